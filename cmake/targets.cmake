@@ -1,0 +1,42 @@
+# How every folder becomes a library or a program: its sources are collected by pattern, so nobody edits lists.
+
+function(qv_common target)
+    if(NOT CCACHE)
+        target_precompile_headers(${target} PRIVATE <algorithm> <array> <cstdint> <functional> <map> <memory>
+                                  <optional> <string> <string_view> <unordered_map> <utility> <variant> <vector>)
+    endif()
+    # The default symbol differs for each library and would make shared precompiled headers useless.
+    set_target_properties(${target} PROPERTIES DEFINE_SYMBOL "")
+endfunction()
+
+# qv_library(target FILE_NAME libraries...): a shared library of all sources below the current folder.
+function(qv_library target file_name)
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp)
+    list(FILTER sources EXCLUDE REGEX "_test\\.cpp$|_main\\.cpp$")
+    add_library(${target} SHARED ${sources})
+    set_target_properties(${target} PROPERTIES OUTPUT_NAME ${file_name} PREFIX "")
+    target_link_libraries(${target} PUBLIC ${ARGN} Threads::Threads)
+    qv_common(${target})
+    qv_tests(${target})
+endfunction()
+
+# qv_tests(libraries...): one test program for each folder below this one that holds *_test.cpp files.
+function(qv_tests)
+    file(GLOB_RECURSE tests CONFIGURE_DEPENDS *_test.cpp)
+    set(folders)
+    foreach(test ${tests})
+        cmake_path(GET test PARENT_PATH folder)
+        list(APPEND folders ${folder})
+    endforeach()
+    list(REMOVE_DUPLICATES folders)
+    foreach(folder ${folders})
+        set(sources ${tests})
+        list(FILTER sources INCLUDE REGEX "^${folder}/[^/]*$")
+        cmake_path(RELATIVE_PATH folder BASE_DIRECTORY ${CMAKE_SOURCE_DIR} OUTPUT_VARIABLE name)
+        string(REPLACE "/" "_" name ${name})
+        add_executable(${name}_tests ${sources})
+        target_link_libraries(${name}_tests PRIVATE ${ARGN} GTest::gtest GTest::gtest_main)
+        qv_common(${name}_tests)
+        add_test(NAME ${name} COMMAND ${name}_tests WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+    endforeach()
+endfunction()

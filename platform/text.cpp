@@ -1,0 +1,144 @@
+#include "platform/text.h"
+
+#include <algorithm>
+#include <array>
+
+namespace platform {
+namespace {
+
+struct CaseTable {
+    std::array<unsigned char, 256> lower, upper;
+
+    constexpr CaseTable() : lower(), upper() {
+        for (int c = 0; c < 256; ++c) lower[c] = upper[c] = static_cast<unsigned char>(c);
+        for (int c = 'A'; c <= 'Z'; ++c) pair(c, c + 32);
+        for (int c = 192; c <= 222; ++c)
+            if (c != 215) pair(c, c + 32);
+        pair(138, 154);
+        pair(140, 156);
+        pair(159, 255);
+    }
+
+    constexpr void pair(int upperCode, int lowerCode) {
+        lower[upperCode] = static_cast<unsigned char>(lowerCode);
+        upper[lowerCode] = static_cast<unsigned char>(upperCode);
+    }
+};
+
+constexpr CaseTable cases;
+
+// Unicode values of the codes 128 to 159; the unassigned ones stand for themselves, so nothing is lost on the
+// way.
+constexpr std::array<char16_t, 32> high = {0x20AC, 0x0081, 0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021,
+                                           0x02C6, 0x2030, 0x0160, 0x2039, 0x0152, 0x008D, 0x017D, 0x008F,
+                                           0x0090, 0x2018, 0x2019, 0x201C, 0x201D, 0x2022, 0x2013, 0x2014,
+                                           0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0x009D, 0x017E, 0x0178};
+
+int sign(int difference) {
+    return (difference > 0) - (difference < 0);
+}
+
+// Reads one character and moves position on; a broken sequence counts as one unknown character a byte.
+char32_t nextCharacter(std::string_view text, size_t &position) {
+    const auto byte = static_cast<unsigned char>(text[position++]);
+    if (byte < 0x80) return byte;
+    const int more = byte >= 0xF0 && byte < 0xF8   ? 3
+                     : byte >= 0xE0 && byte < 0xF0 ? 2
+                     : byte >= 0xC0 && byte < 0xE0 ? 1
+                                                   : 0;
+    if (more == 0 || position + more > text.size()) return 0xFFFD;
+    char32_t value = byte & (0x3F >> more);
+    for (int i = 0; i < more; ++i) {
+        const auto next = static_cast<unsigned char>(text[position + i]);
+        if ((next & 0xC0) != 0x80) return 0xFFFD;
+        value = value << 6 | (next & 0x3F);
+    }
+    position += more;
+    return value;
+}
+
+} // namespace
+
+unsigned char AnsiLower(unsigned char character) {
+    return cases.lower[character];
+}
+unsigned char AnsiUpper(unsigned char character) {
+    return cases.upper[character];
+}
+
+std::string AnsiLower(std::string_view text) {
+    std::string result(text);
+    for (char &c : result) c = static_cast<char>(cases.lower[static_cast<unsigned char>(c)]);
+    return result;
+}
+
+std::string AnsiUpper(std::string_view text) {
+    std::string result(text);
+    for (char &c : result) c = static_cast<char>(cases.upper[static_cast<unsigned char>(c)]);
+    return result;
+}
+
+bool IsCharUpper(unsigned char c) {
+    return cases.lower[c] != c;
+}
+bool IsCharLower(unsigned char c) {
+    return cases.upper[c] != c || c == 223;
+}
+bool IsCharAlpha(unsigned char c) {
+    return IsCharUpper(c) || IsCharLower(c);
+}
+bool IsCharAlphaNumeric(unsigned char c) {
+    return IsCharAlpha(c) || (c >= '0' && c <= '9');
+}
+
+int lstrcmp(std::string_view a, std::string_view b) {
+    return sign(a.compare(b));
+}
+
+int lstrcmpi(std::string_view a, std::string_view b) {
+    const size_t common = std::min(a.size(), b.size());
+    for (size_t i = 0; i < common; ++i) {
+        const int difference =
+            cases.lower[static_cast<unsigned char>(a[i])] - cases.lower[static_cast<unsigned char>(b[i])];
+        if (difference != 0) return sign(difference);
+    }
+    return (a.size() > b.size()) - (a.size() < b.size());
+}
+
+std::string toUtf8(std::string_view windows1252) {
+    std::string result;
+    result.reserve(windows1252.size());
+    for (const char c : windows1252) {
+        const auto byte = static_cast<unsigned char>(c);
+        const char16_t value = byte >= 128 && byte < 160 ? high[byte - 128] : byte;
+        if (value < 0x80) {
+            result += static_cast<char>(value);
+        } else if (value < 0x800) {
+            result += static_cast<char>(0xC0 | value >> 6);
+            result += static_cast<char>(0x80 | (value & 0x3F));
+        } else {
+            result += static_cast<char>(0xE0 | value >> 12);
+            result += static_cast<char>(0x80 | (value >> 6 & 0x3F));
+            result += static_cast<char>(0x80 | (value & 0x3F));
+        }
+    }
+    return result;
+}
+
+std::string fromUtf8(std::string_view utf8) {
+    std::string result;
+    result.reserve(utf8.size());
+    for (size_t position = 0; position < utf8.size();) {
+        const char32_t value = nextCharacter(utf8, position);
+        if (value < 128 || (value >= 160 && value < 256)) {
+            result += static_cast<char>(value);
+        } else {
+            const auto found = std::find(high.begin(), high.end(), static_cast<char16_t>(value));
+            const bool known = value <= 0xFFFF && found != high.end();
+            result += known ? static_cast<char>(128 + (found - high.begin())) : '?';
+        }
+    }
+    return result;
+}
+
+} // namespace platform

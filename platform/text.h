@@ -1,0 +1,32 @@
+// Text: one fixed table of Windows-1252 letters serves every comparison, hash and look-up of the system.
+//
+// Hashes of names are stored in books, so this table never follows the host's locale.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+namespace platform {
+
+// Lower and upper case partners; every other character stays as it is.
+unsigned char AnsiLower(unsigned char character);
+unsigned char AnsiUpper(unsigned char character);
+std::string AnsiLower(std::string_view text);
+std::string AnsiUpper(std::string_view text);
+
+bool IsCharAlpha(unsigned char character);
+bool IsCharAlphaNumeric(unsigned char character);
+bool IsCharUpper(unsigned char character);
+bool IsCharLower(unsigned char character);
+
+// Below, at or above 0: the order of the bytes as unsigned numbers; lstrcmpi folds them to lower case first.
+int lstrcmp(std::string_view a, std::string_view b);
+int lstrcmpi(std::string_view a, std::string_view b);
+
+// Conversion at the host's edge only: file names, console, clipboard, keyboard.
+// A character without a place in Windows-1252 becomes '?'.
+std::string toUtf8(std::string_view windows1252);
+std::string fromUtf8(std::string_view utf8);
+
+} // namespace platform

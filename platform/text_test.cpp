@@ -1,0 +1,37 @@
+#include "platform/text.h"
+
+#include <gtest/gtest.h>
+
+namespace platform {
+namespace {
+
+TEST(Text, LettersPairAsStoredNamesNeedIt) {
+    for (const auto &[upper, lower] :
+         {std::pair{'A', 'a'}, {'Z', 'z'}, {'\xC9', '\xE9'}, {'\x8A', '\x9A'}, {'\x9F', '\xFF'}}) {
+        EXPECT_EQ(AnsiLower(static_cast<unsigned char>(upper)), static_cast<unsigned char>(lower));
+        EXPECT_EQ(AnsiUpper(static_cast<unsigned char>(lower)), static_cast<unsigned char>(upper));
+    }
+    for (const unsigned char alone : {215, 223, 247, 142, 158, 181}) {
+        EXPECT_EQ(AnsiLower(alone), alone);
+        EXPECT_EQ(AnsiUpper(alone), alone);
+    }
+    EXPECT_TRUE(IsCharAlpha(223));
+    EXPECT_FALSE(IsCharAlpha(181));
+}
+
+TEST(Text, ComparisonFoldsAccentedLetters) {
+    EXPECT_EQ(lstrcmpi("CAF\xC9", "caf\xE9"), 0);
+    EXPECT_GT(lstrcmp("\xE9", "z"), 0);
+    EXPECT_LT(lstrcmpi("page", "Page 1"), 0);
+}
+
+TEST(Text, EveryCodeSurvivesTheWayToTheHostAndBack) {
+    std::string all;
+    for (int c = 0; c < 256; ++c) all += static_cast<char>(c);
+    EXPECT_EQ(fromUtf8(toUtf8(all)), all);
+    EXPECT_EQ(toUtf8("\x80"), "\u20AC");
+    EXPECT_EQ(fromUtf8("\u4E2D\xFF"), "??");
+}
+
+} // namespace
+} // namespace platform
