@@ -1,0 +1,47 @@
+// A set of pixels as a list of boxes in bands: sorted by row, then column, without overlap; the boxes of a
+// band share top and bottom, and equal neighbour bands are joined. So the same pixels always give the same
+// list. Clips, visible areas, damage and regions are all made of these.
+#pragma once
+
+#include "platform/geometry.h"
+
+#include <span>
+#include <vector>
+
+namespace platform {
+
+enum class RegionType { error = 0, null = 1, simple = 2, complex = 3 };
+
+class Boxes {
+public:
+    Boxes() = default;
+    explicit Boxes(const Rect &box); // an empty rectangle gives the empty set
+
+    bool empty() const { return boxes_.empty(); }
+    RegionType type() const;
+    const Rect &bounds() const { return bounds_; } // all 0 when empty
+    std::span<const Rect> list() const { return boxes_; }
+
+    bool contains(Point point) const;
+    bool touches(const Rect &box) const; // at least one pixel in common
+    bool covers(const Rect &box) const;  // all pixels of the box
+    void move(int dx, int dy);
+
+    friend bool operator==(const Boxes &a, const Boxes &b) { return a.boxes_ == b.boxes_; }
+    friend Boxes operator&(const Boxes &a, const Boxes &b);
+    friend Boxes operator|(const Boxes &a, const Boxes &b);
+    friend Boxes operator^(const Boxes &a, const Boxes &b);
+    friend Boxes operator-(const Boxes &a, const Boxes &b);
+    Boxes &operator&=(const Boxes &other) { return *this = *this & other; }
+    Boxes &operator|=(const Boxes &other) { return *this = *this | other; }
+    Boxes &operator-=(const Boxes &other) { return *this = *this - other; }
+
+    // Takes boxes that are already in order and banded, as shapes produce them row by row.
+    static Boxes fromBands(std::vector<Rect> boxes);
+
+private:
+    std::vector<Rect> boxes_;
+    Rect bounds_;
+};
+
+} // namespace platform

@@ -1,0 +1,35 @@
+// Tasks and the baton, as the rest of the platform layer uses them. Programs need only machine.h and
+// messages.h.
+#pragma once
+
+#include "platform/callback.h"
+#include "platform/handles.h"
+
+#include <cstdint>
+#include <functional>
+#include <optional>
+
+namespace platform {
+
+// The one place where a task waits, whatever it waits for: runs the work that other tasks send meanwhile,
+// hands the baton on, and returns true once ready() is true, false when the machine's clock reaches `until`
+// (milliseconds since the start) first. A condition is asked only while the task holds the baton; getting the
+// baton back does not mean that it is true.
+bool waitUntil(const std::function<bool()> &ready, std::optional<uint64_t> until = std::nullopt);
+
+// Something that a task may be waiting for has changed.
+void wake(Task task);
+
+// Hands the baton to any task that has work, and comes back. Returns at once when none has.
+bool Yield();
+
+bool IsTask(Task task);
+
+// Called at the end of each task, in its thread, newest first: what belongs to the task is given back here.
+void atTaskEnd(std::function<void()> work);
+
+// Runs work of the machine (not of a task) after the clock has moved or all tasks have begun to wait: due
+// timers, input of a scenario. Used by the host side only.
+uint64_t ticksNow();
+
+} // namespace platform
