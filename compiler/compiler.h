@@ -1,0 +1,101 @@
+// The compiler library: Velaxis script text to byte code, and script text to its packed stored form and back.
+//
+// Every call is complete in itself: it shares nothing with another one, so a compile may start another
+// compile. What a call answers belongs to the caller. A failed call leaves an error and nothing else in the
+// request; a fault in the compiler itself is such an error too and never ends the program.
+//
+// Texts are Windows-1252 without zero characters; offsets count characters from the start of the text.
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace compiler {
+
+// The longest text, and the end of the last word of a text, that can be compiled or packed.
+constexpr size_t MAX_TEXT_LENGTH = 65450;
+
+// A piece of the script text.
+struct Span {
+    uint16_t start = 0;
+    uint16_t length = 0;
+
+    constexpr unsigned end() const { return unsigned(start) + length; }
+    bool operator==(const Span &) const = default;
+};
+
+// What a text is and what its compile makes; a kind of text, and any of the others added to it.
+enum CompileFlags : uint16_t {
+    COMPILE_SCRIPT = 1,           // handlers; 0 means the same
+    COMPILE_STATEMENTS = 2,       // statements, as the command window and `execute` take them
+    COMPILE_EXPRESSION = 3,       // one expression, as `evaluate` takes it
+    COMPILE_KIND = 3,             // mask of the kinds
+    COMPILE_VARIABLES = 0x04,     // answer the variable table
+    COMPILE_IN_HANDLER = 0x08,    // run in the frame of CompileRequest::handler; makes no packed text
+    COMPILE_COMMAND = 0x10,       // from the command window: an expression is shown there
+    COMPILE_BLOCK = 0x20,         // answer the compiled block and the packed text
+    COMPILE_DEBUG_ENTRIES = 0x40, // answer the debug entry table
+    COMPILE_WRAP = 0x80,          // make the text the body of a handler
+    COMPILE_ESCAPE = 0x100, // an older script: words that were names then become names, by an @ in the text
+};
+
+enum class CompileStatus : uint8_t {
+    SUCCESS = 0,
+    SCRIPT_ERROR = 1,
+    OUT_OF_MEMORY = 2,
+    TOO_LARGE = 3, // or the parser failed
+};
+
+// The running handler in whose frame a text is compiled (COMPILE_IN_HANDLER).
+struct SuspendedHandler {
+    std::span<const uint8_t> variables; // its variable table
+    uint16_t link = 0;                  // frame offsets of its link record and of its `it`; 0 = none
+    uint16_t it = 0;
+    uint32_t resume = 0; // where the run goes on: an offset in the handler, or a far address
+
+    // Variables that texts compiled in this frame have added: table and storage. A compile makes both grow.
+    std::vector<uint8_t> addedVariables, addedStorage;
+};
+
+struct CompileRequest {
+    SuspendedHandler *handler = nullptr;
+
+    // The answer. A book holds block and packed text; both are exact formats.
+    std::vector<uint8_t> block;
+    std::string packedText; // holds zero bytes
+    std::vector<uint8_t> debugEntries;
+    std::vector<uint8_t> variables;
+
+    // Why there is none: the number of the compiler's message, its text and its place in the script text.
+    CompileStatus status = CompileStatus::SUCCESS;
+    uint8_t error = 0;
+    Span place;
+    std::string message; // at most 89 characters
+};
+
+} // namespace compiler
+
+// Programs load this library by name and look these entries up, so their names are plain.
+extern "C" {
+
+// True on success; else the request tells why.
+bool COMPILERCOMPILETEXT(compiler::CompileRequest &request, std::string_view text, uint16_t flags);
+
+// Only packs the text, which need not compile. Of the flags only COMPILE_ESCAPE counts: it marks the packed
+// text.
+bool COMPILERJUSTSETTEXT(compiler::CompileRequest &request, std::string_view text, uint16_t flags);
+
+// The text of a packed text, which may come from a damaged book: false when it can't be expanded. Bytes
+// behind its end mark don't matter.
+bool COMPILEREXPANDTEXT(std::string &text, std::string_view packed);
+
+// Hash of a variable's name in the high word, step for the next try in a table of 8123 places in the low
+// word.
+uint32_t COMPILERHASHVARNAME(std::string_view name);
+
+// Bit 7 switches the trace of the parser on, which goes to the debug output. Returns that bit.
+uint16_t COMPILERDEBUG(uint16_t flags);
+}
