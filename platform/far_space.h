@@ -40,10 +40,11 @@ public:
     FarSpace(const FarSpace &) = delete;
     FarSpace &operator=(const FarSpace &) = delete;
 
-    // Takes consecutive selectors: enough for `size` bytes, and for `capacity` bytes when it may grow up to
-    // there in place. The bytes read as zero. Null when the space or the host's memory is used up.
+    // Takes consecutive selectors: enough for `size` bytes, and for `capacity` bytes when it must be able to
+    // grow up to there. The bytes read as zero. Null when the space or the host's memory is used up.
     FarAddress allocate(SelectorKind kind, uint64_t size, uint64_t capacity = 0);
-    // Changes the readable size within the capacity; added bytes read as zero. False: nothing changed.
+    // Changes the size in place; added bytes read as zero. Beyond the capacity it works only while the
+    // selectors behind the block are free. False: nothing changed.
     bool resize(FarAddress start, uint64_t size);
     void setAccess(FarAddress start, Access highest);
     void release(FarAddress start);
@@ -74,14 +75,13 @@ public:
 
     uint64_t freeBytes() const;
     uint64_t largestFree() const;
-    // The host gives at most this much memory (default: a fixed share of the machine's); tests make it small.
+    // All blocks together take at most this much of the host's memory (default: half of it).
     void setLimit(uint64_t bytes);
 
 private:
     struct Tables;
     std::byte *base_;
-    // Bytes from the start of each selector to the end of its block: size and access in one comparison. A
-    // block of all 65,535 selectors does not fit 32 bits; the last byte is never given out.
+    // Bytes from the start of each selector to the end of its block: size and access in one comparison.
     uint32_t *readable_;
     uint32_t *writable_;
     Tables *tables_;
