@@ -67,7 +67,7 @@ struct MachineOptions {
     std::string temporary; // host folder of temporary files, likewise
 };
 
-class HostScreen; // platform/host.h
+class Host; // platform/host.h
 
 class Machine {
 public:
@@ -80,8 +80,9 @@ public:
     DataSet &data();
 
     // Runs a program of ours (see platform/modules.h) and all that it starts, until no task is left. The
-    // calling thread serves the host's window meanwhile. Answers the exit code of the first program.
-    int run(const std::string &program, const std::string &commandLine, int show = 1);
+    // calling thread is no task; it serves the host meanwhile, if there is one. Answers the exit code of the
+    // first program, or -1 when it could not be started.
+    int run(const std::string &program, const std::string &commandLine, int show = 1, Host *host = nullptr);
 
     struct Inside;
 

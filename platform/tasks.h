@@ -3,6 +3,7 @@
 #pragma once
 
 #include "platform/callback.h"
+#include "platform/clock.h"
 #include "platform/handles.h"
 
 #include <cstdint>
@@ -13,8 +14,8 @@ namespace platform {
 
 // The one place where a task waits, whatever it waits for: runs the work that other tasks send meanwhile,
 // hands the baton on, and returns true once ready() is true, false when the machine's clock reaches `until`
-// (milliseconds since the start) first. A condition is asked only while the task holds the baton; getting the
-// baton back does not mean that it is true.
+// (see ticksNow) first. A condition is asked only while the task holds the baton, any number of times, so it
+// must change nothing. Whoever makes it true calls wake().
 bool waitUntil(const std::function<bool()> &ready, std::optional<uint64_t> until = std::nullopt);
 
 // Something that a task may be waiting for has changed.
@@ -28,8 +29,8 @@ bool IsTask(Task task);
 // Called at the end of each task, in its thread, newest first: what belongs to the task is given back here.
 void atTaskEnd(std::function<void()> work);
 
-// Runs work of the machine (not of a task) after the clock has moved or all tasks have begun to wait: due
-// timers, input of a scenario. Used by the host side only.
-uint64_t ticksNow();
+// For drawing and message calls: lets the host show the screen and bring input when its turn has come, 16 ms
+// after the last. Costs a look at the clock.
+void giveHostItsTurn();
 
 } // namespace platform
