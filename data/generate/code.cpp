@@ -1,0 +1,236 @@
+#include "code.h"
+
+#include <algorithm>
+#include <cctype>
+#include <set>
+
+namespace generate {
+namespace {
+
+struct NumberType {
+    std::string code;
+    long lowest, highest, missing; // missing: what an empty cell means
+};
+
+const std::map<std::string, NumberType> numberTypes = {
+    {"u8", {"std::uint8_t", 0, 0xFF, 0}},           {"u16", {"std::uint16_t", 0, 0xFFFF, 0}},
+    {"u32", {"std::uint32_t", 0, 0xFFFFFFFF, 0}},   {"i8", {"std::int8_t", -0x80, 0x7F, -1}},
+    {"i16", {"std::int16_t", -0x8000, 0x7FFF, -1}}, {"i32", {"std::int32_t", -0x80000000L, 0x7FFFFFFF, -1}},
+};
+
+std::vector<std::string> items(const Column &column, const std::string &cell) {
+    if (column.separator == 0) return {cell};
+    return cell.empty() ? std::vector<std::string>() : split(cell, column.separator);
+}
+
+// text-blocks: textBlocks
+std::string arrayName(const Table &table) {
+    return identifier(table.file);
+}
+
+std::string poolName(const Table &table, const Column &column) {
+    return identifier(table.file + " " + column.name);
+}
+
+} // namespace
+
+Code::Code(const std::vector<Table> &tables, const CharacterSet &characters) : characters(characters) {
+    for (const Table &table : tables)
+        for (size_t i = 0; i < table.columns.size(); ++i)
+            if (!table.columns[i].base.empty()) define(table, i);
+}
+
+void Code::define(const Table &table, size_t index) {
+    const Column &column = table.columns[index];
+    Names defined{table.file, column.base, std::isupper(column.type[0]) != 0, {}, {}};
+    const auto add = [&defined](const std::string &name, long number) {
+        if (defined.numbers.emplace(name, number).second)
+            defined.constants.emplace_back(identifier(name), number);
+    };
+    if (column.base.starts_with("words")) {
+        long next = column.base == "words" ? 0 : std::stol(column.base.substr(5));
+        for (const Row &row : table.rows)
+            for (const std::string &word : items(column, row.cells[index]))
+                if (!defined.numbers.contains(word)) add(word, next++);
+        defined.base = next <= 0x100 ? "u8" : "u16";
+    } else {
+        for (const Row &row : table.rows) {
+            long number;
+            if (!readNumber(row.cells[index], number))
+                table.fail(row, "\"" + row.cells[index] + "\" is no number.");
+            if (const std::string &name = table.cell(row, "name"); !name.empty()) add(name, number);
+        }
+    }
+    if (!names.emplace(column.type, std::move(defined)).second)
+        throw Fault(table.path + ":2: \"" + column.type + "\" is defined twice.");
+}
+
+std::string Code::memberType(const Table &table, const Column &column) const {
+    if (column.type == "text" || column.type == "hashed") return "std::string_view";
+    if (column.type == "bool") return "bool";
+    if (column.type.find('|') != std::string::npos) return "std::uint16_t";
+    if (const auto found = numberTypes.find(column.type); found != numberTypes.end())
+        return found->second.code;
+    const auto found = names.find(column.type);
+    if (found == names.end()) throw Fault(table.path + ":2: The type \"" + column.type + "\" is unknown.");
+    return found->second.enumeration ? column.type : numberTypes.at(found->second.base).code;
+}
+
+Code::Value Code::value(const Table &table, const Row &row, const Column &column,
+                        const std::string &cell) const {
+    if (column.type == "text" || column.type == "hashed") {
+        try {
+            return {literal(characters.decode(cell))};
+        } catch (const Fault &fault) {
+            table.fail(row, fault.what());
+        }
+    }
+    if (column.type == "bool") {
+        if (cell != "yes" && cell != "no") table.fail(row, "\"" + cell + "\" is neither yes nor no.");
+        return {cell == "yes" ? "true" : "false", cell == "yes"};
+    }
+
+    long number;
+    const bool isNumber = readNumber(cell, number);
+    if (const auto found = numberTypes.find(column.type); found != numberTypes.end()) {
+        const NumberType &type = found->second;
+        if (cell.empty())
+            number = type.missing;
+        else if (!isNumber)
+            table.fail(row, "\"" + cell + "\" is no number.");
+        if (number < type.lowest || number > type.highest)
+            table.fail(row, cell + " does not fit into " + column.type + ".");
+        return {std::to_string(number), number};
+    }
+
+    const bool raw = cell.starts_with("raw ");
+    const std::string name = raw ? cell.substr(4) : cell;
+    for (const std::string &type : split(column.type, '|')) {
+        const Names &known = names.at(type);
+        const auto found = known.numbers.find(name);
+        if (found == known.numbers.end() && !isNumber && !cell.empty()) continue;
+        if (found != known.numbers.end())
+            number = raw ? -found->second : found->second;
+        else if (cell.empty())
+            number = 0;
+        if (memberType(table, column) != type) return {std::to_string(number), number};
+        if (found != known.numbers.end()) return {type + "::" + identifier(name), number};
+        return {type + "(" + std::to_string(number) + ")", number};
+    }
+    table.fail(row, "\"" + cell + "\" is not the name of a " + column.type + ".");
+}
+
+// Rows stand in the order of their keys, so that they can be searched; without a key as in the file.
+// Names with a hash are sorted by it within each group, which the first column names.
+std::vector<const Row *> Code::inOrder(const Table &table) const {
+    std::vector<std::pair<std::vector<long>, const Row *>> keyed;
+    bool unique = false;
+    for (const Row &row : table.rows) {
+        std::vector<long> key;
+        for (size_t i = 0; i < table.columns.size(); ++i) {
+            const Column &column = table.columns[i];
+            if (column.key) key.push_back(value(table, row, column, row.cells[i]).number);
+            if (column.type == "hashed")
+                key = {value(table, row, table.columns[0], row.cells[0]).number,
+                       characters.hash(characters.decode(row.cells[i]))};
+            unique |= column.key;
+        }
+        keyed.emplace_back(key, &row);
+    }
+    std::stable_sort(keyed.begin(), keyed.end(),
+                     [](const auto &a, const auto &b) { return a.first < b.first; });
+
+    std::vector<const Row *> rows;
+    for (size_t i = 0; i < keyed.size(); ++i) {
+        if (unique && i > 0 && keyed[i].first == keyed[i - 1].first)
+            table.fail(*keyed[i].second,
+                       "The key stands already in line " + std::to_string(rows.back()->line) + ".");
+        rows.push_back(keyed[i].second);
+    }
+    return rows;
+}
+
+// The rows between braces, after the arrays that hold the items of their lists.
+std::string Code::rows(const Table &table) const {
+    const std::string storage = table.inHeader ? "inline constexpr " : "static constexpr ";
+    std::map<std::string, std::pair<std::string, size_t>> pools; // code and number of items, by column
+    std::string text;
+    for (const Row *row : inOrder(table)) {
+        std::string members;
+        for (size_t i = 0; i < table.columns.size(); ++i) {
+            const Column &column = table.columns[i];
+            const std::string &cell = row->cells[i];
+            if (column.type.empty()) continue;
+            if (column.type == "hashed")
+                members += std::to_string(characters.hash(characters.decode(cell))) + ", ";
+            if (column.separator == 0) {
+                members += value(table, *row, column, cell).code + ", ";
+                continue;
+            }
+            auto &[code, count] = pools[column.name];
+            const std::vector<std::string> list = items(column, cell);
+            for (const std::string &item : list) code += value(table, *row, column, item).code + ", ";
+            members += list.empty() ? "{}, "
+                                    : "{" + poolName(table, column) + " + " + std::to_string(count) + ", " +
+                                          std::to_string(list.size()) + "}, ";
+            count += list.size();
+        }
+        text += "    {" + members.substr(0, members.size() - 2) + "},\n";
+    }
+    std::string before;
+    for (const Column &column : table.columns)
+        if (column.separator != 0 && !column.type.empty())
+            before += storage + memberType(table, column) + " " + poolName(table, column) + "[] = {" +
+                      pools[column.name].first + "};\n";
+    return before + (table.inHeader ? storage : "constinit const ") + table.rowName + " " + arrayName(table) +
+           "[" + std::to_string(table.rows.size()) + "] = {\n" + text + "};\n";
+}
+
+std::string Code::header(const Table &table) const {
+    std::set<std::string> includes;
+    std::string definitions, members;
+    for (const Column &column : table.columns) {
+        if (column.type.empty()) continue;
+        const std::string type = memberType(table, column);
+        if (column.type == "hashed") members += "    std::uint16_t hash;\n";
+        members += "    " + (column.separator == 0 ? type : "std::span<const " + type + ">") + " " +
+                   identifier(column.name) + ";\n";
+        if (column.separator != 0) includes.insert("<span>");
+        if (type == "std::string_view") includes.insert("<string_view>");
+
+        const auto found = names.find(column.type);
+        if (found == names.end()) continue;
+        const Names &known = found->second;
+        if (column.base.empty()) {
+            if (known.enumeration && known.file != table.file)
+                includes.insert("\"data/" + known.file + ".h\"");
+            continue;
+        }
+        const std::string base = numberTypes.at(known.base).code;
+        definitions += known.enumeration ? "enum class " + column.type + " : " + base + " {\n"
+                                         : "namespace " + column.type + " {\n";
+        for (const auto &[name, number] : known.constants)
+            definitions += (known.enumeration ? "    " + name : "inline constexpr " + base + " " + name) +
+                           " = " + std::to_string(number) + (known.enumeration ? ",\n" : ";\n");
+        definitions += known.enumeration ? "};\n\n" : "} // namespace " + column.type + "\n\n";
+    }
+
+    std::string text = "// Made from data/" + table.file + ".tsv: " + table.remark +
+                       "\n#pragma once\n\n#include <cstdint>\n";
+    for (const std::string &include : includes) text += "#include " + include + "\n";
+    text += "\nnamespace data {\n\n" + definitions + "struct " + table.rowName + " {\n" + members + "};\n\n";
+    if (table.inHeader)
+        text += rows(table);
+    else
+        text += "extern const " + table.rowName + " " + arrayName(table) + "[" +
+                std::to_string(table.rows.size()) + "];\n";
+    return text + "\n} // namespace data\n";
+}
+
+std::string Code::source(const Table &table) const {
+    const std::string include = "#include \"data/" + table.file + ".h\"\n";
+    return table.inHeader ? include
+                          : include + "\nnamespace data {\n\n" + rows(table) + "\n} // namespace data\n";
+}
+
+} // namespace generate

@@ -1,0 +1,88 @@
+#include "table.h"
+
+#include <cstdlib>
+#include <fstream>
+
+namespace generate {
+namespace {
+
+// NAME, NAME:TYPE, with "=BASE", "[]" or "[,]" for a list and " key" behind it.
+Column readColumn(std::string text) {
+    Column column;
+    const auto cut = [&text](std::string_view mark) {
+        const size_t at = text.find(mark);
+        std::string rest = at == text.npos ? "" : text.substr(at + mark.size());
+        text.resize(std::min(at, text.size()));
+        return rest;
+    };
+    column.key = text.ends_with(" key");
+    if (column.key) text.resize(text.size() - 4);
+    if (const std::string list = cut("["); !list.empty()) column.separator = list == "]" ? ' ' : list[0];
+    column.base = cut("=");
+    column.type = cut(":");
+    column.name = text;
+    return column;
+}
+
+} // namespace
+
+std::vector<std::string> split(std::string_view text, char separator) {
+    std::vector<std::string> parts;
+    while (true) {
+        const size_t end = text.find(separator);
+        parts.emplace_back(text.substr(0, end));
+        if (end == text.npos) return parts;
+        text.remove_prefix(end + 1);
+    }
+}
+
+bool readNumber(const std::string &text, long &number) {
+    char *end;
+    const bool hexadecimal = text.starts_with("0x");
+    number = std::strtol(text.c_str(), &end, hexadecimal ? 16 : 10);
+    return !text.empty() && *end == 0;
+}
+
+Table::Table(const std::string &path) : path(path) {
+    file = path.substr(path.rfind('/') + 1);
+    file.resize(file.rfind('.'));
+    std::ifstream input(path);
+    std::string line;
+    std::getline(input, line);
+    const size_t colon = line.find(": ");
+    if (!line.starts_with("# ") || colon == line.npos)
+        throw Fault(path + ":1: The first line must be \"# Name: sentence\".");
+    rowName = line.substr(2, colon - 2);
+    remark = line.substr(colon + 2);
+    inHeader = rowName.starts_with("constexpr ");
+    if (inHeader) rowName.erase(0, 10);
+
+    std::getline(input, line);
+    for (const std::string &heading : split(line, '\t')) columns.push_back(readColumn(heading));
+    for (int number = 3; std::getline(input, line); ++number) {
+        rows.push_back({number, split(line, '\t')});
+        const size_t count = rows.back().cells.size();
+        if (count != columns.size())
+            fail(rows.back(), "The row has " + std::to_string(count) + " columns, the table " +
+                                  std::to_string(columns.size()) + ".");
+    }
+    if (rows.empty()) throw Fault(path + ":2: The table has no rows.");
+}
+
+int Table::column(std::string_view name) const {
+    for (size_t i = 0; i < columns.size(); ++i)
+        if (columns[i].name == name) return static_cast<int>(i);
+    return -1;
+}
+
+const std::string &Table::cell(const Row &row, std::string_view name) const {
+    const int found = column(name);
+    if (found < 0) throw Fault(path + ":2: The column \"" + std::string(name) + "\" is missing.");
+    return row.cells[found];
+}
+
+void Table::fail(const Row &row, const std::string &sentence) const {
+    throw Fault(path + ":" + std::to_string(row.line) + ": " + sentence);
+}
+
+} // namespace generate

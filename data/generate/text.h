@@ -1,0 +1,32 @@
+// Texts of the tables: UTF-8 with C escapes in the files, Windows-1252 in the code.
+#pragma once
+
+#include "table.h"
+
+#include <array>
+#include <map>
+
+namespace generate {
+
+class CharacterSet {
+public:
+    explicit CharacterSet(const Table &characters);
+
+    // The characters that a cell stands for; throws a sentence about what cannot be read.
+    std::string decode(std::string_view cell) const;
+
+    // Sum of the squares of the lower-case characters: the order of the symbol tables, and stored in books.
+    std::uint16_t hash(std::string_view text) const;
+
+private:
+    std::map<std::string, char, std::less<>> codes; // by the UTF-8 form
+    std::array<unsigned char, 256> lower;
+};
+
+// Decoded characters as initializer of a string_view.
+std::string literal(std::string_view text);
+
+// The C++ name for a name in a table; README.md gives the rule.
+std::string identifier(std::string_view name);
+
+} // namespace generate
