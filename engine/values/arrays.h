@@ -1,0 +1,45 @@
+// Arrays: 1 to 255 dimensions, indexed from 1. A fixed array has all its elements from the start; an open one
+// grows in every dimension as elements are written. Elements are values, or data of one type in C++ form (the
+// raw sizes 1, 2, 4, 8 and 10 bytes). An element is reached in constant time for each dimension.
+//
+// An array owns its values: they are copies in its own frame.
+#pragma once
+
+#include "engine/call_record.h"
+#include "engine/values/script_heap.h"
+
+#include <cstdint>
+#include <span>
+
+namespace engine {
+
+struct ArrayInfo {
+    bool open = false;
+    bool holdsValues = false;
+    TypeCode elementType;
+    uint16_t elementSize = 0;
+    std::span<const uint16_t> sizes; // of an open array: the highest indexes used. Valid as long as the array
+};
+
+// First dimension first. A size of 0 makes the whole array open.
+Value VALUENEWARRAY(CallRecord &call, TypeCode elementType, uint16_t elementSize,
+                    std::span<const uint16_t> sizes);
+bool VALUEARRAYINFO(CallRecord &call, Value array, ArrayInfo &info);
+
+// With `bounded`, elements that an open array does not have yet are an error instead of empty.
+struct ArrayIndex {
+    std::span<const uint16_t> numbers;
+    bool bounded = false;
+};
+// The element in the form in which the array holds it: a Value, or elementSize bytes.
+bool VALUEARRAYGET(CallRecord &call, void *element, Value array, ArrayIndex index);
+bool VALUEARRAYSET(CallRecord &call, Value array, ArrayIndex index, const void *element);
+Value VALUEARRAYGETVALUE(CallRecord &call, Value array, ArrayIndex index); // always as a value
+
+// Whether an array has this shape; a size of 0 fits any. Error 8312 when not.
+bool VALUEARRAYCHKDIMS(CallRecord &call, Value array, TypeCode elementType, ArrayIndex sizes);
+bool checkDimensionCount(CallRecord &call, Value array, unsigned count);
+// Takes all elements out of an open array; leaves a fixed one as it is.
+bool emptyArray(CallRecord &call, Value array);
+
+} // namespace engine

@@ -1,0 +1,53 @@
+// What the script values need of the rest of the engine: references to books, pages and objects, and what
+// kinds of objects there are. The engine's core supplies both; before it does, and in console programs, such
+// values fail politely and only the built-in classes are known.
+#pragma once
+
+#include "engine/values/value.h"
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace engine {
+
+struct CallRecord;
+
+// Engine references: values of the types bookReference, layerReference and graphicReference, each counted by
+// the engine. The heap holds one count for each reference that scripts know.
+class EngineReferences {
+public:
+    virtual ~EngineReferences() = default;
+
+    virtual void add(Value reference) = 0;
+    virtual void release(Value reference) = 0;
+    // Whether two references lie on the same page or background.
+    virtual bool sameLayer(CallRecord &call, Value a, Value b) = 0;
+
+    // The texts of books, pages, backgrounds, objects and resources, in both directions. Reading answers a
+    // counted reference, or the datum of a resource, as a value in the call's frame. They record the error.
+    virtual Value toText(CallRecord &call, Value object) = 0;
+    virtual Value fromText(CallRecord &call, ValueType type, Value text) = 0;
+};
+
+// Classes of objects by their ids. Ids from 58 belong to extension libraries and differ from book to book.
+class ClassInformation {
+public:
+    virtual ~ClassInformation() = default;
+
+    virtual std::optional<uint16_t> idOf(std::string_view name) = 0;
+    virtual std::string nameOf(uint16_t id) = 0; // empty: no such class
+    virtual bool holdsText(uint16_t id) = 0;     // fields, record fields, combo boxes
+    virtual bool hasCaption(uint16_t id) = 0;    // field text or a caption
+};
+
+// The core calls these once when the engine starts.
+void setEngineReferences(std::unique_ptr<EngineReferences> references);
+void setClassInformation(std::unique_ptr<ClassInformation> classes);
+
+EngineReferences &engineReferences();
+ClassInformation &classInformation();
+
+} // namespace engine

@@ -1,0 +1,38 @@
+// Script errors: what a script, its author or its reader is told when a call fails. An error is the number of
+// a text, with one argument that the text may show; it stays in the call record until it is reset.
+#pragma once
+
+#include "engine/values/value.h"
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+namespace engine {
+
+struct CallRecord;
+
+struct ScriptError {
+    // silent: stop the script and say nothing, because everything has been said.
+    enum class Kind : uint8_t { none, silent, number, value, text };
+
+    Kind kind = Kind::none;
+    uint16_t number = 0;
+    std::string message; // complete, in Windows-1252; empty for a silent error or a number without a text
+
+    explicit operator bool() const { return kind != Kind::none; }
+};
+
+// Record an error unless there is one already, errors are suppressed, or a conversion is only being tried.
+// Number 255 is always silent. A value is shown as its text.
+void CDBSETPLERR(CallRecord &call, uint16_t number);
+void CDBSETPLERR(CallRecord &call, uint16_t number, int32_t argument);
+void CDBSETPLERR(CallRecord &call, uint16_t number, Value argument);
+void CDBSETPLERR(CallRecord &call, uint16_t number, std::string_view argument);
+void setSilentError(CallRecord &call);
+void CDBRESETPLERR(CallRecord &call);
+
+// Stores a status; a number that no call should answer is reported as an internal fault first.
+void SetEngineStatus(CallRecord &call, uint8_t status);
+
+} // namespace engine

@@ -1,0 +1,26 @@
+// Values as books keep them: a 16-bit type, then a form that depends on it. Points, rectangles, dates, lists
+// and references are kept as their texts and come back as texts.
+//
+// What comes from a book may be damaged: a reader never leaves the bytes that it is given, and refuses what
+// no writer makes.
+#pragma once
+
+#include "engine/call_record.h"
+
+#include <cstddef>
+#include <span>
+#include <vector>
+
+namespace engine {
+
+// Empty, with the error recorded, when the value cannot be stored.
+std::vector<std::byte> ValueWriteStored(CallRecord &call, Value value);
+
+// noValue when the bytes hold no sound value, or no memory is left. `size` is then 0, else the bytes used.
+struct StoredValue {
+    Value value;
+    size_t size = 0;
+};
+StoredValue ValueReadStored(CallRecord &call, std::span<const std::byte> stored);
+
+} // namespace engine

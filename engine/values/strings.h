@@ -1,0 +1,33 @@
+// Text values: 8-bit characters of Windows-1252 without a limit on what they are, at most 65,532 of them,
+// closed with a NUL that does not count. Literals in compiled code and texts on the evaluation stack are text
+// values too, read in place.
+#pragma once
+
+#include "engine/call_record.h"
+#include "engine/values/script_heap.h"
+
+#include <optional>
+#include <string_view>
+
+namespace engine {
+
+inline constexpr size_t longestText = 65532;
+
+// Fails with 8191 when the text is too long, or with the heap's error.
+Value VALUENEWSTRING(CallRecord &call, std::string_view text);
+// A text whose characters the caller writes next.
+Value newText(CallRecord &call, size_t length);
+
+// The characters of a text value; none for the null value. They may be written while the value lives.
+char *VALUESTRINGPOINTER(const CallRecord &call, Value text);
+size_t VALUESTRINGLENGTH(const CallRecord &call, Value text);
+std::string_view textOf(const CallRecord &call, Value text);
+
+// Without regard to case. The position of the first occurrence; nothing when one of the two is empty.
+std::optional<size_t> VALUESTRSTRI(std::string_view text, std::string_view pattern);
+// Without the blanks and tabs at both ends.
+std::string_view VALUECLEANSTRING(std::string_view text);
+// Names of persons: by the last word, then the first, then the second. Below, at or above 0.
+int COMPAREASNAME(std::string_view a, std::string_view b);
+
+} // namespace engine
