@@ -5,6 +5,7 @@
 
 #include "platform/geometry.h"
 
+#include <algorithm>
 #include <span>
 #include <vector>
 
@@ -26,6 +27,12 @@ public:
     bool touches(const Rect &box) const; // at least one pixel in common
     bool covers(const Rect &box) const;  // all pixels of the box
     void move(int dx, int dy);
+    // Calls visit(part) for each part of a box that lies in the set, from top to bottom.
+    template<class Visit>
+    void eachWithin(const Rect &box, Visit visit) const {
+        for (size_t i = firstBelow(box.top); i < boxes_.size() && boxes_[i].top < box.bottom; ++i)
+            if (Rect part; IntersectRect(part, boxes_[i], box)) visit(part);
+    }
 
     friend bool operator==(const Boxes &a, const Boxes &b) { return a.boxes_ == b.boxes_; }
     friend Boxes operator&(const Boxes &a, const Boxes &b);
@@ -36,10 +43,18 @@ public:
     Boxes &operator|=(const Boxes &other) { return *this = *this | other; }
     Boxes &operator-=(const Boxes &other) { return *this = *this - other; }
 
-    // Takes boxes that are already in order and banded, as shapes produce them row by row.
-    static Boxes fromBands(std::vector<Rect> boxes);
+    // Takes boxes one row high, as shapes produce them: in any order, also overlapping.
+    static Boxes fromRows(std::vector<Rect> rows);
 
 private:
+    // The first box that reaches below a row. Bands are in order, so their bottoms are as well.
+    size_t firstBelow(int y) const {
+        return static_cast<size_t>(std::partition_point(boxes_.begin(), boxes_.end(),
+                                                        [y](const Rect &box) { return box.bottom <= y; }) -
+                                   boxes_.begin());
+    }
+    static Boxes fromBands(std::vector<Rect> boxes); // already as the list must be
+
     std::vector<Rect> boxes_;
     Rect bounds_;
 };

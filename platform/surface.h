@@ -21,7 +21,9 @@ enum class PixelFormat : uint8_t {
 
 class Surface {
 public:
-    Surface(Size size, PixelFormat format);
+    // All pixels are 0. Fresh memory is dear, so a surface can take over that of a dropped one.
+    Surface(Size size, PixelFormat format, std::vector<std::byte> memory = {});
+    std::vector<std::byte> takeMemory() && { return std::move(pixels_); }
 
     Size size() const { return size_; }
     Rect box() const { return {0, 0, size_.width, size_.height}; }
@@ -30,6 +32,10 @@ public:
     std::byte *row(int y) { return pixels_.data() + static_cast<size_t>(y) * stride_; }
     const std::byte *row(int y) const { return pixels_.data() + static_cast<size_t>(y) * stride_; }
     uint32_t pixel(int x, int y) const; // in the surface's own format
+    void setPixel(int x, int y, uint32_t pixel);
+
+    // Keeps the pixels that both sizes have; new ones are 0.
+    void resize(Size size);
 
     // Moves the pixels of `area` by dx, dy within the surface, as if copied aside first.
     void movePixels(const Boxes &area, int dx, int dy);

@@ -1,0 +1,21 @@
+#include "platform/drawing/display_palette.h"
+
+namespace platform {
+
+uint8_t DisplayPalette::nearest(uint32_t pixel) const {
+    int best = 0;
+    for (int i = 1; i < 256; ++i)
+        if (colourDistance(pixels_[i], pixel) < colourDistance(pixels_[best], pixel)) best = i;
+    return static_cast<uint8_t>(best);
+}
+
+uint8_t DisplayPalette::nearestFixed(uint32_t pixel) const {
+    int best = 0;
+    for (int i = 1; i < 256; ++i)
+        if ((i < firstFree || i > lastFree) &&
+            colourDistance(pixels_[i], pixel) < colourDistance(pixels_[best], pixel))
+            best = i;
+    return static_cast<uint8_t>(best);
+}
+
+} // namespace platform
