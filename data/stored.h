@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <compare>
 #include <cstddef>
 #include <cstdint>
 #include <cstring>
@@ -59,12 +60,19 @@ struct Near {
     friend bool operator==(Near a, Near b) { return a.offset == b.offset; }
 };
 
-// The place of a record anywhere in the book; all zero is none.
-struct StoreRef {
+// The place of a record anywhere in the book, for as long as it exists; all zero is none.
+struct ObjRef {
     Stored<std::uint16_t> offset, segment;
 
-    explicit operator bool() const { return offset != 0 || segment != 0; }
-    friend bool operator==(StoreRef a, StoreRef b) { return a.offset == b.offset && a.segment == b.segment; }
+    ObjRef() = default;
+    ObjRef(std::uint16_t segment, std::uint16_t offset) : offset(offset), segment(segment) {}
+    explicit ObjRef(std::uint32_t number)
+        : ObjRef(static_cast<std::uint16_t>(number >> 16), static_cast<std::uint16_t>(number)) {}
+
+    std::uint32_t number() const { return std::uint32_t{segment} << 16 | offset; }
+    explicit operator bool() const { return number() != 0; }
+    friend bool operator==(ObjRef a, ObjRef b) { return a.number() == b.number(); }
+    friend auto operator<=>(ObjRef a, ObjRef b) { return a.number() <=> b.number(); }
 };
 
 struct StoredPoint {

@@ -10,7 +10,7 @@ const std::map<std::string, std::pair<const char *, long>> simpleTypes = {
     {"u8", {"std::uint8_t", 1}},           {"u16", {"Stored<std::uint16_t>", 2}},
     {"u32", {"Stored<std::uint32_t>", 4}}, {"i16", {"Stored<std::int16_t>", 2}},
     {"i32", {"Stored<std::int32_t>", 4}},  {"handle", {"Stored<std::uint16_t>", 2}},
-    {"near", {"Near<void>", 2}},           {"ref", {"StoreRef", 4}},
+    {"near", {"Near<void>", 2}},           {"ref", {"ObjRef", 4}},
     {"point", {"StoredPoint", 4}},         {"rect", {"StoredRectangle", 8}},
     {"color", {"StoredColor", 4}},
 };

@@ -18,7 +18,8 @@
 // null or false. 116 always means that the book is damaged.
 #pragma once
 
-#include "engine/store/references.h"
+#include "data/stored.h"
+#include "platform/handles.h"
 
 #include <memory>
 #include <span>
@@ -30,6 +31,17 @@
 namespace engine {
 
 struct CallRecord;
+
+// The names of a record. Both are plain numbers, stored in other records; neither keeps anything in memory.
+// ObjRef holds for as long as the record exists, wherever its segment is loaded. Near is for neighbours in
+// one segment.
+using data::Near;
+using data::ObjRef;
+
+struct StoreFileKind {};
+using StoreFile = platform::Handle<StoreFileKind>; // an open book, or a new one that has no file yet
+
+inline constexpr uint16_t principalOffset = 20; // of the first record of every segment
 
 // ---- Book files ----
 
@@ -107,14 +119,14 @@ bool OBJFREESEG(CallRecord &call, StoreFile file, uint16_t segment);
 
 std::byte *OBJLOCK(CallRecord &call, StoreFile file, ObjRef record);
 std::byte *OBJLOCKSEG(CallRecord &call, StoreFile file, uint16_t segment); // its principal record
-std::byte *OBJLOCKNEAR(CallRecord &call, const void *inSegment, Near<> record);
+std::byte *OBJLOCKNEAR(CallRecord &call, const void *inSegment, Near<void> record);
 bool OBJUNLOCK(CallRecord &call, const void *record);
 
 // Records beside a locked one. The caller's lock covers them as well.
-Near<> OBJNEWNEAR(CallRecord &call, const void *inSegment, uint32_t size, uint16_t classId = 0);
-Near<> OBJREALLOCNEAR(CallRecord &call, const void *inSegment, Near<> record, uint32_t size);
-bool OBJFREENEAR(CallRecord &call, const void *inSegment, Near<> record);
-uint32_t recordSize(CallRecord &call, const void *inSegment, Near<> record);
+Near<void> OBJNEWNEAR(CallRecord &call, const void *inSegment, uint32_t size, uint16_t classId = 0);
+Near<void> OBJREALLOCNEAR(CallRecord &call, const void *inSegment, Near<void> record, uint32_t size);
+bool OBJFREENEAR(CallRecord &call, const void *inSegment, Near<void> record);
+uint32_t recordSize(CallRecord &call, const void *inSegment, Near<void> record);
 
 // The record has been written to: its segment belongs into the next save.
 void OBJTOUCH(const void *record);

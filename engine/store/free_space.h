@@ -1,0 +1,50 @@
+// The free extents of a file, in order and never touching one another.
+//
+// Positions are 32 bits wide. What lies behind the end of a file is free as well: the last extent runs up to
+// the top of that range, and files grow by taking from it.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <span>
+#include <vector>
+
+namespace engine {
+
+class FreeSpace {
+public:
+    static constexpr uint64_t top = uint64_t{1} << 32;
+
+    struct Extent {
+        uint64_t start, length;
+        uint64_t end() const { return start + length; }
+    };
+
+    explicit FreeSpace(uint64_t usedEnd = 0) : extents_{{usedEnd, top - usedEnd}} {}
+
+    // The start of the smallest extent that is long enough; 0 when there is none.
+    uint32_t take(uint64_t length);
+    // Space that is free already stays free: a damaged file may give something back twice.
+    void giveBack(uint64_t start, uint64_t length);
+
+    // Everything from here on is free: the length of the file.
+    uint64_t usedEnd() const { return extents_.back().start; }
+    const std::vector<Extent> &extents() const { return extents_; }
+
+    // ---- The stored list ----
+
+    // Slots that the list needs when it is written: a few more than extents, for those to come.
+    size_t slotsWanted() const;
+    static constexpr size_t storedSize(size_t slots) { return 4 + 8 * slots; }
+    static constexpr size_t freshSlots = 10;
+    // With more extents than slots the smallest ones are forgotten: that space is lost until the book is next
+    // written as a whole.
+    std::vector<std::byte> stored(size_t slots) const;
+    // False when it cannot be such a list.
+    bool read(std::span<const std::byte> stored);
+
+private:
+    std::vector<Extent> extents_; // the last one reaches the top, even when it is empty
+};
+
+} // namespace engine
