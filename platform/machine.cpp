@@ -1,9 +1,13 @@
 #include "platform/machine.h"
 
+#include "platform/clock.h"
+#include "platform/host.h"
 #include "platform/machine_inside.h"
+#include "platform/modules.h"
 
 #include <atomic>
 #include <cassert>
+#include <utility>
 
 namespace platform {
 
@@ -24,9 +28,51 @@ void DataSet::clear() {
     }
 }
 
-Machine::Machine(MachineOptions options) : inside_(std::make_unique<Inside>(std::move(options))) {}
+Machine::Inside::Inside(Machine &owner, MachineOptions given) : options(std::move(given)), outside(owner) {
+    clock.manual = options.headless;
+    clock.begin = MachineClock::hostNow();
+    clock.dateAtZero = toHostTime({2000, 1, 1, 12}) * 1000;
+}
 
-Machine::~Machine() = default;
+Machine::Inside &Machine::Inside::here() {
+    return of(machine());
+}
+
+Machine::Machine(MachineOptions options) : inside_(std::make_unique<Inside>(*this, std::move(options))) {}
+
+Machine::~Machine() {
+    TaskRecord *const before = std::exchange(currentRecord, &inside_->outside);
+    inside_->endAllTasks();
+    inside_->data.clear(); // while machine() still answers
+    currentRecord = before;
+}
+
+int Machine::run(const std::string &program, const std::string &commandLine, int show, Host *host) {
+    Inside &inside = *inside_;
+    TaskRecord *const before = std::exchange(currentRecord, &inside.outside);
+    inside.whenIdle = &inside.outside;
+    inside.host = host;
+    inside.exitCode = -1;
+    WinExec(program + ' ' + commandLine, show);
+    while (!inside.running.empty()) {
+        // The baton is here because all tasks wait, or because the host's turn has come.
+        if (host) {
+            inside.lastHostTurn = MachineClock::hostNow();
+            if (!host->serve(inside.ready.empty() ? inside.nextDue() : inside.clock.now()))
+                inside.endAllTasks();
+        } else if (inside.nextDue() && (inside.clock.jumps || !inside.clock.manual)) {
+            inside.idle();
+        } else {
+            inside.endAllTasks(); // nothing can ever come
+        }
+        inside.wakeDue();
+        if (!inside.ready.empty()) inside.block(inside.outside, std::nullopt);
+    }
+    inside.host = nullptr;
+    inside.whenIdle = nullptr;
+    currentRecord = before;
+    return inside.exitCode;
+}
 
 const MachineOptions &Machine::options() const {
     return inside_->options;
@@ -37,17 +83,18 @@ DataSet &Machine::data() {
 }
 
 TaskHere::TaskHere(Machine &machine) : machine_(machine) {
-    assert(!currentRecord && "this thread is a task already");
-    auto &tasks = Machine::Inside::of(machine).tasks;
-    const uint16_t number = tasks.add(std::make_unique<TaskRecord>(machine));
-    currentRecord = tasks.find(number);
-    currentRecord->handle = Task(number);
+    auto &inside = Machine::Inside::of(machine);
+    assert(!inside.testing && "another thread is this machine's first task");
+    inside.testing = &inside.enter(std::make_unique<TaskRecord>(machine));
+    inside.testing->name = "main";
+    before_ = std::exchange(currentRecord, inside.testing);
 }
 
 TaskHere::~TaskHere() {
-    currentRecord->data.clear();
-    Machine::Inside::of(machine_).tasks.remove(currentRecord->handle.number());
-    currentRecord = nullptr;
+    auto &inside = Machine::Inside::of(machine_);
+    const auto record = inside.finish(*currentRecord);
+    inside.testing = nullptr;
+    currentRecord = before_;
 }
 
 Machine &machine() {

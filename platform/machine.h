@@ -102,6 +102,7 @@ public:
 
 private:
     Machine &machine_;
+    struct TaskRecord *before_; // the thread may be a task of another machine already
 };
 
 // The machine of the running task. There must be one.

@@ -1,27 +1,109 @@
-// What a machine consists of, for the files of the platform layer that run it: machine.cpp and tasks.cpp.
+// What a machine consists of, for the files of the platform layer that run it: machine.cpp, tasks.cpp and
+// clock.cpp. Only the thread that holds the baton touches any of it.
 #pragma once
 
 #include "platform/far_space.h"
+#include "platform/gate.h"
 #include "platform/handle_table.h"
 #include "platform/machine.h"
 
+#include <deque>
+#include <exception>
+#include <functional>
+#include <optional>
+#include <string>
+
+#include <pthread.h>
+
 namespace platform {
 
+// Work that one task runs for another. It lives on the sender's stack, so the sender stays until it is done.
+struct SentWork {
+    const std::function<void()> &work;
+    struct TaskRecord &sender;
+    bool done = false, ran = false;
+};
+
+// A thread of the machine: a task, or, without a handle, the thread that made or runs the machine.
 struct TaskRecord {
+    explicit TaskRecord(Machine &owner) : machine(owner) {}
+
     Machine &machine;
     Task handle;
     DataSet data;
+    std::vector<std::function<void()>> atEnd;
+    std::deque<SentWork *> sent;
+
+    Gate gate;                     // opens when the baton is given to this thread
+    bool ready = false;            // stands in the machine's queue of tasks that have work
+    std::optional<uint64_t> until; // while it waits: when it wants the baton in any case
+    TaskRecord *asked = nullptr;   // the task whose answer it waits for
+    bool waited = false;           // has reached its first wait for a message
+    bool mustEnd = false;          // its next wait throws TaskEnds
+    bool stuck = false;            // its next wait throws, since nothing can end it
+
+    std::string name;
+    std::function<int()> main;
+    Task startedBy;
+    int exitCode = 0;
+    pthread_t thread{};
+};
+
+// Unwinds a task that ends from within. Not a std::exception: nobody is to catch it by accident.
+struct TaskEnds {};
+
+// Host time, or time that only tests and scenarios move.
+struct MachineClock {
+    bool manual = false, jumps = false;
+    uint64_t ticks = 0;     // manual
+    int64_t dateAtZero = 0; // manual: milliseconds since 1970 at tick 0
+    uint64_t begin = 0;     // host: its own milliseconds at tick 0
+    unsigned looks = 0;
+
+    uint64_t now() const { return manual ? ticks : hostNow() - begin; }
+    static uint64_t hostNow();
+    // A program that runs in a loop until some time has come would never see it on a manual clock. So the
+    // clock moves when it is looked at again and again while no task waits.
+    void look() {
+        if (manual && ++looks > 100) ++ticks;
+    }
 };
 
 struct Machine::Inside {
-    explicit Inside(MachineOptions given) : options(std::move(given)) {}
+    Inside(Machine &owner, MachineOptions given);
 
     static Inside &of(Machine &machine) { return *machine.inside_; }
+    static Inside &here();
 
     MachineOptions options;
+    MachineClock clock;
     FarSpace farSpace; // before the libraries' data, which may refer to it until they go
     DataSet data;
+
+    TaskRecord outside; // the thread that made the machine, while it is no task
     HandleTable<TaskRecord> tasks;
+    std::vector<TaskRecord *> running; // the same tasks, close together
+    std::deque<TaskRecord *> ready;
+    TaskRecord *whenIdle = nullptr;    // gets the baton when all others wait
+    TaskRecord *testing = nullptr;     // the thread of a TaskHere
+    std::unique_ptr<TaskRecord> ended; // its thread is about to finish, and whoever runs next joins it
+    Host *host = nullptr;
+    int exitCode = 0; // of the program that run() started
+    uint64_t lastHostTurn = 0;
+
+    TaskRecord &enter(std::unique_ptr<TaskRecord> record);
+    std::unique_ptr<TaskRecord> finish(TaskRecord &me); // in its own thread
+    void endAllTasks();                                 // in the thread that is no task
+    static void *threadMain(void *record);
+
+    void queue(TaskRecord &task, bool first);
+    void block(TaskRecord &me, std::optional<uint64_t> until);
+    void runOthers();                        // until all of them wait
+    void idle();                             // all tasks wait, and only time can bring something
+    std::optional<uint64_t> nextDue() const; // the first time that a waiting task waits for
+    void wakeDue();
+    TaskRecord &next(); // who gets the baton now
+    void take();        // the baton has come
 };
 
 // The task, or the machine's own thread, that runs in this thread. Null outside any machine.

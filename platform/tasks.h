@@ -9,6 +9,7 @@
 #include <cstdint>
 #include <functional>
 #include <optional>
+#include <string>
 
 namespace platform {
 
@@ -25,6 +26,10 @@ void wake(Task task);
 bool Yield();
 
 bool IsTask(Task task);
+
+// Starts a task and returns when it waits for its first message, or has ended. 0: the host refuses a thread.
+// An exception that leaves `main` ends the task with a line in the log.
+Task startTask(const std::string &name, std::function<int()> main);
 
 // Called at the end of each task, in its thread, newest first: what belongs to the task is given back here.
 void atTaskEnd(std::function<void()> work);

@@ -1,0 +1,56 @@
+#include "platform/system.h"
+
+#include "platform/machine.h"
+#include "platform/text.h"
+
+#include <cstdio>
+
+namespace platform {
+namespace {
+
+struct SystemFacts {
+    uint32_t version = 3 | 10 << 8;
+    int freeResources = 90;
+    std::vector<std::string> log;
+};
+
+} // namespace
+
+uint32_t GetVersion() {
+    return shared<SystemFacts>().version | 0x06000000;
+}
+
+uint32_t GetWinFlags() {
+    constexpr uint32_t protectedMode = 1, enhancedMode = 0x20;
+    return protectedMode | enhancedMode;
+}
+
+int GetFreeSystemResources(int) {
+    return shared<SystemFacts>().freeResources;
+}
+
+void setVersion(int major, int minor) {
+    shared<SystemFacts>().version = static_cast<uint32_t>(major | minor << 8);
+}
+
+void setFreeSystemResources(int percent) {
+    shared<SystemFacts>().freeResources = percent;
+}
+
+void OutputDebugString(std::string_view text) {
+    if (machine().options().headless)
+        shared<SystemFacts>().log.emplace_back(text);
+    else
+        std::fprintf(stderr, "%s\n", toUtf8(text).c_str());
+}
+
+const std::vector<std::string> &machineLog() {
+    return shared<SystemFacts>().log;
+}
+
+void FatalAppExit(std::string_view text) {
+    OutputDebugString(text);
+    endTask(1);
+}
+
+} // namespace platform
