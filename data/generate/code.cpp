@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cctype>
+#include <climits>
 #include <set>
+#include <utility>
 
 namespace generate {
 namespace {
@@ -13,10 +15,17 @@ struct NumberType {
 };
 
 const std::map<std::string, NumberType> numberTypes = {
-    {"u8", {"std::uint8_t", 0, 0xFF, 0}},           {"u16", {"std::uint16_t", 0, 0xFFFF, 0}},
-    {"u32", {"std::uint32_t", 0, 0xFFFFFFFF, 0}},   {"i8", {"std::int8_t", -0x80, 0x7F, -1}},
-    {"i16", {"std::int16_t", -0x8000, 0x7FFF, -1}}, {"i32", {"std::int32_t", -0x80000000L, 0x7FFFFFFF, -1}},
+    {"u8", {"std::uint8_t", 0, 0xFF, 0}},
+    {"u16", {"std::uint16_t", 0, 0xFFFF, 0}},
+    {"u32", {"std::uint32_t", 0, 0xFFFFFFFF, 0}},
+    {"i8", {"std::int8_t", -0x80, 0x7F, -1}},
+    {"i16", {"std::int16_t", -0x8000, 0x7FFF, -1}},
+    {"i32", {"std::int32_t", -0x80000000L, 0x7FFFFFFF, -1}},
+    {"i64", {"std::int64_t", LONG_MIN, LONG_MAX, -1}},
 };
+
+const std::map<std::string, std::string> simpleTypes = {
+    {"text", "std::string_view"}, {"hashed", "std::string_view"}, {"bool", "bool"}, {"choice", "Choice"}};
 
 std::vector<std::string> items(const Column &column, const std::string &cell) {
     if (column.separator == 0) return {cell};
@@ -42,17 +51,19 @@ Code::Code(const std::vector<Table> &tables, const CharacterSet &characters) : c
 
 void Code::define(const Table &table, size_t index) {
     const Column &column = table.columns[index];
-    Names defined{table.file, column.base, std::isupper(column.type[0]) != 0, {}, {}};
+    Names defined{table.file, column.base, std::isupper(column.type[0]) != 0, column.base == "bits", {}, {}};
     const auto add = [&defined](const std::string &name, long number) {
-        if (defined.numbers.emplace(name, number).second)
-            defined.constants.emplace_back(identifier(name), number);
+        const auto [known, fresh] = defined.numbers.emplace(name, number);
+        if (fresh || known->second != number)
+            defined.constants.emplace_back(identifier(name) + (fresh ? "" : "2"), number);
     };
-    if (column.base.starts_with("words")) {
-        long next = column.base == "words" ? 0 : std::stol(column.base.substr(5));
+    if (defined.bits || column.base.starts_with("words")) {
+        long next = defined.bits ? 1 : column.base == "words" ? 0 : std::stol(column.base.substr(5));
         for (const Row &row : table.rows)
             for (const std::string &word : items(column, row.cells[index]))
-                if (!defined.numbers.contains(word)) add(word, next++);
-        defined.base = next <= 0x100 ? "u8" : "u16";
+                if (!defined.numbers.contains(word))
+                    add(word, std::exchange(next, defined.bits ? next * 2 : next + 1));
+        defined.base = next <= 0x100 ? "u8" : next <= 0x10000 ? "u16" : "u32";
     } else {
         for (const Row &row : table.rows) {
             long number;
@@ -65,59 +76,65 @@ void Code::define(const Table &table, size_t index) {
         throw Fault(table.path + ":2: \"" + column.type + "\" is defined twice.");
 }
 
+bool Code::isList(const Column &column) const {
+    const auto found = names.find(column.type);
+    return column.separator != 0 && (found == names.end() || !found->second.bits);
+}
+
 std::string Code::memberType(const Table &table, const Column &column) const {
-    if (column.type == "text" || column.type == "hashed") return "std::string_view";
-    if (column.type == "bool") return "bool";
+    if (const auto simple = simpleTypes.find(column.type); simple != simpleTypes.end()) return simple->second;
+    if (const auto number = numberTypes.find(column.type); number != numberTypes.end())
+        return number->second.code;
     if (column.type.find('|') != std::string::npos) return "std::uint16_t";
-    if (const auto found = numberTypes.find(column.type); found != numberTypes.end())
-        return found->second.code;
     const auto found = names.find(column.type);
     if (found == names.end()) throw Fault(table.path + ":2: The type \"" + column.type + "\" is unknown.");
     return found->second.enumeration ? column.type : numberTypes.at(found->second.base).code;
 }
 
+// The number of a name that one of the types knows.
+long Code::namedNumber(const Table &table, const Row &row, const Column &column,
+                       const std::string &cell) const {
+    const bool raw = cell.starts_with("raw ");
+    for (const std::string &type : split(column.type, '|')) {
+        const auto &numbers = names.at(type).numbers;
+        if (const auto found = numbers.find(raw ? cell.substr(4) : cell); found != numbers.end())
+            return raw ? -found->second : found->second;
+    }
+    long number = 0;
+    if (!cell.empty() && !readNumber(cell, number))
+        table.fail(row, "\"" + cell + "\" is not the name of a " + column.type + ".");
+    return number;
+}
+
 Code::Value Code::value(const Table &table, const Row &row, const Column &column,
                         const std::string &cell) const {
-    if (column.type == "text" || column.type == "hashed") {
-        try {
-            return {literal(characters.decode(cell))};
-        } catch (const Fault &fault) {
-            table.fail(row, fault.what());
-        }
+    const auto fail = [&](const std::string &sentence) { table.fail(row, "\"" + cell + "\" " + sentence); };
+    if (column.type == "text" || column.type == "hashed")
+        return {literal(characters.decode(table, row, cell))};
+    if (column.type == "choice") {
+        const size_t equals = cell.find('=');
+        if (equals == cell.npos) fail("must be a number, =, and a text.");
+        return {"{" + cell.substr(0, equals) + ", " +
+                literal(characters.decode(table, row, cell.substr(equals + 1))) + "}"};
     }
     if (column.type == "bool") {
-        if (cell != "yes" && cell != "no") table.fail(row, "\"" + cell + "\" is neither yes nor no.");
+        if (cell != "yes" && cell != "no") fail("is neither yes nor no.");
         return {cell == "yes" ? "true" : "false", cell == "yes"};
     }
-
-    long number;
-    const bool isNumber = readNumber(cell, number);
     if (const auto found = numberTypes.find(column.type); found != numberTypes.end()) {
         const NumberType &type = found->second;
-        if (cell.empty())
-            number = type.missing;
-        else if (!isNumber)
-            table.fail(row, "\"" + cell + "\" is no number.");
-        if (number < type.lowest || number > type.highest)
-            table.fail(row, cell + " does not fit into " + column.type + ".");
+        long number = type.missing;
+        if (!cell.empty() && !readNumber(cell, number)) fail("is no number.");
+        if (number < type.lowest || number > type.highest) fail("does not fit into " + column.type + ".");
         return {std::to_string(number), number};
     }
-
-    const bool raw = cell.starts_with("raw ");
-    const std::string name = raw ? cell.substr(4) : cell;
-    for (const std::string &type : split(column.type, '|')) {
-        const Names &known = names.at(type);
-        const auto found = known.numbers.find(name);
-        if (found == known.numbers.end() && !isNumber && !cell.empty()) continue;
-        if (found != known.numbers.end())
-            number = raw ? -found->second : found->second;
-        else if (cell.empty())
-            number = 0;
-        if (memberType(table, column) != type) return {std::to_string(number), number};
-        if (found != known.numbers.end()) return {type + "::" + identifier(name), number};
-        return {type + "(" + std::to_string(number) + ")", number};
-    }
-    table.fail(row, "\"" + cell + "\" is not the name of a " + column.type + ".");
+    long number = 0;
+    if (column.separator != 0 && !isList(column))
+        for (const std::string &item : items(column, cell)) number |= namedNumber(table, row, column, item);
+    else
+        number = namedNumber(table, row, column, cell);
+    const std::string digits = std::to_string(number);
+    return {memberType(table, column) == column.type ? column.type + "(" + digits + ")" : digits, number};
 }
 
 // Rows stand in the order of their keys, so that they can be searched; without a key as in the file.
@@ -132,7 +149,7 @@ std::vector<const Row *> Code::inOrder(const Table &table) const {
             if (column.key) key.push_back(value(table, row, column, row.cells[i]).number);
             if (column.type == "hashed")
                 key = {value(table, row, table.columns[0], row.cells[0]).number,
-                       characters.hash(characters.decode(row.cells[i]))};
+                       characters.hash(characters.decode(table, row, row.cells[i]))};
             unique |= column.key;
         }
         keyed.emplace_back(key, &row);
@@ -162,8 +179,8 @@ std::string Code::rows(const Table &table) const {
             const std::string &cell = row->cells[i];
             if (column.type.empty()) continue;
             if (column.type == "hashed")
-                members += std::to_string(characters.hash(characters.decode(cell))) + ", ";
-            if (column.separator == 0) {
+                members += std::to_string(characters.hash(characters.decode(table, *row, cell))) + ", ";
+            if (!isList(column)) {
                 members += value(table, *row, column, cell).code + ", ";
                 continue;
             }
@@ -179,7 +196,7 @@ std::string Code::rows(const Table &table) const {
     }
     std::string before;
     for (const Column &column : table.columns)
-        if (column.separator != 0 && !column.type.empty())
+        if (isList(column) && !column.type.empty())
             before += storage + memberType(table, column) + " " + poolName(table, column) + "[] = {" +
                       pools[column.name].first + "};\n";
     return before + (table.inHeader ? storage : "constinit const ") + table.rowName + " " + arrayName(table) +
@@ -193,9 +210,10 @@ std::string Code::header(const Table &table) const {
         if (column.type.empty()) continue;
         const std::string type = memberType(table, column);
         if (column.type == "hashed") members += "    std::uint16_t hash;\n";
-        members += "    " + (column.separator == 0 ? type : "std::span<const " + type + ">") + " " +
+        members += "    " + (!isList(column) ? type : "std::span<const " + type + ">") + " " +
                    identifier(column.name) + ";\n";
-        if (column.separator != 0) includes.insert("<span>");
+        if (isList(column)) includes.insert("<span>");
+        if (column.type == "choice") includes.insert("\"data/choice.h\"");
         if (type == "std::string_view") includes.insert("<string_view>");
 
         const auto found = names.find(column.type);

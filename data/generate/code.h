@@ -10,6 +10,7 @@ struct Names {
     std::string file; // the table that defines them
     std::string base; // underlying type
     bool enumeration;
+    bool bits;                                           // a list of names is the sum of their numbers
     std::map<std::string, long> numbers;                 // by the name in the table
     std::vector<std::pair<std::string, long>> constants; // by the C++ name, in order
 };
@@ -28,7 +29,9 @@ private:
     };
 
     void define(const Table &table, size_t column);
+    bool isList(const Column &column) const;
     std::string memberType(const Table &table, const Column &column) const;
+    long namedNumber(const Table &table, const Row &row, const Column &column, const std::string &cell) const;
     Value value(const Table &table, const Row &row, const Column &column, const std::string &cell) const;
     std::vector<const Row *> inOrder(const Table &table) const;
     std::string rows(const Table &table) const;

@@ -16,13 +16,13 @@ constexpr std::string_view keywords = " and auto bool break case catch char clas
                                       "unsigned using virtual void volatile while xor ";
 
 // One escape at the start of text, which is shortened.
-char readEscape(std::string_view &text) {
+char readEscape(const Table &table, const Row &row, std::string_view &text) {
     const char kind = text.size() > 1 ? text[1] : 0;
     for (size_t i = 0; i < escapes.size(); i += 2)
         if (kind == escapes[i]) return text.remove_prefix(2), escapes[i + 1];
     long code;
     if (kind != 'x' || !readNumber("0x" + std::string(text.substr(2, 2)), code))
-        throw Fault("The escape \"" + std::string(text.substr(0, 2)) + "\" is unknown.");
+        table.fail(row, "The escape \"" + std::string(text.substr(0, 2)) + "\" is unknown.");
     text.remove_prefix(4);
     return static_cast<char>(code);
 }
@@ -41,19 +41,20 @@ CharacterSet::CharacterSet(const Table &characters) {
     }
 }
 
-std::string CharacterSet::decode(std::string_view cell) const {
+std::string CharacterSet::decode(const Table &table, const Row &row, std::string_view cell) const {
     std::string text;
     while (!cell.empty()) {
         const auto first = static_cast<unsigned char>(cell[0]);
         if (first == '\\') {
-            text += readEscape(cell);
+            text += readEscape(table, row, cell);
         } else if (first < 0x80) {
             text += cell[0];
             cell.remove_prefix(1);
         } else {
             const std::string_view form = cell.substr(0, first >= 0xE0 ? 3 : 2);
             const auto found = codes.find(form);
-            if (found == codes.end()) throw Fault("\"" + std::string(form) + "\" is not in Windows-1252.");
+            if (found == codes.end())
+                table.fail(row, "\"" + std::string(form) + "\" is not in Windows-1252.");
             text += found->second;
             cell.remove_prefix(form.size());
         }

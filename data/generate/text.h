@@ -12,8 +12,8 @@ class CharacterSet {
 public:
     explicit CharacterSet(const Table &characters);
 
-    // The characters that a cell stands for; throws a sentence about what cannot be read.
-    std::string decode(std::string_view cell) const;
+    // The characters that a cell stands for.
+    std::string decode(const Table &table, const Row &row, std::string_view cell) const;
 
     // Sum of the squares of the lower-case characters: the order of the symbol tables, and stored in books.
     std::uint16_t hash(std::string_view text) const;
