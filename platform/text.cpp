@@ -1,5 +1,7 @@
 #include "platform/text.h"
 
+#include "data/characters.h"
+
 #include <algorithm>
 #include <array>
 
@@ -10,18 +12,12 @@ struct CaseTable {
     std::array<unsigned char, 256> lower, upper;
 
     constexpr CaseTable() : lower(), upper() {
-        for (int c = 0; c < 256; ++c) lower[c] = upper[c] = static_cast<unsigned char>(c);
-        for (int c = 'A'; c <= 'Z'; ++c) pair(c, c + 32);
-        for (int c = 192; c <= 222; ++c)
-            if (c != 215) pair(c, c + 32);
-        pair(138, 154);
-        pair(140, 156);
-        pair(159, 255);
-    }
-
-    constexpr void pair(int upperCode, int lowerCode) {
-        lower[upperCode] = static_cast<unsigned char>(lowerCode);
-        upper[lowerCode] = static_cast<unsigned char>(upperCode);
+        for (int c = 0; c < 256; ++c) {
+            lower[c] = data::characters[c].lower;
+            upper[c] = static_cast<unsigned char>(c);
+        }
+        for (int c = 0; c < 256; ++c)
+            if (lower[c] != c) upper[lower[c]] = static_cast<unsigned char>(c);
     }
 };
 

@@ -25,20 +25,32 @@ const std::map<std::string, NumberType> numberTypes = {
 };
 
 const std::map<std::string, std::string> simpleTypes = {
-    {"text", "std::string_view"}, {"hashed", "std::string_view"}, {"bool", "bool"}, {"choice", "Choice"}};
+    {"text", "std::string_view"}, {"bool", "bool"}, {"choice", "Choice"}};
 
 std::vector<std::string> items(const Column &column, const std::string &cell) {
     if (column.separator == 0) return {cell};
     return cell.empty() ? std::vector<std::string>() : split(cell, column.separator);
 }
 
-// text-blocks: textBlocks
-std::string arrayName(const Table &table) {
-    return identifier(table.file);
+// TextBlockInfo textBlocks[15]
+std::string arrayType(const Table &table) {
+    return table.rowName + " " + identifier(table.file) + "[" + std::to_string(table.rows.size()) + "]";
 }
 
 std::string poolName(const Table &table, const Column &column) {
     return identifier(table.file + " " + column.name);
+}
+
+// The names that a column defines, as C++.
+std::string definition(const std::string &type, const Names &names) {
+    const std::string base = numberTypes.at(names.base).code;
+    std::string text =
+        names.enumeration ? "enum class " + type + " : " + base + " {\n" : "namespace " + type + " {\n";
+    for (const auto &[name, number] : names.constants)
+        text += names.enumeration
+                    ? "    " + name + " = " + std::to_string(number) + ",\n"
+                    : "inline constexpr " + base + " " + name + " = " + std::to_string(number) + ";\n";
+    return text + (names.enumeration ? "};\n\n" : "} // namespace " + type + "\n\n");
 }
 
 } // namespace
@@ -64,6 +76,8 @@ void Code::define(const Table &table, size_t index) {
                 if (!defined.numbers.contains(word))
                     add(word, std::exchange(next, defined.bits ? next * 2 : next + 1));
         defined.base = next <= 0x100 ? "u8" : next <= 0x10000 ? "u16" : "u32";
+    } else if (!numberTypes.contains(column.base)) {
+        throw Fault(table.path + ":2: \"" + column.base + "\" is no type of numbers.");
     } else {
         for (const Row &row : table.rows) {
             long number;
@@ -86,9 +100,14 @@ std::string Code::memberType(const Table &table, const Column &column) const {
     if (const auto number = numberTypes.find(column.type); number != numberTypes.end())
         return number->second.code;
     if (column.type.find('|') != std::string::npos) return "std::uint16_t";
-    const auto found = names.find(column.type);
-    if (found == names.end()) throw Fault(table.path + ":2: The type \"" + column.type + "\" is unknown.");
-    return found->second.enumeration ? column.type : numberTypes.at(found->second.base).code;
+    const Names &known = find(table, column.type);
+    return known.enumeration ? column.type : numberTypes.at(known.base).code;
+}
+
+const Names &Code::find(const Table &table, const std::string &type) const {
+    const auto found = names.find(type);
+    if (found == names.end()) throw Fault(table.path + ":2: The type \"" + type + "\" is unknown.");
+    return found->second;
 }
 
 // The number of a name that one of the types knows.
@@ -96,7 +115,7 @@ long Code::namedNumber(const Table &table, const Row &row, const Column &column,
                        const std::string &cell) const {
     const bool raw = cell.starts_with("raw ");
     for (const std::string &type : split(column.type, '|')) {
-        const auto &numbers = names.at(type).numbers;
+        const auto &numbers = find(table, type).numbers;
         if (const auto found = numbers.find(raw ? cell.substr(4) : cell); found != numbers.end())
             return raw ? -found->second : found->second;
     }
@@ -109,8 +128,7 @@ long Code::namedNumber(const Table &table, const Row &row, const Column &column,
 Code::Value Code::value(const Table &table, const Row &row, const Column &column,
                         const std::string &cell) const {
     const auto fail = [&](const std::string &sentence) { table.fail(row, "\"" + cell + "\" " + sentence); };
-    if (column.type == "text" || column.type == "hashed")
-        return {literal(characters.decode(table, row, cell))};
+    if (column.type == "text") return {literal(characters.decode(table, row, cell))};
     if (column.type == "choice") {
         const size_t equals = cell.find('=');
         if (equals == cell.npos) fail("must be a number, =, and a text.");
@@ -138,31 +156,25 @@ Code::Value Code::value(const Table &table, const Row &row, const Column &column
 }
 
 // Rows stand in the order of their keys, so that they can be searched; without a key as in the file.
-// Names with a hash are sorted by it within each group, which the first column names.
 std::vector<const Row *> Code::inOrder(const Table &table) const {
     std::vector<std::pair<std::vector<long>, const Row *>> keyed;
-    bool unique = false;
     for (const Row &row : table.rows) {
         std::vector<long> key;
-        for (size_t i = 0; i < table.columns.size(); ++i) {
-            const Column &column = table.columns[i];
-            if (column.key) key.push_back(value(table, row, column, row.cells[i]).number);
-            if (column.type == "hashed")
-                key = {value(table, row, table.columns[0], row.cells[0]).number,
-                       characters.hash(characters.decode(table, row, row.cells[i]))};
-            unique |= column.key;
-        }
+        for (size_t i = 0; i < table.columns.size(); ++i)
+            if (const Column &column = table.columns[i]; column.key || column.sorted)
+                key.push_back(value(table, row, column, row.cells[i]).number);
         keyed.emplace_back(key, &row);
     }
-    std::stable_sort(keyed.begin(), keyed.end(),
-                     [](const auto &a, const auto &b) { return a.first < b.first; });
+    const auto before = [](const auto &a, const auto &b) { return a.first < b.first; };
+    std::stable_sort(keyed.begin(), keyed.end(), before);
 
+    const bool unique =
+        std::any_of(table.columns.begin(), table.columns.end(), [](auto &column) { return column.key; });
     std::vector<const Row *> rows;
-    for (size_t i = 0; i < keyed.size(); ++i) {
-        if (unique && i > 0 && keyed[i].first == keyed[i - 1].first)
-            table.fail(*keyed[i].second,
-                       "The key stands already in line " + std::to_string(rows.back()->line) + ".");
-        rows.push_back(keyed[i].second);
+    for (const auto &[key, row] : keyed) {
+        if (unique && !rows.empty() && key == keyed[rows.size() - 1].first)
+            table.fail(*row, "The key stands already in line " + std::to_string(rows.back()->line) + ".");
+        rows.push_back(row);
     }
     return rows;
 }
@@ -178,8 +190,6 @@ std::string Code::rows(const Table &table) const {
             const Column &column = table.columns[i];
             const std::string &cell = row->cells[i];
             if (column.type.empty()) continue;
-            if (column.type == "hashed")
-                members += std::to_string(characters.hash(characters.decode(table, *row, cell))) + ", ";
             if (!isList(column)) {
                 members += value(table, *row, column, cell).code + ", ";
                 continue;
@@ -199,50 +209,33 @@ std::string Code::rows(const Table &table) const {
         if (isList(column) && !column.type.empty())
             before += storage + memberType(table, column) + " " + poolName(table, column) + "[] = {" +
                       pools[column.name].first + "};\n";
-    return before + (table.inHeader ? storage : "constinit const ") + table.rowName + " " + arrayName(table) +
-           "[" + std::to_string(table.rows.size()) + "] = {\n" + text + "};\n";
+    return before + (table.inHeader ? storage : "constinit const ") + arrayType(table) + " = {\n" + text +
+           "};\n";
 }
 
 std::string Code::header(const Table &table) const {
-    std::set<std::string> includes;
+    std::set<std::string> includes = {"<cstdint>"};
     std::string definitions, members;
     for (const Column &column : table.columns) {
         if (column.type.empty()) continue;
         const std::string type = memberType(table, column);
-        if (column.type == "hashed") members += "    std::uint16_t hash;\n";
-        members += "    " + (!isList(column) ? type : "std::span<const " + type + ">") + " " +
+        members += "    " + (isList(column) ? "std::span<const " + type + ">" : type) + " " +
                    identifier(column.name) + ";\n";
         if (isList(column)) includes.insert("<span>");
-        if (column.type == "choice") includes.insert("\"data/choice.h\"");
+        if (type == "Choice") includes.insert("\"data/choice.h\"");
         if (type == "std::string_view") includes.insert("<string_view>");
-
         const auto found = names.find(column.type);
-        if (found == names.end()) continue;
-        const Names &known = found->second;
-        if (column.base.empty()) {
-            if (known.enumeration && known.file != table.file)
-                includes.insert("\"data/" + known.file + ".h\"");
-            continue;
-        }
-        const std::string base = numberTypes.at(known.base).code;
-        definitions += known.enumeration ? "enum class " + column.type + " : " + base + " {\n"
-                                         : "namespace " + column.type + " {\n";
-        for (const auto &[name, number] : known.constants)
-            definitions += (known.enumeration ? "    " + name : "inline constexpr " + base + " " + name) +
-                           " = " + std::to_string(number) + (known.enumeration ? ",\n" : ";\n");
-        definitions += known.enumeration ? "};\n\n" : "} // namespace " + column.type + "\n\n";
+        if (found != names.end() && !column.base.empty())
+            definitions += definition(column.type, found->second);
+        else if (found != names.end() && type == column.type)
+            includes.insert("\"data/" + found->second.file + ".h\"");
     }
 
-    std::string text = "// Made from data/" + table.file + ".tsv: " + table.remark +
-                       "\n#pragma once\n\n#include <cstdint>\n";
+    std::string text = "// Made from data/" + table.file + ".tsv: " + table.remark + "\n#pragma once\n\n";
     for (const std::string &include : includes) text += "#include " + include + "\n";
-    text += "\nnamespace data {\n\n" + definitions + "struct " + table.rowName + " {\n" + members + "};\n\n";
-    if (table.inHeader)
-        text += rows(table);
-    else
-        text += "extern const " + table.rowName + " " + arrayName(table) + "[" +
-                std::to_string(table.rows.size()) + "];\n";
-    return text + "\n} // namespace data\n";
+    return text + "\nnamespace data {\n\n" + definitions + "struct " + table.rowName + " {\n" + members +
+           "};\n\n" + (table.inHeader ? rows(table) : "extern const " + arrayType(table) + ";\n") +
+           "\n} // namespace data\n";
 }
 
 std::string Code::source(const Table &table) const {

@@ -29,6 +29,7 @@ private:
     };
 
     void define(const Table &table, size_t column);
+    const Names &find(const Table &table, const std::string &type) const;
     bool isList(const Column &column) const;
     std::string memberType(const Table &table, const Column &column) const;
     long namedNumber(const Table &table, const Row &row, const Column &column, const std::string &cell) const;

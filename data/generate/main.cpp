@@ -18,11 +18,12 @@ void write(const std::string &path, const std::string &text) {
 }
 
 void generateAll(const std::string &folder, const std::vector<std::string> &files) {
-    const std::vector<generate::Table> tables(files.begin(), files.end());
+    std::vector<generate::Table> tables(files.begin(), files.end());
     const auto characters = std::find_if(tables.begin(), tables.end(),
                                          [](const auto &table) { return table.file == "characters"; });
     if (characters == tables.end()) throw generate::Fault("characters.tsv: The table is missing.");
     const generate::CharacterSet set(*characters);
+    for (generate::Table &table : tables) set.addHashes(table);
     const generate::Code code(tables, set);
     for (const generate::Table &table : tables) {
         const std::string path = folder + "/" + table.file;

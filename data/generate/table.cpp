@@ -6,7 +6,7 @@
 namespace generate {
 namespace {
 
-// NAME, NAME:TYPE, with "=BASE", "[]" or "[,]" for a list and " key" behind it.
+// NAME, NAME:TYPE, with "=BASE", "[]" or "[,]" for a list and " key" or " sorted" behind it.
 Column readColumn(std::string text) {
     Column column;
     const auto cut = [&text](std::string_view mark) {
@@ -15,8 +15,9 @@ Column readColumn(std::string text) {
         text.resize(std::min(at, text.size()));
         return rest;
     };
-    column.key = text.ends_with(" key");
-    if (column.key) text.resize(text.size() - 4);
+    const std::string order = cut(" ");
+    column.key = order == "key";
+    column.sorted = order == "sorted";
     if (const std::string list = cut("["); !list.empty()) column.separator = list == "]" ? ' ' : list[0];
     column.base = cut("=");
     column.type = cut(":");

@@ -15,10 +15,11 @@ struct Fault : std::runtime_error {
 
 struct Column {
     std::string name;
-    std::string type;   // empty: for readers only, the code does not get this column
-    std::string base;   // what stands after "=": this column defines the type's names
-    char separator = 0; // of a list, else 0
-    bool key = false;
+    std::string type;    // empty: for readers only, the code does not get this column
+    std::string base;    // what stands after "=": this column defines the type's names
+    char separator = 0;  // of a list, else 0
+    bool key = false;    // rows are sorted by it, and no two have the same
+    bool sorted = false; // rows are sorted by it
 };
 
 struct Row {

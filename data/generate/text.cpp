@@ -62,10 +62,18 @@ std::string CharacterSet::decode(const Table &table, const Row &row, std::string
     return text;
 }
 
-std::uint16_t CharacterSet::hash(std::string_view text) const {
-    unsigned sum = 0;
-    for (const unsigned char c : text) sum += lower[c] * lower[c];
-    return static_cast<std::uint16_t>(sum);
+// Books store this hash, the sum of the squares of the lower-case characters, and names are searched by it.
+void CharacterSet::addHashes(Table &table) const {
+    for (size_t i = 0; i < table.columns.size(); ++i) {
+        if (table.columns[i].type != "hashed") continue;
+        table.columns[i].type = "text";
+        table.columns.insert(table.columns.begin() + i, {.name = "hash", .type = "u16", .sorted = true});
+        for (Row &row : table.rows) {
+            unsigned sum = 0;
+            for (const unsigned char c : decode(table, row, row.cells[i])) sum += lower[c] * lower[c];
+            row.cells.insert(row.cells.begin() + i, std::to_string(sum & 0xFFFF));
+        }
+    }
 }
 
 std::string literal(std::string_view text) {

@@ -15,8 +15,8 @@ public:
     // The characters that a cell stands for.
     std::string decode(const Table &table, const Row &row, std::string_view cell) const;
 
-    // Sum of the squares of the lower-case characters: the order of the symbol tables, and stored in books.
-    std::uint16_t hash(std::string_view text) const;
+    // Puts a column with the hash of the names before each column of the type "hashed".
+    void addHashes(Table &table) const;
 
 private:
     std::map<std::string, char, std::less<>> codes; // by the UTF-8 form
