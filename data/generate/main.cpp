@@ -42,6 +42,7 @@ void generateAll(const std::string &folder, const std::vector<std::string> &file
 
 int main(int count, char **arguments) {
     try {
+        if (count < 3) throw generate::Fault("usage: generate FOLDER TABLE...");
         generateAll(arguments[1], {arguments + 2, arguments + count});
     } catch (const std::exception &fault) {
         std::cerr << fault.what() << "\n";

@@ -120,10 +120,10 @@ std::string Records::header() const {
     }
     text += "\n// Some words have a meaning only while the system runs: clear them after reading a record.\n";
     for (const std::string &name : clearable) text += "void clearRunTimeValues(" + name + " &record);\n";
-    return text + "\n// The same for any record with a class; a record that is too short for its class stays "
-                  "as it is.\n"
-                  "void clearRunTimeValues(std::uint16_t classId, std::span<std::uint8_t> record);\n\n} // "
-                  "namespace data\n";
+    text +=
+        "\n// The same for any record with a class; one that is too short for its class stays as it is.\n";
+    text += "void clearRunTimeValues(std::uint16_t classId, std::span<std::uint8_t> record);\n";
+    return text + "\n} // namespace data\n";
 }
 
 std::string Records::source() const {
@@ -134,13 +134,11 @@ std::string Records::source() const {
         if (!record.classId.empty())
             cases += "    case " + record.classId + ": return clearAs<" + record.name + ">(bytes);\n";
     }
-    return text +
-           "template <class Record> static void clearAs(std::span<std::uint8_t> bytes) {\n"
-           "    if (bytes.size() >= sizeof(Record)) clearRunTimeValues(*reinterpret_cast<Record "
-           "*>(bytes.data()));\n"
-           "}\n\nvoid clearRunTimeValues(std::uint16_t classId, std::span<std::uint8_t> bytes) {\n"
-           "    switch (classId) {\n" +
-           cases + "    }\n}\n\n} // namespace data\n";
+    text += "template<class Record> static void clearAs(std::span<std::uint8_t> bytes) {\n";
+    text += "    if (bytes.size() < sizeof(Record)) return;\n";
+    text += "    clearRunTimeValues(*reinterpret_cast<Record *>(bytes.data()));\n}\n\n";
+    text += "void clearRunTimeValues(std::uint16_t classId, std::span<std::uint8_t> bytes) {\n";
+    return text + "    switch (classId) {\n" + cases + "    }\n}\n\n} // namespace data\n";
 }
 
 } // namespace generate

@@ -7,13 +7,11 @@ namespace {
 
 constexpr std::string_view escapes = "t\tr\rn\n\\\\\"\"";
 
-constexpr std::string_view keywords = " and auto bool break case catch char class const continue default "
-                                      "delete do double else enum explicit export "
-                                      "extern false float for friend goto if inline int long mutable "
-                                      "namespace new not operator or private protected "
-                                      "public register return short signed sizeof static struct switch "
-                                      "template this throw true try typedef union "
-                                      "unsigned using virtual void volatile while xor ";
+constexpr std::string_view keywords =
+    " and auto bool break case catch char class const continue default delete do double else enum "
+    "explicit export extern false float for friend goto if inline int long mutable namespace new not "
+    "operator or private protected public register return short signed sizeof static struct switch "
+    "template this throw true try typedef union unsigned using virtual void volatile while xor ";
 
 // One escape at the start of text, which is shortened.
 char readEscape(const Table &table, const Row &row, std::string_view &text) {
@@ -21,7 +19,7 @@ char readEscape(const Table &table, const Row &row, std::string_view &text) {
     for (size_t i = 0; i < escapes.size(); i += 2)
         if (kind == escapes[i]) return text.remove_prefix(2), escapes[i + 1];
     long code;
-    if (kind != 'x' || !readNumber("0x" + std::string(text.substr(2, 2)), code))
+    if (kind != 'x' || text.size() < 4 || !readNumber("0x" + std::string(text.substr(2, 2)), code))
         table.fail(row, "The escape \"" + std::string(text.substr(0, 2)) + "\" is unknown.");
     text.remove_prefix(4);
     return static_cast<char>(code);
@@ -30,6 +28,7 @@ char readEscape(const Table &table, const Row &row, std::string_view &text) {
 } // namespace
 
 CharacterSet::CharacterSet(const Table &characters) {
+    if (characters.rows.size() != lower.size()) throw Fault(characters.path + ":2: There must be 256 codes.");
     for (const Row &row : characters.rows) {
         long code = 0, folded = 0;
         if (!readNumber(characters.cell(row, "code"), code) ||
