@@ -13,13 +13,13 @@ namespace platform {
 template<class T>
 class HandleTable {
 public:
-    // Numbers below `first` are never given out.
-    explicit HandleTable(uint16_t first = 1) : entries_(first) {}
+    // Only numbers from `first` to `last` are given out.
+    explicit HandleTable(uint16_t first = 1, uint16_t last = 65535) : last_(last), entries_(first) {}
 
-    // The new number, 0 when all 65,535 are in use.
+    // The new number, 0 when all are in use.
     uint16_t add(std::unique_ptr<T> entry) {
         // New numbers first; only then the one that has been free for longest.
-        if (entries_.size() <= last) {
+        if (entries_.size() <= last_) {
             entries_.push_back(std::move(entry));
             return static_cast<uint16_t>(entries_.size() - 1);
         }
@@ -47,7 +47,7 @@ public:
     }
 
 private:
-    static constexpr size_t last = 65535;
+    size_t last_;
     std::vector<std::unique_ptr<T>> entries_;
     std::deque<uint16_t> free_;
 };

@@ -7,6 +7,7 @@
 #pragma once
 
 #include "platform/callback.h"
+#include "platform/clock.h"
 #include "platform/geometry.h"
 #include "platform/handles.h"
 #include "platform/message_numbers.h"
@@ -146,8 +147,6 @@ void setQueueLimit(size_t messages);
 
 using TimerProcedure = Callback<void(Window window, unsigned message, unsigned id, uint32_t ticks)>;
 
-// Milliseconds since the machine began, in 32 bits that wrap around.
-uint32_t GetTickCount();
 // Starts or restarts the timer `id` of a window and answers the id. Without a window the id is ignored and a
 // new one answered. The procedure, if any, runs from DispatchMessage instead of the window's. 0: stale
 // window.

@@ -40,14 +40,13 @@ struct WindowClass {
     Module module; // the class goes with it; none: a class of the system
     Icon icon;
     Cursor cursor;
-    Brush background;  // a number from 1 to 31 is a system colour + 1
-    uint16_t menu = 0; // resource id of the menu that windows get when they bring none
+    Brush background; // a number from 1 to 31 is a system colour + 1
 };
 
 constexpr uint16_t DIALOG_CLASS = 32770; // the atom of dialogs
 
-// The class's atom; 0 when the name is taken. `atom` is for classes with a fixed one.
-uint16_t RegisterClass(const WindowClass &windowClass, uint16_t atom = 0);
+// The class's atom; 0 when the name is taken. The name "#32770" gives that very atom.
+uint16_t RegisterClass(const WindowClass &windowClass);
 std::string GetClassName(Window window); // as registered
 
 MessageValue GetClassLong(Window window, int offset);
