@@ -12,7 +12,7 @@ endfunction()
 # qv_library(target FILE_NAME libraries...): a shared library of all sources below the current folder.
 function(qv_library target file_name)
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp)
-    list(FILTER sources EXCLUDE REGEX "_test\\.cpp$|_main\\.cpp$")
+    list(FILTER sources EXCLUDE REGEX "_test\\.cpp$|_main\\.cpp$|/generate/")
     add_library(${target} SHARED ${sources})
     set_target_properties(${target} PROPERTIES OUTPUT_NAME ${file_name} PREFIX "")
     target_link_libraries(${target} PUBLIC ${ARGN} Threads::Threads)

@@ -16,11 +16,12 @@ namespace compiler {
 
 class Arena {
 public:
-    template<class T, class... Arguments>
-    T *make(Arguments &&...arguments) {
-        static_assert(std::is_trivially_destructible_v<T>,
-                      "an arena forgets its objects without destroying them");
-        return new (allocate(sizeof(T), alignof(T))) T{std::forward<Arguments>(arguments)...};
+    template<class T>
+    T *make() {
+        static_assert(std::is_trivially_destructible_v<T>, "what an arena forgets is never destroyed");
+        T *object = new (allocate(sizeof(T), alignof(T))) T{};
+        if constexpr (requires { T::KIND; }) object->kind = T::KIND; // nodes of the syntax tree
+        return object;
     }
 
     void *allocate(size_t size, size_t alignment) {

@@ -23,6 +23,7 @@
 
 #include "compiler/arena.h"
 #include "compiler/compiler.h"
+#include "data/tokens.h"
 
 #include <cstdint>
 #include <string>
@@ -30,18 +31,14 @@
 
 namespace compiler {
 
-using Token = uint16_t;
+using data::Token;
 
 enum class NodeKind : uint8_t {
     // Statements.
     StatementNode,
     ContainerCommand,
     PopStatement,
-    AskStatement,
-    GetStatement,
     SendStatement,
-    ForwardStatement,
-    ClearStatement,
     SelectStatement,
     InsertGraphicStatement,
     DrawStatement,
@@ -101,7 +98,7 @@ struct Name {
 struct SyntaxNode {
     NodeKind kind{};      // set by Arena::make
     bool hasSpan = false; // without it the place is unknown and `span` is empty
-    Token token = 0;
+    Token token{};
     Span span;
 };
 
@@ -218,6 +215,7 @@ struct BinaryExpr : ExpressionNode {
     BinaryExpr *inner = nullptr; // the side that was written on the left, when it is an operator too
     BinaryExpr *outer = nullptr; // the operator whose `inner` this is
     ComparisonMode mode = ComparisonMode::NONE;
+    bool isExchanged = false; // written the other way round
 };
 
 // Containers. `isTarget` is settled after parsing.
@@ -270,18 +268,21 @@ struct ArrayElementRef : ContainerExpr {
     ExpressionNode *indices = nullptr;
 };
 
-// A value of a keyword set.
+// A value of a keyword set, by the set's runtime type code (128 and up).
 struct KeywordConstant : ExpressionNode {
     static constexpr auto KIND = NodeKind::KeywordConstant;
-    uint16_t set = 0;
-    uint16_t value = 0;
+    // A set that is none: an omitted part. It is 0 where a number is wanted, a null pointer for a raw text,
+    // and the null value, without any conversion, for everything else.
+    static constexpr uint16_t OMITTED = 1;
+    uint16_t set = OMITTED;
+    uint16_t value = 1;
 };
 
 enum class LiteralKind : uint8_t {
     STRING = 0, // the span covers the text with its quotes
     NUMBER = 2, // the span covers its digits
     LONG = 3,   // `value`
-    NAME = 4,   // the span covers the text itself
+    WORD = 4,   // the span covers the text itself
     POINT = 5,  // `value`: x in the low half, y in the high half
 };
 
@@ -291,17 +292,19 @@ struct LiteralConstant : ExpressionNode {
     int32_t value = 0;
 };
 
-// `pi`, `cr`, `red`; a negative number is a key code (`keyTab` is -9). An omitted part is NULL_CONSTANT.
+// `pi` 2, `cr` 4, `red` 12, `null` 1 (constants of data/scanner-words.tsv); a negative number is a key code
+// (`keyTab` is -9).
 struct NamedConstant : ExpressionNode {
     static constexpr auto KIND = NodeKind::NamedConstant;
-    static constexpr int16_t NULL_CONSTANT = 1;
-    int16_t number = NULL_CONSTANT;
+    int16_t number = 0;
 };
 
 // -----------------------------------------------------------------------------------------------------
 // Statements
 
-// A plain command: its token selects the routine (keywords of data/catalogue.tsv).
+// A command: its token selects the routine (keywords of data/catalogue.tsv). Some have no routine or need
+// more than its call: TOK_GET, TOK_ASK, TOK_ASKPASSWORD, TOK_GO, TOK_RESET, TOK_CLEAR and the plain forms of
+// `forward` (TOK_FORWARDSHAREDSCRIPT, to parent TOK_FORWARDHDLER, to system TOK_FORWARDSYSTEM).
 struct StatementNode : SyntaxNode {
     static constexpr auto KIND = NodeKind::StatementNode;
     StatementNode *next = nullptr;
@@ -328,14 +331,6 @@ struct PopStatement : StatementNode {
     ExpressionNode *destination = nullptr;
 };
 
-struct AskStatement : StatementNode {
-    static constexpr auto KIND = NodeKind::AskStatement;
-};
-
-struct GetStatement : StatementNode {
-    static constexpr auto KIND = NodeKind::GetStatement;
-};
-
 // TOK_SEND, TOK_SENDBEFORE, TOK_SENDAFTER, TOK_SENDSYSTEM, and TOK_FORWARD for `forward` with a message. The
 // operands are the message's arguments.
 struct SendStatement : StatementNode {
@@ -344,15 +339,6 @@ struct SendStatement : StatementNode {
     ExpressionNode *computedMessage = nullptr; // null: named
     ExpressionNode *receiver = nullptr;        // after `to`; null when none is written
     ExpressionNode *viewer = nullptr;          // after `in`; null when none is written
-};
-
-// TOK_FORWARDSHAREDSCRIPT (plain `forward`), TOK_FORWARDHDLER (to parent), TOK_FORWARDSYSTEM
-struct ForwardStatement : StatementNode {
-    static constexpr auto KIND = NodeKind::ForwardStatement;
-};
-
-struct ClearStatement : StatementNode {
-    static constexpr auto KIND = NodeKind::ClearStatement;
 };
 
 // TOK_SELECTALL, TOK_SELECTTYPE, TOK_SELECTNET, TOK_SELECTOBJECTS
@@ -537,10 +523,8 @@ public:
     virtual void take(HandlerNode &handler, Arena &arena) = 0;
 };
 
-// The tree as text, two blanks a level, for `velaxis tree`.
+// The tree as text, two blanks a level, for `velaxis tree`. A chain of operators stands on one level, in the
+// order in which it is computed.
 std::string treeText(const HandlerNode &handler, std::string_view scriptText);
-
-// The expression with each operator and reference in brackets: ((2 * 3) + 4).
-std::string groupingText(const ExpressionNode &expression, std::string_view scriptText);
 
 } // namespace compiler

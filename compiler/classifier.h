@@ -1,0 +1,44 @@
+// The token classifier: what a scanned word is for the parser.
+//
+// "of", "or", "text", "black" and most keywords have several roles. The parser's states settle each: a word
+// is the token that could come next, else a name or a value. A few words are settled by what follows them.
+#pragma once
+
+#include "compiler/scanner.h"
+
+namespace compiler {
+
+// What the parser keeps of each token and each part of the grammar that it has read.
+struct Symbol {
+    Span span;
+    int number = 0;       // of a property, function, class, constant ...
+    uint32_t hash = 0;    // of a word
+    void *node = nullptr; // of the tree, or the last one of a list (tree_builder.cpp); null for an empty part
+};
+
+class Classifier {
+public:
+    // Starts with the token for the kind of text: COMPILE_SCRIPT, COMPILE_STATEMENTS or COMPILE_EXPRESSION.
+    Classifier(Scanner &scanner, const StateStack &states, int textKind)
+        : scanner(scanner), states(states),
+          start(data::Token(int(data::Token::TOK_SCRIPTTEXT) + textKind - 1)) {}
+
+    // The next token; fills the symbol.
+    data::Token next(Symbol &symbol);
+
+private:
+    data::Token end();
+    data::Token word(const ScannerToken &word, Symbol &symbol);
+    data::Token settleByNext(const ScannerToken &word, Symbol &symbol);
+    data::Token is(Symbol &symbol);
+    data::Token name(Symbol &symbol);
+    bool namesFollow(bool isClass);
+    void nameNext(std::initializer_list<data::Token> exceptions);
+
+    Scanner &scanner;
+    const StateStack &states;
+    data::Token start;
+    bool ended = false;
+};
+
+} // namespace compiler

@@ -1,0 +1,73 @@
+// The scanner: script text to words, numbers, texts and signs.
+//
+// It skips blanks, comments and continued line ends, and looks each word up. What a word means can depend on
+// what the parser could take next, so the scanner asks the parser's states; only while the classifier reads
+// ahead it must not, because the parser has not seen the tokens before that point.
+#pragma once
+
+#include "compiler/failure.h"
+#include "compiler/state_stack.h"
+#include "compiler/table_types.h"
+
+#include <string>
+
+namespace compiler {
+
+struct ScannerToken {
+    enum Kind : uint8_t { END, LINE_END, TEXT, NUMBER, WORD }; // operators are words
+    Kind kind = END;
+    Span span;
+    uint32_t hash = 0;                // of a word in lower case
+    const Meaning *meaning = nullptr; // null: a plain name
+
+    bool isName() const { return kind == WORD && !meaning; }
+    bool is(data::Token keyword) const {
+        return kind == WORD && meaning && meaning->table == data::WordTable::keywords &&
+               meaning->number == int(keyword);
+    }
+};
+
+class Scanner {
+public:
+    // The text must end with its string's NUL and stay where it is.
+    Scanner(const std::string &text, const StateStack &states);
+
+    ScannerToken next();
+    // Reads a token beyond the one that the parser waits for.
+    ScannerToken readAhead();
+    // Gives a token back; the last one comes first.
+    void putBack(const ScannerToken &token);
+
+    // The next word is a name, whatever else it could mean.
+    void nameFollows() { forced = 1; }
+
+    // True when no word and no text comes next. Spares the classifier most of its reading ahead.
+    bool signFollows();
+
+    // Every meaning of a word of the language, for names that are looked up later.
+    static const Meaning *meaningOf(std::string_view word, data::WordTable table);
+
+private:
+    using Character = unsigned char;
+
+    ScannerToken scan();
+    ScannerToken finish(ScannerToken::Kind kind, const Character *start);
+    bool scanWord(ScannerToken &token, bool isName);
+    bool canMean(const Meaning &meaning) const;
+    ScannerToken scanText();
+    ScannerToken scanNumber();
+    ScannerToken scanOperator();
+    void skipBlanks();
+    void skipComment();
+    Span spanFrom(const Character *start, const Character *end) const;
+
+    const Character *begin;
+    const Character *at;
+    const StateStack &states;
+    std::array<ScannerToken, 4> waiting;
+    size_t waitingCount = 0;
+    int forced = 0; // 1: the next token; 2: while it is scanned
+    bool ahead = false;
+};
+
+} // namespace compiler
