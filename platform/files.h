@@ -25,9 +25,9 @@ using File = int; // 0 to 2 are the host's standard streams
 inline constexpr File noFile = -1;
 
 // Error codes of all calls here. 0 is none.
-inline constexpr int fileNotFound = 2, pathNotFound = 3, tooManyFiles = 4, accessDenied = 5, noSuchDrive = 15,
-                     noMoreFiles = 18, writeProtected = 19, writeFault = 29, sharingViolation = 32,
-                     diskFull = 39;
+inline constexpr int fileNotFound = 2, pathNotFound = 3, tooManyFiles = 4, accessDenied = 5, badFile = 6,
+                     noSuchDrive = 15, writeProtected = 19, badSeek = 25, writeFault = 29,
+                     sharingViolation = 32, diskFull = 39;
 
 inline constexpr unsigned OF_READ = 0, OF_WRITE = 1, OF_READWRITE = 2, OF_SHARE_COMPAT = 0,
                           OF_SHARE_EXCLUSIVE = 0x10, OF_SHARE_DENY_WRITE = 0x20, OF_SHARE_DENY_READ = 0x30,
@@ -65,6 +65,7 @@ bool ReplaceFile(std::string_view from, std::string_view to);
 
 // Finds a new name and makes the file, empty; a number other than 0 only forms the name. Drive 0: the drive
 // of temporary files.
+// Empty: it cannot be made.
 std::string GetTempFileName(char drive, std::string_view prefix, unsigned number = 0);
 std::string GetWindowsDirectory(); // of the ini files; no backslash at the end but at a root
 std::string GetSystemDirectory();
@@ -86,6 +87,7 @@ struct FoundFile {
 };
 // Files that fit the pattern in the last part of the name, by the byte order of their names. Hidden files and
 // directories only when asked for by `attributes`.
+// . and .. are left out.
 std::vector<FoundFile> findFiles(std::string_view pattern, unsigned attributes = 0);
 std::optional<FoundFile> fileFacts(std::string_view name);
 int setAttributes(std::string_view name, unsigned attributes);

@@ -90,6 +90,7 @@ struct Machine::Inside {
     Host *host = nullptr;
     int exitCode = 0; // of the program that run() started
     uint64_t lastHostTurn = 0;
+    uint64_t turns = 1; // of message loops: whenever a task looks for something new
 
     TaskRecord &enter(std::unique_ptr<TaskRecord> record);
     std::unique_ptr<TaskRecord> finish(TaskRecord &me); // in its own thread

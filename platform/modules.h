@@ -141,6 +141,10 @@ public:
     ModuleRegistration *next = nullptr;
 };
 
+std::string programFolder(); // the host folder in which the running program and its libraries lie
+// Where libraries and programs are looked for, canonical: that folder, then those listed in QV40.INI.
+std::vector<std::string> libraryFolders();
+
 Module GetModuleHandle(std::string_view name); // 0 unless it is loaded
 std::string GetModuleFileName(Module module);  // full path in canonical spelling
 int GetModuleUsage(Module module);             // tasks and libraries that hold it

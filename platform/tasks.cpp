@@ -135,6 +135,7 @@ void runOne(Machine::Inside &inside, TaskRecord &me) {
 bool wait(const Condition &ready, std::optional<uint64_t> until, bool forMessage) {
     TaskRecord &me = *currentRecord;
     auto &inside = Machine::Inside::of(me.machine);
+    ++inside.turns;
     for (;;) {
         if (!me.sent.empty()) {
             runOne(inside, me);

@@ -1,0 +1,156 @@
+#include "platform/file_system.h"
+#include "platform/machine.h"
+#include "platform/text.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdio>
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace platform {
+namespace {
+
+std::optional<FoundFile> factsOf(const std::string &host, std::string name) {
+    struct stat facts;
+    if (stat(host.c_str(), &facts)) return std::nullopt;
+    const bool directory = S_ISDIR(facts.st_mode);
+    const bool readOnly = !(facts.st_mode & 0222) || access(host.c_str(), W_OK);
+    FoundFile file{std::move(name), directory ? 0 : static_cast<uint64_t>(facts.st_size),
+                   packDate(fromHostTime(facts.st_mtime)), directory ? directoryFile : archiveFile};
+    if (readOnly && !directory) file.attributes |= readOnlyFile;
+    if (host[host.rfind('/') + 1] == '.') file.attributes |= hiddenFile;
+    return file;
+}
+
+std::string_view lastPart(std::string_view path) {
+    return path.substr(path.find_last_of("\\/:") + 1); // all of it when there is none
+}
+
+// Hidden and system files and directories appear only when they are asked for.
+bool isWanted(const FoundFile &file, unsigned attributes) {
+    return !(file.attributes & (hiddenFile | systemFile | directoryFile) & ~attributes);
+}
+
+// Answers 0 when the existing file or directory may be removed or renamed.
+int mayRemove(const Place &place) {
+    if (place.error) return place.error;
+    if (!place.exists) return fileNotFound;
+    if (const int refused = mayChange(place)) return refused;
+    return isHeldOpen(place) ? sharingViolation : 0;
+}
+
+} // namespace
+
+bool matchesPattern(std::string_view name, std::string_view pattern) {
+    if (pattern == "*.*") return true; // also a name without a dot
+    if (pattern.empty()) return name.empty();
+    if (pattern[0] == '*') {
+        for (size_t skipped = 0; skipped <= name.size(); ++skipped)
+            if (matchesPattern(name.substr(skipped), pattern.substr(1))) return true;
+        return false;
+    }
+    // At the end of a name or of its first part, ? also stands for nothing.
+    if (pattern[0] == '?' && (name.empty() || name[0] == '.')) return matchesPattern(name, pattern.substr(1));
+    return !name.empty() && (pattern[0] == '?' || lstrcmpi(name.substr(0, 1), pattern.substr(0, 1)) == 0) &&
+           matchesPattern(name.substr(1), pattern.substr(1));
+}
+
+std::vector<FoundFile> findFiles(std::string_view pattern, unsigned attributes) {
+    std::vector<FoundFile> found;
+    const std::string_view last = lastPart(pattern);
+    if (last.find_first_of("*?") == std::string_view::npos) {
+        if (const auto file = fileFacts(pattern); file && isWanted(*file, attributes)) found.push_back(*file);
+        return found;
+    }
+    const Place folder = locate(std::string(pattern.substr(0, pattern.size() - last.size())) + '.');
+    if (folder.error || !folder.exists) return fileError(folder.error ? folder.error : pathNotFound), found;
+    for (const auto &[name, host] : listFolder(folder.host))
+        if (matchesPattern(name, last))
+            if (auto file = factsOf(folder.host + '/' + host, name); file && isWanted(*file, attributes))
+                found.push_back(std::move(*file));
+    if (found.empty()) fileError(fileNotFound);
+    return found;
+}
+
+std::optional<FoundFile> fileFacts(std::string_view name) {
+    const Place place = locate(name);
+    auto file = place.exists ? factsOf(place.host, std::string(lastPart(place.path))) : std::nullopt;
+    if (!file) fileError(place.error ? place.error : fileNotFound);
+    return file;
+}
+
+int setAttributes(std::string_view name, unsigned attributes) {
+    const Place place = locate(name);
+    struct stat facts;
+    if (place.error || !place.exists) return fileError(place.error ? place.error : fileNotFound);
+    if (const int refused = mayChange(place)) return fileError(refused);
+    if (stat(place.host.c_str(), &facts)) return fileErrorOfHost();
+    // Only the first bit can be set; the others follow from the kind of the file and from its name.
+    const mode_t mode = attributes & readOnlyFile ? facts.st_mode & ~0222 : facts.st_mode | 0200;
+    return chmod(place.host.c_str(), mode & 07777) ? fileErrorOfHost() : 0;
+}
+
+int renameFile(std::string_view fromName, std::string_view toName) {
+    const Place from = locate(fromName), to = locate(toName);
+    if (const int refused = mayRemove(from)) return fileError(refused);
+    if (to.error) return fileError(to.error);
+    if (to.exists) return fileError(accessDenied);
+    if (const int refused = mayChange(to)) return fileError(refused);
+    return rename(from.host.c_str(), to.host.c_str()) ? fileErrorOfHost() : 0;
+}
+
+int deleteFile(std::string_view name) {
+    const Place place = locate(name);
+    if (const int refused = mayRemove(place)) return fileError(refused);
+    const auto facts = factsOf(place.host, "");
+    if (facts && facts->attributes & (readOnlyFile | directoryFile)) return fileError(accessDenied);
+    return unlink(place.host.c_str()) ? fileErrorOfHost() : 0;
+}
+
+int makeDirectory(std::string_view name) {
+    const Place place = locate(name);
+    if (place.error) return fileError(place.error);
+    if (const int refused = mayChange(place)) return fileError(refused);
+    return mkdir(place.host.c_str(), 0777) ? fileErrorOfHost() : 0;
+}
+
+int removeDirectory(std::string_view name) {
+    const Place place = locate(name);
+    if (place.error || !place.exists) return fileError(pathNotFound);
+    if (const int refused = mayChange(place)) return fileError(refused);
+    return rmdir(place.host.c_str()) ? fileErrorOfHost() : 0;
+}
+
+std::string GetTempFileName(char letter, std::string_view prefix, unsigned number) {
+    std::string folder = fromHostPath(shared<FileSystem>().temporary());
+    if (letter && AnsiUpper(static_cast<unsigned char>(letter)) != static_cast<unsigned char>(folder[0]))
+        folder = currentDirectory(letter);
+    if (!folder.ends_with('\\')) folder += '\\';
+    const auto name = [&](unsigned n) {
+        char digits[9];
+        std::snprintf(digits, sizeof digits, "%04X", n & 0xFFFF);
+        return folder + '~' + AnsiUpper(prefix.substr(0, 3)) + digits + ".TMP";
+    };
+    if (number) return name(number);
+    // Other machines may look for a name at the same time, so making the file decides.
+    for (unsigned tries = 0, start = static_cast<unsigned>(getpid()) * 257; tries < 0x10000; ++tries) {
+        const Place place = locate(name(start + tries));
+        if (place.error || mayChange(place)) break;
+        if (place.exists) continue;
+        const int descriptor = open(place.host.c_str(), O_CREAT | O_EXCL | O_RDWR | O_CLOEXEC, 0600);
+        if (descriptor >= 0) {
+            close(descriptor);
+            return place.path;
+        }
+        if (errno != EEXIST) {
+            fileErrorOfHost();
+            break;
+        }
+    }
+    return "";
+}
+
+} // namespace platform

@@ -1,0 +1,417 @@
+#include "platform/files.h"
+
+#include "platform/file_system.h"
+#include "platform/handle_table.h"
+#include "platform/machine.h"
+#include "platform/machine_inside.h"
+#include "platform/modules.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdio>
+
+#include <fcntl.h>
+#include <sys/mman.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace platform {
+namespace {
+
+// What an open file does and what it forbids others to do. Between host processes each of the four is a
+// shared lock on one byte far behind the end of any file.
+struct Claim {
+    bool reads, writes, deniesReading, deniesWriting;
+
+    bool collidesWith(const Claim &other) const {
+        return (reads && other.deniesReading) || (writes && other.deniesWriting) ||
+               (deniesReading && other.reads) || (deniesWriting && other.writes);
+    }
+};
+constexpr off_t claimBytes = off_t{1} << 62;
+
+Claim claimOf(unsigned mode) {
+    const unsigned access = mode & 3, share = mode & 0x70;
+    return {access != OF_WRITE, access != OF_READ, share == OF_SHARE_EXCLUSIVE || share == OF_SHARE_DENY_READ,
+            share == OF_SHARE_EXCLUSIVE || share == OF_SHARE_DENY_WRITE};
+}
+
+struct OpenedFile {
+    OpenedFile(int open, std::string name, Claim claimed)
+        : descriptor(open), path(std::move(name)), claim(claimed) {}
+    OpenedFile(const OpenedFile &) = delete;
+    ~OpenedFile() { close(descriptor); }
+
+    const int descriptor;
+    const std::string path;
+    const Claim claim;
+    dev_t device = 0;
+    ino_t number = 0;
+    bool isNew = false;   // its name may not be on the disk yet
+    bool changed = false; // since it was opened or dated
+};
+
+struct OpenFiles {
+    HandleTable<OpenedFile> table{5}; // the numbers below belong to the host's streams
+};
+
+struct TaskErrors {
+    int last = 0;
+};
+
+OpenedFile *find(File file) {
+    OpenedFile *opened =
+        file > 0 && file <= 0xFFFF ? shared<OpenFiles>().table.find(static_cast<uint16_t>(file)) : nullptr;
+    if (!opened) fileError(badFile);
+    return opened;
+}
+
+File add(std::unique_ptr<OpenedFile> opened) {
+    const uint16_t number = shared<OpenFiles>().table.add(std::move(opened));
+    return number ? number : (fileError(tooManyFiles), noFile);
+}
+
+bool lock(int descriptor, int command, off_t byte, off_t count, short type, bool &taken) {
+    struct flock lock {};
+    lock.l_type = type;
+    lock.l_whence = SEEK_SET;
+    lock.l_start = claimBytes + byte;
+    lock.l_len = count;
+    if (fcntl(descriptor, command, &lock)) return false; // this host knows no such locks
+    taken = command == F_OFD_GETLK && lock.l_type != F_UNLCK;
+    return true;
+}
+
+// False: another task or process forbids it, or does what we forbid.
+bool claim(const OpenedFile &opened) {
+    bool collides = false;
+    shared<OpenFiles>().table.forEach([&](uint16_t, const OpenedFile &other) {
+        if (other.device == opened.device && other.number == opened.number)
+            collides |= opened.claim.collidesWith(other.claim);
+    });
+    const Claim &mine = opened.claim;
+    const bool own[] = {mine.reads, mine.writes, mine.deniesReading, mine.deniesWriting};
+    const bool opposed[] = {mine.deniesReading, mine.deniesWriting, mine.reads, mine.writes};
+    for (int i = 0; i < 4; ++i)
+        if (bool taken; own[i]) lock(opened.descriptor, F_OFD_SETLK, i, 1, F_RDLCK, taken);
+    for (int i = 0; i < 4; ++i)
+        if (bool taken; opposed[i] && lock(opened.descriptor, F_OFD_GETLK, i, 1, F_WRLCK, taken))
+            collides |= taken;
+    return !collides;
+}
+
+std::vector<std::string> searchFolders() {
+    std::vector<std::string> folders = libraryFolders();
+    folders.insert(folders.begin(), GetWindowsDirectory());
+    return folders;
+}
+
+File open(const Place &place, unsigned mode) {
+    const bool create = mode & OF_CREATE;
+    const bool write = create || (mode & 3) != OF_READ;
+    if (place.error || (!place.exists && !create))
+        return fileError(place.error ? place.error : fileNotFound), noFile;
+    if (const int refused = write ? mayChange(place) : 0) return fileError(refused), noFile;
+
+    // Not blocking: the name may be that of a pipe. Locks need a file that is open for reading, too.
+    const int flags =
+        O_CLOEXEC | O_NOCTTY | O_NONBLOCK | (write ? O_RDWR : O_RDONLY) | (create ? O_CREAT : 0);
+    int descriptor = ::open(place.host.c_str(), flags, 0666);
+    if (descriptor < 0 && errno == EACCES && (mode & 3) == OF_WRITE)
+        descriptor = ::open(place.host.c_str(), (flags & ~O_ACCMODE) | O_WRONLY, 0666);
+    if (descriptor < 0) return fileErrorOfHost(), noFile;
+
+    auto opened =
+        std::make_unique<OpenedFile>(descriptor, place.path, claimOf(create ? mode | OF_READWRITE : mode));
+    struct stat facts;
+    // The user root may write everything; a file that nobody may write is read-only all the same.
+    if (fstat(descriptor, &facts) || !S_ISREG(facts.st_mode) || (write && !(facts.st_mode & 0222)))
+        return fileError(accessDenied), noFile;
+    opened->device = facts.st_dev;
+    opened->number = facts.st_ino;
+    opened->isNew = !place.exists;
+    if (!claim(*opened)) return fileError(sharingViolation), noFile;
+    const File file = add(std::move(opened));
+    if (file != noFile && create && facts.st_size && !SetFileLength(file, 0)) return _lclose(file), noFile;
+    return file;
+}
+
+// Files carry the machine's date, not the host's, when the two differ.
+void stamp(OpenedFile &opened) {
+    if (!std::exchange(opened.changed, false) || !Machine::Inside::here().clock.manual) return;
+    const timespec now = {toHostTime(dateNow()), 0};
+    const timespec times[] = {now, now};
+    futimens(opened.descriptor, times);
+}
+
+int64_t write(OpenedFile &opened, uint64_t position, const void *buffer, size_t length) {
+    const auto allowed =
+        shared<WriteGuard>().allow({WriteStep::write, opened.path, position, length}, opened.descriptor);
+    if (!allowed) return -1;
+    size_t done = 0;
+    while (done < *allowed) {
+        const ssize_t n = pwrite(opened.descriptor, static_cast<const char *>(buffer) + done, *allowed - done,
+                                 position + done);
+        if (n < 0 && errno == EINTR) continue;
+        if (n < 0 && fileErrorOfHost() != diskFull) return -1;
+        if (n <= 0) break;
+        done += n;
+    }
+    if (done < length) fileError(diskFull);
+    opened.changed = true;
+    return static_cast<int64_t>(done);
+}
+
+} // namespace
+
+int fileError(int code) {
+    return own<TaskErrors>().last = code;
+}
+
+int fileErrorOfHost() {
+    switch (errno) {
+    case ENOENT: return fileError(fileNotFound);
+    case ENOTDIR:
+    case ENAMETOOLONG:
+    case ELOOP: return fileError(pathNotFound);
+    case EMFILE:
+    case ENFILE: return fileError(tooManyFiles);
+    case EROFS: return fileError(writeProtected);
+    case ETXTBSY:
+    case EBUSY: return fileError(sharingViolation);
+    case ENOSPC:
+    case EDQUOT:
+    case EFBIG: return fileError(diskFull);
+    case EIO: return fileError(writeFault);
+    default: return fileError(accessDenied);
+    }
+}
+
+int lastFileError() {
+    return own<TaskErrors>().last;
+}
+
+int mayChange(const Place &place) {
+    if (shared<WriteGuard>().ended()) return writeFault;
+    return place.drive->readOnly ? writeProtected : 0;
+}
+
+bool isHeldOpen(const Place &place) {
+    const int descriptor = ::open(place.host.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK | O_NOCTTY);
+    if (descriptor < 0) return false;
+    struct stat facts;
+    bool held = false;
+    if (fstat(descriptor, &facts) == 0)
+        shared<OpenFiles>().table.forEach([&](uint16_t, const OpenedFile &other) {
+            held |= other.device == facts.st_dev && other.number == facts.st_ino;
+        });
+    bool taken = false;
+    if (!held) held = lock(descriptor, F_OFD_GETLK, 0, 4, F_WRLCK, taken) && taken;
+    close(descriptor);
+    return held;
+}
+
+File OpenFile(std::string_view name, OpenFileRecord &record, unsigned mode) {
+    const std::string wanted(mode & OF_REOPEN ? std::string_view(record.path) : name);
+    Place place = locate(wanted);
+    if (mode & OF_SEARCH && !place.exists && wanted.find_first_of("\\/:") == std::string::npos)
+        for (const std::string &folder : searchFolders())
+            if (Place other = locate(folder + '\\' + wanted); other.exists) {
+                place = std::move(other);
+                break;
+            }
+
+    record = {};
+    record.path = place.path;
+    record.fixedDisk = place.drive && place.drive->kind == DriveKind::fixed;
+    const auto failed = [&](int code) {
+        record.error = fileError(code);
+        return noFile;
+    };
+    if (mode & OF_PARSE) return place.drive && place.valid ? 0 : failed(place.error);
+    if (mode & OF_DELETE) {
+        const int error = deleteFile(place.path);
+        return error ? failed(error) : 0;
+    }
+    const File file = open(place, mode);
+    if (file == noFile) return failed(lastFileError());
+    record.modified = fileDate(file).value_or(PackedDate());
+    if (!(mode & OF_EXIST)) return file;
+    _lclose(file);
+    return 0;
+}
+
+File _lopen(std::string_view name, unsigned mode) {
+    return open(locate(name), mode & 0x73);
+}
+
+File _lcreat(std::string_view name, unsigned attributes) {
+    const File file = open(locate(name), OF_CREATE | OF_READWRITE);
+    if (file != noFile && attributes & readOnlyFile) setAttributes(name, attributes);
+    return file;
+}
+
+File openBytes(std::span<const std::byte> bytes) {
+    const int descriptor = memfd_create("resource", MFD_CLOEXEC);
+    if (descriptor < 0) return fileErrorOfHost(), noFile;
+    auto opened = std::make_unique<OpenedFile>(descriptor, "", claimOf(OF_READ));
+    if (pwrite(descriptor, bytes.data(), bytes.size(), 0) != static_cast<ssize_t>(bytes.size()))
+        return fileErrorOfHost(), noFile;
+    return add(std::move(opened));
+}
+
+File _lclose(File file) {
+    OpenedFile *opened = find(file);
+    if (!opened) return noFile;
+    stamp(*opened);
+    shared<OpenFiles>().table.remove(static_cast<uint16_t>(file));
+    return 0;
+}
+
+int64_t ReadAt(File file, uint64_t position, void *buffer, size_t length) {
+    const OpenedFile *opened = find(file);
+    if (!opened) return -1;
+    size_t done = 0;
+    while (done < length) {
+        const ssize_t n =
+            pread(opened->descriptor, static_cast<char *>(buffer) + done, length - done, position + done);
+        if (n < 0 && errno == EINTR) continue;
+        if (n < 0) return fileErrorOfHost(), -1;
+        if (n == 0) break;
+        done += n;
+    }
+    return static_cast<int64_t>(done);
+}
+
+int64_t WriteAt(File file, uint64_t position, const void *buffer, size_t length) {
+    OpenedFile *opened = find(file);
+    if (!opened) return -1;
+    if (!opened->claim.writes) return fileError(accessDenied), -1;
+    return write(*opened, position, buffer, length);
+}
+
+int64_t _lread(File file, void *buffer, size_t length) {
+    if (file == STDIN_FILENO) return ::read(file, buffer, length);
+    const OpenedFile *opened = find(file);
+    if (!opened) return -1;
+    const off_t position = lseek(opened->descriptor, 0, SEEK_CUR);
+    const int64_t done = ReadAt(file, position, buffer, length);
+    if (done > 0) lseek(opened->descriptor, done, SEEK_CUR);
+    return done;
+}
+
+int64_t _lwrite(File file, const void *buffer, size_t length) {
+    if (file == STDOUT_FILENO || file == STDERR_FILENO)
+        return static_cast<int64_t>(fwrite(buffer, 1, length, file == STDOUT_FILENO ? stdout : stderr));
+    const OpenedFile *opened = find(file);
+    if (!opened) return -1;
+    const off_t position = lseek(opened->descriptor, 0, SEEK_CUR);
+    if (length == 0) return SetFileLength(file, position) ? 0 : -1;
+    const int64_t done = WriteAt(file, position, buffer, length);
+    if (done > 0) lseek(opened->descriptor, done, SEEK_CUR);
+    return done;
+}
+
+int64_t _llseek(File file, int64_t offset, int from) {
+    const OpenedFile *opened = find(file);
+    if (!opened) return -1;
+    const int64_t base = from == 0   ? 0
+                         : from == 1 ? lseek(opened->descriptor, 0, SEEK_CUR)
+                                     : FileLength(file);
+    int64_t position;
+    if (__builtin_add_overflow(base, offset, &position) || position < 0 || position > 0x7FFFFFFF)
+        return fileError(badSeek), -1;
+    return lseek(opened->descriptor, position, SEEK_SET);
+}
+
+int64_t FileLength(File file) {
+    const OpenedFile *opened = find(file);
+    struct stat facts;
+    return opened && fstat(opened->descriptor, &facts) == 0 ? facts.st_size : -1;
+}
+
+bool SetFileLength(File file, uint64_t length) {
+    OpenedFile *opened = find(file);
+    if (!opened) return false;
+    if (!opened->claim.writes) return fileError(accessDenied), false;
+    if (!shared<WriteGuard>().allow({WriteStep::setLength, opened->path, 0, length}, opened->descriptor))
+        return false;
+    if (ftruncate(opened->descriptor, static_cast<off_t>(length))) return fileErrorOfHost(), false;
+    opened->changed = true;
+    return true;
+}
+
+namespace {
+
+// Makes names lasting: those of new and of replaced files.
+bool flushFolderOf(const std::string &host) {
+    const int folder =
+        ::open(host.substr(0, host.rfind('/') + 1).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (folder < 0) return false;
+    const bool done = fsync(folder) == 0 || errno == EINVAL; // some hosts cannot, and need not
+    close(folder);
+    return done;
+}
+
+bool flush(int descriptor, const std::string &path) {
+    WriteGuard &guard = shared<WriteGuard>();
+    if (!guard.allow({WriteStep::flush, path})) return false;
+    if (fsync(descriptor)) return fileErrorOfHost(), false;
+    guard.flushed(descriptor);
+    return true;
+}
+
+} // namespace
+
+bool FlushFile(File file) {
+    OpenedFile *opened = find(file);
+    if (!opened || !flush(opened->descriptor, opened->path)) return false;
+    if (opened->isNew && !flushFolderOf(hostPath(opened->path))) return fileErrorOfHost(), false;
+    opened->isNew = false;
+    return true;
+}
+
+bool ReplaceFile(std::string_view fromName, std::string_view toName) {
+    const Place from = locate(fromName), to = locate(toName);
+    if (from.error || !from.exists) return fileError(from.error ? from.error : fileNotFound), false;
+    if (to.error) return fileError(to.error), false;
+    if (const int refused = mayChange(to)) return fileError(refused), false;
+
+    // The new contents must be on the disk before the name leads to them.
+    const int descriptor = ::open(from.host.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
+    if (descriptor < 0) return fileErrorOfHost(), false;
+    struct stat old;
+    const bool replaces = to.exists && stat(to.host.c_str(), &old) == 0;
+    const bool readOnly = replaces && !(old.st_mode & 0222);
+    const bool lasting = !readOnly && flush(descriptor, from.path);
+    if (lasting && replaces) fchmod(descriptor, old.st_mode & 07777);
+    close(descriptor);
+    if (readOnly) return fileError(accessDenied), false;
+    if (!lasting || !shared<WriteGuard>().allow({WriteStep::replace, to.path})) return false;
+    if (rename(from.host.c_str(), to.host.c_str())) return fileErrorOfHost(), false;
+    return flushFolderOf(to.host) || (fileErrorOfHost(), false);
+}
+
+std::optional<PackedDate> fileDate(File file) {
+    OpenedFile *opened = find(file);
+    if (!opened) return std::nullopt;
+    stamp(*opened);
+    struct stat facts;
+    if (fstat(opened->descriptor, &facts)) return std::nullopt;
+    return packDate(fromHostTime(facts.st_mtime));
+}
+
+bool setFileDate(File file, PackedDate date) {
+    OpenedFile *opened = find(file);
+    if (!opened || shared<WriteGuard>().ended()) return false;
+    const timespec time = {toHostTime(unpackDate(date)), 0};
+    const timespec times[] = {time, time};
+    opened->changed = false;
+    return futimens(opened->descriptor, times) == 0 || (fileErrorOfHost(), false);
+}
+
+bool isCharacterDevice(File file) {
+    return file >= 0 && file <= 2 && isatty(file);
+}
+
+} // namespace platform
