@@ -140,7 +140,8 @@ uint32_t Arena::endWith(uint32_t size) const {
 }
 
 uint32_t Arena::endWithLonger(uint32_t record, uint32_t size) const {
-    return next(record - recordHead) ? endWith(size) : record - recordHead + blockSize(size);
+    if (!next(record - recordHead)) return record - recordHead + blockSize(size);
+    return record == principal ? tooFar : endWith(size);
 }
 
 void Arena::grow(uint32_t end, uint32_t longerRecord) {
@@ -158,6 +159,13 @@ uint32_t Arena::sizeOf(uint32_t record) const {
     if (record % 2 || record < principal || record >= end()) return 0;
     const uint32_t block = record - recordHead, behind = endOf(block);
     return used(block) && behind > record && behind <= end() ? behind - record : 0;
+}
+
+uint32_t Arena::usedEnd() const {
+    uint32_t end = firstBlock;
+    for (uint32_t block = firstBlock; block; block = next(block))
+        if (used(block)) end = endOf(block);
+    return end;
 }
 
 uint32_t Arena::freeBytes() const {

@@ -36,6 +36,8 @@ public:
 
     // Where the arena must end to take one more record, or a record that became longer; then grow and try
     // again.
+    // No end helps a principal record that has others behind it, since it never moves: that is `tooFar`.
+    static constexpr uint32_t tooFar = UINT32_MAX;
     uint32_t endWith(uint32_t size) const;
     uint32_t endWithLonger(uint32_t record, uint32_t size) const;
     void grow(uint32_t end, uint32_t longerRecord = 0);
@@ -47,6 +49,7 @@ public:
     uint32_t end() const { return start + word(sizeAt); }
     uint32_t records() const { return word(countAt) & 0x7FFF; }
     bool hasPrincipal() const { return word(countAt) & 0x8000; }
+    uint32_t usedEnd() const; // of the last record
     uint32_t freeBytes() const;
     uint32_t largestFree() const; // the largest record that fits without growing
 

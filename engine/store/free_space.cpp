@@ -18,6 +18,7 @@ uint32_t FreeSpace::take(uint64_t length) {
         if (extent->length >= length && (best == extents_.end() || extent->length <= best->length))
             best = extent;
     if (best == extents_.end()) return 0;
+    changed_ = true;
     const auto start = static_cast<uint32_t>(best->start);
     best->start += length;
     best->length -= length;
@@ -26,7 +27,8 @@ uint32_t FreeSpace::take(uint64_t length) {
 }
 
 void FreeSpace::giveBack(uint64_t start, uint64_t length) {
-    if (length == 0 || start >= top) return;
+    if (start == 0 || length == 0 || start >= top) return;
+    changed_ = true;
     uint64_t end = std::min(start + length, top);
     // All extents that touch the new one become one with it.
     const auto first =
@@ -40,11 +42,19 @@ void FreeSpace::giveBack(uint64_t start, uint64_t length) {
     extents_.insert(place, {start, end - start});
 }
 
-size_t FreeSpace::slotsWanted() const {
-    return std::min(extents_.size() + moreSpare - 1, mostSlots);
+bool FreeSpace::fits(size_t slots) const {
+    return slots == mostSlots || slots >= extents_.size() + fewestSpare;
 }
 
-std::vector<std::byte> FreeSpace::stored(size_t slots) const {
+bool FreeSpace::full() const {
+    return extents_.size() >= mostSlots;
+}
+
+size_t FreeSpace::slotsWanted() const {
+    return std::min(extents_.size() + moreSpare, mostSlots);
+}
+
+std::vector<std::byte> FreeSpace::stored(size_t slots) {
     std::vector<Extent> kept = extents_;
     if (kept.size() > slots) {
         std::nth_element(kept.begin(), kept.begin() + static_cast<ptrdiff_t>(slots), kept.end(),
@@ -53,6 +63,7 @@ std::vector<std::byte> FreeSpace::stored(size_t slots) const {
         std::sort(kept.begin(), kept.end(),
                   [](const Extent &a, const Extent &b) { return a.start < b.start; });
     }
+    changed_ = false;
     std::vector<std::byte> bytes(storedSize(slots));
     auto *list = reinterpret_cast<data::FreeList *>(bytes.data());
     list->count = static_cast<uint16_t>(kept.size());
@@ -80,6 +91,7 @@ bool FreeSpace::read(std::span<const std::byte> stored) {
     }
     if (end != top) return false;
     extents_ = std::move(extents);
+    changed_ = false;
     return true;
 }
 

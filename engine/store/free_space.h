@@ -24,7 +24,8 @@ public:
 
     // The start of the smallest extent that is long enough; 0 when there is none.
     uint32_t take(uint64_t length);
-    // Space that is free already stays free: a damaged file may give something back twice.
+    // Position 0 names nothing. Space that is free already stays free: a damaged file may give something back
+    // twice.
     void giveBack(uint64_t start, uint64_t length);
 
     // Everything from here on is free: the length of the file.
@@ -33,17 +34,21 @@ public:
 
     // ---- The stored list ----
 
-    // Slots that the list needs when it is written: a few more than extents, for those to come.
+    bool changed() const { return changed_; } // since it was read or stored
+    // Whether a list with so many slots still has some to spare, and how many a new one should have.
+    bool fits(size_t slots) const;
     size_t slotsWanted() const;
+    bool full() const; // no list could hold more
     static constexpr size_t storedSize(size_t slots) { return 4 + 8 * slots; }
     static constexpr size_t freshSlots = 10;
     // With more extents than slots the smallest ones are forgotten: that space is lost until the book is next
     // written as a whole.
-    std::vector<std::byte> stored(size_t slots) const;
+    std::vector<std::byte> stored(size_t slots);
     // False when it cannot be such a list.
     bool read(std::span<const std::byte> stored);
 
 private:
+    bool changed_ = false;
     std::vector<Extent> extents_; // the last one reaches the top, even when it is empty
 };
 

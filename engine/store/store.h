@@ -193,14 +193,16 @@ uint32_t hugeBlockSize(CallRecord &call, StoreFile file, uint16_t id); // status
 
 // ---- What the engine supplies ----
 
-// Packs segments when a book is saved: it knows the classes, so it can copy records and mend what names them.
-// The store asks only where enough room would be won.
+// Packs segments when a book is written: it knows the classes, so it can copy records and mend what names
+// them. The store asks only where enough room would be won.
 class Compactor {
 public:
     virtual ~Compactor() = default;
 
-    // Around the packing of one save. `begin` may refuse: the save then fails with status 13.
-    virtual bool begin(StoreFile /*source*/, StoreFile /*target*/) { return true; }
+    // Around the packing for one save or copy. In place, what the engine itself holds to packed records must
+    // follow them; a copy leaves the open book as it is. `begin` may refuse: the save then fails with
+    // status 13.
+    virtual bool begin(StoreFile /*file*/, bool /*inPlace*/) { return true; }
     virtual void end() {}
 
     // Copies every record that the principal record `from` leads to into the segment of `to`, which is new,
@@ -208,8 +210,8 @@ public:
     // is.
     virtual bool copyRecords(const std::byte *from, std::byte *to) = 0;
 
-    // Called for the segments that the book's header names, after all others have been packed: changes the
-    // references in them that `copyRecords` made stale. True when something was changed.
+    // Called for the segments that the header of the written book names, after all others have been packed:
+    // changes the references in them that copyRecords made stale. True when something was changed.
     virtual bool mendReferences(StoreFile /*file*/, std::byte * /*principal*/) { return false; }
 };
 // Null: nothing is worth packing.

@@ -1,0 +1,76 @@
+#include "engine/store/compaction.h"
+
+#include "engine/status.h"
+#include "engine/store/store_data.h"
+
+namespace engine {
+
+Packing::Packing(OpenBook &book, bool inPlace) : book_(book), inPlace_(inPlace) {
+    if (!storeData().compactor) return;
+    active_ = storeData().compactor->begin(book.number, inPlace);
+    refused_ = !active_;
+}
+
+Packing::~Packing() {
+    if (active_) storeData().compactor->end();
+}
+
+Segments::Loaded *Packing::pack(Segments::Loaded &loaded) {
+    const Arena arena = Segments::arena(loaded);
+    const uint32_t holes = arena.freeBytes(), used = arena.end() - Arena::start - holes;
+    if (inPlace_ ? holes < 512 && holes < used / 5 : holes < 50) return nullptr;
+
+    Segments &segments = storeData().segments;
+    CallRecord call;
+    Segments::Loaded *const packed =
+        segments.create(call, book_, loaded.number, packed_, Arena::start + used + used % 2);
+    if (!packed) return nullptr;
+    segments.lock(call, loaded);
+    segments.lock(call, *packed);
+    const uint16_t classId = arena.classOf(Arena::principal);
+    packed_.classId = classId;
+    Segments::arena(*packed).add(arena.sizeOf(Arena::principal), classId);
+    const bool done = storeData().compactor->copyRecords(Segments::bytes(loaded) + Arena::principal,
+                                                         Segments::bytes(*packed) + Arena::principal);
+    segments.unlock(*packed);
+    segments.unlock(loaded);
+    if (done && packed_.length < loaded.segment->length) return packed;
+    forget(*packed);
+    return nullptr;
+}
+
+void Packing::forget(Segments::Loaded &packed) {
+    book_.files.bookSpace.giveBack(packed_.position, packed_.length);
+    storeData().segments.drop(packed);
+}
+
+bool Packing::mendReferences(CallRecord &call, OpenBook &book) {
+    const auto mend = [&](ObjRef record) {
+        if (!record.offset) return true;
+        const Locked<> principal(call, book.number, ObjRef(record.segment, principalOffset));
+        if (!principal) return false;
+        if (storeData().compactor->mendReferences(book.number, principal.get())) OBJTOUCH(principal.get());
+        return true;
+    };
+    for (const ObjRef record : book.area.resourceTables)
+        if (!mend(record)) return false;
+    for (const ObjRef record : book.area.roots)
+        if (!mend(record)) return false;
+    return true;
+}
+
+bool packForSave(CallRecord &call, OpenBook &book) {
+    Packing packing(book, true);
+    if (packing.refused()) return fail(call, status::noMemory);
+    if (!packing.active()) return true;
+    Segments &segments = storeData().segments;
+    return book.directory.forEachKnown([&](uint16_t number, Directory::Segment &segment) {
+        if (!segment.unsaved()) return true;
+        Segments::Loaded *const loaded = segments.load(call, book, number, segment);
+        if (!loaded) return false;
+        if (Segments::Loaded *const packed = packing.pack(*loaded)) segments.replace(*loaded, *packed);
+        return true;
+    }) && packing.mendReferences(call, book);
+}
+
+} // namespace engine

@@ -1,0 +1,177 @@
+// Writing a whole book into another file: everything stands there one behind the other, without holes.
+//
+// The new file grows beside the target and takes its place when it is complete and on the disk, so the target
+// is the old file or the new one, whatever happens.
+#include "engine/status.h"
+#include "engine/store/compaction.h"
+#include "engine/store/store_data.h"
+
+#include <cstring>
+
+namespace engine {
+namespace {
+
+class BookWriter {
+public:
+    BookWriter(CallRecord &call, OpenBook &source, ServedFile &target, uint32_t base)
+        : call_(call), source_(source), target_(target), packing_(source, false), position_(base) {}
+
+    bool write(uint32_t type) {
+        if (packing_.refused()) return fail(call_, status::noMemory);
+        data::BookHeader header = headerOf(source_);
+        const uint64_t base = position_;
+        position_ += sizeof header;
+        header.fileType = type;
+        header.area.client5 = 0;
+        header.rootPosition = 0;
+        if (source_.directory.segments() && !writeNode(0, 0, header.rootPosition)) return false;
+        const auto firstPage = source_.largeBlocks.copyTo(call_, target_, position_);
+        if (!firstPage) return false;
+        header.hugePosition = firstPage->position;
+        header.hugeLength = firstPage->length;
+
+        const uint32_t listSize = FreeSpace::storedSize(FreeSpace::freshSlots);
+        uint32_t listPosition;
+        if (!reserve(listSize, listPosition)) return false;
+        const auto list = FreeSpace(position_).stored(FreeSpace::freshSlots);
+        header.freeListPosition = listPosition;
+        header.freeListLength = static_cast<uint16_t>(listSize);
+        return target_.write(call_, listPosition, list.data(), list.size()) &&
+               target_.write(call_, base, &header, sizeof header) && target_.flush(call_);
+    }
+
+    bool packed() const { return packed_; }
+    Packing &packing() { return packing_; }
+
+private:
+    bool reserve(uint32_t size, uint32_t &position) {
+        if (position_ + size >= FreeSpace::top) return fail(call_, status::bookFull);
+        position = static_cast<uint32_t>(position_);
+        position_ += size;
+        return true;
+    }
+
+    // A node stands in front of what it leads to.
+    bool writeNode(int level, uint16_t number, data::Stored<uint32_t> &position) {
+        uint32_t home;
+        if (!source_.directory.load(call_, level, number) || !reserve(Directory::nodeSize(level), home))
+            return false;
+        data::DirectoryNode upper = {};
+        data::DirectoryLeaf leaf = {};
+        for (int slot = 15; slot >= 0; --slot) {
+            const auto child = static_cast<uint16_t>(slot << 4 * level | number);
+            if (level == 3) {
+                if (!writeSegment(child, leaf.entries[slot])) return false;
+            } else if (const uint16_t segments = source_.directory.segmentsBelow(level + 1, child)) {
+                upper.entries[slot] = Directory::nodeEntry(level + 1, child, 0, segments);
+                if (!writeNode(level + 1, child, upper.entries[slot].position)) return false;
+            }
+        }
+        position = home;
+        const void *bytes = level < 3 ? static_cast<const void *>(&upper) : &leaf;
+        return target_.write(call_, home, bytes, Directory::nodeSize(level));
+    }
+
+    bool writeSegment(uint16_t number, data::DirectoryLeafEntry &entry) {
+        if (!source_.directory.has(number)) return true;
+        Directory::Segment *const segment = source_.directory.find(call_, number);
+        if (!segment) return false;
+        Directory::Segment copy = *segment;
+        const std::byte *bytes = nullptr;
+        Segments::Loaded *packed = nullptr;
+        if (packing_.active()) {
+            Segments::Loaded *const loaded = storeData().segments.load(call_, source_, number, *segment);
+            if (!loaded) return false;
+            packed = packing_.pack(*loaded);
+            if (packed) copy = *packed->segment;
+        }
+        if (copy.selector) {
+            bytes = Segments::stored(copy);
+        } else {
+            buffer_.resize(copy.length);
+            ServedFile &file = copy.workPosition ? source_.files.work : source_.files.book;
+            const uint32_t from = copy.workPosition ? copy.workPosition : copy.position;
+            if (!file.read(call_, from, buffer_.data(), buffer_.size())) return false;
+            bytes = buffer_.data();
+        }
+        const bool done =
+            reserve(copy.length, copy.position) && target_.write(call_, copy.position, bytes, copy.length);
+        if (packed) packing_.forget(*packed);
+        packed_ |= packed != nullptr;
+        entry = Directory::segmentEntry(number, copy);
+        return done;
+    }
+
+    CallRecord &call_;
+    OpenBook &source_;
+    ServedFile &target_;
+    Packing packing_;
+    uint64_t position_;
+    std::vector<std::byte> buffer_;
+    bool packed_ = false;
+};
+
+// A name that no file beside the target has.
+std::string unusedNameBeside(const std::string &target) {
+    const std::string folder = target.substr(0, target.rfind('\\') + 1);
+    for (unsigned number = 1;; ++number) {
+        std::string name = folder + "QVNEW" + std::to_string(number) + ".TMP";
+        if (!platform::fileFacts(name)) return name;
+    }
+}
+
+bool writeNew(CallRecord &call, OpenBook &source, ServedFile &file, uint32_t type,
+              std::span<const std::byte> program) {
+    if (!file.write(call, 0, program.data(), program.size())) return false;
+    BookWriter writer(call, source, file, static_cast<uint32_t>(program.size()));
+    if (!writer.write(type)) return false;
+    file.close();
+    if (!writer.packed()) return true;
+    // Records have got other places: what refers to them is mended in the new book.
+    OpenBook *const written = openBook(call, type, file.path());
+    if (!written) return false;
+    const bool mended = writer.packing().mendReferences(call, *written);
+    const uint8_t status = call.status;
+    if (closeBook(call, *written, !mended)) return mended || fail(call, status);
+    CallRecord ignored;
+    closeBook(ignored, *written, true);
+    return false;
+}
+
+} // namespace
+
+bool copyBook(CallRecord &call, OpenBook &source, std::string_view path, bool overwrite, uint32_t type,
+              std::span<const std::byte> program) {
+    ServedFile target;
+    if (!target.setPath(path)) return fail(call, status::badPath);
+    if (findByWorkFile(target.path())) return fail(call, status::targetIsWorkFile);
+    if (const OpenBook *open = findByPath(target.path())) {
+        if (open != &source) return fail(call, status::targetIsOpen);
+        if (!overwrite) return fail(call, status::targetExists);
+        const uint32_t before = source.type;
+        source.changed |= type != before;
+        source.type = type;
+        if (saveBook(call, source)) return true;
+        source.type = before;
+        return false;
+    }
+    const bool exists = target.exists();
+    if (exists) {
+        if (!overwrite) return fail(call, status::targetExists);
+        if (!target.open(call)) return false;
+        target.close();
+        if (target.readOnly()) return fail(call, status::readOnly);
+    }
+
+    ServedFile fresh;
+    fresh.setPath(unusedNameBeside(target.path()));
+    if (!fresh.create(call)) return fail(call, exists ? status::cannotOpen : status::badPath);
+    if (writeNew(call, source, fresh, type, program)) {
+        if (platform::ReplaceFile(fresh.path(), target.path())) return true;
+        call.status = status::fileFailure;
+    }
+    fresh.remove();
+    return false;
+}
+
+} // namespace engine

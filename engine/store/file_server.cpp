@@ -1,0 +1,72 @@
+#include "engine/store/file_server.h"
+
+#include "engine/status.h"
+
+namespace engine {
+namespace {
+
+using namespace platform;
+
+void close(FileServerRequest &request) {
+    if (request.handle != noFile) _lclose(request.handle);
+    request.handle = noFile;
+}
+
+File open(FileServerRequest &request) {
+    close(request);
+    if (!(request.mode & OF_REOPEN)) return noFile;
+    OpenFileRecord record;
+    record.path = request.path;
+    if (request.mode & OF_DELETE) {
+        request.mode &= ~OF_DELETE;
+        return OpenFile({}, record, OF_REOPEN | OF_DELETE);
+    }
+    if (request.mode & OF_CREATE) {
+        const File made = OpenFile({}, record, OF_REOPEN | OF_CREATE);
+        if (made == noFile) return noFile;
+        _lclose(made);
+        request.mode &= ~OF_CREATE;
+    }
+    return request.handle = OpenFile({}, record, request.mode);
+}
+
+// Why a write came to a short end.
+uint8_t writeStatus(const FileServerRequest &request) {
+    if (lastFileError() == diskFull) return status::diskFull;
+    const int64_t length = FileLength(request.handle);
+    const uint64_t end = request.position + request.count;
+    const bool full = length >= 0 && end > static_cast<uint64_t>(length) + FreeSpace(request.path[0]);
+    return full ? status::diskFull : status::fileFailure;
+}
+
+int64_t transfer(FileServerRequest &request, bool write) {
+    request.transferred = 0;
+    if (request.handle == noFile && open(request) == noFile) {
+        request.status = status::fileFailure;
+        return 0;
+    }
+    if (write && request.count == 0)
+        request.transferred = SetFileLength(request.handle, request.position) ? 0 : -1;
+    else if (write)
+        request.transferred = WriteAt(request.handle, request.position, request.buffer, request.count);
+    else
+        request.transferred = ReadAt(request.handle, request.position, request.buffer, request.count);
+    if (request.transferred != request.count)
+        request.status = write ? writeStatus(request) : status::fileFailure;
+    return request.transferred;
+}
+
+} // namespace
+
+int64_t serveFileRequest(unsigned code, FileServerRequest &request) {
+    switch (code) {
+    case openRequest: return open(request);
+    case readRequest: return transfer(request, false);
+    case writeRequest: return transfer(request, true);
+    case closeRequest: return close(request), 1;
+    case existsRequest: return fileFacts(request.path).has_value();
+    default: return 0;
+    }
+}
+
+} // namespace engine

@@ -1,0 +1,164 @@
+#include "engine/store/open_book.h"
+
+#include "data/lookup.h"
+#include "engine/status.h"
+#include "engine/store/program_form.h"
+#include "engine/store/store_data.h"
+#include "platform/system.h"
+
+#include <cstring>
+
+namespace engine {
+namespace {
+
+constexpr uint8_t workFileStamp[] = {0xFC, 0xB5, 0xBD, 0xB0};
+constexpr uint32_t freshListSize = FreeSpace::storedSize(FreeSpace::freshSlots);
+
+OpenBook *findOpen(const std::string &path, ServedFile BookFiles::*file) {
+    OpenBook *found = nullptr;
+    storeData().books.forEach([&](uint16_t, OpenBook &book) {
+        if ((book.files.*file).path() == path) found = &book;
+    });
+    return found;
+}
+
+OpenBook *enter(std::unique_ptr<OpenBook> book) {
+    OpenBook *const open = book.get();
+    open->number = StoreFile(storeData().books.add(std::move(book)));
+    return open;
+}
+
+// A save that did not come to its end may have left a list that gives out space in use. Then only what lies
+// behind the file counts as free.
+void readFreeSpace(OpenBook &book, const data::BookHeader &header) {
+    CallRecord ignored;
+    std::vector<std::byte> list(header.freeListLength);
+    if (!(header.area.formatFlags & saveInProgress) &&
+        book.files.book.read(ignored, header.freeListPosition, list.data(), list.size()) &&
+        book.files.bookSpace.read(list))
+        book.freeList = {header.freeListPosition, static_cast<uint16_t>(list.size() / 8)};
+    else
+        book.files.bookSpace = FreeSpace(book.files.book.length());
+}
+
+} // namespace
+
+OpenBook *findByPath(const std::string &path) {
+    return findOpen(path, &BookFiles::book);
+}
+OpenBook *findByWorkFile(const std::string &path) {
+    return findOpen(path, &BookFiles::work);
+}
+
+bool findHeader(CallRecord &call, ServedFile &file, FoundHeader &found) {
+    found = {};
+    CallRecord ignored;
+    if (!file.read(ignored, 0, &found.header, sizeof found.header)) return fail(call, status::notABook);
+    if (found.header.magic1 == programMagic) {
+        if (!findBookInProgram(file, found.base) ||
+            !file.read(ignored, found.base, &found.header, sizeof found.header))
+            return fail(call, status::notABook);
+    }
+    if (found.header.magic1 == bookMagic1 && found.header.magic2 == bookMagic2) return true;
+    return fail(call, status::notABook);
+}
+
+bool startWorkFile(CallRecord &call, OpenBook &book) {
+    BookFiles &files = book.files;
+    files.workSpace = FreeSpace(sizeof workFileStamp + freshListSize);
+    std::vector<std::byte> start(sizeof workFileStamp);
+    std::memcpy(start.data(), workFileStamp, sizeof workFileStamp);
+    const auto list = files.workSpace.stored(FreeSpace::freshSlots);
+    start.insert(start.end(), list.begin(), list.end());
+    return files.work.cut(call, 0) && files.work.write(call, 0, start.data(), start.size());
+}
+
+static bool makeWorkFile(CallRecord &call, OpenBook &book) {
+    ServedFile &work = book.files.work;
+    if (!work.setPath(platform::GetTempFileName(0, "OBJ")) || !work.exists())
+        return fail(call, status::noWorkFile);
+    return work.open(call) && startWorkFile(call, book);
+}
+
+OpenBook *createBook(CallRecord &call, uint32_t type) {
+    auto book = std::make_unique<OpenBook>();
+    book->type = type;
+    book->unnamed = true;
+    // Where everything would stand in a file of its own.
+    book->freeList = {sizeof(data::BookHeader), FreeSpace::freshSlots};
+    book->files.bookSpace = FreeSpace(sizeof(data::BookHeader) + freshListSize);
+    if (makeWorkFile(call, *book)) return enter(std::move(book));
+    book->files.work.remove();
+    return nullptr;
+}
+
+OpenBook *openBook(CallRecord &call, uint32_t type, std::string_view path) {
+    auto book = std::make_unique<OpenBook>();
+    ServedFile &file = book->files.book;
+    const auto refuse = [&](uint8_t status) {
+        call.status = status;
+        return nullptr;
+    };
+    if (!file.setPath(path)) return refuse(status::badPath);
+    if (OpenBook *open = findByPath(file.path())) {
+        if (open->type != type) return refuse(status::otherType);
+        ++open->openCount;
+        return open;
+    }
+    if (findByWorkFile(file.path())) return refuse(status::targetIsWorkFile);
+    if (!file.exists()) return refuse(status::fileNotFound);
+    if (!file.open(call)) return nullptr;
+
+    FoundHeader found;
+    if (!findHeader(call, file, found)) return nullptr;
+    const data::BookHeader &header = found.header;
+    if (header.fileType != type) return refuse(status::otherType);
+    if (header.area.formatFlags & saveInProgress)
+        platform::OutputDebugString(file.path() + ": " +
+                                    std::string(*data::findText(data::TextBlock::bas, 213)));
+    if (header.area.formatFlags & ~saveInProgress) return refuse(status::notABook);
+
+    book->type = type;
+    book->readOnly = file.readOnly();
+    book->base = found.base;
+    book->area = header.area;
+    book->area.formatFlags = 0;
+    readFreeSpace(*book, header);
+    book->directory.setRoot(header.rootPosition, header.segmentCount);
+    book->largeBlocks.setFirstPage(header.hugePosition, header.hugeLength);
+    if (makeWorkFile(call, *book)) return enter(std::move(book));
+    book->files.work.remove();
+    return nullptr;
+}
+
+bool closeBook(CallRecord &call, OpenBook &book, bool discard) {
+    if (book.openCount > 1) {
+        --book.openCount;
+        return true;
+    }
+    // An unchanged book needs no file to be saved to; but when its own has gone, the user must know.
+    if (!discard && book.changed && !saveBook(call, book)) return false;
+    if (!discard && !book.unnamed && !book.files.book.exists()) return fail(call, status::fileFailure);
+    storeData().segments.dropAll(book);
+    book.files.work.remove();
+    storeData().books.remove(book.number.number());
+    return true;
+}
+
+data::BookHeader headerOf(const OpenBook &book) {
+    data::BookHeader header = {};
+    header.magic1 = bookMagic1;
+    header.magic2 = bookMagic2;
+    header.fileType = book.type;
+    header.area = book.area;
+    header.hugeLength = book.largeBlocks.firstLength();
+    header.hugePosition = book.largeBlocks.firstPosition();
+    header.freeListPosition = book.freeList.position;
+    header.freeListLength = static_cast<uint16_t>(FreeSpace::storedSize(book.freeList.slots));
+    header.rootPosition = book.directory.rootPosition();
+    header.segmentCount = book.directory.segments();
+    header.fullFlags = book.directory.full();
+    return header;
+}
+
+} // namespace engine

@@ -1,0 +1,234 @@
+#include "engine/store/segments.h"
+
+#include "engine/status.h"
+#include "platform/far_space.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace engine {
+
+using platform::FarAddress;
+using platform::farSpace;
+
+std::byte *Segments::bytes(const Loaded &loaded) {
+    return farSpace().pointer(FarAddress(loaded.selector, 0));
+}
+
+const std::byte *Segments::stored(const Directory::Segment &segment) {
+    return farSpace().pointer(FarAddress(segment.selector, imageStart));
+}
+
+Segments::Loaded *Segments::holding(const void *pointer) {
+    if (!farSpace().contains(pointer)) return nullptr;
+    const uint16_t selector = farSpace().addressOf(pointer).selector();
+    return selector < loaded_.size() && loaded_[selector].book ? &loaded_[selector] : nullptr;
+}
+
+// ---- The order of use ----
+
+void Segments::enter(Loaded &loaded) {
+    loaded.older = newest_;
+    loaded.newer = 0;
+    (newest_ ? loaded_[newest_].newer : oldest_) = loaded.selector;
+    newest_ = loaded.selector;
+}
+
+void Segments::leave(Loaded &loaded) {
+    (loaded.older ? loaded_[loaded.older].newer : oldest_) = loaded.newer;
+    (loaded.newer ? loaded_[loaded.newer].older : newest_) = loaded.older;
+}
+
+bool Segments::lock(CallRecord &call, Loaded &loaded) {
+    if (loaded.locks == UINT8_MAX) return fail(call, status::badLockCount);
+    if (loaded.locks++ == 0) leave(loaded);
+    return true;
+}
+
+bool Segments::unlock(Loaded &loaded) {
+    if (loaded.locks == 0) return false;
+    if (--loaded.locks == 0) enter(loaded);
+    return true;
+}
+
+void Segments::touch(Loaded &loaded) {
+    loaded.segment->changed = loaded.book->changed = true;
+}
+
+// ---- Making room ----
+
+void Segments::keepClasses(std::span<const uint16_t> classes) {
+    keptClasses_.assign(classes.begin(), classes.end());
+}
+
+bool Segments::kept(const Loaded &loaded) const {
+    return std::find(keptClasses_.begin(), keptClasses_.end(), loaded.segment->classId) != keptClasses_.end();
+}
+
+bool Segments::spill(Loaded &loaded) {
+    Directory::Segment &segment = *loaded.segment;
+    BookFiles &files = loaded.book->files;
+    CallRecord call;
+    const uint32_t position =
+        segment.workPosition ? segment.workPosition : files.workSpace.take(segment.length);
+    if (!position || !files.work.write(call, position, bytes(loaded) + imageStart, segment.length)) {
+        if (position && !segment.workPosition) files.workSpace.giveBack(position, segment.length);
+        return false;
+    }
+    segment.workPosition = position;
+    segment.changed = false;
+    ++counters_.spilled;
+    return true;
+}
+
+// Removes segments, the longest unused first, until no more than these are left. False when that cannot be
+// had.
+bool Segments::evict(Pass pass, uint64_t bytes, uint32_t segments) {
+    for (uint16_t next = oldest_; next && (bytes_ > bytes || count_ > segments);) {
+        Loaded &loaded = loaded_[next];
+        next = loaded.newer;
+        if (pass != Pass::all && kept(loaded)) continue;
+        if (loaded.segment->changed && (pass == Pass::unchanged || !spill(loaded))) continue;
+        drop(loaded);
+    }
+    return bytes_ <= bytes && count_ <= segments;
+}
+
+void Segments::makeRoom(uint32_t size) {
+    if (bytes_ + size <= limits_.bytes && count_ < limits_.segments) return;
+    // An eighth more than needed, so that the next ones find room without a search.
+    const uint64_t bytes = limits_.bytes - std::min<uint64_t>(limits_.bytes, size + limits_.bytes / 8);
+    const uint32_t segments = std::max(limits_.segments, 1u) - 1 - limits_.segments / 8;
+    if (evict(Pass::unchanged, bytes, segments) || evict(Pass::changed, bytes, segments)) return;
+    if (memoryShort_) memoryShort_();
+    evict(Pass::all, bytes, segments);
+}
+
+// ---- Bringing in and dropping ----
+
+Segments::Loaded *Segments::place(OpenBook &book, uint16_t number, Directory::Segment &segment,
+                                  uint32_t size) {
+    makeRoom(size);
+    FarAddress address = farSpace().allocate(platform::SelectorKind::segment, size);
+    if (!address) {
+        evict(Pass::all, 0, 0);
+        address = farSpace().allocate(platform::SelectorKind::segment, size);
+        if (!address) return nullptr;
+    }
+    // Scripts may look at records, but only the engine writes them.
+    farSpace().setAccess(address, platform::Access::read);
+    if (loaded_.size() <= address.selector()) loaded_.resize(address.selector() + 1u);
+    Loaded &loaded = loaded_[address.selector()] = {&book, &segment, number, address.selector()};
+    segment.selector = address.selector();
+    bytes_ += size;
+    ++count_;
+    enter(loaded);
+    return &loaded;
+}
+
+void Segments::drop(Loaded &loaded) {
+    if (loaded.locks == 0) leave(loaded);
+    bytes_ -= sizeOf(loaded);
+    --count_;
+    loaded.segment->selector = 0;
+    loaded.book = nullptr;
+    farSpace().release(FarAddress(loaded.selector, 0));
+}
+
+void Segments::dropAll(OpenBook &book) {
+    for (Loaded &loaded : loaded_)
+        if (loaded.book == &book) drop(loaded);
+}
+
+Segments::Loaded *Segments::load(CallRecord &call, OpenBook &book, uint16_t number,
+                                 Directory::Segment &segment) {
+    if (segment.selector) {
+        ++counters_.found;
+        return &loaded_[segment.selector];
+    }
+    ++counters_.loaded;
+    Loaded *const loaded = place(book, number, segment, imageStart + segment.length);
+    if (!loaded) {
+        call.status = status::noLocalMemory;
+        return nullptr;
+    }
+    std::byte *const image = bytes(*loaded);
+    const bool spilled = segment.workPosition != 0;
+    const bool read =
+        spilled ? book.files.work.read(call, segment.workPosition, image + imageStart, segment.length)
+                : book.files.book.read(call, segment.position, image + imageStart, segment.length);
+    if (read && spilled) return loaded; // it left memory as it is now
+
+    const Arena arena(image);
+    const auto *stored = reinterpret_cast<const data::StoredSegment *>(image + imageStart);
+    if (read && stored->number == number && !arena.fault(imageStart + segment.length) &&
+        arena.hasPrincipal()) {
+        segment.classId = arena.classOf(Arena::principal);
+        arena.forEach([&](uint32_t record, uint16_t classId, uint32_t size) {
+            data::clearRunTimeValues(classId, {reinterpret_cast<uint8_t *>(image + record), size});
+        });
+        return loaded;
+    }
+    if (read) call.status = status::damaged;
+    drop(*loaded);
+    return nullptr;
+}
+
+Segments::Loaded *Segments::create(CallRecord &call, OpenBook &book, uint16_t number,
+                                   Directory::Segment &segment, uint32_t end) {
+    const uint32_t length = end - imageStart;
+    const uint32_t position = book.files.bookSpace.take(length);
+    if (!position) {
+        call.status = status::bookFull;
+        return nullptr;
+    }
+    segment = {position, 0, length, 0, 0, true};
+    Loaded *const loaded = place(book, number, segment, end);
+    if (!loaded) {
+        call.status = status::noLocalMemory;
+        book.files.bookSpace.giveBack(position, length);
+        segment = {};
+        return nullptr;
+    }
+    reinterpret_cast<data::StoredSegment *>(bytes(*loaded) + imageStart)->number = number;
+    arena(*loaded).create(end);
+    book.changed = true;
+    return loaded;
+}
+
+// The segment has another length, and another home for it.
+void Segments::move(Loaded &loaded, uint32_t position, uint32_t length) {
+    Directory::Segment &segment = *loaded.segment;
+    BookFiles &files = loaded.book->files;
+    files.bookSpace.giveBack(segment.position, segment.length);
+    if (segment.workPosition) files.workSpace.giveBack(segment.workPosition, segment.length);
+    bytes_ += length;
+    bytes_ -= segment.length;
+    segment.position = position;
+    segment.workPosition = 0;
+    segment.length = length;
+    loaded.book->directory.touch(loaded.number);
+    touch(loaded);
+}
+
+bool Segments::grow(CallRecord &call, Loaded &loaded, uint32_t end) {
+    FreeSpace &space = loaded.book->files.bookSpace;
+    const uint32_t length = end - imageStart, position = space.take(length);
+    if (!position) return fail(call, status::bookFull);
+    if (!farSpace().resize(FarAddress(loaded.selector, 0), end)) {
+        space.giveBack(position, length);
+        return fail(call, status::noLocalMemory);
+    }
+    move(loaded, position, length);
+    return true;
+}
+
+void Segments::replace(Loaded &loaded, Loaded &by) {
+    const uint32_t length = by.segment->length;
+    std::memcpy(bytes(loaded) + imageStart, bytes(by) + imageStart, length);
+    farSpace().resize(FarAddress(loaded.selector, 0), imageStart + length);
+    move(loaded, by.segment->position, length);
+    drop(by);
+}
+
+} // namespace engine

@@ -1,0 +1,89 @@
+// The segments that are in memory, of all open books.
+//
+// Each fills a selector of the far space: its bytes stand there as in the file, behind 6 that are not stored.
+// Segments without a lock are kept in order of their last use and make room for others when the limits are
+// reached: first those that need not be written, then changed ones, which go to the work file, at last those
+// of the classes to be kept. When not even that helps, the limits give way.
+#pragma once
+
+#include "engine/store/arena.h"
+#include "engine/store/open_book.h"
+
+#include <cstdint>
+#include <deque>
+#include <span>
+#include <vector>
+
+namespace engine {
+
+class Segments {
+public:
+    static constexpr uint32_t imageStart = 6; // the stored bytes begin with the segment's number
+    static constexpr uint32_t largestGrown = 0xFFF0;
+
+    struct Loaded {
+        OpenBook *book = nullptr; // null: nothing here
+        Directory::Segment *segment = nullptr;
+        uint16_t number = 0;
+        uint16_t selector = 0;
+        uint16_t older = 0, newer = 0; // unlocked neighbours by last use
+        uint8_t locks = 0;
+    };
+
+    // The segment that holds an address; null for any other address.
+    Loaded *holding(const void *pointer);
+    Loaded *of(const Directory::Segment &segment) {
+        return segment.selector ? &loaded_[segment.selector] : nullptr;
+    }
+    static std::byte *bytes(const Loaded &loaded);
+    static Arena arena(const Loaded &loaded) { return Arena(bytes(loaded)); }
+    // What stands in the file of a segment that is loaded.
+    static const std::byte *stored(const Directory::Segment &segment);
+
+    // Null with a status when it cannot be brought into memory.
+    Loaded *load(CallRecord &call, OpenBook &book, uint16_t number, Directory::Segment &segment);
+    // A new one, with an empty arena up to `end` and a home in the book's file.
+    Loaded *create(CallRecord &call, OpenBook &book, uint16_t number, Directory::Segment &segment,
+                   uint32_t end);
+    // Makes room for an arena up to `end`, in memory and in the file. The segment stays where it is.
+    bool grow(CallRecord &call, Loaded &loaded, uint32_t end);
+    // Puts another image of the same segment, a smaller one, in the place of this one.
+    void replace(Loaded &loaded, Loaded &by);
+    // Forgets it, changed or not. Its place in the files stays as it is.
+    void drop(Loaded &loaded);
+    void dropAll(OpenBook &book);
+
+    bool lock(CallRecord &call, Loaded &loaded);
+    bool unlock(Loaded &loaded); // false: it was not locked
+    // Its bytes have changed.
+    static void touch(Loaded &loaded);
+
+    void setLimits(const StoreLimits &limits) { limits_ = limits; }
+    void keepClasses(std::span<const uint16_t> classes);
+    void onMemoryShort(void (*release)()) { memoryShort_ = release; }
+    const StoreCounters &counters() const { return counters_; }
+
+private:
+    enum class Pass { unchanged, changed, all };
+
+    Loaded *place(OpenBook &book, uint16_t number, Directory::Segment &segment, uint32_t size);
+    void move(Loaded &loaded, uint32_t position, uint32_t length);
+    void makeRoom(uint32_t size);
+    bool evict(Pass pass, uint64_t bytes, uint32_t segments);
+    static uint32_t sizeOf(const Loaded &loaded) { return imageStart + loaded.segment->length; }
+    bool spill(Loaded &loaded);
+    bool kept(const Loaded &loaded) const;
+    void enter(Loaded &loaded);
+    void leave(Loaded &loaded);
+
+    std::deque<Loaded> loaded_; // by selector; entries keep their places
+    uint16_t oldest_ = 0, newest_ = 0;
+    uint64_t bytes_ = 0;
+    uint32_t count_ = 0;
+    StoreLimits limits_;
+    std::vector<uint16_t> keptClasses_;
+    void (*memoryShort_)() = nullptr;
+    StoreCounters counters_;
+};
+
+} // namespace engine

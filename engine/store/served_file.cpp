@@ -1,0 +1,106 @@
+#include "engine/store/served_file.h"
+
+#include "engine/status.h"
+#include "engine/store/store_data.h"
+
+#include <algorithm>
+
+namespace engine {
+
+using namespace platform;
+
+bool ServedFile::setPath(std::string_view path) {
+    close();
+    OpenFileRecord record;
+    const bool good = !path.empty() && OpenFile(path, record, OF_PARSE) != noFile;
+    request_.path = good ? record.path : std::string();
+    return good;
+}
+
+bool ServedFile::exists() {
+    return serveFileRequest(existsRequest, request_) != 0;
+}
+
+// On a drive that others reach as well, a file that somebody else writes to can only be read.
+bool ServedFile::mustNotWrite() {
+    const auto facts = fileFacts(request_.path);
+    if (facts && facts->attributes & readOnlyFile) return true;
+    const auto drive = driveFacts(request_.path[0]);
+    if (!drive || drive->readOnly) return true;
+    if (drive->kind != DriveKind::remote) return false;
+    request_.mode = OF_REOPEN | OF_SHARE_EXCLUSIVE | OF_READWRITE;
+    if (serveFileRequest(openRequest, request_) != noFile) return false;
+    request_.mode = OF_REOPEN | OF_SHARE_DENY_WRITE | OF_READ;
+    return serveFileRequest(openRequest, request_) != noFile;
+}
+
+bool ServedFile::open(CallRecord &call, unsigned mode) {
+    request_.mode = OF_REOPEN | mode;
+    return serveFileRequest(openRequest, request_) != noFile || fail(call, status::cannotOpen);
+}
+
+bool ServedFile::open(CallRecord &call) {
+    readOnly_ = mustNotWrite();
+    return open(call, OF_SHARE_DENY_WRITE | (readOnly_ ? OF_READ : OF_READWRITE));
+}
+
+bool ServedFile::openToRead(CallRecord &call) {
+    return open(call, OF_SHARE_DENY_NONE | OF_READ);
+}
+
+bool ServedFile::create(CallRecord &call) {
+    readOnly_ = false;
+    return open(call, OF_SHARE_DENY_WRITE | OF_READWRITE | OF_CREATE);
+}
+
+void ServedFile::close() {
+    if (request_.handle != noFile) serveFileRequest(closeRequest, request_);
+}
+
+void ServedFile::remove() {
+    close();
+    request_.mode = OF_REOPEN | OF_DELETE;
+    serveFileRequest(openRequest, request_);
+}
+
+bool ServedFile::transfer(CallRecord &call, unsigned code, uint64_t position, void *buffer, uint64_t count) {
+    auto *bytes = static_cast<std::byte *>(buffer);
+    while (count > 0) {
+        request_.position = position;
+        request_.buffer = bytes;
+        request_.count = static_cast<uint32_t>(std::min<uint64_t>(count, 1u << 30));
+        if (serveFileRequest(code, request_) != request_.count) {
+            call.status = request_.status;
+            if (call.status == status::diskFull) storeData().fullDrive = request_.path[0];
+            return false;
+        }
+        position += request_.count;
+        bytes += request_.count;
+        count -= request_.count;
+    }
+    return true;
+}
+
+bool ServedFile::read(CallRecord &call, uint64_t position, void *buffer, uint64_t count) {
+    return transfer(call, readRequest, position, buffer, count);
+}
+
+bool ServedFile::write(CallRecord &call, uint64_t position, const void *buffer, uint64_t count) {
+    return transfer(call, writeRequest, position, const_cast<void *>(buffer), count);
+}
+
+bool ServedFile::flush(CallRecord &call) {
+    if (FlushFile(request_.handle)) return true;
+    return fail(call, status::fileFailure);
+}
+
+bool ServedFile::cut(CallRecord &call, uint64_t length) {
+    if (SetFileLength(request_.handle, length)) return true;
+    return fail(call, status::fileFailure);
+}
+
+uint64_t ServedFile::length() {
+    return static_cast<uint64_t>(std::max<int64_t>(FileLength(request_.handle), 0));
+}
+
+} // namespace engine

@@ -1,0 +1,47 @@
+// A file of the store, held by the file server. Failed calls leave a status.
+#pragma once
+
+#include "engine/store/file_server.h"
+
+#include <string_view>
+
+namespace engine {
+
+struct CallRecord;
+
+class ServedFile {
+public:
+    ServedFile() = default;
+    ~ServedFile() { close(); }
+    ServedFile(const ServedFile &) = delete;
+    ServedFile &operator=(const ServedFile &) = delete;
+
+    // False: no path at all. The file need not exist.
+    bool setPath(std::string_view path);
+    const std::string &path() const { return request_.path; }
+    bool exists();
+
+    // Keeps others from writing. A file that must not be written is opened for reading alone.
+    bool open(CallRecord &call);
+    bool openToRead(CallRecord &call); // beside anybody who has it open
+    bool create(CallRecord &call);     // new or emptied, and open
+    void close();
+    void remove();
+    bool readOnly() const { return readOnly_; }
+
+    bool read(CallRecord &call, uint64_t position, void *buffer, uint64_t count);
+    bool write(CallRecord &call, uint64_t position, const void *buffer, uint64_t count);
+    bool flush(CallRecord &call); // what has been written is on the disk
+    bool cut(CallRecord &call, uint64_t length);
+    uint64_t length();
+
+private:
+    bool mustNotWrite();
+    bool open(CallRecord &call, unsigned mode);
+    bool transfer(CallRecord &call, unsigned code, uint64_t position, void *buffer, uint64_t count);
+
+    FileServerRequest request_;
+    bool readOnly_ = false;
+};
+
+} // namespace engine
