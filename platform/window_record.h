@@ -54,6 +54,7 @@ struct WindowRecord {
     uint32_t style = 0, extendedStyle = 0;
     MessageValue menuOrId;   // a top-level window's Menu, a child's id
     std::string text;        // set from the creation data; what DefWindowProc answers for WM_GETTEXT
+    Menu systemMenu;         // made when it is first needed
     bool activeLook = false; // how WM_NCACTIVATE last wanted the caption
     ScrollBar bars[3];       // SB_HORZ, SB_VERT, SB_CTL
 

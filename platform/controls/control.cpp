@@ -1,0 +1,41 @@
+#include "platform/controls/control.h"
+
+namespace platform {
+
+void Control::notify(int notification) const {
+    SendMessage(parent(), WM_COMMAND, id(), pack(window_.number(), notification));
+}
+
+Brush Control::askColours(DeviceContext context, int kind) const {
+    const LParam which = pack(window_.number(), kind);
+    LResult brush = SendMessage(parent(), WM_CTLCOLOR, context, which);
+    if (!brush) brush = DefWindowProc(window_, WM_CTLCOLOR, context, which);
+    return Brush(static_cast<uint16_t>(brush));
+}
+
+void Control::paintNow() {
+    PaintData data;
+    const DeviceContext context = BeginPaint(window_, data);
+    if (context) {
+        const Selected font(context, font_ ? font_ : GetStockObject(SYSTEM_FONT));
+        paint(context, data.rect);
+    }
+    EndPaint(window_, data);
+}
+
+LResult Control::handle(unsigned message, WParam wParam, LParam lParam) {
+    switch (message) {
+    case WM_PAINT: paintNow(); return 0;
+    case WM_ERASEBKGND: return 1; // painting covers everything
+    case WM_SETFONT:
+        font_ = Font(wParam.lo());
+        fontChanged();
+        if (lParam.lo()) redraw();
+        return 0;
+    case WM_GETFONT: return font_.number();
+    case WM_ENABLE: redraw(); return 0;
+    default: return DefWindowProc(window_, message, wParam, lParam);
+    }
+}
+
+} // namespace platform

@@ -1,0 +1,35 @@
+// The controls of a dialog in their order: what the keyboard and the buttons need of it.
+#pragma once
+
+#include "platform/dialogs.h"
+
+#include <vector>
+
+namespace platform {
+
+// All controls of the group that a control belongs to: from one with WS_GROUP to before the next.
+std::vector<Window> dialogGroup(Window control);
+// The control of the dialog that a window is, or lies in. 0: it is none.
+Window controlHolding(Window dialog, Window window);
+bool canHaveFocus(Window control);
+
+// Gives the focus to a control, with its text selected. The push button that has the focus is the default
+// one.
+void focusControl(Window dialog, Window control);
+void showDefaultButton(Window dialog);
+// Presses and releases a button as the blank does.
+void pressButton(Window button);
+
+struct DialogRecord {
+    Font font;         // of the template, deleted with the dialog
+    Size units{8, 16}; // average width and height of the font
+    int defaultId = 0; // remembered; another one may be shown while it has the focus
+    Window focus;      // to come back to when the dialog is activated
+    bool ended = false;
+    int64_t result = 0;
+};
+// Null for a window that is no dialog.
+DialogRecord *findDialog(Window dialog);
+DialogRecord &makeDialog(Window dialog);
+
+} // namespace platform

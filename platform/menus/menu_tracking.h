@@ -1,0 +1,17 @@
+// An open menu: a loop that takes the task's messages until the user has chosen or given up.
+#pragma once
+
+#include "platform/menus.h"
+
+namespace platform {
+
+// The press at a point of the screen lies on the menu bar, on the box of the system menu or on an icon.
+void openMenuByMouse(Window window, Point press);
+// 0: the bar is entered and waits for a letter; a blank: the system menu; else the item with that letter.
+void openMenuByKey(Window window, unsigned char letter);
+// The item of the window's bar that is selected now; -1: none.
+int selectedInBar(Window window);
+
+void registerMenuClass();
+
+} // namespace platform
