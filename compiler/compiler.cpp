@@ -1,0 +1,49 @@
+#include "compiler/answer.h"
+#include "compiler/packer.h"
+#include "data/compile-messages.h"
+#include "data/lookup.h"
+#include "platform/system.h"
+#include "platform/text.h"
+
+namespace compiler {
+
+void refuse(CompileRequest &request, const Failure &failure) {
+    constexpr size_t MESSAGE_LENGTH = 89; // what callers have room for
+    const auto number = uint8_t(failure.error);
+    const data::CompileMessage *message =
+        data::find(data::compileMessages, &data::CompileMessage::number, number);
+    request.error = number;
+    request.status = CompileStatus(message->status);
+    request.place = failure.place;
+    request.message = failure.message.empty() ? std::string(message->text) : failure.message;
+    if (request.message.size() > MESSAGE_LENGTH) request.message.resize(MESSAGE_LENGTH);
+}
+
+void refuseForFault(CompileRequest &request, const char *fault) {
+    platform::OutputDebugString("The compiler has failed: " + std::string(fault));
+    refuse(request, {Error::INTERNAL, {}});
+}
+
+} // namespace compiler
+
+using namespace compiler;
+
+bool COMPILERJUSTSETTEXT(CompileRequest &request, std::string_view text, uint16_t flags) {
+    return answer(request, [&](CompileRequest &made) {
+        if (text.size() > MAX_TEXT_LENGTH) fail(Error::TOO_LARGE, Span{});
+        made.packedText = packText(text, flags & COMPILE_ESCAPE);
+        if (made.packedText.empty()) fail(Error::NO_MEMORY, Span{});
+    });
+}
+
+bool COMPILEREXPANDTEXT(std::string &text, std::string_view packed) {
+    return unpackText(text, packed);
+}
+
+uint32_t COMPILERHASHVARNAME(std::string_view name) {
+    constexpr uint32_t places = 8123;
+    uint32_t hash = 0;
+    for (const char character : name)
+        hash = (platform::AnsiLower(static_cast<unsigned char>(character)) + hash * 128) % places;
+    return hash << 16 | (places - 2 - hash % (places - 2));
+}
