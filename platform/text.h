@@ -24,6 +24,11 @@ bool IsCharLower(unsigned char character);
 int lstrcmp(std::string_view a, std::string_view b);
 int lstrcmpi(std::string_view a, std::string_view b);
 
+// Stored file names are in the older character set of the system. Each of the 256 codes has one partner
+// there, so nothing is lost either way.
+std::string AnsiToOem(std::string_view text);
+std::string OemToAnsi(std::string_view text);
+
 // Conversion at the host's edge only: file names, console, clipboard, keyboard.
 // A character without a place in Windows-1252 becomes '?'.
 std::string toUtf8(std::string_view windows1252);

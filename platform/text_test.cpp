@@ -33,5 +33,12 @@ TEST(Text, EveryCodeSurvivesTheWayToTheHostAndBack) {
     EXPECT_EQ(fromUtf8("\u4E2D\xFF"), "??");
 }
 
+TEST(Text, TheOlderCharacterSetLosesNothing) {
+    std::string all;
+    for (int c = 0; c < 256; ++c) all += static_cast<char>(c);
+    EXPECT_EQ(OemToAnsi(AnsiToOem(all)), all);
+    EXPECT_EQ(AnsiToOem("caf\xE9 \xFC\xDF"), "caf\x82 \x81\xE1");
+}
+
 } // namespace
 } // namespace platform
