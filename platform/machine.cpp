@@ -43,7 +43,8 @@ Machine::Machine(MachineOptions options) : inside_(std::make_unique<Inside>(*thi
 Machine::~Machine() {
     TaskRecord *const before = std::exchange(currentRecord, &inside_->outside);
     inside_->endAllTasks();
-    inside_->data.clear(); // while machine() still answers
+    inside_->outside.data.clear(); // while machine() still answers
+    inside_->data.clear();
     currentRecord = before;
 }
 

@@ -132,13 +132,13 @@ struct ModuleDescription {
 
 class ModuleRegistration {
 public:
-    explicit ModuleRegistration(ModuleDescription description);
+    explicit ModuleRegistration(ModuleDescription given);
     ~ModuleRegistration();
     ModuleRegistration(const ModuleRegistration &) = delete;
     ModuleRegistration &operator=(const ModuleRegistration &) = delete;
 
     const ModuleDescription description;
-    ModuleRegistration *next = nullptr;
+    const std::string file; // the host's name of the program or shared object that holds it
 };
 
 std::string programFolder(); // the host folder in which the running program and its libraries lie

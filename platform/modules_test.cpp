@@ -1,0 +1,191 @@
+#include "platform/modules.h"
+
+#include "platform/ini.h"
+#include "platform/machine_test_fixture.h"
+#include "platform/memory.h"
+#include "platform/tasks.h"
+
+#include <fstream>
+
+#include <unistd.h>
+
+namespace platform {
+namespace {
+
+// A library and a program of the kind that the system is made of.
+struct Log {
+    std::string text;
+};
+
+int addNumbers(int a, int16_t b) {
+    return a + b;
+}
+int lengthOf(std::string_view text) {
+    return static_cast<int>(text.size());
+}
+void takesMore(std::string &text) {
+    text = "changed";
+}
+
+constexpr std::byte greeting[] = {std::byte{'h'}, std::byte{'i'}};
+
+const ModuleRegistration library{
+    {.name = "TESTLIB",
+     .fileName = "MTESTLIB.DLL",
+     .start = [](Module) { return shared<Log>().text += "start ", true; },
+     .exit = [] { shared<Log>().text += "exit "; },
+     .entries = {{"ADDNUMBERS", addNumbers, 7}, {"LengthOf", lengthOf}, {"TakesMore", takesMore}},
+     .resources = {{RT_STRING, 5, greeting}}}};
+const ModuleRegistration refusing{
+    {.name = "REFUSING", .fileName = "REFUSING.DLL", .start = [](Module) { return false; }}};
+
+struct Figures {
+    int computed = 0;
+};
+struct Running {
+    std::vector<Module> instances;
+    bool end = false;
+};
+
+int programMain(const ProgramStart &start) {
+    auto &running = shared<Running>();
+    running.instances.push_back(start.instance);
+    shared<Log>().text += start.commandLine + (start.previous ? " again " : " ");
+    if (!GetInstanceData<Figures>(start.previous)) own<Figures>().computed = 42;
+    shared<Log>().text += std::to_string(own<Figures>().computed) + ' ';
+    waitUntil([&] { return running.end; });
+    return start.show;
+}
+const ModuleRegistration program{
+    {.name = "TESTPROG", .fileName = "TESTPROG.EXE", .libraries = {"TESTLIB"}, .main = programMain}};
+
+using ModulesTest = MachineTest;
+
+TEST_F(ModulesTest, LibrariesAreCounted) {
+    EXPECT_FALSE(GetModuleHandle("TESTLIB"));
+    const Module module = LoadLibrary("mtestlib.dll");
+    ASSERT_GE(module.number(), lowestModule);
+    EXPECT_EQ(LoadLibrary("C:\\ANYWHERE\\TestLib"), module);
+    EXPECT_EQ(GetModuleHandle("testlib.dll"), module);
+    EXPECT_EQ(GetModuleUsage(module), 2);
+    EXPECT_TRUE(GetModuleFileName(module).ends_with("\\MTESTLIB.DLL"));
+    std::string gone;
+    whenModuleGoes([&](Module which) { gone += which == module ? "gone" : "?"; });
+    FreeLibrary(module);
+    EXPECT_EQ(shared<Log>().text, "start ");
+    FreeLibrary(module);
+    FreeLibrary(module);
+    EXPECT_EQ(shared<Log>().text, "start exit ");
+    EXPECT_EQ(gone, "gone");
+    EXPECT_FALSE(GetModuleHandle("TESTLIB"));
+
+    EXPECT_EQ(LoadLibrary("MMSYSTEM.DLL"), Module(2));
+    EXPECT_EQ(LoadLibrary("REFUSING"), Module(20));
+    EXPECT_EQ(LoadLibrary("TESTPROG"), Module(11));
+    const Module gdi = GetModuleHandle("GDI.EXE");
+    FreeLibrary(gdi);
+    EXPECT_EQ(GetModuleHandle("gdi"), gdi);
+    EXPECT_TRUE(GetModuleFileName(GetModuleHandle("DISPLAY")).ends_with("\\QVTRUE.DRV"));
+}
+
+TEST_F(ModulesTest, ObjectsLoadOnlyFromListedFolders) {
+    std::ofstream(folder() + "/broken.dll") << "not a library";
+    EXPECT_EQ(LoadLibrary("C:\\BROKEN.DLL"), Module(2));
+    WritePrivateProfileString("Quorvane", "libraryFolders", "C:\\", "QV40.INI");
+    EXPECT_EQ(LoadLibrary("broken.dll"), Module(11));
+    EXPECT_EQ(LoadLibrary("C:\\BROKEN.DLL"), Module(11));
+}
+
+TEST_F(ModulesTest, EntriesAreFoundByNameNumberAndAddress) {
+    const Module module = LoadLibrary("TESTLIB");
+    const Entry *add = GetProcAddress(module, "AddNumbers");
+    ASSERT_TRUE(add);
+    EXPECT_EQ(GetProcAddress(module, 7), add);
+    EXPECT_FALSE(GetProcAddress(module, 0));
+    EXPECT_FALSE(GetProcAddress(module, "none"));
+    EXPECT_EQ(procedure<int(int, int16_t)>(module, "addnumbers"), addNumbers);
+    EXPECT_EQ(procedure<int(int, int)>(module, "addnumbers"), nullptr) << "another type";
+    EXPECT_EQ(entryAt(entryAddress(*add)), add);
+    EXPECT_EQ(entryAt(entryAddress(*add) + 1), nullptr);
+
+    const auto call = [&](const char *name, std::vector<int64_t> words) {
+        return GetProcAddress(module, name)->call(words);
+    };
+    EXPECT_EQ(call("AddNumbers", {-5, 0xFFFF}), -6);
+    EXPECT_EQ(call("AddNumbers", {1}), std::nullopt);
+    EXPECT_EQ(call("TakesMore", {1}), std::nullopt) << "scripts cannot give this";
+    const Block block = GlobalAlloc(0, 3);
+    std::fill_n(blockBytes(block).begin(), 3, std::byte{'x'});
+    EXPECT_EQ(call("LengthOf", {GlobalLock(block).value}), 3);
+    EXPECT_EQ(call("LengthOf", {0x12345678}), 0) << "an address that leads nowhere";
+    EXPECT_EQ(
+        GetProcAddress(GetModuleHandle("KERNEL"), "globalfree")->call(std::vector<int64_t>{block.number()}),
+        0);
+}
+
+TEST_F(ModulesTest, ProgramsRunAsTasksWithTheirLibraries) {
+    EXPECT_GT(WinExec("C:\\APPS\\testprog.exe  one \"two\"", 7), 32u);
+    const Module module = GetModuleHandle("TESTLIB");
+    EXPECT_EQ(GetModuleUsage(module), 1);
+    EXPECT_GT(WinExec("testprog", 1), 32u);
+    EXPECT_EQ(shared<Log>().text, "start one \"two\" 42  again 42 ");
+    auto &running = shared<Running>();
+    ASSERT_EQ(running.instances.size(), 2u);
+    EXPECT_NE(running.instances[0], running.instances[1]);
+    EXPECT_EQ(moduleOfInstance(running.instances[0]), GetModuleHandle("TESTPROG"));
+    EXPECT_EQ(GetModuleUsage(running.instances[0]), 2);
+    EXPECT_EQ(GetModuleUsage(module), 2);
+    const Task second = taskOfInstance(running.instances[1]);
+    runInTask(second, [&] { running.end = true; });
+    EXPECT_FALSE((runUntilIdle(), IsTask(second)));
+    EXPECT_EQ(GetModuleUsage(module), 1);
+    wake(taskOfInstance(running.instances[0]));
+    runUntilIdle();
+    EXPECT_FALSE(GetModuleHandle("TESTPROG"));
+    EXPECT_TRUE(shared<Log>().text.ends_with("exit "));
+
+    EXPECT_EQ(WinExec("nothing.exe", 1), 2u);
+    EXPECT_EQ(WinExec("TESTLIB", 1), 11u);
+}
+
+TEST_F(ModulesTest, HostProgramsStartOnlyWhenTheyAreListed) {
+    std::ofstream(folder() + "/tool") << "#!/bin/sh\nprintf '%s|' \"$@\" > " << folder() << "/out\n";
+    setAttributes("tool", 0);
+    chmod((folder() + "/tool").c_str(), 0755);
+    EXPECT_EQ(WinExec("tool.exe x", 1), 2u);
+    WritePrivateProfileString("hostPrograms", "tool", "C:\\TOOL", "QV40.INI");
+    EXPECT_GT(WinExec("tool.exe \"a b\" C:\\TOOL $(x)", 1), 32u);
+    std::string text;
+    while (text.empty()) std::getline(std::ifstream(folder() + "/out"), text);
+    EXPECT_EQ(text, "a b|" + folder() + "/tool|$(x)|");
+}
+
+TEST_F(ModulesTest, ResourcesHaveBytesAnAddressAndAFile) {
+    const Module module = LoadLibrary("TESTLIB");
+    EXPECT_EQ(LoadString(module, 5), "hi");
+    EXPECT_EQ(LoadString(module, 6), "");
+    const ResourceData *resource = FindResource(module, 5, RT_STRING);
+    const Block block = LoadResource(module, resource);
+    EXPECT_EQ(LoadResource(module, resource), block);
+    EXPECT_EQ(farSpace().resolveText(LockResource(block)), "hi");
+    const File file = AccessResource(resource);
+    char bytes[4];
+    EXPECT_EQ(_lread(file, bytes, 4), 2);
+    EXPECT_EQ(_llseek(file, 1, 0), 1);
+    EXPECT_EQ(_lwrite(file, "x", 1), -1);
+    _lclose(file);
+    FreeLibrary(module);
+    EXPECT_EQ(GlobalSize(block), 0u);
+}
+
+TEST(Machine, RunsAProgramUntilNobodyIsLeft) {
+    Machine machine;
+    EXPECT_EQ(machine.run("nothing", "", 1), -1);
+    machine.data().get<Running>().end = true;
+    EXPECT_EQ(machine.run("TESTPROG", "", 5), 5);
+    machine.data().get<Running>().end = false;
+    machine.run("TESTPROG", "", 5); // waits for ever, so it is ended
+}
+
+} // namespace
+} // namespace platform
