@@ -27,6 +27,8 @@ public:
     bool touches(const Rect &box) const; // at least one pixel in common
     bool covers(const Rect &box) const;  // all pixels of the box
     void move(int dx, int dy);
+    // Each row of pixels grown to the left by -left and to the right by `right`.
+    Boxes widened(int left, int right) const;
     // Calls visit(part) for each part of a box that lies in the set, from top to bottom.
     template<class Visit>
     void eachWithin(const Rect &box, Visit visit) const {

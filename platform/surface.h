@@ -19,6 +19,11 @@ enum class PixelFormat : uint8_t {
     mono    // 1 bit, the highest of a byte is the leftmost pixel; 0 black, 1 white
 };
 
+// As callers are told.
+constexpr int bitsPixel(PixelFormat format) {
+    return format == PixelFormat::colour ? 24 : format == PixelFormat::index ? 8 : 1;
+}
+
 class Surface {
 public:
     // All pixels are 0. Fresh memory is dear, so a surface can take over that of a dropped one.
@@ -29,6 +34,7 @@ public:
     Rect box() const { return {0, 0, size_.width, size_.height}; }
     PixelFormat format() const { return format_; }
     int stride() const { return stride_; } // bytes from one row to the next, a multiple of 8
+    static int strideOf(int width, PixelFormat format);
     std::byte *row(int y) { return pixels_.data() + static_cast<size_t>(y) * stride_; }
     const std::byte *row(int y) const { return pixels_.data() + static_cast<size_t>(y) * stride_; }
     uint32_t pixel(int x, int y) const; // in the surface's own format

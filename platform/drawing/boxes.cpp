@@ -153,6 +153,19 @@ void Boxes::move(int dx, int dy) {
     if (!empty()) OffsetRect(bounds_, dx, dy);
 }
 
+Boxes Boxes::widened(int left, int right) const {
+    BandList out(boxes_.size());
+    for (size_t i = 0; i < boxes_.size();) {
+        Rect joined{boxes_[i].left + left, boxes_[i].top, boxes_[i].right + right, boxes_[i].bottom};
+        for (++i; i < boxes_.size() && boxes_[i].top == joined.top && boxes_[i].left + left <= joined.right;
+             ++i)
+            joined.right = boxes_[i].right + right;
+        out.add(joined);
+        if (i == boxes_.size() || boxes_[i].top != joined.top) out.endBand();
+    }
+    return fromBands(out.take());
+}
+
 Boxes operator&(const Boxes &a, const Boxes &b) {
     Rect common;
     if (!IntersectRect(common, a.bounds_, b.bounds_)) return {};

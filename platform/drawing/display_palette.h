@@ -27,7 +27,11 @@ public:
 
     // As 0x00RRGGBB.
     uint32_t pixel(uint32_t index) const { return pixels_[index & 0xFF]; }
-    void setPixel(int index, uint32_t pixel) { pixels_[index] = pixel; }
+
+    // Finds the entry of a colour, or gives it a free one while there are any, and counts it as changed; else
+    // the nearest.
+    uint8_t place(uint32_t pixel, int &changed);
+    void free() { used_ = 0; }
 
     // The entry with the least sum of squared differences; of equal ones the first.
     uint8_t nearest(uint32_t pixel) const;
@@ -35,6 +39,7 @@ public:
 
 private:
     std::array<uint32_t, 256> pixels_;
+    int used_ = 0; // of the entries that are not fixed
 };
 
 // The distance that decides which colour is nearest, for pixels as well as colour references.

@@ -8,7 +8,6 @@ namespace {
 
 // The compiler does not find these by itself in plain loops.
 using Vector = uint64_t __attribute__((vector_size(16)));
-constexpr size_t period = 32; // bytes after which every pattern repeats
 
 template<class Word>
 inline Word load(const void *from) {
@@ -17,25 +16,28 @@ inline Word load(const void *from) {
     return word;
 }
 
+// What repeats along a row, seen from some byte on.
+struct Period {
+    Vector halves[2];
+
+    template<class Word>
+    Word at(size_t phase) const {
+        return load<Word>(reinterpret_cast<const std::byte *>(this) + phase);
+    }
+};
+
 // Any table, with the pattern's bits put in, is an exclusive-or of these four:
 // result = constant ^ (d & D) ^ (s & S) ^ (both & S & D).
 struct Factors {
-    struct Period {
-        Vector halves[2];
-        template<class Word>
-        Word at(size_t phase) const {
-            return load<Word>(reinterpret_cast<const std::byte *>(this) + phase);
-        }
-    };
     Period constant, d, s, both;
 };
 
 Factors factorsOf(PixelFormat format, const std::byte *pattern, Truth table) {
-    // Each factor is the parity of some rows of the table, chosen where the pattern's bit is 0.
+    // Each factor is the parity of some rows of the table, chosen by the pattern's bit.
     const auto factor = [&](Truth rows) {
         const uint64_t without = __builtin_parity(table & rows) ? ~uint64_t{0} : 0;
         const uint64_t with = __builtin_parity(table >> 4 & rows) ? ~uint64_t{0} : 0;
-        Factors::Period made;
+        Period made;
         for (int half = 0; half < 2; ++half) {
             const auto p = load<Vector>(pattern + half * sizeof(Vector));
             made.halves[half] = (p & with) | (~p & without);
@@ -53,33 +55,39 @@ Factors factorsOf(PixelFormat format, const std::byte *pattern, Truth table) {
 template<class Step>
 inline void eachWord(size_t count, Step step) {
     size_t at = 0;
-    for (; at + period <= count; at += period) {
+    for (; at + Pattern::period <= count; at += Pattern::period) {
         step(at, 0, Vector{});
         step(at + sizeof(Vector), sizeof(Vector), Vector{});
     }
-    for (; at + 8 <= count; at += 8) step(at, at % period, uint64_t{});
-    for (; at + 4 <= count; at += 4) step(at, at % period, uint32_t{});
-    for (; at < count; ++at) step(at, at % period, uint8_t{});
+    for (; at + 8 <= count; at += 8) step(at, at % Pattern::period, uint64_t{});
+    for (; at + 4 <= count; at += 4) step(at, at % Pattern::period, uint32_t{});
+    for (; at < count; ++at) step(at, at % Pattern::period, uint8_t{});
 }
 
-// The factors are copies, so that the compiler sees that no pixel is written over them.
-template<bool withSource>
-void join(std::byte *to, const std::byte *from, size_t count, const Factors factors) {
+// The three loops. Factors come as copies, so that the compiler sees that no pixel is written over them.
+
+void fill(std::byte *to, size_t count, const Period pixels) {
+    eachWord(count, [&](size_t at, size_t phase, auto kind) {
+        const auto word = pixels.at<decltype(kind)>(phase);
+        std::memcpy(to + at, &word, sizeof word);
+    });
+}
+
+void join(std::byte *to, size_t count, const Period constant, const Period factor) {
     eachWord(count, [&](size_t at, size_t phase, auto kind) {
         using Word = decltype(kind);
-        const Word d = load<Word>(to + at);
-        Word result = factors.constant.at<Word>(phase) ^ (factors.d.at<Word>(phase) & d);
-        if constexpr (withSource)
-            result ^=
-                load<Word>(from + at) & (factors.s.at<Word>(phase) ^ (factors.both.at<Word>(phase) & d));
+        const Word result = constant.at<Word>(phase) ^ (factor.at<Word>(phase) & load<Word>(to + at));
         std::memcpy(to + at, &result, sizeof result);
     });
 }
 
-void fill(std::byte *to, size_t count, const Factors::Period pixels) {
+void join(std::byte *to, const std::byte *from, size_t count, const Factors factors) {
     eachWord(count, [&](size_t at, size_t phase, auto kind) {
-        const auto word = pixels.at<decltype(kind)>(phase);
-        std::memcpy(to + at, &word, sizeof word);
+        using Word = decltype(kind);
+        const Word d = load<Word>(to + at), s = load<Word>(from + at);
+        const Word result = factors.constant.at<Word>(phase) ^ (factors.d.at<Word>(phase) & d) ^
+                            (s & (factors.s.at<Word>(phase) ^ (factors.both.at<Word>(phase) & d)));
+        std::memcpy(to + at, &result, sizeof result);
     });
 }
 
@@ -138,18 +146,34 @@ RowPart rowPart(PixelFormat format, int left, int right) {
     return part;
 }
 
-void fillBox(Surface &to, const Rect &box, const Pattern &pattern, Truth table) {
+Ink::Ink(PixelFormat format, const Pattern &pattern, Truth table, const Pattern *mask)
+    : blind_(!needsDestination(table) && !mask), rowMask_(pattern.plain() && !mask ? 0 : 7) {
+    for (int y = 0; y <= rowMask_; ++y)
+        for (size_t at = 0; at < 2 * Pattern::period; at += Pattern::period) {
+            Factors factors = factorsOf(format, pattern.row(y), table);
+            if (mask)
+                for (int half = 0; half < 2; ++half) {
+                    const auto bits = load<Vector>(mask->row(y) + half * sizeof(Vector));
+                    factors.constant.halves[half] &= bits;
+                    factors.d.halves[half] |= ~bits;
+                }
+            std::memcpy(rows_[y].constant.data() + at, &factors.constant, Pattern::period);
+            std::memcpy(rows_[y].factor.data() + at, &factors.d, Pattern::period);
+        }
+}
+
+void fillBox(Surface &to, const Rect &box, const Ink &ink) {
     const RowPart part = rowPart(to.format(), box.left, box.right);
-    Factors factors;
+    const size_t phase = part.first % Pattern::period;
     for (int y = box.top; y < box.bottom; ++y) {
-        if (y == box.top || !pattern.plain())
-            factors = factorsOf(to.format(), pattern.row(y) + part.first % period, table);
+        const Ink::Row &inkRow = ink.rows_[y & ink.rowMask_];
         std::byte *row = to.row(y) + part.first;
         const auto work = [&] {
-            if (needsDestination(table))
-                join<false>(row, nullptr, part.count, factors);
+            const auto constant = load<Period>(inkRow.constant.data() + phase);
+            if (ink.blind_)
+                fill(row, part.count, constant);
             else
-                fill(row, part.count, factors.constant);
+                join(row, part.count, constant, load<Period>(inkRow.factor.data() + phase));
         };
         if (to.format() == PixelFormat::mono)
             keepingEdges(row, part, work);
@@ -166,8 +190,8 @@ void copyRow(Surface &to, int y, const RowPart &part, const std::byte *from) {
 void joinRow(Surface &to, int y, const RowPart &part, const std::byte *from, const Pattern &pattern,
              Truth table) {
     std::byte *row = to.row(y) + part.first;
-    const Factors factors = factorsOf(to.format(), pattern.row(y) + part.first % period, table);
-    keepingEdges(row, part, [&] { join<true>(row, from, part.count, factors); });
+    const Factors factors = factorsOf(to.format(), pattern.row(y) + part.first % Pattern::period, table);
+    keepingEdges(row, part, [&] { join(row, from, part.count, factors); });
 }
 
 } // namespace platform

@@ -40,7 +40,8 @@ public:
     Pattern(PixelFormat format, uint32_t pixel);                 // one colour
     Pattern(PixelFormat format, const Cell &cell, Point origin); // the cell's corner lies at the origin
 
-    // Two periods of 32 bytes; the first begins where the surface's row begins.
+    // The bytes that repeat along a row, from the surface's left edge on.
+    static constexpr size_t period = 32;
     const std::byte *row(int y) const { return rows_[y & rowMask_].data(); }
     bool plain() const { return rowMask_ == 0; }
 
@@ -48,7 +49,27 @@ private:
     void setRow(PixelFormat format, int row, const std::array<uint32_t, 8> &pixels);
 
     int rowMask_;
-    std::array<std::array<std::byte, 64>, 8> rows_; // one colour needs and fills only the first
+    std::array<std::array<std::byte, 2 * period>, 8> rows_; // one colour needs and fills only the first
+};
+
+// A pattern and how it meets the pixels that are there, made ready to fill many boxes.
+class Ink {
+public:
+    // The table must not need a source. Pixels whose bits are 0 in the mask stay as they are.
+    Ink(PixelFormat format, const Pattern &pattern, Truth table, const Pattern *mask = nullptr);
+    Ink(PixelFormat format, uint32_t pixel, Truth table = truthPattern)
+        : Ink(format, Pattern(format, pixel), table) {}
+
+private:
+    friend void fillBox(Surface &to, const Rect &box, const Ink &ink);
+
+    // New pixel = constant ^ (factor & old pixel); both repeat as the pattern does.
+    struct Row {
+        std::array<std::byte, 2 * Pattern::period> constant, factor;
+    };
+    bool blind_; // the old pixel does not matter
+    int rowMask_;
+    std::array<Row, 8> rows_;
 };
 
 // The bytes of a row that hold the pixels from left to right; only a monochrome row has masks.
@@ -58,7 +79,7 @@ struct RowPart {
 };
 RowPart rowPart(PixelFormat format, int left, int right);
 
-void fillBox(Surface &to, const Rect &box, const Pattern &pattern, Truth table);
+void fillBox(Surface &to, const Rect &box, const Ink &ink);
 
 // One row of a copy, plain or by a table that needs the source. `from` points to the byte that meets the
 // first byte of the part.

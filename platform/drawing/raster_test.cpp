@@ -49,7 +49,7 @@ TEST(Raster, EveryTruthTableInEveryFormat) {
                     joinRow(drawn, y, part, source.row(y) + part.first, pattern, truth);
                 }
             } else {
-                fillBox(drawn, box, pattern, truth);
+                fillBox(drawn, box, Ink(format, pattern, truth));
             }
             for (int y = 0; y < 12; ++y)
                 for (int x = 0; x < 83; ++x) {
@@ -63,6 +63,22 @@ TEST(Raster, EveryTruthTableInEveryFormat) {
                         << y;
                 }
         }
+    }
+}
+
+TEST(Raster, MaskedInkLeavesPixelsAlone) {
+    std::mt19937 random(4);
+    for (const PixelFormat format : formats) {
+        const Surface before = noise({40, 9}, format, random);
+        Pattern::Cell holes{}; // a checkerboard
+        for (int i = 0; i < 64; ++i) holes[i / 8][i % 8] = (i / 8 + i) % 2 ? depthMask(format) : 0;
+        const Pattern mask(format, holes, {0, 0});
+        Surface drawn = before;
+        fillBox(drawn, {3, 1, 37, 9}, Ink(format, Pattern(format, 1), truthPattern, &mask));
+        for (int y = 0; y < 9; ++y)
+            for (int x = 0; x < 40; ++x)
+                ASSERT_EQ(drawn.pixel(x, y),
+                          PtInRect({3, 1, 37, 9}, {x, y}) && (x + y) % 2 ? 1 : before.pixel(x, y));
     }
 }
 

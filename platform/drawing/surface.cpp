@@ -1,19 +1,16 @@
 #include "platform/surface.h"
 
+#include "platform/drawing/objects.h"
 #include "platform/drawing/source_rows.h"
 
 #include <cstring>
 
 namespace platform {
 
-namespace {
-
-int strideOf(int width, PixelFormat format) {
-    const int bits = format == PixelFormat::colour ? 32 : format == PixelFormat::index ? 8 : 1;
+int Surface::strideOf(int width, PixelFormat format) {
+    const int bits = format == PixelFormat::colour ? 32 : bitsPixel(format);
     return static_cast<int>((int64_t{width} * bits + 63) / 64 * 8);
 }
-
-} // namespace
 
 Surface::Surface(Size size, PixelFormat format, std::vector<std::byte> memory)
     : size_(size), format_(format), stride_(strideOf(size.width, format)), pixels_(std::move(memory)) {
@@ -35,7 +32,7 @@ uint32_t Surface::pixel(int x, int y) const {
 }
 
 void Surface::setPixel(int x, int y, uint32_t pixel) {
-    fillBox(*this, {x, y, x + 1, y + 1}, Pattern(format_, pixel), truthPattern);
+    fillBox(*this, {x, y, x + 1, y + 1}, Ink(format_, pixel));
 }
 
 void Surface::resize(Size size) {
@@ -55,6 +52,18 @@ void Surface::movePixels(const Boxes &area, int dx, int dy) {
 
 void Surface::copyFrom(const Surface &source, const Boxes &area) {
     copyArea(*this, area & Boxes(box()) & Boxes(source.box()), source, 0, 0);
+}
+
+namespace {
+
+struct Screen {
+    Surface surface{machine().options().screen, displayFormat()};
+};
+
+} // namespace
+
+Surface &screenSurface() {
+    return shared<Screen>().surface;
 }
 
 } // namespace platform

@@ -1,0 +1,16 @@
+// Copying a picture into a context: what BitBlt, StretchBlt, icons and device-independent pictures share.
+#pragma once
+
+#include "platform/drawing/context.h"
+#include "platform/drawing/source_rows.h"
+
+namespace platform {
+
+// How a mapped source and destination meet: opposite directions mirror.
+Stretch stretchBetween(const Context &context, const Rect &to, const Rect &from);
+
+// `table` must need a source.
+void copyPicture(Context &context, const char *call, const Surface &source, const Stretch &stretch,
+                 PixelConversion conversion, uint32_t code);
+
+} // namespace platform

@@ -1,0 +1,443 @@
+#include "platform/drawing/context.h"
+#include "platform/regions.h"
+#include "platform/text.h"
+
+namespace platform {
+
+Context::Context(Surface &on, DrawingArea allowed, Window of)
+    : surface(&on), area(std::move(allowed)), window(of) {}
+
+const Boxes &Context::clip() {
+    if (!clipValid_ || clippedFor_ != surface->size()) {
+        clip_ = area.visible & Boxes(surface->box()); // memory ends there
+        if (state.clip) {
+            Boxes selected = *state.clip;
+            selected.move(area.origin.x, area.origin.y);
+            clip_ &= selected;
+        }
+        clippedFor_ = surface->size();
+        clipValid_ = true;
+    }
+    return clip_;
+}
+
+void Context::bitmapChanged() {
+    surface = &state.bitmap->surface;
+    area = {{0, 0}, Boxes(surface->box())};
+    clipChanged();
+}
+
+// ---- Making and dropping ----
+
+namespace {
+
+DeviceContext makeContext(Surface &surface, DrawingArea area, Window window, bool callersOwn) {
+    auto context = std::make_unique<Context>(surface, std::move(area), window);
+    context->callersOwn = callersOwn;
+    return addObject<ContextKind>(std::move(context));
+}
+
+} // namespace
+
+DeviceContext openContext(Surface &surface, DrawingArea area, Window window) {
+    return makeContext(surface, std::move(area), window, false);
+}
+
+void setDrawingArea(DeviceContext handle, DrawingArea area) {
+    Context *context = findContext(handle);
+    if (!context) return;
+    context->area = std::move(area);
+    context->clipChanged();
+}
+
+void closeContext(DeviceContext context) {
+    if (findContext(context)) drawingData().remove(context.number());
+}
+
+DeviceContext CreateDC(std::string_view driver, std::string_view, std::string_view) {
+    if (lstrcmpi(driver, "DISPLAY") != 0) return {}; // there is no printer
+    return makeContext(screenSurface(), {{0, 0}, Boxes(screenSurface().box())}, {}, true);
+}
+
+DeviceContext CreateIC(std::string_view driver, std::string_view, std::string_view) {
+    if (lstrcmpi(driver, "DISPLAY") != 0) return {};
+    return makeContext(screenSurface(), {}, {}, true); // nothing is visible, so nothing is drawn
+}
+
+DeviceContext CreateCompatibleDC(DeviceContext like) {
+    if (like && !findContext(like)) return {};
+    const DeviceContext handle = makeContext(screenSurface(), {}, {}, true);
+    if (Context *context = findContext(handle)) {
+        context->inMemory = true;
+        context->state.bitmap =
+            Selected(drawingData().find<BitmapData>(DrawingData::firstNumber + DrawingData::stockBitmap));
+        context->bitmapChanged();
+    }
+    return handle;
+}
+
+bool DeleteDC(DeviceContext handle) {
+    const Context *context = findContext(handle);
+    if (!context || !context->callersOwn) return false;
+    drawingData().remove(handle.number());
+    return true;
+}
+
+bool isContext(DeviceContext context) {
+    return findContext(context) != nullptr;
+}
+
+int SaveDC(DeviceContext handle) {
+    Context *context = findContext(handle);
+    if (!context) return 0;
+    context->saved.push_back(context->state);
+    return static_cast<int>(context->saved.size());
+}
+
+bool RestoreDC(DeviceContext handle, int level) {
+    Context *context = findContext(handle);
+    if (!context) return false;
+    const int levels = static_cast<int>(context->saved.size());
+    if (level == -1) level = levels;
+    if (level < 1 || level > levels) return false;
+    context->state = std::move(context->saved[level - 1]);
+    context->saved.erase(context->saved.begin() + level - 1, context->saved.end());
+    if (context->inMemory) context->bitmapChanged();
+    context->clipChanged();
+    return true;
+}
+
+// ---- Facts about the device ----
+
+int GetDeviceCaps(DeviceContext handle, int index) {
+    if (!findContext(handle)) return 0;
+    constexpr int resolution = 96; // pixels per inch
+    const Size screen = screenSurface().size();
+    const PixelFormat format = displayFormat();
+    const bool hasPalette = format == PixelFormat::index;
+    const auto millimetres = [](int pixels) { return scaled(pixels, 254, resolution * 10); };
+    switch (index) {
+    case TECHNOLOGY: return DT_RASDISPLAY;
+    case HORZSIZE: return millimetres(screen.width);
+    case VERTSIZE: return millimetres(screen.height);
+    case HORZRES: return screen.width;
+    case VERTRES: return screen.height;
+    case BITSPIXEL: return bitsPixel(format);
+    case PLANES: return 1;
+    // Callers compare it as a signed 16-bit number.
+    case NUMCOLORS: return hasPalette ? 20 : format == PixelFormat::mono ? 2 : 32767;
+    case TEXTCAPS: return 0x7807;
+    case CLIPCAPS: return 2; // regions
+    case RASTERCAPS: return 0x7E99 | (hasPalette ? RC_PALETTE : 0);
+    case LOGPIXELSX:
+    case LOGPIXELSY: return resolution;
+    case SIZEPALETTE: return hasPalette ? 256 : 0;
+    case NUMRESERVED: return hasPalette ? 20 : 0;
+    case COLORRES: return hasPalette ? 18 : 0;
+    default: return 0;
+    }
+}
+
+// ---- Attributes ----
+
+namespace {
+
+// Sets a part of the state and answers what it was.
+template<class Value>
+Value exchange(DeviceContext handle, Value ContextState::*part, Value value, Value stale = {}) {
+    Context *context = findContext(handle);
+    return context ? std::exchange(context->state.*part, value) : stale;
+}
+
+template<class Value>
+Value ask(DeviceContext handle, Value ContextState::*part, Value stale = {}) {
+    const Context *context = findContext(handle);
+    return context ? context->state.*part : stale;
+}
+
+// Modes have few values; another one is refused.
+int exchangeMode(DeviceContext handle, int ContextState::*part, int mode, int highest) {
+    return mode < 1 || mode > highest ? 0 : exchange(handle, part, mode);
+}
+
+} // namespace
+
+int SetROP2(DeviceContext context, int operation) {
+    return exchangeMode(context, &ContextState::penOperation, operation, R2_WHITE);
+}
+int GetROP2(DeviceContext context) {
+    return ask(context, &ContextState::penOperation);
+}
+int SetBkMode(DeviceContext context, int mode) {
+    return exchangeMode(context, &ContextState::backgroundMode, mode, OPAQUE);
+}
+int GetBkMode(DeviceContext context) {
+    return ask(context, &ContextState::backgroundMode);
+}
+ColorRef SetBkColor(DeviceContext context, ColorRef colour) {
+    return exchange(context, &ContextState::background, colour, CLR_INVALID);
+}
+ColorRef GetBkColor(DeviceContext context) {
+    return ask(context, &ContextState::background, CLR_INVALID);
+}
+ColorRef SetTextColor(DeviceContext context, ColorRef colour) {
+    return exchange(context, &ContextState::text, colour, CLR_INVALID);
+}
+ColorRef GetTextColor(DeviceContext context) {
+    return ask(context, &ContextState::text, CLR_INVALID);
+}
+int SetStretchBltMode(DeviceContext context, int mode) {
+    return exchangeMode(context, &ContextState::stretchMode, mode, STRETCH_DELETESCANS);
+}
+int GetStretchBltMode(DeviceContext context) {
+    return ask(context, &ContextState::stretchMode);
+}
+int SetPolyFillMode(DeviceContext context, int mode) {
+    return exchangeMode(context, &ContextState::fillMode, mode, WINDING);
+}
+int GetPolyFillMode(DeviceContext context) {
+    return ask(context, &ContextState::fillMode);
+}
+Point SetBrushOrg(DeviceContext context, int x, int y) {
+    return exchange(context, &ContextState::brushOrigin, Point{tame(x), tame(y)});
+}
+Point GetBrushOrg(DeviceContext context) {
+    return ask(context, &ContextState::brushOrigin);
+}
+int SetTextAlign(DeviceContext context, int alignment) {
+    return exchange(context, &ContextState::textAlign, alignment);
+}
+int GetTextAlign(DeviceContext context) {
+    return ask(context, &ContextState::textAlign);
+}
+int SetTextCharacterExtra(DeviceContext context, int extra) {
+    return exchange(context, &ContextState::characterExtra, extra);
+}
+int GetTextCharacterExtra(DeviceContext context) {
+    return ask(context, &ContextState::characterExtra);
+}
+bool SetTextJustification(DeviceContext handle, int extra, int count) {
+    Context *context = findContext(handle);
+    if (!context) return false;
+    context->state.breakExtra = extra;
+    context->state.breakCount = count;
+    return true;
+}
+Point MoveTo(DeviceContext context, int x, int y) {
+    exchange(context, &ContextState::dashPixels, 0u);
+    return exchange(context, &ContextState::position, Point{x, y});
+}
+Point GetCurrentPosition(DeviceContext context) {
+    return ask(context, &ContextState::position);
+}
+
+// ---- Mapping ----
+
+namespace {
+
+// Logical units to the inch, up to MM_TWIPS; 0 for pixels.
+constexpr int unitsPerInch[] = {0, 0, 254, 2540, 100, 1000, 1440};
+
+template<class Value, class Change>
+Value changeMapping(DeviceContext handle, Value Mapping::*part, Change change) {
+    Context *context = findContext(handle);
+    if (!context) return {};
+    const Value old = context->state.mapping.*part;
+    change(context->state.mapping);
+    return old;
+}
+
+// In the isotropic mode the viewport extent gives way on one axis, so that both scales are equal.
+void equaliseScales(Mapping &mapping) {
+    if (mapping.mode != MM_ISOTROPIC) return;
+    Size &viewport = mapping.viewportExtent;
+    const int64_t x = std::abs(int64_t{viewport.width} * mapping.windowExtent.height);
+    const int64_t y = std::abs(int64_t{viewport.height} * mapping.windowExtent.width);
+    const auto fit = [](int size, int other, int window, int otherWindow) {
+        const int fitted = std::max(1, std::abs(scaled(other, window, otherWindow)));
+        return size < 0 ? -fitted : fitted;
+    };
+    if (x > y)
+        viewport.width =
+            fit(viewport.width, viewport.height, mapping.windowExtent.width, mapping.windowExtent.height);
+    else if (y > x)
+        viewport.height =
+            fit(viewport.height, viewport.width, mapping.windowExtent.height, mapping.windowExtent.width);
+}
+
+Size setExtent(DeviceContext handle, Size Mapping::*part, Size extent) {
+    return changeMapping(handle, part, [&](Mapping &mapping) {
+        if (mapping.mode < MM_ISOTROPIC || extent.width == 0 || extent.height == 0) return;
+        mapping.*part = {tame(extent.width), tame(extent.height)};
+        equaliseScales(mapping);
+    });
+}
+
+Size scaleExtent(DeviceContext handle, Size Mapping::*part, int xMultiply, int xDivide, int yMultiply,
+                 int yDivide) {
+    const Context *context = findContext(handle);
+    if (!context) return {};
+    const Size old = context->state.mapping.*part;
+    if (xDivide == 0 || yDivide == 0) return old;
+    return setExtent(
+        handle, part,
+        {tame(int64_t{old.width} * xMultiply / xDivide), tame(int64_t{old.height} * yMultiply / yDivide)});
+}
+
+Point setOrigin(DeviceContext handle, Point Mapping::*part, int64_t x, int64_t y) {
+    return changeMapping(handle, part, [&](Mapping &mapping) { mapping.*part = {tame(x), tame(y)}; });
+}
+
+} // namespace
+
+int SetMapMode(DeviceContext handle, int mode) {
+    if (mode < MM_TEXT || mode > MM_ANISOTROPIC) return 0;
+    return changeMapping(handle, &Mapping::mode, [&](Mapping &mapping) {
+        mapping.mode = mode;
+        if (mode >= MM_ISOTROPIC) return;
+        mapping.windowExtent = mapping.viewportExtent = {1, 1};
+        if (mode == MM_TEXT) return;
+        mapping.windowExtent = {unitsPerInch[mode], unitsPerInch[mode]};
+        mapping.viewportExtent = {GetDeviceCaps(handle, LOGPIXELSX), -GetDeviceCaps(handle, LOGPIXELSY)};
+    });
+}
+int GetMapMode(DeviceContext context) {
+    return ask(context, &ContextState::mapping).mode;
+}
+Point SetWindowOrg(DeviceContext context, int x, int y) {
+    return setOrigin(context, &Mapping::window, x, y);
+}
+Point SetViewportOrg(DeviceContext context, int x, int y) {
+    return setOrigin(context, &Mapping::viewport, x, y);
+}
+Point GetWindowOrg(DeviceContext context) {
+    return ask(context, &ContextState::mapping).window;
+}
+Point GetViewportOrg(DeviceContext context) {
+    return ask(context, &ContextState::mapping).viewport;
+}
+Point OffsetWindowOrg(DeviceContext context, int dx, int dy) {
+    const Point old = GetWindowOrg(context);
+    return setOrigin(context, &Mapping::window, int64_t{old.x} + dx, int64_t{old.y} + dy);
+}
+Point OffsetViewportOrg(DeviceContext context, int dx, int dy) {
+    const Point old = GetViewportOrg(context);
+    return setOrigin(context, &Mapping::viewport, int64_t{old.x} + dx, int64_t{old.y} + dy);
+}
+Size SetWindowExt(DeviceContext context, int width, int height) {
+    return setExtent(context, &Mapping::windowExtent, {width, height});
+}
+Size SetViewportExt(DeviceContext context, int width, int height) {
+    return setExtent(context, &Mapping::viewportExtent, {width, height});
+}
+Size ScaleWindowExt(DeviceContext context, int xMultiply, int xDivide, int yMultiply, int yDivide) {
+    return scaleExtent(context, &Mapping::windowExtent, xMultiply, xDivide, yMultiply, yDivide);
+}
+Size ScaleViewportExt(DeviceContext context, int xMultiply, int xDivide, int yMultiply, int yDivide) {
+    return scaleExtent(context, &Mapping::viewportExtent, xMultiply, xDivide, yMultiply, yDivide);
+}
+Size GetWindowExt(DeviceContext context) {
+    return ask(context, &ContextState::mapping).windowExtent;
+}
+Size GetViewportExt(DeviceContext context) {
+    return ask(context, &ContextState::mapping).viewportExtent;
+}
+
+bool LPtoDP(DeviceContext handle, std::span<Point> points) {
+    const Context *context = findContext(handle);
+    if (!context) return false;
+    for (Point &point : points) point = context->state.mapping.toDevice(point);
+    return true;
+}
+bool DPtoLP(DeviceContext handle, std::span<Point> points) {
+    const Context *context = findContext(handle);
+    if (!context) return false;
+    for (Point &point : points) point = context->state.mapping.toLogical(point);
+    return true;
+}
+bool LPtoDP(DeviceContext handle, Rect &corners) {
+    const Context *context = findContext(handle);
+    if (context) corners = context->state.mapping.toDevice(corners);
+    return context;
+}
+bool DPtoLP(DeviceContext handle, Rect &corners) {
+    const Context *context = findContext(handle);
+    if (context) corners = context->state.mapping.toLogical(corners);
+    return context;
+}
+
+// ---- Clipping ----
+
+namespace {
+
+// Changes the clip, which begins as the whole visible area when none is set. Device coordinates.
+template<class Change>
+RegionType changeClip(DeviceContext handle, Change change) {
+    Context *context = findContext(handle);
+    if (!context) return RegionType::error;
+    Boxes clip;
+    if (context->state.clip) {
+        clip = *std::move(context->state.clip);
+    } else {
+        clip = context->area.visible;
+        clip.move(-context->area.origin.x, -context->area.origin.y);
+    }
+    change(clip, context->state.mapping);
+    context->state.clip = std::move(clip);
+    context->clipChanged();
+    return context->state.clip->type();
+}
+
+} // namespace
+
+RegionType SelectClipRgn(DeviceContext handle, Region region) {
+    Context *context = findContext(handle);
+    const Boxes *boxes = regionBoxes(region);
+    if (!context || (region && !boxes)) return RegionType::error;
+    if (region)
+        context->state.clip = *boxes;
+    else
+        context->state.clip.reset();
+    context->clipChanged();
+    return region ? boxes->type() : context->clip().type();
+}
+
+RegionType OffsetClipRgn(DeviceContext handle, int dx, int dy) {
+    return changeClip(handle, [&](Boxes &clip, const Mapping &mapping) {
+        clip.move(scaled(dx, mapping.viewportExtent.width, mapping.windowExtent.width),
+                  scaled(dy, mapping.viewportExtent.height, mapping.windowExtent.height));
+    });
+}
+
+RegionType IntersectClipRect(DeviceContext handle, int left, int top, int right, int bottom) {
+    return changeClip(handle, [&](Boxes &clip, const Mapping &mapping) {
+        clip &= Boxes(inOrder(mapping.toDevice(Rect{left, top, right, bottom})));
+    });
+}
+
+RegionType ExcludeClipRect(DeviceContext handle, int left, int top, int right, int bottom) {
+    return changeClip(handle, [&](Boxes &clip, const Mapping &mapping) {
+        clip -= Boxes(inOrder(mapping.toDevice(Rect{left, top, right, bottom})));
+    });
+}
+
+RegionType GetClipBox(DeviceContext handle, Rect &box) {
+    Context *context = findContext(handle);
+    if (!context) return RegionType::error;
+    box = context->clip().bounds();
+    OffsetRect(box, -context->area.origin.x, -context->area.origin.y);
+    box = context->clip().empty() ? Rect{} : context->state.mapping.toLogical(box);
+    return context->clip().type();
+}
+
+bool PtVisible(DeviceContext handle, int x, int y) {
+    Context *context = findContext(handle);
+    return context && context->clip().contains(context->toSurface(Point{x, y}));
+}
+
+bool RectVisible(DeviceContext handle, const Rect &box) {
+    Context *context = findContext(handle);
+    return context && context->clip().touches(inOrder(context->toSurface(box)));
+}
+
+} // namespace platform

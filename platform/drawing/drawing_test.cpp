@@ -1,0 +1,170 @@
+#include "platform/drawing.h"
+
+#include "platform/drawing/canvas.h"
+#include "platform/drawing_log.h"
+#include "platform/regions.h"
+
+#include <functional>
+
+namespace platform {
+namespace {
+
+class Drawing : public MachineTest {};
+
+struct Picture {
+    const char *what;
+    std::function<void(DeviceContext)> draw;
+    const char *pixels;
+};
+
+// Draws each picture on a fresh white canvas as large as its text.
+void expectPictures(const std::vector<Picture> &pictures, const std::function<void(DeviceContext)> &prepare = {}) {
+    for (const Picture &picture : pictures) {
+        const std::string_view pixels = picture.pixels;
+        const int width = static_cast<int>(pixels.find('\n'));
+        Canvas canvas({width, static_cast<int>(std::count(pixels.begin(), pixels.end(), '\n'))});
+        if (prepare) prepare(canvas.context);
+        picture.draw(canvas.context);
+        EXPECT_EQ(canvas.text(), pixels) << picture.what;
+    }
+}
+
+auto line(Point from, Point to) {
+    return [=](DeviceContext context) {
+        MoveTo(context, from.x, from.y);
+        LineTo(context, to.x, to.y);
+    };
+}
+
+auto withPen(int style, int width, const std::function<void(DeviceContext)> &draw, char colour = '#') {
+    return [=](DeviceContext context) {
+        const Pen pen = CreatePen(style, width, Canvas::colour(colour)), old = SelectObject(context, pen);
+        draw(context);
+        SelectObject(context, old);
+        EXPECT_TRUE(DeleteObject(pen));
+    };
+}
+
+void useGreenBrush(DeviceContext context) {
+    SelectObject(context, CreateSolidBrush(Canvas::colour('g')));
+}
+
+TEST_F(Drawing, Lines) {
+    expectPictures({
+        {"tie stays behind", line({0, 0}, {4, 2}), "##...\n"
+                                                   "..##.\n"
+                                                   ".....\n"},
+        {"back again takes other pixels", line({4, 2}, {0, 0}), ".....\n"
+                                                                ".##..\n"
+                                                                "...##\n"},
+        {"flat", line({1, 1}, {4, 1}), ".....\n.###.\n.....\n"},
+        {"steep", line({1, 0}, {0, 4}), ".#.\n.#.\n.#.\n#..\n...\n"},
+        {"no length", line({1, 1}, {1, 1}), "...\n...\n...\n"},
+        {"polyline",
+         [](DeviceContext context) {
+             const Point points[] = {{0, 0}, {3, 0}, {3, 3}};
+             Polyline(context, points);
+         },
+         "####.\n...#.\n...#.\n.....\n"},
+        {"width 2 covers the pixel and the one before", withPen(PS_SOLID, 2, line({2, 2}, {4, 2})),
+         "......\n.####.\n.####.\n......\n"},
+        {"width 3 lies around the points", withPen(PS_SOLID, 3, line({2, 2}, {2, 2})),
+         ".....\n.###.\n.###.\n.###.\n.....\n"},
+        {"width 4 lacks its corners", withPen(PS_SOLID, 4, line({2, 2}, {2, 2})),
+         ".##..\n####.\n####.\n.##..\n.....\n"},
+        {"no pen", withPen(PS_NULL, 1, line({0, 0}, {3, 0})), "...\n"},
+    });
+}
+
+TEST_F(Drawing, BrokenLinesCountOnUntilTheNextMove) {
+    const auto dots = [](int background) {
+        return withPen(PS_DOT, 1, [=](DeviceContext context) {
+            SetBkColor(context, Canvas::colour('r'));
+            SetBkMode(context, background);
+            MoveTo(context, 0, 0);
+            LineTo(context, 4, 0);
+            LineTo(context, 9, 0);
+            MoveTo(context, 0, 1);
+            LineTo(context, 9, 1);
+        });
+    };
+    expectPictures({{"gaps are left alone", dots(TRANSPARENT), "###...###.\n###...###.\n"},
+                    {"gaps in the background colour", dots(OPAQUE), "###rrr###.\n###rrr###.\n"}});
+    Canvas canvas({60, 1});
+    for (const auto &[style, pixels] :
+         {std::pair{PS_DASH, "##################......##################......##########.."},
+          {PS_DASHDOT, "#########......###......#########......###......#########..."},
+          {PS_DASHDOTDOT, "#########...###...###...#########...###...###...#########..."}}) {
+        PatBlt(canvas.context, 0, 0, 60, 1, WHITENESS);
+        SetBkMode(canvas.context, TRANSPARENT);
+        withPen(style, 1, line({0, 0}, {58, 0}))(canvas.context);
+        EXPECT_EQ(canvas.text(), std::string(pixels) + "\n");
+    }
+}
+
+TEST_F(Drawing, LineDDAVisitsTheSamePixels) {
+    std::vector<Point> visited;
+    LineDDA(4, 2, 0, 0, [&](int x, int y) { visited.push_back({x, y}); });
+    EXPECT_EQ(visited, (std::vector<Point>{{4, 2}, {3, 2}, {2, 1}, {1, 1}}));
+}
+
+TEST_F(Drawing, BoxedShapes) {
+    const auto rectangle = [](int l, int t, int r, int b) {
+        return [=](DeviceContext context) { Rectangle(context, l, t, r, b); };
+    };
+    const auto ellipse = [](int l, int t, int r, int b) {
+        return [=](DeviceContext context) { Ellipse(context, l, t, r, b); };
+    };
+    expectPictures(
+        {
+            {"rectangle", rectangle(2, 1, 6, 4), "........\n..####..\n..#gg#..\n..####..\n........\n"},
+            {"exchanged edges", rectangle(6, 4, 2, 1), "........\n..####..\n..#gg#..\n..####..\n........\n"},
+            {"without a pen it is one column and one row less", withPen(PS_NULL, 1, rectangle(2, 1, 6, 4)),
+             "........\n..ggg...\n..ggg...\n........\n........\n"},
+            {"inside frame", withPen(PS_INSIDEFRAME, 3, rectangle(0, 0, 8, 8)),
+             "########\n########\n########\n###gg###\n###gg###\n########\n########\n########\n"},
+            {"a wide pen lies half outside", withPen(PS_SOLID, 3, rectangle(2, 2, 8, 7)),
+             "..........\n.########.\n.########.\n.###gg###.\n.###gg###.\n.########.\n.########.\n.########.\n"
+             "..........\n"},
+            {"nothing", rectangle(2, 2, 2, 4), "....\n....\n....\n"},
+            {"ellipse of 8 x 8", withPen(PS_NULL, 1, ellipse(0, 0, 9, 9)),
+             "..gggg..\n.gggggg.\ngggggggg\ngggggggg\ngggggggg\ngggggggg\n.gggggg.\n..gggg..\n"},
+            {"its outline", ellipse(0, 0, 8, 8),
+             "..####..\n.#gggg#.\n#gggggg#\n#gggggg#\n#gggggg#\n#gggggg#\n.#gggg#.\n..####..\n"},
+            {"ellipse of 4 x 4", ellipse(0, 0, 4, 4), ".##.\n#gg#\n#gg#\n.##.\n"},
+            {"ellipse of 3 x 3", ellipse(0, 0, 3, 3), "###\n#g#\n###\n"},
+            {"framed ellipse", withPen(PS_INSIDEFRAME, 2, ellipse(0, 0, 8, 8)),
+             "..####..\n.######.\n###gg###\n##gggg##\n##gggg##\n###gg###\n.######.\n..####..\n"},
+            {"rounded rectangle", [](DeviceContext context) { RoundRect(context, 0, 0, 10, 7, 4, 4); },
+             ".########.\n#gggggggg#\n#gggggggg#\n#gggggggg#\n#gggggggg#\n#gggggggg#\n.########.\n"},
+        },
+        useGreenBrush);
+}
+
+TEST_F(Drawing, Polygons) {
+    const Point box[] = {{0, 0}, {4, 0}, {4, 3}, {0, 3}};
+    const auto polygon = [](std::span<const Point> points) {
+        return [=](DeviceContext context) { Polygon(context, points); };
+    };
+    // A star whose middle is crossed twice.
+    const Point star[] = {{6, 0}, {10, 11}, {0, 4}, {12, 4}, {2, 11}};
+    expectPictures(
+        {
+            {"inside: left and upper edges only", withPen(PS_NULL, 1, polygon(box)),
+             "gggg..\ngggg..\ngggg..\n......\n"},
+            {"edges get the pen only", polygon(box), "#####.\n#ggg#.\n#ggg#.\n#####.\n"},
+            {"also where pen and brush are joined to what is there",
+             [&](DeviceContext context) {
+                 SetROP2(context, R2_MASKPEN);
+                 withPen(PS_SOLID, 1, polygon(box), 'r')(context);
+             },
+             "rrrrr.\nrgggr.\nrgggr.\nrrrrr.\n"},
+            {"crossings are outside", withPen(PS_NULL, 1, polygon(star)),
+             ".............\n......g......\n.....gg......\n.....ggg.....\nggggg...gggg.\n..ggg...ggg..\n"
+             "...gg....g...\n...g......g..\n...gggg.gggg.\n...ggg...ggg.\n..gg......gg.\n.............\n"},
+        },
+        useGreenBrush);
+}
+
+} // namespace
+} // namespace platform

@@ -1,0 +1,120 @@
+#include "platform/drawing/lines.h"
+
+#include "platform/drawing.h"
+
+#include <numeric>
+
+namespace platform {
+
+Rect reachOf(const Rect &box, const Stroke &stroke) {
+    Rect reach = box;
+    if (stroke.width > 1) InflateRect(reach, stroke.width, stroke.width);
+    return reach;
+}
+
+Rect reachOf(std::span<const Point> points, const Stroke &stroke) {
+    Rect box{points[0].x, points[0].y, points[0].x, points[0].y};
+    for (const Point &p : points)
+        box = {std::min(box.left, p.x), std::min(box.top, p.y), std::max(box.right, p.x),
+               std::max(box.bottom, p.y)};
+    return reachOf({box.left, box.top, box.right + 1, box.bottom + 1}, stroke);
+}
+
+Boxes pathOf(std::span<const Point> points, const Stroke &stroke, const Rect &visible) {
+    const Rect near = reachOf(visible, stroke);
+    std::vector<Rect> rows;
+    for (size_t i = 1; i < points.size(); ++i)
+        Line(points[i - 1], points[i]).eachRun(near, [&](const Rect &run) {
+            for (int y = run.top; y < run.bottom; ++y) rows.push_back({run.left, y, run.right, y + 1});
+        });
+    rows.push_back({points.back().x, points.back().y, points.back().x + 1, points.back().y + 1});
+    return Boxes::fromRows(std::move(rows));
+}
+
+void dashPixel(Painter &painter, const Stroke &stroke, Point pixel, unsigned position) {
+    const auto period = static_cast<unsigned>(std::accumulate(stroke.dashes.begin(), stroke.dashes.end(), 0));
+    int rest = static_cast<int>(position % period);
+    size_t part = 0;
+    while (rest >= stroke.dashes[part]) rest -= stroke.dashes[part++];
+    const std::optional<Ink> &ink = part % 2 ? stroke.gaps : stroke.ink;
+    if (ink) painter.fill(Rect{pixel.x, pixel.y, pixel.x + 1, pixel.y + 1}, *ink);
+}
+
+void strokeLine(Painter &painter, const Stroke &stroke, std::span<const Point> points, unsigned &dashPixels) {
+    if (stroke.width > 1) {
+        painter.fill(sweep(pathOf(points, stroke, painter.visible()), stroke.width), *stroke.ink);
+        return;
+    }
+    for (size_t i = 1; i < points.size(); ++i) {
+        const Line line(points[i - 1], points[i]);
+        if (stroke.dashes.empty()) {
+            line.eachRun(painter.visible(), [&](const Rect &run) { painter.fill(run, *stroke.ink); });
+            continue;
+        }
+        const Line::Steps steps = line.within(painter.visible());
+        for (int64_t step = steps.first; step < steps.end; ++step)
+            dashPixel(painter, stroke, line.pixel(step), dashPixels + static_cast<unsigned>(step));
+        dashPixels += static_cast<unsigned>(line.pixels());
+    }
+}
+
+namespace {
+
+void drawLine(Context &context, const char *call, std::span<const Point> points, unsigned &dashPixels) {
+    const Stroke stroke(context);
+    if (stroke.nothing) return;
+    Painter painter(context, call, reachOf(points, stroke), context.state.penOperation);
+    strokeLine(painter, stroke, points, dashPixels);
+}
+
+} // namespace
+
+bool LineTo(DeviceContext handle, int x, int y) {
+    Context *context = findContext(handle);
+    if (!context) return false;
+    const Point points[] = {context->toSurface(context->state.position), context->toSurface(Point{x, y})};
+    drawLine(*context, "LineTo", points, context->state.dashPixels);
+    context->state.position = {x, y};
+    return true;
+}
+
+bool Polyline(DeviceContext handle, std::span<const Point> logical) {
+    Context *context = findContext(handle);
+    if (!context || logical.size() < 2) return false;
+    std::vector<Point> points;
+    for (const Point &point : logical) points.push_back(context->toSurface(point));
+    unsigned dashPixels = 0;
+    drawLine(*context, "Polyline", points, dashPixels);
+    return true;
+}
+
+void LineDDA(int x1, int y1, int x2, int y2, const std::function<void(int x, int y)> &pixel) {
+    const Line line({tame(x1), tame(y1)}, {tame(x2), tame(y2)});
+    for (int64_t i = 0; i < line.pixels(); ++i) {
+        const Point at = line.pixel(i);
+        pixel(at.x, at.y);
+    }
+}
+
+ColorRef SetPixel(DeviceContext handle, int x, int y, ColorRef colour) {
+    Context *context = findContext(handle);
+    if (!context) return outsideClip;
+    const Point at = context->toSurface(Point{x, y});
+    const int operation = context->state.penOperation;
+    Painter painter(*context, "SetPixel", {at.x, at.y, at.x + 1, at.y + 1}, operation);
+    if (!painter || !context->clip().contains(at)) return outsideClip;
+    const uint32_t pixel = context->pixel(colour);
+    painter.fill(painter.visible(), Ink(context->format(), pixel, truthOfPenOperation(operation)));
+    return colourOfPixel(context->format(), pixel);
+}
+
+ColorRef GetPixel(DeviceContext handle, int x, int y) {
+    Context *context = findContext(handle);
+    if (!context) return outsideClip;
+    const Point at = context->toSurface(Point{x, y});
+    return context->clip().contains(at)
+               ? colourOfPixel(context->format(), context->surface->pixel(at.x, at.y))
+               : outsideClip;
+}
+
+} // namespace platform

@@ -1,0 +1,24 @@
+// Drawing lines with the selected pen.
+#pragma once
+
+#include "platform/drawing/painter.h"
+#include "platform/drawing/shapes.h"
+
+#include <span>
+
+namespace platform {
+
+// Where the pixels of a pen can lie that moves within these points or this box.
+Rect reachOf(std::span<const Point> points, const Stroke &stroke);
+Rect reachOf(const Rect &box, const Stroke &stroke);
+
+// The path of a line through all points, with the last pixel, as far as a pen of this width shows there.
+Boxes pathOf(std::span<const Point> points, const Stroke &stroke, const Rect &visible);
+
+// A line through all points without its last pixel; a wide one is whole. `dashPixels` counts on in a broken
+// line.
+void strokeLine(Painter &painter, const Stroke &stroke, std::span<const Point> points, unsigned &dashPixels);
+// One pixel of a broken line.
+void dashPixel(Painter &painter, const Stroke &stroke, Point pixel, unsigned position);
+
+} // namespace platform

@@ -1,0 +1,264 @@
+#include "platform/drawing.h"
+#include "platform/drawing/lines.h"
+#include "platform/drawing/painter.h"
+#include "platform/drawing/shapes.h"
+
+namespace platform {
+
+namespace {
+
+std::optional<Ink> selectedBrush(const Context &context) {
+    return brushInk(context, *context.state.brush, truthOfPenOperation(context.state.penOperation));
+}
+
+// A pen that replaces what is there may simply draw over the inside; any other must not meet the brush.
+bool covers(const Stroke &stroke, const Context &context) {
+    return stroke.dashes.empty() && context.state.penOperation == R2_COPYPEN;
+}
+
+// Broken lines and arcs follow the whole outline, seen or not.
+bool tooLargeToWalk(const Rect &box) {
+    constexpr int largest = 1 << 16;
+    return box.width() > largest || box.height() > largest;
+}
+
+// ---- Rectangles, ellipses, rounded rectangles ----
+
+void fill(Painter &painter, const Interval &row, int top, int bottom, const Ink &ink) {
+    painter.fill(Rect{row.left, top, row.right, bottom}, ink);
+}
+
+void fillShape(Painter &painter, const RoundedBox &shape, const Ink &ink) {
+    const Rect &box = shape.box(), &visible = painter.visible();
+    // The rows between the corners are one box.
+    const int upper = box.top + shape.curvedRows(), lower = std::max(upper, box.bottom - shape.curvedRows());
+    for (int y = std::max(box.top, visible.top); y < std::min(upper, visible.bottom); ++y)
+        fill(painter, shape.row(y), y, y + 1, ink);
+    painter.fill(Rect{box.left, upper, box.right, lower}, ink);
+    for (int y = std::max(lower, visible.top); y < std::min(box.bottom, visible.bottom); ++y)
+        fill(painter, shape.row(y), y, y + 1, ink);
+}
+
+// The outline lies inside the box, the brush within it, and no pixel gets both.
+void drawFramed(Painter &painter, const RoundedBox &shape, const Stroke &stroke,
+                const std::optional<Ink> &brush) {
+    const RoundedBox inner = shape.inner(stroke.width);
+    const auto draw = [&](int top, int bottom) {
+        const Interval all = shape.row(top),
+                       within = stroke.width == 1 ? shape.rowWithin(top) : inner.row(top);
+        if (within.empty()) {
+            fill(painter, all, top, bottom, *stroke.ink);
+            return;
+        }
+        fill(painter, {all.left, within.left}, top, bottom, *stroke.ink);
+        fill(painter, {within.right, all.right}, top, bottom, *stroke.ink);
+        if (brush) fill(painter, within, top, bottom, *brush);
+    };
+    // Rows that are far from the corners and from the frame's upper and lower sides are all alike.
+    const int ends = std::max(shape.curvedRows(), stroke.width) + 1;
+    const int top = shape.box().top, bottom = shape.box().bottom;
+    const int upper = std::min(top + ends, bottom), lower = std::max(upper, bottom - ends);
+    for (int y = std::max(top, painter.visible().top); y < std::min(upper, painter.visible().bottom); ++y)
+        draw(y, y + 1);
+    if (upper < lower) draw(upper, lower);
+    for (int y = std::max(lower, painter.visible().top); y < std::min(bottom, painter.visible().bottom); ++y)
+        draw(y, y + 1);
+}
+
+bool drawRounded(DeviceContext handle, const char *call, const Rect &logical, Size corner) {
+    Context *context = findContext(handle);
+    if (!context) return false;
+    Rect box = inOrder(context->toSurface(logical));
+    if (corner.width < 0) corner = box.size(); // an ellipse
+    const Stroke stroke(*context);
+    if (stroke.nothing) {
+        --box.right;
+        --box.bottom;
+    }
+    if (IsRectEmpty(box)) return true;
+    const RoundedBox shape(box, corner);
+    Painter painter(*context, call, reachOf(box, stroke), context->state.penOperation);
+    if (!painter) return true;
+    const std::optional<Ink> brush = selectedBrush(*context);
+    if (stroke.nothing) {
+        if (brush) fillShape(painter, shape, *brush);
+    } else if (stroke.width > 1 && !stroke.insideFrame) {
+        if (brush) fillShape(painter, shape, *brush);
+        const Boxes outline = shape.outline(reachOf(painter.visible(), stroke));
+        painter.fill(sweep(outline, stroke.width), *stroke.ink);
+    } else if (stroke.dashes.empty() || tooLargeToWalk(box)) {
+        drawFramed(painter, shape, stroke, brush);
+    } else {
+        const Boxes outline = shape.outline(box);
+        if (brush) painter.fill(shape.boxes(painter.visible()) - outline, *brush);
+        unsigned position = 0;
+        for (const Point pixel : Sector(box, box.topLeft(), box.topLeft()).inOrder(outline))
+            dashPixel(painter, stroke, pixel, position++);
+    }
+    return true;
+}
+
+constexpr Size wholeBox{-1, -1};
+
+} // namespace
+
+bool Rectangle(DeviceContext context, int left, int top, int right, int bottom) {
+    return drawRounded(context, "Rectangle", {left, top, right, bottom}, {0, 0});
+}
+
+bool Ellipse(DeviceContext context, int left, int top, int right, int bottom) {
+    return drawRounded(context, "Ellipse", {left, top, right, bottom}, wholeBox);
+}
+
+bool RoundRect(DeviceContext handle, int left, int top, int right, int bottom, int cornerWidth,
+               int cornerHeight) {
+    const Context *context = findContext(handle);
+    if (!context) return false;
+    const Mapping &mapping = context->state.mapping;
+    return drawRounded(
+        handle, "RoundRect", {left, top, right, bottom},
+        {mapping.widthToDevice(std::abs(cornerWidth)), mapping.heightToDevice(std::abs(cornerHeight))});
+}
+
+// ---- Arcs, pies, chords ----
+
+namespace {
+
+enum class Closing { none, throughCentre, straight };
+
+bool drawArc(DeviceContext handle, const char *call, const Rect &logical, Point start, Point end,
+             Closing closing) {
+    Context *context = findContext(handle);
+    if (!context) return false;
+    Rect box = inOrder(context->toSurface(logical));
+    if (tooLargeToWalk(box)) return false;
+    const Stroke stroke(*context);
+    if (stroke.nothing) {
+        --box.right;
+        --box.bottom;
+    }
+    if (IsRectEmpty(box)) return true;
+    Painter painter(*context, call, reachOf(box, stroke), context->state.penOperation);
+    if (!painter) return true;
+
+    const Sector sector(box, context->toSurface(start), context->toSurface(end));
+    const RoundedBox ellipse(box, box.size());
+    const std::vector<Point> arc = sector.inOrder(ellipse.outline(box));
+    if (arc.empty()) return true;
+    const auto pixelsOf = [&](const Boxes &all) {
+        std::vector<Rect> pixels;
+        for (const Point p : sector.inOrder(all)) pixels.push_back({p.x, p.y, p.x + 1, p.y + 1});
+        return Boxes::fromRows(std::move(pixels));
+    };
+
+    // The closed path: along the arc and back.
+    std::vector<Point> path = arc;
+    if (closing == Closing::throughCentre)
+        path.push_back({(box.left + box.right - 1) / 2, (box.top + box.bottom - 1) / 2});
+    const int count = static_cast<int>(path.size());
+    std::vector<Point> back(path.begin() + static_cast<std::ptrdiff_t>(arc.size()) - 1, path.end());
+    back.push_back(arc.front());
+
+    Boxes line; // all that the pen covers
+    if (!stroke.nothing) {
+        const bool ring = stroke.insideFrame && stroke.width > 1;
+        line = ring ? pixelsOf(ellipse.boxes(box) - ellipse.inner(stroke.width).boxes(box))
+                    : sweep(pixelsOf(ellipse.outline(box)), stroke.width);
+        if (closing != Closing::none) line |= sweep(pathOf(back, stroke, box), stroke.width);
+    }
+    if (const std::optional<Ink> brush = selectedBrush(*context); brush && closing != Closing::none) {
+        Boxes inside;
+        if (stroke.nothing && closing == Closing::throughCentre)
+            inside = pixelsOf(ellipse.boxes(box)); // pieces of one pie fit together
+        else
+            inside = polygon(path, {&count, 1}, false, box) | pixelsOf(ellipse.outline(box));
+        if (stroke.width == 1 || stroke.insideFrame) inside -= line;
+        painter.fill(inside, *brush);
+    }
+    if (stroke.nothing) return true;
+    if (stroke.dashes.empty()) {
+        painter.fill(line, *stroke.ink);
+        return true;
+    }
+    unsigned position = 0;
+    for (const Point pixel : arc) dashPixel(painter, stroke, pixel, position++);
+    if (closing != Closing::none) strokeLine(painter, stroke, back, position);
+    return true;
+}
+
+} // namespace
+
+bool Arc(DeviceContext context, int left, int top, int right, int bottom, Point start, Point end) {
+    return drawArc(context, "Arc", {left, top, right, bottom}, start, end, Closing::none);
+}
+
+bool Pie(DeviceContext context, int left, int top, int right, int bottom, Point start, Point end) {
+    return drawArc(context, "Pie", {left, top, right, bottom}, start, end, Closing::throughCentre);
+}
+
+bool Chord(DeviceContext context, int left, int top, int right, int bottom, Point start, Point end) {
+    return drawArc(context, "Chord", {left, top, right, bottom}, start, end, Closing::straight);
+}
+
+// ---- Polygons ----
+
+namespace {
+
+bool drawPolygons(DeviceContext handle, const char *call, std::span<const Point> logical,
+                  std::span<const int> counts) {
+    Context *context = findContext(handle);
+    size_t needed = 0;
+    for (const int count : counts) {
+        if (count < 2) return false;
+        needed += static_cast<size_t>(count);
+    }
+    if (!context || needed == 0 || needed > logical.size()) return false;
+    std::vector<Point> points;
+    for (const Point &point : logical.first(needed)) points.push_back(context->toSurface(point));
+
+    const Stroke stroke(*context);
+    Painter painter(*context, call, reachOf(points, stroke), context->state.penOperation);
+    if (!painter) return true;
+
+    std::vector<std::vector<Point>> outlines;
+    size_t first = 0;
+    for (const int count : counts) {
+        const auto begin = points.begin() + static_cast<std::ptrdiff_t>(first);
+        outlines.emplace_back(begin, begin + count).push_back(*begin);
+        first += static_cast<size_t>(count);
+    }
+    // Where pen and brush must not meet, the outline is one set of pixels; else its lines go over the inside.
+    const bool apart = !stroke.nothing && !covers(stroke, *context);
+    Boxes outline;
+    for (const auto &line : outlines)
+        if (apart) outline |= sweep(pathOf(line, stroke, painter.visible()), stroke.width);
+
+    if (const std::optional<Ink> brush = selectedBrush(*context)) {
+        const bool winding = context->state.fillMode == WINDING;
+        const Boxes inside = polygon(points, counts, winding, painter.visible());
+        painter.fill(apart ? inside - outline : inside, *brush);
+    }
+    if (stroke.nothing) return true;
+    if (apart && stroke.dashes.empty()) {
+        painter.fill(outline, *stroke.ink);
+        return true;
+    }
+    for (const auto &line : outlines) {
+        unsigned dashPixels = 0;
+        strokeLine(painter, stroke, line, dashPixels);
+    }
+    return true;
+}
+
+} // namespace
+
+bool Polygon(DeviceContext context, std::span<const Point> points) {
+    const int count = static_cast<int>(points.size());
+    return drawPolygons(context, "Polygon", points, {&count, 1});
+}
+
+bool PolyPolygon(DeviceContext context, std::span<const Point> points, std::span<const int> counts) {
+    return drawPolygons(context, "PolyPolygon", points, counts);
+}
+
+} // namespace platform
