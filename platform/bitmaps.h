@@ -67,16 +67,22 @@ Bitmap CreateCompatibleBitmap(DeviceContext context, int width, int height);
 int GetBitmapBits(Bitmap bitmap, std::span<std::byte> out);
 int SetBitmapBits(Bitmap bitmap, std::span<const std::byte> bits);
 
+// No bitmap and no picture may take more memory than this; 64 MB unless it is set.
+void setPictureLimit(uint64_t bytes);
+
 // ---- Device-independent pictures ----
 
 struct DibFacts {
     Size size; // both positive
     bool topDown = false;
     int bitCount = 0;
-    uint32_t compression = 0;
-    int colours = 0;       // entries of the colour table
-    size_t bitsOffset = 0; // header and table together: where the rows of a packed picture begin
-    size_t imageBytes = 0; // of the unpacked rows, each padded to 4 bytes
+    uint32_t compression = BI_RGB;
+    size_t headerBytes = 0, entryBytes = 0; // the colour table follows the header
+    int colours = 0;                        // its entries
+    size_t imageBytes = 0;                  // of the unpacked rows, each padded to 4 bytes
+
+    // Where the rows of a picture in one piece begin.
+    size_t bitsOffset() const { return headerBytes + entryBytes * static_cast<size_t>(colours); }
 };
 // Nothing when the header is not sound.
 std::optional<DibFacts> dibFacts(std::span<const std::byte> info, int usage = DIB_RGB_COLORS);

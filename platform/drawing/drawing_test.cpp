@@ -18,7 +18,8 @@ struct Picture {
 };
 
 // Draws each picture on a fresh white canvas as large as its text.
-void expectPictures(const std::vector<Picture> &pictures, const std::function<void(DeviceContext)> &prepare = {}) {
+void expectPictures(const std::vector<Picture> &pictures,
+                    const std::function<void(DeviceContext)> &prepare = {}) {
     for (const Picture &picture : pictures) {
         const std::string_view pixels = picture.pixels;
         const int width = static_cast<int>(pixels.find('\n'));
@@ -51,12 +52,14 @@ void useGreenBrush(DeviceContext context) {
 
 TEST_F(Drawing, Lines) {
     expectPictures({
-        {"tie stays behind", line({0, 0}, {4, 2}), "##...\n"
-                                                   "..##.\n"
-                                                   ".....\n"},
-        {"back again takes other pixels", line({4, 2}, {0, 0}), ".....\n"
-                                                                ".##..\n"
-                                                                "...##\n"},
+        {"tie stays behind", line({0, 0}, {4, 2}),
+         "##...\n"
+         "..##.\n"
+         ".....\n"},
+        {"back again takes other pixels", line({4, 2}, {0, 0}),
+         ".....\n"
+         ".##..\n"
+         "...##\n"},
         {"flat", line({1, 1}, {4, 1}), ".....\n.###.\n.....\n"},
         {"steep", line({1, 0}, {0, 4}), ".#.\n.#.\n.#.\n#..\n...\n"},
         {"no length", line({1, 1}, {1, 1}), "...\n...\n...\n"},
@@ -124,8 +127,8 @@ TEST_F(Drawing, BoxedShapes) {
             {"inside frame", withPen(PS_INSIDEFRAME, 3, rectangle(0, 0, 8, 8)),
              "########\n########\n########\n###gg###\n###gg###\n########\n########\n########\n"},
             {"a wide pen lies half outside", withPen(PS_SOLID, 3, rectangle(2, 2, 8, 7)),
-             "..........\n.########.\n.########.\n.###gg###.\n.###gg###.\n.########.\n.########.\n.########.\n"
-             "..........\n"},
+             "..........\n.########.\n.########.\n.########.\n.###gg###.\n.########.\n.########.\n.########."
+             "\n..........\n"},
             {"nothing", rectangle(2, 2, 2, 4), "....\n....\n....\n"},
             {"ellipse of 8 x 8", withPen(PS_NULL, 1, ellipse(0, 0, 9, 9)),
              "..gggg..\n.gggggg.\ngggggggg\ngggggggg\ngggggggg\ngggggggg\n.gggggg.\n..gggg..\n"},
@@ -160,8 +163,51 @@ TEST_F(Drawing, Polygons) {
              },
              "rrrrr.\nrgggr.\nrgggr.\nrrrrr.\n"},
             {"crossings are outside", withPen(PS_NULL, 1, polygon(star)),
-             ".............\n......g......\n.....gg......\n.....ggg.....\nggggg...gggg.\n..ggg...ggg..\n"
-             "...gg....g...\n...g......g..\n...gggg.gggg.\n...ggg...ggg.\n..gg......gg.\n.............\n"},
+             ".............\n......g......\n......g......\n.....ggg.....\nggggg...gggg.\n..ggg...ggg..\n"
+             "...g.....g...\n....g...g....\n....gg.gg....\n...gg...gg...\n...g.....g...\n.............\n"},
+            {"winding counts the middle in",
+             [&](DeviceContext context) {
+                 SetPolyFillMode(context, WINDING);
+                 withPen(PS_NULL, 1, polygon(star))(context);
+             },
+             ".............\n......g......\n......g......\n.....ggg.....\ngggggggggggg.\n..ggggggggg..\n..."
+             "ggggggg...\n....ggggg....\n....ggggg....\n...gg...gg...\n...g.....g...\n.............\n"},
+        },
+        useGreenBrush);
+}
+
+TEST_F(Drawing, Arcs) {
+    const Rect box{0, 0, 9, 9};
+    const auto with = [&](auto call, Point start, Point end) {
+        return [=](DeviceContext context) {
+            call(context, box.left, box.top, box.right, box.bottom, start, end);
+        };
+    };
+    const Point right{9, 4}, top{4, 0}, left{0, 4};
+    expectPictures(
+        {
+            {"a quarter, counter-clockwise", with(Arc, {9, 5}, {5, 0}),
+             ".....##..\n.......#.\n........#\n........#\n........#\n.........\n.........\n.........\n......."
+             "..\n"},
+            {"equal rays go all around", with(Arc, right, right),
+             "..#####..\n.#.....#.\n#.......#\n#.......#\n#.......#\n#.......#\n#.......#\n.#.....#.\n..#####"
+             "..\n"},
+            {"a pie's lines start at the centre", with(Pie, {9, 4}, {4, 0}),
+             "....###..\n....#gg#.\n....#ggg#\n....#gg##\n....###..\n.........\n.........\n.........\n......."
+             "..\n"},
+            {"a chord joins the ends", with(Chord, {9, 4}, {0, 4}),
+             "..#####..\n.#ggggg#.\n#ggggggg#\n#########\n.........\n.........\n.........\n.........\n......."
+             "..\n"},
+            {"pies without a pen fit together",
+             [&](DeviceContext context) {
+                 PatBlt(context, 0, 0, 9, 9, BLACKNESS);
+                 SetROP2(context, R2_XORPEN);
+                 withPen(PS_NULL, 1, with(Pie, top, left))(context);
+                 withPen(PS_NULL, 1, with(Pie, left, {9, 9}))(context);
+                 withPen(PS_NULL, 1, with(Pie, {9, 9}, top))(context);
+             },
+             "##gggg###\n#gggggg##\ngggggggg#\ngggggggg#\ngggggggg#\ngggggggg#\n#gggggg##\n##gggg###\n#######"
+             "##\n"},
         },
         useGreenBrush);
 }

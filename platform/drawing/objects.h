@@ -130,6 +130,7 @@ public:
     void keepMemory(Surface &&surface);
 
     DisplayPalette display;
+    uint64_t pictureLimit = 64 << 20;
     DrawingLog *log = nullptr;
 
 private:
@@ -153,7 +154,13 @@ Handle<Kind> addObject(std::unique_ptr<T> object) {
 }
 
 Brush createPatternBrush(const Surface &surface); // of its first 8 x 8 pixels
+Bitmap createBitmap(Size size, PixelFormat format);
+// Sizes that a picture may have.
+bool fitsMemory(int width, int height, int bits);
 
+constexpr ColorRef matchedInPalette(ColorRef plain) {
+    return plain | 0x02000000;
+}
 constexpr PALETTEENTRY paletteEntry(ColorRef colour) {
     return {static_cast<uint8_t>(GetRValue(colour)), static_cast<uint8_t>(GetGValue(colour)),
             static_cast<uint8_t>(GetBValue(colour)), 0};

@@ -9,7 +9,7 @@ namespace {
 constexpr uint32_t kindOf(ColorRef colour) {
     return colour >> 24;
 }
-constexpr uint32_t plainColour = 0, entryOfPalette = 1, matchedInPalette = 2;
+enum : uint32_t { plainColour, entryOfPalette, matchedColour };
 
 int nearestEntry(const PaletteData &palette, ColorRef colour) {
     int best = 0, distance = INT_MAX;
@@ -33,7 +33,7 @@ uint32_t Context::pixel(ColorRef colour) const {
     size_t entry = 0;
     if (kindOf(colour) == entryOfPalette) {
         entry = std::min<size_t>(colour & 0xFFFF, selected.entries.size() - 1);
-        colour = colourOf(selected.entries[entry]) | entryOfPalette << 24;
+        colour = colourOf(selected.entries[entry]) | PALETTEINDEX(0);
     }
     switch (format()) {
     case PixelFormat::colour: break;
@@ -41,7 +41,7 @@ uint32_t Context::pixel(ColorRef colour) const {
         return GetRValue(colour) * 30 + GetGValue(colour) * 59 + GetBValue(colour) * 11 >= 255 * 100 / 2;
     case PixelFormat::index:
         if (kindOf(colour) == plainColour) return drawingData().display.nearestFixed(swapRedAndBlue(colour));
-        if (kindOf(colour) == matchedInPalette) entry = nearestEntry(selected, colour);
+        if (kindOf(colour) == matchedColour) entry = nearestEntry(selected, colour);
         return displayIndex(selected, entry);
     }
     return swapRedAndBlue(colour);

@@ -146,6 +146,25 @@ RowPart rowPart(PixelFormat format, int left, int right) {
     return part;
 }
 
+void packPixels(PixelFormat format, std::span<const uint32_t> pixels, int left, std::byte *out) {
+    switch (format) {
+    case PixelFormat::colour: std::memcpy(out, pixels.data(), pixels.size_bytes()); break;
+    case PixelFormat::index:
+        for (size_t i = 0; i < pixels.size(); ++i) out[i] = static_cast<std::byte>(pixels[i]);
+        break;
+    case PixelFormat::mono: {
+        unsigned bits = 0;
+        size_t at = static_cast<size_t>(left) % 8;
+        for (const uint32_t pixel : pixels) {
+            bits = bits << 1 | (pixel & 1);
+            if (++at % 8 == 0) *out++ = static_cast<std::byte>(bits);
+        }
+        if (at % 8 != 0) *out = static_cast<std::byte>(bits << (8 - at % 8));
+        break;
+    }
+    }
+}
+
 Ink::Ink(PixelFormat format, const Pattern &pattern, Truth table, const Pattern *mask)
     : blind_(!needsDestination(table) && !mask), rowMask_(pattern.plain() && !mask ? 0 : 7) {
     for (int y = 0; y <= rowMask_; ++y)

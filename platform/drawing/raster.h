@@ -79,6 +79,9 @@ struct RowPart {
 };
 RowPart rowPart(PixelFormat format, int left, int right);
 
+// Pixels as such bytes, the first one standing for pixel `left`. Bits beside them become 0.
+void packPixels(PixelFormat format, std::span<const uint32_t> pixels, int left, std::byte *out);
+
 void fillBox(Surface &to, const Rect &box, const Ink &ink);
 
 // One row of a copy, plain or by a table that needs the source. `from` points to the byte that meets the

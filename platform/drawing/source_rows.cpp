@@ -3,6 +3,7 @@
 #include "platform/drawing/display_palette.h"
 
 #include <cstring>
+#include <tuple>
 
 namespace platform {
 
@@ -66,6 +67,20 @@ SourceRows::Range SourceRows::sourceOf(int i, int size, int sourceSize, bool mir
     const int first = static_cast<int>(int64_t{i} * sourceSize / size);
     const int next = static_cast<int>((int64_t{i} + 1) * sourceSize / size);
     return {first, joined ? std::max(first, next - 1) : first};
+}
+
+Rect SourceRows::needed(const Stretch &stretch, const Rect &part) {
+    const auto range = [](int first, int end, int size, int sourceSize, bool mirrored) {
+        if (mirrored) std::tie(first, end) = std::pair(size - end, size - first);
+        return std::pair(sourceOf(first, size, sourceSize, false, true).first,
+                         sourceOf(end - 1, size, sourceSize, false, true).last + 1);
+    };
+    const Rect &to = stretch.to, &from = stretch.from;
+    const auto [left, right] =
+        range(part.left - to.left, part.right - to.left, to.width(), from.width(), stretch.mirrorX);
+    const auto [top, bottom] =
+        range(part.top - to.top, part.bottom - to.top, to.height(), from.height(), stretch.mirrorY);
+    return {from.left + left, from.top + top, from.left + right, from.top + bottom};
 }
 
 Rect SourceRows::available(const Surface &from, const Stretch &stretch) {
@@ -165,20 +180,9 @@ void SourceRows::convert() {
 }
 
 const std::byte *SourceRows::pack(int left) {
-    switch (to_) {
-    case PixelFormat::colour: return reinterpret_cast<const std::byte *>(pixels_.data());
-    case PixelFormat::index:
-        bytes_.resize(pixels_.size());
-        for (size_t i = 0; i < pixels_.size(); ++i) bytes_[i] = static_cast<std::byte>(pixels_[i]);
-        break;
-    case PixelFormat::mono: {
-        const size_t start = left % 8;
-        bytes_.assign((start + pixels_.size() + 7) / 8, std::byte{0});
-        for (size_t i = 0; i < pixels_.size(); ++i)
-            bytes_[(start + i) / 8] |= static_cast<std::byte>((pixels_[i] & 1) << (7 - (start + i) % 8));
-        break;
-    }
-    }
+    if (to_ == PixelFormat::colour) return reinterpret_cast<const std::byte *>(pixels_.data());
+    bytes_.resize(rowPart(to_, left, left + static_cast<int>(pixels_.size())).count);
+    packPixels(to_, pixels_, left, bytes_.data());
     return bytes_.data();
 }
 

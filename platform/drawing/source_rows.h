@@ -38,6 +38,8 @@ public:
 
     // The part of stretch.to whose pixels have a source within the surface.
     static Rect available(const Surface &from, const Stretch &stretch);
+    // The part of the source that a part of stretch.to is made of.
+    static Rect needed(const Stretch &stretch, const Rect &part);
 
     // The bytes that meet those of rowPart(left, right) of destination row y. Valid until the next call.
     const std::byte *row(int y, int left, int right);

@@ -1,0 +1,206 @@
+// Calls on device-independent pictures.
+#include "platform/bitmaps.h"
+#include "platform/drawing.h"
+#include "platform/drawing/blits.h"
+#include "platform/drawing/dib_reader.h"
+
+#include <cstring>
+
+namespace platform {
+
+Bitmap CreateDIBitmap(DeviceContext handle, std::span<const std::byte> header, uint32_t init,
+                      std::span<const std::byte> bits, std::span<const std::byte> info, int usage) {
+    const Context *context = findContext(handle);
+    const std::optional<DibFacts> facts = dibFacts(header, usage);
+    if (!context || !facts) return {};
+    if (!(init & CBM_INIT)) return createBitmap(facts->size, context->format());
+    const std::optional<DibReader> picture = DibReader::open(info, bits, usage);
+    if (!picture || picture->facts().size != facts->size) return {};
+    return addObject<BitmapKind>(std::make_unique<BitmapData>(picture->read(*context, picture->box())));
+}
+
+int SetDIBits(DeviceContext handle, Bitmap bitmap, int start, int count, std::span<const std::byte> bits,
+              std::span<const std::byte> info, int usage) {
+    const Context *context = findContext(handle);
+    BitmapData *target = findObject<BitmapData>(bitmap);
+    if (!context || !target || count < 1) return 0;
+    const std::optional<DibReader> picture = DibReader::open(info, bits, usage, start, count);
+    if (!picture) return 0;
+    const DibFacts &facts = picture->facts();
+    const int top = facts.topDown ? start : facts.size.height - start - count;
+
+    // A context on the bitmap itself, with the colours of the caller's.
+    Context onBitmap(target->surface, {{0, 0}, Boxes(target->surface.box())}, {});
+    onBitmap.state.palette = context->state.palette;
+    Rect part;
+    if (!IntersectRect(part, {0, top, facts.size.width, top + count}, target->surface.box())) return 0;
+    const Surface rows = picture->read(onBitmap, part);
+    copyArea(target->surface, Boxes(part), rows, part.left, part.top);
+    return count;
+}
+
+// ---- Reading a bitmap out ----
+
+namespace {
+
+// The colours that a picture of so many bits gets.
+std::vector<ColorRef> tableFor(const Context &context, int bits) {
+    std::vector<ColorRef> table;
+    if (bits == 24) return table;
+    const auto count = size_t{1} << bits;
+    if (displayFormat() == PixelFormat::index) {
+        for (const PALETTEENTRY &entry : context.state.palette->entries) table.push_back(colourOf(entry));
+    } else if (bits == 1) {
+        table = {RGB(0, 0, 0), RGB(255, 255, 255)};
+    } else if (bits == 4) { // the ordinary colours: without the two unusual ones at either end
+        table.assign(fixedColours.begin(), fixedColours.begin() + 8);
+        table.insert(table.end(), fixedColours.begin() + 12, fixedColours.end());
+    } else {
+        table.assign(fixedColours.begin(), fixedColours.begin() + 10);
+        for (int i = 0; i < 216; ++i) table.push_back(RGB(i / 36 * 51, i / 6 % 6 * 51, i % 6 * 51));
+        table.resize(246);
+        table.insert(table.end(), fixedColours.begin() + 10, fixedColours.end());
+    }
+    table.resize(count);
+    return table;
+}
+
+// Finds the nearest entry; photographs ask for few colours again and again.
+class TableSearch {
+public:
+    explicit TableSearch(const std::vector<ColorRef> &table) : table_(table) {}
+    uint32_t operator()(ColorRef colour) {
+        Known &known = known_[(colour * 0x9E3779B1u) >> 20];
+        if (known.colour != colour) {
+            size_t best = 0;
+            for (size_t i = 1; i < table_.size(); ++i)
+                if (colourDistance(table_[i], colour) < colourDistance(table_[best], colour)) best = i;
+            known = {colour, static_cast<uint32_t>(best)};
+        }
+        return known.index;
+    }
+
+private:
+    struct Known {
+        ColorRef colour = ~0u;
+        uint32_t index = 0;
+    };
+    const std::vector<ColorRef> &table_;
+    std::vector<Known> known_ = std::vector<Known>(4096);
+};
+
+template<class Record>
+void write(std::span<std::byte> to, size_t offset, const Record &record) {
+    std::memcpy(to.data() + offset, &record, sizeof record);
+}
+
+// Fills in what is 0 in a header that asks for a bitmap's facts.
+bool fillHeader(std::span<std::byte> info, const Surface &surface) {
+    BITMAPINFOHEADER header;
+    if (info.size() < sizeof header) return false;
+    std::memcpy(&header, info.data(), sizeof header);
+    if (header.biSize != sizeof header) return false;
+    if (header.biBitCount == 0) header.biBitCount = static_cast<uint16_t>(bitsPixel(surface.format()));
+    header.biWidth = surface.size().width;
+    header.biHeight = header.biHeight < 0 ? -surface.size().height : surface.size().height;
+    header.biPlanes = 1;
+    header.biCompression = BI_RGB;
+    header.biSizeImage = static_cast<uint32_t>((uint64_t(header.biWidth) * header.biBitCount + 31) / 32 * 4 *
+                                               surface.size().height);
+    write(info, 0, header);
+    return true;
+}
+
+} // namespace
+
+int GetDIBits(DeviceContext handle, Bitmap bitmap, int start, int count, std::span<std::byte> bits,
+              std::span<std::byte> info, int usage) {
+    const Context *context = findContext(handle);
+    const BitmapData *source = findObject<BitmapData>(bitmap);
+    if (!context || !source) return 0;
+    const Surface &surface = source->surface;
+    if (bits.empty()) return fillHeader(info, surface) ? surface.size().height : 0;
+
+    const std::optional<DibFacts> facts = dibFacts(info, usage);
+    if (!facts || facts->compression != BI_RGB || facts->bitsOffset() > info.size()) return 0;
+    const size_t stride = facts->imageBytes / static_cast<size_t>(facts->size.height);
+    count = std::min({count, facts->size.height - start, surface.size().height - start,
+                      static_cast<int>(std::min<size_t>(bits.size() / stride, INT_MAX))});
+    if (start < 0 || count < 1) return 0;
+
+    const std::vector<ColorRef> table = tableFor(*context, facts->bitCount);
+    for (size_t i = 0; i < std::min<size_t>(table.size(), facts->colours); ++i) {
+        const size_t at = facts->headerBytes + i * facts->entryBytes;
+        const RGBTRIPLE colour{static_cast<uint8_t>(GetBValue(table[i])),
+                               static_cast<uint8_t>(GetGValue(table[i])),
+                               static_cast<uint8_t>(GetRValue(table[i]))};
+        if (usage == DIB_PAL_COLORS)
+            write(info, at, static_cast<uint16_t>(i));
+        else if (facts->entryBytes == sizeof(RGBTRIPLE))
+            write(info, at, colour);
+        else
+            write(info, at, RGBQUAD{colour.rgbtBlue, colour.rgbtGreen, colour.rgbtRed, 0});
+    }
+
+    TableSearch indexOf(table);
+    const int width = std::min(facts->size.width, surface.size().width);
+    std::memset(bits.data(), 0, stride * static_cast<size_t>(count));
+    for (int row = 0; row < count; ++row) {
+        std::byte *out = bits.data() + stride * static_cast<size_t>(row);
+        const int y = facts->topDown ? start + row : surface.size().height - 1 - start - row;
+        for (int x = 0; x < width; ++x) {
+            const ColorRef colour = colourOfPixel(surface.format(), surface.pixel(x, y));
+            if (facts->bitCount == 24) {
+                const uint32_t bgr = swapRedAndBlue(colour);
+                std::memcpy(out + 3 * static_cast<size_t>(x), &bgr, 3);
+                continue;
+            }
+            const int first = x * facts->bitCount;
+            out[first / 8] |= static_cast<std::byte>(indexOf(colour) << (8 - facts->bitCount - first % 8));
+        }
+    }
+    return count;
+}
+
+// ---- Drawing ----
+
+int StretchDIBits(DeviceContext handle, int x, int y, int width, int height, int sourceX, int sourceY,
+                  int sourceWidth, int sourceHeight, std::span<const std::byte> bits,
+                  std::span<const std::byte> info, int usage, uint32_t code) {
+    Context *context = findContext(handle);
+    const std::optional<DibReader> picture = DibReader::open(info, bits, usage);
+    if (!context || !picture) return 0;
+    const DibFacts &facts = picture->facts();
+    if (!needsSource(static_cast<Truth>(code >> 16)))
+        return PatBlt(handle, x, y, width, height, code) ? facts.size.height : 0;
+
+    Rect from{sourceX, sourceY, sourceX + sourceWidth, sourceY + sourceHeight};
+    if (!facts.topDown) { // counted from the bottom row
+        from.top = facts.size.height - sourceY - sourceHeight;
+        from.bottom = facts.size.height - sourceY;
+    }
+    Stretch stretch = stretchBetween(*context, context->toSurface(Rect{x, y, x + width, y + height}), from);
+    // Only what will be seen is read.
+    Rect visible, part;
+    if (IntersectRect(visible, stretch.to, context->clip().bounds()) && !IsRectEmpty(stretch.from) &&
+        IntersectRect(part, SourceRows::needed(stretch, visible), picture->box())) {
+        Surface read = picture->read(*context, part);
+        OffsetRect(stretch.from, -part.left, -part.top);
+        copyPicture(*context, "StretchDIBits", read, stretch, {}, code);
+        drawingData().keepMemory(std::move(read));
+    }
+    return facts.size.height;
+}
+
+Brush CreateDIBPatternBrush(std::span<const std::byte> packed, int usage) {
+    const std::optional<DibFacts> facts = dibFacts(packed, usage);
+    if (!facts || facts->bitsOffset() > packed.size()) return {};
+    const std::optional<DibReader> picture =
+        DibReader::open(packed, packed.subspan(facts->bitsOffset()), usage);
+    if (!picture) return {};
+    const Context screen(screenSurface(), {}, {});
+    const Rect cell{0, 0, std::min(8, facts->size.width), std::min(8, facts->size.height)};
+    return createPatternBrush(picture->read(screen, cell));
+}
+
+} // namespace platform
