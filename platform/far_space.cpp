@@ -1,5 +1,7 @@
 #include "platform/far_space.h"
 
+#include "platform/poison.h"
+
 #include <algorithm>
 #include <array>
 #include <bit>
@@ -12,13 +14,6 @@
 
 #include <sys/mman.h>
 #include <unistd.h>
-
-#if __has_include(<sanitizer/asan_interface.h>)
-#    include <sanitizer/asan_interface.h> // its macros do nothing in an ordinary build
-#else
-#    define ASAN_POISON_MEMORY_REGION(address, size) (static_cast<void>(address), static_cast<void>(size))
-#    define ASAN_UNPOISON_MEMORY_REGION(address, size) (static_cast<void>(address), static_cast<void>(size))
-#endif
 
 namespace platform {
 namespace {
@@ -158,7 +153,7 @@ FarSpace::FarSpace() {
 }
 
 FarSpace::~FarSpace() {
-    ASAN_UNPOISON_MEMORY_REGION(base_, uint64_t{tables_->opened} * selectorSize);
+    allowBytes(base_, uint64_t{tables_->opened} * selectorSize);
     munmap(base_, regionSize);
     std::free(tables_);
 }
@@ -177,9 +172,9 @@ FarAddress FarSpace::allocate(SelectorKind kind, uint64_t size, uint64_t capacit
                       static_cast<uint16_t>(capacity ? count : 1), kind, Access::write};
     t.used += inPages(size);
     std::byte *bytes = base_ + uint64_t{start} * selectorSize;
-    ASAN_UNPOISON_MEMORY_REGION(bytes, size);
+    allowBytes(bytes, size);
     t.clear(base_, start, 0, size);
-    ASAN_POISON_MEMORY_REGION(bytes + size, uint64_t{count} * selectorSize - size);
+    forbidBytes(bytes + size, uint64_t{count} * selectorSize - size);
     t.setLimits(start);
     return FarAddress(static_cast<uint16_t>(start), 0);
 }
@@ -203,11 +198,11 @@ bool FarSpace::resize(FarAddress address, uint64_t size) {
 
     std::byte *bytes = pointer(address);
     if (size > block->size) {
-        ASAN_UNPOISON_MEMORY_REGION(bytes, size);
+        allowBytes(bytes + block->size, size - block->size);
         t.clear(base_, start, block->size, size);
     }
     const uint64_t highest = uint64_t{std::max<uint32_t>(count, block->selectors)} * selectorSize;
-    ASAN_POISON_MEMORY_REGION(bytes + size, highest - size);
+    forbidBytes(bytes + size, highest - size);
     t.used = others + inPages(size);
     block->size = static_cast<uint32_t>(size);
     block->selectors = static_cast<uint16_t>(count);
@@ -228,7 +223,7 @@ void FarSpace::release(FarAddress start) {
     tables_->used -= inPages(block->size);
     // The memory stays with us: giving a selector back to the host costs more than clearing it.
     tables_->giveBack(start.selector(), block->selectors);
-    ASAN_POISON_MEMORY_REGION(pointer(start), uint64_t{block->selectors} * selectorSize);
+    forbidBytes(pointer(start), uint64_t{block->selectors} * selectorSize);
 }
 
 SelectorKind FarSpace::kind(FarAddress address) const {
