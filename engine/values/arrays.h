@@ -21,7 +21,7 @@ struct ArrayInfo {
     std::span<const uint16_t> sizes; // of an open array: the highest indexes used. Valid as long as the array
 };
 
-// First dimension first. A size of 0 makes the whole array open.
+// First dimension first. A size of 0 makes the whole array open: write {{0, 0}} for two open dimensions.
 Value VALUENEWARRAY(CallRecord &call, TypeCode elementType, uint16_t elementSize,
                     std::span<const uint16_t> sizes);
 bool VALUEARRAYINFO(CallRecord &call, Value array, ArrayInfo &info);

@@ -57,6 +57,14 @@ public:
         if (image_ && --image_->users_ == 0) drop(image_);
     }
 
+    // For places that keep a plain pointer and count by hand.
+    CodeImage *release() { return std::exchange(image_, nullptr); }
+    static CodePointer adopt(CodeImage *image) {
+        CodePointer pointer;
+        pointer.image_ = image;
+        return pointer;
+    }
+
     CodeImage *get() const { return image_; }
     CodeImage *operator->() const { return image_; }
     CodeImage &operator*() const { return *image_; }

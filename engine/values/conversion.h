@@ -15,7 +15,7 @@ namespace engine {
 // The value as another value.
 Value VALUEAS(CallRecord &call, TypeCode wanted, Value value);
 
-// The value in C++ form: `VALUEASC<int16_t>(call, ConstraintType::int_, value)`. The form must be the one
+// The value in C++ form: `VALUEASC<int16_t>(call, constraintType::int_, value)`. The form must be the one
 // that belongs to the wanted type (native.h).
 template<class Form>
 std::optional<Form> VALUEASC(CallRecord &call, TypeCode wanted, Value value);
@@ -48,5 +48,24 @@ void VALUEDISPOSE(CallRecord &call, void *block);
 
 // Records the error that belongs to a failed conversion into a type.
 void RaiseConversionError(CallRecord &call, TypeCode wanted, Value value);
+
+// ---- Inline ----
+
+// Numbers convert among each other here: what was asked for as a word fits an int as well.
+template<class Form>
+std::optional<Form> VALUEASC(CallRecord &call, TypeCode wanted, Value value) {
+    Native native;
+    if (!VALUEASC(call, wanted, native, value)) return std::nullopt;
+    return std::visit(
+        [](const auto &form) -> std::optional<Form> {
+            using Given = std::remove_cvref_t<decltype(form)>;
+            if constexpr (std::is_same_v<Given, Form> ||
+                          (std::is_arithmetic_v<Given> && std::is_arithmetic_v<Form>))
+                return static_cast<Form>(form);
+            else
+                return std::nullopt;
+        },
+        native);
+}
 
 } // namespace engine

@@ -26,7 +26,8 @@ struct ValueSettings {
     std::string dateFormat, timeFormat;
 };
 
-// Reads the conventions when the client has none yet, and derives missing formats from them.
+// The client's settings. They are read when it has none yet; missing formats are derived from them.
+ValueSettings &valueSettings(const CallRecord &call);
 const International &VALUELOADINTLPKT(CallRecord &call);
 
 Value VALUENEWDATE(CallRecord &call, Date date);
@@ -39,8 +40,7 @@ std::optional<std::string> STRINGFROMTIMEWITHFMT(CallRecord &call, Time time, st
 std::optional<Date> PSTRTODATEWITHFMT(CallRecord &call, std::string_view text, std::string_view picture);
 std::optional<Time> PSTRTOTIMEWITHFMT(CallRecord &call, std::string_view text, std::string_view picture);
 
-// Below, at or above 0: the difference of the years, else of the months, else of the days; of the hours, else
-// of the minutes, else of the seconds.
+// Below, at or above 0, by the day or by the time. Values that are no dates or times give 0 and an error.
 int VALUECOMPAREDATE(CallRecord &call, Value a, Value b);
 int VALUECOMPARETIME(CallRecord &call, Value a, Value b);
 

@@ -1,11 +1,12 @@
 // Lists, which the script language calls stacks. Element 0 is the top: what was pushed last. Reaching,
 // setting, pushing and popping an element cost the same however long the list is.
 //
-// A list owns its elements: they are copies in its own frame. An element that is read is the list's own and
-// goes with it; copy what must live longer. At most 65,535 elements.
+// A list owns its elements: they are copies in its own frame. An element that is read is the list's own; copy
+// what must outlive the frame or stay when the list is freed. At most 65,535 elements.
 #pragma once
 
 #include "engine/call_record.h"
+#include "engine/values/datum.h"
 #include "engine/values/script_heap.h"
 
 #include <cstdint>
@@ -14,7 +15,7 @@ namespace engine {
 
 Value VALUENEWSTACK(CallRecord &call, size_t count = 0); // of null values
 
-uint32_t STACKGETSIZE(const CallRecord &call, Value list);        // 0 for the null value
+uint32_t STACKGETSIZE(const CallRecord &call, Value list);        // 0 for anything else
 Value STACKELEMENT(CallRecord &call, Value list, uint32_t index); // error 56 outside
 bool STACKSETELEMENT(CallRecord &call, Value list, uint32_t index, Value value);
 bool STACKPUSHONE(CallRecord &call, Value list, Value value);
@@ -27,5 +28,30 @@ bool appendBelow(CallRecord &call, Value list, Value value);
 bool STACKPUSH(CallRecord &call, Value list, Value value);
 // The same behind the old elements. A failure changes nothing.
 bool StackInsertAtTop(CallRecord &call, Value list, Value value);
+
+// ---- Inline ----
+
+inline bool isList(Value value) {
+    return value.type() == valueType::stack || value.type() == valueType::propertyEnumeration;
+}
+inline ListDatum &listOf(const CallRecord &call, Value list) {
+    return *reinterpret_cast<ListDatum *>(HEAPVALUETOPOINTER(*call.heap, list));
+}
+// The elements, the last one first.
+inline Value *elementsOf(const CallRecord &call, const ListDatum &list) {
+    return reinterpret_cast<Value *>(call.heap->base + list.slots) + list.first;
+}
+
+inline uint32_t STACKGETSIZE(const CallRecord &call, Value list) {
+    return isList(list) ? listOf(call, list).count : 0;
+}
+inline Value STACKELEMENT(CallRecord &call, Value list, uint32_t index) {
+    if (index < STACKGETSIZE(call, list)) {
+        const ListDatum &datum = listOf(call, list);
+        return elementsOf(call, datum)[datum.count - 1 - index];
+    }
+    CDBSETPLERR(call, 56);
+    return noValue;
+}
 
 } // namespace engine

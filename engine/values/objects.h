@@ -29,8 +29,14 @@ public:
     // The texts of books, pages, backgrounds, objects and resources, in both directions. Reading answers a
     // counted reference, or the datum of a resource, as a value in the call's frame. They record the error.
     virtual Value toText(CallRecord &call, Value object) = 0;
-    virtual Value fromText(CallRecord &call, ValueType type, Value text) = 0;
+    virtual Value fromText(CallRecord &call, TypeCode type, Value text) = 0;
 };
+
+// What scripts hold: a value of the types book, layer and graphic, made in the call's frame. The heap keeps
+// the reference counted until the frame is swept or released; the caller keeps its own count.
+Value VALUEFROMCDBVALUE(CallRecord &call, Value reference);
+// The engine reference behind such a value, without a count for the caller.
+Value referenceOf(const CallRecord &call, Value object);
 
 // Classes of objects by their ids. Ids from 58 belong to extension libraries and differ from book to book.
 class ClassInformation {

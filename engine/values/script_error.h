@@ -32,7 +32,4 @@ void CDBSETPLERR(CallRecord &call, uint16_t number, std::string_view argument);
 void setSilentError(CallRecord &call);
 void CDBRESETPLERR(CallRecord &call);
 
-// Stores a status; a number that no call should answer is reported as an internal fault first.
-void SetEngineStatus(CallRecord &call, uint8_t status);
-
 } // namespace engine

@@ -67,14 +67,19 @@ void setEvaluationStack(ScriptHeap &heap, platform::FarAddress segment);
 // Uninitialised bytes in a frame, aligned to 8. Null: no memory is left, or more was asked than ever fits;
 // heapError then tells which, as the number of a script error. The tag is the type of the value that is to
 // name the block, `any` for blocks that no value names.
-void *QVHEAPALLOC(ScriptHeap &heap, uint16_t frame, size_t size, ValueType tag = ValueType::any);
+void *QVHEAPALLOC(ScriptHeap &heap, uint16_t frame, size_t size, TypeCode tag = valueType::any);
 void QVHEAPFREE(ScriptHeap &heap, void *block);
+// A block in the call's frame. Null: the error is recorded.
+void *newBlock(CallRecord &call, size_t size, TypeCode tag);
 uint16_t heapError(const ScriptHeap &heap);
 
 // Between a block and the value that names it.
 Value HEAPPOINTERTOVALUE(const ScriptHeap &heap, const void *block);
 std::byte *HEAPVALUETOPOINTER(const ScriptHeap &heap, Value value);
 uint16_t HEAPVALUETOFRAME(const ScriptHeap &heap, Value value);
+// Where a value of the types handlerText, handlerReal, stackText, stackReal or stackPoint has its datum. The
+// address comes from a script: resolve it.
+platform::FarAddress addressInPlace(const ScriptHeap &heap, Value value);
 // Whether a heap value names a block of its type that is still there.
 bool HeapCheckValue(const ScriptHeap &heap, Value value);
 

@@ -2,14 +2,17 @@
 // block in the running one are a few instructions each. Include script_heap.h; only the heap's own functions
 // touch these members.
 //
-// Layout. The heap is one far block that grows in place. Frames hold pieces of it; the running frame makes
-// its blocks from `top` up to `limit`, and a new frame simply goes on from there. Frame 0 and the frames
-// below the running one make theirs elsewhere. Each block has a header, and begins at a multiple of 8 bytes;
-// a map of the beginnings, one bit for each 8 bytes, tells at once whether any number names a block.
+// Layout. The heap is one far block that grows in place. Frames hold pieces of it. The running frame makes
+// its blocks one behind the other in the open area, and a new frame simply goes on from there. Frame 0 and
+// the frames below the running one make theirs elsewhere. Each block has a header and begins at a multiple of
+// 8 bytes; a map of the beginnings, one bit for each 8 bytes, tells at once whether any number names a block.
 #pragma once
 
+#include "engine/call_record.h"
 #include "engine/values/script_heap.h"
+#include "platform/poison.h"
 
+#include <new>
 #include <vector>
 
 namespace engine {
@@ -21,21 +24,28 @@ public:
 
     struct Header {
         uint32_t size; // as it was asked for
-        uint16_t tag;
+        TypeCode tag;
         uint16_t frame;
     };
     static_assert(sizeof(Header) == unit);
 
+    // Free bytes in which blocks are made one behind the other.
+    struct Area {
+        std::byte *top, *limit;
+
+        bool has(size_t size) const { return size <= static_cast<size_t>(limit - top); }
+    };
+
+    // All zero is a frame that was never used: the table of frames costs nothing before it is needed.
     struct Frame {
         platform::FarAddress handler;
-        uint32_t activation = 0;
-        CodePointer code;
-        std::byte *start = nullptr;         // where it began; the frame below goes on from here
-        std::byte *top = nullptr;           // while newer frames run: where this one stopped,
-        std::byte *limit = nullptr;         // and how far it might have gone
-        std::byte *protectedFrom = nullptr; // likewise
-        size_t ranges = 0;                  // protected ranges that are older than the frame
-        bool holdsMore = false;             // than the bytes from start to top: see Holdings
+        uint32_t activation;
+        CodeImage *code;
+        std::byte *start;         // where it began in the area of the frame below
+        Area area;                // while newer frames run: what was open when it stopped,
+        std::byte *protectedFrom; // and what was protected
+        size_t ranges;            // how many protected ranges are older than the frame
+        bool holdsMore;           // than the bytes from its start on
     };
 
     struct Range {
@@ -43,33 +53,38 @@ public:
         uint16_t frame;
     };
 
+    static constexpr size_t wholeSize(size_t size) {
+        return (size + 2 * unit - 1) & ~static_cast<size_t>(unit - 1);
+    }
     static Header &headerOf(const void *block) {
-        return *reinterpret_cast<Header *>(const_cast<std::byte *>(static_cast<const std::byte *>(block)) -
-                                           unit);
+        return static_cast<Header *>(const_cast<void *>(block))[-1];
     }
     size_t unitOf(const std::byte *at) const { return static_cast<size_t>(at - base) / unit; }
 
-    void *makeBlock(std::byte *at, uint16_t frame, size_t size, ValueType tag) {
+    void *makeBlock(std::byte *at, uint16_t frame, size_t size, TypeCode tag) {
         const size_t place = unitOf(at);
         starts[place / 64] |= uint64_t{1} << place % 64;
-        new (at) Header{static_cast<uint32_t>(size), static_cast<uint16_t>(tag), frame};
+        platform::allowBytes(at, unit + size);
+        new (at) Header{static_cast<uint32_t>(size), tag, frame};
         return at + unit;
     }
+    // After this no block begins from one place up to another.
     void forgetBlocks(std::byte *from, std::byte *to) {
         const size_t first = unitOf(from), last = unitOf(to) - 1;
         if (first / 64 == last / 64)
             starts[first / 64] &= ~(~uint64_t{0} << first % 64 & ~uint64_t{0} >> (63 - last % 64));
         else
             forgetManyBlocks(first, last);
+        platform::forbidBytes(from, static_cast<size_t>(to - from));
     }
 
     // The slow ways.
-    void *allocateElsewhere(uint16_t frame, size_t size, ValueType tag);
+    void *allocateElsewhere(uint16_t frame, size_t size, TypeCode tag);
     void forgetManyBlocks(size_t first, size_t last);
     void suspendProtection();
-    void releaseHoldings(Frame &frame);
+    void releaseHoldings(uint16_t frame);
 
-    std::byte *top = nullptr, *limit = nullptr;
+    Area area{};
     std::byte *base = nullptr;
     uint64_t *starts = nullptr;
     uint16_t running = noFrame; // the newest frame, or none while there is only frame 0
@@ -77,10 +92,11 @@ public:
     std::byte *protectedFrom = nullptr; // blocks of the running frame from here on survive; null: no section
     Frame *frames = nullptr;
     std::vector<Range> protectedRanges; // what else survives
-    platform::FarAddress start, stack;
+    platform::FarAddress stack;
+    platform::FarSpace *space = nullptr;
+    unsigned copyDepth = 0; // how many lists and arrays are being copied inside each other
 
-    // What the slow ways need.
-    struct Inside;
+    struct Inside; // what only the slow ways need
     std::unique_ptr<Inside> inside;
 
     ScriptHeap();
@@ -92,16 +108,15 @@ inline bool HEAPCREATEFRAME(ScriptHeap &heap, platform::FarAddress handler, Code
     if (heap.newest + 1 == mostFrames) return false;
     const size_t ranges = heap.protectedRanges.size();
     ScriptHeap::Frame &below = heap.frames[heap.newest];
-    below.top = heap.top;
-    below.limit = heap.limit;
+    below.area = heap.area;
     below.protectedFrom = heap.protectedFrom;
     if (heap.protectedFrom) heap.suspendProtection();
 
     ScriptHeap::Frame &frame = heap.frames[++heap.newest];
     frame.handler = handler;
     frame.activation = activation;
-    frame.code = CodePointer(code);
-    frame.start = heap.top;
+    frame.code = CodePointer(code).release();
+    frame.start = heap.area.top;
     frame.ranges = ranges;
     heap.running = heap.newest;
     return true;
@@ -111,26 +126,31 @@ inline void HEAPRELEASEFRAME(ScriptHeap &heap) {
     ScriptHeap::Frame &frame = heap.frames[heap.newest];
     const ScriptHeap::Frame &below = heap.frames[heap.newest - 1];
     if (frame.holdsMore)
-        heap.releaseHoldings(frame);
-    else if (heap.top != frame.start)
-        heap.forgetBlocks(frame.start, heap.top);
-    frame.code = CodePointer();
+        heap.releaseHoldings(heap.newest);
+    else if (heap.area.top != frame.start)
+        heap.forgetBlocks(frame.start, heap.area.top);
+    CodePointer::adopt(frame.code);
     heap.protectedRanges.resize(frame.ranges);
-    heap.top = below.top;
-    heap.limit = below.limit;
+    heap.area = below.area;
     heap.protectedFrom = below.protectedFrom;
-    --heap.newest;
-    heap.running = heap.newest ? heap.newest : ScriptHeap::noFrame;
+    heap.running = --heap.newest ? heap.newest : ScriptHeap::noFrame;
 }
 
-inline void *QVHEAPALLOC(ScriptHeap &heap, uint16_t frame, size_t size, ValueType tag) {
-    const size_t whole = (size + 2 * ScriptHeap::unit - 1) & ~size_t{ScriptHeap::unit - 1};
-    if (frame == heap.running && whole <= static_cast<size_t>(heap.limit - heap.top)) {
-        std::byte *at = heap.top;
-        heap.top += whole;
+inline void *QVHEAPALLOC(ScriptHeap &heap, uint16_t frame, size_t size, TypeCode tag) {
+    const size_t whole = ScriptHeap::wholeSize(size);
+    if (frame == heap.running && heap.area.has(whole)) {
+        std::byte *at = heap.area.top;
+        heap.area.top += whole;
         return heap.makeBlock(at, frame, size, tag);
     }
     return heap.allocateElsewhere(frame, size, tag);
+}
+
+void recordHeapError(CallRecord &call);
+inline void *newBlock(CallRecord &call, size_t size, TypeCode tag) {
+    void *block = QVHEAPALLOC(*call.heap, call.frame, size, tag);
+    if (!block) recordHeapError(call);
+    return block;
 }
 
 inline uint16_t newestFrame(const ScriptHeap &heap) {
@@ -147,7 +167,7 @@ inline void setEvaluationStack(ScriptHeap &heap, platform::FarAddress segment) {
 }
 
 inline Value HEAPPOINTERTOVALUE(const ScriptHeap &heap, const void *block) {
-    return {static_cast<ValueType>(ScriptHeap::headerOf(block).tag),
+    return {ScriptHeap::headerOf(block).tag,
             static_cast<uint32_t>(static_cast<const std::byte *>(block) - heap.base)};
 }
 inline std::byte *HEAPVALUETOPOINTER(const ScriptHeap &heap, Value value) {
@@ -160,7 +180,7 @@ inline uint16_t HEAPVALUETOFRAME(const ScriptHeap &heap, Value value) {
 inline ProtectedSection::ProtectedSection(ScriptHeap &heap)
     : heap_(heap), frame_(heap.newest), inner_(heap.protectedFrom != nullptr),
       ranges_(heap.protectedRanges.size()) {
-    if (!inner_) heap.protectedFrom = heap.top;
+    if (!inner_) heap.protectedFrom = heap.area.top;
 }
 inline ProtectedSection::~ProtectedSection() {
     // The end of a run may already have released the frame, and the section with it.

@@ -1,11 +1,12 @@
-// Text values: 8-bit characters of Windows-1252 without a limit on what they are, at most 65,532 of them,
-// closed with a NUL that does not count. Literals in compiled code and texts on the evaluation stack are text
-// values too, read in place.
+// Text values: 8-bit characters of Windows-1252, at most 65,532 of them, closed with a NUL that does not
+// count. Literals in compiled code and texts on the evaluation stack are text values too, read in place.
 #pragma once
 
 #include "engine/call_record.h"
+#include "engine/values/datum.h"
 #include "engine/values/script_heap.h"
 
+#include <cstring>
 #include <optional>
 #include <string_view>
 
@@ -29,5 +30,39 @@ std::optional<size_t> VALUESTRSTRI(std::string_view text, std::string_view patte
 std::string_view VALUECLEANSTRING(std::string_view text);
 // Names of persons: by the last word, then the first, then the second. Below, at or above 0.
 int COMPAREASNAME(std::string_view a, std::string_view b);
+
+// ---- Inline ----
+
+// A text that is read in place: in the code of a running handler, or on the evaluation stack.
+std::string_view textInPlace(const CallRecord &call, Value text);
+
+inline std::string_view textOf(const CallRecord &call, Value text) {
+    if (text.type() != valueType::string) return text.isNull() ? std::string_view() : textInPlace(call, text);
+    const auto *datum = reinterpret_cast<const TextDatum *>(HEAPVALUETOPOINTER(*call.heap, text));
+    return {datum->characters, datum->length};
+}
+inline char *VALUESTRINGPOINTER(const CallRecord &call, Value text) {
+    return const_cast<char *>(textOf(call, text).data());
+}
+inline size_t VALUESTRINGLENGTH(const CallRecord &call, Value text) {
+    return textOf(call, text).size();
+}
+
+inline Value newText(CallRecord &call, size_t length) {
+    if (length > longestText) {
+        CDBSETPLERR(call, 8191);
+        return noValue;
+    }
+    void *block = newBlock(call, TextDatum::size(length), valueType::string);
+    if (!block) return noValue;
+    auto *datum = new (block) TextDatum{static_cast<uint16_t>(length), {}};
+    datum->characters[length] = 0;
+    return HEAPPOINTERTOVALUE(*call.heap, datum);
+}
+inline Value VALUENEWSTRING(CallRecord &call, std::string_view text) {
+    const Value made = newText(call, text.size());
+    if (made && !text.empty()) std::memcpy(VALUESTRINGPOINTER(call, made), text.data(), text.size());
+    return made;
+}
 
 } // namespace engine

@@ -19,23 +19,24 @@ struct Value {
 
     constexpr Value() = default;
     constexpr explicit Value(uint32_t valueWord) : word(valueWord) {}
-    constexpr Value(ValueType type, uint32_t payload)
+    constexpr Value(TypeCode type, uint32_t payload)
         : word(static_cast<uint32_t>(type) << 26 | (payload & payloadMask)) {}
 
-    // The immediate makers. An integer must lie in smallestInteger..largestInteger: newInteger takes any.
+    // The immediate makers. An integer must lie in smallestInteger..largestInteger: VALUENEWFROMLONG takes
+    // any.
     static constexpr Value integer(int32_t number) {
-        return {ValueType::integer, static_cast<uint32_t>(number)};
+        return {valueType::integer, static_cast<uint32_t>(number)};
     }
     // The number must be a member of the set: VALUENEWKEYWORD checks it.
-    static constexpr Value keyword(KeywordType type, uint16_t number) {
-        return {ValueType::keyword, static_cast<uint32_t>(type) << 16 | number};
+    static constexpr Value keyword(TypeCode type, uint16_t number) {
+        return {valueType::keyword, static_cast<uint32_t>(type) << 16 | number};
     }
-    static constexpr Value boolean(bool yes) { return keyword(KeywordType::bool_, yes); }
+    static constexpr Value boolean(bool yes) { return keyword(keywordType::bool_, yes); }
 
-    constexpr ValueType type() const { return static_cast<ValueType>(word >> 26); }
+    constexpr TypeCode type() const { return static_cast<TypeCode>(word >> 26); }
     constexpr uint32_t payload() const { return word & payloadMask; }
     constexpr int32_t integer() const { return static_cast<int32_t>(word << 6) >> 6; } // of an integer value
-    constexpr KeywordType keywordType() const { return static_cast<KeywordType>(word >> 16 & 0x3FF); }
+    constexpr TypeCode keywordType() const { return static_cast<TypeCode>(word >> 16 & 0x3FF); }
     constexpr uint16_t keywordNumber() const { return static_cast<uint16_t>(word); }
     // The class id in an engine reference.
     constexpr uint8_t referenceClass() const { return static_cast<uint8_t>(word >> 16); }

@@ -32,5 +32,6 @@ std::string placeIn(std::string_view script, compiler::Span place);
 void tree(const Arguments &arguments);
 void pack(const Arguments &arguments);
 void unpack(const Arguments &arguments);
+void value(const Arguments &arguments);
 
 } // namespace velaxis

@@ -24,6 +24,7 @@ constexpr Command commands[] = {
     {"tree", "FILE", tree, 1, 1},
     {"pack", "FILE", pack, 1, 1},
     {"unpack", "FILE", unpack, 1, 1},
+    {"value", "", value, 0, 0},
 };
 
 int explain() {

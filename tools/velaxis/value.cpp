@@ -1,0 +1,65 @@
+#include "tools/velaxis/command.h"
+
+#include "engine/values/conversion.h"
+#include "engine/values/stored_values.h"
+#include "engine/values/strings.h"
+#include "platform/text.h"
+
+#include <iostream>
+
+namespace velaxis {
+namespace {
+
+using namespace engine;
+
+template<class Row, size_t size>
+bool findType(const Row (&rows)[size], std::string_view name, TypeCode &type) {
+    for (const Row &row : rows)
+        if (platform::lstrcmpi(row.name, name) == 0) {
+            type = row.number;
+            return true;
+        }
+    return false;
+}
+
+Value convert(CallRecord &call, std::string_view typeName, std::string_view text) {
+    TypeCode type = 0;
+    if (!findType(data::valueTypes, typeName, type) && !findType(data::constraintTypes, typeName, type) &&
+        !findType(data::keywordTypes, typeName, type)) {
+        CDBSETPLERR(call, 8017, typeName);
+        return noValue;
+    }
+    return VALUEAS(call, type, text.empty() ? nullValue : VALUENEWSTRING(call, text));
+}
+
+} // namespace
+
+// Each line is a type and a text. Prints the text as that type shows it, or the error, then the stored form.
+void value(const Arguments &) {
+    CallRecord call;
+    call.heap = HEAPREGISTER(nullptr);
+    for (std::string line; std::getline(std::cin, line);) {
+        HEAPCREATEFRAME(*call.heap, {}, nullptr, 0);
+        call.frame = newestFrame(*call.heap);
+        const std::string words = platform::fromUtf8(line);
+        const size_t space = std::min(words.find(' '), words.size());
+        const Value converted = convert(call, words.substr(0, space),
+                                        std::string_view(words).substr(std::min(space + 1, words.size())));
+        const Value shown = converted ? VALUETOSTRING(call, converted) : noValue;
+        std::string result = shown ? std::string(textOf(call, shown))
+                                   : "error " + std::to_string(call.error.number) + ": " + call.error.message;
+        result += '\t';
+        if (shown)
+            for (const std::byte byte : ValueWriteStored(call, converted)) {
+                constexpr char digits[] = "0123456789abcdef";
+                result += digits[std::to_integer<int>(byte) >> 4];
+                result += digits[std::to_integer<int>(byte) & 15];
+            }
+        std::cout << platform::toUtf8(result) << "\n";
+        CDBRESETPLERR(call);
+        HEAPRELEASEFRAME(*call.heap);
+    }
+    HEAPDEREGISTER(call.heap);
+}
+
+} // namespace velaxis
