@@ -21,14 +21,6 @@ struct Dialogs {
     std::unordered_map<Window, DialogRecord> records;
 };
 
-// What dialog units are made of: the average width of the letters, and the height of the font.
-Size unitsOf(Font font) {
-    const Measuring context(font);
-    constexpr std::string_view letters = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz";
-    const int width = GetTextExtent(context, letters).width;
-    return {(width / 26 + 1) / 2, context.metrics().tmHeight};
-}
-
 Rect toPixels(const Rect &units, Size base) {
     return {units.left * base.width / 4, units.top * base.height / 8, units.right * base.width / 4,
             units.bottom * base.height / 8};
@@ -85,7 +77,7 @@ int firstDefaultButton(Window window) {
 Window makeWindow(Module module, const DialogTemplate &dialog, Window owner, DialogProcedure procedure,
                   LParam value) {
     const Font font = makeFont(dialog);
-    const Size units = unitsOf(font);
+    const Size units = dialogUnits(font);
     const Rect client = toPixels(dialog.place, units);
     const Rect frame = placeOf(dialog, client, owner);
     const NameOrAtom windowClass =
@@ -225,6 +217,13 @@ int64_t runDialog(Window dialog, Window owner) {
 
 } // namespace
 
+Size dialogUnits(Font font) {
+    const Measuring context(font);
+    constexpr std::string_view letters = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz";
+    const int width = GetTextExtent(context, letters).width;
+    return {(width / 26 + 1) / 2, context.metrics().tmHeight};
+}
+
 DialogRecord *findDialog(Window dialog) {
     auto &records = shared<Dialogs>().records;
     const auto found = records.find(dialog);
@@ -285,7 +284,7 @@ void EndDialog(Window dialog, int64_t value) {
 }
 
 MessageValue GetDialogBaseUnits() {
-    const Size units = unitsOf({});
+    const Size units = dialogUnits({});
     return pack(units.width, units.height);
 }
 
