@@ -26,14 +26,6 @@ Rect toPixels(const Rect &units, Size base) {
             units.bottom * base.height / 8};
 }
 
-Font makeFont(const DialogTemplate &dialog) {
-    if (!dialog.points) return {};
-    const Measuring context;
-    const int height = MulDiv(dialog.points, GetDeviceCaps(context, LOGPIXELSY), pointsPerInch);
-    return CreateFont(-height, 0, 0, 0, FW_NORMAL, false, false, false, ANSI_CHARSET, 0, 0, 0, 0,
-                      dialog.face);
-}
-
 // The whole window on the screen, in the middle of its owner unless the template says otherwise.
 Rect placeOf(const DialogTemplate &dialog, const Rect &client, Window owner) {
     Rect frame = client;
@@ -76,7 +68,7 @@ int firstDefaultButton(Window window) {
 
 Window makeWindow(Module module, const DialogTemplate &dialog, Window owner, DialogProcedure procedure,
                   LParam value) {
-    const Font font = makeFont(dialog);
+    const Font font = makeDialogFont(dialog);
     const Size units = dialogUnits(font);
     const Rect client = toPixels(dialog.place, units);
     const Rect frame = placeOf(dialog, client, owner);
@@ -222,6 +214,14 @@ Size dialogUnits(Font font) {
     constexpr std::string_view letters = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz";
     const int width = GetTextExtent(context, letters).width;
     return {(width / 26 + 1) / 2, context.metrics().tmHeight};
+}
+
+Font makeDialogFont(const DialogTemplate &dialog) {
+    if (!dialog.points) return {};
+    const Measuring context;
+    const int height = MulDiv(dialog.points, GetDeviceCaps(context, LOGPIXELSY), pointsPerInch);
+    return CreateFont(-height, 0, 0, 0, FW_NORMAL, false, false, false, ANSI_CHARSET, 0, 0, 0, 0,
+                      dialog.face);
 }
 
 DialogRecord *findDialog(Window dialog) {

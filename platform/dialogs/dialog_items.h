@@ -22,6 +22,7 @@ void pressButton(Window button);
 
 // What dialog units are made of: the average width of a font's letters, and its height. 0: the system font.
 Size dialogUnits(Font font);
+Font makeDialogFont(const DialogTemplate &dialog); // 0: the system font
 
 struct DialogRecord {
     Font font;         // of the template, deleted with the dialog
