@@ -48,9 +48,11 @@ Rect placeOf(const DialogTemplate &dialog, const Rect &client, Window owner) {
 void makeControls(Window window, const DialogTemplate &dialog, Module module) {
     const Size units = findDialog(window)->units;
     for (const DialogControl &control : dialog.controls) {
-        const Rect place = toPixels(control.place, units);
+        // Equal sizes stay equal wherever they stand.
+        const Rect corner = toPixels(control.place, units);
+        const Rect size = toPixels({0, 0, control.place.width(), control.place.height()}, units);
         CreateWindowEx(control.extendedStyle | WS_EX_NOPARENTNOTIFY, control.windowClass, control.text,
-                       control.style | WS_CHILD, place.left, place.top, place.width(), place.height(), window,
+                       control.style | WS_CHILD, corner.left, corner.top, size.right, size.bottom, window,
                        control.id, module);
     }
     const DialogRecord *record = findDialog(window);

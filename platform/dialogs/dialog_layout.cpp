@@ -26,7 +26,7 @@ constexpr int margin = 7;
 constexpr int textLine = 8, fieldLine = 12, checkLine = 10, buttonLine = 14;
 constexpr int leastButton = 50, fieldWidth = 70, listWidth = 90, wideList = 190, listHeight = 70,
               openList = 48;
-constexpr int paragraphWidth = 180, paragraphLines = 4;
+constexpr int paragraphWidth = 180, paragraphLines = 3;
 
 using Kind = ControlKind;
 
@@ -173,24 +173,28 @@ LayoutPart Arranger::takeLine() {
         const bool runs = kind == Kind::picture || kind == Kind::push;
         do line.parts.push_back(take());
         while (runs && is(next_, kind));
+        for (LayoutPart &part : line.parts) part.wide = part.wide && kind != Kind::push;
     }
     return line;
 }
 
 // Fields that stand below each other begin at the same place.
 void Arranger::alignLabels(std::vector<LayoutPart> &lines) {
-    const auto isLabelled = [](const LayoutPart &line) {
-        return line.kind == LayoutPart::across && line.parts.size() > 1 &&
-               line.parts[0].kind == LayoutPart::control && !line.parts[0].wide &&
-               line.parts[0].least.height == textLine;
+    const auto labelAt = [](LayoutPart &line, size_t place) -> LayoutPart * {
+        if (line.kind != LayoutPart::across || place + 1 >= line.parts.size()) return nullptr;
+        LayoutPart &part = line.parts[place];
+        const bool isLabel = part.kind == LayoutPart::control && !part.wide && part.least.height == textLine;
+        return isLabel ? &part : nullptr;
     };
-    for (size_t first = 0; first < lines.size(); ++first) {
-        size_t last = first;
-        int width = 0;
-        for (; last < lines.size() && isLabelled(lines[last]); ++last)
-            width = std::max(width, lines[last].parts[0].least.width);
-        for (size_t i = first; i < last; ++i) lines[i].parts[0].least.width = width;
-        first = last;
+    for (const size_t place : {0, 2}) {
+        for (size_t first = 0; first < lines.size(); ++first) {
+            size_t last = first;
+            int width = 0;
+            for (; last < lines.size() && labelAt(lines[last], place); ++last)
+                width = std::max(width, labelAt(lines[last], place)->least.width);
+            for (size_t i = first; i < last; ++i) labelAt(lines[i], place)->least.width = width;
+            first = last;
+        }
     }
 }
 
@@ -220,6 +224,8 @@ std::optional<LayoutPart> Arranger::takeColumn() {
     if (!isListAt(list)) return std::nullopt;
     LayoutPart column{.kind = LayoutPart::down, .gap = 2};
     while (next_ <= list) column.parts.push_back(take());
+    // Lists that stand side by side begin at the same height, whatever is above them.
+    if (column.parts.size() == 3) column.parts[1].least.height = fieldLine;
     return column;
 }
 
@@ -236,6 +242,7 @@ LayoutPart Arranger::takeContent() {
             if (!row.parts.empty() && (row.parts.back().kind != LayoutPart::frame || row.parts.size() == 2))
                 flush();
             row.parts.push_back(takeGroup());
+            row.even = true;
         } else if (std::optional<LayoutPart> column = takeColumn()) {
             if (!row.parts.empty() && row.parts.back().kind == LayoutPart::frame) flush();
             row.parts.push_back(std::move(*column));

@@ -19,14 +19,17 @@ bool LayoutPart::grows(bool sideways) const {
 Size LayoutPart::size() const {
     if (kind == control) return least;
     Size all;
+    const int count = static_cast<int>(parts.size());
     for (const LayoutPart &part : parts) {
         const Size size = part.size();
-        if (kind == across)
+        if (even)
+            all = {std::max(all.width, count * size.width), std::max(all.height, size.height)};
+        else if (kind == across)
             all = {all.width + size.width, std::max(all.height, size.height)};
         else
             all = {std::max(all.width, size.width), all.height + size.height};
     }
-    const int gaps = gap * std::max(static_cast<int>(parts.size()) - 1, 0);
+    const int gaps = gap * std::max(count - 1, 0);
     (kind == across ? all.width : all.height) += gaps;
     if (kind == frame) {
         all.width = std::max(all.width, least.width) + frameInset.left + frameInset.right;
@@ -68,7 +71,10 @@ void LayoutPart::share(const Rect &box, std::vector<Rect> &places) const {
     for (const LayoutPart &part : parts) {
         const Size size = part.size();
         int extent = sideways ? size.width : size.height;
-        if (part.grows(sideways)) {
+        if (even) {
+            const int count = static_cast<int>(parts.size());
+            extent = (box.width() - gap * (count - 1)) / count;
+        } else if (part.grows(sideways)) {
             const int more = left / takers--;
             extent += more;
             left -= more;

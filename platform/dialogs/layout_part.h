@@ -15,6 +15,7 @@ struct LayoutPart {
     bool wide = false; // takes more width when there is some
     bool high = false; // more height
     int gap = 4;       // between the parts
+    bool even = false; // across: all parts are equally wide
     std::vector<LayoutPart> parts;
 
     Size size() const;
