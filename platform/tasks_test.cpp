@@ -3,6 +3,8 @@
 #include "platform/machine_test_fixture.h"
 #include "platform/system.h"
 
+#include <algorithm>
+#include <random>
 #include <stdexcept>
 
 namespace platform {
@@ -128,6 +130,63 @@ TEST_F(TasksTest, EveryMachineIsAWorldOfItsOwn) {
         Waiter left("left behind"); // ended by the machine
     }
     EXPECT_EQ(shared<Counter>().value, 5);
+}
+
+// Tasks that send, wait, start others, end and fail in any order, also while others wait for their answer.
+struct Crowd {
+    std::mt19937 random;
+    Task first = GetCurrentTask();
+    std::vector<Task> tasks = {first};
+    int steps = 300;
+
+    void act(int depth) {
+        if (steps <= 0) return;
+        --steps;
+        const Task me = GetCurrentTask(), other = tasks[random() % tasks.size()];
+        const unsigned choice = random() % 64;
+        if (choice < 40) {
+            Task seen;
+            const bool lives = IsTask(other);
+            const bool done = runInTask(other, [&] {
+                seen = GetCurrentTask();
+                if (depth < 30) act(depth + 1);
+            });
+            EXPECT_EQ(seen, lives ? other : Task());
+            EXPECT_TRUE(lives || !done);
+        } else if (choice < 50) {
+            Yield();
+        } else if (choice < 58) {
+            waitUntil([&] { return random() % 3 == 0; }, ticksNow() + random() % 20);
+        } else if (choice < 61) {
+            start();
+        } else if (me != first) {
+            if (choice < 63) throw std::runtime_error("on purpose");
+            endTask(0);
+        }
+        EXPECT_EQ(GetCurrentTask(), me);
+    }
+    void start() {
+        startTask("crowd", [this] {
+            tasks.push_back(GetCurrentTask());
+            while (steps > 0) act(0);
+            return 0;
+        });
+    }
+};
+
+TEST_F(TasksTest, AnyOrderOfSendingWaitingAndEndingComesToAnEnd) {
+    setClockJumps(true);
+    for (unsigned seed = 0; seed < 10; ++seed) {
+        Crowd crowd{std::mt19937(seed)};
+        while (crowd.steps > 0) {
+            crowd.start();
+            crowd.act(0);
+        }
+        const auto isAlone = [&] {
+            return std::count_if(crowd.tasks.begin(), crowd.tasks.end(), IsTask) == 1;
+        };
+        while (!isAlone()) waitUntil(isAlone, ticksNow() + 1);
+    }
 }
 
 } // namespace
