@@ -30,6 +30,9 @@ struct InputEvent {
 // Takes an event into the machine's input, in order of arrival (input.cpp). Called with the baton held.
 void takeInput(const InputEvent &event);
 
+// What has changed on the screen since the last call.
+Boxes takeScreenChanges();
+
 class Host {
 public:
     virtual ~Host() = default;

@@ -69,6 +69,7 @@ Cursor SetCursor(Cursor cursor);
 int ShowCursor(bool show); // the counter; the cursor shows from 0 up
 // What the user sees now: 0 when none shows.
 Cursor shownCursor();
+bool DestroyCursor(Cursor cursor); // refused while it is shown
 
 // The caret is drawn by inverting, is taken off before any drawing into its window and put back after. A new
 // one is hidden once; hiding adds up. The calls do nothing for a window that does not own the caret; 0 stands

@@ -16,9 +16,6 @@ void registerSystemClasses() {
     registerButton();
     registerStatic();
     registerScrollBar();
-    registerEdit();
-    registerListBox();
-    registerComboBox();
 }
 
 } // namespace platform

@@ -1,0 +1,136 @@
+#include "platform/windows/activation.h"
+
+#include "platform/hooks.h"
+#include "platform/machine.h"
+#include "platform/windows/positions.h"
+
+namespace platform {
+namespace {
+
+void tellTask(Task task, bool gains, Task other) {
+    if (!task) return;
+    for (const Window top : childrenOf(tree().screen))
+        if (GetWindowTask(top) == task) SendMessage(top, WM_ACTIVATEAPP, gains, other);
+}
+
+// Who is active after a window that goes.
+Window successor(const WindowRecord &window) {
+    const WindowRecord *owner = findWindow(window.owner);
+    if (owner && canBeActive(*owner)) return owner->window;
+    Window other;
+    for (const WindowRecord *top : tree().screen.children) {
+        if (top == &window || !canBeActive(*top)) continue;
+        if (top->task == window.task) return top->window;
+        if (!other) other = top->window;
+    }
+    return other;
+}
+
+void setFocus(Window window) {
+    const Window old = tree().focus;
+    tree().focus = window;
+    if (old) SendMessage(old, WM_KILLFOCUS, window);
+    // The old window's handler may have moved the focus itself.
+    if (window && tree().focus == window) SendMessage(window, WM_SETFOCUS, old);
+}
+
+} // namespace
+
+bool canBeActive(const WindowRecord &window) {
+    return isTopLevel(window) && !window.isChild() && window.isVisible() && !(window.style & WS_DISABLED) &&
+           !window.destroying;
+}
+
+bool activate(Window window, int how) {
+    WindowTree &all = tree();
+    if (all.active == window) return true;
+    if (window && callHooks(WH_CBT, HCBT_ACTIVATE, window, 0)) return false;
+
+    const Window old = all.active;
+    const Task oldTask = GetWindowTask(old);
+    if (old) {
+        SendMessage(old, WM_NCACTIVATE, false, window);
+        SendMessage(old, WM_ACTIVATE, WA_INACTIVE, pack(window.number(), IsIconic(old)));
+        if (all.active != old) return all.active == window;
+    }
+    all.active = IsWindow(window) ? window : Window();
+    const Task newTask = GetWindowTask(window);
+    if (oldTask != newTask) {
+        tellTask(oldTask, false, newTask);
+        tellTask(newTask, true, oldTask);
+    }
+
+    const auto stillActive = [&] { return window && all.active == window && IsWindow(window); };
+    if (stillActive()) {
+        WindowRecord &record = *findWindow(window);
+        for (WindowRecord *owner = findWindow(record.owner); owner; owner = findWindow(owner->owner))
+            owner->lastActivePopup = window;
+        bringToFront(record);
+        if (machine().options().format == ScreenFormat::palette) SendMessage(window, WM_QUERYNEWPALETTE);
+    }
+    if (stillActive()) SendMessage(window, WM_NCACTIVATE, true, old);
+    if (stillActive()) SendMessage(window, WM_ACTIVATE, how, pack(old.number(), IsIconic(window)));
+
+    // By default the window has taken the focus. If it has not, at least the old one must not keep it.
+    WindowRecord *focus = findWindow(all.focus), *now = findWindow(all.active);
+    if (focus && !(now && isInside(*focus, *now)) && !topLevelOf(*focus).isChild()) setFocus({});
+    return stillActive();
+}
+
+void leaveWindow(Window window) {
+    WindowRecord *record = findWindow(window);
+    if (!record) return;
+    const WindowRecord *capture = findWindow(tree().capture);
+    if (capture && isInside(*capture, *record)) ReleaseCapture();
+    if (tree().active == window) activate(successor(*record), WA_ACTIVE);
+
+    record = findWindow(window);
+    const WindowRecord *focus = findWindow(tree().focus);
+    if (record && focus && isInside(*focus, *record))
+        SetFocus(isTopLevel(*record) ? Window() : record->parent->window);
+}
+
+Window GetActiveWindow() {
+    return tree().active;
+}
+
+Window SetActiveWindow(Window window) {
+    const WindowRecord *record = findWindow(window);
+    if (!record || !canBeActive(*record)) return {};
+    const Window old = tree().active;
+    return activate(window, WA_ACTIVE) ? old : Window();
+}
+
+Window GetFocus() {
+    return tree().focus;
+}
+
+Window SetFocus(Window window) {
+    const Window old = tree().focus;
+    if (window == old) return old;
+    if (window) {
+        WindowRecord *record = findWindow(window);
+        if (!record || !isUsable(*record) || callHooks(WH_CBT, HCBT_SETFOCUS, window, old)) return {};
+        const WindowRecord &top = topLevelOf(*record);
+        if (!top.isChild() && top.window != tree().active && !activate(top.window, WA_ACTIVE)) return {};
+        if (!IsWindow(window)) return {};
+    }
+    if (window != tree().focus) setFocus(window);
+    return old;
+}
+
+Window GetCapture() {
+    return tree().capture;
+}
+
+Window SetCapture(Window window) {
+    const Window old = tree().capture;
+    if (!window || IsWindow(window)) tree().capture = window;
+    return old;
+}
+
+void ReleaseCapture() {
+    tree().capture = {};
+}
+
+} // namespace platform

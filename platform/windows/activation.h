@@ -1,0 +1,15 @@
+// Which window is active and which has the keys.
+#pragma once
+
+#include "platform/windows/tree.h"
+
+namespace platform {
+
+bool canBeActive(const WindowRecord &window);
+// Makes a top-level window the active one, with all its messages. False: a hook refuses, or a handler of one
+// of the messages has decided otherwise.
+bool activate(Window window, int how); // WA_ACTIVE, WA_CLICKACTIVE
+// A window has been hidden or is about to go: activation, focus and capture leave it.
+void leaveWindow(Window window);
+
+} // namespace platform

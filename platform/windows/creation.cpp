@@ -1,0 +1,202 @@
+// Making and destroying windows, with their messages in the order that callers count on.
+
+#include "platform/windows/creation.h"
+
+#include "platform/input.h"
+#include "platform/menus.h"
+#include "platform/tasks.h"
+#include "platform/windows/activation.h"
+#include "platform/windows/caret.h"
+#include "platform/windows/classes.h"
+#include "platform/windows/hook_list.h"
+#include "platform/windows/painter.h"
+#include "platform/windows/positions.h"
+#include "platform/windows/queue.h"
+#include "platform/windows/screen.h"
+
+#include <algorithm>
+
+namespace platform {
+
+void tellParents(Window window, unsigned event, MessageValue detail) {
+    const bool press = event != WM_CREATE && event != WM_DESTROY;
+    for (const WindowRecord *record = findWindow(window);
+         record && !isTopLevel(*record) && !(record->extendedStyle & WS_EX_NOPARENTNOTIFY);
+         record = findWindow(window)) {
+        window = record->parent->window;
+        SendMessage(window, WM_PARENTNOTIFY, event,
+                    press ? pack(ScreenToClient(window, detail.point())) : detail);
+    }
+}
+
+namespace {
+
+// The first window that leaves its place to the system fills the screen; later ones lie across it in steps.
+Rect usualPlace(const WindowRecord &screen) {
+    const auto isMain = [](const WindowRecord *window) {
+        return window->isVisible() && !window->isChild() && !(window->style & WS_POPUP);
+    };
+    const auto others =
+        static_cast<int>(std::count_if(screen.children.begin(), screen.children.end(), isMain));
+    if (!others) return screen.rect;
+    const int step = others % 8 * 24;
+    return {step, step, step + screen.rect.width() * 3 / 4, step + screen.rect.height() * 3 / 4};
+}
+
+// Everything that hangs on a window goes with it.
+void cleanUp(Window window) {
+    WindowRecord *record = findWindow(window);
+    if (!record) return;
+    for (const Window child : childrenOf(*record))
+        cleanUp(child); // one that came too late for its last message
+    removeTimers(window);
+    removePosted(window);
+    closeContexts(window);
+    while (!record->properties.empty()) RemoveProp(window, record->properties.back().first);
+    if (caretOwner() == window) DestroyCaret();
+    if (record->menu()) DestroyMenu(record->menu());
+    if (tree().locked == window) LockWindowUpdate({});
+    for (Window *role : {&tree().active, &tree().focus, &tree().capture})
+        if (*role == window) *role = {};
+    if (record->isVisible()) place(*record, record->rect, record->client, std::nullopt, SWP_HIDEWINDOW);
+    unlink(*record);
+    tree().windows.remove(window.number());
+}
+
+void sendDestroy(Window window) {
+    SendMessage(window, WM_DESTROY);
+    if (const WindowRecord *record = findWindow(window))
+        for (const Window child : childrenOf(*record)) sendDestroy(child);
+}
+
+void sendLast(Window window) {
+    if (WindowRecord *record = findWindow(window)) {
+        record->destroying = true;
+        for (const Window child : childrenOf(*record)) sendLast(child);
+    }
+    SendMessage(window, WM_NCDESTROY);
+    cleanUp(window);
+}
+
+} // namespace
+
+Window CreateWindow(const NameOrAtom &windowClass, std::string_view text, uint32_t style, int x, int y,
+                    int width, int height, Window parent, MessageValue menuOrId, Module module,
+                    MessageValue parameter) {
+    return CreateWindowEx(0, windowClass, text, style, x, y, width, height, parent, menuOrId, module,
+                          parameter);
+}
+
+Window CreateWindowEx(uint32_t extendedStyle, const NameOrAtom &className, std::string_view text,
+                      uint32_t style, int x, int y, int width, int height, Window parent,
+                      MessageValue menuOrId, Module module, MessageValue parameter) {
+    const std::shared_ptr<ClassRecord> windowClass = findClass(className);
+    WindowRecord *given = findWindow(parent);
+    if (!windowClass || (parent && !given)) return {};
+    ownQueue();
+    prepareScreen();
+    WindowRecord &screen = tree().screen;
+
+    int firstState = SW_SHOW;
+    if (x == CW_USEDEFAULT) {
+        if (y != CW_USEDEFAULT) firstState = y;
+        const Rect usual = usualPlace(screen);
+        x = usual.left, y = usual.top;
+        if (width == CW_USEDEFAULT) width = usual.width(), height = usual.height();
+    } else if (width == CW_USEDEFAULT) {
+        const Rect usual = usualPlace(screen);
+        width = usual.width(), height = usual.height();
+    }
+
+    const Window window(tree().windows.add(std::make_unique<WindowRecord>()));
+    WindowRecord *record = findWindow(window);
+    if (!record) return {};
+    record->window = window;
+    record->windowClass = windowClass;
+    record->task = GetCurrentTask();
+    record->procedure = windowClass->data.procedure;
+    record->module = module;
+    record->style = style & ~(WS_VISIBLE | sizeStates);
+    record->extendedStyle = extendedStyle;
+    record->menuOrId = menuOrId;
+    record->text = text;
+    record->extra = ExtraBytes(windowClass->data.windowExtra);
+    WindowRecord &container = style & WS_CHILD && given ? *given : screen;
+    if (!(style & WS_CHILD) && given) record->owner = topLevelOf(*given).window;
+    record->parent = &container;
+    const Point corner = container.client.topLeft() + Point{x, y};
+    record->rect = record->client = {corner.x, corner.y, corner.x + std::clamp(width, 0, 32767),
+                                     corner.y + std::clamp(height, 0, 32767)};
+    // A new top-level window stands in front, a new child behind its siblings, so that the controls of a
+    // dialog stand in the order of their template.
+    link(*record, container,
+         &container == &screen ? wantedOrder(*record, HWND_TOP).index : container.children.size());
+
+    const std::string ownText(text);
+    CreateData data{parameter, module, menuOrId, parent,          x,         y,
+                    width,     height, style,    ownText.c_str(), className, extendedStyle};
+    if (callHooks(WH_CBT, HCBT_CREATEWND, window, &data)) {
+        if (IsWindow(window)) cleanUp(window);
+        return {};
+    }
+    if (&container == &screen && ((style & WS_CAPTION) == WS_CAPTION || style & WS_THICKFRAME))
+        sizeLimits(window);
+    if (!SendMessage(window, WM_NCCREATE, 0, &data)) {
+        sendLast(window);
+        return {};
+    }
+    Rect client;
+    if (!(record = findWindow(window)) || !(record = layOutFrame(window, record->rect, client, false)))
+        return {};
+    place(*record, record->rect, client, std::nullopt, 0);
+    if (SendMessage(window, WM_CREATE, 0, &data) == -1) {
+        DestroyWindow(window);
+        return {};
+    }
+    SendMessage(window, WM_SIZE, SIZE_RESTORED,
+                pack(GetClientRect(window).right, GetClientRect(window).bottom));
+    if (!(record = findWindow(window))) return {};
+    SendMessage(window, WM_MOVE, 0, pack(record->client.topLeft() - record->parent->client.topLeft()));
+    tellParents(window, WM_CREATE, pack(window.number(), menuOrId.lo()));
+
+    if (const uint32_t state = style & sizeStates; state && IsWindow(window))
+        changeState(window, state & WS_MINIMIZE ? WS_MINIMIZE : WS_MAXIMIZE, SWP_NOZORDER | SWP_NOACTIVATE);
+    if (style & WS_VISIBLE) ShowWindow(window, firstState);
+    return IsWindow(window) ? window : Window();
+}
+
+bool DestroyWindow(Window window) {
+    WindowRecord *record = findWindow(window);
+    if (!record || record->destroying || record->task != GetCurrentTask()) return false;
+    if (callHooks(WH_CBT, HCBT_DESTROYWND, window, 0) || !(record = findWindow(window))) return false;
+    record->destroying = true;
+    tellParents(window, WM_DESTROY, pack(window.number(), record->menuOrId.lo()));
+    ShowWindow(window, SW_HIDE);
+    leaveWindow(window);
+    for (const Window other : childrenOf(tree().screen)) {
+        const WindowRecord *owned = findWindow(other);
+        if (owned && owned->owner == window) runInTask(owned->task, [&] { DestroyWindow(other); });
+    }
+    sendDestroy(window);
+    sendLast(window);
+    return true;
+}
+
+void endWindowsOfTask(Task task) {
+    removeHooks(task);
+    std::vector<Window> own;
+    tree().windows.forEach([&](uint16_t, WindowRecord &record) {
+        if (record.task == task) own.push_back(record.window);
+    });
+    for (const Window window : own) {
+        try {
+            DestroyWindow(window);
+        } catch (...) {
+            // The task is ending anyway; its other windows still get their last messages.
+        }
+    }
+    for (const Window window : own) cleanUp(window);
+    closeContexts(task);
+}
+
+} // namespace platform

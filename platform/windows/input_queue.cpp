@@ -1,0 +1,387 @@
+#include "platform/windows/input_queue.h"
+
+#include "platform/counters.h"
+#include "platform/hooks.h"
+#include "platform/host.h"
+#include "platform/images.h"
+#include "platform/input.h"
+#include "platform/machine_inside.h"
+#include "platform/metrics.h"
+#include "platform/tasks.h"
+#include "platform/windows/screen.h"
+#include "platform/windows/tree.h"
+
+#include <array>
+#include <cstdlib>
+#include <utility>
+
+namespace platform {
+namespace {
+
+using Kind = InputEvent::Kind;
+
+// Down and toggled, by key code; the buttons of the mouse are keys, too.
+struct KeyState {
+    bool down = false, toggled = false;
+};
+using Keys = std::array<KeyState, 256>;
+
+struct Waiting {
+    InputEvent event;
+    uint32_t time;
+    uint64_t number;      // finds it again after messages have been sent
+    bool wasDown = false; // keys
+    bool alt = false, control = false;
+    Task receiver; // once the hit test has found a window of another task
+};
+
+struct Input {
+    std::deque<Waiting> waiting;
+    uint64_t lastNumber = 0;
+    Keys now, read;                  // as the host says, and as of the last message taken
+    std::array<bool, 256> pressed{}; // since GetAsyncKeyState asked
+    Point pointer;
+    struct {
+        Window window;
+        unsigned message = 0;
+        uint32_t time = 0;
+        Point point;
+    } press; // the last one: the next may be the second of a double click
+    Cursor cursor;
+    int cursorCounter = 0;
+};
+
+Input &input() {
+    return shared<Input>();
+}
+
+Host *host() {
+    return Machine::Inside::here().host;
+}
+
+bool isMouse(Kind kind) {
+    return kind == Kind::move || kind == Kind::press || kind == Kind::release;
+}
+bool isKey(Kind kind) {
+    return kind == Kind::keyDown || kind == Kind::keyUp;
+}
+
+constexpr int buttonKeys[] = {VK_LBUTTON, VK_RBUTTON, VK_MBUTTON};
+
+int keyOf(const InputEvent &event) {
+    return isKey(event.kind) ? event.key & 0xFF : buttonKeys[event.button];
+}
+
+void press(KeyState &key, bool down) {
+    if (down && !key.down) key.toggled = !key.toggled;
+    key.down = down;
+}
+
+void noteKeys(Keys &keys, const InputEvent &event) {
+    if (event.kind == Kind::press || event.kind == Kind::release || isKey(event.kind))
+        press(keys[static_cast<size_t>(keyOf(event))],
+              event.kind == Kind::press || event.kind == Kind::keyDown);
+}
+
+int stateOf(const KeyState &key, bool lowBit) {
+    return (key.down ? -0x8000 : 0) | lowBit;
+}
+
+// Where keys go. Without a focus window the active one gets them as system keys.
+Window keyWindow() {
+    return GetFocus() ? GetFocus() : GetActiveWindow();
+}
+
+// The task that an event seems to belong to, without asking any window; 0 when nobody wants it.
+Task receiverOf(const Waiting &waiting) {
+    if (IsTask(waiting.receiver)) return waiting.receiver;
+    const Kind kind = waiting.event.kind;
+    if (isKey(kind) || kind == Kind::character) return GetWindowTask(keyWindow());
+    if (!isMouse(kind)) {
+        const auto &tops = tree().screen.children;
+        return GetActiveWindow() ? GetWindowTask(GetActiveWindow())
+               : tops.empty()    ? Task()
+                                 : tops.front()->task;
+    }
+    if (GetCapture()) return GetWindowTask(GetCapture());
+    const WindowRecord *at = &tree().screen;
+    for (bool deeper = true; deeper;) {
+        deeper = false;
+        for (const WindowRecord *child : at->children) {
+            if (!child->isVisible() || !PtInRect(child->rect, waiting.event.point)) continue;
+            at = child;
+            deeper = !child->isIconic();
+            break;
+        }
+    }
+    return at->task;
+}
+
+// Wakes whoever the first event is for; what is for nobody goes.
+void tellReceiver() {
+    auto &waiting = input().waiting;
+    while (!waiting.empty()) {
+        if (MessageQueue *queue = queueOf(receiverOf(waiting.front()))) {
+            queue->notify();
+            return;
+        }
+        noteKeys(input().read, waiting.front().event);
+        waiting.pop_front();
+    }
+}
+
+Waiting *find(uint64_t number) {
+    for (Waiting &waiting : input().waiting)
+        if (waiting.number == number) return &waiting;
+    return nullptr;
+}
+
+void drop(uint64_t number) {
+    auto &waiting = input().waiting;
+    for (auto entry = waiting.begin(); entry != waiting.end(); ++entry) {
+        if (entry->number != number) continue;
+        noteKeys(input().read, entry->event);
+        waiting.erase(entry);
+        break;
+    }
+    tellReceiver();
+}
+
+void append(const InputEvent &event) {
+    Input &all = input();
+    Waiting waiting{event, GetTickCount(), ++all.lastNumber};
+    waiting.wasDown = isKey(event.kind) && all.now[event.key & 0xFF].down;
+    noteKeys(all.now, event);
+    waiting.alt = all.now[VK_MENU].down;
+    waiting.control = all.now[VK_CONTROL].down;
+    if (event.kind == Kind::keyDown || event.kind == Kind::press)
+        all.pressed[static_cast<size_t>(keyOf(event))] = true;
+    all.waiting.push_back(waiting);
+    tellReceiver();
+}
+
+// --- from events to messages
+
+Message keyMessage(const Waiting &waiting) {
+    const InputEvent &event = waiting.event;
+    const Window window = keyWindow();
+    Message message{window, WM_CHAR, event.character_, 1, waiting.time, input().pointer};
+    if (event.kind == Kind::character) return message;
+    const bool released = event.kind == Kind::keyUp;
+    // Alt with Control makes characters on many keyboards.
+    const bool alt = waiting.alt && !waiting.control;
+    const bool system = alt || !GetFocus() || event.key == VK_F10 || event.key == VK_MENU;
+    message.number = released ? (system ? WM_SYSKEYUP : WM_KEYUP) : (system ? WM_SYSKEYDOWN : WM_KEYDOWN);
+    message.wParam = event.key;
+    message.lParam = 1 | int64_t{event.scanCode} << 16 | (event.extended ? KEY_EXTENDED : 0) |
+                     (alt ? KEY_ALT : 0) | (waiting.wasDown ? KEY_WASDOWN : 0) |
+                     (released ? KEY_RELEASED : 0) | int64_t{event.character_} << characterShift;
+    return message;
+}
+
+unsigned mouseNumber(const Waiting &waiting, const Hit &hit, bool captured) {
+    const InputEvent &event = waiting.event;
+    const bool client = captured || hit.code == HTCLIENT;
+    if (event.kind == Kind::move) return client ? WM_MOUSEMOVE : WM_NCMOUSEMOVE;
+    const auto base = static_cast<unsigned>(event.button) * 3 + (client ? WM_LBUTTONDOWN : WM_NCLBUTTONDOWN);
+    if (event.kind == Kind::release) return base + 1;
+
+    const auto &last = input().press;
+    const WindowRecord *record = findWindow(hit.window);
+    const bool wantsDouble = record && (!client || record->windowClass->data.style & CS_DBLCLKS);
+    const Point way = event.point - last.point;
+    const bool isSecond = last.message == base && last.window == hit.window &&
+                          waiting.time - last.time <= 500 &&
+                          std::abs(way.x) <= GetSystemMetrics(SM_CXDOUBLECLK) &&
+                          std::abs(way.y) <= GetSystemMetrics(SM_CYDOUBLECLK);
+    return wantsDouble && isSecond ? base + 2 : base;
+}
+
+int heldKeys() {
+    const Keys &keys = input().read;
+    return (keys[VK_LBUTTON].down ? MK_LBUTTON : 0) | (keys[VK_RBUTTON].down ? MK_RBUTTON : 0) |
+           (keys[VK_MBUTTON].down ? MK_MBUTTON : 0) | (keys[VK_SHIFT].down ? MK_SHIFT : 0) |
+           (keys[VK_CONTROL].down ? MK_CONTROL : 0);
+}
+
+enum class Outcome { found, passedOver, used, notOurs };
+
+Outcome takeKey(const Waiting &waiting, const MessageFilter &filter, bool remove, Message &message) {
+    message = keyMessage(waiting);
+    const WindowRecord *window = findWindow(message.window);
+    if (!window || !isUsable(*window)) {
+        drop(waiting.number);
+        return Outcome::used;
+    }
+    if (!filter.takes(message)) return Outcome::passedOver;
+    if (isKey(waiting.event.kind) &&
+        callHooks(WH_KEYBOARD, remove ? HC_ACTION : HC_NOREMOVE, message.wParam, message.lParam)) {
+        drop(waiting.number);
+        return Outcome::used;
+    }
+    if (remove) drop(waiting.number);
+    return Outcome::found;
+}
+
+Outcome takeMouse(const Waiting &waiting, MessageQueue &queue, const MessageFilter &filter, bool remove,
+                  Message &message) {
+    const auto wants = [&](unsigned first, unsigned last) {
+        for (unsigned number = first; number <= last; ++number)
+            if (filter.takes(number)) return true;
+        return false;
+    };
+    if (!wants(WM_MOUSEFIRST, WM_MOUSELAST) && !wants(WM_NCMOUSEMOVE, WM_NCMBUTTONDBLCLK))
+        return Outcome::passedOver;
+
+    const Point point = waiting.event.point;
+    const bool captured = bool(GetCapture());
+    const Hit hit = captured ? Hit{GetCapture(), HTCLIENT} : hitTest(point);
+    const Task task = GetWindowTask(hit.window);
+    if (!task) {
+        SetCursor(LoadCursor({}, IDC_ARROW));
+        drop(waiting.number);
+        return Outcome::used;
+    }
+    if (task != queue.task) {
+        if (Waiting *still = find(waiting.number)) still->receiver = task;
+        return Outcome::notOurs;
+    }
+
+    const unsigned number = mouseNumber(waiting, hit, captured);
+    message = {hit.window, number, 0, 0, waiting.time, point};
+    if (!filter.takes(message)) return Outcome::passedOver;
+    MouseEvent event{point, hit.window, hit.code};
+    if (callHooks(WH_MOUSE, remove ? HC_ACTION : HC_NOREMOVE, number, &event)) {
+        drop(waiting.number);
+        return Outcome::used;
+    }
+    if (remove) {
+        drop(waiting.number);
+        if (waiting.event.kind == Kind::press) input().press = {hit.window, number, waiting.time, point};
+        if (!captured && !prepareMouse(hit.window, hit.code, number, point)) return Outcome::used;
+    }
+    const bool client = number >= WM_MOUSEFIRST;
+    message.wParam = client ? heldKeys() : hit.code;
+    message.lParam = pack(client ? ScreenToClient(hit.window, point) : point);
+    return Outcome::found;
+}
+
+} // namespace
+
+std::optional<Message> nextInput(MessageQueue &queue, const MessageFilter &filter, bool remove) {
+    auto &all = input().waiting;
+    for (size_t position = 0; position < all.size();) {
+        const Waiting waiting = all[position];
+        const Task receiver = receiverOf(waiting);
+        Outcome outcome = Outcome::notOurs;
+        Message message;
+        if (!receiver) {
+            drop(waiting.number);
+            outcome = Outcome::used;
+        } else if (receiver == queue.task) {
+            if (isMouse(waiting.event.kind)) {
+                outcome = takeMouse(waiting, queue, filter, remove, message);
+            } else if (isKey(waiting.event.kind) || waiting.event.kind == Kind::character) {
+                outcome = takeKey(waiting, filter, remove, message);
+            } else {
+                drop(waiting.number);
+                waiting.event.kind == Kind::closeRequest
+                    ? endSession()
+                    : resizeScreen({waiting.event.point.x, waiting.event.point.y});
+                outcome = Outcome::used;
+            }
+        }
+        switch (outcome) {
+        case Outcome::found: return message;
+        case Outcome::passedOver: ++position; break;
+        case Outcome::used: break;
+        case Outcome::notOurs:
+            // Another task must take this one first: it may move the focus to which later keys go.
+            tellReceiver();
+            return std::nullopt;
+        }
+    }
+    return std::nullopt;
+}
+
+void takeInput(const InputEvent &event) {
+    Input &all = input();
+    InputEvent taken = event;
+    if (isMouse(event.kind)) {
+        all.pointer = event.point;
+        if (event.button < 0 || event.button > 2) return;
+        if (event.button < 2 && event.kind != Kind::move && GetSystemMetrics(SM_SWAPBUTTON))
+            taken.button ^= 1;
+    }
+    if (event.kind == Kind::move) {
+        std::erase_if(all.waiting, [](const Waiting &waiting) { return waiting.event.kind == Kind::move; });
+    } else if (event.kind == Kind::character && !all.waiting.empty()) {
+        // The host tells the key first and then what it types.
+        InputEvent &last = all.waiting.back().event;
+        if (last.kind == Kind::keyDown && !last.character_) {
+            last.character_ = event.character_;
+            return;
+        }
+    }
+    append(taken);
+}
+
+void sceneChanged(const Rect &touched) {
+    const Point pointer = input().pointer;
+    if (PtInRect(touched, pointer)) takeInput({Kind::move, pointer});
+}
+
+// --- input.h
+
+int GetKeyState(int key) {
+    if (key < 0 || key > 255) return 0;
+    const KeyState &state = input().read[static_cast<size_t>(key)];
+    return stateOf(state, state.toggled);
+}
+
+int GetAsyncKeyState(int key) {
+    if (key < 0 || key > 255) return 0;
+    const auto at = static_cast<size_t>(key);
+    return stateOf(input().now[at], std::exchange(input().pressed[at], false));
+}
+
+Point GetCursorPos() {
+    return input().pointer;
+}
+
+void SetCursorPos(Point screen) {
+    const Rect &room = tree().screen.rect;
+    const Point inside{std::clamp(screen.x, 0, room.right - 1), std::clamp(screen.y, 0, room.bottom - 1)};
+    if (Host *shown = host()) shown->movePointer(inside);
+    takeInput({Kind::move, inside});
+}
+
+Cursor SetCursor(Cursor cursor) {
+    Input &all = input();
+    const Cursor old = std::exchange(all.cursor, cursor);
+    if (old != cursor)
+        if (Host *shown = host()) shown->setCursor(shownCursor());
+    return old;
+}
+
+int ShowCursor(bool show) {
+    Input &all = input();
+    all.cursorCounter += show ? 1 : -1;
+    if (Host *shown = host()) shown->setCursor(shownCursor());
+    return all.cursorCounter;
+}
+
+Cursor shownCursor() {
+    return input().cursorCounter >= 0 ? input().cursor : Cursor();
+}
+
+bool DestroyCursor(Cursor cursor) {
+    return cursor != input().cursor && destroyImage(cursor);
+}
+
+void MessageBeep(unsigned) {
+    ++counters().beeps;
+    if (Host *shown = host()) shown->beep();
+}
+
+} // namespace platform

@@ -1,0 +1,30 @@
+// Mouse and keys between the host and the tasks. All input of the machine lies in one queue, in order of
+// arrival. Whose it is turns out only when its turn has come, since what came before may have moved focus,
+// activation or windows.
+#pragma once
+
+#include "platform/windows/queue.h"
+
+namespace platform {
+
+// What a key types is known to the host alone. It travels in the key's lParam, above the 32 bits that callers
+// know of, until TranslateMessage makes a message of it.
+constexpr int characterShift = 32;
+
+std::optional<Message> nextInput(MessageQueue &queue, const MessageFilter &filter, bool remove);
+
+// Windows have come, gone or moved within this part of the screen: if the pointer is there, it finds out.
+void sceneChanged(const Rect &touched);
+
+// The deepest window under a point that does not call itself transparent, and its HT code there. A disabled
+// top-level window answers for all in it, with HTERROR.
+struct Hit {
+    Window window;
+    int code = HTNOWHERE;
+};
+Hit hitTest(Point screen);
+
+// pointer.cpp. What goes before a button or mouse message: false when nobody is to get it any more.
+bool prepareMouse(Window window, int hit, unsigned message, Point point);
+
+} // namespace platform

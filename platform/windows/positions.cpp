@@ -1,0 +1,339 @@
+#include "platform/windows/positions.h"
+
+#include "platform/hooks.h"
+#include "platform/metrics.h"
+#include "platform/surface.h"
+#include "platform/windows/activation.h"
+#include "platform/windows/caret.h"
+#include "platform/windows/input_queue.h"
+#include "platform/windows/painter.h"
+#include "platform/windows/saved_pixels.h"
+
+#include <algorithm>
+
+namespace platform {
+namespace {
+
+Rect movedBy(Rect rect, Point by) {
+    OffsetRect(rect, by.x, by.y);
+    return rect;
+}
+
+void moveScreenPixels(Boxes area, Point by) {
+    Surface &screen = screenSurface();
+    Rect touched = area.bounds();
+    UnionRect(touched, touched, movedBy(touched, by));
+    if (screen.beforeDrawing) screen.beforeDrawing(touched);
+    screen.movePixels(area, by.x, by.y);
+    if (screen.afterDrawing) screen.afterDrawing(touched);
+}
+
+// What of the window's pixels is still right at its new place, and how far it has to move there.
+struct Kept {
+    Boxes there;
+    Point by;
+};
+Kept keptPixels(const WindowRecord &window, const Boxes &before, const Boxes &after, const Rect &oldRect,
+                const Rect &oldClient, unsigned flags) {
+    const Rect &rect = window.rect, &client = window.client;
+    Kept kept;
+    if (rect.size() == oldRect.size() && !(flags & SWP_FRAMECHANGED)) {
+        kept.by = rect.topLeft() - oldRect.topLeft();
+        kept.there = before;
+    } else {
+        const uint32_t style = window.windowClass->data.style;
+        if ((style & CS_HREDRAW && client.width() != oldClient.width()) ||
+            (style & CS_VREDRAW && client.height() != oldClient.height()))
+            return kept;
+        kept.by = client.topLeft() - oldClient.topLeft();
+        kept.there = before & Boxes(oldClient);
+    }
+    kept.there.move(kept.by.x, kept.by.y);
+    kept.there &= after;
+    if (rect.size() != oldRect.size() || flags & SWP_FRAMECHANGED) kept.there &= Boxes(client);
+    return kept;
+}
+
+} // namespace
+
+void place(WindowRecord &window, const Rect &rect, const Rect &client, std::optional<size_t> order,
+           unsigned flags) {
+    const CaretPause pause;
+    const bool wasShown = isShown(window) && !window.appearing;
+    const Boxes before = wasShown ? visibleArea(window) : Boxes();
+    const Rect oldRect = window.rect, oldClient = window.client;
+    Rect touched;
+    UnionRect(touched, oldRect, rect);
+    spoilSavedPixels(window, touched);
+    if (flags & SWP_SHOWWINDOW) savePixels(window, rect);
+
+    window.rect = rect;
+    window.client = client;
+    const Point shifted = client.topLeft() - oldClient.topLeft();
+    if (shifted != Point())
+        for (WindowRecord *child : window.children) shift(*child, shifted.x, shifted.y);
+    if (order && *order != orderOf(window)) {
+        WindowRecord &parent = *window.parent;
+        unlink(window);
+        link(window, parent, *order);
+    }
+    if (flags & SWP_HIDEWINDOW) window.style &= ~WS_VISIBLE;
+    if (flags & SWP_SHOWWINDOW) window.appearing = false;
+    forgetAreas(window, touched);
+
+    if (!(flags & SWP_NOREDRAW)) {
+        const Boxes after = isShown(window) && !window.appearing ? visibleArea(window) : Boxes();
+        if (before != after || oldRect != rect || oldClient != client || flags & SWP_FRAMECHANGED) {
+            Kept kept;
+            if (wasShown && !isHeldBack(window))
+                kept = keptPixels(window, before, after, oldRect, oldClient, flags);
+            if (kept.by != Point() && !kept.there.empty()) {
+                Boxes source = kept.there;
+                source.move(-kept.by.x, -kept.by.y);
+                moveScreenPixels(source, kept.by);
+            }
+            damageWindow(window, after - kept.there, true);
+            uncover(*window.parent, restoreSavedPixels(window, before - after));
+        }
+    }
+    refreshContexts();
+    sceneChanged(touched);
+}
+
+// --- order
+
+namespace {
+
+// The top-level windows that belong to a window, directly or through others, from the back to the front.
+std::vector<WindowRecord *> ownedBy(const WindowRecord &window) {
+    std::vector<WindowRecord *> owned;
+    const auto &all = tree().screen.children;
+    for (size_t i = all.size(); i-- > 0;)
+        if (isOwnedBy(*all[i], window)) owned.push_back(all[i]);
+    return owned;
+}
+
+void setOrder(WindowRecord &window, size_t order) {
+    if (order != orderOf(window)) place(window, window.rect, window.client, order, 0);
+}
+
+// A window goes to its place in the order, and those that it owns stay before it.
+void stack(WindowRecord &window, ZOrder order) {
+    if (isTopLevel(window)) {
+        const auto owned = ownedBy(window);
+        const auto mark = [&](WindowRecord &marked) {
+            marked.extendedStyle =
+                (marked.extendedStyle & ~WS_EX_TOPMOST) | (order.topmost ? WS_EX_TOPMOST : 0);
+        };
+        mark(window);
+        for (WindowRecord *popup : owned) {
+            if (order.topmost) mark(*popup);
+            if (orderOf(*popup) >= order.index && orderOf(window) > order.index) {
+                setOrder(*popup, order.index);
+                ++order.index;
+            }
+        }
+    }
+    setOrder(window, order.index);
+}
+
+} // namespace
+
+ZOrder wantedOrder(const WindowRecord &window, Window insertAfter) {
+    const auto &siblings = window.parent->children;
+    const size_t own = orderOf(window); // beyond the end for a window that is not linked yet
+    const size_t others = siblings.size() - (own < siblings.size());
+    ZOrder order{0, isTopLevel(window) && window.extendedStyle & WS_EX_TOPMOST};
+    if (insertAfter == HWND_BOTTOM) {
+        order = {others, false};
+    } else if (insertAfter == HWND_TOPMOST) {
+        order.topmost = isTopLevel(window);
+    } else if (insertAfter == HWND_NOTOPMOST) {
+        if (!order.topmost) order.index = own;
+        order.topmost = false;
+    } else if (const WindowRecord *sibling = findWindow(insertAfter);
+               sibling && sibling->parent == window.parent) {
+        order.index = orderOf(*sibling) + (sibling != &window && orderOf(*sibling) < own);
+    }
+    if (!isTopLevel(window)) return order;
+
+    // Topmost windows stand before all others, and a window before its owner.
+    const auto topmost =
+        static_cast<size_t>(std::count_if(siblings.begin(), siblings.end(), [&](const auto *other) {
+            return other != &window && other->extendedStyle & WS_EX_TOPMOST;
+        }));
+    order.index = order.topmost ? std::min(order.index, topmost) : std::max(order.index, topmost);
+    if (const WindowRecord *owner = findWindow(window.owner))
+        order.index = std::min(order.index, orderOf(*owner) - (own < orderOf(*owner)));
+    return order;
+}
+
+void bringToFront(WindowRecord &window) {
+    stack(window, wantedOrder(window, HWND_TOP));
+}
+
+// --- frames and limits
+
+WindowRecord *layOutFrame(Window window, const Rect &rect, Rect &client, bool withOldPlaces) {
+    WindowRecord *record = findWindow(window);
+    if (!record) return nullptr;
+    if (record->isIconic()) {
+        client = rect;
+        return record;
+    }
+    const Point origin = Point() - record->parent->client.topLeft();
+    FrameSizes sizes{movedBy(rect, origin), record->place(), movedBy(record->client, origin)};
+    SendMessage(window, WM_NCCALCSIZE, withOldPlaces, &sizes);
+    record = findWindow(window);
+    if (!record) return nullptr;
+    client = movedBy(sizes.rect, Point() - origin);
+    // A frame may be thicker than the window.
+    client.left = std::clamp(client.left, rect.left, rect.right);
+    client.top = std::clamp(client.top, rect.top, rect.bottom);
+    client.right = std::clamp(client.right, client.left, rect.right);
+    client.bottom = std::clamp(client.bottom, client.top, rect.bottom);
+    return record;
+}
+
+SizeLimits sizeLimits(Window window) {
+    const WindowRecord *record = findWindow(window);
+    if (!record) return {};
+    // A maximised window fills its parent and leaves its frame outside.
+    const FrameWidths frame = frameWidths(record->style, record->extendedStyle);
+    const Rect &room = record->parent->client;
+    SizeLimits limits;
+    limits.maximised = {room.width() + 2 * frame.left, room.height() + 2 * frame.bottom};
+    limits.maximisedPlace = {-frame.left, -frame.bottom};
+    limits.least = {GetSystemMetrics(SM_CXMINTRACK), GetSystemMetrics(SM_CYMINTRACK)};
+    limits.greatest = limits.maximised;
+    SendMessage(window, WM_GETMINMAXINFO, 0, &limits);
+    return limits;
+}
+
+// --- SetWindowPos
+
+namespace {
+
+constexpr unsigned nothingChanges = SWP_NOSIZE | SWP_NOMOVE | SWP_NOZORDER;
+
+bool isPlaceInOrder(const WindowRecord &window, Window insertAfter) {
+    for (const Window special : {HWND_TOP, HWND_BOTTOM, HWND_TOPMOST, HWND_NOTOPMOST})
+        if (insertAfter == special) return true;
+    const WindowRecord *sibling = findWindow(insertAfter);
+    return sibling && sibling->parent == window.parent;
+}
+
+// Fills in what the flags leave out, and drops what would change nothing.
+void settle(const WindowRecord &window, WindowPosition &position) {
+    const Rect now = window.place();
+    position.window = window.window;
+    if (position.flags & SWP_NOMOVE) position.x = now.left, position.y = now.top;
+    if (position.flags & SWP_NOSIZE) position.width = now.width(), position.height = now.height();
+    // Callers count in 16 bits; nothing beyond can be shown anyway.
+    position.x = std::clamp(position.x, -32768, 32767);
+    position.y = std::clamp(position.y, -32768, 32767);
+    position.width = std::clamp(position.width, 0, 32767);
+    position.height = std::clamp(position.height, 0, 32767);
+    if (Point{position.x, position.y} == now.topLeft()) position.flags |= SWP_NOMOVE;
+    if (Size{position.width, position.height} == now.size()) position.flags |= SWP_NOSIZE;
+    position.flags &= ~(window.isVisible() ? SWP_SHOWWINDOW : SWP_HIDEWINDOW);
+    if (!(position.flags & SWP_NOZORDER)) {
+        const ZOrder order = wantedOrder(window, position.insertAfter);
+        const bool topmost = isTopLevel(window) && window.extendedStyle & WS_EX_TOPMOST;
+        if (order.index == orderOf(window) && order.topmost == topmost) position.flags |= SWP_NOZORDER;
+    }
+}
+
+bool changes(const WindowPosition &position) {
+    return (position.flags & nothingChanges) != nothingChanges ||
+           position.flags & (SWP_FRAMECHANGED | SWP_SHOWWINDOW | SWP_HIDEWINDOW);
+}
+
+// A window that is being shown is visible for all who ask, but not drawn before its activation is over.
+class Appearance {
+public:
+    explicit Appearance(WindowRecord &window) : window_(window.window) {
+        window.style |= WS_VISIBLE;
+        window.appearing = true;
+        forgetAreas(window, window.rect);
+    }
+    ~Appearance() {
+        if (WindowRecord *window = findWindow(window_)) window->appearing = false;
+    }
+
+private:
+    Window window_;
+};
+
+} // namespace
+
+bool SetWindowPos(Window window, Window insertAfter, int x, int y, int width, int height, unsigned flags) {
+    WindowRecord *record = findWindow(window);
+    if (!record || (!(flags & SWP_NOZORDER) && !isPlaceInOrder(*record, insertAfter))) return false;
+    WindowPosition position{window, insertAfter, x, y, width, height, flags};
+    settle(*record, position);
+    if (changes(position)) {
+        SendMessage(window, WM_WINDOWPOSCHANGING, 0, &position);
+        if (!(record = findWindow(window))) return false;
+        settle(*record, position);
+    }
+
+    std::optional<Appearance> appearance;
+    if (position.flags & SWP_SHOWWINDOW) appearance.emplace(*record);
+    if (!(position.flags & (SWP_NOACTIVATE | SWP_HIDEWINDOW)) && canBeActive(*record))
+        activate(window, WA_ACTIVE);
+    if (!changes(position)) return IsWindow(window);
+
+    const auto wantedRect = [&](const WindowRecord &where) {
+        const Point corner = where.parent->client.topLeft() + Point{position.x, position.y};
+        return Rect{corner.x, corner.y, corner.x + position.width, corner.y + position.height};
+    };
+    if (!(record = findWindow(window))) return false;
+    const Rect oldPlace = record->place(), oldClient = record->client;
+    const Point oldCorner = record->client.topLeft() - record->parent->client.topLeft();
+    Rect client;
+    if (!(position.flags & SWP_NOSIZE) || position.flags & SWP_FRAMECHANGED) {
+        if (!(record = layOutFrame(window, wantedRect(*record), client, true))) return false;
+    } else {
+        client = movedBy(record->client, Point{position.x, position.y} - oldPlace.topLeft());
+    }
+    if (!(position.flags & SWP_NOZORDER)) stack(*record, wantedOrder(*record, position.insertAfter));
+    place(*record, wantedRect(*record), client, std::nullopt, position.flags);
+
+    if (client.topLeft() - record->parent->client.topLeft() == oldCorner) position.flags |= SWP_NOCLIENTMOVE;
+    if (client.size() == oldClient.size()) position.flags |= SWP_NOCLIENTSIZE;
+    SendMessage(window, WM_WINDOWPOSCHANGED, 0, &position);
+    if (position.flags & SWP_HIDEWINDOW) leaveWindow(window);
+    return true;
+}
+
+bool MoveWindow(Window window, int x, int y, int width, int height, bool repaint) {
+    return SetWindowPos(window, {}, x, y, width, height,
+                        SWP_NOZORDER | SWP_NOACTIVATE | (repaint ? 0 : SWP_NOREDRAW));
+}
+
+bool BringWindowToTop(Window window) {
+    return SetWindowPos(window, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE);
+}
+
+Window SetParent(Window window, Window parent) {
+    WindowRecord *record = findWindow(window);
+    WindowRecord *container = parent ? findWindow(parent) : &tree().screen;
+    if (!record || !container || isInside(*container, *record)) return {};
+    const Window old = record->parent->window;
+    if (container == record->parent) return old;
+
+    const bool wasVisible = record->isVisible();
+    if (wasVisible) place(*record, record->rect, record->client, std::nullopt, SWP_HIDEWINDOW);
+    const Point way = container->client.topLeft() - record->parent->client.topLeft();
+    unlink(*record);
+    record->parent = container;
+    shift(*record, way.x, way.y);
+    link(*record, *container, wantedOrder(*record, HWND_TOP).index);
+    if (!wasVisible) return old;
+    const Appearance appearance(*record);
+    place(*record, record->rect, record->client, std::nullopt, SWP_SHOWWINDOW);
+    return old;
+}
+
+} // namespace platform

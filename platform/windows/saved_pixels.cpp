@@ -1,0 +1,54 @@
+#include "platform/windows/saved_pixels.h"
+
+#include "platform/drawing/source_rows.h"
+
+#include <utility>
+
+namespace platform {
+namespace {
+
+bool isDamagedWithin(WindowRecord &window, const Rect &rect) {
+    if (isDamaged(window)) {
+        Rect common;
+        if (IntersectRect(common, window.rect, rect)) return true;
+    }
+    for (WindowRecord *child : window.children)
+        if (isDamagedWithin(*child, rect)) return true;
+    return false;
+}
+
+} // namespace
+
+void savePixels(WindowRecord &window, const Rect &rect) {
+    if (!(window.windowClass->data.style & CS_SAVEBITS) || !isTopLevel(window)) return;
+    const Surface &screen = screenSurface();
+    Rect visible;
+    if (!IntersectRect(visible, rect, screen.box())) return;
+    // Pixels that wait for their painting are not worth keeping.
+    for (WindowRecord *other : tree().screen.children)
+        if (other != &window && isDamagedWithin(*other, visible)) return;
+    window.saved = std::make_shared<SavedPixels>(SavedPixels{visible, {visible.size(), screen.format()}});
+    copyArea(window.saved->pixels, Boxes(window.saved->pixels.box()), screen, -visible.left, -visible.top);
+}
+
+void spoilSavedPixels(const WindowRecord &window, const Rect &touched) {
+    for (WindowRecord *other : tree().screen.children) {
+        Rect common;
+        if (other->saved && !isInside(window, *other) && IntersectRect(common, other->saved->place, touched))
+            other->saved.reset();
+    }
+}
+
+Boxes restoreSavedPixels(WindowRecord &window, const Boxes &uncovered) {
+    if (!window.saved || uncovered.empty()) return uncovered;
+    const std::shared_ptr<SavedPixels> saved = std::exchange(window.saved, nullptr);
+    const Boxes known = uncovered & Boxes(saved->place);
+    if (known.empty()) return uncovered;
+    Surface &screen = screenSurface();
+    if (screen.beforeDrawing) screen.beforeDrawing(known.bounds());
+    copyArea(screen, known, saved->pixels, saved->place.left, saved->place.top);
+    if (screen.afterDrawing) screen.afterDrawing(known.bounds());
+    return uncovered - known;
+}
+
+} // namespace platform

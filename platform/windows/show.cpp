@@ -1,0 +1,116 @@
+// Showing, hiding, minimising and maximising.
+
+#include "platform/metrics.h"
+#include "platform/windows/activation.h"
+#include "platform/windows/positions.h"
+
+#include <algorithm>
+
+namespace platform {
+namespace {
+
+constexpr Size iconSize = {36, 36};
+
+// The first free place for an icon at the bottom of the parent, from the left.
+Rect iconPlace(const WindowRecord &window) {
+    const Rect &room = window.parent->client;
+    const int spacing = GetSystemMetrics(SM_CXICONSPACING), perRow = std::max(room.width() / spacing, 1);
+    for (int slot = 0;; ++slot) {
+        const int left = slot % perRow * spacing + (spacing - iconSize.width) / 2;
+        // Each icon has its title below.
+        const int top = room.height() - (slot / perRow + 1) * spacing + (spacing - iconSize.height) / 2;
+        const auto taken = [&](const WindowRecord *sibling) {
+            return sibling != &window && sibling->isIconic() &&
+                   sibling->place().topLeft() == Point{left, top};
+        };
+        if (std::none_of(window.parent->children.begin(), window.parent->children.end(), taken))
+            return {left, top, left + iconSize.width, top + iconSize.height};
+    }
+}
+
+void tellOwned(Window owner, bool show) {
+    for (const Window top : childrenOf(tree().screen)) {
+        const WindowRecord *record = findWindow(top);
+        if (record && record->owner == owner) SendMessage(top, WM_SHOWWINDOW, show, show ? 3 : 1);
+    }
+}
+
+} // namespace
+
+bool changeState(Window window, uint32_t state, unsigned flags) {
+    WindowRecord *record = findWindow(window);
+    const uint32_t old = record->style & sizeStates;
+    if (state == old) return SetWindowPos(window, {}, 0, 0, 0, 0, flags | SWP_NOMOVE | SWP_NOSIZE);
+    if (old == WS_MINIMIZE && !SendMessage(window, WM_QUERYOPEN)) return false;
+
+    Rect wanted;
+    if (state == WS_MAXIMIZE) {
+        const SizeLimits limits = sizeLimits(window);
+        wanted = {limits.maximisedPlace.x, limits.maximisedPlace.y,
+                  limits.maximisedPlace.x + limits.maximised.width,
+                  limits.maximisedPlace.y + limits.maximised.height};
+    }
+    if (!(record = findWindow(window))) return false;
+    if (!old) record->normalPlace = record->place();
+    if (state == WS_MINIMIZE) {
+        record->wasMaximised = old == WS_MAXIMIZE;
+        wanted = iconPlace(*record);
+    } else if (!state) {
+        wanted = record->normalPlace;
+    }
+    record->style = (record->style & ~sizeStates) | state;
+    const bool done = SetWindowPos(window, {}, wanted.left, wanted.top, wanted.width(), wanted.height(),
+                                   flags | SWP_FRAMECHANGED);
+    if (done && (state == WS_MINIMIZE || old == WS_MINIMIZE)) tellOwned(window, state != WS_MINIMIZE);
+    return IsWindow(window);
+}
+
+bool ShowWindow(Window window, int state) {
+    WindowRecord *record = findWindow(window);
+    if (!record) return false;
+    const bool wasVisible = record->isVisible();
+    const bool show = state != SW_HIDE;
+    if (wasVisible != show) {
+        SendMessage(window, WM_SHOWWINDOW, show, 0);
+        if (!(record = findWindow(window))) return wasVisible;
+    }
+    if (!show) {
+        SetWindowPos(window, {}, 0, 0, 0, 0,
+                     SWP_NOMOVE | SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE | SWP_HIDEWINDOW);
+        return wasVisible;
+    }
+
+    const bool quiet = state == SW_SHOWNOACTIVATE || state == SW_SHOWNA || state == SW_SHOWMINNOACTIVE ||
+                       state == SW_MINIMIZE || record->isChild();
+    const unsigned flags = SWP_SHOWWINDOW | SWP_NOZORDER | (quiet ? SWP_NOACTIVATE : 0);
+    uint32_t wanted = record->style & sizeStates;
+    switch (state) {
+    case SW_SHOWMINIMIZED:
+    case SW_MINIMIZE:
+    case SW_SHOWMINNOACTIVE: wanted = WS_MINIMIZE; break;
+    case SW_SHOWMAXIMIZED: wanted = WS_MAXIMIZE; break;
+    case SW_SHOWNORMAL:
+    case SW_SHOWNOACTIVATE:
+    case SW_RESTORE: wanted = record->isIconic() && record->wasMaximised ? WS_MAXIMIZE : 0; break;
+    default: break;
+    }
+    const bool minimised = wanted == WS_MINIMIZE && !record->isIconic();
+    if (changeState(window, wanted, flags) && minimised && state != SW_SHOWMINIMIZED) leaveWindow(window);
+    return wasVisible;
+}
+
+void CloseWindow(Window window) {
+    if (const WindowRecord *record = findWindow(window); record && !record->isIconic())
+        ShowWindow(window, SW_MINIMIZE);
+}
+
+void showWithOwner(Window window, bool show) {
+    WindowRecord *record = findWindow(window);
+    if (!record || record->isVisible() == show || (show && !record->hiddenWithOwner)) return;
+    record->hiddenWithOwner = !show;
+    SetWindowPos(window, {}, 0, 0, 0, 0,
+                 SWP_NOMOVE | SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE |
+                     (show ? SWP_SHOWWINDOW : SWP_HIDEWINDOW));
+}
+
+} // namespace platform
