@@ -49,7 +49,7 @@ TEST(Arena, RecordsKeepTheirContentsThroughAnyOrderOfChanges) {
             std::memcpy(&segment.memory[record], expected.data(), expected.size());
         };
         for (int step = 0; step < 2000; ++step) {
-            const uint32_t size = random() % 8 ? random() % 60 : random() % 3000;
+            const uint32_t size = 1 + (random() % 8 ? random() % 60 : random() % 3000);
             auto at = contents.begin();
             std::advance(at, random() % contents.size());
             const auto choice = random() % 4;

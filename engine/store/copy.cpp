@@ -166,10 +166,7 @@ bool copyBook(CallRecord &call, OpenBook &source, std::string_view path, bool ov
     ServedFile fresh;
     fresh.setPath(unusedNameBeside(target.path()));
     if (!fresh.create(call)) return fail(call, exists ? status::cannotOpen : status::badPath);
-    if (writeNew(call, source, fresh, type, program)) {
-        if (platform::ReplaceFile(fresh.path(), target.path())) return true;
-        call.status = status::fileFailure;
-    }
+    if (writeNew(call, source, fresh, type, program) && fresh.replace(call, target)) return true;
     fresh.remove();
     return false;
 }

@@ -54,7 +54,7 @@ size_t FreeSpace::slotsWanted() const {
     return std::min(extents_.size() + moreSpare, mostSlots);
 }
 
-std::vector<std::byte> FreeSpace::stored(size_t slots) {
+std::vector<std::byte> FreeSpace::stored(size_t slots) const {
     std::vector<Extent> kept = extents_;
     if (kept.size() > slots) {
         std::nth_element(kept.begin(), kept.begin() + static_cast<ptrdiff_t>(slots), kept.end(),
@@ -63,7 +63,6 @@ std::vector<std::byte> FreeSpace::stored(size_t slots) {
         std::sort(kept.begin(), kept.end(),
                   [](const Extent &a, const Extent &b) { return a.start < b.start; });
     }
-    changed_ = false;
     std::vector<std::byte> bytes(storedSize(slots));
     auto *list = reinterpret_cast<data::FreeList *>(bytes.data());
     list->count = static_cast<uint16_t>(kept.size());

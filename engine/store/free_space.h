@@ -34,7 +34,8 @@ public:
 
     // ---- The stored list ----
 
-    bool changed() const { return changed_; } // since it was read or stored
+    bool changed() const { return changed_; } // since it was read or saved
+    void markSaved() { changed_ = false; }
     // Whether a list with so many slots still has some to spare, and how many a new one should have.
     bool fits(size_t slots) const;
     size_t slotsWanted() const;
@@ -43,7 +44,7 @@ public:
     static constexpr size_t freshSlots = 10;
     // With more extents than slots the smallest ones are forgotten: that space is lost until the book is next
     // written as a whole.
-    std::vector<std::byte> stored(size_t slots);
+    std::vector<std::byte> stored(size_t slots) const;
     // False when it cannot be such a list.
     bool read(std::span<const std::byte> stored);
 

@@ -68,7 +68,9 @@ bool saveSegments(CallRecord &call, OpenBook &book) {
 bool saveFreeSpace(CallRecord &call, OpenBook &book) {
     if (!book.files.bookSpace.changed()) return true;
     const auto list = book.files.bookSpace.stored(book.freeList.slots);
-    return book.files.book.write(call, book.freeList.position, list.data(), list.size());
+    if (!book.files.book.write(call, book.freeList.position, list.data(), list.size())) return false;
+    book.files.bookSpace.markSaved();
+    return true;
 }
 
 } // namespace

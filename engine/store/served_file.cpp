@@ -63,17 +63,19 @@ void ServedFile::remove() {
     serveFileRequest(openRequest, request_);
 }
 
+// Passes on why the file could not be changed.
+bool ServedFile::refuse(CallRecord &call, uint8_t status) {
+    if (status == status::diskFull) storeData().fullDrive = request_.path[0];
+    return fail(call, status);
+}
+
 bool ServedFile::transfer(CallRecord &call, unsigned code, uint64_t position, void *buffer, uint64_t count) {
     auto *bytes = static_cast<std::byte *>(buffer);
     while (count > 0) {
         request_.position = position;
         request_.buffer = bytes;
         request_.count = static_cast<uint32_t>(std::min<uint64_t>(count, 1u << 30));
-        if (serveFileRequest(code, request_) != request_.count) {
-            call.status = request_.status;
-            if (call.status == status::diskFull) storeData().fullDrive = request_.path[0];
-            return false;
-        }
+        if (serveFileRequest(code, request_) != request_.count) return refuse(call, request_.status);
         position += request_.count;
         bytes += request_.count;
         count -= request_.count;
@@ -89,14 +91,21 @@ bool ServedFile::write(CallRecord &call, uint64_t position, const void *buffer, 
     return transfer(call, writeRequest, position, const_cast<void *>(buffer), count);
 }
 
+bool ServedFile::check(CallRecord &call, bool done) {
+    return done || refuse(call, lastFileError() == diskFull ? status::diskFull : status::fileFailure);
+}
+
 bool ServedFile::flush(CallRecord &call) {
-    if (FlushFile(request_.handle)) return true;
-    return fail(call, status::fileFailure);
+    return check(call, FlushFile(request_.handle));
 }
 
 bool ServedFile::cut(CallRecord &call, uint64_t length) {
-    if (SetFileLength(request_.handle, length)) return true;
-    return fail(call, status::fileFailure);
+    return check(call, SetFileLength(request_.handle, length));
+}
+
+bool ServedFile::replace(CallRecord &call, const ServedFile &old) {
+    close();
+    return check(call, ReplaceFile(path(), old.path()));
 }
 
 uint64_t ServedFile::length() {

@@ -33,11 +33,15 @@ public:
     bool write(CallRecord &call, uint64_t position, const void *buffer, uint64_t count);
     bool flush(CallRecord &call); // what has been written is on the disk
     bool cut(CallRecord &call, uint64_t length);
+    // Takes the place of another file. That one is the old file or this one, whatever happens.
+    bool replace(CallRecord &call, const ServedFile &old);
     uint64_t length();
 
 private:
     bool mustNotWrite();
     bool open(CallRecord &call, unsigned mode);
+    bool refuse(CallRecord &call, uint8_t status);
+    bool check(CallRecord &call, bool done);
     bool transfer(CallRecord &call, unsigned code, uint64_t position, void *buffer, uint64_t count);
 
     FileServerRequest request_;

@@ -5,10 +5,13 @@
 #include "engine/store/examine.h"
 #include "platform/files.h"
 #include "platform/machine_test_fixture.h"
+#include "platform/system.h"
 
 #include <cstring>
 #include <map>
 #include <random>
+#include <set>
+#include <thread>
 
 namespace engine {
 namespace {
@@ -29,6 +32,12 @@ protected:
         const ExaminedBook book = examineBook(call, path);
         EXPECT_EQ(call.status, 0);
         for (const BookFault &fault : book.faults) ADD_FAILURE() << fault.position << ": " << fault.sentence;
+    }
+
+    void writeFile(std::string_view path, const Bytes &bytes) {
+        const platform::File file = platform::_lcreat(path, 0);
+        platform::WriteAt(file, 0, bytes.data(), bytes.size());
+        platform::_lclose(file);
     }
 
     Bytes fileBytes(std::string_view path) {
@@ -177,6 +186,349 @@ TEST_F(StoreTest, RandomBooksSurviveTinyMemorySavesAndCopies) {
         expectSound("C:\\COPY.QVN");
         EXPECT_TRUE(examineBook(call, "C:\\COPY.QVN").segments.empty());
     }
+}
+
+TEST_F(StoreTest, EveryRefusalHasItsStatus) {
+    const char *const path = "C:\\BOOK.QVN";
+    EXPECT_FALSE(OBJFILEOPEN(call, currentBookType, path));
+    EXPECT_EQ(call.status, status::fileNotFound);
+    EXPECT_FALSE(OBJFILEOPEN(call, currentBookType, "Q:\\BOOK.QVN"));
+    EXPECT_EQ(call.status, status::badPath);
+    writeFile(path, Bytes(1000));
+    EXPECT_FALSE(OBJFILEOPEN(call, currentBookType, path));
+    EXPECT_EQ(call.status, status::notABook);
+
+    const StoreFile fresh = newStoreFile(call, currentBookType);
+    EXPECT_FALSE(saveStoreFile(call, fresh));
+    EXPECT_EQ(call.status, status::neverSaved);
+    EXPECT_EQ(ObjFileName(call, fresh), "");
+    EXPECT_EQ(call.status, status::noPath);
+    EXPECT_FALSE(OBJFILECOPY(call, fresh, path, false, currentBookType));
+    EXPECT_EQ(call.status, status::targetExists);
+    ASSERT_TRUE(OBJFILECOPY(call, fresh, path, true, currentBookType));
+    EXPECT_EQ(OBJFILETYPE(call, path), currentBookType);
+    EXPECT_FALSE(OBJFILEOPEN(call, 0x03000001, path));
+    EXPECT_EQ(call.status, status::otherType);
+
+    const StoreFile book = OBJFILEOPEN(call, currentBookType, path);
+    EXPECT_EQ(OBJFILEOPEN(call, currentBookType, "c:/book.qvn"), book);
+    EXPECT_EQ(ObjFileInfo(call, book).openCount, 2);
+    EXPECT_TRUE(OBJFILECLOSE(call, book, true));
+    EXPECT_FALSE(OBJFILECOPY(call, fresh, path, true, currentBookType));
+    EXPECT_EQ(call.status, status::targetIsOpen);
+    const auto workFiles = platform::findFiles("C:\\*OBJ*");
+    ASSERT_EQ(workFiles.size(), 2u);
+    EXPECT_FALSE(OBJFILEOPEN(call, currentBookType, "C:\\" + workFiles[0].name));
+    EXPECT_EQ(call.status, status::targetIsWorkFile);
+
+    // Another machine has the book open.
+    uint8_t status = 0;
+    std::thread([&] {
+        platform::MachineOptions options = testOptions();
+        options.root = options.settings = options.temporary = folder();
+        platform::Machine other(options);
+        const platform::TaskHere here(other);
+        CallRecord theirs;
+        OBJFILEOPEN(theirs, currentBookType, path);
+        status = theirs.status;
+    }).join();
+    EXPECT_EQ(status, status::cannotOpen);
+
+    // Numbers, sizes and counts at their limits.
+    EXPECT_EQ(OBJGETHDRLONG(call, book, 238), 0u);
+    EXPECT_EQ(call.status, 0);
+    OBJGETHDRLONG(call, book, 239);
+    EXPECT_EQ(call.status, status::badHeaderOffset);
+    const ObjRef first = OBJNEWSEG(call, book, 1, largestRecord);
+    EXPECT_EQ(first, ObjRef(0xF000, principalOffset));
+    EXPECT_EQ(OBJNEWSEG(call, book, 1, 10), ObjRef(0xE000, principalOffset));
+    OBJNEWSEG(call, book, 1, largestRecord + 1);
+    EXPECT_EQ(call.status, status::recordTooLarge);
+    std::byte *record = nullptr;
+    for (int i = 0; i < 255; ++i) record = OBJLOCK(call, book, first);
+    EXPECT_NE(record, nullptr);
+    EXPECT_EQ(OBJLOCK(call, book, first), nullptr);
+    EXPECT_EQ(call.status, status::badLockCount);
+    OBJNEWNEAR(call, record, 100);
+    EXPECT_EQ(call.status, status::recordTooLarge);
+    EXPECT_EQ(OBJLOCK(call, book, {0xF000, 23}), nullptr);
+    EXPECT_EQ(call.status, status::damaged);
+    EXPECT_EQ(OBJLOCKSEG(call, book, 3), nullptr);
+    EXPECT_EQ(call.status, status::noSuchSegment);
+    EXPECT_EQ(hugeBlockSize(call, book, 1), 0u);
+    EXPECT_EQ(call.status, status::emptyLargeBlock);
+    EXPECT_TRUE(OBJFILECLOSE(call, book, true));
+    EXPECT_FALSE(OBJFILECLOSE(call, book, true));
+    EXPECT_EQ(call.status, status::notAnOpenBook);
+
+    platform::setAttributes(path, platform::readOnlyFile);
+    const StoreFile readOnly = OBJFILEOPEN(call, currentBookType, path);
+    ASSERT_TRUE(readOnly) << int{call.status};
+    EXPECT_TRUE(ObjFileInfo(call, readOnly).readOnly);
+    EXPECT_FALSE(OBJFILECOPY(call, fresh, path, true, currentBookType));
+    OBJNEWSEG(call, readOnly, 1, 10);
+    EXPECT_FALSE(OBJFILECLOSE(call, readOnly, false));
+    EXPECT_EQ(call.status, status::readOnly);
+    EXPECT_TRUE(OBJFILECLOSE(call, readOnly, true));
+    EXPECT_FALSE(OBJFILECOPY(call, fresh, path, true, currentBookType));
+    EXPECT_EQ(call.status, status::readOnly);
+    // Unchanged books can be closed, wherever they come from.
+    EXPECT_TRUE(OBJFILECLOSE(call, OBJFILEOPEN(call, currentBookType, path), false));
+    EXPECT_TRUE(OBJFILECLOSE(call, fresh, false));
+    EXPECT_TRUE(platform::findFiles("C:\\*OBJ*").empty());
+}
+
+TEST_F(StoreTest, WhatHasNotChangedIsNotWritten) {
+    std::mt19937 random(3);
+    Model book;
+    book.file = newStoreFile(call, currentBookType);
+    for (int i = 0; i < 2000; ++i) ASSERT_NO_FATAL_FAILURE(book.change(random));
+    ASSERT_TRUE(OBJFILECOPY(call, book.file, "C:\\BOOK.QVN", true, currentBookType));
+    ASSERT_TRUE(OBJFILECLOSE(call, book.file, true));
+    const Bytes original = fileBytes("C:\\BOOK.QVN");
+
+    uint64_t written = 0;
+    platform::setWriteHook([&](const platform::WriteStep &step) {
+        if (step.path == "C:\\BOOK.QVN") written += step.length;
+        return platform::WriteOutcome();
+    });
+    setStoreLimits({15, 71680});
+    book.file = OBJFILEOPEN(call, currentBookType, "C:\\BOOK.QVN");
+    ASSERT_NO_FATAL_FAILURE(book.expectAll());
+    EXPECT_TRUE(saveStoreFile(call, book.file));
+    const Model before = book;
+    for (int i = 0; i < 500; ++i) ASSERT_NO_FATAL_FAILURE(book.change(random));
+    EXPECT_TRUE(OBJFILECLOSE(call, book.file, true));
+    EXPECT_EQ(written, 0u);
+    EXPECT_TRUE(fileBytes("C:\\BOOK.QVN") == original);
+
+    // One changed record: its segment and three times the header.
+    book = before;
+    book.file = OBJFILEOPEN(call, currentBookType, "C:\\BOOK.QVN");
+    auto &[ref, bytes] = *book.records.begin();
+    bytes[0] ^= std::byte(1);
+    book.write(Locked<>(call, book.file, ref).get(), bytes);
+    EXPECT_TRUE(saveStoreFile(call, book.file));
+    const auto segments = examineBook(call, "C:\\BOOK.QVN").segments;
+    const auto segment =
+        std::find_if(segments.begin(), segments.end(), [&](auto &s) { return s.number == ref.segment; });
+    EXPECT_EQ(written, segment->length + 3u * 278);
+}
+
+TEST_F(StoreTest, ABookBehindAProgramIsABook) {
+    std::mt19937 random(4);
+    Model book;
+    book.file = newStoreFile(call, currentBookType);
+    for (int i = 0; i < 300; ++i) ASSERT_NO_FATAL_FAILURE(book.change(random));
+    // Eight bytes, then an icon file with one icon of 100 bytes.
+    Bytes icon(8 + 6 + 16 + 100);
+    for (const auto &[at, value] : {std::pair{10, 1}, {12, 1}, {14, 32}, {15, 32}, {22, 100}, {26, 22}})
+        icon[at] = std::byte(value);
+    for (const Bytes &with : {Bytes(), icon}) {
+        ASSERT_TRUE(copyAsProgram(call, book.file, "C:\\BOOK.EXE", true, currentBookType, with))
+            << int{call.status};
+        expectSound("C:\\BOOK.EXE");
+        EXPECT_EQ(OBJFILETYPE(call, "C:\\BOOK.EXE"), currentBookType);
+        Model program = book;
+        program.file = OBJFILEOPEN(call, currentBookType, "C:\\BOOK.EXE");
+        ASSERT_TRUE(program.file) << int{call.status};
+        ASSERT_NO_FATAL_FAILURE(program.expectAll());
+        for (int i = 0; i < 30; ++i) ASSERT_NO_FATAL_FAILURE(program.change(random));
+        EXPECT_TRUE(OBJFILECLOSE(call, program.file, false));
+        expectSound("C:\\BOOK.EXE");
+    }
+    icon.resize(120);
+    EXPECT_FALSE(copyAsProgram(call, book.file, "C:\\BOOK.EXE", true, currentBookType, icon));
+}
+
+TEST_F(StoreTest, DamagedBooksEndInAStatus) {
+    std::mt19937 random(5);
+    Model book;
+    book.file = newStoreFile(call, currentBookType);
+    for (int i = 0; i < 200; ++i) ASSERT_NO_FATAL_FAILURE(book.change(random));
+    ASSERT_TRUE(OBJFILECOPY(call, book.file, "C:\\BOOK.QVN", true, currentBookType));
+    const Bytes original = fileBytes("C:\\BOOK.QVN");
+    const auto segments = examineBook(call, "C:\\BOOK.QVN").segments;
+    for (int round = 0; round < 250; ++round) {
+        // Half of the damage hits the header and the first nodes, where most depends on each byte.
+        Bytes damaged = original;
+        for (int i = 0; i < 1 + round % 8; ++i)
+            damaged[random() % (round % 2 ? 2000 : damaged.size())] = std::byte(random());
+        if (round % 7 == 0) damaged.resize(random() % damaged.size());
+        writeFile("C:\\BOOK.QVN", damaged);
+        examineBook(call, "C:\\BOOK.QVN");
+        const StoreFile file = OBJFILEOPEN(call, currentBookType, "C:\\BOOK.QVN");
+        if (!file) continue;
+        for (const auto &[ref, bytes] : book.records)
+            if (const Locked<> record(call, file, ref); record && random() % 2) {
+                OBJNEWNEAR(call, record.get(), random() % 300);
+                OBJREALLOCNEAR(call, record.get(), Near<void>(ref.offset), random() % 300);
+            }
+        for (const auto &[id, bytes] : book.large) {
+            Bytes buffer(std::min<size_t>(hugeBlockSize(call, file, id), original.size()));
+            HUGEGETDATA(call, file, id, buffer);
+            HugeBlockWrite(call, file, id, std::span(original).first(10));
+        }
+        for (int i = 0; i < 5; ++i) OBJNEWSEG(call, file, 1, random() % 1000);
+        for (const ExaminedSegment &segment : segments)
+            if (random() % 2) OBJFREESEG(call, file, segment.number);
+        OBJFILECOPY(call, file, "C:\\COPY.QVN", true, currentBookType);
+        if (!OBJFILECLOSE(call, file, false)) OBJFILECLOSE(call, file, true);
+    }
+}
+
+// Ends the process, so to speak, before the n-th step by which files change.
+struct Killer {
+    int step = -1, steps = 0;
+    bool power = false; // what was not yet on the disk is lost, too
+
+    void arm(int killBefore, bool powerFails) {
+        step = killBefore;
+        steps = 0;
+        power = powerFails;
+        platform::setWriteHook([this](const platform::WriteStep &) {
+            platform::WriteOutcome outcome;
+            outcome.end = steps++ == step;
+            outcome.dropUnflushed = outcome.end && power;
+            return outcome;
+        });
+    }
+    void disarm() { platform::setWriteHook({}); }
+};
+
+class KillTest : public StoreTest {
+protected:
+    static constexpr const char *path = "C:\\BOOK.QVN";
+    Model old, changed;
+    Killer killer;
+
+    // Makes the old book, with holes and large blocks, and remembers what it holds.
+    void makeBook() {
+        std::mt19937 random(1);
+        old.file = newStoreFile(call, currentBookType);
+        for (int i = 0; i < 300; ++i) ASSERT_NO_FATAL_FAILURE(old.change(random));
+        ASSERT_TRUE(OBJFILECOPY(call, old.file, path, true, currentBookType));
+        ASSERT_TRUE(OBJFILECLOSE(call, old.file, true));
+    }
+    // Opens it and changes it, always in the same way.
+    void changeBook() {
+        std::mt19937 random(2);
+        changed = old;
+        changed.file = OBJFILEOPEN(call, currentBookType, path);
+        for (int i = 0; i < 40; ++i) ASSERT_NO_FATAL_FAILURE(changed.change(random));
+    }
+    enum Found { oldBook, newBook, warned };
+    void expectOneOf(const char *name, std::initializer_list<Found> allowed) {
+        const size_t boxes = platform::machineLog().size();
+        const StoreFile file = OBJFILEOPEN(call, currentBookType, name);
+        ASSERT_TRUE(file) << int{call.status};
+        Found found = warned;
+        if (platform::machineLog().size() == boxes) {
+            expectSound(name);
+            // The two differ in how many segments they have.
+            found = examineBook(call, name).segments.size() == segmentsOf(changed) ? newBook : oldBook;
+            Model &model = found == newBook ? changed : old;
+            model.file = file;
+            model.expectAll();
+        }
+        EXPECT_NE(std::find(allowed.begin(), allowed.end(), found), allowed.end()) << found;
+        EXPECT_TRUE(OBJFILECLOSE(call, file, true));
+    }
+    static size_t segmentsOf(const Model &model) {
+        std::set<uint16_t> segments;
+        for (const auto &[ref, bytes] : model.records) segments.insert(ref.segment);
+        return segments.size();
+    }
+};
+
+TEST_F(KillTest, AnInterruptedSaveLeavesTheOldOrTheNewBookOrAWarning) {
+    ASSERT_NO_FATAL_FAILURE(makeBook());
+    const Bytes original = fileBytes(path);
+    for (const bool power : {false, true}) {
+        for (int step = 0;; ++step) {
+            ASSERT_NO_FATAL_FAILURE(changeBook());
+            ASSERT_NE(segmentsOf(old), segmentsOf(changed));
+            killer.arm(step, power);
+            const bool saved = saveStoreFile(call, changed.file);
+            killer.disarm();
+            OBJFILECLOSE(call, changed.file, true);
+            if (killer.steps <= step) {
+                EXPECT_TRUE(saved);
+                expectOneOf(path, {newBook});
+                break;
+            }
+            ASSERT_NO_FATAL_FAILURE(expectOneOf(path, {oldBook, newBook, warned}));
+            writeFile(path, original);
+        }
+        writeFile(path, original);
+    }
+}
+
+TEST_F(KillTest, TheTargetOfACopyIsTheOldOrTheNewFile) {
+    ASSERT_NO_FATAL_FAILURE(makeBook());
+    const Bytes original = fileBytes(path);
+    for (const bool power : {false, true}) {
+        writeFile("C:\\TARGET.QVN", original);
+        for (int step = 0;; ++step) {
+            ASSERT_NO_FATAL_FAILURE(changeBook());
+            killer.arm(step, power);
+            const bool copied = OBJFILECOPY(call, changed.file, "C:\\TARGET.QVN", true, currentBookType);
+            killer.disarm();
+            OBJFILECLOSE(call, changed.file, true);
+            const bool finished = killer.steps <= step;
+            EXPECT_EQ(copied, finished);
+            if (finished) break;
+            ASSERT_NO_FATAL_FAILURE(expectOneOf("C:\\TARGET.QVN", {oldBook, newBook}));
+        }
+        expectOneOf("C:\\TARGET.QVN", {newBook});
+    }
+}
+
+TEST_F(KillTest, AFullDiskLosesNothing) {
+    ASSERT_NO_FATAL_FAILURE(makeBook());
+    const Bytes original = fileBytes(path);
+    // The disk is full at the n-th step that concerns the file; later there is room again.
+    int step = 0;
+    const auto fillDiskAt = [&](int failing) {
+        step = 0;
+        platform::setWriteHook([&step, failing](const platform::WriteStep &change) {
+            platform::WriteOutcome outcome;
+            if (change.path.find("OBJ") == std::string::npos && step++ == failing)
+                outcome.error = platform::diskFull;
+            return outcome;
+        });
+    };
+    for (int failing = 0;; ++failing) {
+        ASSERT_NO_FATAL_FAILURE(changeBook());
+        fillDiskAt(failing);
+        const bool saved = saveStoreFile(call, changed.file);
+        platform::setWriteHook({});
+        EXPECT_EQ(saved, step <= failing);
+        if (!saved) {
+            EXPECT_EQ(call.status, status::diskFull);
+            EXPECT_EQ(lastFullDrive(call), 'C');
+            EXPECT_TRUE(ObjFileInfo(call, changed.file).changed);
+            ASSERT_NO_FATAL_FAILURE(changed.expectAll());
+            EXPECT_TRUE(saveStoreFile(call, changed.file)) << int{call.status};
+        }
+        EXPECT_TRUE(OBJFILECLOSE(call, changed.file, false));
+        expectOneOf(path, {newBook});
+        writeFile(path, original);
+        if (saved) break;
+    }
+    writeFile("C:\\TARGET.QVN", original);
+    ASSERT_NO_FATAL_FAILURE(changeBook());
+    bool copied = false;
+    for (int failing = 0; !copied; ++failing) {
+        fillDiskAt(failing);
+        copied = OBJFILECOPY(call, changed.file, "C:\\TARGET.QVN", true, currentBookType);
+        platform::setWriteHook({});
+        EXPECT_EQ(call.status, copied ? 0 : status::diskFull);
+        EXPECT_TRUE(copied || fileBytes("C:\\TARGET.QVN") == original);
+        EXPECT_TRUE(platform::findFiles("C:\\QVNEW*.TMP").empty());
+    }
+    OBJFILECLOSE(call, changed.file, true);
+    expectOneOf("C:\\TARGET.QVN", {newBook});
 }
 
 } // namespace

@@ -16,6 +16,9 @@ void registerSystemClasses() {
     registerButton();
     registerStatic();
     registerScrollBar();
+    registerEdit();
+    registerListBox();
+    registerComboBox();
 }
 
 } // namespace platform

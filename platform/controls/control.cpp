@@ -3,12 +3,12 @@
 namespace platform {
 
 void Control::notify(int notification) const {
-    SendMessage(parent(), WM_COMMAND, id(), pack(window_.number(), notification));
+    SendMessage(owner(), WM_COMMAND, id(), pack(window_.number(), notification));
 }
 
 Brush Control::askColours(DeviceContext context, int kind) const {
     const LParam which = pack(window_.number(), kind);
-    LResult brush = SendMessage(parent(), WM_CTLCOLOR, context, which);
+    LResult brush = SendMessage(owner(), WM_CTLCOLOR, context, which);
     if (!brush) brush = DefWindowProc(window_, WM_CTLCOLOR, context, which);
     return Brush(static_cast<uint16_t>(brush));
 }

@@ -26,6 +26,7 @@ protected:
     Window window() const { return window_; }
     Font font() const { return font_; }
     Window parent() const { return GetParent(window_); }
+    virtual Window owner() const { return parent(); } // who is told and asked
     int id() const { return static_cast<int>(GetWindowLong(window_, GWW_ID)); }
     uint32_t style() const { return static_cast<uint32_t>(GetWindowLong(window_, GWL_STYLE)); }
     bool isEnabled() const { return IsWindowEnabled(window_); }

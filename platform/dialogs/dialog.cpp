@@ -21,25 +21,9 @@ struct Dialogs {
     std::unordered_map<Window, DialogRecord> records;
 };
 
-// What dialog units are made of: the average width of the letters, and the height of the font.
-Size unitsOf(Font font) {
-    const Measuring context(font);
-    constexpr std::string_view letters = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz";
-    const int width = GetTextExtent(context, letters).width;
-    return {(width / 26 + 1) / 2, context.metrics().tmHeight};
-}
-
 Rect toPixels(const Rect &units, Size base) {
     return {units.left * base.width / 4, units.top * base.height / 8, units.right * base.width / 4,
             units.bottom * base.height / 8};
-}
-
-Font makeFont(const DialogTemplate &dialog) {
-    if (!dialog.points) return {};
-    const Measuring context;
-    const int height = MulDiv(dialog.points, GetDeviceCaps(context, LOGPIXELSY), pointsPerInch);
-    return CreateFont(-height, 0, 0, 0, FW_NORMAL, false, false, false, ANSI_CHARSET, 0, 0, 0, 0,
-                      dialog.face);
 }
 
 // The whole window on the screen, in the middle of its owner unless the template says otherwise.
@@ -64,9 +48,11 @@ Rect placeOf(const DialogTemplate &dialog, const Rect &client, Window owner) {
 void makeControls(Window window, const DialogTemplate &dialog, Module module) {
     const Size units = findDialog(window)->units;
     for (const DialogControl &control : dialog.controls) {
-        const Rect place = toPixels(control.place, units);
+        // Equal sizes stay equal wherever they stand.
+        const Rect corner = toPixels(control.place, units);
+        const Rect size = toPixels({0, 0, control.place.width(), control.place.height()}, units);
         CreateWindowEx(control.extendedStyle | WS_EX_NOPARENTNOTIFY, control.windowClass, control.text,
-                       control.style | WS_CHILD, place.left, place.top, place.width(), place.height(), window,
+                       control.style | WS_CHILD, corner.left, corner.top, size.right, size.bottom, window,
                        control.id, module);
     }
     const DialogRecord *record = findDialog(window);
@@ -84,8 +70,8 @@ int firstDefaultButton(Window window) {
 
 Window makeWindow(Module module, const DialogTemplate &dialog, Window owner, DialogProcedure procedure,
                   LParam value) {
-    const Font font = makeFont(dialog);
-    const Size units = unitsOf(font);
+    const Font font = makeDialogFont(dialog);
+    const Size units = dialogUnits(font);
     const Rect client = toPixels(dialog.place, units);
     const Rect frame = placeOf(dialog, client, owner);
     const NameOrAtom windowClass =
@@ -225,6 +211,21 @@ int64_t runDialog(Window dialog, Window owner) {
 
 } // namespace
 
+Size dialogUnits(Font font) {
+    const Measuring context(font);
+    constexpr std::string_view letters = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz";
+    const int width = GetTextExtent(context, letters).width;
+    return {(width / 26 + 1) / 2, context.metrics().tmHeight};
+}
+
+Font makeDialogFont(const DialogTemplate &dialog) {
+    if (!dialog.points) return {};
+    const Measuring context;
+    const int height = MulDiv(dialog.points, GetDeviceCaps(context, LOGPIXELSY), pointsPerInch);
+    return CreateFont(-height, 0, 0, 0, FW_NORMAL, false, false, false, ANSI_CHARSET, 0, 0, 0, 0,
+                      dialog.face);
+}
+
 DialogRecord *findDialog(Window dialog) {
     auto &records = shared<Dialogs>().records;
     const auto found = records.find(dialog);
@@ -285,7 +286,7 @@ void EndDialog(Window dialog, int64_t value) {
 }
 
 MessageValue GetDialogBaseUnits() {
-    const Size units = unitsOf({});
+    const Size units = dialogUnits({});
     return pack(units.width, units.height);
 }
 

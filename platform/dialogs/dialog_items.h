@@ -20,6 +20,10 @@ void showDefaultButton(Window dialog);
 // Presses and releases a button as the blank does.
 void pressButton(Window button);
 
+// What dialog units are made of: the average width of a font's letters, and its height. 0: the system font.
+Size dialogUnits(Font font);
+Font makeDialogFont(const DialogTemplate &dialog); // 0: the system font
+
 struct DialogRecord {
     Font font;         // of the template, deleted with the dialog
     Size units{8, 16}; // average width and height of the font

@@ -1,60 +1,27 @@
 // velaxis: the script language at the console, for people who work on the system and for its tests.
 #include "tools/velaxis/command.h"
 
-#include "data/lookup.h"
-#include "platform/machine.h"
 #include "platform/text.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <fstream>
-#include <iostream>
 #include <iterator>
 
 namespace velaxis {
 namespace {
 
-struct Command {
-    std::string_view name, arguments;
-    void (*run)(const Arguments &arguments);
-    size_t least, most; // number of arguments
-};
-
-constexpr Command commands[] = {
+constexpr console::Command commands[] = {
     {"tree", "FILE", tree, 1, 1},
     {"pack", "FILE", pack, 1, 1},
     {"unpack", "FILE", unpack, 1, 1},
     {"value", "", value, 0, 0},
 };
 
-int explain() {
-    for (const Command &command : commands)
-        std::cerr << "velaxis " << command.name << " " << command.arguments << "\n";
-    return 2;
-}
-
-int run(const Command &command, const Arguments &arguments) {
-    platform::MachineOptions options;
-    options.headless = false; // what it has to tell goes to standard error
-    platform::Machine machine(options);
-    const platform::TaskHere task(machine);
-    try {
-        command.run(arguments);
-        return 0;
-    } catch (const CommandFailure &failure) {
-        std::cerr << "error " << failure.number << ": " << platform::toUtf8(failure.message) << failure.place
-                  << "\n";
-        return 1;
-    }
-}
-
 } // namespace
 
 std::string readFile(const std::string &path) {
     std::ifstream file(path, std::ios::binary);
-    constexpr uint16_t NOT_FOUND = 73;
-    if (!file)
-        throw CommandFailure{NOT_FOUND, std::string(*data::findText(data::TextBlock::status, NOT_FOUND))};
+    if (!file) throw console::statusFailure(73);
     return {std::istreambuf_iterator<char>(file), {}};
 }
 
@@ -72,10 +39,5 @@ std::string placeIn(std::string_view script, compiler::Span place) {
 } // namespace velaxis
 
 int main(int count, char **words) {
-    const velaxis::Arguments arguments(words + std::min(count, 2), words + count);
-    const std::string_view name = count > 1 ? words[1] : "";
-    for (const velaxis::Command &command : velaxis::commands)
-        if (command.name == name && arguments.size() >= command.least && arguments.size() <= command.most)
-            return velaxis::run(command, arguments);
-    return velaxis::explain();
+    return console::run("velaxis", velaxis::commands, count, words);
 }

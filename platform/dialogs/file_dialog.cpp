@@ -1,0 +1,310 @@
+#include "platform/controls.h"
+#include "platform/dialogs/answers.h"
+#include "platform/dialogs/common_dialog.h"
+#include "platform/dialogs/directory_list.h"
+#include "platform/files.h"
+#include "platform/machine.h"
+#include "platform/painting.h"
+#include "platform/text.h"
+
+#include <algorithm>
+
+namespace platform {
+
+namespace {
+
+constexpr DialogRow usualRows[] = {{0, "DIALOG", "", "modal"},
+                                   {-1, "Static", "File &Name:", "label"},
+                                   {fileNameEdit, "Edit", "", ""},
+                                   {fileList, "ListBox", "", ""},
+                                   {-1, "Static", "&Directories:", "label"},
+                                   {directoryLabel, "Static", "", ""},
+                                   {directoryList, "ListBox", "", ""},
+                                   {-1, "Static", "List Files of &Type:", "label"},
+                                   {fileTypeList, "ComboBox", "", "drop-down list"},
+                                   {-1, "Static", "Dri&ves:", "label"},
+                                   {driveList, "ComboBox", "", "drop-down list"},
+                                   {IDOK, "Button", "OK", "default push button"},
+                                   {IDCANCEL, "Button", "Cancel", "push button"},
+                                   {commonHelpButton, "Button", "&Help", "push button"},
+                                   {readOnlyBox, "Button", "&Read Only", "check box"}};
+
+struct LastError {
+    int code = 0;
+};
+
+bool hasWildcard(std::string_view name) {
+    return name.find_first_of("*?") != name.npos;
+}
+
+bool isDirectory(std::string_view path) {
+    const std::optional<FoundFile> facts = fileFacts(path);
+    return facts && facts->attributes & directoryFile;
+}
+
+size_t nameStart(std::string_view path) {
+    const size_t end = path.find_last_of("\\/:");
+    return end == path.npos ? 0 : end + 1;
+}
+
+// The texts of a filter: names and patterns in turn.
+std::vector<std::string> filterParts(std::string_view filter) {
+    std::vector<std::string> parts;
+    for (size_t start = 0; start < filter.size();) {
+        const size_t end = std::min(filter.find('\0', start), filter.size());
+        if (end == start) break;
+        parts.emplace_back(filter.substr(start, end - start));
+        start = end + 1;
+    }
+    parts.resize(parts.size() / 2 * 2);
+    return parts;
+}
+
+void fillIn(OPENFILENAME &record, std::string path) {
+    record.file = std::move(path);
+    record.fileOffset = static_cast<int>(nameStart(record.file));
+    record.fileTitle = record.file.substr(static_cast<size_t>(record.fileOffset));
+    const size_t dot = record.fileTitle.rfind('.');
+    record.extensionOffset = dot == std::string::npos ? static_cast<int>(record.file.size())
+                                                      : record.fileOffset + static_cast<int>(dot) + 1;
+}
+
+std::string withExtension(std::string path, const std::string &extension) {
+    if (!extension.empty() && path.find('.', nameStart(path)) == path.npos) path += "." + extension;
+    return path;
+}
+
+class FileDialog : public CommonDialog {
+public:
+    FileDialog(OPENFILENAME &record, bool saves)
+        : CommonDialog(record.owner, record.flags & OFN_ENABLEHOOK ? record.hook : nullptr, &record),
+          record_(record), saves_(saves), filter_(filterParts(record.filter)) {}
+
+private:
+    void begin() override;
+    LResult handle(unsigned message, WParam wParam, LParam lParam) override;
+
+    bool changeDirectory(const std::string &path);
+    void showFiles();
+    void showDirectories();
+    void fill(int list, const std::vector<std::string> &names);
+    void chooseType();
+    void accept();
+    bool isAllowed(const std::string &path);
+    std::string chosenItem(int list) const { return chosen(list, LB_GETCURSEL, LB_GETTEXTLEN, LB_GETTEXT); }
+
+    OPENFILENAME &record_;
+    bool saves_;
+    std::vector<std::string> filter_;
+    std::string patterns_ = "*.*"; // one or several, between semicolons
+};
+
+void FileDialog::begin() {
+    SetWindowText(dialog(), !record_.title.empty() ? record_.title : saves_ ? "Save As" : "Open");
+    show(readOnlyBox, !(record_.flags & OFN_HIDEREADONLY));
+    show(commonHelpButton, record_.flags & OFN_SHOWHELP);
+    CheckDlgButton(dialog(), readOnlyBox, record_.flags & OFN_READONLY ? 1 : 0);
+
+    for (size_t i = 0; i < filter_.size(); i += 2) send(fileTypeList, CB_ADDSTRING, 0, filter_[i].c_str());
+    const int type = std::clamp(record_.filterIndex, 1, std::max(static_cast<int>(filter_.size() / 2), 1));
+    if (!filter_.empty()) {
+        send(fileTypeList, CB_SETCURSEL, type - 1);
+        patterns_ = filter_[static_cast<size_t>(type) * 2 - 1];
+    }
+    for (char letter = 'a'; letter <= 'z'; ++letter) {
+        if (GetDriveType(static_cast<unsigned>(letter - 'a')) == DriveKind::none) continue;
+        const char name[] = {letter, ':', '\0'};
+        send(driveList, CB_ADDSTRING, 0, name);
+    }
+
+    const size_t name = nameStart(record_.file);
+    const std::string directory =
+        record_.initialDirectory.empty() ? record_.file.substr(0, name) : record_.initialDirectory;
+    if (!directory.empty()) changeDirectory(directory);
+    std::string proposed = record_.file.substr(name);
+    if (hasWildcard(proposed)) patterns_ = proposed;
+    if (proposed.empty()) proposed = patterns_;
+    SetDlgItemText(dialog(), fileNameEdit, shownName(proposed));
+    showDirectories();
+    showFiles();
+}
+
+// --- lists
+
+void FileDialog::fill(int list, const std::vector<std::string> &names) {
+    const Window box = item(list);
+    SendMessage(box, WM_SETREDRAW, 0);
+    SendMessage(box, LB_RESETCONTENT);
+    for (const std::string &name : names) SendMessage(box, LB_ADDSTRING, 0, name.c_str());
+    SendMessage(box, WM_SETREDRAW, 1);
+    InvalidateRect(box);
+}
+
+void FileDialog::showFiles() {
+    std::vector<std::string> names;
+    for (size_t start = 0; start < patterns_.size();) {
+        const size_t end = std::min(patterns_.find(';', start), patterns_.size());
+        for (std::string &name : listDirectory(patterns_.substr(start, end - start), DDL_READWRITE))
+            names.push_back(std::move(name));
+        start = end + 1;
+    }
+    std::ranges::sort(names);
+    names.erase(std::ranges::unique(names).begin(), names.end());
+    fill(fileList, names);
+}
+
+void FileDialog::showDirectories() {
+    std::vector<std::string> names = listDirectory("*.*", DDL_EXCLUSIVE | DDL_DIRECTORY);
+    for (std::string &name : names)
+        name = name.substr(1, name.size() - 2); // there is nothing else in this list
+    fill(directoryList, names);
+    SetDlgItemText(dialog(), directoryLabel, shownName(currentDirectory()));
+    const char drive[] = {static_cast<char>(AnsiLower(static_cast<unsigned char>(currentDrive()))), ':',
+                          '\0'};
+    send(driveList, CB_SELECTSTRING, -1, drive);
+}
+
+bool FileDialog::changeDirectory(const std::string &path) {
+    const std::string full = fullPath(path);
+    if (setCurrentDirectory(full)) return false;
+    setCurrentDrive(full.front());
+    return true;
+}
+
+void FileDialog::chooseType() {
+    const LResult type = send(fileTypeList, CB_GETCURSEL);
+    if (type < 0 || static_cast<size_t>(type) * 2 + 1 >= filter_.size()) return;
+    patterns_ = filter_[static_cast<size_t>(type) * 2 + 1];
+    if (hasWildcard(GetDlgItemText(dialog(), fileNameEdit)))
+        SetDlgItemText(dialog(), fileNameEdit, shownName(patterns_));
+    showFiles();
+}
+
+// --- the choice
+
+bool FileDialog::isAllowed(const std::string &path) {
+    const bool exists = fileFacts(path).has_value();
+    if (record_.flags & OFN_FILEMUSTEXIST && !exists) {
+        say(shownName(path) + "\nThis file does not exist.", MB_OK | MB_ICONEXCLAMATION);
+        return false;
+    }
+    const std::string directory = path.substr(0, nameStart(path));
+    if (record_.flags & OFN_PATHMUSTEXIST && !isDirectory(directory) && fullPath(directory).size() > 3) {
+        say(shownName(directory) + "\nThis directory does not exist.", MB_OK | MB_ICONEXCLAMATION);
+        return false;
+    }
+    return !saves_ || !exists || !(record_.flags & OFN_OVERWRITEPROMPT) ||
+           say(shownName(path) + "\nThis file exists. Replace it?", MB_YESNO | MB_ICONEXCLAMATION) == IDYES;
+}
+
+void FileDialog::accept() {
+    const std::string typed = GetDlgItemText(dialog(), fileNameEdit);
+    if (GetFocus() == item(directoryList) && send(directoryList, LB_GETCURSEL) >= 0) {
+        if (changeDirectory(chosenItem(directoryList))) showDirectories(), showFiles();
+        return;
+    }
+    if (typed.empty()) return;
+    const size_t name = nameStart(typed);
+    if (hasWildcard(typed) || isDirectory(typed)) {
+        const bool pattern = hasWildcard(typed);
+        const std::string directory = pattern ? typed.substr(0, name) : typed;
+        if (!directory.empty() && !changeDirectory(directory)) {
+            say(shownName(directory) + "\nThis directory does not exist.", MB_OK | MB_ICONEXCLAMATION);
+            return;
+        }
+        if (pattern) patterns_ = typed.substr(name);
+        SetDlgItemText(dialog(), fileNameEdit, shownName(patterns_));
+        showDirectories();
+        showFiles();
+        return;
+    }
+    std::string path = fullPath(typed);
+    if (!fileFacts(path)) path = fullPath(withExtension(typed, record_.defaultExtension));
+    if (!isAllowed(path)) {
+        SendMessage(dialog(), WM_NEXTDLGCTL, item(fileNameEdit), 1);
+        return;
+    }
+    fillIn(record_, path);
+    record_.filterIndex = static_cast<int>(send(fileTypeList, CB_GETCURSEL)) + 1;
+    record_.flags &= ~OFN_READONLY;
+    if (IsDlgButtonChecked(dialog(), readOnlyBox)) record_.flags |= OFN_READONLY;
+    EndDialog(dialog(), 1);
+}
+
+LResult FileDialog::handle(unsigned message, WParam wParam, LParam lParam) {
+    if (message != WM_COMMAND) return 0;
+    const int notification = lParam.hi();
+    switch (static_cast<int>(wParam)) {
+    case IDOK: accept(); return 1;
+    case IDCANCEL: EndDialog(dialog(), 0); return 1;
+    case fileList:
+        if (notification == LBN_SELCHANGE) SetDlgItemText(dialog(), fileNameEdit, chosenItem(fileList));
+        if (notification == LBN_DBLCLK) accept();
+        return 1;
+    case directoryList:
+        if (notification == LBN_DBLCLK) accept();
+        return 1;
+    case fileTypeList:
+        if (notification == CBN_SELCHANGE) chooseType();
+        return 1;
+    case driveList:
+        if (notification == CBN_SELCHANGE) {
+            const std::string drive = chosen(driveList, CB_GETCURSEL, CB_GETLBTEXTLEN, CB_GETLBTEXT);
+            if (!drive.empty() && setCurrentDrive(drive.front())) showDirectories(), showFiles();
+        }
+        return 1;
+    default: return 0;
+    }
+}
+
+// What the prepared answer makes of the dialog.
+bool answerUnseen(OPENFILENAME &record, bool saves, const std::string &answer) {
+    BoxShown box{record.title, record.file, answer.empty() ? "Cancel" : answer, {}};
+    if (box.title.empty()) box.title = saves ? "Save As" : "Open";
+    const std::string path = fullPath(withExtension(answer, record.defaultExtension));
+    if (!answer.empty() && record.flags & OFN_FILEMUSTEXIST && !fileFacts(path))
+        box.fault = "there is no file " + path;
+    const bool chosen = !answer.empty() && box.fault.empty();
+    if (chosen) fillIn(record, path);
+    shared<PreparedAnswers>().shown.push_back(std::move(box));
+    return chosen;
+}
+
+bool chooseFile(OPENFILENAME &record, bool saves) {
+    shared<LastError>().code = 0;
+    if (machine().options().headless)
+        if (const auto answer = shared<PreparedAnswers>().take(true))
+            return answerUnseen(record, saves, answer->text);
+    const char drive = currentDrive();
+    const std::string directory = currentDirectory();
+    const OPENFILENAME before = record;
+    const bool ownTemplate = record.flags & OFN_ENABLETEMPLATE && record.dialogTemplate;
+    const int64_t result =
+        FileDialog(record, saves)
+            .run(record.module, ownTemplate ? *record.dialogTemplate : layOutDialog(usualRows));
+    if (result != 1) {
+        record = before;
+        if (result < 0) shared<LastError>().code = CDERR_MEMALLOCFAILURE;
+    }
+    if (record.flags & OFN_NOCHANGEDIR || result != 1) {
+        setCurrentDrive(drive);
+        setCurrentDirectory(directory);
+    }
+    return result == 1;
+}
+
+} // namespace
+
+bool GetOpenFileName(OPENFILENAME &dialog) {
+    return chooseFile(dialog, false);
+}
+
+bool GetSaveFileName(OPENFILENAME &dialog) {
+    return chooseFile(dialog, true);
+}
+
+int CommDlgExtendedError() {
+    return shared<LastError>().code;
+}
+
+} // namespace platform

@@ -1,0 +1,205 @@
+#include "platform/controls.h"
+#include "platform/dialogs/common_dialog.h"
+#include "platform/format.h"
+#include "platform/frames/look.h"
+#include "platform/painting.h"
+#include "platform/text.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+
+namespace platform {
+
+namespace {
+
+constexpr int pointsPerInch = 72;
+
+constexpr DialogRow usualRows[] = {{0, "DIALOG", "Font", "modal"},
+                                   {1088, "Static", "&Font:", "label"},
+                                   {fontFaceBox, "ComboBox", "", "simple"},
+                                   {1089, "Static", "Font St&yle:", "label"},
+                                   {fontStyleBox, "ComboBox", "", "simple"},
+                                   {1090, "Static", "&Size:", "label"},
+                                   {fontSizeBox, "ComboBox", "", "simple"},
+                                   {1072, "Button", "Effects", "group box"},
+                                   {fontStrikeOutBox, "Button", "Stri&keout", "check box"},
+                                   {fontUnderlineBox, "Button", "&Underline", "check box"},
+                                   {1073, "Button", "Sample", "group box"},
+                                   {fontKindLabel, "Static", "", ""},
+                                   {fontSample, "Static", "AaBbYyZz", "hidden"},
+                                   {IDOK, "Button", "OK", "default push button"},
+                                   {IDCANCEL, "Button", "Cancel", "push button"},
+                                   {fontApplyButton, "Button", "&Apply", "push button"},
+                                   {commonHelpButton, "Button", "&Help", "push button"}};
+
+struct Style {
+    const char *name;
+    int weight;
+    bool italic;
+};
+constexpr Style styles[] = {{"Regular", FW_NORMAL, false},
+                            {"Italic", FW_NORMAL, true},
+                            {"Bold", FW_BOLD, false},
+                            {"Bold Italic", FW_BOLD, true}};
+constexpr int usualSizes[] = {8, 9, 10, 11, 12, 14, 16, 18, 20, 22, 24, 26, 28, 36, 48, 72};
+
+class FontDialog : public CommonDialog {
+public:
+    explicit FontDialog(CHOOSEFONT &record)
+        : CommonDialog(record.owner, record.flags & CF_ENABLEHOOK ? record.hook : nullptr, &record),
+          record_(record) {}
+
+private:
+    void begin() override;
+    LResult handle(unsigned message, WParam wParam, LParam lParam) override;
+    void paint();
+    void changed();
+    int points() const { return std::atoi(GetDlgItemText(dialog(), fontSizeBox).c_str()); }
+    LOGFONT choice() const;
+    bool isAllowed();
+    void choose(int box, const char *text);
+
+    CHOOSEFONT &record_;
+    std::vector<std::pair<std::string, int>> faces_; // with their kind
+};
+
+void FontDialog::choose(int box, const char *text) {
+    if (send(box, CB_SELECTSTRING, -1, text) < 0) SetDlgItemText(dialog(), box, text);
+}
+
+void FontDialog::begin() {
+    show(fontColourBox, false);
+    show(fontApplyButton, record_.flags & CF_APPLY);
+    show(commonHelpButton, record_.flags & CF_SHOWHELP);
+    for (const int id : {fontStrikeOutBox, fontUnderlineBox}) show(id, record_.flags & CF_EFFECTS);
+
+    const Measuring screen;
+    EnumFonts(screen, {}, [this](const LOGFONT &font, const TEXTMETRIC &, int type) {
+        faces_.emplace_back(font.lfFaceName, type);
+        return 1;
+    });
+    for (const auto &face : faces_) send(fontFaceBox, CB_ADDSTRING, 0, face.first.c_str());
+    for (const Style &style : styles) send(fontStyleBox, CB_ADDSTRING, 0, style.name);
+    for (const int size : usualSizes) {
+        const bool fits =
+            !(record_.flags & CF_LIMITSIZE) || (size >= record_.leastSize && size <= record_.greatestSize);
+        if (fits) send(fontSizeBox, CB_ADDSTRING, 0, std::to_string(size).c_str());
+    }
+
+    LOGFONT font;
+    if (record_.flags & CF_INITTOLOGFONTSTRUCT && record_.font) font = *record_.font;
+    const int perInch = GetDeviceCaps(screen, LOGPIXELSY);
+    const int size =
+        MulDiv(static_cast<int16_t>(std::abs(font.lfHeight)), pointsPerInch, static_cast<int16_t>(perInch));
+    const auto style = std::ranges::find_if(styles, [&](const Style &candidate) {
+        return candidate.italic == bool(font.lfItalic) &&
+               (candidate.weight == FW_BOLD) == (font.lfWeight >= 550);
+    });
+    choose(fontFaceBox,
+           std::string(font.lfFaceName, strnlen(font.lfFaceName, sizeof font.lfFaceName)).c_str());
+    choose(fontStyleBox, style->name);
+    choose(fontSizeBox, std::to_string(size ? size : 10).c_str());
+    CheckDlgButton(dialog(), fontStrikeOutBox, font.lfStrikeOut ? 1 : 0);
+    CheckDlgButton(dialog(), fontUnderlineBox, font.lfUnderline ? 1 : 0);
+    changed();
+}
+
+LOGFONT FontDialog::choice() const {
+    LOGFONT font;
+    if (record_.font) font = *record_.font;
+    const std::string face = GetDlgItemText(dialog(), fontFaceBox),
+                      styleName = GetDlgItemText(dialog(), fontStyleBox);
+    std::memset(font.lfFaceName, 0, sizeof font.lfFaceName);
+    std::memcpy(font.lfFaceName, face.data(), std::min(face.size(), sizeof font.lfFaceName - 1));
+    const int perInch = GetDeviceCaps(Measuring(), LOGPIXELSY);
+    font.lfHeight = static_cast<int16_t>(-MulDiv(static_cast<int16_t>(std::min(points(), 32767)),
+                                                 static_cast<int16_t>(perInch), pointsPerInch));
+    for (const Style &style : styles) {
+        if (lstrcmpi(styleName, style.name) != 0) continue;
+        font.lfWeight = static_cast<int16_t>(style.weight);
+        font.lfItalic = style.italic;
+    }
+    font.lfStrikeOut = IsDlgButtonChecked(dialog(), fontStrikeOutBox) == 1;
+    font.lfUnderline = IsDlgButtonChecked(dialog(), fontUnderlineBox) == 1;
+    return font;
+}
+
+bool FontDialog::isAllowed() {
+    const bool limited = record_.flags & CF_LIMITSIZE;
+    const int size = points(), least = limited ? record_.leastSize : 1,
+              greatest = limited ? record_.greatestSize : 4096;
+    if (size >= least && size <= greatest) return true;
+    say("The size must be between " + std::to_string(least) + " and " + std::to_string(greatest) + " points.",
+        MB_OK | MB_ICONEXCLAMATION);
+    SendMessage(dialog(), WM_NEXTDLGCTL, item(fontSizeBox), 1);
+    return false;
+}
+
+void FontDialog::changed() {
+    const std::string name = GetDlgItemText(dialog(), fontFaceBox);
+    const auto face =
+        std::ranges::find_if(faces_, [&](const auto &known) { return lstrcmpi(known.first, name) == 0; });
+    const bool trueType = face != faces_.end() && face->second & TRUETYPE_FONTTYPE;
+    SetDlgItemText(dialog(), fontKindLabel,
+                   face == faces_.end() ? ""
+                   : trueType           ? "TrueType font"
+                                        : "Screen font");
+    if (const Window place = item(fontSample))
+        InvalidateRect(dialog(), MapWindowPoints({}, dialog(), GetWindowRect(place)));
+}
+
+// The sample is drawn where the hidden control lies.
+void FontDialog::paint() {
+    PaintData data;
+    const DeviceContext context = BeginPaint(dialog(), data);
+    if (const Window place = item(fontSample)) {
+        Rect box = MapWindowPoints({}, dialog(), GetWindowRect(place));
+        const Font font = CreateFontIndirect(choice());
+        {
+            const Selected selected(context, font);
+            SetBkMode(context, TRANSPARENT);
+            SetTextColor(context, record_.colour);
+            DrawText(context, GetWindowText(place), box,
+                     DT_SINGLELINE | DT_CENTER | DT_VCENTER | DT_NOPREFIX);
+        }
+        DeleteObject(font);
+    }
+    EndPaint(dialog(), data);
+}
+
+LResult FontDialog::handle(unsigned message, WParam wParam, LParam lParam) {
+    switch (message) {
+    case WM_PAINT: paint(); return 1;
+    case WM_CHOOSEFONT_GETLOGFONT: *lParam.to<LOGFONT>() = choice(); return 1;
+    case WM_COMMAND: break;
+    default: return 0;
+    }
+    switch (static_cast<int>(wParam)) {
+    case IDOK:
+        if (!isAllowed()) return 1;
+        if (record_.font) *record_.font = choice();
+        record_.pointSize = 10 * points();
+        EndDialog(dialog(), 1);
+        return 1;
+    case IDCANCEL: EndDialog(dialog(), 0); return 1;
+    case fontFaceBox:
+    case fontStyleBox:
+    case fontSizeBox:
+        if (lParam.hi() == CBN_SELCHANGE || lParam.hi() == CBN_EDITCHANGE) changed();
+        return 1;
+    case fontStrikeOutBox:
+    case fontUnderlineBox: changed(); return 1;
+    default: return 0;
+    }
+}
+
+} // namespace
+
+bool ChooseFont(CHOOSEFONT &dialog) {
+    const bool ownTemplate = dialog.flags & CF_ENABLETEMPLATE && dialog.dialogTemplate;
+    return FontDialog(dialog).run(dialog.module,
+                                  ownTemplate ? *dialog.dialogTemplate : layOutDialog(usualRows)) == 1;
+}
+
+} // namespace platform

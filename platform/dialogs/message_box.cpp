@@ -1,0 +1,196 @@
+#include "platform/dialogs/message_box.h"
+
+#include "platform/controls.h"
+#include "platform/dialogs/answers.h"
+#include "platform/frames/look.h"
+#include "platform/images.h"
+#include "platform/input.h"
+#include "platform/machine.h"
+#include "platform/windows.h"
+
+#include <algorithm>
+#include <array>
+#include <span>
+
+namespace platform {
+
+namespace {
+
+constexpr int textId = 0xFFFF, iconId = 20;
+constexpr int margin = 12, buttonWidth = 72, buttonPadding = 10, buttonGap = 10;
+
+struct Button {
+    int id;
+    const char *text;
+};
+constexpr Button ok{IDOK, "OK"}, cancel{IDCANCEL, "Cancel"}, abortButton{IDABORT, "&Abort"},
+    retry{IDRETRY, "&Retry"}, ignore{IDIGNORE, "&Ignore"}, yes{IDYES, "&Yes"}, no{IDNO, "&No"};
+constexpr std::array<std::array<Button, 3>, 6> sets = {
+    {{ok}, {ok, cancel}, {abortButton, retry, ignore}, {yes, no, cancel}, {yes, no}, {retry, cancel}}};
+
+std::span<const Button> buttonsOf(unsigned style) {
+    const auto &set = sets[std::min<size_t>(style & 0xF, sets.size() - 1)];
+    return {set.data(),
+            static_cast<size_t>(std::ranges::count_if(set, [](const Button &b) { return b.id != 0; }))};
+}
+
+int defaultOf(unsigned style) {
+    const auto buttons = buttonsOf(style);
+    return buttons[std::min<size_t>(style >> 8 & 3, buttons.size() - 1)].id;
+}
+
+// What Esc answers; 0: the user must choose.
+int escapeOf(unsigned style) {
+    const auto buttons = buttonsOf(style);
+    if (buttons.size() == 1) return buttons[0].id;
+    return std::ranges::find(buttons, IDCANCEL, &Button::id) == buttons.end() ? 0 : IDCANCEL;
+}
+
+std::string nameOf(int id) {
+    for (const auto &set : sets)
+        for (const Button &button : set)
+            if (button.id == id) return std::string(button.text).substr(*button.text == '&');
+    return "button " + std::to_string(id);
+}
+
+int answerUnseen(std::string_view text, std::string_view title, unsigned style) {
+    PreparedAnswers &prepared = shared<PreparedAnswers>();
+    BoxShown box{std::string(title), std::string(text), {}, {}};
+    int button = defaultOf(style);
+    if (const auto answer = prepared.take(false)) {
+        const auto buttons = buttonsOf(style);
+        if (std::ranges::find(buttons, answer->button, &Button::id) == buttons.end())
+            box.fault = "the box has no button " + nameOf(answer->button);
+        else if (text.find(answer->text) == text.npos)
+            box.fault = "the box does not say \"" + answer->text + "\"";
+        else
+            button = answer->button;
+    }
+    box.answer = nameOf(button);
+    prepared.shown.push_back(std::move(box));
+    return button;
+}
+
+// Top-level windows that cannot be used while the box is open.
+class Disabled {
+public:
+    explicit Disabled(unsigned style) {
+        if (!(style & (MB_SYSTEMMODAL | MB_TASKMODAL))) return;
+        const Task task = GetCurrentTask();
+        for (Window window = GetWindow({}, GW_CHILD); window; window = GetWindow(window, GW_HWNDNEXT))
+            if (IsWindowEnabled(window) && (style & MB_SYSTEMMODAL || GetWindowTask(window) == task))
+                windows_.push_back(window);
+        for (const Window window : windows_) EnableWindow(window, false);
+    }
+    ~Disabled() { release(); }
+    Disabled(const Disabled &) = delete;
+    Disabled &operator=(const Disabled &) = delete;
+
+    void release() {
+        for (const Window window : std::exchange(windows_, {})) EnableWindow(window, true);
+    }
+
+private:
+    std::vector<Window> windows_;
+};
+
+struct Box {
+    std::string_view text;
+    unsigned style;
+    Disabled *disabled;
+};
+
+// Everything gets its place by the text: it wraps at 5/8 of the screen.
+void arrange(Window dialog, const Box &box) {
+    const Measuring context;
+    const int screenWidth = GetSystemMetrics(SM_CXSCREEN), screenHeight = GetSystemMetrics(SM_CYSCREEN);
+    Rect text{0, 0, screenWidth * 5 / 8, 0};
+    DrawText(context, box.text, text, DT_CALCRECT | DT_WORDBREAK | DT_EXPANDTABS | DT_NOPREFIX);
+
+    const auto buttons = buttonsOf(box.style);
+    const int count = static_cast<int>(buttons.size());
+    int width = buttonWidth;
+    for (const Button &button : buttons)
+        width = std::max(width, labelSize(context, button.text).width + 2 * buttonPadding);
+    const int height = context.metrics().tmHeight + buttonPadding,
+              row = count * width + (count - 1) * buttonGap;
+
+    const Window icon = GetDlgItem(dialog, iconId);
+    const Size iconSize = icon ? Size{GetSystemMetrics(SM_CXICON), GetSystemMetrics(SM_CYICON)} : Size{};
+    const int textLeft = margin + iconSize.width + (icon ? margin : 0);
+    const int body = std::max(text.height(), iconSize.height);
+    Rect client{0, 0, std::max(textLeft + text.width(), margin + row) + margin, body + height + 3 * margin};
+    const Size size = client.size();
+    if (icon)
+        MoveWindow(icon, margin, margin + (body - iconSize.height) / 2, iconSize.width, iconSize.height,
+                   false);
+    MoveWindow(GetDlgItem(dialog, textId), textLeft, margin + (body - text.height()) / 2, text.width(),
+               text.height(), false);
+    int left = (size.width - row) / 2;
+    for (const Button &button : buttons) {
+        MoveWindow(GetDlgItem(dialog, button.id), left, body + 2 * margin, width, height, false);
+        left += width + buttonGap;
+    }
+    AdjustWindowRectEx(client, static_cast<uint32_t>(GetWindowLong(dialog, GWL_STYLE)), false,
+                       static_cast<uint32_t>(GetWindowLong(dialog, GWL_EXSTYLE)));
+    SetWindowPos(dialog, box.style & MB_SYSTEMMODAL ? HWND_TOPMOST : HWND_TOP,
+                 (screenWidth - client.width()) / 2, std::max((screenHeight - client.height()) / 2, 0),
+                 client.width(), client.height(), SWP_NOACTIVATE);
+}
+
+LResult boxProcedure(Window dialog, unsigned message, WParam wParam, LParam lParam) {
+    if (message == WM_INITDIALOG) {
+        const Box &box = *lParam.to<Box>();
+        SetWindowLong(dialog, DWL_USER, lParam);
+        arrange(dialog, box);
+        SendMessage(dialog, WM_NEXTDLGCTL, GetDlgItem(dialog, defaultOf(box.style)), 1);
+        MessageBeep(box.style & 0xF0);
+        return 0;
+    }
+    if (message != WM_COMMAND) return 0;
+    const Box &box = *GetWindowLong(dialog, DWL_USER).to<Box>();
+    int answer = static_cast<int>(wParam);
+    if (answer == IDCANCEL) answer = escapeOf(box.style);
+    if (!answer) {
+        MessageBeep();
+        return 1;
+    }
+    box.disabled->release(); // first, so that one of them becomes active again
+    EndDialog(dialog, answer);
+    return 1;
+}
+
+} // namespace
+
+int showMessageBox(Window owner, std::string_view text, std::string_view title, unsigned style) {
+    DialogTemplate dialog{.text = std::string(title), .points = 0};
+    if (const unsigned icon = style >> 4 & 0xF; icon >= 1 && icon <= 4) {
+        constexpr int icons[] = {IDI_HAND, IDI_QUESTION, IDI_EXCLAMATION, IDI_ASTERISK};
+        dialog.controls.push_back({.windowClass = "STATIC",
+                                   .text = "#" + std::to_string(icons[icon - 1]),
+                                   .id = iconId,
+                                   .style = WS_VISIBLE | SS_ICON});
+    }
+    dialog.controls.push_back({.windowClass = "STATIC",
+                               .text = std::string(text),
+                               .id = textId,
+                               .style = WS_VISIBLE | SS_LEFT | SS_NOPREFIX});
+    for (const Button &button : buttonsOf(style))
+        dialog.controls.push_back(
+            {.windowClass = "BUTTON",
+             .text = button.text,
+             .id = button.id,
+             .style = WS_VISIBLE | WS_TABSTOP |
+                      (button.id == defaultOf(style) ? BS_DEFPUSHBUTTON : BS_PUSHBUTTON)});
+    Disabled disabled(style);
+    Box box{text, style, &disabled};
+    return static_cast<int>(std::max<int64_t>(DialogBoxParam({}, dialog, owner, boxProcedure, &box), 0));
+}
+
+int MessageBox(Window owner, std::string_view text, std::string_view title, unsigned style) {
+    if (GetCapture()) ReleaseCapture();
+    return machine().options().headless ? answerUnseen(text, title, style)
+                                        : showMessageBox(owner, text, title, style);
+}
+
+} // namespace platform

@@ -1,0 +1,46 @@
+#include "tools/console.h"
+
+#include "data/lookup.h"
+#include "platform/machine.h"
+#include "platform/text.h"
+
+#include <algorithm>
+#include <iostream>
+
+namespace console {
+namespace {
+
+int run(const Command &command, const Arguments &arguments) {
+    platform::MachineOptions options;
+    options.headless = false; // what it has to tell goes to standard error
+    platform::Machine machine(options);
+    const platform::TaskHere task(machine);
+    try {
+        command.run(arguments);
+        return 0;
+    } catch (const CommandFailure &failure) {
+        std::cerr << "error " << failure.number << ": " << platform::toUtf8(failure.message) << failure.place
+                  << "\n";
+    } catch (const Quiet &) {
+    }
+    return 1;
+}
+
+} // namespace
+
+CommandFailure statusFailure(uint16_t status) {
+    return {status, std::string(data::findText(data::TextBlock::status, status).value_or(""))};
+}
+
+int run(std::string_view program, std::span<const Command> commands, int count, char **words) {
+    const Arguments arguments(words + std::min(count, 2), words + count);
+    const std::string_view name = count > 1 ? words[1] : "";
+    for (const Command &command : commands)
+        if (command.name == name && arguments.size() >= command.least && arguments.size() <= command.most)
+            return run(command, arguments);
+    for (const Command &command : commands)
+        std::cerr << program << " " << command.name << " " << command.arguments << "\n";
+    return 2;
+}
+
+} // namespace console
