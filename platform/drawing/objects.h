@@ -21,6 +21,7 @@
 namespace platform {
 
 class DrawingLog;
+class RealFont;
 
 enum class ObjectKind : uint8_t { context, pen, brush, font, bitmap, region, palette };
 
@@ -56,6 +57,8 @@ struct BrushData : ObjectOf<ObjectKind::brush> {
 struct FontData : ObjectOf<ObjectKind::font> {
     explicit FontData(const LOGFONT &given) : font(given) {}
     LOGFONT font;
+    RealFont *real = nullptr; // as it was last used, at this size
+    int realHeight = 0;
 };
 
 struct BitmapData : ObjectOf<ObjectKind::bitmap> {
