@@ -158,6 +158,9 @@ Handle<Kind> addObject(std::unique_ptr<T> object) {
 
 Brush createPatternBrush(const Surface &surface); // of its first 8 x 8 pixels
 Bitmap createBitmap(Size size, PixelFormat format);
+// Rows as callers see them: padded to 2 bytes, true colour in 3 bytes a pixel.
+int callersRowBytes(const Surface &surface);
+int setCallersBits(Surface &surface, std::span<const std::byte> bits); // bytes used
 // Sizes that a picture may have.
 bool fitsMemory(int width, int height, int bits);
 
