@@ -1,25 +1,13 @@
 #include "compiler/answer.h"
+#include "compiler/handler_compiler.h"
 #include "compiler/packer.h"
+#include "compiler/parser.h"
 #include "data/compile-messages.h"
 #include "data/lookup.h"
-#include "platform/machine.h"
 #include "platform/system.h"
 #include "platform/text.h"
 
 namespace compiler {
-namespace {
-
-constexpr uint16_t TRACE_PARSER = 0x80;
-
-struct DebugFlags {
-    uint16_t flags = 0;
-};
-
-} // namespace
-
-bool isParserTraced() {
-    return platform::shared<DebugFlags>().flags & TRACE_PARSER;
-}
 
 void refuse(CompileRequest &request, const Failure &failure) {
     constexpr size_t MESSAGE_LENGTH = 89; // what callers have room for
@@ -42,6 +30,23 @@ void refuseForFault(CompileRequest &request, const char *fault) {
 
 using namespace compiler;
 
+bool COMPILERCOMPILETEXT(CompileRequest &request, std::string_view text, uint16_t flags) {
+    return answer(request, [&](CompileRequest &made) {
+        const std::string script(text);
+        const int textKind = flags & COMPILE_KIND ? flags & COMPILE_KIND : COMPILE_SCRIPT;
+        HandlerCompiler handlers(script, flags, flags & COMPILE_IN_HANDLER ? made.handler : nullptr);
+        Parser(script, textKind, handlers).parse();
+        if (flags & COMPILE_BLOCK) {
+            const bool isPacked = !(flags & COMPILE_IN_HANDLER);
+            if (isPacked) made.packedText = packText(text, flags & COMPILE_ESCAPE);
+            made.block = handlers.block.block(isPacked);
+        }
+        if (flags & COMPILE_DEBUG_ENTRIES) made.debugEntries = handlers.block.debugEntries();
+        made.variables.assign(handlers.variables.begin(), handlers.variables.end());
+        if (flags & COMPILE_IN_HANDLER) *made.handler = std::move(handlers.suspended);
+    });
+}
+
 bool COMPILERJUSTSETTEXT(CompileRequest &request, std::string_view text, uint16_t flags) {
     return answer(request, [&](CompileRequest &made) {
         if (text.size() > MAX_TEXT_LENGTH) fail(Error::TOO_LARGE, Span{});
@@ -60,9 +65,4 @@ uint32_t COMPILERHASHVARNAME(std::string_view name) {
     for (const char character : name)
         hash = (platform::AnsiLower(static_cast<unsigned char>(character)) + hash * 128) % places;
     return hash << 16 | (places - 2 - hash % (places - 2));
-}
-
-uint16_t COMPILERDEBUG(uint16_t flags) {
-    platform::shared<DebugFlags>().flags = flags;
-    return flags & TRACE_PARSER;
 }

@@ -33,12 +33,12 @@ enum CompileFlags : uint16_t {
     COMPILE_STATEMENTS = 2,       // statements, as the command window and `execute` take them
     COMPILE_EXPRESSION = 3,       // one expression, as `evaluate` takes it
     COMPILE_KIND = 3,             // mask of the kinds
-    COMPILE_VARIABLES = 0x04,     // answer the variable table
+    COMPILE_VARIABLES = 0x04,     // answer the variable table of the first handler
     COMPILE_IN_HANDLER = 0x08,    // run in the frame of CompileRequest::handler; makes no packed text
     COMPILE_COMMAND = 0x10,       // from the command window: an expression is shown there
     COMPILE_BLOCK = 0x20,         // answer the compiled block and the packed text
     COMPILE_DEBUG_ENTRIES = 0x40, // answer the debug entry table
-    COMPILE_WRAP = 0x80,          // make the text the body of a handler
+    COMPILE_WRAP = 0x80,          // make the text the body of a handler; so is every text without a frame
     COMPILE_ESCAPE = 0x100, // an older script: words that were names then become names, by an @ in the text
 };
 
@@ -49,15 +49,21 @@ enum class CompileStatus : uint8_t {
     TOO_LARGE = 3, // or the parser failed
 };
 
-// The running handler in whose frame a text is compiled (COMPILE_IN_HANDLER).
+// The running handler in whose frame a text is compiled (COMPILE_IN_HANDLER). What it is comes from its image
+// and from what its code passes with the text.
 struct SuspendedHandler {
     std::span<const uint8_t> variables; // its variable table
-    uint16_t link = 0;                  // frame offsets of its link record and of its `it`; 0 = none
-    uint16_t it = 0;
-    uint32_t resume = 0; // where the run goes on: an offset in the handler, or a far address
+    int16_t link = 0;                   // frame offsets of its link record and of its copies of `it` and self
+    int16_t it = 0;
+    int16_t self = 0;
+    uint32_t resume = 0; // the far address at which it goes on behind the text
 
-    // Variables that texts compiled in this frame have added: table and storage. A compile makes both grow.
-    std::vector<uint8_t> addedVariables, addedStorage;
+    // Variables that texts have added to the handler lie in a block beside its frame, to which the link
+    // record points. A compile that succeeds brings the table up to date; before the code runs, the block
+    // must have storageSize bytes and keep what it holds. All is empty when the handler starts.
+    std::vector<uint8_t> addedVariables;
+    uint16_t storageSize = 0;
+    uint16_t storageKept = 0; // of them, what the next compile leaves alone
 };
 
 struct CompileRequest {

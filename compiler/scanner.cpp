@@ -2,20 +2,35 @@
 
 #include "compiler/hash.h"
 #include "compiler/tables.h"
+#include "data/characters.h"
+
+#include <cstring>
 
 namespace compiler {
 namespace {
 
 using Character = unsigned char;
 
-using enum CharacterInfo::Class;
+enum CharacterClass : uint8_t { LETTER = 1, DIGIT = 2, HEX_DIGIT = 4 };
 
 bool is(Character character, int classes) {
-    return CHARACTERS[character].classes & classes;
+    return data::characters[character].digits & classes;
+}
+
+bool startsWord(Character character) {
+    return is(character, LETTER) || character == '_';
+}
+
+bool continuesWord(Character character) {
+    return is(character, LETTER | DIGIT) || character == '_' || character == '\'';
+}
+
+bool isBlank(Character character) {
+    return (character <= ' ' && character != 0 && character != '\n') || character == 127;
 }
 
 const Character *afterBlanks(const Character *at) {
-    while (is(*at, BLANK)) ++at;
+    while (isBlank(*at)) ++at;
     return at;
 }
 
@@ -27,16 +42,10 @@ const DictionaryWord *findWord(const Character *word, size_t length, uint32_t ha
         if (entry.hash != hash || entry.length != length) continue;
         const char *text = WORD_CHARACTERS + entry.text;
         size_t i = 0;
-        while (i < length && CHARACTERS[word[i]].lower == Character(text[i])) ++i;
+        while (i < length && data::characters[word[i]].lower == Character(text[i])) ++i;
         if (i == length) return &entry;
     }
     return nullptr;
-}
-
-// Types stand where nothing else can, and key names are older than they look.
-bool isSettledByPlace(const Meaning *meaning) {
-    return meaning && (meaning->table == WordTable::dllTypes || meaning->table == WordTable::variableTypes ||
-                       meaning->table == WordTable::keys);
 }
 
 } // namespace
@@ -44,73 +53,69 @@ bool isSettledByPlace(const Meaning *meaning) {
 Scanner::Scanner(const std::string &text, const StateStack &states)
     : begin(reinterpret_cast<const Character *>(text.c_str())), at(begin), states(states) {}
 
-void Scanner::next(ScannerToken &token) {
+ScannerToken Scanner::next() {
     if (forced) forced = forced == 1 ? 2 : 0;
-    if (waitingCount) {
-        token = waiting[--waitingCount];
-        return;
-    }
-    scan(token);
-    if (token.end > MAX_TEXT_LENGTH) fail(Error::TOO_LARGE, token.span());
+    if (waitingCount) return waiting[--waitingCount];
+    const ScannerToken token = scan();
+    if (token.span.end() > MAX_TEXT_LENGTH) fail(Error::TOO_LARGE, token.span);
+    return token;
 }
 
 ScannerToken Scanner::readAhead() {
     ahead = true;
-    ScannerToken token;
-    next(token);
+    const ScannerToken token = next();
     ahead = false;
     return token;
 }
 
 void Scanner::putBack(const ScannerToken &token) {
-    if (waitingCount == waiting.size()) fail(Error::INTERNAL, token.span());
+    if (waitingCount == waiting.size()) fail(Error::INTERNAL, token.span);
     waiting[waitingCount++] = token;
 }
 
 bool Scanner::signFollows() {
     if (waitingCount) return false;
     skipBlanks();
-    return !is(*at, WORD_START | QUOTE) && *at != '@';
+    return !startsWord(*at) && !isQuote(*at) && *at != '@';
 }
 
 Span Scanner::spanFrom(const Character *start, const Character *end) const {
     return {uint16_t(start - begin), uint16_t(end - start)};
 }
 
-void Scanner::finish(ScannerToken &token, ScannerToken::Kind kind, const Character *start) {
-    token.kind = kind;
-    token.start = unsigned(start - begin);
-    token.end = unsigned(at - begin);
-    token.hash = 0;
-    token.meaning = nullptr;
+ScannerToken Scanner::finish(ScannerToken::Kind kind, const Character *start) {
+    return {kind, spanFrom(start, at)};
 }
 
-void Scanner::scan(ScannerToken &token) {
+ScannerToken Scanner::scan() {
     for (;;) {
         skipBlanks();
         const Character *start = at;
-        if (is(*at, WORD_START)) {
-            if (scanWord(token, forced != 0)) return;
-        } else if (*at == 0) {
-            return finish(token, ScannerToken::END, start);
-        } else if (*at == '\n') { // a carriage return before it belongs to it, but both count as no character
-            at -= at > begin && at[-1] == '\r';
-            finish(token, ScannerToken::LINE_END, at);
-            at = start + 1;
-            return;
-        } else if (*at == ';') {
-            ++at;
-            return finish(token, ScannerToken::LINE_END, start);
-        } else if (is(*at, QUOTE)) {
-            return scanText(token);
-        } else if (*at == '@' && is(at[1], WORD_START)) {
-            ++at;
-            if (scanWord(token, true)) return;
-        } else if (is(*at, DIGIT) || (*at == '.' && is(at[1], DIGIT))) {
-            return scanNumber(token);
-        } else {
-            return scanSign(token);
+        if (startsWord(*at)) {
+            ScannerToken token;
+            if (scanWord(token, forced != 0)) return token;
+            continue; // a word that means nothing
         }
+        if (*at == 0) return finish(ScannerToken::END, start);
+        if (*at == '\n') {
+            if (at > begin && at[-1] == '\r') --start;
+            const ScannerToken token{ScannerToken::LINE_END, spanFrom(start, start)};
+            ++at;
+            return token;
+        }
+        if (*at == ';') {
+            ++at;
+            return finish(ScannerToken::LINE_END, start);
+        }
+        if (isQuote(*at)) return scanText();
+        if (*at == '@' && startsWord(at[1])) {
+            ++at;
+            ScannerToken token;
+            if (scanWord(token, true)) return token;
+            continue;
+        }
+        if (is(*at, DIGIT) || (*at == '.' && is(at[1], DIGIT))) return scanNumber();
+        return scanOperator();
     }
 }
 
@@ -118,9 +123,9 @@ void Scanner::scan(ScannerToken &token) {
 bool Scanner::scanWord(ScannerToken &token, bool isName) {
     const Character *start = at;
     uint32_t hash = HASH_START;
-    do hash = hashStep(hash, CHARACTERS[*at].lower);
-    while (is(*++at, WORD));
-    finish(token, ScannerToken::WORD, start);
+    do hash = hashStep(hash, data::characters[*at].lower);
+    while (continuesWord(*++at));
+    token = finish(ScannerToken::WORD, start);
     token.hash = hash;
 
     const DictionaryWord *word = findWord(start, size_t(at - start), hash);
@@ -131,12 +136,8 @@ bool Scanner::scanWord(ScannerToken &token, bool isName) {
     for (int i = 0; i < word->meaningCount; ++i, ++meaning)
         if (canMean(*meaning)) {
             token.meaning = meaning;
-            break;
+            return true;
         }
-    if (newWords && word->reserved && !isSettledByPlace(token.meaning)) {
-        newWords->push_back(token.start);
-        token.meaning = nullptr;
-    }
     return true;
 }
 
@@ -156,36 +157,32 @@ bool Scanner::canMean(const Meaning &meaning) const {
 }
 
 const Meaning *Scanner::meaningOf(std::string_view text, WordTable table) {
-    const auto *characters = reinterpret_cast<const Character *>(text.data());
-    const DictionaryWord *word = findWord(characters, text.size(), hashOfWord(text));
+    uint32_t hash = HASH_START;
+    for (const Character character : text) hash = hashStep(hash, data::characters[character].lower);
+    const DictionaryWord *word =
+        findWord(reinterpret_cast<const Character *>(text.data()), text.size(), hash);
     for (int i = 0; word && i < word->meaningCount; ++i)
         if (MEANINGS[word->firstMeaning + i].table == table) return &MEANINGS[word->firstMeaning + i];
     return nullptr;
 }
 
-uint32_t Scanner::hashOfWord(std::string_view word) {
-    uint32_t hash = HASH_START;
-    for (const Character character : word) hash = hashStep(hash, CHARACTERS[character].lower);
-    return hash;
-}
-
 // A quote inside a text is written twice; any of the three quotes ends a text that another one has opened.
-void Scanner::scanText(ScannerToken &token) {
+ScannerToken Scanner::scanText() {
     const Character *start = at++;
     for (;; ++at) {
         if (*at == 0 || *at == '\n') {
             if (at[-1] == '\r') --at;
             fail(Error::UNTERMINATED_STRING, spanFrom(start, at));
         }
-        if (!is(*at, QUOTE)) continue;
-        if (!is(at[1], QUOTE)) break;
+        if (!isQuote(*at)) continue;
+        if (!isQuote(at[1])) break;
         ++at;
     }
     ++at;
-    finish(token, ScannerToken::TEXT, start);
+    return finish(ScannerToken::TEXT, start);
 }
 
-void Scanner::scanNumber(ScannerToken &token) {
+ScannerToken Scanner::scanNumber() {
     const Character *start = at;
     bool hasExponent = false;
     if (*at == '0' && (at[1] | 0x20) == 'x' && is(at[2], HEX_DIGIT)) {
@@ -194,12 +191,10 @@ void Scanner::scanNumber(ScannerToken &token) {
         while (is(*at, DIGIT)) ++at;
         if (*at == '.') ++at;
         while (is(*at, DIGIT)) ++at;
-        if ((*at | 0x20) == 'e') {
-            const Character *digits = at + (at[1] == '+' || at[1] == '-' ? 2 : 1);
-            hasExponent = is(*digits, DIGIT);
-            if (hasExponent)
-                for (at = digits; is(*at, DIGIT);) ++at;
-        }
+        const Character *digits = at + (at[1] == '+' || at[1] == '-' ? 2 : 1);
+        hasExponent = (*at | 0x20) == 'e' && is(*digits, DIGIT);
+        if (hasExponent)
+            for (at = digits; is(*at, DIGIT);) ++at;
     }
     // `1e+` and `0x` are a number and a word; any other letter behind a number is a mistake.
     const bool isBareMark = (*at | 0x20) == 'e' || ((*at | 0x20) == 'x' && *start == '0' && at == start + 1);
@@ -207,21 +202,19 @@ void Scanner::scanNumber(ScannerToken &token) {
         while (is(*at, LETTER | DIGIT)) ++at;
         fail(Error::NOT_A_NUMBER, spanFrom(start, at));
     }
-    finish(token, ScannerToken::NUMBER, start);
+    return finish(ScannerToken::NUMBER, start);
 }
 
-void Scanner::scanSign(ScannerToken &token) {
-    const Character *start = at;
-    size_t index = *at < std::size(FIRST_OPERATOR) ? FIRST_OPERATOR[*at] : std::size(OPERATORS);
-    for (; index < std::size(OPERATORS) && OPERATORS[index].text[0] == char(*start); ++index) {
-        const Operator &sign = OPERATORS[index];
-        for (at = start + 1; at < start + sign.length && char(*at) == sign.text[at - start];) ++at;
-        if (at < start + sign.length) continue;
-        finish(token, ScannerToken::WORD, start);
+ScannerToken Scanner::scanOperator() {
+    for (const Operator &sign : OPERATORS) {
+        if (std::strncmp(reinterpret_cast<const char *>(at), sign.text, sign.length) != 0) continue;
+        const Character *start = at;
+        at += sign.length;
+        ScannerToken token = finish(ScannerToken::WORD, start);
         token.meaning = MEANINGS + sign.meaning;
-        return;
+        return token;
     }
-    fail(Error::SYNTAX, spanFrom(start, start + 1));
+    fail(Error::SYNTAX, spanFrom(at, at + 1));
 }
 
 void Scanner::skipBlanks() {

@@ -44,7 +44,6 @@ enum class NodeKind : uint8_t {
     DrawStatement,
     SortStatement,
     JumpStatement,
-    VariableInitStatement,
     LinkDllStatement,
     // Control structures.
     IfStatement,
@@ -84,15 +83,15 @@ constexpr bool isConstant(NodeKind kind) {
     return kind >= NodeKind::KeywordConstant;
 }
 
-struct Declaration;
+struct Variable;
 
 // A name of a script. Within a handler there is one Name for each spelling, letter case ignored, so names are
 // equal when their addresses are.
 struct Name {
     std::string_view text; // as first written
     uint32_t hash = 0;
-    Declaration *variable = nullptr; // null from the parser; what it means in this handler
-    Name *next = nullptr;            // in the parser's table
+    Variable *variable = nullptr; // null from the parser; settled for the whole handler before code is made
+    Name *next = nullptr;         // in the parser's table
 };
 
 struct SyntaxNode {
@@ -120,9 +119,8 @@ struct ExpressionNode : SyntaxNode {
     ExpressionNode *next = nullptr; // in the list of operands, arguments or indices that holds this node
     ChunkExpr *chunks = nullptr;    // parts taken of the value, in the order in which they apply
 
-    // Type numbers (data/types.tsv), negative for raw forms; settled after parsing.
-    int16_t naturalType = 0;
-    int16_t effectiveType = 0;
+    // What is to be done with the value: a type number (data/types.tsv), negative for raw forms. Set after
+    // parsing.
     int16_t wantedType = 0;
 };
 
@@ -218,36 +216,31 @@ struct BinaryExpr : ExpressionNode {
     bool isExchanged = false; // written the other way round
 };
 
-// Containers. `isTarget` is settled after parsing.
-struct ContainerExpr : ExpressionNode {
-    bool isTarget = false;
-};
-
 // A name by itself: a variable, a keyword value or just its own text, which only the whole handler tells.
-struct VariableRef : ContainerExpr {
+struct VariableRef : ExpressionNode {
     static constexpr auto KIND = NodeKind::VariableRef;
     Name *name = nullptr;
 };
 
-struct SystemPropertyRef : ContainerExpr {
+struct SystemPropertyRef : ExpressionNode {
     static constexpr auto KIND = NodeKind::SystemPropertyRef;
     uint16_t property = 0;
 };
 
-struct ObjectPropertyRef : ContainerExpr {
+struct ObjectPropertyRef : ExpressionNode {
     static constexpr auto KIND = NodeKind::ObjectPropertyRef;
     uint16_t property = 0;
     ExpressionNode *object = nullptr;
 };
 
 // The property `text`.
-struct TextOfRef : ContainerExpr {
+struct TextOfRef : ExpressionNode {
     static constexpr auto KIND = NodeKind::TextOfRef;
     ExpressionNode *object = nullptr;
 };
 
 // A property that scripts define: `price of this page`, `my price`, `price(1, 2)`.
-struct UserPropertyRef : ContainerExpr {
+struct UserPropertyRef : ExpressionNode {
     static constexpr auto KIND = NodeKind::UserPropertyRef;
     Name *name = nullptr;
     ExpressionNode *arguments = nullptr;
@@ -255,11 +248,11 @@ struct UserPropertyRef : ContainerExpr {
 };
 
 // `it` (TOK_IT) and `command` (TOK_COMMAND)
-struct KeywordContainerRef : ContainerExpr {
+struct KeywordContainerRef : ExpressionNode {
     static constexpr auto KIND = NodeKind::KeywordContainerRef;
 };
 
-struct ArrayElementRef : ContainerExpr {
+struct ArrayElementRef : ExpressionNode {
     static constexpr auto KIND = NodeKind::ArrayElementRef;
     Name *name =
         nullptr; // not checked yet: error 25 unless it is an array that was declared before this place
@@ -283,7 +276,6 @@ enum class LiteralKind : uint8_t {
     NUMBER = 2, // the span covers its digits
     LONG = 3,   // `value`
     WORD = 4,   // the span covers the text itself
-    POINT = 5,  // `value`: x in the low half, y in the high half
 };
 
 struct LiteralConstant : ExpressionNode {
@@ -379,12 +371,6 @@ struct SortStatement : StatementNode {
 struct JumpStatement : StatementNode {
     static constexpr auto KIND = NodeKind::JumpStatement;
     ExpressionNode *value = nullptr; // what is returned, or the control variable of the `step`; can be null
-};
-
-// Makes a declared array, or converts a parameter to its type, when the handler starts. Made after parsing.
-struct VariableInitStatement : StatementNode {
-    static constexpr auto KIND = NodeKind::VariableInitStatement;
-    Declaration *variable = nullptr;
 };
 
 struct DllArgType {

@@ -17,9 +17,9 @@ public:
     // The text must stay as long as the builder.
     TreeBuilder(const std::string &text, int textKind, Scanner &scanner, HandlerSink &sink);
 
-    // Puts what the left side of a production stands for in the place of its right side, which begins there.
-    // The symbols that were read before stand in front.
-    void build(const ProductionInfo &production, Symbol *right);
+    // What the left side of a production stands for. `right` are the symbols of its right side; those that
+    // were read before them stand in front.
+    Symbol build(const ProductionInfo &production, const Symbol *right);
 
 private:
     // The parts of the production, counted from 0 as the grammar lists them. Those that it does not have are
@@ -29,8 +29,7 @@ private:
     ExpressionNode *expression(int part); // null for an omitted part
     ExpressionNode *operand(int part);    // a constant for an omitted part
     ExpressionNode *operands();           // all of them, as a list
-    const Symbol &word(int part) const;   // the symbol of a part that is a word
-    Name *name(int part);
+    Name *name(int part) { return name(*symbol(part)); }
     VariableRef *variable(int part);
 
     // A list that is still growing: its symbol holds the last item, whose `next` is the first, and the number
@@ -73,9 +72,9 @@ private:
     void resourceProperty();
     void chunkOf();
 
-    Name *name(std::string_view spelling, uint32_t hash);
+    Name *name(const Symbol &word);
     std::string_view textOf(const Symbol &word) const {
-        return text.substr(word.start, word.end - word.start);
+        return text.substr(word.span.start, word.span.length);
     }
     int objectClass(const Symbol &word) const;
 
@@ -96,20 +95,17 @@ private:
     bool inResourceStatement = false;
     bool inContainer = false;
 
-    // The production that is built: its rule, its right side, its place in the text, and what it stands for.
+    // The production that is built: its rule, its right side, and what becomes of it.
     const ProductionInfo *production = nullptr;
     const Symbol *right = nullptr;
-    Span place;
-    void *made = nullptr;
-    int madeNumber = 0;
+    Symbol left;
 };
 
 template<class Item>
 void TreeBuilder::add(Item *item) {
-    auto *last = static_cast<Item *>(made);
+    auto *last = static_cast<Item *>(left.node);
     item->next = last ? std::exchange(last->next, item) : item;
-    made = item;
-    ++madeNumber;
+    left = {left.span, left.number + 1, 0, item};
 }
 
 // The list of part 0 and behind it the one of part 1.
@@ -117,8 +113,7 @@ template<class Item>
 void TreeBuilder::join() {
     auto *last = static_cast<Item *>(symbol(0)->node), *added = static_cast<Item *>(symbol(1)->node);
     if (last && added) std::swap(last->next, added->next);
-    made = added ? added : last;
-    madeNumber = symbol(0)->number + symbol(1)->number;
+    left = {left.span, symbol(0)->number + symbol(1)->number, 0, added ? added : last};
 }
 
 template<class Item>
@@ -134,17 +129,17 @@ Node *TreeBuilder::make() {
     if constexpr (std::is_base_of_v<SyntaxNode, Node>) {
         // Where several words can begin a command, the first symbol passes the token up.
         node->token = production->token != data::Token() ? production->token : data::Token(right[0].number);
-        node->hasSpan = place.length != 0;
+        node->hasSpan = left.span.length != 0;
     }
-    if constexpr (requires { node->span; }) node->span = place;
-    made = node;
+    if constexpr (requires { node->span; }) node->span = left.span;
+    left = {left.span, 0, 0, node};
     return node;
 }
 
 template<class Node>
 Node *TreeBuilder::makeItem() {
     auto *node = make<Node>();
-    madeNumber = 1;
+    left.number = 1;
     return node->next = node;
 }
 

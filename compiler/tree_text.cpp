@@ -16,7 +16,6 @@ constexpr const char *kindNames[] = {
     "DrawStatement",
     "SortStatement",
     "JumpStatement",
-    "VariableInitStatement",
     "LinkDllStatement",
     "IfStatement",
     "LoopStatement",

@@ -35,9 +35,14 @@ CommandFailure statusFailure(uint16_t status) {
 int run(std::string_view program, std::span<const Command> commands, int count, char **words) {
     const Arguments arguments(words + std::min(count, 2), words + count);
     const std::string_view name = count > 1 ? words[1] : "";
-    for (const Command &command : commands)
-        if (command.name == name && arguments.size() >= command.least && arguments.size() <= command.most)
+    for (const Command &command : commands) {
+        if (command.name != name || arguments.size() < command.least || arguments.size() > command.most)
+            continue;
+        try {
             return run(command, arguments);
+        } catch (const WrongCall &) {
+        }
+    }
     for (const Command &command : commands)
         std::cerr << program << " " << command.name << " " << command.arguments << "\n";
     return 2;

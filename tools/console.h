@@ -34,6 +34,9 @@ CommandFailure statusFailure(uint16_t status);
 // Ends the command with exit code 1 when everything has been said.
 struct Quiet {};
 
+// For arguments that no call of the command has: the program explains its calls.
+struct WrongCall {};
+
 // The whole program: runs the command that the words name, as a task of a machine. Exit code 2: a wrong call.
 int run(std::string_view program, std::span<const Command> commands, int count, char **words);
 

@@ -17,6 +17,7 @@ std::string readScript(const std::string &path); // as Windows-1252
 std::string placeIn(std::string_view script, compiler::Span place);
 
 void tree(const Arguments &arguments);
+void code(const Arguments &arguments);
 void pack(const Arguments &arguments);
 void unpack(const Arguments &arguments);
 void value(const Arguments &arguments);

@@ -11,10 +11,8 @@ namespace velaxis {
 namespace {
 
 constexpr console::Command commands[] = {
-    {"tree", "FILE", tree, 1, 1},
-    {"pack", "FILE", pack, 1, 1},
-    {"unpack", "FILE", unpack, 1, 1},
-    {"value", "", value, 0, 0},
+    {"tree", "FILE", tree, 1, 1},     {"code", "[--hex] FILE", code, 1, 2}, {"pack", "FILE", pack, 1, 1},
+    {"unpack", "FILE", unpack, 1, 1}, {"value", "", value, 0, 0},
 };
 
 } // namespace

@@ -16,7 +16,8 @@ void pack(const Arguments &arguments) {
 
 void unpack(const Arguments &arguments) {
     std::string text;
-    if (!COMPILEREXPANDTEXT(text, readFile(arguments[0]))) throw console::statusFailure(116);
+    if (!COMPILEREXPANDTEXT(text, readFile(arguments[0])))
+        throw CommandFailure{1, "This is no packed script text."};
     std::cout << platform::toUtf8(text);
 }
 

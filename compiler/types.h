@@ -1,0 +1,46 @@
+// The types of values on the evaluation stack (data/types.tsv), as code generation sees them: a positive
+// number is a value word of that type, the negative one its raw form.
+#pragma once
+
+#include "data/types.h"
+
+#include <array>
+#include <cstdint>
+#include <cstdlib>
+
+namespace compiler {
+
+namespace type = data::type;
+using TypeNumber = int16_t;
+
+constexpr uint32_t NULL_VALUE = 0x04000001;
+constexpr uint32_t NO_VALUE = 0x04000000; // no reference: the system as a receiver
+
+constexpr const data::Type &typeInfo(TypeNumber number) {
+    constexpr auto rows = [] {
+        std::array<uint8_t, 128> rows{}; // numbers without a type lead to Void
+        for (size_t row = 0; row < std::size(data::types); ++row)
+            rows[data::types[row].number] = uint8_t(row);
+        return rows;
+    }();
+    return data::types[rows[number < 0 ? -number : number]];
+}
+
+constexpr bool isRaw(TypeNumber number) {
+    return number < 0;
+}
+constexpr bool isRawNumber(TypeNumber number) {
+    return number < 0 && typeInfo(number).numeric;
+}
+constexpr bool isWholeNumber(TypeNumber number) {
+    const TypeNumber kind = number < 0 ? -number : number;
+    return kind == type::Int || kind == type::PlusInt || kind == type::Word || kind == type::Dword ||
+           kind == type::Long;
+}
+
+// Bytes on the evaluation stack and in a frame.
+constexpr int sizeOf(TypeNumber number) {
+    return number < 0 ? typeInfo(number).rawSize : typeInfo(number).valueSize;
+}
+
+} // namespace compiler
