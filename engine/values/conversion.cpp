@@ -285,6 +285,8 @@ Value convert(CallRecord &call, TypeCode wanted, Value value) {
     if ((value.type() == valueType::color && wanted == valueType::rgbColor) ||
         (value.type() == valueType::rgbColor && wanted == valueType::color))
         return {wanted, value.payload()};
+    if (value.isNull() && isOneOf(wanted, {constraintType::fileObjects, constraintType::graphicDrawStyles}))
+        return value; // none of them
     const Value text = VALUETOSTRING(call, value);
     return text ? fromText(call, wanted, text) : noValue;
 }
@@ -498,6 +500,12 @@ Value VALUEFROMSTRING(CallRecord &call, TypeCode type, Value text) {
         RaiseConversionError(call, type, text);
         return noValue;
     };
+    const bool isNumber = isOneOf(type, {valueType::integer, valueType::longInteger, valueType::double_});
+    if (text.isNull() && isNumber) {
+        call.numberRefused = true;
+        type = valueType::double_;
+        return failed();
+    }
     switch (type) {
     case valueType::name: return nameFromText(call, text);
     case valueType::string: return text;
@@ -513,7 +521,6 @@ Value VALUEFROMSTRING(CallRecord &call, TypeCode type, Value text) {
         return number ? VALUENEWLONG(call, *number) : failed();
     }
     case valueType::double_: {
-        if (text.isNull()) return failed();
         const std::optional<double> number = LPSTRTODOUBLE(call, textOf(call, text));
         return number ? VALUENEWDOUBLE(call, *number) : noValue;
     }
@@ -546,7 +553,10 @@ Value VALUEFROMSTRING(CallRecord &call, TypeCode type, Value text) {
         return text.isNull() ? failed() : engineReferences().fromText(call, type, text);
     case valueType::stackPoint: type = valueType::point; return failed();
     case valueType::array:
-    case valueType::colorTable: return failed();
+    case valueType::colorTable:
+    case valueType::icon:
+    case valueType::connection:
+    case valueType::query: return failed();
     }
     return noValue;
 }

@@ -11,7 +11,7 @@ struct TextDatum {
     uint16_t length;
     char characters[1]; // and a NUL behind the last one
 
-    static size_t size(size_t length) { return sizeof(uint16_t) + length + 1; }
+    static size_t size(size_t length) { return sizeof(TextDatum) + length; }
 };
 
 // The elements stand in a block of their own, from the last element up to element 0, with room at both ends.

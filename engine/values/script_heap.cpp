@@ -146,6 +146,7 @@ size_t findHoles(ScriptHeap &heap, uint16_t frame) {
         }
         std::byte *free = begin;
         const auto hole = [&](std::byte *until) {
+            if (until > free) platform::forbidBytes(free, static_cast<size_t>(until - free));
             if (until - free >= static_cast<ptrdiff_t>(smallestHole)) own.holes.push_back({free, until});
         };
         forEachBit(heap.starts, heap.unitOf(begin), heap.unitOf(end), [&](size_t place) {
