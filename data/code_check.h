@@ -1,0 +1,39 @@
+// The check of a handler before it runs for the first time. Compiled scripts come from books, and a book can
+// be damaged or made by anybody.
+//
+// In checked code every step is a known instruction, every jump leads to the start of one, what is popped has
+// been pushed, and frame offsets and constants lie where the handler has them. Still to be checked while it
+// runs: what values are, and the number of indices and of points that a counted routine finds on the stack.
+//
+// Between statements the evaluation stack of a handler is empty.
+#pragma once
+
+#include "data/byte_code.h"
+#include "data/records.h"
+
+#include <string_view>
+#include <vector>
+
+namespace data {
+
+struct CheckedCode {
+    std::string_view fault; // why it must not run; empty when it may
+    std::uint16_t faultOffset = 0;
+
+    std::vector<CodeStep> steps; // up to OP_END
+    // Bytes on the evaluation stack before each step; -1 for one that is never reached.
+    std::vector<std::int32_t> depths;
+    std::int32_t deepest = 0;
+
+    // The step at an offset; steps.size() when none starts there.
+    std::size_t find(std::size_t offset) const;
+    // Where the run goes on when the statement around a step has failed: the first step behind it that finds
+    // the stack empty and begins a statement.
+    std::size_t nextStatement(std::size_t step) const;
+};
+
+// `image` points at the header, behind which `size` bytes are left. `runsInFrame`: the code of `execute` and
+// `evaluate`, which uses the frame of another handler and ends by jumping there.
+CheckedCode checkHandler(const HandlerImage &image, std::size_t size, bool runsInFrame = false);
+
+} // namespace data
