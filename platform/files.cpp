@@ -356,7 +356,7 @@ bool flushFolderOf(const std::string &host) {
 bool flush(int descriptor, const std::string &path) {
     WriteGuard &guard = shared<WriteGuard>();
     if (!guard.allow({WriteStep::flush, path})) return false;
-    if (fsync(descriptor)) return fileErrorOfHost(), false;
+    if (fdatasync(descriptor)) return fileErrorOfHost(), false; // with the length, but without the dates
     guard.flushed(descriptor);
     return true;
 }

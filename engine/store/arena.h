@@ -42,8 +42,8 @@ public:
     uint32_t endWithLonger(uint32_t record, uint32_t size) const;
     void grow(uint32_t end, uint32_t longerRecord = 0);
 
-    // 0 when no record can stand at the offset. Bytes inside a record may look like one; then the answer still keeps
-    // within the arena.
+    // 0 when no record can stand at the offset. Bytes inside a record may look like one; then the answer
+    // still keeps within the arena.
     uint32_t sizeOf(uint32_t record) const;
     uint16_t classOf(uint32_t record) const { return word(record - 2); }
 

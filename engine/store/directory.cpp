@@ -12,7 +12,6 @@ namespace engine {
 namespace {
 
 constexpr uint16_t unusable = 0xFFFF; // no segment has this number
-constexpr uint32_t smallestSegment = 16;
 // Nodes and segments stand in memory behind 6 bytes that are not stored.
 constexpr uint16_t headLength = 6;
 constexpr uint16_t smallItem = 4;

@@ -15,6 +15,8 @@
 
 namespace engine {
 
+inline constexpr uint32_t smallestSegment = 16; // stored: its number, the head of the arena and a block
+
 struct CallRecord;
 class FreeSpace;
 class ServedFile;

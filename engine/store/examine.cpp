@@ -95,15 +95,15 @@ private:
         const uint32_t length = entry.length ? uint32_t{entry.length} : 0x10000, position = entry.position;
         ExaminedSegment examined = {number, entry.classId, 0, length, position};
         std::vector<std::byte> image = take(position, length, what);
-        if (!image.empty()) {
+        if (length < smallestSegment) {
+            fault(position, what + " is too short.");
+        } else if (!image.empty()) {
             const uint16_t stored = reinterpret_cast<const data::StoredSegment *>(image.data())->number;
-            image.insert(image.begin(), imageStart, std::byte(0));
-            const Arena arena(image.data());
             if (entry.number != number || stored != number)
                 fault(position, what + " carries another number.");
-            if (length < imageStart + 10) {
-                fault(position, what + " is too short.");
-            } else if (const char *sentence = arena.fault(static_cast<uint32_t>(image.size()))) {
+            image.insert(image.begin(), imageStart, std::byte(0));
+            const Arena arena(image.data());
+            if (const char *sentence = arena.fault(static_cast<uint32_t>(image.size()))) {
                 fault(position, what + ": " + sentence);
             } else {
                 examined.records = arena.records();

@@ -81,27 +81,39 @@ bool Segments::spill(Loaded &loaded) {
     return true;
 }
 
-// Removes segments, the longest unused first, until no more than these are left. False when that cannot be
-// had.
-bool Segments::evict(Pass pass, uint64_t bytes, uint32_t segments) {
-    for (uint16_t next = oldest_; next && (bytes_ > bytes || count_ > segments);) {
+// Memory that has been in use is much cheaper than fresh memory, and the host's cache holds the file anyway.
+// So only the newest of the segments that could be read again stay.
+void Segments::dropUnchanged() {
+    uint32_t unchanged = 0;
+    for (uint16_t next = newest_; next;) {
+        Loaded &loaded = loaded_[next];
+        next = loaded.older;
+        if (!loaded.segment->changed && !kept(loaded) && ++unchanged > limits_.unchanged) drop(loaded);
+    }
+}
+
+// Removes segments, the longest unused first, until no more than these bytes are left. False when that cannot
+// be had.
+bool Segments::evict(Pass pass, uint64_t bytes) {
+    for (uint16_t next = oldest_; next && bytes_ > bytes;) {
         Loaded &loaded = loaded_[next];
         next = loaded.newer;
         if (pass != Pass::all && kept(loaded)) continue;
         if (loaded.segment->changed && (pass == Pass::unchanged || !spill(loaded))) continue;
         drop(loaded);
     }
-    return bytes_ <= bytes && count_ <= segments;
+    return bytes_ <= bytes;
 }
 
 void Segments::makeRoom(uint32_t size) {
-    if (bytes_ + size <= limits_.bytes && count_ < limits_.segments) return;
+    constexpr uint32_t batch = 16;
+    if (++placed_ % batch == 0) dropUnchanged();
+    if (bytes_ + size <= limits_.bytes) return;
     // An eighth more than needed, so that the next ones find room without a search.
     const uint64_t bytes = limits_.bytes - std::min<uint64_t>(limits_.bytes, size + limits_.bytes / 8);
-    const uint32_t segments = std::max(limits_.segments, 1u) - 1 - limits_.segments / 8;
-    if (evict(Pass::unchanged, bytes, segments) || evict(Pass::changed, bytes, segments)) return;
+    if (evict(Pass::unchanged, bytes) || evict(Pass::changed, bytes)) return;
     if (memoryShort_) memoryShort_();
-    evict(Pass::all, bytes, segments);
+    evict(Pass::all, bytes);
 }
 
 // ---- Bringing in and dropping ----
@@ -111,7 +123,7 @@ Segments::Loaded *Segments::place(OpenBook &book, uint16_t number, Directory::Se
     makeRoom(size);
     FarAddress address = farSpace().allocate(platform::SelectorKind::segment, size);
     if (!address) {
-        evict(Pass::all, 0, 0);
+        evict(Pass::all, 0);
         address = farSpace().allocate(platform::SelectorKind::segment, size);
         if (!address) return nullptr;
     }
@@ -121,7 +133,6 @@ Segments::Loaded *Segments::place(OpenBook &book, uint16_t number, Directory::Se
     Loaded &loaded = loaded_[address.selector()] = {&book, &segment, number, address.selector()};
     segment.selector = address.selector();
     bytes_ += size;
-    ++count_;
     enter(loaded);
     return &loaded;
 }
@@ -129,7 +140,6 @@ Segments::Loaded *Segments::place(OpenBook &book, uint16_t number, Directory::Se
 void Segments::drop(Loaded &loaded) {
     if (loaded.locks == 0) leave(loaded);
     bytes_ -= sizeOf(loaded);
-    --count_;
     loaded.segment->selector = 0;
     loaded.book = nullptr;
     farSpace().release(FarAddress(loaded.selector, 0));

@@ -69,7 +69,8 @@ private:
     Loaded *place(OpenBook &book, uint16_t number, Directory::Segment &segment, uint32_t size);
     void move(Loaded &loaded, uint32_t position, uint32_t length);
     void makeRoom(uint32_t size);
-    bool evict(Pass pass, uint64_t bytes, uint32_t segments);
+    void dropUnchanged();
+    bool evict(Pass pass, uint64_t bytes);
     static uint32_t sizeOf(const Loaded &loaded) { return imageStart + loaded.segment->length; }
     bool spill(Loaded &loaded);
     bool kept(const Loaded &loaded) const;
@@ -79,7 +80,7 @@ private:
     std::deque<Loaded> loaded_; // by selector; entries keep their places
     uint16_t oldest_ = 0, newest_ = 0;
     uint64_t bytes_ = 0;
-    uint32_t count_ = 0;
+    uint32_t placed_ = 0; // all in all
     StoreLimits limits_;
     std::vector<uint16_t> keptClasses_;
     void (*memoryShort_)() = nullptr;

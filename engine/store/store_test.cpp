@@ -10,7 +10,6 @@
 #include <cstring>
 #include <map>
 #include <random>
-#include <set>
 #include <thread>
 
 namespace engine {
@@ -416,6 +415,7 @@ protected:
         changed = old;
         changed.file = OBJFILEOPEN(call, currentBookType, path);
         for (int i = 0; i < 40; ++i) ASSERT_NO_FATAL_FAILURE(changed.change(random));
+        setHeaderLong(call, changed.file, 0, 1); // tells the new book from the old one
     }
     enum Found { oldBook, newBook, warned };
     void expectOneOf(const char *name, std::initializer_list<Found> allowed) {
@@ -425,19 +425,13 @@ protected:
         Found found = warned;
         if (platform::machineLog().size() == boxes) {
             expectSound(name);
-            // The two differ in how many segments they have.
-            found = examineBook(call, name).segments.size() == segmentsOf(changed) ? newBook : oldBook;
+            found = OBJGETHDRLONG(call, file, 0) ? newBook : oldBook;
             Model &model = found == newBook ? changed : old;
             model.file = file;
             model.expectAll();
         }
         EXPECT_NE(std::find(allowed.begin(), allowed.end(), found), allowed.end()) << found;
         EXPECT_TRUE(OBJFILECLOSE(call, file, true));
-    }
-    static size_t segmentsOf(const Model &model) {
-        std::set<uint16_t> segments;
-        for (const auto &[ref, bytes] : model.records) segments.insert(ref.segment);
-        return segments.size();
     }
 };
 
@@ -447,7 +441,6 @@ TEST_F(KillTest, AnInterruptedSaveLeavesTheOldOrTheNewBookOrAWarning) {
     for (const bool power : {false, true}) {
         for (int step = 0;; ++step) {
             ASSERT_NO_FATAL_FAILURE(changeBook());
-            ASSERT_NE(segmentsOf(old), segmentsOf(changed));
             killer.arm(step, power);
             const bool saved = saveStoreFile(call, changed.file);
             killer.disarm();
