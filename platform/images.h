@@ -17,7 +17,9 @@ inline constexpr int IDC_ARROW = 32512, IDC_IBEAM = 32513, IDC_WAIT = 32514, IDC
 inline constexpr int IDI_APPLICATION = 32512, IDI_HAND = 32513, IDI_QUESTION = 32514, IDI_EXCLAMATION = 32515,
                      IDI_ASTERISK = 32516;
 
-// From a module's resources; module 0: one of those above, always by the same handle. 0: there is none.
+// From a module's resources, always by the same handle; module 0: one of those above. 0: there is none. A
+// resource is a stored picture of twice the height with the mask behind its rows, a cursor's with the two
+// words of the hot spot in front.
 Cursor LoadCursor(Module module, int id);
 Icon LoadIcon(Module module, int id);
 

@@ -61,8 +61,9 @@ struct MachineOptions {
     bool headless = true; // no host window; the clock is set and moved by hand
     Size screen = {1024, 768};
     ScreenFormat format = ScreenFormat::trueColour;
-    bool testFont = false;  // every font is the built-in one of 8 x 16 pixels
-    std::string root = "/"; // host folder that is drive C:
+    bool testFont = false;       // every font is the built-in one of 8 x 16 pixels
+    bool testFontScales = false; // and follows the height that is asked for
+    std::string root = "/";      // host folder that is drive C:
     std::string settings; // host folder of the ini files; empty: the user's own, or a fresh one when headless
     std::string temporary; // host folder of temporary files, likewise
 };

@@ -143,12 +143,15 @@ int lstrcmpi(std::string_view a, std::string_view b) {
     return (a.size() > b.size()) - (a.size() < b.size());
 }
 
+char16_t unicodeOf(unsigned char character) {
+    return character >= 128 && character < 160 ? high[character - 128] : character;
+}
+
 std::string toUtf8(std::string_view windows1252) {
     std::string result;
     result.reserve(windows1252.size());
     for (const char c : windows1252) {
-        const auto byte = static_cast<unsigned char>(c);
-        const char16_t value = byte >= 128 && byte < 160 ? high[byte - 128] : byte;
+        const char16_t value = unicodeOf(static_cast<unsigned char>(c));
         if (value < 0x80) {
             result += static_cast<char>(value);
         } else if (value < 0x800) {

@@ -31,6 +31,7 @@ std::string OemToAnsi(std::string_view text);
 
 // Conversion at the host's edge only: file names, console, clipboard, keyboard.
 // A character without a place in Windows-1252 becomes '?'.
+char16_t unicodeOf(unsigned char character);
 std::string toUtf8(std::string_view windows1252);
 std::string fromUtf8(std::string_view utf8);
 

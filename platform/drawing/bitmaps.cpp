@@ -6,12 +6,11 @@
 
 namespace platform {
 
-namespace {
-
-// Rows as callers see them: padded to 2 bytes, true colour in 3 bytes a pixel.
 int callersRowBytes(const Surface &surface) {
     return (surface.size().width * bitsPixel(surface.format()) + 15) / 16 * 2;
 }
+
+namespace {
 
 // Copies whole or cut rows between the surface and the callers' form: copy(row of the surface, bytes, count).
 template<class Byte, class Copy>
@@ -26,7 +25,9 @@ int eachCallersRow(const Surface &surface, std::span<Byte> bytes, Copy copy) {
     return static_cast<int>(done);
 }
 
-int setPixels(Surface &surface, std::span<const std::byte> bits) {
+} // namespace
+
+int setCallersBits(Surface &surface, std::span<const std::byte> bits) {
     const auto width = static_cast<size_t>(surface.size().width);
     return eachCallersRow(surface, bits, [&](int y, const std::byte *from, size_t count) {
         std::byte *row = surface.row(y);
@@ -36,8 +37,6 @@ int setPixels(Surface &surface, std::span<const std::byte> bits) {
             std::memcpy(row, from, std::min(count, static_cast<size_t>(surface.stride())));
     });
 }
-
-} // namespace
 
 bool fitsMemory(int width, int height, int bits) {
     constexpr int longest = 32767;
@@ -88,7 +87,7 @@ int GetBitmapBits(Bitmap handle, std::span<std::byte> out) {
 
 int SetBitmapBits(Bitmap handle, std::span<const std::byte> bits) {
     BitmapData *bitmap = findObject<BitmapData>(handle);
-    return bitmap ? setPixels(bitmap->surface, bits) : 0;
+    return bitmap ? setCallersBits(bitmap->surface, bits) : 0;
 }
 
 } // namespace platform

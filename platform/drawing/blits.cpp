@@ -13,7 +13,7 @@ Stretch stretchBetween(const Context &context, const Rect &to, const Rect &from)
 }
 
 void copyPicture(Context &context, const char *call, const Surface &source, const Stretch &stretch,
-                 PixelConversion conversion, uint32_t code) {
+                 const PixelConversion &conversion, uint32_t code) {
     if (IsRectEmpty(stretch.to) || IsRectEmpty(stretch.from)) return;
     Surface &surface = *context.surface;
     const Rect reach = SourceRows::available(source, stretch);
@@ -28,9 +28,6 @@ void copyPicture(Context &context, const char *call, const Surface &source, cons
         aside->copyFrom(source, Boxes(stretch.from));
     }
 
-    conversion.zero = context.pixel(context.state.text);
-    conversion.one = context.pixel(context.state.background);
-    conversion.palette = &drawingData().display;
     const Boxes area = context.clip() & Boxes(reach);
     SourceRows rows(aside ? *aside : source, surface.format(), stretch, conversion, area.bounds());
 
@@ -63,8 +60,9 @@ bool StretchBlt(DeviceContext handle, int x, int y, int width, int height, Devic
     const Rect to = context->toSurface(Rect{x, y, x + width, y + height});
     const Rect from =
         source->toSurface(Rect{sourceX, sourceY, sourceX + sourceWidth, sourceY + sourceHeight});
-    PixelConversion conversion;
-    conversion.key = source->pixel(source->state.background);
+    const PixelConversion conversion{context->pixel(context->state.text),
+                                     context->pixel(context->state.background),
+                                     source->pixel(source->state.background), &drawingData().display};
     copyPicture(*context, "StretchBlt", *source->surface, stretchBetween(*context, to, from), conversion,
                 code);
     return true;

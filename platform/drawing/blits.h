@@ -11,6 +11,6 @@ Stretch stretchBetween(const Context &context, const Rect &to, const Rect &from)
 
 // `table` must need a source.
 void copyPicture(Context &context, const char *call, const Surface &source, const Stretch &stretch,
-                 PixelConversion conversion, uint32_t code);
+                 const PixelConversion &conversion, uint32_t code);
 
 } // namespace platform

@@ -23,11 +23,6 @@ LOGFONT stockFont(int height, int weight, int pitchAndFamily, std::string_view f
     return font;
 }
 
-// Bytes of a row as callers see it: padded to 2 bytes.
-int callersRowBytes(const Surface &surface) {
-    return (surface.size().width * bitsPixel(surface.format()) + 15) / 16 * 2;
-}
-
 } // namespace
 
 PixelFormat displayFormat() {

@@ -21,6 +21,7 @@
 namespace platform {
 
 class DrawingLog;
+class RealFont;
 
 enum class ObjectKind : uint8_t { context, pen, brush, font, bitmap, region, palette };
 
@@ -56,6 +57,8 @@ struct BrushData : ObjectOf<ObjectKind::brush> {
 struct FontData : ObjectOf<ObjectKind::font> {
     explicit FontData(const LOGFONT &given) : font(given) {}
     LOGFONT font;
+    RealFont *real = nullptr; // as it was last used, at this size
+    int realHeight = 0;
 };
 
 struct BitmapData : ObjectOf<ObjectKind::bitmap> {
@@ -155,6 +158,9 @@ Handle<Kind> addObject(std::unique_ptr<T> object) {
 
 Brush createPatternBrush(const Surface &surface); // of its first 8 x 8 pixels
 Bitmap createBitmap(Size size, PixelFormat format);
+// Rows as callers see them: padded to 2 bytes, true colour in 3 bytes a pixel.
+int callersRowBytes(const Surface &surface);
+int setCallersBits(Surface &surface, std::span<const std::byte> bits); // bytes used
 // Sizes that a picture may have.
 bool fitsMemory(int width, int height, int bits);
 

@@ -14,7 +14,7 @@ Painter::Painter(Context &context, const char *call, const Rect &reach, uint32_t
 }
 
 Painter::~Painter() {
-    if (*this && context_.surface->afterDrawing) context_.surface->afterDrawing(touched_);
+    if (!IsRectEmpty(touched_) && context_.surface->afterDrawing) context_.surface->afterDrawing(touched_);
     if (DrawingLog *log = drawingData().log)
         log->add({call_, DeviceContext(context_.number), context_.window, visible_, pixels_, operation_,
                   std::string(text_)});

@@ -37,6 +37,9 @@ public:
         for (const Rect &box : boxes.list()) fill(box, ink);
     }
 
+    // Nothing beyond this box is drawn from now on.
+    void limitTo(const Rect &box) { IntersectRect(visible_, visible_, box); }
+
     // For calls that write pixels by themselves.
     void count(int64_t pixels) { pixels_ += pixels; }
 

@@ -1,0 +1,195 @@
+#include "platform/drawing/real_font.h"
+
+#include "platform/counters.h"
+#include "platform/drawing/symbols.h"
+#include "platform/system.h"
+#include "platform/text.h"
+
+#include <ft2build.h>
+#include FT_FREETYPE_H
+#include FT_TRUETYPE_TABLES_H
+
+#include <map>
+#include <tuple>
+
+#include <unistd.h>
+
+namespace platform {
+
+namespace {
+
+constexpr uint8_t scalable = 0x06, variableWidth = 0x01;
+
+constexpr Face knownFaces[] = {
+    {"Arial", "LiberationSans", FF_SWISS | scalable | variableWidth, ANSI_CHARSET, TRUETYPE_FONTTYPE},
+    {"Courier New", "LiberationMono", FF_MODERN | scalable, ANSI_CHARSET, TRUETYPE_FONTTYPE},
+    {"Symbol", "LiberationSerif", FF_ROMAN | scalable | variableWidth, SYMBOL_CHARSET, TRUETYPE_FONTTYPE},
+    {"System", "LiberationSans", FF_SWISS | variableWidth, ANSI_CHARSET, RASTER_FONTTYPE},
+    {"Times New Roman", "LiberationSerif", FF_ROMAN | scalable | variableWidth, ANSI_CHARSET,
+     TRUETYPE_FONTTYPE},
+};
+constexpr const Face &sans = knownFaces[0], &fixedWidth = knownFaces[1], &symbol = knownFaces[2],
+                     &systemFace = knownFaces[3], &serif = knownFaces[4];
+
+// Other names under which faces are asked for.
+constexpr std::pair<const char *, const Face *> otherNames[] = {
+    {"Helv", &sans},          {"Helvetica", &sans},      {"MS Sans Serif", &sans},
+    {"Tms Rmn", &serif},      {"MS Serif", &serif},      {"Times", &serif},
+    {"Courier", &fixedWidth}, {"Fixedsys", &fixedWidth}, {"Terminal", &fixedWidth}};
+
+// Debian and its relatives, then others.
+constexpr const char *fontFolders[] = {
+    "/usr/share/fonts/truetype/liberation", "/usr/share/fonts/truetype/liberation2",
+    "/usr/share/fonts/liberation-fonts", "/usr/share/fonts/liberation", "/usr/share/fonts/TTF"};
+
+struct Style {
+    bool bold, italic;
+    friend auto operator<=>(const Style &, const Style &) = default;
+};
+
+// Glyphs from an outline font, one bit a pixel. All figures of such fonts are computed here and nowhere else.
+class OutlineFont : public RealFont {
+public:
+    // A size above 0 is that of the whole cell, below 0 that of the characters.
+    OutlineFont(FT_Face face, int size, bool isSymbol) : face_(face), isSymbol_(isSymbol) {
+        const auto *table = static_cast<const TT_OS2 *>(FT_Get_Sfnt_Table(face, FT_SFNT_OS2));
+        const int unitsUp = table ? table->usWinAscent : face->ascender;
+        const int unitsDown = table ? table->usWinDescent : -face->descender;
+        const int em = face->units_per_EM;
+        size_ = std::max(1, size < 0 ? -size : size * em / (unitsUp + unitsDown));
+        const int descent = scaled(unitsDown, size_, em);
+        figures.height = size < 0 ? scaled(unitsUp, size_, em) + descent : std::max(size, descent + 1);
+        figures.ascent = figures.height - descent;
+        figures.internalLeading = std::max(0, figures.height - size_);
+        figures.averageWidth = glyph('x').width;
+        for (const char wide : {'W', '@', '\x85', '\x97'})
+            figures.maximumWidth = std::max(figures.maximumWidth, glyph(wide).width);
+    }
+
+protected:
+    Glyph make(unsigned char character) override {
+        const char32_t code = isSymbol_ ? unicodeOfSymbol(character) : unicodeOf(character);
+        FT_Set_Pixel_Sizes(face_, 0, static_cast<FT_UInt>(size_));
+        const FT_UInt index = FT_Get_Char_Index(face_, code);
+        if (index == 0 && isSymbol_)
+            if (std::optional<Glyph> drawn = drawSymbol(code, size_, figures)) return *std::move(drawn);
+        // The width comes from the same load as the picture, or letters would touch.
+        if (FT_Load_Glyph(face_, index, FT_LOAD_RENDER | FT_LOAD_TARGET_MONO) != 0) return {};
+        const FT_GlyphSlot slot = face_->glyph;
+        const auto width = static_cast<int>((slot->advance.x + 32) >> 6);
+        if (index == 0) return {width, {}}; // a character without a shape leaves its place empty
+        std::vector<Rect> pixels;
+        const FT_Bitmap &bitmap = slot->bitmap;
+        for (int y = 0; y < static_cast<int>(bitmap.rows); ++y)
+            for (int x = 0; x < static_cast<int>(bitmap.width); ++x)
+                if (bitmap.buffer[y * bitmap.pitch + x / 8] >> (7 - x % 8) & 1) {
+                    const int left = slot->bitmap_left + x, top = figures.ascent - slot->bitmap_top + y;
+                    pixels.push_back({left, top, left + 1, top + 1});
+                }
+        return {width, Boxes::fromRows(std::move(pixels))};
+    }
+
+private:
+    FT_Face face_;
+    bool isSymbol_;
+    int size_; // pixels of the em square
+};
+
+// All fonts of a machine that were used so far.
+class FontCache {
+public:
+    ~FontCache() {
+        fonts_.clear();
+        if (library_) FT_Done_FreeType(library_); // closes the faces
+    }
+
+    RealFont &find(const Face &face, Style style, int size, bool builtIn) {
+        if (builtIn && !machine().options().testFontScales) size = 16; // whatever was asked for
+        std::unique_ptr<RealFont> &font = fonts_[{builtIn ? nullptr : &face, style, size}];
+        if (!font) font = make(face, style, size, builtIn);
+        return *font;
+    }
+
+private:
+    static std::unique_ptr<RealFont> makeScaled(int size, Style style) {
+        // The characters take 13 of the cell's 16 rows.
+        const int height = std::max(1, size < 0 ? -size : size * 13 / 16);
+        return makeBuiltInFont({std::max(1, scaled(8, height, 13)), height + scaled(3, height, 13)},
+                               style.bold, style.italic);
+    }
+
+    std::unique_ptr<RealFont> make(const Face &face, Style style, int size, bool builtIn) {
+        if (builtIn && !machine().options().testFontScales)
+            return makeBuiltInFont({8, 16}, style.bold, style.italic);
+        if (builtIn) return makeScaled(size, style);
+        const FT_Face outlines = open(face, style);
+        if (!outlines) return makeScaled(size, style);
+        return std::make_unique<OutlineFont>(outlines, size, face.charSet == SYMBOL_CHARSET);
+    }
+
+    FT_Face open(const Face &face, Style style) {
+        static constexpr const char *endings[] = {"-Regular.ttf", "-Italic.ttf", "-Bold.ttf",
+                                                  "-BoldItalic.ttf"};
+        const std::string file = std::string("/") + face.file + endings[style.bold * 2 + style.italic];
+        const auto [known, isNew] = outlines_.try_emplace(file, nullptr);
+        if (!isNew) return known->second;
+        if (!library_ && FT_Init_FreeType(&library_) != 0) library_ = nullptr;
+        for (const char *folder : fontFolders)
+            if (library_ && access((folder + file).c_str(), R_OK) == 0 &&
+                FT_New_Face(library_, (folder + file).c_str(), 0, &known->second) == 0)
+                return known->second;
+        known->second = nullptr;
+        if (!std::exchange(toldMissing_, true))
+            OutputDebugString(
+                "The Liberation fonts are not installed, so all text is drawn with the built-in font.");
+        return nullptr;
+    }
+
+    FT_Library library_ = nullptr;
+    bool toldMissing_ = false;
+    std::map<std::string, FT_Face> outlines_;
+    std::map<std::tuple<const Face *, Style, int>, std::unique_ptr<RealFont>> fonts_;
+};
+
+} // namespace
+
+RealFont::Glyph RealFont::makeCounted(unsigned char character) {
+    ++counters().glyphs;
+    return make(character);
+}
+
+std::span<const Face> faces() {
+    return knownFaces;
+}
+
+const Face &faceFor(const LOGFONT &font) {
+    const std::string_view name(font.lfFaceName, strnlen(font.lfFaceName, sizeof font.lfFaceName));
+    for (const Face &face : knownFaces)
+        if (lstrcmpi(face.name, name) == 0) return face;
+    for (const auto &[other, face] : otherNames)
+        if (lstrcmpi(other, name) == 0) return *face;
+    switch (font.lfPitchAndFamily & 0xF0) {
+    case FF_ROMAN: return serif;
+    case FF_MODERN: return fixedWidth;
+    default: return sans;
+    }
+}
+
+RealFont &realFont(const Context &context) {
+    FontData &data = *context.state.font;
+    const int asked = data.font.lfHeight;
+    constexpr int systemHeight = 16; // stands for a height of 0
+    const int size = asked == 0 ? systemHeight
+                                : (asked < 0 ? -1 : 1) *
+                                      std::max(1, context.state.mapping.heightToDevice(std::abs(asked)));
+    if (!data.real || data.realHeight != size) {
+        constexpr int boldFrom = 550;
+        data.real = &shared<FontCache>().find(faceFor(data.font),
+                                              {data.font.lfWeight >= boldFrom, data.font.lfItalic != 0}, size,
+                                              machine().options().testFont);
+        data.realHeight = size;
+    }
+    return *data.real;
+}
+
+} // namespace platform

@@ -1,0 +1,253 @@
+#include "platform/drawing.h"
+#include "platform/drawing/painter.h"
+#include "platform/drawing/real_font.h"
+#include "platform/fonts.h"
+#include "platform/text.h"
+
+#include <cstring>
+
+namespace platform {
+
+Font CreateFontIndirect(const LOGFONT &font) {
+    return addObject<FontKind>(std::make_unique<FontData>(font));
+}
+
+Font CreateFont(int height, int width, int escapement, int orientation, int weight, bool italic,
+                bool underline, bool strikeOut, int charSet, int outPrecision, int clipPrecision, int quality,
+                int pitchAndFamily, std::string_view face) {
+    const auto word = [](int value) { return static_cast<int16_t>(std::clamp(value, -32768, 32767)); };
+    const auto byte = [](int value) { return static_cast<uint8_t>(value); };
+    LOGFONT font{word(height),        word(width),        word(escapement),    word(orientation),
+                 word(weight),        byte(italic),       byte(underline),     byte(strikeOut),
+                 byte(charSet),       byte(outPrecision), byte(clipPrecision), byte(quality),
+                 byte(pitchAndFamily)};
+    face.copy(font.lfFaceName, sizeof font.lfFaceName - 1);
+    return CreateFontIndirect(font);
+}
+
+// ---- Measuring ----
+
+namespace {
+
+constexpr char breakCharacter = ' ';
+
+// How far the characters of a text go, in pixels, with all that the context adds to them.
+class Advances {
+public:
+    explicit Advances(const Context &context)
+        : font_(realFont(context)),
+          extra_(context.state.mapping.widthToDevice(context.state.characterExtra)) {
+        if (context.state.breakCount < 1) return;
+        const int total = context.state.mapping.widthToDevice(context.state.breakExtra);
+        breakExtra_ = total / context.state.breakCount;
+        rest_ = total % context.state.breakCount;
+    }
+
+    int next(char character) {
+        int width = font_.glyph(character).width + extra_;
+        if (character == breakCharacter) {
+            width += breakExtra_;
+            const int step = (rest_ > 0) - (rest_ < 0); // the first ones share what is left over
+            width += step;
+            rest_ -= step;
+        }
+        return width;
+    }
+    int width(std::string_view text) {
+        int sum = 0;
+        for (const char character : text) sum += next(character);
+        return sum;
+    }
+
+private:
+    RealFont &font_;
+    int extra_, breakExtra_ = 0, rest_ = 0;
+};
+
+TEXTMETRIC metricsOf(const Context &context) {
+    const RealFont::Figures &figures = realFont(context).figures;
+    const Mapping &mapping = context.state.mapping;
+    const LOGFONT &font = context.state.font->font;
+    const Face &face = faceFor(font);
+    const bool builtIn = machine().options().testFont;
+    const auto high = [&](int pixels) { return static_cast<int16_t>(mapping.heightToLogical(pixels)); };
+    const auto wide = [&](int pixels) { return static_cast<int16_t>(mapping.widthToLogical(pixels)); };
+    TEXTMETRIC metrics;
+    metrics.tmHeight = high(figures.height);
+    metrics.tmAscent = high(figures.ascent);
+    metrics.tmDescent = static_cast<int16_t>(metrics.tmHeight - metrics.tmAscent);
+    metrics.tmInternalLeading = high(figures.internalLeading);
+    metrics.tmAveCharWidth = wide(figures.averageWidth);
+    metrics.tmMaxCharWidth = wide(figures.maximumWidth);
+    metrics.tmWeight = font.lfWeight >= 550 ? FW_BOLD : FW_NORMAL;
+    metrics.tmItalic = font.lfItalic;
+    metrics.tmUnderlined = font.lfUnderline;
+    metrics.tmStruckOut = font.lfStrikeOut;
+    metrics.tmFirstChar = metrics.tmDefaultChar = metrics.tmBreakChar = breakCharacter;
+    metrics.tmLastChar = 255;
+    metrics.tmPitchAndFamily = builtIn ? uint8_t{FF_MODERN} : face.pitchAndFamily;
+    metrics.tmCharSet = builtIn ? uint8_t{ANSI_CHARSET} : face.charSet;
+    metrics.tmDigitizedAspectX = metrics.tmDigitizedAspectY = 96;
+    return metrics;
+}
+
+} // namespace
+
+bool GetTextMetrics(DeviceContext handle, TEXTMETRIC &metrics) {
+    const Context *context = findContext(handle);
+    if (context) metrics = metricsOf(*context);
+    return context;
+}
+
+std::string GetTextFace(DeviceContext handle) {
+    const Context *context = findContext(handle);
+    if (!context) return {};
+    const LOGFONT &font = context->state.font->font;
+    const std::string name(font.lfFaceName, strnlen(font.lfFaceName, sizeof font.lfFaceName));
+    return name.empty() ? faceFor(font).name : name;
+}
+
+bool GetCharWidth(DeviceContext handle, int first, int last, int *widths) {
+    const Context *context = findContext(handle);
+    if (!context || first < 0 || last > 255 || first > last) return false;
+    for (int c = first; c <= last; ++c)
+        *widths++ =
+            context->state.mapping.widthToLogical(realFont(*context).glyph(static_cast<char>(c)).width);
+    return true;
+}
+
+Size GetTextExtent(DeviceContext handle, std::string_view text) {
+    const Context *context = findContext(handle);
+    if (!context) return {};
+    const Mapping &mapping = context->state.mapping;
+    return {mapping.widthToLogical(Advances(*context).width(text)),
+            mapping.heightToLogical(realFont(*context).figures.height)};
+}
+
+int EnumFonts(DeviceContext handle, std::string_view wanted,
+              const Callback<int(const LOGFONT &, const TEXTMETRIC &, int type)> &callback) {
+    Context *context = findContext(handle);
+    if (!context || !callback) return 0;
+    struct Found {
+        LOGFONT font;
+        TEXTMETRIC metrics;
+        int type;
+    };
+    std::vector<Found> found; // first, since the callback may do anything to the context
+    const Selected<FontData> selected = context->state.font;
+    for (const Face &face : faces()) {
+        if (!wanted.empty() && lstrcmpi(face.name, wanted) != 0) continue;
+        for (const auto &[weight, italic] :
+             {std::pair{FW_NORMAL, 0}, {FW_NORMAL, 1}, {FW_BOLD, 0}, {FW_BOLD, 1}}) {
+            LOGFONT font;
+            std::string_view(face.name).copy(font.lfFaceName, sizeof font.lfFaceName - 1);
+            font.lfWeight = static_cast<int16_t>(weight);
+            font.lfItalic = static_cast<uint8_t>(italic);
+            font.lfCharSet = face.charSet;
+            font.lfPitchAndFamily = face.pitchAndFamily;
+            FontData data(font);
+            context->state.font = Selected(&data);
+            const TEXTMETRIC metrics = metricsOf(*context);
+            context->state.font = selected;
+            font.lfHeight = metrics.tmHeight;
+            font.lfWidth = metrics.tmAveCharWidth;
+            found.push_back({font, metrics, face.type});
+            if (wanted.empty()) break;
+        }
+    }
+    int result = 0;
+    for (const Found &each : found)
+        if ((result = callback(each.font, each.metrics, each.type)) == 0) break;
+    return result;
+}
+
+// ---- Drawing ----
+
+namespace {
+
+bool drawText(DeviceContext handle, const char *call, int x, int y, int options, const Rect *logicalBox,
+              std::string_view text, std::span<const int> widths) {
+    Context *context = findContext(handle);
+    if (!context) return false;
+    ContextState &state = context->state;
+    RealFont &font = realFont(*context);
+
+    // Calls visit(index, distance from the first character) and answers the whole width.
+    const auto eachPlace = [&](auto visit) {
+        Advances advances(*context);
+        int place = 0, logical = 0;
+        for (size_t i = 0; i < text.size(); ++i) {
+            visit(i, place);
+            place = i < widths.size() ? state.mapping.widthToDevice(logical += widths[i])
+                                      : place + advances.next(text[i]);
+        }
+        return place;
+    };
+    const int width = eachPlace([](size_t, int) {});
+
+    const bool moves = state.textAlign & TA_UPDATECP;
+    Point at = context->toSurface(moves ? state.position : Point{x, y});
+    switch (state.textAlign & TA_CENTER) {
+    case TA_RIGHT: at.x -= width; break;
+    case TA_CENTER: at.x -= width / 2; break;
+    default: break;
+    }
+    switch (state.textAlign & TA_BASELINE) {
+    case TA_BOTTOM: at.y -= font.figures.height; break;
+    case TA_BASELINE: at.y -= font.figures.ascent; break;
+    default: break;
+    }
+    const Rect cell{at.x, at.y, at.x + width, at.y + font.figures.height};
+    if (moves) {
+        const int step = state.mapping.widthToLogical(width);
+        const int align = state.textAlign & TA_CENTER;
+        state.position.x += align == TA_RIGHT ? -step : align == TA_CENTER ? 0 : step;
+    }
+
+    // A glyph may reach beyond its cell.
+    Rect reach = cell;
+    InflateRect(reach, font.figures.height, font.figures.height);
+    if (text.empty()) reach = {};
+    const Rect box = logicalBox ? inOrder(context->toSurface(*logicalBox)) : Rect{};
+    if (logicalBox && (options & ETO_CLIPPED)) IntersectRect(reach, reach, box);
+    const bool fillsBox = logicalBox && (options & ETO_OPAQUE);
+    if (fillsBox) UnionRect(reach, reach, box);
+
+    Painter painter(*context, call, reach, 0, text);
+    if (!painter) return true;
+    const Ink background(context->format(), context->pixel(state.background));
+    if (fillsBox) painter.fill(box, background);
+    if (logicalBox && (options & ETO_CLIPPED)) painter.limitTo(box);
+    if (state.backgroundMode == OPAQUE) painter.fill(cell, background);
+
+    const Ink ink(context->format(), context->pixel(state.text));
+    eachPlace([&](size_t i, int place) {
+        for (Rect part : font.glyph(text[i]).shape.list()) {
+            OffsetRect(part, at.x + place, at.y);
+            painter.fill(part, ink);
+        }
+    });
+    // Lines below and through the text run over its whole width, inside the cell.
+    const RealFont::Figures &figures = font.figures;
+    const int thickness = std::max(1, figures.height / 16);
+    const auto line = [&](int row) {
+        const int top = cell.top + std::min(row, figures.height - thickness);
+        painter.fill(Rect{cell.left, top, cell.right, top + thickness}, ink);
+    };
+    if (state.font->font.lfUnderline) line(figures.ascent + 1);
+    if (state.font->font.lfStrikeOut) line(figures.ascent - figures.ascent / 3);
+    return true;
+}
+
+} // namespace
+
+bool TextOut(DeviceContext context, int x, int y, std::string_view text) {
+    return drawText(context, "TextOut", x, y, 0, nullptr, text, {});
+}
+
+bool ExtTextOut(DeviceContext context, int x, int y, int options, const Rect *box, std::string_view text,
+                std::span<const int> widths) {
+    return drawText(context, "ExtTextOut", x, y, options, box, text, widths);
+}
+
+} // namespace platform
