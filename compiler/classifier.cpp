@@ -29,12 +29,12 @@ Token tokenOf(const Meaning &meaning) {
 } // namespace
 
 Token Classifier::next(Symbol &symbol) {
-    if (start != Token::END_OF_TEXT) {
-        symbol = {};
-        return std::exchange(start, Token::END_OF_TEXT);
-    }
-    const ScannerToken token = scanner.next();
-    symbol = {token.span, 0, token.hash, nullptr};
+    if (start != Token::END_OF_TEXT) return std::exchange(start, Token::END_OF_TEXT);
+    ScannerToken token;
+    scanner.next(token);
+    symbol.start = token.start;
+    symbol.end = token.end;
+    symbol.number = int(token.hash);
     switch (token.kind) {
     case ScannerToken::LINE_END: return Token::LINE_END;
     case ScannerToken::TEXT: return Token::TOK_STRINGLITERAL;
@@ -62,7 +62,7 @@ Token Classifier::word(const ScannerToken &word, Symbol &symbol) {
         return otherwise;
     };
     switch (meaning.rule) {
-    case WordRule::elseIdentifier: return choose(Token::TOK_IDENTIFIER, 0);
+    case WordRule::elseIdentifier: return choose(Token::TOK_IDENTIFIER, int(word.hash));
     case WordRule::elseConstant: return choose(Token::TOK_CONSTANT, meaning.otherwise);
     case WordRule::elseProperty: return choose(Token::TOK_OBJECTPROP, meaning.otherwise);
     case WordRule::constant: symbol.number = meaning.otherwise; return Token::TOK_CONSTANT;
@@ -107,7 +107,7 @@ Token Classifier::is(Symbol &symbol) {
     ScannerToken following = scanner.readAhead();
     const auto takeFollowing = [&](Token token) {
         result = token;
-        symbol.span.length = uint16_t(following.span.end() - symbol.span.start);
+        symbol.end = following.end;
     };
     if (following.is(Token::TOK_OPNOT)) {
         takeFollowing(Token::TOK_OPISNOT);
@@ -138,7 +138,7 @@ bool Classifier::namesFollow(bool isClass) {
     if (isName) {
         const ScannerToken second = scanner.readAhead();
         if (second.kind == ScannerToken::TEXT || second.isName() || second.is(Token::TOK_ID))
-            fail(Error::SYNTAX, second.span);
+            fail(Error::SYNTAX, second.span());
         scanner.putBack(second);
     }
     scanner.putBack(first);

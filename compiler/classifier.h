@@ -8,12 +8,16 @@
 
 namespace compiler {
 
-// What the parser keeps of each token and each part of the grammar that it has read.
+// What the parser keeps of each token and each part of the grammar that it has read. Some hundred thousand of
+// them are written and read back at once for a long script, so each member is as wide as the register that it
+// comes from.
 struct Symbol {
-    Span span;
-    int number = 0;       // of a property, function, class, constant ...
-    uint32_t hash = 0;    // of a word
-    void *node = nullptr; // of the tree, or the last one of a list (tree_builder.cpp); null for an empty part
+    unsigned start = 0, end = 0;
+    int number = 0;       // of a property, function, class, constant ...; the hash of a name
+    void *node = nullptr; // of the tree, or the last one of a list (tree_builder.h); null for an empty part
+
+    bool isEmpty() const { return start == end; }
+    Span span() const { return {uint16_t(start), uint16_t(end - start)}; }
 };
 
 class Classifier {
@@ -23,7 +27,7 @@ public:
         : scanner(scanner), states(states),
           start(data::Token(int(data::Token::TOK_SCRIPTTEXT) + textKind - 1)) {}
 
-    // The next token; fills the symbol.
+    // The next token; tells the symbol all but its node.
     data::Token next(Symbol &symbol);
 
 private:

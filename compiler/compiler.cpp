@@ -4,10 +4,24 @@
 #include "compiler/parser.h"
 #include "data/compile-messages.h"
 #include "data/lookup.h"
+#include "platform/machine.h"
 #include "platform/system.h"
 #include "platform/text.h"
 
 namespace compiler {
+namespace {
+
+constexpr uint16_t TRACE_PARSER = 0x80;
+
+struct DebugFlags {
+    uint16_t flags = 0;
+};
+
+} // namespace
+
+bool isParserTraced() {
+    return platform::shared<DebugFlags>().flags & TRACE_PARSER;
+}
 
 void refuse(CompileRequest &request, const Failure &failure) {
     constexpr size_t MESSAGE_LENGTH = 89; // what callers have room for
@@ -65,4 +79,9 @@ uint32_t COMPILERHASHVARNAME(std::string_view name) {
     for (const char character : name)
         hash = (platform::AnsiLower(static_cast<unsigned char>(character)) + hash * 128) % places;
     return hash << 16 | (places - 2 - hash % (places - 2));
+}
+
+uint16_t COMPILERDEBUG(uint16_t flags) {
+    platform::shared<DebugFlags>().flags = flags;
+    return flags & TRACE_PARSER;
 }

@@ -50,13 +50,15 @@ int findWord(std::string_view word) {
 
 class Packer {
 public:
-    Packer(std::string_view text, bool escaped) : text(text) {
+    Packer(std::string_view text, bool escaped)
+        : text(text), isLiteral(std::min(3 * text.size() + 2, MAX_SIZE) + 1), older(isLiteral.size()) {
         packed.reserve(text.size() / 2 + 16);
         if (escaped) write(ESCAPED);
     }
 
     std::string pack() {
         while (at < text.size()) {
+            if (packed.size() > MAX_SIZE) return {};
             const Byte c = Byte(text[at]);
             if (startsWord(c))
                 packWord();
@@ -79,19 +81,17 @@ private:
         return end - from;
     }
 
-    void write(int byte, bool literal = false) {
-        packed += char(byte);
-        isLiteral.push_back(literal);
-    }
+    void write(int byte) { packed += char(byte); }
 
     // Literal characters can be referred to later, when at least three stand in a row.
     void writeLiteral(size_t length) {
         for (; length > 0; --length, ++at) {
-            write(text[at], true);
-            if (packed.size() < 3 || !isLiteral.end()[-2] || !isLiteral.end()[-3]) continue;
-            const size_t start = packed.size() - 3;
-            older.resize(start + 1);
-            older[start] = std::exchange(newestAt(packed.data() + start), uint32_t(start + 1));
+            const size_t place = packed.size();
+            packed += text[at];
+            if (place > MAX_SIZE) return;
+            isLiteral[place] = true;
+            if (place < 2 || !isLiteral[place - 1] || !isLiteral[place - 2]) continue;
+            older[place - 2] = std::exchange(newestAt(&packed[place - 2]), uint32_t(place - 1));
         }
     }
 
@@ -187,9 +187,9 @@ private:
     std::string_view text;
     size_t at = 0;
     std::string packed;
-    std::vector<bool> isLiteral;               // for each packed byte
-    std::array<uint32_t, 4096> newestPlaces{}; // by a hash of three characters: the place + 1
-    std::vector<uint32_t> older;               // by place: the one before it with the same hash
+    std::vector<bool> isLiteral; // by place in the packed text
+    std::vector<uint32_t> older; // by place: the one before it with the same three characters, + 1
+    std::array<uint32_t, 1024> newestPlaces{}; // by a hash of three characters: the last place, + 1
 };
 
 class Unpacker {

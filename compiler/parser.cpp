@@ -1,6 +1,7 @@
 #include "compiler/parser.h"
 
-#include "compiler/tables.h"
+#include "compiler/automaton.h"
+#include "platform/system.h"
 
 namespace compiler {
 
@@ -8,43 +9,84 @@ Parser::Parser(const std::string &text, int textKind, HandlerSink &sink)
     : scanner(text, states), classifier(scanner, states, textKind), builder(text, textKind, scanner, sink) {}
 
 void Parser::parse() {
+    if (isTraced)
+        run<true>();
+    else
+        run<false>();
+}
+
+template<bool traced>
+void Parser::run() {
+    const auto tell = [&]([[maybe_unused]] const char *step, [[maybe_unused]] int number,
+                          [[maybe_unused]] std::string_view name = {}) {
+        if constexpr (traced)
+            platform::OutputDebugString("yydebug: state " + std::to_string(states.state()) + ", " + step +
+                                        " " + std::to_string(number) + (name.empty() ? "" : " (") +
+                                        std::string(name) + (name.empty() ? "" : ")"));
+    };
     Token token{};
     Symbol next;
     bool hasNext = false;
     for (;;) {
         // Where only one reduction is possible, the next token must not be read: what it is can depend on the
         // reduction.
-        if (const int production = ONLY_REDUCTION[states.state()]) {
+        if (const int production = STATES[states.state()].onlyReduction) {
+            tell("reducing by rule", production);
             reduce(production);
             continue;
         }
-        if (!hasNext) token = classifier.next(next);
-        hasNext = true;
+        if (!hasNext) {
+            token = classifier.next(next);
+            hasNext = true;
+            tell("reading", int(token), data::tokens[TERMINAL[int(token)]].name);
+        }
         const int move = moveOf(states.state(), token);
         const int target = move & ParserMove::TARGET;
         switch (move & ~ParserMove::TARGET) {
         case ParserMove::SHIFT:
-            if (states.isFull()) fail(Error::PARSER_STACK, next.span);
+            tell("shifting to state", target);
+            if (states.isFull()) fail(Error::PARSER_STACK, next.span());
             states.push(target);
             symbols[states.depth()] = next;
             hasNext = false;
             if (token == Token::TOK_SEND || token == Token::TOK_SENDBEFORE || token == Token::TOK_SENDAFTER)
                 scanner.nameFollows();
             break;
-        case ParserMove::REDUCE: reduce(target); break;
+        case ParserMove::REDUCE:
+            tell("reducing by rule", target);
+            reduce(target);
+            break;
         case ParserMove::ACCEPT: return;
-        default: fail(Error::SYNTAX, next.span);
+        default: fail(Error::SYNTAX, next.span());
         }
     }
 }
 
 void Parser::reduce(int production) {
     const ProductionInfo &info = PRODUCTIONS[production];
-    if (info.length == 0 && states.isFull()) fail(Error::PARSER_STACK, symbols[states.depth()].span);
+    if (info.length == 0 && states.isFull()) fail(Error::PARSER_STACK, symbols[states.depth()].span());
     Symbol *right = &symbols[states.depth() - info.length + 1];
-    if (info.length != 1 || info.does != ParserAction::none) *right = builder.build(info, right);
+    if (info.length != 1 || info.does != ParserAction::none) builder.build(info, right);
     states.pop(info.length);
     states.push(gotoOf(states.state(), info.left));
+}
+
+std::string Parser::escapeNewWords(const std::string &text, int textKind) {
+    struct : HandlerSink {
+        void take(HandlerNode &, Arena &) override {}
+    } nobody;
+    std::vector<unsigned> places;
+    Parser parser(text, textKind, nobody);
+    parser.scanner.takeNewWordsAsNames(places);
+    parser.parse();
+
+    std::string escaped;
+    unsigned done = 0;
+    for (const unsigned place : places) {
+        escaped.append(text, done, place - done) += '@';
+        done = place;
+    }
+    return escaped.append(text, done);
 }
 
 } // namespace compiler

@@ -17,7 +17,16 @@ public:
 
     void parse();
 
+    // For COMPILE_ESCAPE: the text of an older script with an @ before each word that is a name there and
+    // something else today. Fails as parse() does.
+    static std::string escapeNewWords(const std::string &text, int textKind);
+
+    // Tells the debug output each step. Productions that only rename what they hold are left out.
+    void trace() { isTraced = true; }
+
 private:
+    template<bool traced>
+    void run();
     void reduce(int production);
 
     StateStack states;
@@ -25,6 +34,7 @@ private:
     Classifier classifier;
     TreeBuilder builder;
     std::array<Symbol, StateStack::CAPACITY> symbols; // what stands behind the states
+    bool isTraced = false;
 };
 
 } // namespace compiler

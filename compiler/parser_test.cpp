@@ -135,5 +135,114 @@ TEST(Parser, GroupsOperatorsByTheirPrecedence) {
     }
 }
 
+std::string treeOf(const std::string &text, data::TextForm form) {
+    struct Writer : HandlerSink {
+        void take(HandlerNode &handler, Arena &) override { tree += treeText(handler, script); }
+        std::string_view script;
+        std::string tree;
+    } writer;
+    writer.script = text;
+    const auto failure = parse(text, form, writer);
+    return failure ? "error " + std::to_string(int(failure->error)) : writer.tree;
+}
+
+// What scripts leave out, and words whose meaning depends on their place.
+TEST(Parser, BuildsTheTree) {
+    const struct {
+        std::string statement, tree;
+    } cases[] = {
+        {"hide", "StatementNode TOK_HIDE\n  ObjectKeywordExpr self\n"},
+        {"request \"a\"", "StatementNode TOK_REQUEST\n  LiteralConstant \"a\"\n  KeywordConstant omitted\n"
+                          "  KeywordConstant omitted\n  KeywordConstant omitted\n"},
+        {"fxWipe left fast to white",
+         "StatementNode TOK_FXWIPE\n  LiteralConstant 42\n  KeywordConstant omitted\n"},
+        {"break sTep i", "JumpStatement TOK_EXITSTEP\n  VariableRef i\n"},
+        {"remove menuItem \"a\" in menu \"b\" in menu \"c\" at reader",
+         "StatementNode TOK_REMOVEMENUITEM\n  LiteralConstant \"a\"\n  ArgumentList\n    LiteralConstant "
+         "\"b\"\n"
+         "    LiteralConstant \"c\"\n  LiteralConstant 2\n"},
+        {"x = checked", "ContainerCommand TOK_PUT into\n  target\n    VariableRef x\n  source\n"
+                        "    LiteralConstant checked\n"},
+        {"checked = x", "ContainerCommand TOK_PUT into\n  target\n    ObjectPropertyRef 16391\n"
+                        "      ObjectKeywordExpr self\n  source\n    VariableRef x\n"},
+        {"get char 1 of word 2 of x >= 3", "StatementNode TOK_GET\n  BinaryExpr\n    VariableRef x\n"
+                                           "      ChunkExpr word\n        LiteralConstant 2\n"
+                                           "      ChunkExpr character\n        LiteralConstant 1\n"
+                                           "    TOK_OPGRTEQ\n      LiteralConstant 3\n"},
+        {"conditions\nwhen a\nwhen b\n beep 1\nelse\n flip\nend",
+         "ConditionsStatement TOK_CONDITIONS\n  when\n    VariableRef a\n  when\n    VariableRef b\n  then\n"
+         "    StatementNode TOK_BEEP\n      LiteralConstant 1\n  else\n    StatementNode TOK_FLIP\n"
+         "      LiteralConstant 1\n"},
+        {"fill x with y in [item][item][item][item][item] order", "error 37"},
+        {"send a to bitmap 1", "error 40"},
+        {"insert graphic x into it", "error 1"},
+        {"linkDLL \"a\"\n INT b=70000()\nend", "error 1"},
+        {"get textFromPoint()", "error 23"},
+    };
+    for (const auto &[statement, tree] : cases)
+        EXPECT_EQ(treeOf(statement, data::TextForm::statements), tree);
+}
+
+TEST(Parser, HandsOverHandlersBeforeItReadsOn) {
+    NoSink sink;
+    const auto failure = parse("to handle a\nend\nto handle b\nend\nto to", data::TextForm::script, sink);
+    ASSERT_TRUE(failure);
+    EXPECT_EQ(sink.handlers, 2);
+}
+
+TEST(Parser, KnowsANameInAnyLetterCase) {
+    struct : HandlerSink {
+        void take(HandlerNode &handler, Arena &) override {
+            const auto *x = as<VariableRef>(handler.expression);
+            const auto *chunk = x->chunks;
+            same = x->name == as<VariableRef>(chunk->from)->name;
+            other = x->name == as<VariableRef>(chunk->to)->name;
+        }
+        bool same = false, other = true;
+    } sink;
+    EXPECT_FALSE(parse("chars \xC9t\xE9 to \xC9te of \xE9T\xC9", data::TextForm::expression, sink));
+    EXPECT_TRUE(sink.same);
+    EXPECT_FALSE(sink.other);
+}
+
+TEST(Parser, TakesChainsAsLongAsTheText) {
+    for (const std::string sign : {"&", ">", "and"}) {
+        std::string text = "x";
+        for (int i = 0; i < 10000; ++i) text += " " + sign + " x";
+        const std::string tree = treeOf(text, data::TextForm::expression);
+        EXPECT_EQ(std::count(tree.begin(), tree.end(), '\n'), 1 + 1 + 2 * 10000) << sign;
+    }
+}
+
+// Older scripts used words as names that mean something today.
+TEST(Parser, EscapesNewWordsInOlderScripts) {
+    EXPECT_EQ(Parser::escapeNewWords("to handle a\r\n alias = \"alias\" & @clip\r\n local REAL x\r\nend",
+                                     COMPILE_SCRIPT),
+              "to handle a\r\n @alias = \"alias\" & @clip\r\n local REAL x\r\nend");
+}
+
+// Whatever a script holds, the parser takes it or names an error at a place in the text.
+TEST(Parser, SurvivesDamagedScripts) {
+    std::vector<std::string> texts;
+    for (const data::TrialText &trial : data::trialTexts) texts.emplace_back(trial.text);
+    std::mt19937 random(3);
+    const auto any = [&]() -> const std::string & { return texts[random() % texts.size()]; };
+    for (int round = 0; round < 30000; ++round) {
+        std::string text = any();
+        for (int changes = random() % 4; changes >= 0; --changes) {
+            const std::string &other = any();
+            const size_t place = random() % (text.size() + 1), start = random() % (other.size() + 1);
+            switch (random() % 4) {
+            case 0: text.resize(place); break;
+            case 1: text.insert(place, other, start, random() % 20); break;
+            case 2: text.erase(place, random() % 10); break;
+            default: text.insert(place, 1, char(random() % 255 + 1)); break;
+            }
+        }
+        const auto failure = parse(text, data::TextForm(random() % 3 + 1));
+        ASSERT_LE(failure ? failure->place.end() : 0, text.size()) << text;
+    }
+}
+
 } // namespace
 } // namespace compiler

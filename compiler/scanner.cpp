@@ -2,35 +2,20 @@
 
 #include "compiler/hash.h"
 #include "compiler/tables.h"
-#include "data/characters.h"
-
-#include <cstring>
 
 namespace compiler {
 namespace {
 
 using Character = unsigned char;
 
-enum CharacterClass : uint8_t { LETTER = 1, DIGIT = 2, HEX_DIGIT = 4 };
+using enum CharacterInfo::Class;
 
 bool is(Character character, int classes) {
-    return data::characters[character].digits & classes;
-}
-
-bool startsWord(Character character) {
-    return is(character, LETTER) || character == '_';
-}
-
-bool continuesWord(Character character) {
-    return is(character, LETTER | DIGIT) || character == '_' || character == '\'';
-}
-
-bool isBlank(Character character) {
-    return (character <= ' ' && character != 0 && character != '\n') || character == 127;
+    return CHARACTERS[character].classes & classes;
 }
 
 const Character *afterBlanks(const Character *at) {
-    while (isBlank(*at)) ++at;
+    while (is(*at, BLANK)) ++at;
     return at;
 }
 
@@ -42,10 +27,16 @@ const DictionaryWord *findWord(const Character *word, size_t length, uint32_t ha
         if (entry.hash != hash || entry.length != length) continue;
         const char *text = WORD_CHARACTERS + entry.text;
         size_t i = 0;
-        while (i < length && data::characters[word[i]].lower == Character(text[i])) ++i;
+        while (i < length && CHARACTERS[word[i]].lower == Character(text[i])) ++i;
         if (i == length) return &entry;
     }
     return nullptr;
+}
+
+// Types stand where nothing else can, and key names are older than they look.
+bool isSettledByPlace(const Meaning *meaning) {
+    return meaning && (meaning->table == WordTable::dllTypes || meaning->table == WordTable::variableTypes ||
+                       meaning->table == WordTable::keys);
 }
 
 } // namespace
@@ -53,69 +44,73 @@ const DictionaryWord *findWord(const Character *word, size_t length, uint32_t ha
 Scanner::Scanner(const std::string &text, const StateStack &states)
     : begin(reinterpret_cast<const Character *>(text.c_str())), at(begin), states(states) {}
 
-ScannerToken Scanner::next() {
+void Scanner::next(ScannerToken &token) {
     if (forced) forced = forced == 1 ? 2 : 0;
-    if (waitingCount) return waiting[--waitingCount];
-    const ScannerToken token = scan();
-    if (token.span.end() > MAX_TEXT_LENGTH) fail(Error::TOO_LARGE, token.span);
-    return token;
+    if (waitingCount) {
+        token = waiting[--waitingCount];
+        return;
+    }
+    scan(token);
+    if (token.end > MAX_TEXT_LENGTH) fail(Error::TOO_LARGE, token.span());
 }
 
 ScannerToken Scanner::readAhead() {
     ahead = true;
-    const ScannerToken token = next();
+    ScannerToken token;
+    next(token);
     ahead = false;
     return token;
 }
 
 void Scanner::putBack(const ScannerToken &token) {
-    if (waitingCount == waiting.size()) fail(Error::INTERNAL, token.span);
+    if (waitingCount == waiting.size()) fail(Error::INTERNAL, token.span());
     waiting[waitingCount++] = token;
 }
 
 bool Scanner::signFollows() {
     if (waitingCount) return false;
     skipBlanks();
-    return !startsWord(*at) && !isQuote(*at) && *at != '@';
+    return !is(*at, WORD_START | QUOTE) && *at != '@';
 }
 
 Span Scanner::spanFrom(const Character *start, const Character *end) const {
     return {uint16_t(start - begin), uint16_t(end - start)};
 }
 
-ScannerToken Scanner::finish(ScannerToken::Kind kind, const Character *start) {
-    return {kind, spanFrom(start, at)};
+void Scanner::finish(ScannerToken &token, ScannerToken::Kind kind, const Character *start) {
+    token.kind = kind;
+    token.start = unsigned(start - begin);
+    token.end = unsigned(at - begin);
+    token.hash = 0;
+    token.meaning = nullptr;
 }
 
-ScannerToken Scanner::scan() {
+void Scanner::scan(ScannerToken &token) {
     for (;;) {
         skipBlanks();
         const Character *start = at;
-        if (startsWord(*at)) {
-            ScannerToken token;
-            if (scanWord(token, forced != 0)) return token;
-            continue; // a word that means nothing
-        }
-        if (*at == 0) return finish(ScannerToken::END, start);
-        if (*at == '\n') {
-            if (at > begin && at[-1] == '\r') --start;
-            const ScannerToken token{ScannerToken::LINE_END, spanFrom(start, start)};
+        if (is(*at, WORD_START)) {
+            if (scanWord(token, forced != 0)) return;
+        } else if (*at == 0) {
+            return finish(token, ScannerToken::END, start);
+        } else if (*at == '\n') { // a carriage return before it belongs to it, but both count as no character
+            at -= at > begin && at[-1] == '\r';
+            finish(token, ScannerToken::LINE_END, at);
+            at = start + 1;
+            return;
+        } else if (*at == ';') {
             ++at;
-            return token;
-        }
-        if (*at == ';') {
+            return finish(token, ScannerToken::LINE_END, start);
+        } else if (is(*at, QUOTE)) {
+            return scanText(token);
+        } else if (*at == '@' && is(at[1], WORD_START)) {
             ++at;
-            return finish(ScannerToken::LINE_END, start);
+            if (scanWord(token, true)) return;
+        } else if (is(*at, DIGIT) || (*at == '.' && is(at[1], DIGIT))) {
+            return scanNumber(token);
+        } else {
+            return scanSign(token);
         }
-        if (isQuote(*at)) return scanText();
-        if (*at == '@' && startsWord(at[1])) {
-            ++at;
-            ScannerToken token;
-            if (scanWord(token, true)) return token;
-            continue;
-        }
-        if (is(*at, DIGIT) || (*at == '.' && is(at[1], DIGIT))) return scanNumber();
-        return scanOperator();
     }
 }
 
@@ -123,9 +118,9 @@ ScannerToken Scanner::scan() {
 bool Scanner::scanWord(ScannerToken &token, bool isName) {
     const Character *start = at;
     uint32_t hash = HASH_START;
-    do hash = hashStep(hash, data::characters[*at].lower);
-    while (continuesWord(*++at));
-    token = finish(ScannerToken::WORD, start);
+    do hash = hashStep(hash, CHARACTERS[*at].lower);
+    while (is(*++at, WORD));
+    finish(token, ScannerToken::WORD, start);
     token.hash = hash;
 
     const DictionaryWord *word = findWord(start, size_t(at - start), hash);
@@ -136,8 +131,12 @@ bool Scanner::scanWord(ScannerToken &token, bool isName) {
     for (int i = 0; i < word->meaningCount; ++i, ++meaning)
         if (canMean(*meaning)) {
             token.meaning = meaning;
-            return true;
+            break;
         }
+    if (newWords && word->reserved && !isSettledByPlace(token.meaning)) {
+        newWords->push_back(token.start);
+        token.meaning = nullptr;
+    }
     return true;
 }
 
@@ -157,32 +156,36 @@ bool Scanner::canMean(const Meaning &meaning) const {
 }
 
 const Meaning *Scanner::meaningOf(std::string_view text, WordTable table) {
-    uint32_t hash = HASH_START;
-    for (const Character character : text) hash = hashStep(hash, data::characters[character].lower);
-    const DictionaryWord *word =
-        findWord(reinterpret_cast<const Character *>(text.data()), text.size(), hash);
+    const auto *characters = reinterpret_cast<const Character *>(text.data());
+    const DictionaryWord *word = findWord(characters, text.size(), hashOfWord(text));
     for (int i = 0; word && i < word->meaningCount; ++i)
         if (MEANINGS[word->firstMeaning + i].table == table) return &MEANINGS[word->firstMeaning + i];
     return nullptr;
 }
 
+uint32_t Scanner::hashOfWord(std::string_view word) {
+    uint32_t hash = HASH_START;
+    for (const Character character : word) hash = hashStep(hash, CHARACTERS[character].lower);
+    return hash;
+}
+
 // A quote inside a text is written twice; any of the three quotes ends a text that another one has opened.
-ScannerToken Scanner::scanText() {
+void Scanner::scanText(ScannerToken &token) {
     const Character *start = at++;
     for (;; ++at) {
         if (*at == 0 || *at == '\n') {
             if (at[-1] == '\r') --at;
             fail(Error::UNTERMINATED_STRING, spanFrom(start, at));
         }
-        if (!isQuote(*at)) continue;
-        if (!isQuote(at[1])) break;
+        if (!is(*at, QUOTE)) continue;
+        if (!is(at[1], QUOTE)) break;
         ++at;
     }
     ++at;
-    return finish(ScannerToken::TEXT, start);
+    finish(token, ScannerToken::TEXT, start);
 }
 
-ScannerToken Scanner::scanNumber() {
+void Scanner::scanNumber(ScannerToken &token) {
     const Character *start = at;
     bool hasExponent = false;
     if (*at == '0' && (at[1] | 0x20) == 'x' && is(at[2], HEX_DIGIT)) {
@@ -191,10 +194,12 @@ ScannerToken Scanner::scanNumber() {
         while (is(*at, DIGIT)) ++at;
         if (*at == '.') ++at;
         while (is(*at, DIGIT)) ++at;
-        const Character *digits = at + (at[1] == '+' || at[1] == '-' ? 2 : 1);
-        hasExponent = (*at | 0x20) == 'e' && is(*digits, DIGIT);
-        if (hasExponent)
-            for (at = digits; is(*at, DIGIT);) ++at;
+        if ((*at | 0x20) == 'e') {
+            const Character *digits = at + (at[1] == '+' || at[1] == '-' ? 2 : 1);
+            hasExponent = is(*digits, DIGIT);
+            if (hasExponent)
+                for (at = digits; is(*at, DIGIT);) ++at;
+        }
     }
     // `1e+` and `0x` are a number and a word; any other letter behind a number is a mistake.
     const bool isBareMark = (*at | 0x20) == 'e' || ((*at | 0x20) == 'x' && *start == '0' && at == start + 1);
@@ -202,19 +207,21 @@ ScannerToken Scanner::scanNumber() {
         while (is(*at, LETTER | DIGIT)) ++at;
         fail(Error::NOT_A_NUMBER, spanFrom(start, at));
     }
-    return finish(ScannerToken::NUMBER, start);
+    finish(token, ScannerToken::NUMBER, start);
 }
 
-ScannerToken Scanner::scanOperator() {
-    for (const Operator &sign : OPERATORS) {
-        if (std::strncmp(reinterpret_cast<const char *>(at), sign.text, sign.length) != 0) continue;
-        const Character *start = at;
-        at += sign.length;
-        ScannerToken token = finish(ScannerToken::WORD, start);
+void Scanner::scanSign(ScannerToken &token) {
+    const Character *start = at;
+    size_t index = *at < std::size(FIRST_OPERATOR) ? FIRST_OPERATOR[*at] : std::size(OPERATORS);
+    for (; index < std::size(OPERATORS) && OPERATORS[index].text[0] == char(*start); ++index) {
+        const Operator &sign = OPERATORS[index];
+        for (at = start + 1; at < start + sign.length && char(*at) == sign.text[at - start];) ++at;
+        if (at < start + sign.length) continue;
+        finish(token, ScannerToken::WORD, start);
         token.meaning = MEANINGS + sign.meaning;
-        return token;
+        return;
     }
-    fail(Error::SYNTAX, spanFrom(at, at + 1));
+    fail(Error::SYNTAX, spanFrom(start, start + 1));
 }
 
 void Scanner::skipBlanks() {

@@ -10,6 +10,7 @@
 #include "compiler/table_types.h"
 
 #include <string>
+#include <vector>
 
 namespace compiler {
 
@@ -19,12 +20,13 @@ constexpr bool isQuote(unsigned char character) {
 }
 
 struct ScannerToken {
-    enum Kind : uint8_t { END, LINE_END, TEXT, NUMBER, WORD }; // operators are words
+    enum Kind { END, LINE_END, TEXT, NUMBER, WORD }; // signs are words
     Kind kind = END;
-    Span span;
-    uint32_t hash = 0;                // of a word in lower case
+    unsigned start = 0, end = 0;
+    uint32_t hash = 0;                // of a word in lower case; 0 for a sign
     const Meaning *meaning = nullptr; // null: a plain name
 
+    Span span() const { return {uint16_t(start), uint16_t(end - start)}; }
     bool isName() const { return kind == WORD && !meaning; }
     bool is(data::Token keyword) const {
         return kind == WORD && meaning && meaning->table == data::WordTable::keywords &&
@@ -37,11 +39,15 @@ public:
     // The text must end with its string's NUL and stay where it is.
     Scanner(const std::string &text, const StateStack &states);
 
-    ScannerToken next();
+    void next(ScannerToken &token);
     // Reads a token beyond the one that the parser waits for.
     ScannerToken readAhead();
     // Gives a token back; the last one comes first.
     void putBack(const ScannerToken &token);
+
+    // For older scripts: words that are newer than the first form of the language are names, and their places
+    // are noted.
+    void takeNewWordsAsNames(std::vector<unsigned> &places) { newWords = &places; }
 
     // The next word is a name, whatever else it could mean.
     void nameFollows() { forced = 1; }
@@ -49,21 +55,23 @@ public:
     // True when no word and no text comes next. Spares the classifier most of its reading ahead.
     bool signFollows();
 
-    // Every meaning of a word of the language, for names that are looked up later.
+    // What a word means in one of the word tables; null when it is not there.
     static const Meaning *meaningOf(std::string_view word, data::WordTable table);
+    // The hash that a token with this text has.
+    static uint32_t hashOfWord(std::string_view word);
 
 private:
     using Character = unsigned char;
 
-    ScannerToken scan();
-    ScannerToken finish(ScannerToken::Kind kind, const Character *start);
+    void scan(ScannerToken &token);
     bool scanWord(ScannerToken &token, bool isName);
     bool canMean(const Meaning &meaning) const;
-    ScannerToken scanText();
-    ScannerToken scanNumber();
-    ScannerToken scanOperator();
+    void scanText(ScannerToken &token);
+    void scanNumber(ScannerToken &token);
+    void scanSign(ScannerToken &token);
     void skipBlanks();
     void skipComment();
+    void finish(ScannerToken &token, ScannerToken::Kind kind, const Character *start);
     Span spanFrom(const Character *start, const Character *end) const;
 
     const Character *begin;
@@ -73,6 +81,7 @@ private:
     size_t waitingCount = 0;
     int forced = 0; // 1: the next token; 2: while it is scanned
     bool ahead = false;
+    std::vector<unsigned> *newWords = nullptr;
 };
 
 } // namespace compiler

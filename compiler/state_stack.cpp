@@ -1,18 +1,8 @@
 #include "compiler/state_stack.h"
 
-#include "compiler/tables.h"
+#include "compiler/automaton.h"
 
 namespace compiler {
-
-int moveOf(int state, Token token) {
-    const int terminal = TERMINAL[int(token)];
-    const int place = MOVE_START[state] + terminal;
-    return MOVE_TERMINAL[place] == terminal ? MOVE[place] : int(ParserMove::ERROR);
-}
-
-int gotoOf(int state, int nonterminal) {
-    return GOTO[GOTO_START[state] + nonterminal];
-}
 
 // Does what the parser would do until it takes the token or gives up. Its reductions happen on a second stack
 // above the real one: empty productions push states, and later reductions pop them again.
@@ -21,7 +11,7 @@ bool StateStack::canTake(Token token) const {
     int count = 0, bottom = top;
     int current = states[top];
     for (;;) {
-        int production = ONLY_REDUCTION[current];
+        int production = STATES[current].onlyReduction;
         if (!production) {
             const int move = moveOf(current, token);
             if ((move & ParserMove::REDUCE) == 0 || move >= ParserMove::ACCEPT)

@@ -28,8 +28,4 @@ private:
     std::array<uint16_t, CAPACITY> states{};
 };
 
-// What the parser does in a state with a token (ParserMove), and where a nonterminal leads.
-int moveOf(int state, data::Token token);
-int gotoOf(int state, int nonterminal);
-
 } // namespace compiler

@@ -9,10 +9,20 @@
 
 namespace compiler {
 
-// What the parser does with a token in a state.
+struct StateInfo {
+    uint16_t onlyReduction; // the production, when nothing else can happen in this state; else 0
+    uint16_t firstMove;     // in the table of moves: the one for terminal 0
+    uint16_t firstGoto;
+};
+
+// What the parser does with a token in a state. Rows of several states share the table, so each move tells
+// its terminal.
 struct ParserMove {
     enum Kind : uint16_t { ERROR = 0, SHIFT = 0x4000, REDUCE = 0x8000, ACCEPT = 0xC000 };
     static constexpr uint16_t TARGET = 0x3FFF; // mask of the state or production
+
+    int16_t terminal;
+    uint16_t move;
 };
 
 // One thing that a production hands to its action.
@@ -43,6 +53,20 @@ struct ProductionInfo {
     uint16_t firstPart;
     data::Token token;
     data::ParserAction does;
+};
+
+struct CharacterInfo {
+    enum Class : uint8_t {
+        LETTER = 1,
+        DIGIT = 2,
+        HEX_DIGIT = 4,
+        WORD_START = 8,
+        WORD = 16,
+        BLANK = 32,
+        QUOTE = 64,
+    };
+    uint8_t lower;
+    uint8_t classes;
 };
 
 // What a word can mean; words with several meanings have them in the order in which the scanner asks.

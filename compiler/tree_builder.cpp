@@ -8,14 +8,6 @@ namespace {
 
 constexpr int MAX_DIMENSIONS = 16;
 
-void widen(Span &span, Span other) {
-    if (other.length == 0) return;
-    if (span.length == 0)
-        span = other;
-    else
-        span.length = uint16_t(other.end() - span.start);
-}
-
 } // namespace
 
 TreeBuilder::TreeBuilder(const std::string &text, int textKind, Scanner &scanner, HandlerSink &sink)
@@ -23,14 +15,25 @@ TreeBuilder::TreeBuilder(const std::string &text, int textKind, Scanner &scanner
     if (textKind != COMPILE_SCRIPT) startHandler();
 }
 
-Symbol TreeBuilder::build(const ProductionInfo &info, const Symbol *symbols) {
+void TreeBuilder::build(const ProductionInfo &info, Symbol *symbols) {
     production = &info;
     right = symbols;
-    left = info.length ? right[0] : Symbol();
-    for (int i = 1; i < info.length; ++i) widen(left.span, right[i].span);
+    // From the first symbol that is not empty to the last one.
+    const Symbol *first = symbols, *last = symbols + info.length - 1;
+    while (first < last && first->isEmpty()) ++first;
+    while (first < last && last->isEmpty()) --last;
+    const unsigned start = info.length ? first->start : 0, end = info.length ? last->end : 0;
+    place = {uint16_t(start), uint16_t(end - start)};
+    made = nullptr;
+    madeNumber = 0;
 
     switch (info.does) {
-    case ParserAction::none: break;
+    case ParserAction::none: // stands for the same as its first symbol
+        if (info.length) {
+            made = right->node;
+            madeNumber = right->number;
+        }
+        break;
     case ParserAction::pass: pass(); break;
 
     // Empty productions that prepare what follows.
@@ -51,21 +54,25 @@ Symbol TreeBuilder::build(const ProductionInfo &info, const Symbol *symbols) {
     case ParserAction::startHandler: // its name stands before this place
         startHandler();
         handler->kind = HandlerKind(number(0));
-        handler->name = name(right[-1]);
+        handler->name = name(textOf(right[-1]), uint32_t(right[-1].number));
         break;
-    case ParserAction::finishHead: handler->head = left.span; break;
+    case ParserAction::finishHead: handler->head = place; break;
     case ParserAction::finishHandler: finishHandler(); break;
     case ParserAction::finishText: finishText(); break;
     case ParserAction::parameter: declare(DeclarationKind::PARAMETER, number(4)); break;
     case ParserAction::variable: declare(scope, declaredType); break;
 
     case ParserAction::list:
-        left = {left.span};
         for (int part = 0; part < info.partCount; ++part) add(expression(part));
         break;
-    case ParserAction::append: add(expression(1)); break;
+    case ParserAction::append:
+        made = symbol(0)->node;
+        madeNumber = symbol(0)->number;
+        add(expression(1));
+        break;
     case ParserAction::join: join<ExpressionNode>(); break;
     case ParserAction::addStatement: // declarations leave none
+        made = symbol(0)->node;
         if (auto *statement = static_cast<StatementNode *>(symbol(1)->node)) add(statement);
         break;
     case ParserAction::joinWhens: join<WhenClause>(); break;
@@ -77,7 +84,11 @@ Symbol TreeBuilder::build(const ProductionInfo &info, const Symbol *symbols) {
 
     default: buildExpression(); // or a statement
     }
-    return left;
+
+    symbols->start = start;
+    symbols->end = end;
+    symbols->number = madeNumber;
+    symbols->node = made;
 }
 
 // ---------------------------------------------------------------------------------------------------------------
@@ -118,7 +129,7 @@ ExpressionNode *TreeBuilder::expression(int index) {
     auto *constant = makeWithoutPlace<LiteralConstant>(Token::TOK_STRINGLITERAL);
     if (part.kind == Part::WORD) {
         constant->literal = LiteralKind::WORD;
-        constant->span = right[part.symbol].span;
+        constant->span = right[part.symbol].span();
         constant->hasSpan = true;
     } else {
         constant->literal = LiteralKind::LONG;
@@ -149,19 +160,27 @@ ExpressionNode *TreeBuilder::keywordObject(KeywordObject object) {
 
 VariableRef *TreeBuilder::variable(int part) {
     auto *variable = makeWithoutPlace<VariableRef>(Token::TOK_VARIABLE);
-    variable->span = symbol(part)->span;
+    variable->span = symbol(part)->span();
     variable->hasSpan = true;
     variable->name = name(part);
     return variable;
 }
 
-Name *TreeBuilder::name(const Symbol &word) {
-    Name *&first = names[word.hash % names.size()];
-    const std::string_view spelling = textOf(word);
+const Symbol &TreeBuilder::word(int part) const {
+    return right[PARTS[production->firstPart + part].symbol];
+}
+
+Name *TreeBuilder::name(int part) {
+    const std::string_view spelling = textOf(word(part));
+    return name(spelling, symbol(part) ? uint32_t(symbol(part)->number) : Scanner::hashOfWord(spelling));
+}
+
+Name *TreeBuilder::name(std::string_view spelling, uint32_t hash) {
+    Name *&first = names[hash % names.size()];
     for (Name *known = first; known; known = known->next)
-        if (known->hash == word.hash && platform::lstrcmpi(known->text, spelling) == 0) return known;
+        if (known->hash == hash && platform::lstrcmpi(known->text, spelling) == 0) return known;
     auto *added = arena.make<Name>();
-    *added = {spelling, word.hash, nullptr, first};
+    *added = {spelling, hash, nullptr, first};
     return first = added;
 }
 
@@ -172,20 +191,21 @@ int TreeBuilder::objectClass(const Symbol &word) const {
     while (length < name.size() && platform::IsCharAlphaNumeric(static_cast<unsigned char>(name[length])))
         ++length;
     const Meaning *meaning = Scanner::meaningOf(name.substr(0, length), WordTable::objectTypes);
-    if (!meaning || meaning->number == 0 || meaning->number == 0xFFFF) fail(Error::SYNTAX, word.span);
+    if (!meaning || meaning->number == 0 || meaning->number == 0xFFFF) fail(Error::SYNTAX, word.span());
     return meaning->number;
 }
 
 // What a single symbol or a number stands for becomes what the production stands for.
 void TreeBuilder::pass() {
-    left = {left.span};
     for (int index = 0; index < production->partCount; ++index) {
-        if (const Symbol *passed = symbol(index))
-            left = {left.span, passed->number, passed->hash, passed->node};
-        else if (PARTS[production->firstPart + index].kind == Part::WORD)
-            left.node = expression(index);
-        else
-            left.number = number(index);
+        if (const Symbol *passed = symbol(index)) {
+            made = passed->node;
+            madeNumber = passed->number;
+        } else if (PARTS[production->firstPart + index].kind == Part::WORD) {
+            made = expression(index);
+        } else {
+            madeNumber = number(index);
+        }
     }
 }
 
@@ -199,7 +219,7 @@ void TreeBuilder::menuList() {
     ExpressionNode **next = &menus->items;
     while (*next) next = &(*next)->next;
     *next = expression(1);
-    left = {left.span, 0, 0, menus};
+    made = menus;
 }
 
 // ------------------------------------------------------------------------------------------------------------
@@ -217,9 +237,9 @@ void TreeBuilder::finishHandler() {
     const auto *named = static_cast<VariableRef *>(symbol(2)->node);
     if (named && named->name != handler->name) fail(Error::SYNTAX, *named);
     handler->body = list<StatementNode>(0);
-    handler->end = symbol(1)->span;
-    widen(handler->end, symbol(2)->span);
-    handler->text = left.span;
+    const unsigned end = symbol(2)->isEmpty() ? symbol(1)->end : symbol(2)->end;
+    handler->end = {uint16_t(symbol(1)->start), uint16_t(end - symbol(1)->start)};
+    handler->text = place;
     deliver();
 }
 
@@ -234,7 +254,6 @@ void TreeBuilder::finishText() {
 
 void TreeBuilder::deliver() {
     sink.take(*handler, arena);
-    left = {left.span};
     handler = nullptr;
     names.fill(nullptr);
     arena.reset();
@@ -244,13 +263,13 @@ void TreeBuilder::deliver() {
 void TreeBuilder::declare(DeclarationKind kind, int type) {
     auto *declaration = arena.make<Declaration>();
     declaration->name = name(0);
-    declaration->span = symbol(0)->span;
+    declaration->span = word(0).span();
     declaration->kind = kind;
     declaration->type = int16_t(type);
     declaration->isFixed = number(2) != 0;
     declaration->byReference = number(3) != 0;
     if (const Symbol *sizes = symbol(1)) {
-        if (sizes->number > MAX_DIMENSIONS) fail(Error::DIMENSION_LIMIT, left.span);
+        if (sizes->number > MAX_DIMENSIONS) fail(Error::DIMENSION_LIMIT, place);
         declaration->isArray = true;
         declaration->dimensionCount = uint16_t(sizes->number);
         declaration->dimensions = list<ExpressionNode>(1);
@@ -260,7 +279,6 @@ void TreeBuilder::declare(DeclarationKind kind, int type) {
     Declaration **&next = isParameter ? nextParameter : nextDeclaration;
     *next = declaration;
     next = &declaration->next;
-    left = {left.span};
 }
 
 } // namespace compiler

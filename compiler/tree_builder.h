@@ -17,9 +17,9 @@ public:
     // The text must stay as long as the builder.
     TreeBuilder(const std::string &text, int textKind, Scanner &scanner, HandlerSink &sink);
 
-    // What the left side of a production stands for. `right` are the symbols of its right side; those that
-    // were read before them stand in front.
-    Symbol build(const ProductionInfo &production, const Symbol *right);
+    // Puts what the left side of a production stands for in the place of its right side, which begins there.
+    // The symbols that were read before stand in front.
+    void build(const ProductionInfo &production, Symbol *right);
 
 private:
     // The parts of the production, counted from 0 as the grammar lists them. Those that it does not have are
@@ -29,7 +29,8 @@ private:
     ExpressionNode *expression(int part); // null for an omitted part
     ExpressionNode *operand(int part);    // a constant for an omitted part
     ExpressionNode *operands();           // all of them, as a list
-    Name *name(int part) { return name(*symbol(part)); }
+    const Symbol &word(int part) const;   // the symbol of a part that is a word
+    Name *name(int part);
     VariableRef *variable(int part);
 
     // A list that is still growing: its symbol holds the last item, whose `next` is the first, and the number
@@ -72,9 +73,9 @@ private:
     void resourceProperty();
     void chunkOf();
 
-    Name *name(const Symbol &word);
+    Name *name(std::string_view spelling, uint32_t hash);
     std::string_view textOf(const Symbol &word) const {
-        return text.substr(word.span.start, word.span.length);
+        return text.substr(word.start, word.end - word.start);
     }
     int objectClass(const Symbol &word) const;
 
@@ -95,17 +96,20 @@ private:
     bool inResourceStatement = false;
     bool inContainer = false;
 
-    // The production that is built: its rule, its right side, and what becomes of it.
+    // The production that is built: its rule, its right side, its place in the text, and what it stands for.
     const ProductionInfo *production = nullptr;
     const Symbol *right = nullptr;
-    Symbol left;
+    Span place;
+    void *made = nullptr;
+    int madeNumber = 0;
 };
 
 template<class Item>
 void TreeBuilder::add(Item *item) {
-    auto *last = static_cast<Item *>(left.node);
+    auto *last = static_cast<Item *>(made);
     item->next = last ? std::exchange(last->next, item) : item;
-    left = {left.span, left.number + 1, 0, item};
+    made = item;
+    ++madeNumber;
 }
 
 // The list of part 0 and behind it the one of part 1.
@@ -113,7 +117,8 @@ template<class Item>
 void TreeBuilder::join() {
     auto *last = static_cast<Item *>(symbol(0)->node), *added = static_cast<Item *>(symbol(1)->node);
     if (last && added) std::swap(last->next, added->next);
-    left = {left.span, symbol(0)->number + symbol(1)->number, 0, added ? added : last};
+    made = added ? added : last;
+    madeNumber = symbol(0)->number + symbol(1)->number;
 }
 
 template<class Item>
@@ -129,17 +134,17 @@ Node *TreeBuilder::make() {
     if constexpr (std::is_base_of_v<SyntaxNode, Node>) {
         // Where several words can begin a command, the first symbol passes the token up.
         node->token = production->token != data::Token() ? production->token : data::Token(right[0].number);
-        node->hasSpan = left.span.length != 0;
+        node->hasSpan = place.length != 0;
     }
-    if constexpr (requires { node->span; }) node->span = left.span;
-    left = {left.span, 0, 0, node};
+    if constexpr (requires { node->span; }) node->span = place;
+    made = node;
     return node;
 }
 
 template<class Node>
 Node *TreeBuilder::makeItem() {
     auto *node = make<Node>();
-    left.number = 1;
+    madeNumber = 1;
     return node->next = node;
 }
 

@@ -67,11 +67,7 @@ void TreeBuilder::buildExpression() {
         break;
     }
 
-    case ParserAction::variableRef: {
-        VariableRef *reference = variable(0);
-        left = {left.span, 0, 0, reference};
-        break;
-    }
+    case ParserAction::variableRef: made = variable(0); break;
     case ParserAction::keywordContainer: make<KeywordContainerRef>(); break;
     case ParserAction::systemProperty: make<SystemPropertyRef>()->property = uint16_t(number(0)); break;
     case ParserAction::property: property(number(0), expression(1)); break;
@@ -87,7 +83,7 @@ void TreeBuilder::buildExpression() {
     case ParserAction::arrayElement: {
         auto *element = make<ArrayElementRef>();
         element->name = name(0);
-        element->nameSpan = symbol(0)->span;
+        element->nameSpan = symbol(0)->span();
         element->indexCount = uint16_t(symbol(1)->number);
         element->indices = list<ExpressionNode>(1);
         break;
@@ -104,7 +100,8 @@ void TreeBuilder::buildExpression() {
     case ParserAction::owner: {
         auto *reference = static_cast<PageRefExpr *>(symbol(0)->node);
         reference->owner = expression(1);
-        reference->span = left.span;
+        reference->span = place;
+        made = reference;
         break;
     }
 
@@ -171,7 +168,7 @@ void TreeBuilder::resourceProperty() {
     } properties[] = {{2, ICON}, {3, MENU_BAR}, {14, PALETTE}, {19, SHARED_SCRIPT}};
     for (const auto &entry : properties)
         if (entry.resourceClass == right[0].number) return property(entry.property, expression(1));
-    fail(Error::SYNTAX, right[0].span);
+    fail(Error::SYNTAX, right[0].span());
 }
 
 // The chunk belongs to what stands behind `of`, behind the chunks that this already has.
@@ -180,7 +177,7 @@ void TreeBuilder::chunkOf() {
     ChunkExpr **next = &whole->chunks;
     while (*next) next = &(*next)->next;
     *next = static_cast<ChunkExpr *>(symbol(0)->node);
-    left = {left.span, 0, 0, whole};
+    made = whole;
 }
 
 } // namespace compiler

@@ -76,14 +76,14 @@ void TreeBuilder::buildStatement() {
         block->condition = expression(0);
         block->body = list<StatementNode>(1);
         block->elseBody = list<StatementNode>(2);
-        block->end = symbol(3)->span;
+        block->end = symbol(3)->span();
         break;
     }
     case ParserAction::loop: {
         auto *block = make<LoopStatement>();
         block->condition = expression(0);
         block->body = list<StatementNode>(1);
-        block->end = symbol(2)->span;
+        block->end = symbol(2)->span();
         break;
     }
     case ParserAction::step: {
@@ -97,7 +97,9 @@ void TreeBuilder::buildStatement() {
     case ParserAction::finishStep: {
         auto *block = static_cast<StepStatement *>(symbol(0)->node);
         block->body = list<StatementNode>(1);
-        block->end = symbol(2)->span;
+        block->end = symbol(2)->span();
+        block->span = place;
+        made = block;
         break;
     }
     case ParserAction::whenClause: {
@@ -111,27 +113,27 @@ void TreeBuilder::buildStatement() {
         block->clauses = list<WhenClause>(0);
         block->hasElse = symbol(1)->number != 0;
         block->body = list<StatementNode>(1);
-        block->end = symbol(2)->span;
+        block->end = symbol(2)->span();
         break;
     }
     case ParserAction::spoolerBlock: {
         auto *block = make<SpoolerBlock>();
         block->body = list<StatementNode>(0);
-        block->end = symbol(1)->span;
+        block->end = symbol(1)->span();
         break;
     }
     case ParserAction::contextBlock: {
         auto *block = make<InContextBlock>();
         block->context = expression(0);
         block->body = list<StatementNode>(1);
-        block->end = symbol(2)->span;
+        block->end = symbol(2)->span();
         break;
     }
     case ParserAction::translateBlock: {
         auto *block = make<TranslateMessagesBlock>();
         block->window = expression(0);
         block->clauses = list<TranslateMessageClause>(1);
-        block->end = symbol(2)->span;
+        block->end = symbol(2)->span();
         break;
     }
     case ParserAction::translateClause: {
@@ -155,13 +157,14 @@ void TreeBuilder::buildStatement() {
         auto *function = static_cast<DllFunctionDecl *>(symbol(1)->node);
         function->returnType = uint8_t(number(0));
         function->arguments = list<DllArgType>(2);
-        function->span = left.span;
-        left = *symbol(1);
+        function->span = place;
+        made = function;
+        madeNumber = 1;
         break;
     }
     case ParserAction::libraryName: libraryName(); break;
     case ParserAction::libraryArgument: makeItem<DllArgType>()->type = uint8_t(number(0)); break;
-    default: fail(Error::INTERNAL, left.span);
+    default: fail(Error::INTERNAL, place);
     }
 }
 
@@ -179,10 +182,10 @@ void TreeBuilder::containerCommand() {
 void TreeBuilder::send() {
     auto *statement = static_cast<SendStatement *>(symbol(0)->node);
     statement->token = production->token;
-    statement->span = left.span;
+    statement->span = place;
     statement->receiver = expression(1);
     statement->viewer = expression(2);
-    left = {left.span, 0, 0, statement};
+    made = statement;
     for (const ExpressionNode *object : {statement->receiver, statement->viewer}) {
         const auto *reference = as<PageRefExpr>(object);
         const auto *property = as<ObjectPropertyRef>(object);
@@ -208,7 +211,7 @@ void TreeBuilder::insertGraphic() {
 void TreeBuilder::fill() {
     auto *statement = make<StatementNode>();
     if (const Symbol *units = symbol(2); units && units->number > MAX_FILL_UNITS)
-        fail(Error::FILL_CLAUSES, units->span);
+        fail(Error::FILL_CLAUSES, units->span());
     statement->operands = variable(0);
     statement->operands->next = expression(1);
     statement->operands->next->next = list<ExpressionNode>(2);
@@ -225,7 +228,7 @@ void TreeBuilder::libraryName() {
     if (!function->byOrdinal) return;
     const char *end = function->libraryName.data() + function->libraryName.size();
     const auto result = std::from_chars(function->libraryName.data(), end, function->ordinal);
-    if (result.ptr != end || result.ec != std::errc()) fail(Error::SYNTAX, alias->span);
+    if (result.ptr != end || result.ec != std::errc()) fail(Error::SYNTAX, alias->span());
 }
 
 } // namespace compiler

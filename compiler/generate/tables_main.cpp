@@ -14,6 +14,7 @@
 #include <fstream>
 #include <iostream>
 #include <iterator>
+#include <numeric>
 #include <set>
 #include <sstream>
 
@@ -146,6 +147,18 @@ private:
     std::set<int> taken;
 };
 
+// Where a state leads by a symbol. What would only be renamed there, by productions that do nothing, gets its
+// last name at once.
+int target(const Grammar &grammar, const Automaton &automaton, const State &from, int direct) {
+    for (;;) {
+        const int only = automaton.states[direct].onlyReduction;
+        if (only < 0 || grammar.productions[only].right.size() != 1 ||
+            data::grammar[only].does != data::ParserAction::none)
+            return direct;
+        direct = from.gotos.at(grammar.productions[only].left);
+    }
+}
+
 void writeAutomaton(std::ostream &out, const Grammar &grammar, const Automaton &automaton) {
     std::vector<std::map<int, int>> moves, gotos;
     std::vector<int> onlyReduction;
@@ -153,24 +166,30 @@ void writeAutomaton(std::ostream &out, const Grammar &grammar, const Automaton &
         std::map<int, int> row;
         if (state.onlyReduction < 0)
             for (auto [terminal, action] : state.actions)
-                row[terminal] = (action.kind == Action::SHIFT    ? ParserMove::SHIFT
-                                 : action.kind == Action::REDUCE ? ParserMove::REDUCE
-                                                                 : ParserMove::ACCEPT) |
-                                action.target;
+                row[terminal] = action.kind == Action::REDUCE ? ParserMove::REDUCE | action.target
+                                : action.kind == Action::ACCEPT
+                                    ? int(ParserMove::ACCEPT)
+                                    : ParserMove::SHIFT | target(grammar, automaton, state, action.target);
         moves.push_back(row);
         row.clear();
-        for (auto [symbol, target] : state.gotos) row[symbol - grammar.terminals] = target;
+        for (auto [symbol, direct] : state.gotos)
+            row[symbol - grammar.terminals] = target(grammar, automaton, state, direct);
         gotos.push_back(row);
         onlyReduction.push_back(std::max(0, state.onlyReduction));
     }
     Comb moveTable(moves), gotoTable(gotos);
     // Every column can be asked for in every row, so the array reaches as far beyond the last row.
     moveTable.column.resize(moveTable.column.size() + TERMINALS, -1);
-    writeNumbers(out, "uint16_t ONLY_REDUCTION", onlyReduction);
-    writeNumbers(out, "uint16_t MOVE_START", moveTable.start);
-    writeNumbers(out, "int16_t MOVE_TERMINAL", moveTable.column);
-    writeNumbers(out, "uint16_t MOVE", moveTable.value);
-    writeNumbers(out, "uint16_t GOTO_START", gotoTable.start);
+    moveTable.value.resize(moveTable.column.size());
+    std::vector<size_t> indices(onlyReduction.size());
+    std::iota(indices.begin(), indices.end(), 0);
+    writeArray(out, "StateInfo STATES", indices, [&](size_t i) {
+        out << "{" << onlyReduction[i] << "," << moveTable.start[i] << "," << gotoTable.start[i] << "}";
+    });
+    indices.resize(moveTable.column.size());
+    std::iota(indices.begin(), indices.end(), 0);
+    writeArray(out, "ParserMove MOVES", indices,
+               [&](size_t i) { out << "{" << moveTable.column[i] << "," << moveTable.value[i] << "}"; });
     writeNumbers(out, "uint16_t GOTO", gotoTable.value);
 
     std::vector<int> terminals(int(data::tokens[TERMINALS - 1].number) + 1);
@@ -274,9 +293,13 @@ void writeDictionary(std::ostream &out) {
     });
     writeNumbers(out, "char WORD_CHARACTERS", {texts.begin(), texts.end()});
 
-    // The longest operator that fits is the one.
-    std::stable_sort(operators.begin(), operators.end(),
-                     [](auto *a, auto *b) { return a->word.size() > b->word.size(); });
+    // Those with the same first sign stand together, the longest first: the first one that fits is the one.
+    std::stable_sort(operators.begin(), operators.end(), [](auto *a, auto *b) {
+        return std::pair(a->word[0], b->word.size()) < std::pair(b->word[0], a->word.size());
+    });
+    std::vector<int> first(128, int(operators.size()));
+    for (size_t i = operators.size(); i-- > 0;) first[size_t(operators[i]->word[0])] = int(i);
+    writeNumbers(out, "uint8_t FIRST_OPERATOR", first);
     writeArray(out, "Operator OPERATORS", operators, [&](const data::ScannerWord *row) {
         require(row->word.size() < sizeof Operator::text, "An operator is too long.");
         out << "{\"" << row->word << "\"," << row->word.size() << "," << meanings.size() << "}";
@@ -284,6 +307,21 @@ void writeDictionary(std::ostream &out) {
     });
     writeArray(out, "Meaning MEANINGS", meanings,
                [&](const data::ScannerWord *row) { writeMeaning(out, *row); });
+}
+
+void writeCharacters(std::ostream &out) {
+    writeArray(out, "CharacterInfo CHARACTERS", data::characters, [&](const data::Character &row) {
+        const bool isLetter = row.digits & 1, isDigit = row.digits & 2, isHexDigit = row.digits & 4;
+        const bool startsWord = isLetter || row.code == '_';
+        const bool isBlank = (row.code <= ' ' && row.code != 0 && row.code != '\n') || row.code == 127;
+        const bool isQuote = row.code == '"' || row.code == 0x93 || row.code == 0x94;
+        out << "{" << int(row.lower) << ","
+            << isLetter * CharacterInfo::LETTER + isDigit * CharacterInfo::DIGIT +
+                   isHexDigit * CharacterInfo::HEX_DIGIT + startsWord * CharacterInfo::WORD_START +
+                   (startsWord || isDigit || row.code == '\'') * CharacterInfo::WORD +
+                   isBlank * CharacterInfo::BLANK + isQuote * CharacterInfo::QUOTE
+            << "}";
+    });
 }
 
 void writePackerWords(std::ostream &out) {
@@ -307,12 +345,14 @@ void writeTables(const std::string &path) {
     out << "// Made by compiler/generate from data/*.tsv.\n#pragma once\n\n#include "
            "\"compiler/table_types.h\"\n\n"
            "namespace compiler {\n\nusing data::ParserAction;\nusing data::Token;\nusing data::WordRule;\n"
-           "using data::WordTable;\n\n";
+           "using data::WordTable;\n\n"
+           "#pragma GCC visibility push(hidden) // reached without a detour\n\n";
     writeAutomaton(out, grammar, automaton);
     writeProductions(out, grammar);
+    writeCharacters(out);
     writeDictionary(out);
     writePackerWords(out);
-    out << "} // namespace compiler\n";
+    out << "#pragma GCC visibility pop\n\n} // namespace compiler\n";
     require(bool((std::ofstream(path) << out.str()).flush()), path + " cannot be written.");
 }
 

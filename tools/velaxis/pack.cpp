@@ -16,8 +16,7 @@ void pack(const Arguments &arguments) {
 
 void unpack(const Arguments &arguments) {
     std::string text;
-    if (!COMPILEREXPANDTEXT(text, readFile(arguments[0])))
-        throw CommandFailure{1, "This is no packed script text."};
+    if (!COMPILEREXPANDTEXT(text, readFile(arguments[0]))) throw console::statusFailure(116);
     std::cout << platform::toUtf8(text);
 }
 
