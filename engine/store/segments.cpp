@@ -1,6 +1,7 @@
 #include "engine/store/segments.h"
 
 #include "engine/status.h"
+#include "engine/store/run_time_values.h"
 #include "platform/far_space.h"
 
 #include <algorithm>
@@ -174,9 +175,7 @@ Segments::Loaded *Segments::load(CallRecord &call, OpenBook &book, uint16_t numb
     if (read && stored->number == number && !arena.fault(imageStart + segment.length) &&
         arena.hasPrincipal()) {
         segment.classId = arena.classOf(Arena::principal);
-        arena.forEach([&](uint32_t record, uint16_t classId, uint32_t size) {
-            data::clearRunTimeValues(classId, {reinterpret_cast<uint8_t *>(image + record), size});
-        });
+        clearRunTimeValues(image);
         return loaded;
     }
     if (read) call.status = status::damaged;

@@ -1,5 +1,6 @@
 #include "engine/store/store.h"
 
+#include "data/records.h"
 #include "engine/call_record.h"
 #include "engine/status.h"
 #include "engine/store/examine.h"
@@ -312,6 +313,35 @@ TEST_F(StoreTest, WhatHasNotChangedIsNotWritten) {
     const auto segment =
         std::find_if(segments.begin(), segments.end(), [&](auto &s) { return s.number == ref.segment; });
     EXPECT_EQ(written, segment->length + 3u * 278);
+}
+
+TEST_F(StoreTest, WordsOfAnotherRunAreClearedWhenABookIsRead) {
+    StoreFile file = newStoreFile(call, currentBookType);
+    const ObjRef page = OBJNEWSEG(call, file, data::Page::classId, sizeof(data::Page));
+    uint16_t place = 0;
+    const auto setAndExpect = [&](bool set, uint16_t expected) {
+        const Locked<data::Page> record(call, file, page);
+        if (set) {
+            const auto graphics = OBJNEWNEAR(call, record.get(), sizeof(data::ButtonGraphics));
+            place = OBJNEWNEAR(call, record.get(), sizeof(data::Button), data::Button::classId).offset;
+            nearRecord(record.get(), Near<data::Button>(place))->graphics.offset = graphics.offset;
+        }
+        data::Button *const button = nearRecord(record.get(), Near<data::Button>(place));
+        data::ButtonGraphics *const graphics = nearRecord(record.get(), button->graphics);
+        if (set) graphics->checked.realized = graphics->checked.width = 77;
+        EXPECT_EQ(graphics->checked.realized, expected);
+        EXPECT_EQ(graphics->checked.width, 77);
+    };
+    setAndExpect(true, 77);
+    ASSERT_TRUE(OBJFILECOPY(call, file, "C:\\BOOK.QVN", true, currentBookType));
+    // What has left memory and comes back from the work file is still of this run.
+    setStoreLimits({0, 0});
+    for (int i = 0; i < 20; ++i) OBJNEWSEG(call, file, 1000, 10);
+    EXPECT_GT(storeCounters().spilled, 0u);
+    setAndExpect(false, 77);
+    OBJFILECLOSE(call, file, true);
+    file = OBJFILEOPEN(call, currentBookType, "C:\\BOOK.QVN");
+    setAndExpect(false, 0);
 }
 
 TEST_F(StoreTest, ABookBehindAProgramIsABook) {
