@@ -51,40 +51,30 @@ Value newTextOf(CallRecord &call, int64_t number) {
 
 // ---- Numbers into the numeric types ----
 
+// A real that is whole, and fits, counts as an integer.
+Number numberOf(double real) {
+    const auto whole = real >= INT32_MIN && real <= INT32_MAX ? static_cast<int32_t>(real) : 0;
+    return whole == real ? Number{true, whole} : Number{false, 0, real};
+}
+
 // A number as the wanted type takes it; nothing when it is out of range. Records nothing.
 std::optional<Number> fitNumber(CallRecord &call, TypeCode wanted, Number number) {
-    const bool wantsReal = wanted == valueType::double_ || wanted == constraintType::float_;
-    if (wantsReal) return Number{false, 0, number.isInteger ? number.integer : number.real};
-    const TryOnly attempt(call);
-    if (wanted == constraintType::number) {
-        if (!number.isInteger && std::floor(number.real) == number.real)
-            if (const std::optional<int32_t> whole = VALUEROUND(call, number.real))
-                return Number{true, *whole};
-        return number;
-    }
-    double whole = number.integer;
-    if (!number.isInteger) {
-        const std::optional<int32_t> rounded = VALUEROUND(call, number.real);
-        if (rounded) {
-            whole = *rounded;
-        } else {
-            const std::optional<uint32_t> large = roundUnsigned(call, number.real);
-            if (!large) return std::nullopt;
-            whole = *large;
-        }
-    }
+    if (wanted == valueType::double_ || wanted == constraintType::float_)
+        return Number{false, 0, number.isInteger ? number.integer : number.real};
+    if (wanted == constraintType::number) return number;
+    const std::optional<double> whole =
+        number.isInteger ? std::optional<double>(number.integer) : roundedReal(call, number.real);
     const bool bounded = isConstraintType(wanted);
     const double low = bounded ? static_cast<double>(constraint(wanted).low) : INT32_MIN;
     const double high = bounded ? static_cast<double>(constraint(wanted).high) : INT32_MAX;
-    if (whole < low || whole > high) return std::nullopt;
-    if (whole > INT32_MAX) return Number{false, 0, whole};
-    return Number{true, static_cast<int32_t>(whole)};
+    if (!whole || !(*whole >= low && *whole <= high)) return std::nullopt;
+    return numberOf(*whole);
 }
 
 std::optional<Number> numberOf(CallRecord &call, Value value) {
     if (value.type() == valueType::integer) return Number{true, value.integer()};
     if (value.type() == valueType::longInteger) return Number{true, datumOf<int32_t>(call, value)};
-    if (value.isNumber()) return Number{false, 0, realOf(call, value)};
+    if (value.isNumber()) return numberOf(realOf(call, value));
     if (value.type() == valueType::propertyEnumeration) return numberOf(call, PROPENUMTOINTEGER(call, value));
     return std::nullopt;
 }
@@ -339,7 +329,7 @@ bool VALUEASC(CallRecord &call, TypeCode wanted, Native &result, Value value) {
         if (!number && value.isText() && isConstraintType(wanted)) {
             const std::optional<double> real = LPSTRTODOUBLE(call, textOf(call, value));
             if (!real) return false;
-            number = Number{false, 0, *real};
+            number = numberOf(*real);
         }
         if (number) {
             const std::optional<Number> fitting = fitNumber(call, wanted, *number);
@@ -489,6 +479,10 @@ bool appendText(CallRecord &call, std::string &text, Value value) {
 Value VALUETOSTRING(CallRecord &call, Value value) {
     if (value.isText() || value.isNull()) return value;
     if (value.type() == valueType::integer) return newTextOf(call, value.integer());
+    if (value.type() == valueType::double_ && std::isfinite(realOf(call, value))) {
+        RealText text;
+        return VALUENEWSTRING(call, writeReal(realOf(call, value), text));
+    }
     std::string text;
     if (!appendText(call, text, value)) return noValue;
     return text.empty() ? nullValue : VALUENEWSTRING(call, text);
@@ -659,6 +653,7 @@ Value releaseFrameKeeping(CallRecord &call, Value result) {
     result = VALUECOPY(call, below, result);
     HEAPRELEASEFRAME(heap);
     call.frame = below;
+    heap.protect(result); // whoever called the handler holds it from now on
     return result;
 }
 

@@ -51,9 +51,21 @@ void RaiseConversionError(CallRecord &call, TypeCode wanted, Value value);
 
 // ---- Inline ----
 
+// Whether a type takes a small integer as it is.
+inline bool takesInteger(TypeCode wanted, int32_t number) {
+    if ((wanted < constraintType::int_ || wanted > constraintType::plusLong) &&
+        wanted != constraintType::nonZeroWord)
+        return false;
+    const data::ConstraintType &type = data::constraintTypes[wanted - constraintType::number];
+    return number >= type.low && number <= type.high;
+}
+
 // Numbers convert among each other here: what was asked for as a word fits an int as well.
 template<class Form>
 std::optional<Form> VALUEASC(CallRecord &call, TypeCode wanted, Value value) {
+    if constexpr (std::is_integral_v<Form>)
+        if (value.type() == valueType::integer && takesInteger(wanted, value.integer()))
+            return static_cast<Form>(value.integer());
     Native native;
     if (!VALUEASC(call, wanted, native, value)) return std::nullopt;
     return std::visit(

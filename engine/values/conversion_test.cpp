@@ -424,7 +424,9 @@ TEST_F(ConversionTest, RealsReadBackFromTheirTexts) {
         const std::string text = textOfReal(number);
         const std::optional<double> back = LPSTRTODOUBLE(call, text);
         ASSERT_TRUE(back) << text;
-        ASSERT_NEAR(*back / number, 1, 1e-14) << text;
+        char exact[32];
+        snprintf(exact, sizeof exact, "%.14e", number);
+        ASSERT_EQ(*back, strtod(exact, nullptr)) << text;
         if (i % 2) {
             ASSERT_EQ(*back, number) << text;
         }

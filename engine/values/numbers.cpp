@@ -104,20 +104,13 @@ std::optional<double> valueOf(const Digits &digits) {
     return digits.negative ? -number : number;
 }
 
-// The nearest integer, which is still a double; nothing when a fraction is refused.
-std::optional<double> rounded(const CallRecord &call, double number) {
-    const double above = std::ceil(number);
-    if (call.integralOnly && above != number) return std::nullopt;
-    return above - number > 0.5 ? above - 1 : above;
-}
-
 template<class Integer>
 std::optional<Integer> roundInto(CallRecord &call, double number) {
     if (!std::isfinite(number)) {
         recordNoNumber(call, number);
         return std::nullopt;
     }
-    const std::optional<double> whole = rounded(call, number);
+    const std::optional<double> whole = roundedReal(call, number);
     if (!whole) return std::nullopt;
     if (*whole >= std::numeric_limits<Integer>::min() && *whole <= std::numeric_limits<Integer>::max())
         return static_cast<Integer>(*whole);
@@ -130,6 +123,12 @@ struct MathFault {
 };
 
 } // namespace
+
+std::optional<double> roundedReal(const CallRecord &call, double number) {
+    const double above = std::ceil(number);
+    if (call.integralOnly && above != number) return std::nullopt;
+    return above - number > 0.5 ? above - 1 : above;
+}
 
 double realInPlace(const CallRecord &call, Value number) {
     const std::byte *bytes = call.heap->space->resolve(addressInPlace(*call.heap, number), sizeof(double));
@@ -150,6 +149,13 @@ Value VALUENEWFROMDOUBLE(CallRecord &call, double number) {
 }
 
 std::optional<double> LPSTRTODOUBLE(CallRecord &call, std::string_view text, int base) {
+    // Most texts that are read as numbers hold nothing but a few digits.
+    if (!text.empty() && text.size() < 16 && (base == 0 || base == 10)) {
+        int64_t whole = 0;
+        size_t i = 0;
+        for (; i < text.size() && text[i] >= '0' && text[i] <= '9'; ++i) whole = whole * 10 + (text[i] - '0');
+        if (i == text.size()) return static_cast<double>(whole);
+    }
     if (const std::optional<Digits> digits = readDigits(call, text, base))
         if (const std::optional<double> number = valueOf(*digits)) return number;
     call.numberRefused = true;
@@ -214,38 +220,71 @@ std::optional<uint32_t> roundUnsigned(CallRecord &call, double number) {
     return roundInto<uint32_t>(call, number);
 }
 
-std::string textOfReal(double number) {
-    char text[32];
+std::string_view writeReal(double number, RealText &text) {
     if (number == 0) return "0";
-    // The shortest text that names the number is what 15 digits say without zeros behind them, unless it
-    // needs more digits.
-    auto end = std::to_chars(text, text + sizeof text, number, std::chars_format::scientific).ptr;
-    const auto digitsOf = [&] { return std::find(text, end, 'e') - text - (number < 0) - 1; };
-    if (digitsOf() > 15)
-        end = std::to_chars(text, text + sizeof text, number, std::chars_format::scientific, 14).ptr;
-
-    const char *at = text + (number < 0);
-    const char *letter = std::find(at, static_cast<const char *>(end), 'e');
-    std::string digits(1, at[0]);
-    if (at + 2 < letter) digits.append(at + 2, letter);
-    digits.erase(digits.find_last_not_of('0') + 1);
+    // The shortest digits that name the number are those that count. Beyond 15 they are rounded; where they
+    // stand half way, they do not tell which way, and the number itself has to be asked.
+    char scientific[32];
+    const char *end =
+        std::to_chars(scientific, scientific + sizeof scientific, number, std::chars_format::scientific).ptr;
+    const char *const first = scientific + (number < 0);
+    const char *letter = std::find(first, end, 'e');
+    const auto given = letter - first - (letter - first > 1); // without the point
+    const bool halfWay =
+        (given == 16 && letter[-1] == '5') || (given == 17 && letter[-2] == '5' && letter[-1] == '0');
+    if (halfWay) {
+        end = std::to_chars(scientific, scientific + sizeof scientific, number, std::chars_format::scientific,
+                            14)
+                  .ptr;
+        letter = std::find(first, end, 'e');
+    }
     int exponent = 0;
     std::from_chars(letter + 1 + (letter[1] == '+'), end, exponent);
 
-    std::string result = number < 0 ? "-" : "";
-    const auto count = static_cast<int>(digits.size());
-    if (exponent < -1 || exponent > 14) {
-        result += digits[0];
-        if (count > 1) result.append(1, '.').append(digits, 1);
-        const std::string size = std::to_string(std::abs(exponent));
-        return result + (exponent < 0 ? "e-" : "e+") + std::string(3 - size.size(), '0') + size;
+    constexpr int most = 15;
+    char digits[most + 1] = {'0'}; // and one in front, for what is carried over
+    int count = 0;
+    for (const char *at = first; at < letter && count < most; ++at)
+        if (*at != '.') digits[++count] = *at;
+    if (given > most && !halfWay && first[most + 1] >= '5') {
+        int last = count;
+        while (digits[last] == '9') digits[last--] = '0';
+        ++digits[last];
     }
-    if (exponent == -1) return result + "0." + digits;
-    if (count <= exponent + 1)
-        return result + digits + std::string(static_cast<size_t>(exponent + 1 - count), '0');
-    return result.append(digits, 0, static_cast<size_t>(exponent + 1))
-        .append(1, '.')
-        .append(digits, static_cast<size_t>(exponent + 1));
+    const char *from = digits + 1;
+    if (digits[0] == '1') {
+        from = digits;
+        ++exponent;
+    }
+    while (count > 1 && from[count - 1] == '0') --count;
+
+    char *to = text.data();
+    const auto put = [&to](const char *some, int length) { to = std::copy_n(some, std::max(length, 0), to); };
+    if (number < 0) *to++ = '-';
+    if (exponent < -1 || exponent >= most) {
+        put(from, 1);
+        if (count > 1) *to++ = '.';
+        put(from + 1, count - 1);
+        *to++ = 'e';
+        *to++ = exponent < 0 ? '-' : '+';
+        for (int size = std::abs(exponent), unit = 100; unit; unit /= 10)
+            *to++ = static_cast<char>('0' + size / unit % 10);
+    } else if (exponent == -1) {
+        put("0.", 2);
+        put(from, count);
+    } else {
+        const int whole = exponent + 1;
+        put(from, std::min(whole, count));
+        put("000000000000000", whole - count);
+        if (count > whole) *to++ = '.';
+        put(from + whole, count - whole);
+    }
+    return {text.data(), static_cast<size_t>(to - text.data())};
+}
+
+std::string textOfReal(double number) {
+    RealText text;
+    return std::string(writeReal(number, text));
 }
 
 bool MATHERRFLOAT() {

@@ -5,6 +5,7 @@
 #include "engine/call_record.h"
 #include "engine/values/script_heap.h"
 
+#include <array>
 #include <cstring>
 #include <optional>
 #include <string>
@@ -38,6 +39,8 @@ std::optional<uint32_t> roundUnsigned(CallRecord &call, double number);
 // A finite number with up to 15 significant digits, in the way scripts show reals: 0.1, 1.5, 2, 5e-002,
 // 1e+015.
 std::string textOfReal(double number);
+using RealText = std::array<char, 24>;
+std::string_view writeReal(double number, RealText &text); // the same without a string of its own
 
 // What calculations have done since the last call: true when one of them had no proper result, which
 // MATHERROR then records.

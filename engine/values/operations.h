@@ -31,6 +31,9 @@ bool appendList(CallRecord &call, std::string &text, Value list);
 // Records the error of a calculation that had no proper result: an infinite number, or none at all.
 void recordNoNumber(CallRecord &call, double number);
 
+// The nearest integer, halves up, as a double; nothing when a fraction is refused.
+std::optional<double> roundedReal(const CallRecord &call, double number);
+
 // Values from texts. They record the error of their type.
 Value keywordFromText(CallRecord &call, TypeCode type, Value text);
 Value nameFromText(CallRecord &call, Value text);

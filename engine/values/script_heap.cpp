@@ -100,7 +100,7 @@ void openArea(ScriptHeap &heap, uint16_t frame, Area area) {
     }
     if (heap.protectedFrom) {
         if (heap.protectedFrom != heap.area.top)
-            heap.protectedRanges.push_back({heap.protectedFrom, heap.area.top, frame});
+            heap.protectedRanges.add({heap.protectedFrom, heap.area.top, frame});
         heap.protectedFrom = area.top;
     }
     heap.area = area;
@@ -382,11 +382,11 @@ void *ScriptHeap::allocateElsewhere(uint16_t frame, size_t size, TypeCode tag) {
         return nullptr;
     }
     if (protectedFrom && frame != running) {
-        if (!protectedRanges.empty() && protectedRanges.back().end == at &&
-            protectedRanges.back().frame == frame)
-            protectedRanges.back().end = at + whole;
+        const std::span<Range> ranges = protectedRanges.list();
+        if (!ranges.empty() && ranges.back().end == at && ranges.back().frame == frame)
+            ranges.back().end = at + whole;
         else
-            protectedRanges.push_back({at, at + whole, frame});
+            protectedRanges.add({at, at + whole, frame});
     }
     return makeBlock(at, frame, size, tag);
 }
@@ -452,8 +452,14 @@ void ScriptHeap::forgetManyBlocks(size_t first, size_t last) {
 }
 
 void ScriptHeap::suspendProtection() {
-    if (protectedFrom != area.top) protectedRanges.push_back({protectedFrom, area.top, newest});
+    if (protectedFrom != area.top) protectedRanges.add({protectedFrom, area.top, newest});
     protectedFrom = nullptr;
+}
+
+void ScriptHeap::protect(Value value) {
+    if (!protectedFrom || !HeapCheckValue(*this, value)) return;
+    std::byte *block = base + value.payload();
+    protectedRanges.add({block - unit, block, headerOf(block).frame});
 }
 
 void ScriptHeap::releaseHoldings(uint16_t frame) {
@@ -486,8 +492,9 @@ Value VALUEFROMCDBVALUE(CallRecord &call, Value reference) {
     const auto known = own.known.find(reference.word);
     if (known != own.known.end()) {
         std::byte *block = heap.base + known->second;
-        if (heap.protectedFrom) heap.protectedRanges.push_back({block - ScriptHeap::unit, block, call.frame});
-        return HEAPPOINTERTOVALUE(heap, block);
+        const Value value = HEAPPOINTERTOVALUE(heap, block);
+        heap.protect(value);
+        return value;
     }
     const auto type = static_cast<TypeCode>(static_cast<uint16_t>(reference.type()) - 6);
     void *block = newBlock(call, sizeof(ReferenceDatum), type);
@@ -542,7 +549,7 @@ void HEAPSWEEPFRAME(ScriptHeap &heap, uint16_t frame) {
     Holdings &own = holdingsOf(heap, frame);
 
     openArea(heap, frame, {heap.base, heap.base}); // turns what is protected into ranges
-    for (const ScriptHeap::Range &range : heap.protectedRanges)
+    for (const ScriptHeap::Range &range : heap.protectedRanges.list())
         if (range.frame == frame)
             forEachBit(heap.starts, heap.unitOf(range.begin), heap.unitOf(range.end), [&](size_t place) {
                 std::byte *block = heap.base + (place + 1) * ScriptHeap::unit;

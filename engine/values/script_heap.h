@@ -98,7 +98,7 @@ private:
     ScriptHeap &heap_;
     uint16_t frame_;
     bool inner_;
-    size_t ranges_;
+    uint32_t ranges_;
 };
 
 // Marks, for the sweep of one frame, a value with all that it holds. What lies in other frames is ignored.

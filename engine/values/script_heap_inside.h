@@ -13,6 +13,7 @@
 #include "platform/poison.h"
 
 #include <new>
+#include <span>
 #include <vector>
 
 namespace engine {
@@ -44,13 +45,28 @@ public:
         std::byte *start;         // where it began in the area of the frame below
         Area area;                // while newer frames run: what was open when it stopped,
         std::byte *protectedFrom; // and what was protected
-        size_t ranges;            // how many protected ranges are older than the frame
+        uint32_t ranges;          // how many protected ranges are older than the frame
         bool holdsMore;           // than the bytes from its start on
     };
 
+    // Room whose blocks survive the sweeps of a frame. Forgetting the youngest costs nothing.
     struct Range {
         std::byte *begin, *end;
         uint16_t frame;
+    };
+    class Ranges {
+    public:
+        uint32_t count() const { return count_; }
+        void keep(uint32_t oldest) { count_ = oldest; }
+        void add(const Range &range) {
+            if (count_ == all_.size()) all_.emplace_back();
+            all_[count_++] = range;
+        }
+        std::span<Range> list() { return {all_.data(), count_}; }
+
+    private:
+        std::vector<Range> all_;
+        uint32_t count_ = 0;
     };
 
     static constexpr size_t wholeSize(size_t size) {
@@ -82,6 +98,7 @@ public:
     void *allocateElsewhere(uint16_t frame, size_t size, TypeCode tag);
     void forgetManyBlocks(size_t first, size_t last);
     void suspendProtection();
+    void protect(Value value); // for as long as the section of the running frame
     void releaseHoldings(uint16_t frame);
 
     Area area{};
@@ -91,7 +108,7 @@ public:
     uint16_t newest = 0;
     std::byte *protectedFrom = nullptr; // blocks of the running frame from here on survive; null: no section
     Frame *frames = nullptr;
-    std::vector<Range> protectedRanges; // what else survives
+    Ranges protectedRanges; // what else survives
     platform::FarAddress stack;
     platform::FarSpace *space = nullptr;
     unsigned copyDepth = 0; // how many lists and arrays are being copied inside each other
@@ -106,7 +123,7 @@ public:
 inline bool HEAPCREATEFRAME(ScriptHeap &heap, platform::FarAddress handler, CodeImage *code,
                             uint32_t activation) {
     if (heap.newest + 1 == mostFrames) return false;
-    const size_t ranges = heap.protectedRanges.size();
+    const uint32_t ranges = heap.protectedRanges.count();
     ScriptHeap::Frame &below = heap.frames[heap.newest];
     below.area = heap.area;
     below.protectedFrom = heap.protectedFrom;
@@ -130,7 +147,7 @@ inline void HEAPRELEASEFRAME(ScriptHeap &heap) {
     else if (heap.area.top != frame.start)
         heap.forgetBlocks(frame.start, heap.area.top);
     CodePointer::adopt(frame.code);
-    heap.protectedRanges.resize(frame.ranges);
+    heap.protectedRanges.keep(frame.ranges);
     heap.area = below.area;
     heap.protectedFrom = below.protectedFrom;
     heap.running = --heap.newest ? heap.newest : ScriptHeap::noFrame;
@@ -179,14 +196,14 @@ inline uint16_t HEAPVALUETOFRAME(const ScriptHeap &heap, Value value) {
 
 inline ProtectedSection::ProtectedSection(ScriptHeap &heap)
     : heap_(heap), frame_(heap.newest), inner_(heap.protectedFrom != nullptr),
-      ranges_(heap.protectedRanges.size()) {
+      ranges_(heap.protectedRanges.count()) {
     if (!inner_) heap.protectedFrom = heap.area.top;
 }
 inline ProtectedSection::~ProtectedSection() {
     // The end of a run may already have released the frame, and the section with it.
     if (inner_ || heap_.newest != frame_) return;
     heap_.protectedFrom = nullptr;
-    heap_.protectedRanges.resize(ranges_);
+    heap_.protectedRanges.keep(ranges_);
 }
 
 } // namespace engine

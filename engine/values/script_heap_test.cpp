@@ -106,7 +106,7 @@ TEST_F(ValuesTest, AFrameCostsTheSameHoweverMuchLiesInIt) {
 TEST_F(ValuesTest, AProtectedSectionKeepsWhatNoVariableReachesYet) {
     enterFrame();
     const Value lost = text("made before");
-    Value kept, global, inner;
+    Value kept, global, inner, answer;
     {
         const ProtectedSection section(*call.heap);
         kept = text("made in the section");
@@ -120,6 +120,11 @@ TEST_F(ValuesTest, AProtectedSectionKeepsWhatNoVariableReachesYet) {
         HEAPSWEEPFRAME(*call.heap, call.frame);
         EXPECT_FALSE(HeapCheckValue(*call.heap, temporary));
         leaveFrame();
+        enterFrame(); // another one answers a list
+        answer = VALUENEWSTACK(call);
+        STACKPUSH(call, answer, text("answered,by,a,handler"));
+        answer = releaseFrameKeeping(call, answer);
+        variables.pop_back();
         for (int i = 0; i < 100'000; ++i) text("this fills the frame, so that it is collected");
         HEAPSWEEPFRAME(*call.heap, 0);
     }
@@ -127,6 +132,7 @@ TEST_F(ValuesTest, AProtectedSectionKeepsWhatNoVariableReachesYet) {
     EXPECT_EQ(textOf(call, kept), "made in the section");
     EXPECT_EQ(textOf(call, inner), "made by a call inside the call");
     EXPECT_EQ(textOf(call, global), "for everybody");
+    EXPECT_EQ(shown(answer), "answered,by,a,handler");
     collect();
     EXPECT_FALSE(HeapCheckValue(*call.heap, kept));
 }
