@@ -6,7 +6,9 @@
 namespace compiler {
 
 Parser::Parser(const std::string &text, int textKind, HandlerSink &sink)
-    : scanner(text, states), classifier(scanner, states, textKind), builder(text, textKind, scanner, sink) {}
+    : scanner(text, states), classifier(scanner, states, textKind), builder(text, textKind, scanner, sink) {
+    if (text.size() > MAX_TEXT_LENGTH) fail(Error::TOO_LARGE, Span{MAX_TEXT_LENGTH, 0});
+}
 
 void Parser::parse() {
     if (isTraced)

@@ -11,8 +11,8 @@ namespace compiler {
 
 class Parser {
 public:
-    // The text must stay until parse() has returned. textKind is COMPILE_SCRIPT, COMPILE_STATEMENTS or
-    // COMPILE_EXPRESSION.
+    // Fails when the text is too long. It must stay until parse() has returned. textKind is COMPILE_SCRIPT,
+    // COMPILE_STATEMENTS or COMPILE_EXPRESSION.
     Parser(const std::string &text, int textKind, HandlerSink &sink);
 
     void parse();

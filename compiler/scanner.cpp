@@ -46,12 +46,10 @@ Scanner::Scanner(const std::string &text, const StateStack &states)
 
 void Scanner::next(ScannerToken &token) {
     if (forced) forced = forced == 1 ? 2 : 0;
-    if (waitingCount) {
+    if (waitingCount)
         token = waiting[--waitingCount];
-        return;
-    }
-    scan(token);
-    if (token.end > MAX_TEXT_LENGTH) fail(Error::TOO_LARGE, token.span());
+    else
+        scan(token);
 }
 
 ScannerToken Scanner::readAhead() {

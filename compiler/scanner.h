@@ -36,7 +36,7 @@ struct ScannerToken {
 
 class Scanner {
 public:
-    // The text must end with its string's NUL and stay where it is.
+    // The text must have at most MAX_TEXT_LENGTH characters and stay where it is.
     Scanner(const std::string &text, const StateStack &states);
 
     void next(ScannerToken &token);

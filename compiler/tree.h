@@ -10,9 +10,8 @@
 // walks a BinaryExpr goes down `inner` in a loop, and up again by `outer`:
 //
 //     BinaryExpr *level = &top;
-//     while (level->inner) level = level->inner;      // what must happen before the operands, outermost
-//     first for (;; level = level->outer) {                 // then each operator, innermost first; `inner`
-//     is done
+//     while (level->inner) level = level->inner; // what comes before the operands, outermost first
+//     for (;; level = level->outer) {            // then each operator; its `inner` is done
 //         ...
 //         if (level == &top) break;
 //     }
@@ -210,7 +209,7 @@ struct BinaryExpr : ExpressionNode {
     ExpressionNode *first =
         nullptr; // operands in the order in which they are computed; `first->next` is `second`
     ExpressionNode *second = nullptr;
-    BinaryExpr *inner = nullptr; // the side that was written on the left, when it is an operator too
+    BinaryExpr *inner = nullptr; // the side written on the left, when it is an operator without chunks
     BinaryExpr *outer = nullptr; // the operator whose `inner` this is
     ComparisonMode mode = ComparisonMode::NONE;
     bool isExchanged = false; // written the other way round

@@ -124,8 +124,10 @@ void TreeBuilder::binary() {
     operation->first = expression(0);
     operation->second = expression(1);
     operation->mode = ComparisonMode(number(2));
-    operation->inner = as<BinaryExpr>(operation->first);
-    if (operation->inner) operation->inner->outer = operation;
+    if (auto *inner = as<BinaryExpr>(operation->first); inner && !inner->chunks) {
+        operation->inner = inner;
+        inner->outer = operation;
+    }
     if (production->token == Token()) operation->token = Token(right[1].number); // a comparison sign
     if (operation->token == Token::TOK_OPGRT || operation->token == Token::TOK_OPGRTEQ) {
         operation->token = operation->token == Token::TOK_OPGRT ? Token::TOK_OPLSS : Token::TOK_OPLSSEQ;

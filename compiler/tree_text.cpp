@@ -336,7 +336,7 @@ private:
 
     void printChain(const BinaryExpr &top) {
         const BinaryExpr *level = &top;
-        while (level->inner && !level->inner->chunks) level = level->inner;
+        while (level->inner) level = level->inner;
         print(level->isExchanged ? level->second : level->first);
         for (;; level = level->outer) {
             const Token sign = !level->isExchanged                ? level->token
