@@ -6,18 +6,17 @@
 #include "engine/store/compaction.h"
 #include "engine/store/store_data.h"
 
-#include <cstring>
+#include <optional>
 
 namespace engine {
 namespace {
 
 class BookWriter {
 public:
-    BookWriter(CallRecord &call, OpenBook &source, ServedFile &target, uint32_t base)
-        : call_(call), source_(source), target_(target), packing_(source, false), position_(base) {}
+    BookWriter(CallRecord &call, OpenBook &source, Packing &packing, ServedFile &target, uint32_t base)
+        : call_(call), source_(source), packing_(packing), target_(target), position_(base) {}
 
     bool write(uint32_t type) {
-        if (packing_.refused()) return fail(call_, status::noMemory);
         data::BookHeader header = headerOf(source_);
         const uint64_t base = position_;
         position_ += sizeof header;
@@ -41,7 +40,6 @@ public:
     }
 
     bool packed() const { return packed_; }
-    Packing &packing() { return packing_; }
 
 private:
     bool reserve(uint32_t size, uint32_t &position) {
@@ -104,8 +102,8 @@ private:
 
     CallRecord &call_;
     OpenBook &source_;
+    Packing &packing_;
     ServedFile &target_;
-    Packing packing_;
     uint64_t position_;
     std::vector<std::byte> buffer_;
     bool packed_ = false;
@@ -122,17 +120,20 @@ std::string unusedNameBeside(const std::string &target) {
 
 bool writeNew(CallRecord &call, OpenBook &source, ServedFile &file, uint32_t type,
               std::span<const std::byte> program) {
+    std::optional<Packing> packing(std::in_place, source, false);
+    if (packing->refused()) return fail(call, status::noMemory);
     if (!file.write(call, 0, program.data(), program.size())) return false;
-    BookWriter writer(call, source, file, static_cast<uint32_t>(program.size()));
+    BookWriter writer(call, source, *packing, file, static_cast<uint32_t>(program.size()));
     if (!writer.write(type)) return false;
     file.close();
     if (!writer.packed()) return true;
+
     // Records have got other places: what refers to them is mended in the new book.
     OpenBook *const written = openBook(call, type, file.path());
     if (!written) return false;
-    const bool mended = writer.packing().mendReferences(call, *written);
-    const uint8_t status = call.status;
-    if (closeBook(call, *written, !mended)) return mended || fail(call, status);
+    const bool mended = packing->mendReferences(call, *written);
+    packing.reset();
+    if (mended && closeBook(call, *written, false)) return true;
     CallRecord ignored;
     closeBook(ignored, *written, true);
     return false;

@@ -199,9 +199,9 @@ class Compactor {
 public:
     virtual ~Compactor() = default;
 
-    // Around the packing for one save or copy. In place, what the engine itself holds to packed records must
-    // follow them; a copy leaves the open book as it is. `begin` may refuse: the save then fails with
-    // status 13.
+    // Around the packing for one save or copy; `begin` forgets what was moved before. In place, what the
+    // engine itself holds to packed records must follow them; a copy leaves the open book as it is. `begin`
+    // may refuse: the save then fails with status 13.
     virtual bool begin(StoreFile /*file*/, bool /*inPlace*/) { return true; }
     virtual void end() {}
 
