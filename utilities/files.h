@@ -1,0 +1,23 @@
+// Finding files, and asking the user for one.
+#pragma once
+
+#include "platform/handles.h"
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+namespace utilities {
+
+// The full path of a file. A name with a path is taken as it is; another one is looked for beside `beside`
+// when that is given, and where the system looks for files: the current directory, its own, and the path.
+// Empty: there is none. A library or program must not be looked for in this way without a directory of its
+// own.
+std::string FILEINWINPATH(std::string_view name, std::string_view beside = {});
+
+// Lets the user choose an existing file. Title, filter (pairs of texts between bars) and default extension
+// are numbers of texts. Empty: the user did not choose one.
+std::string COMMONOPENFILENAMEID(platform::Window owner, std::string_view proposed, uint16_t title,
+                                 uint16_t filter, uint16_t extension);
+
+} // namespace utilities
