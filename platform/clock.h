@@ -35,6 +35,11 @@ DateTime unpackDate(PackedDate date);
 DateTime fromHostTime(int64_t seconds);
 int64_t toHostTime(const DateTime &date);
 
+// A program that runs in a loop until some time has come would never see it on a manual clock. So that clock
+// moves by itself when GetTickCount is asked, or a queue is looked at in vain, over and over while no task
+// waits.
+void lookedInVain();
+
 // For tests and scenarios; the machine must be headless.
 void setDate(const DateTime &date);
 // Moves the clock on, from one time that a task waits for to the next, and lets the tasks run at each of

@@ -50,4 +50,7 @@ public:
     virtual void beep() = 0;
 };
 
+// Who serves the running machine; null when nobody does.
+Host *machineHost();
+
 } // namespace platform

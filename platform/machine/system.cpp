@@ -1,5 +1,6 @@
 #include "platform/system.h"
 
+#include "platform/dialogs.h"
 #include "platform/machine.h"
 #include "platform/text.h"
 
@@ -50,6 +51,7 @@ const std::vector<std::string> &machineLog() {
 
 void FatalAppExit(std::string_view text) {
     OutputDebugString(text);
+    if (!machine().options().headless) MessageBox({}, text, "Quorvane", MB_ICONSTOP | MB_SYSTEMMODAL);
     endTask(1);
 }
 

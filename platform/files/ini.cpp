@@ -1,10 +1,10 @@
 #include "platform/ini.h"
 
-#include "platform/file_system.h"
 #include "platform/files.h"
-#include "platform/locale.h"
+#include "platform/files/file_system.h"
+#include "platform/files/locale.h"
 #include "platform/machine.h"
-#include "platform/machine_inside.h"
+#include "platform/machine/machine_inside.h"
 #include "platform/text.h"
 
 #include <algorithm>

@@ -1,10 +1,10 @@
 #include "platform/modules.h"
 
-#include "platform/file_system.h"
+#include "platform/files/file_system.h"
 #include "platform/handle_table.h"
-#include "platform/host_programs.h"
 #include "platform/ini.h"
-#include "platform/machine_inside.h"
+#include "platform/machine/host_programs.h"
+#include "platform/machine/machine_inside.h"
 #include "platform/memory.h"
 #include "platform/system.h"
 #include "platform/tasks.h"

@@ -2,7 +2,7 @@
 
 #include "platform/clock.h"
 #include "platform/host.h"
-#include "platform/machine_inside.h"
+#include "platform/machine/machine_inside.h"
 #include "platform/modules.h"
 
 #include <atomic>
@@ -96,6 +96,10 @@ TaskHere::~TaskHere() {
     const auto record = inside.finish(*currentRecord);
     inside.testing = nullptr;
     currentRecord = before_;
+}
+
+Host *machineHost() {
+    return Machine::Inside::here().host;
 }
 
 Machine &machine() {

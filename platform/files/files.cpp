@@ -1,9 +1,9 @@
 #include "platform/files.h"
 
-#include "platform/file_system.h"
+#include "platform/files/file_system.h"
 #include "platform/handle_table.h"
 #include "platform/machine.h"
-#include "platform/machine_inside.h"
+#include "platform/machine/machine_inside.h"
 #include "platform/modules.h"
 
 #include <algorithm>

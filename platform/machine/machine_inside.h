@@ -3,9 +3,9 @@
 #pragma once
 
 #include "platform/far_space.h"
-#include "platform/gate.h"
 #include "platform/handle_table.h"
 #include "platform/machine.h"
+#include "platform/machine/gate.h"
 
 #include <deque>
 #include <exception>
@@ -58,15 +58,10 @@ struct MachineClock {
     uint64_t ticks = 0;     // manual
     int64_t dateAtZero = 0; // manual: milliseconds since 1970 at tick 0
     uint64_t begin = 0;     // host: its own milliseconds at tick 0
-    unsigned looks = 0;
+    unsigned looks = 0;     // manual: in vain, since a task last waited
 
     uint64_t now() const { return manual ? ticks : hostNow() - begin; }
     static uint64_t hostNow();
-    // A program that runs in a loop until some time has come would never see it on a manual clock. So the
-    // clock moves when it is looked at again and again while no task waits.
-    void look() {
-        if (manual && ++looks > 100) ++ticks;
-    }
 };
 
 struct Machine::Inside {

@@ -1,6 +1,6 @@
 #include "platform/clock.h"
 
-#include "platform/machine_inside.h"
+#include "platform/machine/machine_inside.h"
 
 #include <algorithm>
 #include <cassert>
@@ -33,9 +33,14 @@ uint64_t ticksNow() {
 }
 
 uint32_t GetTickCount() {
+    lookedInVain();
+    return static_cast<uint32_t>(ticksNow());
+}
+
+void lookedInVain() {
+    constexpr unsigned patience = 100;
     MachineClock &clock = Machine::Inside::here().clock;
-    clock.look();
-    return static_cast<uint32_t>(clock.now());
+    if (clock.manual && ++clock.looks > patience) ++clock.ticks;
 }
 
 DateTime fromHostTime(int64_t seconds) {

@@ -1,4 +1,4 @@
-#include "platform/file_system.h"
+#include "platform/files/file_system.h"
 #include "platform/machine.h"
 #include "platform/text.h"
 

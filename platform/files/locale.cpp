@@ -1,4 +1,4 @@
-#include "platform/locale.h"
+#include "platform/files/locale.h"
 
 #include "platform/machine.h"
 #include "platform/text.h"

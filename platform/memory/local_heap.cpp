@@ -2,7 +2,8 @@
 // that writes past the end of its block cannot damage the heap.
 #include "platform/machine.h"
 #include "platform/memory.h"
-#include "platform/memory_inside.h"
+#include "platform/memory/memory_inside.h"
+#include "platform/poison.h"
 
 #include <algorithm>
 #include <cstring>
@@ -27,7 +28,7 @@ public:
 
     LocalHeap(FarAddress block, uint32_t first, uint32_t end) : block_(block), end_(end) {
         const uint32_t begin = std::max((first + 1) & ~1u, lowestHandle);
-        if (begin < end) free_[begin] = end - begin;
+        if (begin < end) give(begin, end - begin);
         growing_ = end == farSpace().size(block);
     }
 
@@ -77,9 +78,11 @@ private:
     void take(Free::iterator it, uint32_t size) {
         const auto [start, whole] = *it;
         free_.erase(it);
+        allowBytes(farSpace().pointer(block_ + start), size);
         if (whole > size) free_[start + size] = whole - size;
     }
     void give(uint32_t start, uint32_t size) {
+        forbidBytes(farSpace().pointer(block_ + start), size);
         auto next = free_.lower_bound(start);
         if (next != free_.end() && next->first == start + size) {
             size += next->second;

@@ -1,8 +1,9 @@
 #include "platform/memory.h"
 
+#include "platform/counters.h"
 #include "platform/handle_table.h"
 #include "platform/machine.h"
-#include "platform/memory_inside.h"
+#include "platform/memory/memory_inside.h"
 #include "platform/tasks.h"
 
 #include <algorithm>
@@ -66,6 +67,7 @@ void failAllocation(unsigned n) {
 
 Block GlobalAlloc(unsigned flags, uint64_t size) {
     if (allocationFails()) return Block();
+    ++counters().allocations;
     const FarAddress address = farSpace().allocate(SelectorKind::block, size);
     if (!address) return Block();
     Blocks &blocks = shared<Blocks>();
@@ -85,6 +87,7 @@ Block GlobalReAlloc(Block handle, uint64_t size, unsigned flags) {
         return handle;
     }
     if (allocationFails()) return Block();
+    ++counters().allocations;
     FarSpace &space = farSpace();
     if (space.resize(block->address, size)) return handle;
     const uint64_t old = space.size(block->address);

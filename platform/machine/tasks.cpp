@@ -1,7 +1,8 @@
 #include "platform/tasks.h"
 
+#include "platform/counters.h"
 #include "platform/host.h"
-#include "platform/machine_inside.h"
+#include "platform/machine/machine_inside.h"
 #include "platform/system.h"
 
 #include <algorithm>
@@ -99,6 +100,7 @@ void Machine::Inside::block(TaskRecord &me, std::optional<uint64_t> until) {
     me.until = until;
     TaskRecord &task = next();
     if (&task != &me) {
+        ++data.get<Counters>().handOvers;
         task.gate.open();
         me.gate.pass();
         take();
@@ -172,7 +174,6 @@ void wake(Task task) {
 bool Yield() {
     TaskRecord &me = *currentRecord;
     auto &inside = Machine::Inside::of(me.machine);
-    inside.clock.look();
     giveHostItsTurn();
     inside.wakeDue();
     if (!inside.ready.empty()) {

@@ -1,6 +1,6 @@
-#include "platform/host_programs.h"
+#include "platform/machine/host_programs.h"
 
-#include "platform/file_system.h"
+#include "platform/files/file_system.h"
 #include "platform/machine.h"
 #include "platform/text.h"
 
