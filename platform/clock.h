@@ -21,6 +21,7 @@ struct DateTime {
 uint64_t ticksNow();
 // The same as 32 bits that wrap around; callers subtract unsigned.
 uint32_t GetTickCount();
+uint32_t messageTime(); // the same, for whoever only notes the time and does not wait for it
 DateTime dateNow();
 
 // The form in which stored records and file searches hold a date: (year - 1980) x 512 + month x 32 + day, and

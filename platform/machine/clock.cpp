@@ -34,6 +34,10 @@ uint64_t ticksNow() {
 
 uint32_t GetTickCount() {
     lookedInVain();
+    return messageTime();
+}
+
+uint32_t messageTime() {
     return static_cast<uint32_t>(ticksNow());
 }
 

@@ -48,6 +48,17 @@ Machine::~Machine() {
     currentRecord = before;
 }
 
+// The host shows the screen at most once in 16 ms. Answers when it must do so again.
+std::optional<uint64_t> Machine::Inside::showChanges() {
+    unshown |= takeScreenChanges();
+    if (unshown.empty()) return std::nullopt;
+    const uint64_t now = clock.now(), next = lastShown + hostPeriod;
+    if (!clock.manual && now < next) return next;
+    lastShown = now;
+    host->show(screenSurface(), std::exchange(unshown, {}));
+    return std::nullopt;
+}
+
 int Machine::run(const std::string &program, const std::string &commandLine, int show, Host *host) {
     Inside &inside = *inside_;
     TaskRecord *const before = std::exchange(currentRecord, &inside.outside);
@@ -59,8 +70,10 @@ int Machine::run(const std::string &program, const std::string &commandLine, int
         // The baton is here because all tasks wait, or because the host's turn has come.
         if (host) {
             inside.lastHostTurn = MachineClock::hostNow();
-            if (!host->serve(inside.ready.empty() ? inside.nextDue() : inside.clock.now()))
-                inside.endAllTasks();
+            const std::optional<uint64_t> nextShow = inside.showChanges();
+            std::optional<uint64_t> until = inside.ready.empty() ? inside.nextDue() : inside.clock.now();
+            if (nextShow && (!until || *nextShow < *until)) until = nextShow;
+            if (!host->serve(until)) inside.endAllTasks();
         } else if (inside.nextDue() && (inside.clock.jumps || !inside.clock.manual)) {
             inside.idle();
         } else {

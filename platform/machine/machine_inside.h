@@ -2,6 +2,7 @@
 // clock.cpp. Only the thread that holds the baton touches any of it.
 #pragma once
 
+#include "platform/boxes.h"
 #include "platform/far_space.h"
 #include "platform/handle_table.h"
 #include "platform/machine.h"
@@ -23,6 +24,8 @@ struct SentWork {
     struct TaskRecord &sender;
     bool done = false, ran = false;
 };
+
+constexpr uint64_t hostPeriod = 16; // milliseconds between two turns of the host, and two pictures
 
 // A thread of the machine: a task, or, without a handle, the thread that made or runs the machine.
 struct TaskRecord {
@@ -83,8 +86,10 @@ struct Machine::Inside {
     TaskRecord *testing = nullptr;     // the thread of a TaskHere
     std::unique_ptr<TaskRecord> ended; // its thread is about to finish, and whoever runs next joins it
     Host *host = nullptr;
-    int exitCode = 0; // of the program that run() started
-    uint64_t lastHostTurn = 0;
+    int exitCode = 0;          // of the program that run() started
+    uint64_t lastHostTurn = 0; // host time
+    uint64_t lastShown = 0;
+    Boxes unshown;
     uint64_t turns = 1; // of message loops: whenever a task looks for something new
 
     TaskRecord &enter(std::unique_ptr<TaskRecord> record);
@@ -94,8 +99,9 @@ struct Machine::Inside {
 
     void queue(TaskRecord &task, bool first);
     void block(TaskRecord &me, std::optional<uint64_t> until);
-    void runOthers();                        // until all of them wait
-    void idle();                             // all tasks wait, and only time can bring something
+    void runOthers(); // until all of them wait
+    void idle();      // all tasks wait, and only time can bring something
+    std::optional<uint64_t> showChanges();
     std::optional<uint64_t> nextDue() const; // the first time that a waiting task waits for
     void wakeDue();
     TaskRecord &next(); // who gets the baton now

@@ -345,7 +345,7 @@ void giveHostItsTurn() {
     TaskRecord &me = *currentRecord;
     auto &inside = Machine::Inside::of(me.machine);
     if (!inside.host || &me == &inside.outside) return;
-    if (inside.clock.hostNow() - inside.lastHostTurn < 16) return;
+    if (inside.clock.hostNow() - inside.lastHostTurn < hostPeriod) return;
     inside.queue(me, true);
     inside.outside.gate.open();
     me.gate.pass();

@@ -5,7 +5,6 @@
 #include "platform/host.h"
 #include "platform/images.h"
 #include "platform/input.h"
-#include "platform/machine_inside.h"
 #include "platform/metrics.h"
 #include "platform/tasks.h"
 #include "platform/windows/screen.h"
@@ -53,10 +52,6 @@ struct Input {
 
 Input &input() {
     return shared<Input>();
-}
-
-Host *host() {
-    return Machine::Inside::here().host;
 }
 
 bool isMouse(Kind kind) {
@@ -149,7 +144,7 @@ void drop(uint64_t number) {
 
 void append(const InputEvent &event) {
     Input &all = input();
-    Waiting waiting{event, GetTickCount(), ++all.lastNumber};
+    Waiting waiting{event, messageTime(), ++all.lastNumber};
     waiting.wasDown = isKey(event.kind) && all.now[event.key & 0xFF].down;
     noteKeys(all.now, event);
     waiting.alt = all.now[VK_MENU].down;
@@ -352,7 +347,7 @@ Point GetCursorPos() {
 void SetCursorPos(Point screen) {
     const Rect &room = tree().screen.rect;
     const Point inside{std::clamp(screen.x, 0, room.right - 1), std::clamp(screen.y, 0, room.bottom - 1)};
-    if (Host *shown = host()) shown->movePointer(inside);
+    if (Host *shown = machineHost()) shown->movePointer(inside);
     takeInput({Kind::move, inside});
 }
 
@@ -360,14 +355,14 @@ Cursor SetCursor(Cursor cursor) {
     Input &all = input();
     const Cursor old = std::exchange(all.cursor, cursor);
     if (old != cursor)
-        if (Host *shown = host()) shown->setCursor(shownCursor());
+        if (Host *shown = machineHost()) shown->setCursor(shownCursor());
     return old;
 }
 
 int ShowCursor(bool show) {
     Input &all = input();
     all.cursorCounter += show ? 1 : -1;
-    if (Host *shown = host()) shown->setCursor(shownCursor());
+    if (Host *shown = machineHost()) shown->setCursor(shownCursor());
     return all.cursorCounter;
 }
 
@@ -381,7 +376,7 @@ bool DestroyCursor(Cursor cursor) {
 
 void MessageBeep(unsigned) {
     ++counters().beeps;
-    if (Host *shown = host()) shown->beep();
+    if (Host *shown = machineHost()) shown->beep();
 }
 
 } // namespace platform

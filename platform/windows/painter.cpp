@@ -144,7 +144,7 @@ std::optional<Message> nextPainting(MessageQueue &queue, const MessageFilter &fi
     // Damage stays until it has been painted, and a filter may have passed some over.
     if (window || filter.window) queue.damaged = true;
     if (!window) return std::nullopt;
-    return Message{window, WM_PAINT, 0, 0, GetTickCount(), GetCursorPos()};
+    return Message{window, WM_PAINT, 0, 0, messageTime(), GetCursorPos()};
 }
 
 void refreshContexts() {

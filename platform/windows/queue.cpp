@@ -36,7 +36,7 @@ bool look(MessageQueue &queue, Message &message, const MessageFilter &filter, bo
         return true;
     }
     if (queue.exitCode && (waiting || filter.takes(WM_QUIT))) {
-        message = Message{{}, WM_QUIT, *queue.exitCode, 0, GetTickCount(), GetCursorPos()};
+        message = Message{{}, WM_QUIT, *queue.exitCode, 0, messageTime(), GetCursorPos()};
         if (remove) queue.exitCode.reset();
         return true;
     }
@@ -147,7 +147,9 @@ bool GetMessage(Message &message, Window window, unsigned first, unsigned last) 
 
 bool PeekMessage(Message &message, Window window, unsigned first, unsigned last, unsigned how) {
     if (!(how & PM_NOYIELD)) Yield();
-    return lookAndNote(ownQueue(), message, {window, first, last}, how & PM_REMOVE, false);
+    const bool found = lookAndNote(ownQueue(), message, {window, first, last}, how & PM_REMOVE, false);
+    if (!found) lookedInVain();
+    return found;
 }
 
 void WaitMessage() {
@@ -165,7 +167,7 @@ bool PostMessage(Window window, unsigned message, WParam wParam, LParam lParam) 
     const WindowRecord *record = findWindow(window);
     MessageQueue *queue = record ? queueOf(record->task) : nullptr;
     if (!queue || queue->posted.size() >= queues().limit) return false;
-    queue->posted.push_back({window, message, wParam, lParam, GetTickCount(), GetCursorPos()});
+    queue->posted.push_back({window, message, wParam, lParam, messageTime(), GetCursorPos()});
     queue->notify();
     return true;
 }

@@ -4,6 +4,7 @@
 #include "platform/frames/look.h"
 #include "platform/host.h"
 #include "platform/machine.h"
+#include "platform/tasks.h"
 #include "platform/windows/caret.h"
 #include "platform/windows/painter.h"
 #include "platform/windows/tree.h"
@@ -27,6 +28,7 @@ void prepareScreen() {
     screen.afterDrawing = [](const Rect &touched) {
         noteScreenChange(touched);
         putCaretBack();
+        giveHostItsTurn();
     };
     paintBackground(Boxes(screen.box()));
 }

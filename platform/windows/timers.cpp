@@ -95,7 +95,7 @@ void callTimer(const Message &message) {
     });
     if (timer == timers.end()) return;
     const TimerProcedure procedure = timer->second.procedure; // it may kill its own timer
-    procedure(message.window, WM_TIMER, static_cast<unsigned>(message.wParam), GetTickCount());
+    procedure(message.window, WM_TIMER, static_cast<unsigned>(message.wParam), messageTime());
 }
 
 } // namespace platform

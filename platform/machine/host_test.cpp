@@ -1,0 +1,64 @@
+#include "platform/host.h"
+
+#include "platform/machine.h"
+#include "platform/messages.h"
+#include "platform/modules.h"
+#include "platform/windows.h"
+
+#include <gtest/gtest.h>
+
+namespace platform {
+namespace {
+
+LResult procedure(Window window, unsigned message, WParam wParam, LParam lParam) {
+    if (message == WM_KEYDOWN) PostQuitMessage(static_cast<int>(wParam));
+    return DefWindowProc(window, message, wParam, lParam);
+}
+
+const ModuleRegistration program{
+    {.name = "SHOWN", .fileName = "SHOWN.EXE", .main = [](const ProgramStart &start) {
+         WindowClass windowClass;
+         windowClass.procedure = procedure;
+         windowClass.module = start.instance;
+         windowClass.name = "shown";
+         RegisterClass(windowClass);
+         ShowWindow(CreateWindow("shown", "", WS_POPUP, 10, 20, 30, 40, {}, {}, start.instance, 0),
+                    start.show);
+         Message message;
+         while (GetMessage(message)) DispatchMessage(message);
+         return static_cast<int>(message.wParam);
+     }}};
+
+struct FakeHost : Host {
+    std::string log;
+    bool stays = true;
+
+    void show(const Surface &, const Boxes &changed) override {
+        EXPECT_TRUE(changed.touches({10, 20, 40, 60}));
+        log += "show ";
+    }
+    bool serve(std::optional<uint64_t> until) override {
+        EXPECT_FALSE(until) << "nothing is due";
+        log += "serve ";
+        takeInput({.kind = InputEvent::keyDown, .key = 65});
+        return stays;
+    }
+    void interrupt() override {}
+    void setCursor(Cursor) override {}
+    void movePointer(Point) override {}
+    void setTitle(const std::string &) override {}
+    void beep() override {}
+};
+
+TEST(Host, ServesWhenAllTasksWait) {
+    Machine machine;
+    FakeHost host;
+    EXPECT_EQ(machine.run("SHOWN", "", 1, &host), 65);
+    EXPECT_EQ(host.log, "show serve ");
+    host.stays = false; // the user's session ends
+    machine.run("SHOWN", "", 1, &host);
+    EXPECT_EQ(host.log, "show serve show serve ");
+}
+
+} // namespace
+} // namespace platform
