@@ -499,6 +499,7 @@ LResult Edit::handle(unsigned message, WParam wParam, LParam lParam) {
         return 0;
     case WM_LBUTTONUP:
     case WM_CANCELMODE:
+        if (tracking_ && message == WM_LBUTTONUP) track(lParam.point()); // the last move may not have come
         if (!std::exchange(tracking_, false)) break;
         KillTimer(window(), scrollTimer);
         if (GetCapture() == window()) ReleaseCapture();

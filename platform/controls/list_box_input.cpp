@@ -173,10 +173,11 @@ void ListBox::drag(Point point) {
 }
 
 void ListBox::release(Point point) {
+    const bool inside = PtInRect(GetClientRect(window()), point);
+    if (tracking_ || (combo_ && inside)) drag(point); // the last move may not have come
     if (!std::exchange(tracking_, false)) return;
     KillTimer(window(), scrollTimer);
     if (combo_) {
-        const bool inside = PtInRect(GetClientRect(window()), point);
         if (inside) tell(listChosen);
         return;
     }

@@ -68,6 +68,27 @@ int firstDefaultButton(Window window) {
     return 0;
 }
 
+// A dialog that is open, also when an exception leaves its procedure: what the caller keeps for it on the
+// stack is about to go then, so the dialog goes first.
+class OpenDialog {
+public:
+    explicit OpenDialog(Window window) : window_(window) {}
+    ~OpenDialog() {
+        if (restingOwner_) EnableWindow(restingOwner_, true); // first, so that it becomes active again
+        if (window_) DestroyWindow(window_);
+    }
+    OpenDialog(const OpenDialog &) = delete;
+    OpenDialog &operator=(const OpenDialog &) = delete;
+
+    void disable(Window owner) {
+        if (owner && !EnableWindow(owner, false)) restingOwner_ = owner;
+    }
+    Window release() { return std::exchange(window_, {}); }
+
+private:
+    Window window_, restingOwner_;
+};
+
 Window makeWindow(Module module, const DialogTemplate &dialog, Window owner, DialogProcedure procedure,
                   LParam value) {
     const Font font = makeDialogFont(dialog);
@@ -83,6 +104,7 @@ Window makeWindow(Module module, const DialogTemplate &dialog, Window owner, Dia
         DeleteObject(font);
         return {};
     }
+    OpenDialog open(window);
     DialogRecord &record = makeDialog(window);
     record.font = font;
     record.units = units;
@@ -101,11 +123,10 @@ Window makeWindow(Module module, const DialogTemplate &dialog, Window owner, Dia
     }
     const bool takesFocus = SendMessage(window, WM_INITDIALOG, first, value);
     if (!IsWindow(window)) return {};
-    if (DialogRecord *made = findDialog(window); takesFocus && made) {
-        made->focus = first;
-        if (SendMessage(first, WM_GETDLGCODE) & DLGC_HASSETSEL) SendMessage(first, EM_SETSEL, 0, pack(0, -1));
-    }
-    return window;
+    if (DialogRecord *made = findDialog(window)) made->focus = takesFocus ? first : GetFocus();
+    if (takesFocus && SendMessage(first, WM_GETDLGCODE) & DLGC_HASSETSEL)
+        SendMessage(first, EM_SETSEL, 0, pack(0, -1));
+    return open.release();
 }
 
 // Whose result is the real answer; else it only says whether the message was handled.
@@ -177,7 +198,8 @@ LResult defaultWork(Window dialog, DialogRecord &record, unsigned message, WPara
 // Runs a modal dialog until it is ended. Its owner cannot be used meanwhile.
 int64_t runDialog(Window dialog, Window owner) {
     while (GetWindowLong(owner, GWL_STYLE) & WS_CHILD) owner = GetParent(owner);
-    const bool ownerWorked = owner && !EnableWindow(owner, false);
+    OpenDialog open(dialog);
+    open.disable(owner);
     const auto isRunning = [&] {
         const DialogRecord *record = findDialog(dialog);
         return record && !record->ended;
@@ -203,10 +225,7 @@ int64_t runDialog(Window dialog, Window owner) {
         DispatchMessage(message);
     }
     const DialogRecord *record = findDialog(dialog);
-    const int64_t result = record && record->ended ? record->result : 0;
-    if (ownerWorked) EnableWindow(owner, true); // first, so that it becomes active again
-    DestroyWindow(dialog);
-    return result;
+    return record && record->ended ? record->result : 0;
 }
 
 } // namespace

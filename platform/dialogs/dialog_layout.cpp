@@ -82,6 +82,7 @@ LayoutPart Arranger::take() {
     case Kind::label:
     case Kind::text:
         part.least = row.says("hidden") ? Size{fieldWidth, 3 * textLine} : Size{width, textLine};
+        part.wide = row.says("hidden");
         break;
     case Kind::value:
         part.least = {fieldWidth, textLine};

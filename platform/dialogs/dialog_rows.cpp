@@ -25,7 +25,7 @@ Kind kindOf(const LayoutRow &row, std::string_view windowClass) {
         if (row.says("radio")) return Kind::radio;
         return row.says("check box") ? Kind::check : Kind::push;
     }
-    if (windowClass == "Edit") return Kind::field;
+    if (windowClass == "Edit" || windowClass == "ScrollBar") return Kind::field;
     if (windowClass == "ListBox") return Kind::list;
     if (windowClass == "ComboBox") return row.says("simple") ? Kind::openCombo : Kind::comboBox;
     return row.says("bitmap") ? Kind::picture : Kind::editor;

@@ -16,7 +16,7 @@ namespace platform {
 
 namespace {
 
-constexpr int textId = 0xFFFF, iconId = 20;
+constexpr int textId = -1, iconId = 20;
 constexpr int margin = 12, buttonWidth = 72, buttonPadding = 10, buttonGap = 10;
 
 struct Button {

@@ -68,35 +68,23 @@ void paintDialogFrame(DeviceContext context, const FrameParts &parts, bool activ
 }
 
 void paintBox(DeviceContext context, const WindowRecord &window, const Rect &box, int hit) {
-    if (IsRectEmpty(box)) return;
-    const bool pressed = isBoxPressed(window.window, hit);
-    Rect face = box;
-    FillRect(context, face, systemBrush(COLOR_BTNFACE));
-    if (hit == HTSYSMENU) {
-        // A bar with a shadow, like the handle of a drawer; shorter for windows inside others.
-        const int length = window.isChild() ? 8 : 12, height = 4;
-        Rect bar{(box.left + box.right - length) / 2, (box.top + box.bottom - height) / 2, 0, 0};
-        bar.right = bar.left + length;
-        bar.bottom = bar.top + height;
-        FillRect(context, {bar.left + 1, bar.top + 1, bar.right + 1, bar.bottom + 1},
-                 systemBrush(COLOR_BTNSHADOW));
-        FillRect(context, bar, systemBrush(COLOR_WINDOWFRAME));
-        FillRect(context, {bar.left + 1, bar.top + 1, bar.right - 1, bar.bottom - 1},
-                 systemBrush(COLOR_BTNHIGHLIGHT));
-        if (pressed) InvertRect(context, box);
-        return;
+    const bool pressed = isBoxPressed(window.window, hit), zoomed = window.style & WS_MAXIMIZE;
+    const int picture = hit == HTSYSMENU  ? OBM_CLOSE
+                        : hit == HTREDUCE ? OBM_REDUCE
+                        : zoomed          ? OBM_RESTORE
+                                          : OBM_ZOOM;
+    SaveDC(context);
+    IntersectClipRect(context, box.left, box.top, box.right, box.bottom);
+    Rect place = box;
+    if (hit == HTSYSMENU) place.right += box.width(); // the other half is for windows inside others
+    if (hit == HTSYSMENU && window.isChild()) OffsetRect(place, -box.width(), 0);
+    if (pressed) OffsetRect(place, 1, 1);
+    drawSystemBitmap(context, picture, place);
+    if (pressed) {
+        FillRect(context, {box.left, box.top, box.right, box.top + 1}, systemBrush(COLOR_BTNSHADOW));
+        FillRect(context, {box.left, box.top, box.left + 1, box.bottom}, systemBrush(COLOR_BTNSHADOW));
     }
-    drawBevel(context, face, 1, pressed);
-    if (pressed) OffsetRect(face, 1, 1);
-    if (hit == HTREDUCE) {
-        drawArrow(context, face, Direction::down, COLOR_BTNTEXT);
-    } else if (window.style & WS_MAXIMIZE) {
-        const int middle = (face.top + face.bottom) / 2;
-        drawArrow(context, {face.left, face.top, face.right, middle}, Direction::up, COLOR_BTNTEXT);
-        drawArrow(context, {face.left, middle, face.right, face.bottom}, Direction::down, COLOR_BTNTEXT);
-    } else {
-        drawArrow(context, face, Direction::up, COLOR_BTNTEXT);
-    }
+    RestoreDC(context, -1);
 }
 
 void paintCaption(DeviceContext context, const WindowRecord &window, const FrameParts &parts) {

@@ -79,6 +79,29 @@ void drawArrow(DeviceContext context, const Rect &box, Direction direction, int 
     }
 }
 
+Size bitmapSize(Bitmap bitmap) {
+    BITMAP facts;
+    if (!GetObject(bitmap, sizeof facts, &facts)) return {};
+    return {facts.bmWidth, facts.bmHeight};
+}
+
+void drawBitmap(DeviceContext context, Bitmap bitmap, Point corner) {
+    const DeviceContext memory = CreateCompatibleDC(context);
+    const Bitmap old = SelectObject(memory, bitmap);
+    const Size size = bitmapSize(bitmap);
+    BitBlt(context, corner.x, corner.y, size.width, size.height, memory, 0, 0, SRCCOPY);
+    SelectObject(memory, old);
+    DeleteDC(memory);
+}
+
+void drawSystemBitmap(DeviceContext context, int id, const Rect &box) {
+    const Bitmap bitmap = LoadBitmap({}, id);
+    const Size size = bitmapSize(bitmap);
+    drawBitmap(context, bitmap,
+               {box.left + (box.width() - size.width) / 2, box.top + (box.height() - size.height) / 2});
+    DeleteObject(bitmap);
+}
+
 void drawLabel(DeviceContext context, std::string_view text, Rect box, int format, bool enabled) {
     if (enabled) {
         DrawText(context, text, box, format);

@@ -38,6 +38,12 @@ enum class Direction { up, down, left, right };
 // A small triangle in the middle of the box.
 void drawArrow(DeviceContext context, const Rect &box, Direction direction, int colour);
 
+Size bitmapSize(Bitmap bitmap);
+// All of a bitmap; a monochrome one in the context's colours.
+void drawBitmap(DeviceContext context, Bitmap bitmap, Point corner);
+// One of the bitmaps that come with the system (bitmaps.h), in the middle of the box.
+void drawSystemBitmap(DeviceContext context, int id, const Rect &box);
+
 // DrawText in the context's colours, or grayed where that shows on every display.
 void drawLabel(DeviceContext context, std::string_view text, Rect box, int format, bool enabled = true);
 Size labelSize(DeviceContext context, std::string_view text, int format = DT_SINGLELINE);

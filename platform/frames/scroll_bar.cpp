@@ -173,6 +173,7 @@ void trackScrollBar(Window window, int bar, const Rect &box, Point corner, Point
         }
         for (Message message; loop.next(message);) {
             if (message.number == WM_LBUTTONUP) {
+                if (part == ScrollPart::thumb) drag(message.point); // the last move may not have come
                 break;
             } else if (message.number == WM_MOUSEMOVE) {
                 if (part == ScrollPart::thumb) {

@@ -12,8 +12,11 @@ namespace {
 
 struct Menus {
     HandleTable<MenuRecord> table;
+};
 
-    Menus() {
+// Made with a task's first menu: what is left of them goes with the task.
+struct MenusOfTask {
+    MenusOfTask() {
         atTaskEnd([] {
             std::vector<Menu> left;
             shared<Menus>().table.forEach([&](uint16_t number, const MenuRecord &menu) {
@@ -81,6 +84,7 @@ MenuPlace findItem(Menu menu, int item, unsigned flags) {
 }
 
 Menu CreateMenu() {
+    own<MenusOfTask>();
     auto record = std::make_unique<MenuRecord>();
     record->task = GetCurrentTask();
     return Menu(shared<Menus>().table.add(std::move(record)));

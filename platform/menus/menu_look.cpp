@@ -24,12 +24,6 @@ struct Label {
     }
 };
 
-Size bitmapSize(Bitmap bitmap) {
-    BITMAP facts;
-    if (!GetObject(bitmap, sizeof facts, &facts)) return {};
-    return {facts.bmWidth, facts.bmHeight};
-}
-
 // Without the margins.
 Size contentSize(DeviceContext context, Window owner, const MenuItem &item) {
     if (item.is(MF_OWNERDRAW)) {
@@ -39,15 +33,6 @@ Size contentSize(DeviceContext context, Window owner, const MenuItem &item) {
     }
     if (item.is(MF_BITMAP)) return bitmapSize(item.content.bitmap());
     return {labelSize(context, Label(item).name).width, GetSystemMetrics(SM_CYMENU)};
-}
-
-void drawBitmap(DeviceContext context, Bitmap bitmap, Point corner) {
-    const DeviceContext memory = CreateCompatibleDC(context);
-    const Bitmap old = SelectObject(memory, bitmap);
-    const Size size = bitmapSize(bitmap);
-    BitBlt(context, corner.x, corner.y, size.width, size.height, memory, 0, 0, SRCCOPY);
-    SelectObject(memory, old);
-    DeleteDC(memory);
 }
 
 void drawByOwner(const MenuPainting &painting, const MenuItem &item, const Rect &box, bool selected) {
@@ -85,13 +70,8 @@ void paintItem(const MenuPainting &painting, const MenuItem &item, size_t index,
         text.left += side;
     } else {
         text.left += checkWidth;
-        if (item.is(MF_CHECKED)) {
-            const Bitmap check = LoadBitmap({}, OBM_CHECK);
-            const Size size = bitmapSize(check);
-            drawBitmap(context, check,
-                       {box.left + (checkWidth - size.width) / 2, (box.top + box.bottom - size.height) / 2});
-            DeleteObject(check);
-        }
+        if (item.is(MF_CHECKED))
+            drawSystemBitmap(context, OBM_CHECK, {box.left, box.top, box.left + checkWidth, box.bottom});
         if (item.is(MF_POPUP))
             drawArrow(context, {box.right - arrowWidth, box.top, box.right, box.bottom}, Direction::right,
                       ink);

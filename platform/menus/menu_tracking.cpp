@@ -333,6 +333,8 @@ void MenuSession::onMove(Point point) {
 }
 
 void MenuSession::onRelease(Point point) {
+    onMove(point); // the last one may not have come
+    if (over_) return;
     const Spot spot = at(point);
     if (spot.level == none) {
         if (moved_ && !PtInRect(keepOpen_, point)) finish();

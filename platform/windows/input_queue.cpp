@@ -99,6 +99,10 @@ Task receiverOf(const Waiting &waiting) {
                                  : tops.front()->task;
     }
     if (GetCapture()) return GetWindowTask(GetCapture());
+    // While a button is held, whoever got the press may still capture the mouse.
+    for (const int key : buttonKeys)
+        if (const Task pressed = GetWindowTask(input().press.window); pressed && input().read[key].down)
+            return pressed;
     const WindowRecord *at = &tree().screen;
     for (bool deeper = true; deeper;) {
         deeper = false;
@@ -251,8 +255,8 @@ Outcome takeMouse(const Waiting &waiting, MessageQueue &queue, const MessageFilt
         return Outcome::used;
     }
     if (remove) {
-        drop(waiting.number);
         if (waiting.event.kind == Kind::press) input().press = {hit.window, number, waiting.time, point};
+        drop(waiting.number);
         if (!captured && !prepareMouse(hit.window, hit.code, number, point)) return Outcome::used;
     }
     const bool client = number >= WM_MOUSEFIRST;

@@ -1,0 +1,116 @@
+#include "tools/demo/demo.h"
+
+#include "platform/controls.h"
+#include "platform/dialogs.h"
+#include "platform/windows.h"
+
+#include <string>
+
+namespace demo {
+
+namespace {
+
+enum Id {
+    name = 10,
+    notes,
+    kind,
+    drink,
+    size,
+    fruit,
+    colours,
+    wrap,
+    spell,
+    small,
+    large,
+    volume,
+    percent,
+    always
+};
+
+constexpr DialogRow rows[] = {{0, "DIALOG", "Every Control", "modal"},
+                              {-1, "Static", "&Name:", "label"},
+                              {name, "Edit", "", ""},
+                              {-1, "Static", "&Drink:", "label"},
+                              {drink, "ComboBox", "", "drop-down"},
+                              {-1, "Static", "&Kind:", "label"},
+                              {kind, "ComboBox", "", "drop-down list"},
+                              {-1, "Static", "&Fruit:", "label"},
+                              {fruit, "ListBox", "", ""},
+                              {-1, "Static", "&Colours:", "label"},
+                              {colours, "ListBox", "", "extended selection"},
+                              {-1, "Static", "&Always open:", "label"},
+                              {always, "ComboBox", "", "simple"},
+                              {notes, "EDIT", "", ""},
+                              {-1, "Button", "Size", "group box"},
+                              {small, "Button", "&Small", "radio button"},
+                              {large, "Button", "&Large", "radio button"},
+                              {-1, "Button", "Options", "group box"},
+                              {wrap, "Button", "&Wrap lines", "check box"},
+                              {spell, "Button", "Check s&pelling", "check box, disabled at first"},
+                              {-1, "Static", "&Volume:", "label"},
+                              {volume, "ScrollBar", "", ""},
+                              {percent, "Static", "", ""},
+                              {IDOK, "Button", "OK", "default push button"},
+                              {IDCANCEL, "Button", "Cancel", "push button"}};
+
+void fill(Window dialog, int id, unsigned add, std::initializer_list<const char *> texts) {
+    for (const char *text : texts) SendDlgItemMessage(dialog, id, add, 0, text);
+}
+
+void begin(Window dialog) {
+    SetDlgItemText(dialog, name, "Type here");
+    SetDlgItemText(dialog, notes,
+                   "Several lines of text.\r\nLong ones are wrapped between words, as in a letter.");
+    fill(dialog, drink, CB_ADDSTRING, {"Coffee", "Tea", "Water"});
+    fill(dialog, kind, CB_ADDSTRING, {"Hot", "Cold", "Frozen"});
+    fill(dialog, always, CB_ADDSTRING, {"One", "Two", "Three", "Four", "Five", "Six"});
+    fill(dialog, fruit, LB_ADDSTRING,
+         {"Apple", "Banana", "Cherry", "Date", "Elderberry", "Fig", "Grape", "Lemon"});
+    fill(dialog, colours, LB_ADDSTRING, {"Red", "Green", "Blue", "Yellow"});
+    SendDlgItemMessage(dialog, kind, CB_SETCURSEL, 0);
+    SendDlgItemMessage(dialog, fruit, LB_SETCURSEL, 1);
+    SendDlgItemMessage(dialog, colours, LB_SETSEL, 1, 0);
+    SendDlgItemMessage(dialog, colours, LB_SETSEL, 1, 2);
+    CheckRadioButton(dialog, small, large, small);
+    CheckDlgButton(dialog, wrap, 1);
+    SetScrollRange(GetDlgItem(dialog, volume), SB_CTL, 0, 100, false);
+    SetScrollPos(GetDlgItem(dialog, volume), SB_CTL, 30, false);
+    SetDlgItemText(dialog, percent, "30 %");
+}
+
+void changeVolume(Window dialog, int code, int position) {
+    const Window bar = GetDlgItem(dialog, volume);
+    constexpr int steps[] = {-1, 1, -10, 10};
+    if (code <= SB_PAGEDOWN)
+        position = GetScrollPos(bar, SB_CTL) + steps[code];
+    else if (code != SB_THUMBTRACK && code != SB_THUMBPOSITION)
+        return;
+    SetScrollPos(bar, SB_CTL, position, true);
+    SetDlgItemText(dialog, percent, std::to_string(GetScrollPos(bar, SB_CTL)) + " %");
+}
+
+LResult procedure(Window dialog, unsigned message, WParam wParam, LParam lParam) {
+    switch (message) {
+    case WM_INITDIALOG: begin(dialog); return 1;
+    case WM_HSCROLL: changeVolume(dialog, static_cast<int>(wParam), lParam.lo()); return 1;
+    case WM_COMMAND:
+        if (wParam == IDOK || wParam == IDCANCEL) EndDialog(dialog, wParam);
+        if (wParam == wrap) EnableWindow(GetDlgItem(dialog, spell), !IsDlgButtonChecked(dialog, wrap));
+        return 1;
+    default: return 0;
+    }
+}
+
+} // namespace
+
+void showControls(Module instance, Window owner) {
+    DialogTemplate dialog = layOutDialog(rows);
+    for (DialogControl &control : dialog.controls) {
+        if (control.id == notes) control.style |= ES_MULTILINE | ES_WANTRETURN | WS_VSCROLL;
+        if (control.id == volume) control.style = WS_VISIBLE | WS_TABSTOP | SBS_HORZ | SBS_TOPALIGN;
+    }
+    const std::string chosen = DialogBox(instance, dialog, owner, procedure) == IDOK ? "OK" : "Cancel";
+    SetWindowText(owner, "Demo - " + chosen + " was chosen");
+}
+
+} // namespace demo
