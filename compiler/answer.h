@@ -13,9 +13,6 @@ namespace compiler {
 void refuse(CompileRequest &request, const Failure &failure);
 void refuseForFault(CompileRequest &request, const char *fault);
 
-// True when COMPILERDEBUG has asked for the steps of the parser.
-bool isParserTraced();
-
 // Fills the request by `make(request)`, which may fail() at any point.
 template<class Make>
 bool answer(CompileRequest &request, Make make) {

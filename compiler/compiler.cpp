@@ -17,11 +17,13 @@ struct DebugFlags {
     uint16_t flags = 0;
 };
 
-} // namespace
-
-bool isParserTraced() {
-    return platform::shared<DebugFlags>().flags & TRACE_PARSER;
+std::string pack(std::string_view text, uint16_t flags) {
+    std::string packed = packText(text, flags & COMPILE_ESCAPE);
+    if (packed.empty()) fail(Error::NO_MEMORY, Span{});
+    return packed;
 }
+
+} // namespace
 
 void refuse(CompileRequest &request, const Failure &failure) {
     constexpr size_t MESSAGE_LENGTH = 89; // what callers have room for
@@ -46,13 +48,16 @@ using namespace compiler;
 
 bool COMPILERCOMPILETEXT(CompileRequest &request, std::string_view text, uint16_t flags) {
     return answer(request, [&](CompileRequest &made) {
-        const std::string script(text);
         const int textKind = flags & COMPILE_KIND ? flags & COMPILE_KIND : COMPILE_SCRIPT;
+        std::string script(text);
+        if (flags & COMPILE_ESCAPE) script = Parser::escapeNewWords(script, textKind);
         HandlerCompiler handlers(script, flags, flags & COMPILE_IN_HANDLER ? made.handler : nullptr);
-        Parser(script, textKind, handlers).parse();
+        Parser parser(script, textKind, handlers);
+        if (platform::shared<DebugFlags>().flags & TRACE_PARSER) parser.trace();
+        parser.parse();
         if (flags & COMPILE_BLOCK) {
             const bool isPacked = !(flags & COMPILE_IN_HANDLER);
-            if (isPacked) made.packedText = packText(text, flags & COMPILE_ESCAPE);
+            if (isPacked) made.packedText = pack(script, flags);
             made.block = handlers.block.block(isPacked);
         }
         if (flags & COMPILE_DEBUG_ENTRIES) made.debugEntries = handlers.block.debugEntries();
@@ -64,8 +69,7 @@ bool COMPILERCOMPILETEXT(CompileRequest &request, std::string_view text, uint16_
 bool COMPILERJUSTSETTEXT(CompileRequest &request, std::string_view text, uint16_t flags) {
     return answer(request, [&](CompileRequest &made) {
         if (text.size() > MAX_TEXT_LENGTH) fail(Error::TOO_LARGE, Span{});
-        made.packedText = packText(text, flags & COMPILE_ESCAPE);
-        if (made.packedText.empty()) fail(Error::NO_MEMORY, Span{});
+        made.packedText = pack(text, flags);
     });
 }
 

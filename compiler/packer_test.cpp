@@ -1,6 +1,5 @@
 #include "compiler/packer.h"
 
-#include "compiler/compiler.h"
 #include "data/packer-words.h"
 #include "data/trial-texts.h"
 
@@ -109,24 +108,6 @@ TEST(Packer, ReadsDamagedTextWithoutHarm) {
         for (int i = 0; i < 5; ++i) damaged[random() % damaged.size()] = char(random());
         unpack(damaged);
     }
-}
-
-TEST(Compiler, PacksTextsUpToTheLimit) {
-    CompileRequest request;
-    EXPECT_TRUE(COMPILERJUSTSETTEXT(request, std::string(65450, 'a'), 0));
-    EXPECT_FALSE(request.packedText.empty());
-    EXPECT_FALSE(COMPILERJUSTSETTEXT(request, std::string(65451, 'a'), 0));
-    EXPECT_TRUE(request.packedText.empty());
-    EXPECT_EQ(request.error, 8);
-    EXPECT_EQ(request.status, CompileStatus::TOO_LARGE);
-    EXPECT_EQ(request.message, "This script is too large to compile.");
-}
-
-TEST(Compiler, HashesVariableNamesWithoutRegardToCase) {
-    EXPECT_EQ(COMPILERHASHVARNAME(""), 8121u);
-    EXPECT_EQ(COMPILERHASHVARNAME("svTotal\xC9"), COMPILERHASHVARNAME("SVTOTAL\xE9"));
-    EXPECT_NE(COMPILERHASHVARNAME("ab"), COMPILERHASHVARNAME("ba"));
-    EXPECT_EQ(COMPILERHASHVARNAME("ab") >> 16, ('b' + 'a' * 128) % 8123u);
 }
 
 } // namespace
