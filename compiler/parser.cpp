@@ -1,9 +1,18 @@
 #include "compiler/parser.h"
 
 #include "compiler/automaton.h"
+#include "data/lookup.h"
 #include "platform/system.h"
 
 namespace compiler {
+namespace {
+
+std::string describe(Token token) {
+    const data::TokenInfo &info = *data::find(data::tokens, &data::TokenInfo::number, token);
+    return std::to_string(int(token)) + " (" + std::string(info.name) + ")";
+}
+
+} // namespace
 
 Parser::Parser(const std::string &text, int textKind, HandlerSink &sink)
     : scanner(text, states), classifier(scanner, states, textKind), builder(text, textKind, scanner, sink) {
@@ -19,12 +28,9 @@ void Parser::parse() {
 
 template<bool traced>
 void Parser::run() {
-    const auto tell = [&]([[maybe_unused]] const char *step, [[maybe_unused]] int number,
-                          [[maybe_unused]] std::string_view name = {}) {
+    const auto tell = [&]([[maybe_unused]] auto step) {
         if constexpr (traced)
-            platform::OutputDebugString("yydebug: state " + std::to_string(states.state()) + ", " + step +
-                                        " " + std::to_string(number) + (name.empty() ? "" : " (") +
-                                        std::string(name) + (name.empty() ? "" : ")"));
+            platform::OutputDebugString("yydebug: state " + std::to_string(states.state()) + ", " + step());
     };
     Token token{};
     Symbol next;
@@ -33,20 +39,20 @@ void Parser::run() {
         // Where only one reduction is possible, the next token must not be read: what it is can depend on the
         // reduction.
         if (const int production = STATES[states.state()].onlyReduction) {
-            tell("reducing by rule", production);
+            tell([&] { return "reducing by rule " + std::to_string(production); });
             reduce(production);
             continue;
         }
         if (!hasNext) {
             token = classifier.next(next);
             hasNext = true;
-            tell("reading", int(token), data::tokens[TERMINAL[int(token)]].name);
+            tell([&] { return "reading " + describe(token); });
         }
         const int move = moveOf(states.state(), token);
         const int target = move & ParserMove::TARGET;
         switch (move & ~ParserMove::TARGET) {
         case ParserMove::SHIFT:
-            tell("shifting to state", target);
+            tell([&] { return "shifting to state " + std::to_string(target); });
             if (states.isFull()) fail(Error::PARSER_STACK, next.span());
             states.push(target);
             symbols[states.depth()] = next;
@@ -55,7 +61,7 @@ void Parser::run() {
                 scanner.nameFollows();
             break;
         case ParserMove::REDUCE:
-            tell("reducing by rule", target);
+            tell([&] { return "reducing by rule " + std::to_string(target); });
             reduce(target);
             break;
         case ParserMove::ACCEPT: return;

@@ -160,16 +160,25 @@ int target(const Grammar &grammar, const Automaton &automaton, const State &from
 }
 
 void writeAutomaton(std::ostream &out, const Grammar &grammar, const Automaton &automaton) {
+    // Tokens that many states take get the first columns: so the rows lie closer together.
+    std::vector<int> uses(TERMINALS), order(TERMINALS), column(TERMINALS);
+    for (const State &state : automaton.states)
+        for (const auto &[terminal, action] : state.actions) ++uses[terminal];
+    std::iota(order.begin(), order.end(), 0);
+    std::stable_sort(order.begin(), order.end(), [&](int a, int b) { return uses[a] > uses[b]; });
+    for (int i = 0; i < TERMINALS; ++i) column[order[i]] = i;
+
     std::vector<std::map<int, int>> moves, gotos;
     std::vector<int> onlyReduction;
     for (const State &state : automaton.states) {
         std::map<int, int> row;
         if (state.onlyReduction < 0)
             for (auto [terminal, action] : state.actions)
-                row[terminal] = action.kind == Action::REDUCE ? ParserMove::REDUCE | action.target
-                                : action.kind == Action::ACCEPT
-                                    ? int(ParserMove::ACCEPT)
-                                    : ParserMove::SHIFT | target(grammar, automaton, state, action.target);
+                row[column[terminal]] =
+                    action.kind == Action::REDUCE ? ParserMove::REDUCE | action.target
+                    : action.kind == Action::ACCEPT
+                        ? int(ParserMove::ACCEPT)
+                        : ParserMove::SHIFT | target(grammar, automaton, state, action.target);
         moves.push_back(row);
         row.clear();
         for (auto [symbol, direct] : state.gotos)
@@ -193,7 +202,7 @@ void writeAutomaton(std::ostream &out, const Grammar &grammar, const Automaton &
     writeNumbers(out, "uint16_t GOTO", gotoTable.value);
 
     std::vector<int> terminals(int(data::tokens[TERMINALS - 1].number) + 1);
-    for (int i = 0; i < TERMINALS; ++i) terminals[int(data::tokens[i].number)] = i;
+    for (int i = 0; i < TERMINALS; ++i) terminals[int(data::tokens[i].number)] = column[i];
     writeNumbers(out, "uint16_t TERMINAL", terminals);
 }
 
