@@ -94,8 +94,8 @@ Token Classifier::settleByNext(const ScannerToken &word, Symbol &symbol) {
 // Makes the next word a plain name unless it is one of the exceptions.
 void Classifier::nameNext(std::initializer_list<Token> exceptions) {
     ScannerToken following = scanner.readAhead();
-    const bool isSign = following.hash == 0;
-    if (!isSign &&
+    const bool isWord = following.hash != 0; // and no sign, text or end
+    if (isWord &&
         std::none_of(exceptions.begin(), exceptions.end(), [&](Token token) { return following.is(token); }))
         following.meaning = nullptr;
     scanner.putBack(following);

@@ -34,7 +34,7 @@ constexpr size_t NEAR_MIN = 3, NEAR_MAX = 18, NEAR_REACH = 258;
 constexpr size_t FAR_MIN = 4, FAR_MAX = 19;
 
 constexpr bool startsWord(Byte c) {
-    return (c | 0x20) >= 'a' && (c | 0x20) <= 'z' ? true : c == '_';
+    return ((c | 0x20) >= 'a' && (c | 0x20) <= 'z') || c == '_';
 }
 constexpr bool continuesWord(Byte c) {
     return startsWord(c) || (c >= '0' && c <= '9');
