@@ -74,26 +74,16 @@ private:
         if (!source_.directory.has(number)) return true;
         Directory::Segment *const segment = source_.directory.find(call_, number);
         if (!segment) return false;
-        Directory::Segment copy = *segment;
-        const std::byte *bytes = nullptr;
         Segments::Loaded *packed = nullptr;
         if (packing_.active()) {
             Segments::Loaded *const loaded = storeData().segments.load(call_, source_, number, *segment);
             if (!loaded) return false;
             packed = packing_.pack(*loaded);
-            if (packed) copy = *packed->segment;
         }
-        if (copy.selector) {
-            bytes = Segments::stored(copy);
-        } else {
-            buffer_.resize(copy.length);
-            ServedFile &file = copy.workPosition ? source_.files.work : source_.files.book;
-            const uint32_t from = copy.workPosition ? copy.workPosition : copy.position;
-            if (!file.read(call_, from, buffer_.data(), buffer_.size())) return false;
-            bytes = buffer_.data();
-        }
-        const bool done =
-            reserve(copy.length, copy.position) && target_.write(call_, copy.position, bytes, copy.length);
+        Directory::Segment copy = packed ? *packed->segment : *segment;
+        const std::byte *const bytes = Segments::stored(call_, source_.files, copy, buffer_);
+        const bool done = bytes && reserve(copy.length, copy.position) &&
+                          target_.write(call_, copy.position, bytes, copy.length);
         if (packed) packing_.forget(*packed);
         packed_ |= packed != nullptr;
         entry = Directory::segmentEntry(number, copy);

@@ -41,6 +41,13 @@ void readFreeSpace(OpenBook &book, const data::BookHeader &header) {
         book.files.bookSpace = FreeSpace(book.files.book.length());
 }
 
+bool makeWorkFile(CallRecord &call, OpenBook &book) {
+    ServedFile &work = book.files.work;
+    if (!work.setPath(platform::GetTempFileName(0, "OBJ")) || !work.exists())
+        return fail(call, status::noWorkFile);
+    return work.open(call) && startWorkFile(call, book);
+}
+
 } // namespace
 
 OpenBook *findByPath(const std::string &path) {
@@ -71,13 +78,6 @@ bool startWorkFile(CallRecord &call, OpenBook &book) {
     const auto list = files.workSpace.stored(FreeSpace::freshSlots);
     start.insert(start.end(), list.begin(), list.end());
     return files.work.cut(call, 0) && files.work.write(call, 0, start.data(), start.size());
-}
-
-static bool makeWorkFile(CallRecord &call, OpenBook &book) {
-    ServedFile &work = book.files.work;
-    if (!work.setPath(platform::GetTempFileName(0, "OBJ")) || !work.exists())
-        return fail(call, status::noWorkFile);
-    return work.open(call) && startWorkFile(call, book);
 }
 
 OpenBook *createBook(CallRecord &call, uint32_t type) {

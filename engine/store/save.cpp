@@ -49,15 +49,8 @@ bool saveSegments(CallRecord &call, OpenBook &book) {
     std::vector<std::byte> buffer;
     return book.directory.forEachKnown([&](uint16_t, Directory::Segment &segment) {
         if (!segment.unsaved()) return true;
-        const std::byte *bytes;
-        if (segment.selector) {
-            bytes = Segments::stored(segment);
-        } else {
-            buffer.resize(segment.length);
-            if (!files.work.read(call, segment.workPosition, buffer.data(), buffer.size())) return false;
-            bytes = buffer.data();
-        }
-        if (!files.book.write(call, segment.position, bytes, segment.length)) return false;
+        const std::byte *const bytes = Segments::stored(call, files, segment, buffer);
+        if (!bytes || !files.book.write(call, segment.position, bytes, segment.length)) return false;
         if (segment.workPosition) files.workSpace.giveBack(segment.workPosition, segment.length);
         segment.workPosition = 0;
         segment.changed = false;

@@ -12,12 +12,25 @@ namespace engine {
 using platform::FarAddress;
 using platform::farSpace;
 
+namespace {
+
+// The work file has the newer copy, if any.
+bool readStored(CallRecord &call, BookFiles &files, const Directory::Segment &segment, std::byte *bytes) {
+    return segment.workPosition ? files.work.read(call, segment.workPosition, bytes, segment.length)
+                                : files.book.read(call, segment.position, bytes, segment.length);
+}
+
+} // namespace
+
 std::byte *Segments::bytes(const Loaded &loaded) {
     return farSpace().pointer(FarAddress(loaded.selector, 0));
 }
 
-const std::byte *Segments::stored(const Directory::Segment &segment) {
-    return farSpace().pointer(FarAddress(segment.selector, imageStart));
+const std::byte *Segments::stored(CallRecord &call, BookFiles &files, const Directory::Segment &segment,
+                                  std::vector<std::byte> &buffer) {
+    if (segment.selector) return farSpace().pointer(FarAddress(segment.selector, imageStart));
+    buffer.resize(segment.length);
+    return readStored(call, files, segment, buffer.data()) ? buffer.data() : nullptr;
 }
 
 Segments::Loaded *Segments::holding(const void *pointer) {
@@ -164,21 +177,18 @@ Segments::Loaded *Segments::load(CallRecord &call, OpenBook &book, uint16_t numb
         return nullptr;
     }
     std::byte *const image = bytes(*loaded);
-    const bool spilled = segment.workPosition != 0;
-    const bool read =
-        spilled ? book.files.work.read(call, segment.workPosition, image + imageStart, segment.length)
-                : book.files.book.read(call, segment.position, image + imageStart, segment.length);
-    if (read && spilled) return loaded; // it left memory as it is now
+    const bool done = readStored(call, book.files, segment, image + imageStart);
+    if (done && segment.workPosition) return loaded; // it left memory as it is now
 
     const Arena arena(image);
     const auto *stored = reinterpret_cast<const data::StoredSegment *>(image + imageStart);
-    if (read && stored->number == number && !arena.fault(imageStart + segment.length) &&
+    if (done && stored->number == number && !arena.fault(imageStart + segment.length) &&
         arena.hasPrincipal()) {
         segment.classId = arena.classOf(Arena::principal);
         clearRunTimeValues(image);
         return loaded;
     }
-    if (read) call.status = status::damaged;
+    if (done) call.status = status::damaged;
     drop(*loaded);
     return nullptr;
 }

@@ -1,9 +1,10 @@
 // The segments that are in memory, of all open books.
 //
 // Each fills a selector of the far space: its bytes stand there as in the file, behind 6 that are not stored.
-// Segments without a lock are kept in order of their last use and make room for others when the limits are
-// reached: first those that need not be written, then changed ones, which go to the work file, at last those
-// of the classes to be kept. When not even that helps, the limits give way.
+// A segment with a lock stays. The others are kept in order of their last use: a number of those that equal
+// their file, and the changed ones until all together reach the limit. Then they make room: first what need
+// not be written, then changed ones, which go to the work file, at last those of the classes to be kept. When
+// not even that helps, the limit gives way.
 #pragma once
 
 #include "engine/store/arena.h"
@@ -37,8 +38,10 @@ public:
     }
     static std::byte *bytes(const Loaded &loaded);
     static Arena arena(const Loaded &loaded) { return Arena(bytes(loaded)); }
-    // What stands in the file of a segment that is loaded.
-    static const std::byte *stored(const Directory::Segment &segment);
+    // The current stored bytes of a segment, loaded or not; then they are read into the buffer. Null with a
+    // status.
+    static const std::byte *stored(CallRecord &call, BookFiles &files, const Directory::Segment &segment,
+                                   std::vector<std::byte> &buffer);
 
     // Null with a status when it cannot be brought into memory.
     Loaded *load(CallRecord &call, OpenBook &book, uint16_t number, Directory::Segment &segment);
