@@ -1,6 +1,10 @@
 #include "engine/store/file_server.h"
 
 #include "engine/status.h"
+#include "platform/machine.h"
+#include "platform/messages.h"
+#include "platform/modules.h"
+#include "platform/windows.h"
 
 namespace engine {
 namespace {
@@ -67,6 +71,34 @@ int64_t serveFileRequest(unsigned code, FileServerRequest &request) {
     case existsRequest: return fileFacts(request.path).has_value();
     default: return 0;
     }
+}
+
+// ---- The engine's side ----
+
+namespace {
+
+struct Server {
+    Window window;
+    unsigned message = 0;
+};
+
+} // namespace
+
+FileServerLink CDBNETCOMINIT(Window window) {
+    shared<Server>() = {window, RegisterWindowMessage("QvnNet IO Message")};
+    return {GetModuleHandle("QV40BAS"), shared<Server>().message};
+}
+
+bool startFileServer() {
+    if (IsWindow(shared<Server>().window)) return true;
+    return WinExec("QV40NET.exe Quorvane", SW_SHOWMINNOACTIVE) > 32 && IsWindow(shared<Server>().window);
+}
+
+int64_t askFileServer(unsigned code, FileServerRequest &request) {
+    const Server &server = shared<Server>();
+    if (code == readRequest || code == writeRequest || !IsWindow(server.window))
+        return serveFileRequest(code, request);
+    return SendMessage(server.window, server.message, code, &request);
 }
 
 } // namespace engine

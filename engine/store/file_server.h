@@ -2,10 +2,12 @@
 //
 // Books are opened by one task of the machine, the file server (QV40NET), so that they stay open whichever
 // program ends first. A request is a structure in the memory that all tasks share; the server works on it in
-// place and answers before the engine goes on.
+// place and answers before the engine goes on. Files that are open belong to the machine, so the engine reads
+// and writes them itself: a change of tasks would cost more than the reading.
 #pragma once
 
 #include "platform/files.h"
+#include "platform/handles.h"
 
 #include <cstddef>
 #include <cstdint>
@@ -41,5 +43,20 @@ enum FileRequestCode : unsigned {
 //   close   1
 //   exists  whether there is a file of that path, which is taken literally
 int64_t serveFileRequest(unsigned code, FileServerRequest &request);
+
+// ---- The engine's side ----
+
+// Starts the server unless it runs. False: it cannot be started.
+bool startFileServer();
+// Lets the server do what it must; without one the request is served in place.
+int64_t askFileServer(unsigned code, FileServerRequest &request);
+
+// The server tells the engine its window, and learns which messages are meant for it. An empty answer: it is
+// not wanted.
+struct FileServerLink {
+    platform::Module engine;
+    unsigned message = 0;
+};
+FileServerLink CDBNETCOMINIT(platform::Window server);
 
 } // namespace engine

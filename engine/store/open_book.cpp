@@ -4,7 +4,7 @@
 #include "engine/status.h"
 #include "engine/store/program_form.h"
 #include "engine/store/store_data.h"
-#include "platform/system.h"
+#include "platform/dialogs.h"
 
 #include <cstring>
 
@@ -81,6 +81,7 @@ bool startWorkFile(CallRecord &call, OpenBook &book) {
 }
 
 OpenBook *createBook(CallRecord &call, uint32_t type) {
+    if (!startFileServer()) return fail(call, status::noFileServer), nullptr;
     auto book = std::make_unique<OpenBook>();
     book->type = type;
     book->unnamed = true;
@@ -106,6 +107,7 @@ OpenBook *openBook(CallRecord &call, uint32_t type, std::string_view path) {
         return open;
     }
     if (findByWorkFile(file.path())) return refuse(status::targetIsWorkFile);
+    if (!startFileServer()) return refuse(status::noFileServer);
     if (!file.exists()) return refuse(status::fileNotFound);
     if (!file.open(call)) return nullptr;
 
@@ -114,8 +116,8 @@ OpenBook *openBook(CallRecord &call, uint32_t type, std::string_view path) {
     const data::BookHeader &header = found.header;
     if (header.fileType != type) return refuse(status::otherType);
     if (header.area.formatFlags & saveInProgress)
-        platform::OutputDebugString(file.path() + ": " +
-                                    std::string(*data::findText(data::TextBlock::bas, 213)));
+        platform::MessageBox({}, *data::findText(data::TextBlock::bas, 213), file.path(),
+                             platform::MB_OK | platform::MB_ICONSTOP | platform::MB_SYSTEMMODAL);
     if (header.area.formatFlags & ~saveInProgress) return refuse(status::notABook);
 
     book->type = type;

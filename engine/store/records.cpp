@@ -143,7 +143,7 @@ void unlockRecord(const void *record) {
 
 bool OBJUNLOCK(CallRecord &call, const void *record) {
     Loaded *const loaded = holding(call, record);
-    return loaded && (storeData().segments.unlock(*loaded) || fail(call, status::badLockCount));
+    return loaded && (storeData().segments.unlock(*loaded) || fault(call, status::badLockCount));
 }
 
 // ---- Records beside a locked one ----

@@ -2,6 +2,7 @@
 
 #include "engine/status.h"
 #include "engine/store/run_time_values.h"
+#include "engine/store/store_data.h"
 #include "platform/far_space.h"
 
 #include <algorithm>
@@ -54,7 +55,7 @@ void Segments::leave(Loaded &loaded) {
 }
 
 bool Segments::lock(CallRecord &call, Loaded &loaded) {
-    if (loaded.locks == UINT8_MAX) return fail(call, status::badLockCount);
+    if (loaded.locks == UINT8_MAX) return fault(call, status::badLockCount);
     if (loaded.locks++ == 0) leave(loaded);
     return true;
 }

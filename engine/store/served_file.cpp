@@ -18,7 +18,7 @@ bool ServedFile::setPath(std::string_view path) {
 }
 
 bool ServedFile::exists() {
-    return serveFileRequest(existsRequest, request_) != 0;
+    return askFileServer(existsRequest, request_) != 0;
 }
 
 // On a drive that others reach as well, a file that somebody else writes to can only be read.
@@ -29,14 +29,14 @@ bool ServedFile::mustNotWrite() {
     if (!drive || drive->readOnly) return true;
     if (drive->kind != DriveKind::remote) return false;
     request_.mode = OF_REOPEN | OF_SHARE_EXCLUSIVE | OF_READWRITE;
-    if (serveFileRequest(openRequest, request_) != noFile) return false;
+    if (askFileServer(openRequest, request_) != noFile) return false;
     request_.mode = OF_REOPEN | OF_SHARE_DENY_WRITE | OF_READ;
-    return serveFileRequest(openRequest, request_) != noFile;
+    return askFileServer(openRequest, request_) != noFile;
 }
 
 bool ServedFile::open(CallRecord &call, unsigned mode) {
     request_.mode = OF_REOPEN | mode;
-    return serveFileRequest(openRequest, request_) != noFile || fail(call, status::cannotOpen);
+    return askFileServer(openRequest, request_) != noFile || fail(call, status::cannotOpen);
 }
 
 bool ServedFile::open(CallRecord &call) {
@@ -54,13 +54,13 @@ bool ServedFile::create(CallRecord &call) {
 }
 
 void ServedFile::close() {
-    if (request_.handle != noFile) serveFileRequest(closeRequest, request_);
+    if (request_.handle != noFile) askFileServer(closeRequest, request_);
 }
 
 void ServedFile::remove() {
     close();
     request_.mode = OF_REOPEN | OF_DELETE;
-    serveFileRequest(openRequest, request_);
+    askFileServer(openRequest, request_);
 }
 
 // Passes on why the file could not be changed.
@@ -75,7 +75,7 @@ bool ServedFile::transfer(CallRecord &call, unsigned code, uint64_t position, vo
         request_.position = position;
         request_.buffer = bytes;
         request_.count = static_cast<uint32_t>(std::min<uint64_t>(count, 1u << 30));
-        if (serveFileRequest(code, request_) != request_.count) return refuse(call, request_.status);
+        if (askFileServer(code, request_) != request_.count) return refuse(call, request_.status);
         position += request_.count;
         bytes += request_.count;
         count -= request_.count;

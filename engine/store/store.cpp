@@ -4,15 +4,21 @@
 #include "engine/status.h"
 #include "engine/store/program_form.h"
 #include "engine/store/store_data.h"
+#include "utilities/fatal.h"
 
 #include <cstring>
 
 namespace engine {
 
+bool fault(CallRecord &call, uint8_t status, std::source_location place) {
+    utilities::QUORVANEFATAL(nullptr, static_cast<int>(place.line()));
+    return fail(call, status);
+}
+
 OpenBook *bookOf(CallRecord &call, StoreFile file) {
     call.status = 0;
     OpenBook *const book = storeData().books.find(file.number());
-    if (!book) call.status = status::notAnOpenBook;
+    if (!book) fault(call, status::notAnOpenBook);
     return book;
 }
 
@@ -124,7 +130,7 @@ std::byte *headerSlot(CallRecord &call, OpenBook *book, uint16_t offset) {
     if (!book) return nullptr;
     if (offset + sizeof(uint32_t) <= sizeof book->area)
         return reinterpret_cast<std::byte *>(&book->area) + offset;
-    call.status = status::badHeaderOffset;
+    fault(call, status::badHeaderOffset);
     return nullptr;
 }
 

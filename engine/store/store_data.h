@@ -7,6 +7,7 @@
 #include "platform/machine.h"
 
 #include <memory>
+#include <source_location>
 
 namespace engine {
 
@@ -21,6 +22,9 @@ struct StoreData {
 inline StoreData &storeData() {
     return platform::shared<StoreData>();
 }
+
+// Fails where only a fault of the engine itself can have led, and reports it.
+bool fault(CallRecord &call, uint8_t status, std::source_location place = std::source_location::current());
 
 // How each call on a book begins: clears the status, finds the book. Null for a stale number.
 OpenBook *bookOf(CallRecord &call, StoreFile file);

@@ -4,9 +4,9 @@
 #include "engine/call_record.h"
 #include "engine/status.h"
 #include "engine/store/examine.h"
+#include "platform/dialogs.h"
 #include "platform/files.h"
 #include "platform/machine_test_fixture.h"
-#include "platform/system.h"
 
 #include <cstring>
 #include <map>
@@ -260,6 +260,8 @@ TEST_F(StoreTest, EveryRefusalHasItsStatus) {
     EXPECT_TRUE(OBJFILECLOSE(call, book, true));
     EXPECT_FALSE(OBJFILECLOSE(call, book, true));
     EXPECT_EQ(call.status, status::notAnOpenBook);
+    EXPECT_EQ(platform::takeBoxesShown().size(),
+              3u); // offset, lock count and stale file are faults of the caller
 
     platform::setAttributes(path, platform::readOnlyFile);
     const StoreFile readOnly = OBJFILEOPEN(call, currentBookType, path);
@@ -449,11 +451,14 @@ protected:
     }
     enum Found { oldBook, newBook, warned };
     void expectOneOf(const char *name, std::initializer_list<Found> allowed) {
-        const size_t boxes = platform::machineLog().size();
+        platform::takeBoxesShown();
         const StoreFile file = OBJFILEOPEN(call, currentBookType, name);
         ASSERT_TRUE(file) << int{call.status};
         Found found = warned;
-        if (platform::machineLog().size() == boxes) {
+        if (const auto boxes = platform::takeBoxesShown(); !boxes.empty()) {
+            EXPECT_EQ(boxes[0].text, "The most recent save was interrupted; this book may be corrupted!");
+            EXPECT_EQ(boxes[0].title, name);
+        } else {
             expectSound(name);
             found = OBJGETHDRLONG(call, file, 0) ? newBook : oldBook;
             Model &model = found == newBook ? changed : old;

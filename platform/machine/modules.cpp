@@ -88,6 +88,9 @@ std::string findObject(std::string_view name) {
     const bool hasFolder = name.find_first_of("\\/:") != std::string_view::npos;
     const std::string wanted = hasFolder ? fullPath(name.substr(0, name.find_last_of("\\/:") + 1)) : "";
     const std::string_view file = name.substr(name.find_last_of("\\/:") + 1);
+    // The program's folder need not lie on any drive.
+    const std::string beside = programFolder() + '/' + std::string(plainName(file)) + ".so";
+    if (!hasFolder && !realName(beside).empty()) return beside;
     for (const std::string &folder : libraryFolders()) {
         if (hasFolder && folder != wanted) continue;
         for (const std::string &candidate : {std::string(file), std::string(plainName(file)) + ".SO"})
