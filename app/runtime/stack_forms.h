@@ -1,0 +1,138 @@
+// The forms in which things lie on the evaluation stack, and the C++ types that stand for them.
+//
+//   Value                  a value word
+//   std::string_view       raw String: the far address of characters, which end with a NUL. Without data()
+//   for
+//                          the null value
+//   engine::Number         raw Number: a word that is 1 for an integer, then the integer or an 8-byte real
+//   double                 raw Double, raw Float
+//   bool                   raw Bool
+//   int16_t, uint16_t      the other raw forms of 2 bytes: signed for Int alone; keywords are their numbers
+//   int32_t, uint32_t      the other raw forms of 4 bytes: signed for Long alone
+//   engine::Point          raw Point
+//   platform::FarAddress   raw Pointer
+//
+// The stack grows down, and what takes several words has the lowest one at the lowest address.
+#pragma once
+
+#include "app/runtime/runtime.h"
+#include "data/types.h"
+#include "engine/values/native.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <cstring>
+#include <string_view>
+#include <type_traits>
+
+namespace app {
+
+enum class StackForm : uint8_t {
+    none,
+    value,
+    text,
+    number,
+    real,
+    boolean,
+    signedWord,
+    word,
+    signedLong,
+    dword,
+    point,
+    pointer
+};
+
+template<class T>
+inline constexpr StackForm stackForm = StackForm::none;
+template<>
+inline constexpr StackForm stackForm<engine::Value> = StackForm::value;
+template<>
+inline constexpr StackForm stackForm<std::string_view> = StackForm::text;
+template<>
+inline constexpr StackForm stackForm<engine::Number> = StackForm::number;
+template<>
+inline constexpr StackForm stackForm<double> = StackForm::real;
+template<>
+inline constexpr StackForm stackForm<bool> = StackForm::boolean;
+template<>
+inline constexpr StackForm stackForm<int16_t> = StackForm::signedWord;
+template<>
+inline constexpr StackForm stackForm<uint16_t> = StackForm::word;
+template<>
+inline constexpr StackForm stackForm<int32_t> = StackForm::signedLong;
+template<>
+inline constexpr StackForm stackForm<uint32_t> = StackForm::dword;
+template<>
+inline constexpr StackForm stackForm<engine::Point> = StackForm::point;
+template<>
+inline constexpr StackForm stackForm<platform::FarAddress> = StackForm::pointer;
+
+// The form of a type of data/types.tsv, negative for its raw form.
+constexpr StackForm formOf(int type) {
+    if (type > 0) return StackForm::value;
+    const auto *row = std::ranges::lower_bound(data::types, -type, {}, &data::Type::number);
+    switch (-type) {
+    case data::type::Void: return StackForm::none;
+    case data::type::String: return StackForm::text;
+    case data::type::Number: return StackForm::number;
+    case data::type::Bool: return StackForm::boolean;
+    case data::type::Int: return StackForm::signedWord;
+    case data::type::Long: return StackForm::signedLong;
+    case data::type::Point: return StackForm::point;
+    case data::type::Pointer: return StackForm::pointer;
+    default:
+        return row->rawSize == 2 ? StackForm::word : row->rawSize == 8 ? StackForm::real : StackForm::dword;
+    }
+}
+
+constexpr int sizeOf(StackForm form) {
+    switch (form) {
+    case StackForm::none: return 0;
+    case StackForm::number: return 10;
+    case StackForm::real: return 8;
+    case StackForm::boolean:
+    case StackForm::signedWord:
+    case StackForm::word: return 2;
+    default: return 4;
+    }
+}
+
+// Numbers are always moved as 2 + 8 bytes: the processor can't forward parts that were written otherwise, and
+// a loop would take more than twice as long.
+inline engine::Number loadNumber(const std::byte *at) {
+    uint16_t isInteger;
+    engine::Number number;
+    std::memcpy(&isInteger, at, 2);
+    std::memcpy(&number.real, at + 2, 8);
+    std::memcpy(&number.integer, &number.real, 4);
+    number.isInteger = isInteger;
+    return number;
+}
+inline void storeNumber(std::byte *at, const engine::Number &number) {
+    const uint16_t isInteger = number.isInteger;
+    uint64_t bits = static_cast<uint32_t>(number.integer);
+    if (!number.isInteger) std::memcpy(&bits, &number.real, 8);
+    std::memcpy(at, &isInteger, 2);
+    std::memcpy(at + 2, &bits, 8);
+}
+
+// The characters at a far address that came from the stack: up to their NUL, or up to the end of their block.
+// For a text in the heap it costs nothing to know their number.
+std::string_view textAt(const Runtime &runtime, platform::FarAddress address);
+
+template<class T>
+T load(const Runtime &runtime, const std::byte *at) {
+    if constexpr (std::is_same_v<T, engine::Number>) {
+        return loadNumber(at);
+    } else if constexpr (std::is_same_v<T, bool>) {
+        return load<uint16_t>(runtime, at) != 0;
+    } else if constexpr (std::is_same_v<T, std::string_view>) {
+        return textAt(runtime, load<platform::FarAddress>(runtime, at));
+    } else {
+        T item;
+        std::memcpy(&item, at, sizeof item);
+        return item;
+    }
+}
+
+} // namespace app
