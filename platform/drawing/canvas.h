@@ -5,6 +5,8 @@
 #include "platform/drawing.h"
 #include "platform/machine_test_fixture.h"
 
+#include <algorithm>
+#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -30,13 +32,19 @@ public:
     Canvas(const Canvas &) = delete;
     Canvas &operator=(const Canvas &) = delete;
 
-    // One row of letters for each row of pixels.
+    // One row of letters for each row of pixels, whatever clip and mapping are set.
     std::string text() const {
         std::string text;
+        SaveDC(context);
+        SelectClipRgn(context, {});
+        SetMapMode(context, MM_TEXT);
+        SetWindowOrg(context, 0, 0);
+        SetViewportOrg(context, 0, 0);
         for (int y = 0; y < size_.height; ++y) {
             for (int x = 0; x < size_.width; ++x) text += letter(GetPixel(context, x, y));
             text += '\n';
         }
+        RestoreDC(context, -1);
         return text;
     }
     void set(std::string_view text) {
@@ -72,5 +80,24 @@ public:
 private:
     Size size_;
 };
+
+struct Picture {
+    const char *what;
+    std::function<void(DeviceContext)> draw;
+    const char *pixels;
+};
+
+// Draws each picture on a fresh white canvas as large as its text.
+inline void expectPictures(const std::vector<Picture> &pictures,
+                           const std::function<void(DeviceContext)> &prepare = {}) {
+    for (const Picture &picture : pictures) {
+        const std::string_view pixels = picture.pixels;
+        const int width = static_cast<int>(pixels.find('\n'));
+        Canvas canvas({width, static_cast<int>(std::count(pixels.begin(), pixels.end(), '\n'))});
+        if (prepare) prepare(canvas.context);
+        picture.draw(canvas.context);
+        EXPECT_EQ(canvas.text(), pixels) << picture.what;
+    }
+}
 
 } // namespace platform

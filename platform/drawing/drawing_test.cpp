@@ -1,34 +1,10 @@
 #include "platform/drawing.h"
 
 #include "platform/drawing/canvas.h"
-#include "platform/drawing_log.h"
-#include "platform/regions.h"
-
-#include <functional>
-
 namespace platform {
 namespace {
 
 class Drawing : public MachineTest {};
-
-struct Picture {
-    const char *what;
-    std::function<void(DeviceContext)> draw;
-    const char *pixels;
-};
-
-// Draws each picture on a fresh white canvas as large as its text.
-void expectPictures(const std::vector<Picture> &pictures,
-                    const std::function<void(DeviceContext)> &prepare = {}) {
-    for (const Picture &picture : pictures) {
-        const std::string_view pixels = picture.pixels;
-        const int width = static_cast<int>(pixels.find('\n'));
-        Canvas canvas({width, static_cast<int>(std::count(pixels.begin(), pixels.end(), '\n'))});
-        if (prepare) prepare(canvas.context);
-        picture.draw(canvas.context);
-        EXPECT_EQ(canvas.text(), pixels) << picture.what;
-    }
-}
 
 auto line(Point from, Point to) {
     return [=](DeviceContext context) {
