@@ -57,9 +57,8 @@ bool StretchBlt(DeviceContext handle, int x, int y, int width, int height, Devic
     Context *context = findContext(handle);
     const Context *source = findContext(sourceHandle);
     if (!context || !source) return false;
-    const Rect to = context->toSurface(Rect{x, y, x + width, y + height});
-    const Rect from =
-        source->toSurface(Rect{sourceX, sourceY, sourceX + sourceWidth, sourceY + sourceHeight});
+    const Rect to = context->toSurface(boxAt(x, y, width, height));
+    const Rect from = source->toSurface(boxAt(sourceX, sourceY, sourceWidth, sourceHeight));
     const PixelConversion conversion{context->pixel(context->state.text),
                                      context->pixel(context->state.background),
                                      source->pixel(source->state.background), &drawingData().display};

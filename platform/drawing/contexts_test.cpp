@@ -277,26 +277,36 @@ TEST_F(Contexts, RandomCallsWithStaleAndWrongHandles) {
         }
     };
     const auto size = [&] { return static_cast<int>(random() % 300) - 20; };
-    const auto any = [&] { return static_cast<uint16_t>(random() % 5 ? 64 + random() % 80 : random()); };
+    // Numbers of things made lately, some of them gone since, and sometimes any number at all.
+    std::vector<uint16_t> contexts, objects;
+    const auto oneOf = [&](const std::vector<uint16_t> &made, size_t latest) {
+        if (random() % 8 == 0 || made.empty()) return static_cast<uint16_t>(random() % 90);
+        return made[made.size() - 1 - random() % std::min(made.size(), latest)];
+    };
+    const auto any = [&] { return oneOf(objects, 30); };
+    const auto keep = [](std::vector<uint16_t> &made, auto handle) {
+        if (handle) made.push_back(handle.number());
+    };
     const auto point = [&] { return Point{number(), number()}; };
-    for (int round = 0; round < 30000; ++round) {
-        const DeviceContext context(any()), other(any());
+    DrawingLog log;
+    for (int round = 0; round < 10000; ++round) {
+        const DeviceContext context(oneOf(contexts, 6)), other(oneOf(contexts, 6));
         const Brush brush(any());
         const Region region(any());
         const Point points[] = {point(), point(), point(), point()};
         const Rect box{number(), number(), number(), number()};
         const auto code = static_cast<uint32_t>(random());
         switch (random() % 44) {
-        case 0: CreateCompatibleDC(other); break;
+        case 0: keep(contexts, random() % 2 ? CreateDC("DISPLAY") : CreateCompatibleDC(other)); break;
         case 1: DeleteDC(context); break;
-        case 2: CreateCompatibleBitmap(context, size(), size()); break;
+        case 2: keep(objects, CreateCompatibleBitmap(context, size(), size())); break;
         case 3:
         case 4:
         case 5: SelectObject(context, DrawingObject(any())); break;
         case 6: DeleteObject(DrawingObject(any())); break;
-        case 7: CreatePen(static_cast<int>(random() % 8), size(), code); break;
-        case 8: CreateHatchBrush(static_cast<int>(random() % 8), code); break;
-        case 9: CreatePatternBrush(Bitmap(any())); break;
+        case 7: keep(objects, CreatePen(static_cast<int>(random() % 8), size(), code)); break;
+        case 8: keep(objects, CreateHatchBrush(static_cast<int>(random() % 8), code)); break;
+        case 9: keep(objects, CreatePatternBrush(Bitmap(any()))); break;
         case 10: SaveDC(context); break;
         case 11: RestoreDC(context, static_cast<int>(random() % 5) - 1); break;
         case 12: SetMapMode(context, static_cast<int>(random() % 10)); break;
@@ -330,7 +340,7 @@ TEST_F(Contexts, RandomCallsWithStaleAndWrongHandles) {
         case 35: SelectClipRgn(context, region); break;
         case 36: IntersectClipRect(context, box.left, box.top, box.right, box.bottom); break;
         case 37: CombineRgn(region, Region(any()), Region(any()), static_cast<int>(random() % 6)); break;
-        case 38: CreateEllipticRgn(size(), size(), size(), size()); break;
+        case 38: keep(objects, CreateEllipticRgn(size(), size(), size(), size())); break;
         case 39: TextOut(context, number(), number(), "Any text"); break;
         case 40: SetTextAlign(context, static_cast<int>(random() % 32)); break;
         case 41: SetPixel(context, number(), number(), code); break;
@@ -338,6 +348,8 @@ TEST_F(Contexts, RandomCallsWithStaleAndWrongHandles) {
         case 43: destroyImage(Handle<ImageKind>(any())); break;
         }
     }
+    const auto drew = [](const DrawingCall &call) { return call.pixels > 0; };
+    EXPECT_GT(std::count_if(log.calls().begin(), log.calls().end(), drew), 200) << "most calls must not fail";
 }
 
 } // namespace

@@ -174,12 +174,11 @@ int StretchDIBits(DeviceContext handle, int x, int y, int width, int height, int
     if (!needsSource(static_cast<Truth>(code >> 16)))
         return PatBlt(handle, x, y, width, height, code) ? facts.size.height : 0;
 
-    Rect from{sourceX, sourceY, sourceX + sourceWidth, sourceY + sourceHeight};
+    Rect from = boxAt(sourceX, sourceY, sourceWidth, sourceHeight);
     if (!facts.topDown) { // counted from the bottom row
-        from.top = facts.size.height - sourceY - sourceHeight;
-        from.bottom = facts.size.height - sourceY;
+        from = {from.left, facts.size.height - from.bottom, from.right, facts.size.height - from.top};
     }
-    Stretch stretch = stretchBetween(*context, context->toSurface(Rect{x, y, x + width, y + height}), from);
+    Stretch stretch = stretchBetween(*context, context->toSurface(boxAt(x, y, width, height)), from);
     // Only what will be seen is read.
     Rect visible, part;
     if (IntersectRect(visible, stretch.to, context->clip().bounds()) && !IsRectEmpty(stretch.from) &&

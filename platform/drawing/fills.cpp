@@ -137,7 +137,7 @@ bool PatBlt(DeviceContext handle, int x, int y, int width, int height, uint32_t 
     Context *context = findContext(handle);
     const auto table = static_cast<Truth>(code >> 16);
     if (!context || needsSource(table)) return false;
-    Painter painter(*context, "PatBlt", inOrder(context->toSurface(Rect{x, y, x + width, y + height})), code);
+    Painter painter(*context, "PatBlt", inOrder(context->toSurface(boxAt(x, y, width, height))), code);
     if (!painter) return true;
     if (!needsPattern(table))
         painter.fill(painter.visible(), Ink(context->format(), 0, table));

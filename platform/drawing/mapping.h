@@ -17,6 +17,11 @@ constexpr int tame(int64_t number) {
     return static_cast<int>(std::clamp<int64_t>(number, -farthest, farthest));
 }
 
+// The corners of what callers give as a place and a size.
+constexpr Rect boxAt(int x, int y, int width, int height) {
+    return {tame(x), tame(y), tame(int64_t{x} + width), tame(int64_t{y} + height)};
+}
+
 // a x b / c, rounded to the nearest, halves away from zero.
 inline int scaled(int64_t a, int b, int c) {
     const int64_t product = tame(a) * int64_t{b};

@@ -104,7 +104,7 @@ Stroke::Stroke(const Context &context) {
         nothing = true;
         return;
     }
-    constexpr int widest = 4096;
+    constexpr int widest = 2048;
     width = std::clamp(context.state.mapping.widthToDevice(pen.lopnWidth), 1, widest);
     insideFrame = pen.lopnStyle == PS_INSIDEFRAME;
     const Truth table = truthOfPenOperation(context.state.penOperation);
