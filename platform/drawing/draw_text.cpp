@@ -28,12 +28,11 @@ Unmarked unmark(std::string_view text, int format) {
 
 class Layout {
 public:
-    Layout(DeviceContext context, int format) : context_(context) {
+    Layout(DeviceContext context, int format, int tabCharacters) : context_(context) {
         TEXTMETRIC metrics;
         GetTextMetrics(context, metrics);
         lineHeight = metrics.tmHeight + (format & DT_EXTERNALLEADING ? metrics.tmExternalLeading : 0);
-        const int characters = format & DT_TABSTOP ? format >> 8 & 0xFF : 8;
-        if (format & (DT_EXPANDTABS | DT_TABSTOP)) tab_ = std::max(1, characters * metrics.tmAveCharWidth);
+        if (format & DT_EXPANDTABS) tab_ = std::max(1, tabCharacters * metrics.tmAveCharWidth);
     }
 
     // Visits the pieces between tabs with their distance from the line's start; answers the line's width.
@@ -99,9 +98,14 @@ std::vector<std::string_view> linesOf(const Layout &layout, std::string_view tex
 int DrawText(DeviceContext handle, std::string_view marked, Rect &box, int format) {
     Context *context = findContext(handle);
     if (!context) return 0;
+    int tabCharacters = 8;
+    if (format & DT_TABSTOP) { // the high byte is a number then
+        tabCharacters = format >> 8 & 0xFF;
+        format = (format & 0x7F) | DT_EXPANDTABS;
+    }
     const Unmarked plain = unmark(marked, format);
     const std::string_view text = plain.text;
-    const Layout layout(handle, format);
+    const Layout layout(handle, format, tabCharacters);
     const std::vector<std::string_view> lines = linesOf(layout, text, box.width(), format);
     const int height = static_cast<int>(lines.size()) * layout.lineHeight;
 

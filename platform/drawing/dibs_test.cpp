@@ -1,0 +1,146 @@
+#include "platform/drawing/canvas.h"
+
+#include <cstring>
+#include <random>
+
+namespace platform {
+namespace {
+
+class Dibs : public MachineTest {};
+
+std::vector<std::byte> bytesOf(std::initializer_list<int> values) {
+    std::vector<std::byte> bytes;
+    for (const int value : values) bytes.push_back(static_cast<std::byte>(value));
+    return bytes;
+}
+
+// Header and table: black, red, green, blue, white.
+std::vector<std::byte> infoOf(int width, int height, int bits, uint32_t compression = BI_RGB) {
+    BITMAPINFOHEADER header;
+    header.biWidth = width;
+    header.biHeight = height;
+    header.biBitCount = static_cast<uint16_t>(bits);
+    header.biCompression = compression;
+    header.biClrUsed = bits == 24 ? 0 : 5;
+    const RGBQUAD table[] = {
+        {0, 0, 0, 0}, {0, 0, 255, 0}, {0, 255, 0, 0}, {255, 0, 0, 0}, {255, 255, 255, 0}};
+    std::vector<std::byte> info(sizeof header + (bits == 24 ? 0 : sizeof table));
+    std::memcpy(info.data(), &header, sizeof header);
+    if (bits != 24) std::memcpy(info.data() + sizeof header, table, sizeof table);
+    return info;
+}
+
+TEST_F(Dibs, DrawnFromEveryForm) {
+    const struct {
+        const char *what;
+        std::vector<std::byte> info, bits;
+        const char *pixels;
+    } rows[] = {
+        {"4 bits, bottom up", infoOf(3, 2, 4), bytesOf({0x12, 0x30, 0, 0, 0x32, 0x10, 0, 0}), "bgr\nrgb\n"},
+        {"8 bits, top down", infoOf(3, -2, 8), bytesOf({1, 2, 3, 0, 3, 2, 1, 0}), "rgb\nbgr\n"},
+        {"beyond the table is black", infoOf(2, 1, 8), bytesOf({200, 4, 0, 0}), "#.\n"},
+        {"24 bits", infoOf(1, 2, 24), bytesOf({0, 0, 255, 0, 255, 0, 0, 0}), "b\nr\n"},
+        {"run lengths, with a jump and single pixels", infoOf(6, 2, 8, BI_RLE8),
+         bytesOf({3, 1, 0, 2, 1, 0, 2, 2, 0, 0, 0, 4, 3, 3, 2, 2, 0, 1}), "bbgg##\nrrr#gg\n"},
+        {"run lengths of 4 bits", infoOf(6, 1, 4, BI_RLE4), bytesOf({3, 0x12, 0, 3, 0x31, 0x20, 0, 1}),
+         "rgrbrg\n"},
+        {"runs never leave the rows", infoOf(2, 1, 8, BI_RLE8), bytesOf({255, 3, 255, 2, 0, 2, 9, 9, 9, 1}),
+         "bb\n"},
+    };
+    for (const auto &row : rows) {
+        const std::string_view pixels = row.pixels;
+        const int width = static_cast<int>(pixels.find('\n'));
+        const int height = static_cast<int>(std::count(pixels.begin(), pixels.end(), '\n'));
+        Canvas canvas({width, height});
+        EXPECT_EQ(StretchDIBits(canvas.context, 0, 0, width, height, 0, 0, width, height, row.bits, row.info,
+                                DIB_RGB_COLORS, SRCCOPY),
+                  height);
+        EXPECT_EQ(canvas.text(), pixels) << row.what;
+        const Bitmap bitmap =
+            CreateDIBitmap(canvas.context, row.info, CBM_INIT, row.bits, row.info, DIB_RGB_COLORS);
+        PatBlt(canvas.context, 0, 0, width, height, WHITENESS);
+        const DeviceContext memory = CreateCompatibleDC();
+        SelectObject(memory, bitmap);
+        BitBlt(canvas.context, 0, 0, width, height, memory, 0, 0, SRCCOPY);
+        EXPECT_EQ(canvas.text(), pixels) << row.what;
+        DeleteDC(memory);
+    }
+}
+
+TEST_F(Dibs, PartsOfAPictureThatStandsBottomUp) {
+    // Rows from the top: r g b .
+    const std::vector<std::byte> info = infoOf(1, 4, 8),
+                                 bits = bytesOf({4, 0, 0, 0, 3, 0, 0, 0, 2, 0, 0, 0, 1, 0, 0, 0});
+    Canvas canvas({1, 4});
+    StretchDIBits(canvas.context, 0, 0, 1, 2, 0, 2, 1, 2, bits, info, DIB_RGB_COLORS, SRCCOPY);
+    EXPECT_EQ(canvas.text(), "r\ng\n.\n.\n") << "the top two rows begin at height - 2";
+    SetStretchBltMode(canvas.context, COLORONCOLOR);
+    IntersectClipRect(canvas.context, 0, 1, 1, 3); // only these rows are read
+    StretchDIBits(canvas.context, 0, 0, 1, 4, 0, 0, 1, 2, bits, info, DIB_RGB_COLORS, SRCCOPY);
+    EXPECT_EQ(canvas.text(), "r\nb\n.\n.\n");
+}
+
+TEST_F(Dibs, BitmapsReadOutInAnyDepth) {
+    Canvas canvas({4, 2});
+    canvas.set("rg.#\nb.rg\n");
+    for (const int bits : {1, 4, 8, 24}) {
+        std::vector<std::byte> info(sizeof(BITMAPINFOHEADER) + 256 * sizeof(RGBQUAD));
+        BITMAPINFOHEADER header;
+        header.biBitCount = static_cast<uint16_t>(bits);
+        std::memcpy(info.data(), &header, sizeof header);
+        EXPECT_EQ(GetDIBits(canvas.context, canvas.bitmap, 0, 2, {}, info, DIB_RGB_COLORS), 2);
+        std::memcpy(&header, info.data(), sizeof header);
+        EXPECT_EQ(header.biWidth, 4);
+        EXPECT_EQ(header.biSizeImage, bits == 24 ? 24u : 8u);
+        std::vector<std::byte> pixels(header.biSizeImage);
+        EXPECT_EQ(GetDIBits(canvas.context, canvas.bitmap, 0, 2, pixels, info, DIB_RGB_COLORS), 2);
+        Canvas copy({4, 2});
+        EXPECT_EQ(SetDIBits(copy.context, copy.bitmap, 0, 2, pixels, info, DIB_RGB_COLORS), 2);
+        EXPECT_EQ(copy.text(), bits == 1 ? "##.#\n#.##\n" : "rg.#\nb.rg\n") << bits;
+        EXPECT_EQ(SetDIBits(copy.context, copy.bitmap, 1, 1, pixels, info, DIB_RGB_COLORS), 1);
+        EXPECT_EQ(copy.text(), bits == 1 ? "#.##\n#.##\n" : "b.rg\nb.rg\n") << "one row, stored second";
+    }
+}
+
+TEST_F(Dibs, CallersRows) {
+    const Bitmap mono = CreateBitmap(9, 2, 1, 1, bytesOf({0xFF, 0x80, 0x01, 0x00}));
+    std::vector<std::byte> read(4);
+    EXPECT_EQ(GetBitmapBits(mono, read), 4);
+    EXPECT_EQ(read, bytesOf({0xFF, 0x80, 0x01, 0x00}));
+    const Bitmap colour = CreateBitmap(1, 1, 1, 24, bytesOf({1, 2, 3, 0}));
+    EXPECT_EQ(GetBitmapBits(colour, read), 4);
+    EXPECT_EQ(read, bytesOf({1, 2, 3, 0}));
+    EXPECT_EQ(SetBitmapBits(colour, bytesOf({9})), 1);
+    EXPECT_FALSE(CreateBitmap(1, 1, 1, 8)) << "neither two colours nor the display's format";
+    EXPECT_FALSE(CreateBitmap(32768, 1, 1, 1));
+    EXPECT_FALSE(CreateBitmap(30000, 30000, 1, 24)) << "more than one picture may take";
+}
+
+TEST_F(Dibs, DamagedPicturesAreRefusedOrCut) {
+    Canvas canvas({20, 20});
+    std::mt19937 random(5);
+    for (int round = 0; round < 4000; ++round) {
+        static constexpr int depths[] = {1, 4, 8, 24};
+        const int bits = depths[random() % 4];
+        const uint32_t compression = random() % 2 ? (bits == 4   ? BI_RLE4
+                                                     : bits == 8 ? BI_RLE8
+                                                                 : BI_RGB)
+                                                  : BI_RGB;
+        std::vector<std::byte> info = infoOf(1 + random() % 40, 1 + random() % 40, bits, compression);
+        for (int i = random() % 3; i > 0; --i)
+            info[random() % info.size()] = static_cast<std::byte>(random());
+        info.resize(info.size() - random() % 2 * (random() % info.size()));
+        std::vector<std::byte> pixels(random() % 3000);
+        for (std::byte &byte : pixels) byte = static_cast<std::byte>(random() % 4 ? random() % 20 : random());
+        StretchDIBits(canvas.context, 0, 0, 20, 20, 0, 0, 30, 30, pixels, info, random() % 2, SRCCOPY);
+        DeleteObject(CreateDIBitmap(canvas.context, info, CBM_INIT, pixels, info, random() % 2));
+        DeleteObject(CreateDIBPatternBrush(info, random() % 2));
+        GetDIBits(canvas.context, canvas.bitmap, random() % 30 - 3, random() % 30 - 3, pixels, info,
+                  random() % 2);
+        SetDIBits(canvas.context, canvas.bitmap, random() % 30 - 3, random() % 30 - 3, pixels, info,
+                  random() % 2);
+    }
+}
+
+} // namespace
+} // namespace platform
