@@ -1,16 +1,22 @@
 #include "platform/modules.h"
 
+#include "platform/controls.h"
 #include "platform/ini.h"
 #include "platform/machine_test_fixture.h"
 #include "platform/memory.h"
 #include "platform/tasks.h"
+#include "platform/windows.h"
 
+#include <cstring>
 #include <fstream>
+#include <random>
 
 #include <unistd.h>
 
 namespace platform {
 namespace {
+
+using namespace std::literals;
 
 // A library and a program of the kind that the system is made of.
 struct Log {
@@ -121,6 +127,75 @@ TEST_F(ModulesTest, EntriesAreFoundByNameNumberAndAddress) {
     EXPECT_EQ(
         GetProcAddress(GetModuleHandle("KERNEL"), "globalfree")->call(std::vector<int64_t>{block.number()}),
         0);
+}
+
+// Whatever a script hands over, the system's own calls must live with it.
+TEST_F(ModulesTest, ScriptsCallTheSystemWithPlainWords) {
+    const Block block = GlobalAlloc(0, 16);
+    const int64_t buffer = GlobalLock(block).value;
+    const auto text = [&] { return farSpace().resolveText(FarAddress(static_cast<uint32_t>(buffer))); };
+    const auto write = [&](std::string_view words) {
+        std::copy_n(reinterpret_cast<const std::byte *>(words.data()), words.size(),
+                    blockBytes(block).begin());
+    };
+    const auto call = [&](const char *name, std::vector<int64_t> words) {
+        const Entry *entry = GetProcAddress(GetModuleHandle("USER"), name);
+        if (!entry) entry = GetProcAddress(GetModuleHandle("KERNEL"), name);
+        return entry->call(words).value_or(-99);
+    };
+    const auto makeWindow = [&](const char *name, uint32_t style) {
+        return CreateWindow(name, "a title", style, 1, 2, 30, 40, {}, {}, {}).number();
+    };
+    const int64_t window = makeWindow("STATIC", WS_POPUP), list = makeWindow("LISTBOX", WS_POPUP),
+                  edit = makeWindow("EDIT", WS_POPUP);
+    EXPECT_EQ(call("GetWindowText", {window, buffer, 5}), 4);
+    EXPECT_EQ(text(), "a ti");
+    EXPECT_EQ(call("GetWindowText", {window, buffer, 17}), 0) << "the buffer is smaller than it says";
+    write("new\0"sv);
+    call("SetWindowText", {window, buffer});
+    EXPECT_EQ(GetWindowText(Window(window)), "new");
+    EXPECT_EQ(call("SendMessage", {list, LB_ADDSTRING, 0, buffer}), 0);
+    write("xxxxxxxx");
+    EXPECT_EQ(call("SendMessage", {list, LB_GETTEXT, 0, buffer}), 3);
+    EXPECT_EQ(text(), "new");
+    EXPECT_EQ(call("SendMessage", {edit, EM_REPLACESEL, 0, buffer}), 0);
+    write("\x02\0"sv);
+    EXPECT_EQ(call("SendMessage", {edit, EM_GETLINE, 0, buffer}), 2);
+    call("GetWindowRect", {window, buffer});
+    EXPECT_EQ(std::memcmp(blockBytes(block).data(), "\x01\0\x02\0\x1F\0\x2A\0", 8), 0);
+    write("key\0"sv);
+    EXPECT_EQ(call("WriteProfileString", {buffer, buffer, buffer}), 1);
+    EXPECT_EQ(call("GetProfileString", {buffer, 0, 0, buffer, 16}), 4);
+
+    // No word makes a call follow an address of C++, or write outside of its block.
+    std::mt19937 random(3);
+    for (const char *module : {"USER", "KERNEL"})
+        for (uint16_t i = 0; i < 5000; ++i) {
+            static const std::vector<const char *> names = {
+                "SendMessage",    "PostMessage",      "GetWindowLong",
+                "SetWindowLong",  "GetWindowWord",    "GetWindowRect",
+                "ClientToScreen", "GetClassName",     "SetProp",
+                "GetProp",        "SetWindowPos",     "GetWindow",
+                "GetWindowText",  "SetTimer",         "KillTimer",
+                "GlobalReAlloc",  "GlobalUnlock",     "hmemcpy",
+                "IsBadReadPtr",   "GetProfileString", "GetProfileInt",
+                "GetScrollPos",   "SetScrollRange",   "EnableWindow",
+                "SetFocus",       "CreateCaret",      "GetSystemMetrics",
+                "GetSysColor",    "GetKeyState",      "RegisterWindowMessage"};
+            const Entry *entry = GetProcAddress(GetModuleHandle(module), names[random() % names.size()]);
+            const auto word = [&]() -> int64_t {
+                switch (random() % 6) {
+                case 0: return window;
+                case 1: return random() % 2 ? list : edit;
+                case 2: return buffer + random() % 20;
+                case 3: return random() % 0x500;
+                case 4: return static_cast<int16_t>(random());
+                default: return random();
+                }
+            };
+            std::vector<int64_t> words;
+            while (entry && !entry->call(words) && words.size() < 8) words.push_back(word());
+        }
 }
 
 TEST_F(ModulesTest, ProgramsRunAsTasksWithTheirLibraries) {

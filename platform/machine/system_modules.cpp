@@ -1,15 +1,11 @@
 // The modules that always exist, and the calls that scripts may link from them by name.
-#include "platform/memory.h"
-#include "platform/modules.h"
+#include "platform/machine/script_calls.h"
 
 namespace platform {
 namespace {
 
-const ModuleRegistration kernel{
-    {.name = "KERNEL",
-     .fileName = "KERNEL.EXE",
-     .entries = {{"GlobalLock", GlobalLock}, {"GlobalUnlock", GlobalUnlock}, {"GlobalFree", GlobalFree}}}};
-const ModuleRegistration user{{.name = "USER", .fileName = "USER.EXE"}};
+const ModuleRegistration kernel{{.name = "KERNEL", .fileName = "KERNEL.EXE", .entries = kernelCalls()}};
+const ModuleRegistration user{{.name = "USER", .fileName = "USER.EXE", .entries = userCalls()}};
 const ModuleRegistration gdi{{.name = "GDI", .fileName = "GDI.EXE"}};
 const ModuleRegistration trueColour{{.name = "DISPLAY", .fileName = "QVTRUE.DRV"}};
 const ModuleRegistration palette{{.name = "DISPLAY", .fileName = "QVPAL.DRV"}};

@@ -24,6 +24,9 @@ constexpr uint64_t pageSize = 4096;
 // The region is opened in steps of 1 MB: closing and opening single selectors would use up the number of
 // mappings that the kernel allows.
 constexpr uint32_t selectorsPerStep = 16;
+// Memory is taken at once and kept for the next block. Only a piece above this size is taken page by page, as
+// it is used, and given back to the host.
+constexpr uint64_t hugeSize = 64 << 20;
 
 constexpr uint32_t selectorsFor(uint64_t size) {
     return static_cast<uint32_t>((std::max<uint64_t>(size, 1) + selectorSize - 1) / selectorSize);
@@ -77,7 +80,10 @@ struct FarSpace::Tables {
         }
         if (from == lowestFree) lowestFree = from + count;
     }
-    void giveBack(uint32_t from, uint32_t count) {
+    void giveBack(std::byte *base, uint32_t from, uint32_t count) {
+        const uint64_t size = uint64_t{count} * selectorSize;
+        if (size > hugeSize && madvise(base + uint64_t{from} * selectorSize, size, MADV_DONTNEED) == 0)
+            std::fill_n(touched.begin() + from, count, 0);
         for (uint32_t selector = from; selector < from + count; ++selector) {
             taken[selector / 64] &= ~(uint64_t{1} << selector % 64);
             first[selector] = 0;
@@ -109,6 +115,7 @@ struct FarSpace::Tables {
     }
     // Makes the bytes of a block from `from` up to `to` read as zero, clearing only what was ever used.
     void clear(std::byte *base, uint32_t start, uint64_t from, uint64_t to) {
+        const bool atOnce = to - from <= hugeSize;
         while (from < to) {
             const uint32_t selector = start + static_cast<uint32_t>(from / selectorSize);
             const auto begin = static_cast<uint32_t>(from % selectorSize);
@@ -119,7 +126,8 @@ struct FarSpace::Tables {
             // Asking for all pages at once costs a tenth of one fault for each. Older kernels refuse; then
             // the faults come.
             const uint64_t fresh = inPages(dirty);
-            if (end > fresh + pageSize) madvise(bytes + fresh, inPages(end) - fresh, MADV_POPULATE_WRITE);
+            if (atOnce && end > fresh + pageSize)
+                madvise(bytes + fresh, inPages(end) - fresh, MADV_POPULATE_WRITE);
             dirty = std::max(dirty, end);
             from += end - begin;
         }
@@ -193,7 +201,7 @@ bool FarSpace::resize(FarAddress address, uint64_t size) {
         if (!t.open(base_, end)) return false;
         t.take(start + block->selectors, count - block->selectors, start);
     } else if (count < block->selectors) {
-        t.giveBack(start + count, block->selectors - count);
+        t.giveBack(base_, start + count, block->selectors - count);
     }
 
     std::byte *bytes = pointer(address);
@@ -221,8 +229,7 @@ void FarSpace::release(FarAddress start) {
     Tables::Facts *block = tables_->at(start);
     if (!block) return;
     tables_->used -= inPages(block->size);
-    // The memory stays with us: giving a selector back to the host costs more than clearing it.
-    tables_->giveBack(start.selector(), block->selectors);
+    tables_->giveBack(base_, start.selector(), block->selectors);
     forbidBytes(pointer(start), uint64_t{block->selectors} * selectorSize);
 }
 

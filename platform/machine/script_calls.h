@@ -1,0 +1,23 @@
+// The calls of the system that scripts may link by name. Their arguments stand in the historic order and come
+// as plain words: nothing here trusts them. An address is resolved with its bounds, a handle looked up, and a
+// buffer is never written beyond its size.
+#pragma once
+
+#include "platform/modules.h"
+
+#include <vector>
+
+namespace platform {
+
+std::vector<Entry> kernelCalls(); // memory and ini files
+std::vector<Entry> userCalls();   // timers, messages, windows, input
+
+// Puts a text with its NUL into a buffer, cut to its size. Answers the length without the NUL.
+int storeText(FarAddress buffer, int size, std::string_view text);
+
+// SendMessage as a script may call it. Where the procedure expects the address of a text or of a buffer, it
+// gets one; a message that carries a C++ structure, or is private to windows of ours, is not sent.
+int64_t sendFromScript(Window window, uint16_t message, uint16_t wParam, uint32_t lParam);
+bool postFromScript(Window window, uint16_t message, uint16_t wParam, uint32_t lParam);
+
+} // namespace platform
