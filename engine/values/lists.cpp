@@ -111,9 +111,7 @@ bool addSpread(CallRecord &call, Value list, Value value, End end) {
     const Value text = VALUETOSTRING(call, value);
     if (!text) return false;
     const std::vector<std::string_view> items = itemsOf(textOf(call, text));
-    return addParts(call, list, items, end, [&](std::string_view item) {
-        return item.empty() ? nullValue : VALUENEWSTRING(call, item);
-    });
+    return addParts(call, list, items, end, [&](std::string_view item) { return TextToValue(call, item); });
 }
 
 } // namespace

@@ -3,12 +3,25 @@
 
 #include "engine/call_record.h"
 #include "engine/values/native.h"
+#include "engine/values/script_heap.h"
 
+#include <initializer_list>
 #include <optional>
 #include <string>
 #include <string_view>
 
 namespace engine {
+
+constexpr bool isOneOf(uint16_t number, std::initializer_list<uint16_t> numbers) {
+    for (const uint16_t one : numbers)
+        if (one == number) return true;
+    return false;
+}
+
+template<class Datum>
+const Datum &datumOf(const CallRecord &call, Value value) {
+    return *reinterpret_cast<const Datum *>(HEAPVALUETOPOINTER(*call.heap, value));
+}
 
 // Makes values in another frame for as long as it lives.
 class InFrame {
@@ -22,6 +35,10 @@ private:
     CallRecord &call_;
     uint16_t before_;
 };
+
+// A value whose type a constraint type accepts, as that type takes it. noValue: it does not pass, and nothing
+// may have been recorded.
+Value passingValue(CallRecord &call, TypeCode wanted, Value value);
 
 // Adds the text that shows a value. False: it has none, and the error is recorded.
 bool appendText(CallRecord &call, std::string &text, Value value);

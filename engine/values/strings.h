@@ -16,6 +16,7 @@ inline constexpr size_t longestText = 65532;
 
 // Fails with 8191 when the text is too long, or with the heap's error.
 Value VALUENEWSTRING(CallRecord &call, std::string_view text);
+Value TextToValue(CallRecord &call, std::string_view text); // the null value for an empty text
 // A text whose characters the caller writes next.
 Value newText(CallRecord &call, size_t length);
 
@@ -63,6 +64,10 @@ inline Value VALUENEWSTRING(CallRecord &call, std::string_view text) {
     const Value made = newText(call, text.size());
     if (made && !text.empty()) std::memcpy(VALUESTRINGPOINTER(call, made), text.data(), text.size());
     return made;
+}
+
+inline Value TextToValue(CallRecord &call, std::string_view text) {
+    return text.empty() ? nullValue : VALUENEWSTRING(call, text);
 }
 
 } // namespace engine

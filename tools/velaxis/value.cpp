@@ -29,7 +29,7 @@ Value convert(CallRecord &call, std::string_view typeName, std::string_view text
         CDBSETPLERR(call, 8017, typeName);
         return noValue;
     }
-    return VALUEAS(call, type, text.empty() ? nullValue : VALUENEWSTRING(call, text));
+    return VALUEAS(call, type, TextToValue(call, text));
 }
 
 } // namespace
