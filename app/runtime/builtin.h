@@ -111,42 +111,67 @@ struct Bound {
     static constexpr const data::Builtin &routine = data::builtins[slot];
     using Listed = decltype(withoutContext(List<Parameters...>()));
 
+    // A chunk descriptor stands for six arguments of the table.
+    static constexpr size_t chunkArguments = 6;
+    static constexpr size_t width(StackForm form) { return form == StackForm::chunk ? chunkArguments : 1; }
+
+    static constexpr bool isChunk(size_t first) {
+        if (first + chunkArguments > routine.arguments.size()) return false;
+        for (size_t i = first; i < first + chunkArguments - 1; ++i)
+            if (argumentForm(routine.arguments[i]) != StackForm::word) return false;
+        return sizeOf(argumentForm(routine.arguments[first + chunkArguments - 1])) == 4;
+    }
+
     template<class... T>
     static consteval bool fits(List<T...>) {
         static_assert(routine.callKind != 0, "Scripts can't call this slot.");
-        constexpr size_t count = routine.arguments.size();
-        constexpr bool isCounted = routine.countedStep != 0;
-        static_assert(sizeof...(T) == count + isCounted, "The routine has another number of arguments.");
-        constexpr StackForm given[] = {stackForm<T>..., StackForm::none};
-        constexpr bool isSpanned[] = {isSpan<T>..., false};
-        for (size_t i = 0; i < count; ++i)
-            if (given[i] != argumentForm(routine.arguments[i])) return false;
-        return !isCounted || isSpanned[count];
+        size_t next = 0;
+        const auto takes = [&](StackForm form, bool isSpanned) {
+            if (isSpanned) return routine.countedStep != 0 && next == routine.arguments.size();
+            if (next >= routine.arguments.size()) return false;
+            const bool fits =
+                form == StackForm::chunk ? isChunk(next) : form == argumentForm(routine.arguments[next]);
+            next += width(form);
+            return fits;
+        };
+        return (takes(stackForm<T>, isSpan<T>) && ...) && next == routine.arguments.size() &&
+               (routine.countedStep != 0) == (isSpan<T> || ... || false);
     }
-    static_assert(fits(Listed()), "An argument has another type in data/builtins.tsv.");
+    static_assert(fits(Listed()), "The arguments have other types in data/builtins.tsv.");
+
+    // Where a parameter lies above the top of the stack.
+    template<class... T>
+    static consteval int place(List<T...>, size_t parameter) {
+        constexpr StackForm forms[] = {stackForm<T>..., StackForm::none};
+        size_t first = 0;
+        for (size_t i = 0; i < parameter; ++i) first += width(forms[i]);
+        const size_t last = first + width(forms[parameter]) - 1;
+        return offsetOf(routine, isReversed(routine) ? first : last);
+    }
 
     static constexpr StackForm result = formOf(routine.result);
     static_assert(std::is_void_v<Result> ? result == StackForm::none : stackForm<Result> == result,
                   "The result has another type in data/builtins.tsv.");
 
-    template<class T>
-    static decltype(auto) argument(Runtime &runtime, const std::byte *arguments, unsigned size,
-                                   size_t index) {
-        if constexpr (isSpan<T>)
+    template<class T, size_t index>
+    static T argument(Runtime &runtime, const std::byte *arguments, unsigned size) {
+        if constexpr (isSpan<T>) {
             return T(arguments + routine.countedBase, (size - routine.countedBase) / routine.countedStep);
-        else
-            return load<T>(runtime, arguments + offsetOf(routine, index));
+        } else {
+            constexpr int offset = place(Listed(), index);
+            return load<T>(runtime, arguments + offset);
+        }
     }
 
     template<class... T, size_t... index>
     static Result call(Runtime &runtime, const std::byte *arguments, unsigned size, List<T...>,
                        std::index_sequence<index...>) {
         if constexpr (sizeof...(T) == sizeof...(Parameters))
-            return function(argument<T>(runtime, arguments, size, index)...);
+            return function(argument<T, index>(runtime, arguments, size)...);
         else if constexpr (std::is_same_v<std::tuple_element_t<0, std::tuple<Parameters...>>, Runtime &>)
-            return function(runtime, argument<T>(runtime, arguments, size, index)...);
+            return function(runtime, argument<T, index>(runtime, arguments, size)...);
         else
-            return function(runtime.call, argument<T>(runtime, arguments, size, index)...);
+            return function(runtime.call, argument<T, index>(runtime, arguments, size)...);
     }
 
     template<class... T>

@@ -1,5 +1,6 @@
+#include "app/runtime/arithmetic.h"
 #include "app/runtime/builtins.h"
-#include "engine/values/lists.h"
+#include "engine/values/numbers.h"
 #include "engine/values/values_test_fixture.h"
 
 #include <gtest/gtest.h>
@@ -7,7 +8,6 @@
 namespace app {
 namespace {
 
-using engine::Number;
 using engine::Value;
 
 // Each answers what it got.
@@ -24,6 +24,11 @@ Value makeList(Runtime &runtime, uint16_t order, uint16_t count, Span<Value> val
 }
 Number getArrayNumber(Value, uint16_t, Span<uint16_t> indexes) {
     return {true, indexes[0] * 10 + indexes[1]};
+}
+
+Value clearTextChunk(engine::CallRecord &call, ChunkRange chunk) {
+    return engine::VALUENEWSTRING(call,
+                                  std::to_string(chunk.start) + " " + std::to_string(chunk.holderWord()));
 }
 
 class BuiltinTest : public engine::ValuesTest {
@@ -74,12 +79,51 @@ TEST_F(BuiltinTest, FunctionsGetTheirArgumentsAsTheByteCodePushesThem) {
     push(uint16_t{1});
     EXPECT_EQ(shown(Value(callWith(bind<builtin::makeList, makeList>, 12))), "1 2 8 7");
 
+    ChunkRange chunk{.start = 5};
+    chunk.setHolder(70000);
+    push(chunk);
+    EXPECT_EQ(shown(Value(callWith(bind<builtin::clearTextChunk, clearTextChunk>))), "5 70000");
+
     push(uint16_t{4});
     push(uint16_t{3});
     push(uint16_t{2});
     push(engine::nullValue);
     const uint32_t element = callWith(bind<builtin::getArrayNumber, getArrayNumber>, 10);
     EXPECT_EQ(loadNumber(runtime.stack + element).integer, 34);
+}
+
+TEST_F(BuiltinTest, NumbersStayIntegersAsLongAsTheyFit) {
+    const Number large{true, INT32_MAX}, two{true, 2}, half{false, 0, 0.5};
+    struct {
+        uint16_t routine;
+        Number a, b;
+        const char *shown;
+    } const cases[] = {
+        {builtin::opPlus, large, two, "2147483649"},
+        {builtin::opMinus, {true, -2}, large, "-2147483649"},
+        {builtin::opTimes, {true, 65536}, {true, -32768}, "-2147483648"},
+        {builtin::opTimes, {true, 46340}, {true, 46340}, "2147395600"},
+        {builtin::opDivide, {true, 7}, two, "3.5"},
+        {builtin::opMinus, half, half, "0"},
+        {builtin::opDiv, {true, -7}, two, "-3"},
+        {builtin::opMod, {true, 7}, {true, -3}, "-2"},
+        {builtin::opMod, {true, 5}, {true, 0}, "5"},
+        {builtin::opDivide, two, {true, 0}, "error 8110: Error: Divide by zero."},
+        {builtin::opTimes, {false, 0, 1e300}, {false, 0, 1e300}, "error 8110: Error: Overflow."},
+        {builtin::opTimes, {false, 0, 1e-300}, {false, 0, 1e-300}, "error 8110: Error: Underflow."},
+    };
+    for (const auto &test : cases) {
+        const uint16_t place = top -= 10;
+        pushNumber(test.a);
+        pushNumber(test.b);
+        push(place);
+        builtinRoutine(test.routine)(runtime, runtime.stack + top, 22);
+        const Number result = loadNumber(runtime.stack + place);
+        call.error = std::exchange(runtime.call.error, {});
+        const Value made = engine::VALUENEWFROMDOUBLE(call, asReal(result));
+        EXPECT_EQ(shown(call.error ? engine::noValue : made), test.shown);
+        EXPECT_EQ(result.isInteger, test.routine == builtin::opTimes && test.a.integer == 46340);
+    }
 }
 
 TEST_F(BuiltinTest, UnwrittenRoutinesSaySo) {

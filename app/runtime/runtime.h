@@ -8,6 +8,16 @@
 
 namespace app {
 
+// The numbers behind `random` and `any`: always the same ones after a start with the same seed.
+struct RandomNumbers {
+    uint32_t state = 1;
+
+    uint16_t next() { // 0 to 32767
+        state = state * 214013 + 2531011;
+        return state >> 16 & 0x7FFF;
+    }
+};
+
 struct Runtime {
     // Passed to every call into the engine. Its frame is that of the running handler.
     engine::CallRecord call;
@@ -18,6 +28,8 @@ struct Runtime {
     std::byte *stack = nullptr;
     // Where results lie that have no place of their own.
     static constexpr uint16_t resultPlace = 16;
+
+    RandomNumbers random;
 };
 
 } // namespace app

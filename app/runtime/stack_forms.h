@@ -1,9 +1,8 @@
 // The forms in which things lie on the evaluation stack, and the C++ types that stand for them.
 //
 //   Value                  a value word
-//   std::string_view       raw String: the far address of characters, which end with a NUL. Without data()
-//   for
-//                          the null value
+//   std::string_view       raw String: the far address of characters that end with a NUL. The null value has
+//                          no data()
 //   engine::Number         raw Number: a word that is 1 for an integer, then the integer or an 8-byte real
 //   double                 raw Double, raw Float
 //   bool                   raw Bool
@@ -11,6 +10,7 @@
 //   int32_t, uint32_t      the other raw forms of 4 bytes: signed for Long alone
 //   engine::Point          raw Point
 //   platform::FarAddress   raw Pointer
+//   ChunkRange             a chunk descriptor: five words, then a raw Dword or an object
 //
 // The stack grows down, and what takes several words has the lowest one at the lowest address.
 #pragma once
@@ -39,8 +39,28 @@ enum class StackForm : uint8_t {
     signedLong,
     dword,
     point,
-    pointer
+    pointer,
+    chunk
 };
+
+// Some characters of a text that lies in memory or in an object, as chunk instructions leave them on the
+// stack.
+struct ChunkRange {
+    uint16_t kind = 0; // engine::ChunkType
+    uint16_t spare = 0;
+    uint16_t start = 0, length = 0;
+    uint16_t missing = 0; // items or lines that the text needs before the chunk could begin; else 0
+    uint16_t holder[2] = {};
+
+    // The far address of the text, or the object as a value word.
+    uint32_t holderWord() const { return holder[0] | uint32_t{holder[1]} << 16; }
+    void setHolder(uint32_t word) {
+        holder[0] = static_cast<uint16_t>(word);
+        holder[1] = static_cast<uint16_t>(word >> 16);
+    }
+    engine::Value object() const { return engine::Value(holderWord()); }
+};
+static_assert(sizeof(ChunkRange) == 14);
 
 template<class T>
 inline constexpr StackForm stackForm = StackForm::none;
@@ -66,6 +86,8 @@ template<>
 inline constexpr StackForm stackForm<engine::Point> = StackForm::point;
 template<>
 inline constexpr StackForm stackForm<platform::FarAddress> = StackForm::pointer;
+template<>
+inline constexpr StackForm stackForm<ChunkRange> = StackForm::chunk;
 
 // The form of a type of data/types.tsv, negative for its raw form.
 constexpr StackForm formOf(int type) {
@@ -89,6 +111,7 @@ constexpr int sizeOf(StackForm form) {
     switch (form) {
     case StackForm::none: return 0;
     case StackForm::number: return 10;
+    case StackForm::chunk: return 14;
     case StackForm::real: return 8;
     case StackForm::boolean:
     case StackForm::signedWord:
