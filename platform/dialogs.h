@@ -5,6 +5,7 @@
 // Coordinates in templates are dialog units: a quarter of the font's average width, an eighth of its height.
 #pragma once
 
+#include "data/dialogs.h"
 #include "platform/geometry.h"
 #include "platform/handles.h"
 #include "platform/messages.h"
@@ -49,15 +50,12 @@ struct DialogTemplate {
     std::vector<DialogControl> controls; // in the order of the Tab key
 };
 
-// A row of data/dialogs.tsv: the first one is the dialog itself, with its caption, the others are its
-// controls. The styles are words: "modal", "default push button", "drop-down list, not sorted".
-struct DialogRow {
-    int control;
-    std::string_view windowClass, text, style;
-};
-// Such rows have no places. This lays them out by class, order and text: labels in front of or above what
-// they name, group boxes around what follows them, push buttons in a row below or a column at the right.
+// Rows as in data/dialogs.tsv: the first one is the dialog itself, with its caption, the others are its
+// controls. They have no places; these lay them out by class, order and text: labels in front of or above
+// what they name, group boxes around what follows them, push buttons in a row below or a column at the right.
+using data::DialogRow;
 DialogTemplate layOutDialog(std::span<const DialogRow> rows);
+DialogTemplate systemDialog(int number); // one of the table's; without controls when there is none
 
 // --- running
 

@@ -13,10 +13,8 @@
 #include "platform/dialogs/layout_part.h"
 #include "platform/fonts.h"
 #include "platform/frames/look.h"
-#include "platform/images.h"
 
 #include <algorithm>
-#include <cstdlib>
 
 namespace platform {
 
@@ -29,6 +27,29 @@ constexpr int leastButton = 50, fieldWidth = 70, listWidth = 90, wideList = 190,
 constexpr int paragraphWidth = 180, paragraphLines = 3;
 
 using Kind = ControlKind;
+
+// Whose place a control shares: a button that says the opposite of the one before it ("Details >>" and
+// "Details
+// <<"), or a hidden mark, which keeps the place of Cancel for another button.
+const LayoutRow *hostOf(const LayoutRow &row, const std::vector<LayoutRow> &rows) {
+    const auto find = [&](auto fits) {
+        const auto found = std::ranges::find_if(rows, fits);
+        return found == rows.end() ? nullptr : &*found;
+    };
+    if (row.kind == Kind::push && row.text.ends_with("<<"))
+        return find([&](const LayoutRow &other) {
+            const std::string_view start = row.text.substr(0, row.text.size() - 2);
+            return other.kind == Kind::push && other.text.ends_with(">>") && other.text.starts_with(start);
+        });
+    if (row.kind == Kind::value && row.is(dialogStyle::hidden))
+        return find([](const LayoutRow &other) { return other.id == IDCANCEL; });
+    return nullptr;
+}
+
+// Takes no room of its own. A hidden text does: it marks a place to draw in.
+bool isApart(const LayoutRow &row, const std::vector<LayoutRow> &rows) {
+    return hostOf(row, rows) || (row.is(dialogStyle::hidden) && row.kind != Kind::text);
+}
 
 class Arranger {
 public:
@@ -62,8 +83,8 @@ private:
 
 Arranger::Arranger(const std::vector<LayoutRow> &rows, Font font)
     : context_(font), unit_(dialogUnits(font).width) {
-    std::ranges::copy_if(rows, std::back_inserter(rows_),
-                         [](const LayoutRow &row) { return !row.isApart(); });
+    for (const LayoutRow &row : rows)
+        if (!isApart(row, rows)) rows_.push_back(row);
     end_ = rows_.size();
 }
 
@@ -81,8 +102,8 @@ LayoutPart Arranger::take() {
     switch (row.kind) {
     case Kind::label:
     case Kind::text:
-        part.least = row.says("hidden") ? Size{fieldWidth, 3 * textLine} : Size{width, textLine};
-        part.wide = row.says("hidden");
+        part.least = row.is(dialogStyle::hidden) ? Size{fieldWidth, 3 * textLine} : Size{width, textLine};
+        part.wide = row.is(dialogStyle::hidden);
         break;
     case Kind::value:
         part.least = {fieldWidth, textLine};
@@ -100,8 +121,8 @@ LayoutPart Arranger::take() {
         part.wide = true;
         break;
     case Kind::field:
-        if (const int characters = row.characters(); characters && characters <= 8) {
-            part.least = {characters * 4 + 8, fieldLine};
+        if (row.isShort()) {
+            part.least = {row.limit * 4 + 8, fieldLine};
             break;
         }
         [[fallthrough]];
@@ -111,11 +132,10 @@ LayoutPart Arranger::take() {
         break;
     case Kind::list:
     case Kind::openCombo:
-        part.least = {row.says("tab stop") ? wideList : listWidth,
-                      row.kind == Kind::list ? listHeight : openList};
-        if (row.says("several columns")) part.least = {wideList, 2 * fieldLine};
+        part.least = {listWidth, row.kind == Kind::list ? listHeight : openList};
+        if (row.is(dialogStyle::severalColumns)) part.least = {wideList, 2 * fieldLine};
         part.wide = true;
-        part.high = !row.says("several columns");
+        part.high = !row.is(dialogStyle::severalColumns);
         break;
     case Kind::check:
     case Kind::radio: part.least = {width + 14, checkLine}; break;
@@ -140,7 +160,7 @@ LayoutPart Arranger::take() {
 // --- lines
 
 void Arranger::takePair(LayoutPart &line) {
-    const bool isShort = rows_[next_ + 1].characters() && rows_[next_ + 1].characters() <= 8;
+    const bool isShort = rows_[next_ + 1].isShort();
     line.parts.push_back(take());
     line.parts.push_back(take());
     if (isShort && is(next_, Kind::value)) { // its unit
@@ -224,7 +244,9 @@ std::optional<LayoutPart> Arranger::takeColumn() {
     if (list > next_ && isFieldAt(list) && isListAt(list + 1)) ++list;
     if (!isListAt(list)) return std::nullopt;
     LayoutPart column{.kind = LayoutPart::down, .gap = 2};
+    const bool alone = next_ == list && is(list, Kind::list);
     while (next_ <= list) column.parts.push_back(take());
+    if (alone) column.parts[0].least.width = wideList; // it holds whole lines of facts
     // Lists that stand side by side begin at the same height, whatever is above them.
     if (column.parts.size() == 3) column.parts[1].least.height = fieldLine;
     return column;
@@ -284,7 +306,8 @@ LayoutPart Arranger::takeContent() {
 // The row where the buttons begin that end the dialog.
 size_t Arranger::firstCommand() const {
     const auto endsDialog = [](const LayoutRow &row) {
-        return row.kind == Kind::push && (row.id == IDOK || row.id == IDCANCEL || row.says("default"));
+        return row.kind == Kind::push &&
+               (row.id == IDOK || row.id == IDCANCEL || row.is(dialogStyle::defaultPushButton));
     };
     size_t first = static_cast<size_t>(std::ranges::find_if(rows_, endsDialog) - rows_.begin());
     while (first > 0 && rows_[first - 1].kind == Kind::push) --first;
@@ -334,51 +357,39 @@ Size Arranger::arrange(std::vector<Rect> &places) {
     return {size.width + 2 * margin, size.height + 2 * margin};
 }
 
-// Controls without room of their own.
 void placeApart(const std::vector<LayoutRow> &rows, Size client, std::vector<Rect> &places) {
-    const auto placeOf = [&](int id) {
-        const auto found = std::ranges::find(rows, id, &LayoutRow::id);
-        return found == rows.end() ? Rect() : places[static_cast<size_t>(found->index)];
-    };
     for (const LayoutRow &row : rows) {
-        if (!row.isApart()) continue;
-        Rect &place = places[static_cast<size_t>(row.index)];
-        if (row.says("outside"))
-            place = {client.width, client.height, client.width + listWidth, client.height + listHeight};
-        else if (row.says("marker"))
-            place = {0, client.height, 0, client.height};
-        else if (row.says("hidden frame"))
-            place = placeOf(IDCANCEL); // for a button that takes its place
-        else if (const size_t as = row.style.find("same place as "); as != row.style.npos)
-            place = placeOf(std::atoi(std::string(row.style.substr(as + 14)).c_str()));
+        if (!isApart(row, rows)) continue;
+        const LayoutRow *const host = hostOf(row, rows);
+        places[static_cast<size_t>(row.index)] =
+            host ? places[static_cast<size_t>(host->index)]
+                 : Rect{client.width, client.height, client.width + listWidth, client.height + listHeight};
     }
-}
-
-std::string iconName(const LayoutRow &row) {
-    const size_t number = row.style.find_first_of("0123456789");
-    return "#" + (number == row.style.npos ? std::to_string(IDI_EXCLAMATION)
-                                           : std::string(row.style.substr(number)));
 }
 
 } // namespace
 
+DialogTemplate systemDialog(int number) {
+    const auto rows = std::ranges::equal_range(data::dialogs, number, {}, &DialogRow::dialog);
+    return layOutDialog({rows.begin(), rows.end()});
+}
+
 DialogTemplate layOutDialog(std::span<const DialogRow> rows) {
     DialogTemplate dialog;
     if (rows.empty()) return dialog;
-    const LayoutRow head = readRow(rows.front(), -1);
+    const DialogRow &head = rows.front();
     dialog.text = head.text;
-    if (head.says("modeless")) dialog.style |= WS_VISIBLE;
-    if (head.says("no system menu")) dialog.style &= ~WS_SYSMENU;
+    if (head.style & dialogStyle::modeless) dialog.style |= WS_VISIBLE;
+    if (head.style & dialogStyle::noSystemMenu) dialog.style &= ~WS_SYSMENU;
 
     std::vector<LayoutRow> controls;
     for (const DialogRow &row : rows.subspan(1)) {
         const LayoutRow read = readRow(row, static_cast<int>(controls.size()));
         controls.push_back(read);
-        dialog.controls.push_back(
-            {.windowClass = std::string(row.windowClass),
-             .text = read.kind == ControlKind::icon ? iconName(read) : std::string(row.text),
-             .id = row.control,
-             .style = styleOf(read)});
+        dialog.controls.push_back({.windowClass = std::string(row.windowClass),
+                                   .text = (read.kind == Kind::icon ? "#" : "") + std::string(row.text),
+                                   .id = row.control,
+                                   .style = styleOf(read)});
     }
     markGroups(controls, dialog.controls);
 

@@ -12,40 +12,40 @@ using Kind = ControlKind;
 
 constexpr int farApart = 20;
 
-Kind kindOf(const LayoutRow &row, std::string_view windowClass) {
-    if (windowClass == "Static") {
-        if (row.says("icon")) return Kind::icon;
-        if (row.says("separator line")) return Kind::line;
-        if (row.says("several lines")) return Kind::paragraph;
+Kind kindOf(const DialogRow &row) {
+    const auto is = [&](uint32_t bits) { return (row.style & bits) != 0; };
+    const std::string_view name = row.windowClass;
+    if (name == "Static") {
+        if (is(dialogStyle::icon)) return Kind::icon;
+        if (is(dialogStyle::separatorLine)) return Kind::line;
+        if (is(dialogStyle::severalLines)) return Kind::paragraph;
         if (row.text.empty()) return Kind::value;
-        return row.says("label") || row.text.ends_with(':') ? Kind::label : Kind::text;
+        return is(dialogStyle::label) || row.text.ends_with(':') ? Kind::label : Kind::text;
     }
-    if (windowClass == "Button") {
-        if (row.says("group box")) return Kind::group;
-        if (row.says("radio")) return Kind::radio;
-        return row.says("check box") ? Kind::check : Kind::push;
+    if (name == "Button") {
+        if (is(dialogStyle::groupBox)) return Kind::group;
+        if (is(dialogStyle::radioButton)) return Kind::radio;
+        return is(dialogStyle::checkBox) ? Kind::check : Kind::push;
     }
-    if (windowClass == "Edit" || windowClass == "ScrollBar") return Kind::field;
-    if (windowClass == "ListBox") return Kind::list;
-    if (windowClass == "ComboBox") return row.says("simple") ? Kind::openCombo : Kind::comboBox;
-    return row.says("bitmap") ? Kind::picture : Kind::editor;
+    if (name == "Edit" || name == "ScrollBar") return Kind::field;
+    if (name == "ListBox") return Kind::list;
+    if (name == "ComboBox") return is(dialogStyle::simple) ? Kind::openCombo : Kind::comboBox;
+    return is(dialogStyle::bitmap) ? Kind::picture : Kind::editor;
 }
 
 uint32_t listStyle(const LayoutRow &row) {
-    constexpr std::pair<std::string_view, uint32_t> words[] = {
-        {"owner-drawn, variable", LBS_OWNERDRAWVARIABLE},
-        {"owner-drawn, several", LBS_OWNERDRAWFIXED},
-        {"several columns", LBS_MULTICOLUMN},
-        {"multiple selection", LBS_MULTIPLESEL},
-        {"extended selection", LBS_EXTENDEDSEL},
-        {"tab stop", LBS_USETABSTOPS}};
-    uint32_t style = LBS_NOTIFY | (row.says("several columns") ? WS_HSCROLL : WS_VSCROLL);
-    for (const auto &[word, bit] : words)
-        if (row.says(word)) style |= bit;
+    // Tab stops do no harm to texts without tabs.
+    uint32_t style = LBS_NOTIFY | LBS_USETABSTOPS;
+    style |= row.is(dialogStyle::severalColumns) ? LBS_MULTICOLUMN | WS_HSCROLL : WS_VSCROLL;
+    if (row.is(dialogStyle::ownerDrawn))
+        style |= row.is(dialogStyle::variableHeight) ? LBS_OWNERDRAWVARIABLE : LBS_OWNERDRAWFIXED;
+    if (row.is(dialogStyle::multipleSelection)) style |= LBS_MULTIPLESEL;
+    if (row.is(dialogStyle::extendedSelection)) style |= LBS_EXTENDEDSEL;
     return style;
 }
 
 uint32_t classStyle(const LayoutRow &row) {
+    constexpr uint32_t combo = WS_TABSTOP | WS_VSCROLL | CBS_AUTOHSCROLL;
     switch (row.kind) {
     case Kind::label: return SS_LEFT;
     case Kind::text:
@@ -55,13 +55,12 @@ uint32_t classStyle(const LayoutRow &row) {
     case Kind::line: return SS_BLACKRECT;
     case Kind::field: return WS_TABSTOP | WS_BORDER | ES_AUTOHSCROLL;
     case Kind::list: return WS_TABSTOP | WS_BORDER | listStyle(row);
-    case Kind::comboBox:
-        return WS_TABSTOP | WS_VSCROLL | CBS_AUTOHSCROLL |
-               (row.says("drop-down list") ? CBS_DROPDOWNLIST : CBS_DROPDOWN);
-    case Kind::openCombo: return WS_TABSTOP | WS_VSCROLL | CBS_AUTOHSCROLL | CBS_SIMPLE;
+    case Kind::comboBox: return combo | (row.is(dialogStyle::dropDownList) ? CBS_DROPDOWNLIST : CBS_DROPDOWN);
+    case Kind::openCombo: return combo | CBS_SIMPLE;
     case Kind::check: return WS_TABSTOP | BS_AUTOCHECKBOX;
     case Kind::radio: return BS_AUTORADIOBUTTON;
-    case Kind::push: return WS_TABSTOP | (row.says("default") ? BS_DEFPUSHBUTTON : BS_PUSHBUTTON);
+    case Kind::push:
+        return WS_TABSTOP | (row.is(dialogStyle::defaultPushButton) ? BS_DEFPUSHBUTTON : BS_PUSHBUTTON);
     case Kind::group: return BS_GROUPBOX;
     case Kind::picture: return WS_TABSTOP;
     case Kind::editor: return WS_TABSTOP | WS_BORDER;
@@ -71,29 +70,14 @@ uint32_t classStyle(const LayoutRow &row) {
 
 } // namespace
 
-int LayoutRow::numberBefore(std::string_view word) const {
-    const size_t end = style.find(word);
-    if (end == style.npos) return 0;
-    size_t start = end;
-    while (start > 0 && style[start - 1] >= '0' && style[start - 1] <= '9') --start;
-    return std::atoi(std::string(style.substr(start, end - start)).c_str());
-}
-
-bool LayoutRow::isApart() const {
-    if (says("outside") || says("same place") || says("hidden frame") || says("marker")) return true;
-    return says("hidden") && kind != Kind::text; // a hidden text marks a place to draw in
-}
-
 LayoutRow readRow(const DialogRow &row, int index) {
-    LayoutRow read{index, row.control, Kind::text, row.text, row.style};
-    read.kind = kindOf(read, row.windowClass);
-    return read;
+    return {index, row.control, kindOf(row), row.text, row.style, row.limit};
 }
 
 uint32_t styleOf(const LayoutRow &row) {
     uint32_t style = classStyle(row);
-    if (!row.says("hidden") && !row.says("marker")) style |= WS_VISIBLE;
-    if (row.says("disabled at first")) style |= WS_DISABLED;
+    if (!row.is(dialogStyle::hidden)) style |= WS_VISIBLE;
+    if (row.is(dialogStyle::disabled)) style |= WS_DISABLED;
     return style;
 }
 

@@ -1,5 +1,4 @@
-// The rows of a dialog as the layout reads them: what kind of control each is, by its class and the words of
-// its style.
+// The rows of a dialog as the layout reads them: what kind of control each is, by its class and style.
 #pragma once
 
 #include "platform/dialogs.h"
@@ -8,6 +7,8 @@
 #include <vector>
 
 namespace platform {
+
+namespace dialogStyle = data::dialogStyle;
 
 enum class ControlKind {
     label,
@@ -32,16 +33,12 @@ struct LayoutRow {
     int index; // of the control in the template
     int id;
     ControlKind kind;
-    std::string_view text, style;
+    std::string_view text;
+    uint32_t style;
+    int limit; // characters of a field; 0: any number
 
-    bool says(std::string_view word) const { return style.find(word) != style.npos; }
-    // The number in "at most 6 characters" and "6 characters are read"; 0: there is none.
-    int characters() const { return numberBefore(" characters"); }
-    // Takes no room of its own: another control's, or none.
-    bool isApart() const;
-
-private:
-    int numberBefore(std::string_view word) const;
+    bool is(uint32_t bits) const { return style & bits; }
+    bool isShort() const { return limit && limit <= 8; }
 };
 
 LayoutRow readRow(const DialogRow &row, int index);

@@ -13,21 +13,7 @@ namespace platform {
 
 namespace {
 
-constexpr DialogRow usualRows[] = {{0, "DIALOG", "", "modal"},
-                                   {-1, "Static", "File &Name:", "label"},
-                                   {fileNameEdit, "Edit", "", ""},
-                                   {fileList, "ListBox", "", ""},
-                                   {-1, "Static", "&Directories:", "label"},
-                                   {directoryLabel, "Static", "", ""},
-                                   {directoryList, "ListBox", "", ""},
-                                   {-1, "Static", "List Files of &Type:", "label"},
-                                   {fileTypeList, "ComboBox", "", "drop-down list"},
-                                   {-1, "Static", "Dri&ves:", "label"},
-                                   {driveList, "ComboBox", "", "drop-down list"},
-                                   {IDOK, "Button", "OK", "default push button"},
-                                   {IDCANCEL, "Button", "Cancel", "push button"},
-                                   {commonHelpButton, "Button", "&Help", "push button"},
-                                   {readOnlyBox, "Button", "&Read Only", "check box"}};
+constexpr int usualTemplate = 758;
 
 struct LastError {
     int code = 0;
@@ -281,7 +267,7 @@ bool chooseFile(OPENFILENAME &record, bool saves) {
     const bool ownTemplate = record.flags & OFN_ENABLETEMPLATE && record.dialogTemplate;
     const int64_t result =
         FileDialog(record, saves)
-            .run(record.module, ownTemplate ? *record.dialogTemplate : layOutDialog(usualRows));
+            .run(record.module, ownTemplate ? *record.dialogTemplate : systemDialog(usualTemplate));
     if (result != 1) {
         record = before;
         if (result < 0) shared<LastError>().code = CDERR_MEMALLOCFAILURE;

@@ -1,5 +1,6 @@
 #include "platform/controls.h"
 #include "platform/dialogs/common_dialog.h"
+#include "platform/dialogs/dialog_rows.h"
 #include "platform/format.h"
 #include "platform/frames/look.h"
 #include "platform/painting.h"
@@ -15,23 +16,30 @@ namespace {
 
 constexpr int pointsPerInch = 72;
 
-constexpr DialogRow usualRows[] = {{0, "DIALOG", "Font", "modal"},
-                                   {1088, "Static", "&Font:", "label"},
-                                   {fontFaceBox, "ComboBox", "", "simple"},
-                                   {1089, "Static", "Font St&yle:", "label"},
-                                   {fontStyleBox, "ComboBox", "", "simple"},
-                                   {1090, "Static", "&Size:", "label"},
-                                   {fontSizeBox, "ComboBox", "", "simple"},
-                                   {1072, "Button", "Effects", "group box"},
-                                   {fontStrikeOutBox, "Button", "Stri&keout", "check box"},
-                                   {fontUnderlineBox, "Button", "&Underline", "check box"},
-                                   {1073, "Button", "Sample", "group box"},
-                                   {fontKindLabel, "Static", "", ""},
-                                   {fontSample, "Static", "AaBbYyZz", "hidden"},
-                                   {IDOK, "Button", "OK", "default push button"},
-                                   {IDCANCEL, "Button", "Cancel", "push button"},
-                                   {fontApplyButton, "Button", "&Apply", "push button"},
-                                   {commonHelpButton, "Button", "&Help", "push button"}};
+constexpr DialogRow usualRows[] = {
+    {.windowClass = "DIALOG", .text = "Font"},
+    {.control = 1088, .windowClass = "Static", .text = "&Font:", .style = dialogStyle::label},
+    {.control = fontFaceBox, .windowClass = "ComboBox", .style = dialogStyle::simple},
+    {.control = 1089, .windowClass = "Static", .text = "Font St&yle:", .style = dialogStyle::label},
+    {.control = fontStyleBox, .windowClass = "ComboBox", .style = dialogStyle::simple},
+    {.control = 1090, .windowClass = "Static", .text = "&Size:", .style = dialogStyle::label},
+    {.control = fontSizeBox, .windowClass = "ComboBox", .style = dialogStyle::simple},
+    {.control = 1072, .windowClass = "Button", .text = "Effects", .style = dialogStyle::groupBox},
+    {.control = fontStrikeOutBox,
+     .windowClass = "Button",
+     .text = "Stri&keout",
+     .style = dialogStyle::checkBox},
+    {.control = fontUnderlineBox,
+     .windowClass = "Button",
+     .text = "&Underline",
+     .style = dialogStyle::checkBox},
+    {.control = 1073, .windowClass = "Button", .text = "Sample", .style = dialogStyle::groupBox},
+    {.control = fontKindLabel, .windowClass = "Static"},
+    {.control = fontSample, .windowClass = "Static", .text = "AaBbYyZz", .style = dialogStyle::hidden},
+    {.control = IDOK, .windowClass = "Button", .text = "OK", .style = dialogStyle::defaultPushButton},
+    {.control = IDCANCEL, .windowClass = "Button", .text = "Cancel"},
+    {.control = fontApplyButton, .windowClass = "Button", .text = "&Apply"},
+    {.control = commonHelpButton, .windowClass = "Button", .text = "&Help"}};
 
 struct Style {
     const char *name;

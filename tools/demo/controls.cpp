@@ -10,6 +10,8 @@ namespace demo {
 
 namespace {
 
+namespace dialogStyle = data::dialogStyle;
+
 enum Id {
     name = 10,
     notes,
@@ -27,31 +29,35 @@ enum Id {
     always
 };
 
-constexpr DialogRow rows[] = {{0, "DIALOG", "Every Control", "modal"},
-                              {-1, "Static", "&Name:", "label"},
-                              {name, "Edit", "", ""},
-                              {-1, "Static", "&Drink:", "label"},
-                              {drink, "ComboBox", "", "drop-down"},
-                              {-1, "Static", "&Kind:", "label"},
-                              {kind, "ComboBox", "", "drop-down list"},
-                              {-1, "Static", "&Fruit:", "label"},
-                              {fruit, "ListBox", "", ""},
-                              {-1, "Static", "&Colours:", "label"},
-                              {colours, "ListBox", "", "extended selection"},
-                              {-1, "Static", "&Always open:", "label"},
-                              {always, "ComboBox", "", "simple"},
-                              {notes, "EDIT", "", ""},
-                              {-1, "Button", "Size", "group box"},
-                              {small, "Button", "&Small", "radio button"},
-                              {large, "Button", "&Large", "radio button"},
-                              {-1, "Button", "Options", "group box"},
-                              {wrap, "Button", "&Wrap lines", "check box"},
-                              {spell, "Button", "Check s&pelling", "check box, disabled at first"},
-                              {-1, "Static", "&Volume:", "label"},
-                              {volume, "ScrollBar", "", ""},
-                              {percent, "Static", "", ""},
-                              {IDOK, "Button", "OK", "default push button"},
-                              {IDCANCEL, "Button", "Cancel", "push button"}};
+constexpr DialogRow rows[] = {
+    {.windowClass = "DIALOG", .text = "Every Control"},
+    {.control = -1, .windowClass = "Static", .text = "&Name:", .style = dialogStyle::label},
+    {.control = name, .windowClass = "Edit"},
+    {.control = -1, .windowClass = "Static", .text = "&Drink:", .style = dialogStyle::label},
+    {.control = drink, .windowClass = "ComboBox"},
+    {.control = -1, .windowClass = "Static", .text = "&Kind:", .style = dialogStyle::label},
+    {.control = kind, .windowClass = "ComboBox", .style = dialogStyle::dropDownList},
+    {.control = -1, .windowClass = "Static", .text = "&Fruit:", .style = dialogStyle::label},
+    {.control = fruit, .windowClass = "ListBox"},
+    {.control = -1, .windowClass = "Static", .text = "&Colours:", .style = dialogStyle::label},
+    {.control = colours, .windowClass = "ListBox", .style = dialogStyle::extendedSelection},
+    {.control = -1, .windowClass = "Static", .text = "&Always open:", .style = dialogStyle::label},
+    {.control = always, .windowClass = "ComboBox", .style = dialogStyle::simple},
+    {.control = notes, .windowClass = "EDIT"},
+    {.control = -1, .windowClass = "Button", .text = "Size", .style = dialogStyle::groupBox},
+    {.control = small, .windowClass = "Button", .text = "&Small", .style = dialogStyle::radioButton},
+    {.control = large, .windowClass = "Button", .text = "&Large", .style = dialogStyle::radioButton},
+    {.control = -1, .windowClass = "Button", .text = "Options", .style = dialogStyle::groupBox},
+    {.control = wrap, .windowClass = "Button", .text = "&Wrap lines", .style = dialogStyle::checkBox},
+    {.control = spell,
+     .windowClass = "Button",
+     .text = "Check s&pelling",
+     .style = dialogStyle::checkBox | dialogStyle::disabled},
+    {.control = -1, .windowClass = "Static", .text = "&Volume:", .style = dialogStyle::label},
+    {.control = volume, .windowClass = "ScrollBar"},
+    {.control = percent, .windowClass = "Static"},
+    {.control = IDOK, .windowClass = "Button", .text = "OK", .style = dialogStyle::defaultPushButton},
+    {.control = IDCANCEL, .windowClass = "Button", .text = "Cancel"}};
 
 void fill(Window dialog, int id, unsigned add, std::initializer_list<const char *> texts) {
     for (const char *text : texts) SendDlgItemMessage(dialog, id, add, 0, text);
