@@ -333,7 +333,7 @@ LResult ComboBox::handle(unsigned message, WParam wParam, LParam lParam) {
         return field_ ? SendMessage(field_, message, wParam, lParam) : static_cast<LResult>(choice().size());
     case WM_GETTEXT: {
         if (field_) return SendMessage(field_, message, wParam, lParam);
-        if (wParam <= 0) return 0;
+        if (wParam <= 0 || !lParam) return 0;
         const std::string text = choice().substr(0, static_cast<size_t>(wParam) - 1);
         std::memcpy(lParam.to<char>(), text.c_str(), text.size() + 1);
         return static_cast<LResult>(text.size());
@@ -368,7 +368,7 @@ LResult ComboBox::handle(unsigned message, WParam wParam, LParam lParam) {
     case CB_GETDROPPEDCONTROLRECT: {
         Rect all = GetWindowRect(window());
         if (hasButton()) all.bottom += listHeight_;
-        *lParam.to<Rect>() = all;
+        if (lParam) *lParam.to<Rect>() = all;
         return CB_OKAY;
     }
     case CB_GETITEMHEIGHT:

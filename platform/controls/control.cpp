@@ -1,5 +1,9 @@
 #include "platform/controls/control.h"
 
+#include "platform/dialogs/dialog_items.h"
+
+#include <algorithm>
+
 namespace platform {
 
 void Control::notify(int notification) const {
@@ -11,6 +15,15 @@ Brush Control::askColours(DeviceContext context, int kind) const {
     LResult brush = SendMessage(owner(), WM_CTLCOLOR, context, which);
     if (!brush) brush = DefWindowProc(window_, WM_CTLCOLOR, context, which);
     return Brush(static_cast<uint16_t>(brush));
+}
+
+std::vector<int> Control::readTabStops(WParam count, LParam stops) const {
+    std::vector<int> pixels;
+    const int unit = dialogUnits(font_).width;
+    for (int i = 0; stops && i < count; ++i)
+        pixels.push_back(std::clamp(stops.to<const int>()[i], 0, INT16_MAX) * unit / 4);
+    std::ranges::sort(pixels);
+    return pixels;
 }
 
 void Control::paintNow() {

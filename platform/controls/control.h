@@ -10,6 +10,7 @@
 
 #include <memory>
 #include <unordered_map>
+#include <vector>
 
 namespace platform {
 
@@ -38,6 +39,9 @@ protected:
     // Asks the parent for text and background colour, which the context then has, and the brush. Colours are
     // set anew; a brush of the caller's own stands for what it does not answer.
     Brush askColours(DeviceContext context, int kind) const;
+
+    // What the messages that set tab stops bring, in pixels from the left.
+    std::vector<int> readTabStops(WParam count, LParam stops) const;
 
     // The messages that a control paints by; called with font and mode set.
     virtual void paint(DeviceContext context, const Rect &damaged) = 0;

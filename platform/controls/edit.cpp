@@ -449,7 +449,7 @@ LResult Edit::handle(unsigned message, WParam wParam, LParam lParam) {
     case WM_SETTEXT: setText(lParam.to<const char>()); return 1;
     case WM_GETTEXTLENGTH: return text_.length();
     case WM_GETTEXT: {
-        if (wParam <= 0) return 0;
+        if (wParam <= 0 || !lParam) return 0;
         const size_t length = std::min(text_.text().size(), static_cast<size_t>(wParam) - 1);
         std::memcpy(lParam.to<char>(), text_.text().data(), length);
         lParam.to<char>()[length] = '\0';
@@ -525,7 +525,9 @@ LResult Edit::handle(unsigned message, WParam wParam, LParam lParam) {
             select(start, end == -1 ? text_.length() : end, !wParam);
         return 1;
     }
-    case EM_GETRECT: *lParam.to<Rect>() = rect_; return 0;
+    case EM_GETRECT:
+        if (lParam) *lParam.to<Rect>() = rect_;
+        return 0;
     case EM_SETRECT: setRect(lParam.to<const Rect>()); return 0;
     case EM_LINESCROLL:
         if (!isMultiline()) return 0;
@@ -559,13 +561,10 @@ LResult Edit::handle(unsigned message, WParam wParam, LParam lParam) {
     case EM_LINEFROMCHAR:
         return text_.lineAt(static_cast<int16_t>(wParam.lo()) == -1 ? selection().start
                                                                     : static_cast<int>(wParam));
-    case EM_SETTABSTOPS: {
-        std::vector<int> stops(lParam.to<const int>(), lParam.to<const int>() + std::max<int64_t>(wParam, 0));
-        for (int &stop : stops) stop = stop * dialogUnits(font()).width / 4;
-        text_.setTabStops(std::move(stops));
+    case EM_SETTABSTOPS:
+        text_.setTabStops(readTabStops(wParam, lParam));
         redraw();
         return 1;
-    }
     case EM_SETPASSWORDCHAR:
         text_.setPassword(static_cast<unsigned char>(wParam));
         redraw();

@@ -157,7 +157,9 @@ LResult ListBox::addFiles(unsigned attributes, const char *pattern) {
 LResult ListBox::handle(unsigned message, WParam wParam, LParam lParam) {
     const int index = static_cast<int16_t>(wParam.lo());
     switch (message) {
-    case WM_CREATE: create(*lParam.to<CreateData>()); return 0;
+    case WM_CREATE:
+        if (lParam) create(*lParam.to<CreateData>());
+        return 0;
     case WM_DESTROY: clear(); return 0;
     case WM_SIZE: layOut(); return 0;
     case WM_GETDLGCODE: return DLGC_WANTARROWS | DLGC_WANTCHARS;
@@ -289,7 +291,7 @@ LResult ListBox::handle(unsigned message, WParam wParam, LParam lParam) {
         return 0;
     case LB_SETTABSTOPS:
         if (!has(LBS_USETABSTOPS)) return 0;
-        tabStops_.assign(lParam.to<const int>(), lParam.to<const int>() + std::max<int64_t>(wParam, 0));
+        tabStops_ = readTabStops(wParam, lParam);
         changed();
         return 1;
     default: break;

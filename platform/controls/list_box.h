@@ -95,7 +95,7 @@ private:
     Window combo_;
     int caret_ = 0, anchor_ = 0, top_ = 0;
     int height_ = 0, columnWidth_ = 0;
-    std::vector<int> tabStops_; // dialog units
+    std::vector<int> tabStops_; // pixels
     bool tracking_ = false, changed_ = false, dragSelects_ = true;
     bool redraws_ = true;   // changes show at once
     bool heldBack_ = false; // by WM_SETREDRAW

@@ -201,22 +201,17 @@ void ListBox::paintItem(DeviceContext context, int index, const Rect &box) {
 }
 
 void ListBox::drawTabbed(DeviceContext context, std::string_view text, const Rect &box) const {
-    const int unit = dialogUnits(font()).width;
-    int x = box.left + margin;
+    const int tab = std::max(usualTab * dialogUnits(font()).width / 4, 1);
+    int x = 0; // from where the texts begin
     while (true) {
-        const size_t tab = has(LBS_USETABSTOPS) ? text.find('\t') : text.npos;
-        const std::string_view part = text.substr(0, tab);
-        ExtTextOut(context, x, box.top, ETO_CLIPPED, &box, part);
-        if (tab == text.npos) return;
-        const int end = x + GetTextExtent(context, part).width - box.left - margin;
-        int next = (end / (usualTab * unit / 4) + 1) * (usualTab * unit / 4);
-        for (const int stop : tabStops_)
-            if (stop * unit / 4 > end) {
-                next = stop * unit / 4;
-                break;
-            }
-        x = box.left + margin + next;
-        text.remove_prefix(tab + 1);
+        const size_t end = has(LBS_USETABSTOPS) ? text.find('\t') : text.npos;
+        const std::string_view part = text.substr(0, end);
+        ExtTextOut(context, box.left + margin + x, box.top, ETO_CLIPPED, &box, part);
+        if (end == text.npos) return;
+        x += GetTextExtent(context, part).width;
+        const auto stop = std::ranges::upper_bound(tabStops_, x);
+        x = stop == tabStops_.end() ? (x / tab + 1) * tab : *stop;
+        text.remove_prefix(end + 1);
     }
 }
 

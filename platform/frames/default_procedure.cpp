@@ -208,6 +208,7 @@ LResult DefWindowProc(Window window, unsigned message, WParam wParam, LParam lPa
             if (record->style & style) record->bars[bar] = {0, 100, 0};
         return 1;
     case WM_NCCALCSIZE: {
+        if (!lParam) return 0;
         Rect &rect = lParam.to<FrameSizes>()->rect;
         Rect client = frameParts(*record, rect.size()).client;
         OffsetRect(client, rect.left, rect.top);
@@ -248,7 +249,9 @@ LResult DefWindowProc(Window window, unsigned message, WParam wParam, LParam lPa
     case WM_SHOWWINDOW:
         if (lParam) showWithOwner(window, wParam);
         return 0;
-    case WM_WINDOWPOSCHANGED: placeChanged(window, lParam.to<WindowPosition>()->flags); return 0;
+    case WM_WINDOWPOSCHANGED:
+        if (lParam) placeChanged(window, lParam.to<WindowPosition>()->flags);
+        return 0;
     case WM_ACTIVATE:
         if (wParam && !record->isIconic()) SetFocus(window);
         return 0;
