@@ -51,25 +51,36 @@ void copyPicture(Context &context, const char *call, const Surface &source, cons
     if (aside) drawingData().keepMemory(std::move(*aside));
 }
 
-bool StretchBlt(DeviceContext handle, int x, int y, int width, int height, DeviceContext sourceHandle,
-                int sourceX, int sourceY, int sourceWidth, int sourceHeight, uint32_t code) {
-    if (!needsSource(static_cast<Truth>(code >> 16))) return PatBlt(handle, x, y, width, height, code);
+namespace {
+
+// Sizes are mapped corner by corner, each by its own context.
+bool copyBetween(const char *call, DeviceContext handle, const Rect &to, DeviceContext sourceHandle,
+                 const Rect &from, uint32_t code) {
+    if (!needsSource(static_cast<Truth>(code >> 16)))
+        return PatBlt(handle, to.left, to.top, to.width(), to.height(), code);
     Context *context = findContext(handle);
     const Context *source = findContext(sourceHandle);
     if (!context || !source) return false;
-    const Rect to = context->toSurface(boxAt(x, y, width, height));
-    const Rect from = source->toSurface(boxAt(sourceX, sourceY, sourceWidth, sourceHeight));
     const PixelConversion conversion{context->pixel(context->state.text),
                                      context->pixel(context->state.background),
                                      source->pixel(source->state.background), &drawingData().display};
-    copyPicture(*context, "StretchBlt", *source->surface, stretchBetween(*context, to, from), conversion,
-                code);
+    const Stretch stretch = stretchBetween(*context, context->toSurface(to), source->toSurface(from));
+    copyPicture(*context, call, *source->surface, stretch, conversion, code);
     return true;
 }
 
-bool BitBlt(DeviceContext handle, int x, int y, int width, int height, DeviceContext source, int sourceX,
+} // namespace
+
+bool BitBlt(DeviceContext context, int x, int y, int width, int height, DeviceContext source, int sourceX,
             int sourceY, uint32_t code) {
-    return StretchBlt(handle, x, y, width, height, source, sourceX, sourceY, width, height, code);
+    return copyBetween("BitBlt", context, boxAt(x, y, width, height), source,
+                       boxAt(sourceX, sourceY, width, height), code);
+}
+
+bool StretchBlt(DeviceContext context, int x, int y, int width, int height, DeviceContext source, int sourceX,
+                int sourceY, int sourceWidth, int sourceHeight, uint32_t code) {
+    return copyBetween("StretchBlt", context, boxAt(x, y, width, height), source,
+                       boxAt(sourceX, sourceY, sourceWidth, sourceHeight), code);
 }
 
 bool ScrollDC(DeviceContext handle, int dx, int dy, const Rect *scroll, const Rect *clip, Region uncovered,

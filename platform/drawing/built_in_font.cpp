@@ -392,14 +392,23 @@ public:
 protected:
     Glyph make(unsigned char character) override {
         const Letter &letter = letterOf(character);
+        // In a smaller cell rows and columns are joined, so that no stroke is lost.
+        const auto from = [](int i, int size, int all) { return i * all / size; };
+        const auto end = [](int i, int size, int all) {
+            return std::max(i * all / size, (i + 1) * all / size - 1) + 1;
+        };
         std::vector<Rect> pixels;
         for (int y = 0; y < cell_.height; ++y) {
-            const int row = y * cellHeight / cell_.height;
-            unsigned bits = letter[row];
-            if (bold_) bits |= bits >> 1;
-            if (italic_ && row < 8) bits >>= 1;
-            for (int x = 0; x < cell_.width; ++x)
-                if (bits << x * cellWidth / cell_.width & 0x80) pixels.push_back({x, y, x + 1, y + 1});
+            unsigned bits = 0;
+            for (int row = from(y, cell_.height, cellHeight); row < end(y, cell_.height, cellHeight); ++row) {
+                const unsigned drawn = bold_ ? letter[row] | letter[row] >> 1 : letter[row];
+                bits |= italic_ && row < cellHeight / 2 ? drawn >> 1 : drawn;
+            }
+            for (int x = 0; x < cell_.width; ++x) {
+                const int left = from(x, cell_.width, cellWidth), right = end(x, cell_.width, cellWidth);
+                if (bits & 0xFFu >> left & 0xFFu << (cellWidth - right))
+                    pixels.push_back({x, y, x + 1, y + 1});
+            }
         }
         return {cell_.width, Boxes::fromRows(std::move(pixels))};
     }

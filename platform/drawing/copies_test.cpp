@@ -250,7 +250,7 @@ TEST_F(Copies, ThroughAComplexClip) {
     Rectangle(canvas.context, -1, -1, 11, 11);
     EXPECT_EQ(canvas.text(), shape);
     ASSERT_EQ(log.calls().size(), 3u);
-    EXPECT_STREQ(log.calls()[0].name, "StretchBlt");
+    EXPECT_STREQ(log.calls()[0].name, "BitBlt");
     for (const DrawingCall &call : log.calls()) {
         EXPECT_EQ(call.pixels, 48) << "work follows the clip";
         EXPECT_EQ(call.box, (Rect{0, 0, 8, 8}));

@@ -16,79 +16,105 @@ inline Word load(const void *from) {
     return word;
 }
 
-// What repeats along a row, seen from some byte on.
-struct Period {
-    Vector halves[2];
-
-    template<class Word>
-    Word at(size_t phase) const {
-        return load<Word>(reinterpret_cast<const std::byte *>(this) + phase);
-    }
-};
-
 // Any table, with the pattern's bits put in, is an exclusive-or of these four:
-// result = constant ^ (d & D) ^ (s & S) ^ (both & S & D).
+// result = constant ^ (d & D) ^ (s & S) ^ (both & S & D). All repeat as the pattern does.
 struct Factors {
+    using Period = std::array<std::byte, Pattern::period>;
     Period constant, d, s, both;
 };
 
 Factors factorsOf(PixelFormat format, const std::byte *pattern, Truth table) {
     // Each factor is the parity of some rows of the table, chosen by the pattern's bit.
-    const auto factor = [&](Truth rows) {
-        const uint64_t without = __builtin_parity(table & rows) ? ~uint64_t{0} : 0;
-        const uint64_t with = __builtin_parity(table >> 4 & rows) ? ~uint64_t{0} : 0;
-        Period made;
-        for (int half = 0; half < 2; ++half) {
-            const auto p = load<Vector>(pattern + half * sizeof(Vector));
-            made.halves[half] = (p & with) | (~p & without);
+    const auto factor = [&](Truth rows, uint64_t kept = ~uint64_t{0}) {
+        const uint64_t without = __builtin_parity(table & rows) ? kept : 0;
+        const uint64_t with = __builtin_parity(table >> 4 & rows) ? kept : 0;
+        Factors::Period made;
+        for (size_t at = 0; at < made.size(); at += sizeof(Vector)) {
+            const auto p = load<Vector>(pattern + at);
+            const Vector bits = (p & with) | (~p & without);
+            std::memcpy(made.data() + at, &bits, sizeof bits);
         }
         return made;
     };
-    Factors factors{factor(0b0001), factor(0b0011), factor(0b0101), factor(0b1111)};
-    if (format == PixelFormat::colour) // the unused byte stays 0
-        for (Vector &half : factors.constant.halves) half &= uint64_t{0x00FFFFFF'00FFFFFF};
-    return factors;
+    // The unused byte of a colour stays 0.
+    const uint64_t kept = format == PixelFormat::colour ? 0x00FFFFFF'00FFFFFF : ~uint64_t{0};
+    return {factor(0b0001, kept), factor(0b0011), factor(0b0101), factor(0b1111)};
 }
 
-// Runs step(offset, phase of the pattern, Word) over a row: whole periods, then what is left in ever smaller
-// words.
-template<class Step>
-inline void eachWord(size_t count, Step step) {
+// A row in whole periods of the pattern, then what is left in ever smaller words: whole(offset), rest(offset,
+// Word).
+template<class Whole, class Rest>
+inline void eachPart(size_t count, Whole whole, Rest rest) {
     size_t at = 0;
-    for (; at + Pattern::period <= count; at += Pattern::period) {
-        step(at, 0, Vector{});
-        step(at + sizeof(Vector), sizeof(Vector), Vector{});
-    }
-    for (; at + 8 <= count; at += 8) step(at, at % Pattern::period, uint64_t{});
-    for (; at + 4 <= count; at += 4) step(at, at % Pattern::period, uint32_t{});
-    for (; at < count; ++at) step(at, at % Pattern::period, uint8_t{});
+    for (; at + Pattern::period <= count; at += Pattern::period) whole(at);
+    for (; at + 8 <= count; at += 8) rest(at, uint64_t{});
+    for (; at + 4 <= count; at += 4) rest(at, uint32_t{});
+    for (; at < count; ++at) rest(at, uint8_t{});
 }
 
-// The three loops. Factors come as copies, so that the compiler sees that no pixel is written over them.
-
-void fill(std::byte *to, size_t count, const Period pixels) {
-    eachWord(count, [&](size_t at, size_t phase, auto kind) {
-        const auto word = pixels.at<decltype(kind)>(phase);
-        std::memcpy(to + at, &word, sizeof word);
-    });
+template<class Word>
+inline void store(std::byte *to, Word word) {
+    std::memcpy(to, &word, sizeof word);
 }
 
-void join(std::byte *to, size_t count, const Period constant, const Period factor) {
-    eachWord(count, [&](size_t at, size_t phase, auto kind) {
-        using Word = decltype(kind);
-        const Word result = constant.at<Word>(phase) ^ (factor.at<Word>(phase) & load<Word>(to + at));
-        std::memcpy(to + at, &result, sizeof result);
-    });
+// A period in two registers. Reading it from memory each time would take as long as all the rest.
+struct Halves {
+    explicit Halves(const std::byte *period)
+        : first(load<Vector>(period)), second(load<Vector>(period + 16)) {}
+    const Vector first, second;
+};
+
+// The three loops.
+
+void fill(std::byte *to, size_t count, const std::byte *pixels) {
+    const Halves p(pixels);
+    eachPart(
+        count,
+        [&](size_t at) {
+            store(to + at, p.first);
+            store(to + at + 16, p.second);
+        },
+        [&](size_t at, auto kind) { store(to + at, load<decltype(kind)>(pixels + at % Pattern::period)); });
 }
 
-void join(std::byte *to, const std::byte *from, size_t count, const Factors factors) {
-    eachWord(count, [&](size_t at, size_t phase, auto kind) {
-        using Word = decltype(kind);
-        const Word d = load<Word>(to + at), s = load<Word>(from + at);
-        const Word result = factors.constant.at<Word>(phase) ^ (factors.d.at<Word>(phase) & d) ^
-                            (s & (factors.s.at<Word>(phase) ^ (factors.both.at<Word>(phase) & d)));
-        std::memcpy(to + at, &result, sizeof result);
-    });
+void join(std::byte *to, size_t count, const std::byte *constant, const std::byte *factor) {
+    const Halves c(constant), f(factor);
+    eachPart(
+        count,
+        [&](size_t at) {
+            store(to + at, c.first ^ (f.first & load<Vector>(to + at)));
+            store(to + at + 16, c.second ^ (f.second & load<Vector>(to + at + 16)));
+        },
+        [&](size_t at, auto kind) {
+            using Word = decltype(kind);
+            const size_t phase = at % Pattern::period;
+            const Word result =
+                load<Word>(constant + phase) ^ (load<Word>(factor + phase) & load<Word>(to + at));
+            store(to + at, result);
+        });
+}
+
+void join(std::byte *to, const std::byte *from, size_t count, const Factors &factors) {
+    const Halves constant(factors.constant.data()), d(factors.d.data()), s(factors.s.data()),
+        both(factors.both.data());
+    eachPart(
+        count,
+        [&](size_t at) {
+            const Vector d1 = load<Vector>(to + at), s1 = load<Vector>(from + at);
+            store(to + at, constant.first ^ (d.first & d1) ^ (s1 & (s.first ^ (both.first & d1))));
+            const Vector d2 = load<Vector>(to + at + 16), s2 = load<Vector>(from + at + 16);
+            store(to + at + 16, constant.second ^ (d.second & d2) ^ (s2 & (s.second ^ (both.second & d2))));
+        },
+        [&](size_t at, auto kind) {
+            using Word = decltype(kind);
+            const auto factor = [at](const Factors::Period &period) {
+                return load<Word>(period.data() + at % Pattern::period);
+            };
+            const Word d1 = load<Word>(to + at), s1 = load<Word>(from + at);
+            const Word result = factor(factors.constant) ^ (factor(factors.d) & d1) ^
+                                (s1 & (factor(factors.s) ^ (factor(factors.both) & d1)));
+            store(to + at, result);
+        });
 }
 
 // Lets an operation work on whole bytes and puts back the bits beside the part.
@@ -133,13 +159,8 @@ void Pattern::setRow(PixelFormat format, int row, const std::array<uint32_t, 8> 
     for (; size < rows_[row].size(); size *= 2) std::memcpy(out + size, out, size);
 }
 
-RowPart rowPart(PixelFormat format, int left, int right) {
+RowPart monochromePart(int left, int right) {
     const auto l = static_cast<size_t>(left), r = static_cast<size_t>(right);
-    switch (format) {
-    case PixelFormat::colour: return {l * 4, (r - l) * 4};
-    case PixelFormat::index: return {l, r - l};
-    case PixelFormat::mono: break;
-    }
     RowPart part{l / 8, (r + 7) / 8 - l / 8, static_cast<std::byte>(0xFF >> l % 8),
                  static_cast<std::byte>(0xFF << (7 - (r - 1) % 8))};
     if (part.count == 1) part.firstMask = part.lastMask = part.firstMask & part.lastMask;
@@ -167,35 +188,34 @@ void packPixels(PixelFormat format, std::span<const uint32_t> pixels, int left, 
 
 Ink::Ink(PixelFormat format, const Pattern &pattern, Truth table, const Pattern *mask)
     : blind_(!needsDestination(table) && !mask), rowMask_(pattern.plain() && !mask ? 0 : 7) {
-    for (int y = 0; y <= rowMask_; ++y)
-        for (size_t at = 0; at < 2 * Pattern::period; at += Pattern::period) {
-            Factors factors = factorsOf(format, pattern.row(y), table);
-            if (mask)
-                for (int half = 0; half < 2; ++half) {
-                    const auto bits = load<Vector>(mask->row(y) + half * sizeof(Vector));
-                    factors.constant.halves[half] &= bits;
-                    factors.d.halves[half] |= ~bits;
-                }
-            std::memcpy(rows_[y].constant.data() + at, &factors.constant, Pattern::period);
-            std::memcpy(rows_[y].factor.data() + at, &factors.d, Pattern::period);
+    for (int y = 0; y <= rowMask_; ++y) {
+        const Factors factors = factorsOf(format, pattern.row(y), table);
+        Row &row = rows_[y];
+        for (const size_t at : {size_t{0}, Pattern::period}) {
+            std::memcpy(row.constant.data() + at, factors.constant.data(), Pattern::period);
+            std::memcpy(row.factor.data() + at, factors.d.data(), Pattern::period);
         }
+        for (size_t at = 0; mask && at < row.constant.size(); ++at) {
+            row.constant[at] &= mask->row(y)[at];
+            row.factor[at] |= ~mask->row(y)[at];
+        }
+    }
 }
 
 void fillBox(Surface &to, const Rect &box, const Ink &ink) {
     const RowPart part = rowPart(to.format(), box.left, box.right);
     const size_t phase = part.first % Pattern::period;
-    for (int y = box.top; y < box.bottom; ++y) {
-        const Ink::Row &inkRow = ink.rows_[y & ink.rowMask_];
-        std::byte *row = to.row(y) + part.first;
+    std::byte *pixels = to.row(box.top) + part.first;
+    for (int y = box.top; y < box.bottom; ++y, pixels += to.stride()) {
+        const Ink::Row &row = ink.rows_[y & ink.rowMask_];
         const auto work = [&] {
-            const auto constant = load<Period>(inkRow.constant.data() + phase);
             if (ink.blind_)
-                fill(row, part.count, constant);
+                fill(pixels, part.count, row.constant.data() + phase);
             else
-                join(row, part.count, constant, load<Period>(inkRow.factor.data() + phase));
+                join(pixels, part.count, row.constant.data() + phase, row.factor.data() + phase);
         };
         if (to.format() == PixelFormat::mono)
-            keepingEdges(row, part, work);
+            keepingEdges(pixels, part, work);
         else
             work();
     }

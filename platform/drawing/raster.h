@@ -77,7 +77,16 @@ struct RowPart {
     size_t first, count;
     std::byte firstMask{0xFF}, lastMask{0xFF};
 };
-RowPart rowPart(PixelFormat format, int left, int right);
+RowPart monochromePart(int left, int right);
+inline RowPart rowPart(PixelFormat format, int left, int right) {
+    const auto l = static_cast<size_t>(left), count = static_cast<size_t>(right - left);
+    switch (format) {
+    case PixelFormat::colour: return {l * 4, count * 4};
+    case PixelFormat::index: return {l, count};
+    case PixelFormat::mono: break;
+    }
+    return monochromePart(left, right);
+}
 
 // Pixels as such bytes, the first one standing for pixel `left`. Bits beside them become 0.
 void packPixels(PixelFormat format, std::span<const uint32_t> pixels, int left, std::byte *out);

@@ -1,3 +1,4 @@
+#include "platform/drawing/display_palette.h"
 #include "platform/drawing/raster.h"
 #include "platform/drawing/source_rows.h"
 
@@ -89,6 +90,25 @@ TEST(Raster, PenOperationsAreTablesOverPenAndDestination) {
             EXPECT_EQ(truthOfPenOperation(operation) >> index & 1,
                       (operation - 1) >> (2 * pen + destination) & 1);
         }
+}
+
+TEST(SourceRows, ColoursGoThroughTheDisplaysPalette) {
+    const DisplayPalette palette;
+    Surface colour({3, 1}, PixelFormat::colour), index({3, 1}, PixelFormat::index);
+    colour.setPixel(0, 0, 0xFF0000);
+    colour.setPixel(1, 0, 0xFE0101);
+    colour.setPixel(2, 0, 0xC0DCC0);
+    const PixelConversion conversion{.palette = &palette};
+    const Stretch plain{colour.box(), colour.box()};
+    const RowPart part = rowPart(PixelFormat::index, 0, 3);
+    copyRow(index, 0, part,
+            SourceRows(colour, PixelFormat::index, plain, conversion, colour.box()).row(0, 0, 3));
+    EXPECT_EQ(index.pixel(0, 0), 249u);
+    EXPECT_EQ(index.pixel(1, 0), 249u) << "the nearest entry";
+    EXPECT_EQ(index.pixel(2, 0), 8u);
+    SourceRows back(index, PixelFormat::colour, plain, conversion, colour.box());
+    copyRow(colour, 0, rowPart(PixelFormat::colour, 0, 3), back.row(0, 0, 3));
+    EXPECT_EQ(colour.pixel(1, 0), 0xFF0000u);
 }
 
 TEST(Surface, MovedPixelsOverlapAsIfCopiedFirst) {

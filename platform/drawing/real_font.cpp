@@ -113,9 +113,9 @@ public:
 private:
     static std::unique_ptr<RealFont> makeScaled(int size, Style style) {
         // The characters take 13 of the cell's 16 rows.
-        const int height = std::max(1, size < 0 ? -size : size * 13 / 16);
-        return makeBuiltInFont({std::max(1, scaled(8, height, 13)), height + scaled(3, height, 13)},
-                               style.bold, style.italic);
+        const Size cell = size < 0 ? Size{scaled(8, -size, 13), -size + scaled(3, -size, 13)}
+                                   : Size{scaled(8, size, 16), size};
+        return makeBuiltInFont({std::max(1, cell.width), cell.height}, style.bold, style.italic);
     }
 
     std::unique_ptr<RealFont> make(const Face &face, Style style, int size, bool builtIn) {

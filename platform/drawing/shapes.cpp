@@ -28,6 +28,12 @@ RoundedBox::RoundedBox(const Rect &box, Size corner)
                          std::clamp(corner.height, 0, std::max(0, box.height()))} {}
 
 int RoundedBox::cut(int fromEdge) const {
+    Known &known = known_[fromEdge % 4];
+    if (known.fromEdge != fromEdge) known = {fromEdge, computeCut(fromEdge)};
+    return known.cut;
+}
+
+int RoundedBox::computeCut(int fromEdge) const {
     // In doubled coordinates around the corner's centre a pixel is inside when X² H² + Y² W² <= W² H². Boxes
     // may reach far beyond the surface, hence the wide numbers.
     __extension__ using Wide = __int128;

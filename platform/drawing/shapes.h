@@ -95,9 +95,15 @@ public:
 
 private:
     int cut(int fromEdge) const; // pixels missing at each side, so many rows from the top or bottom
+    int computeCut(int fromEdge) const;
 
     Rect box_;
     Size corner_;
+    // Neighbouring rows are asked for again and again.
+    struct Known {
+        int fromEdge = -1, cut = 0;
+    };
+    mutable Known known_[4];
 };
 
 // The pixels whose centres lie inside, the corners being pixel centres themselves. A centre on a left or
