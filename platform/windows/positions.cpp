@@ -81,23 +81,22 @@ void place(WindowRecord &window, const Rect &rect, const Rect &client, std::opti
     if (flags & SWP_SHOWWINDOW) window.appearing = false;
     forgetAreas(window, touched);
 
-    if (!(flags & SWP_NOREDRAW)) {
-        const Boxes after = isShown(window) && !window.appearing ? visibleArea(window) : Boxes();
-        if (before != after || oldRect != rect || oldClient != client || flags & SWP_FRAMECHANGED) {
-            Kept kept;
-            if (wasShown && !isHeldBack(window))
-                kept = keptPixels(window, before, after, oldRect, oldClient, flags);
-            if (kept.by != Point() && !kept.there.empty()) {
-                Boxes source = kept.there;
-                source.move(-kept.by.x, -kept.by.y);
-                moveScreenPixels(source, kept.by);
-            }
-            damageWindow(window, after - kept.there, true);
-            uncover(*window.parent, restoreSavedPixels(window, before - after));
+    const Boxes after = isShown(window) && !window.appearing ? visibleArea(window) : Boxes();
+    const bool changed = before != after || oldRect != rect || oldClient != client;
+    if (!(flags & SWP_NOREDRAW) && (changed || flags & SWP_FRAMECHANGED)) {
+        Kept kept;
+        if (wasShown && !isHeldBack(window))
+            kept = keptPixels(window, before, after, oldRect, oldClient, flags);
+        if (kept.by != Point() && !kept.there.empty()) {
+            Boxes source = kept.there;
+            source.move(-kept.by.x, -kept.by.y);
+            moveScreenPixels(source, kept.by);
         }
+        damageWindow(window, after - kept.there, true);
+        uncover(*window.parent, restoreSavedPixels(window, before - after));
     }
     refreshContexts();
-    sceneChanged(touched);
+    if (changed) sceneChanged(touched);
 }
 
 // --- order

@@ -41,7 +41,7 @@ unsigned SetTimer(Window window, unsigned id, unsigned milliseconds, TimerProced
     const uint32_t period = std::max(milliseconds, 1u);
     queue->timers.emplace(ticksNow() + period,
                           Timer{window, id, period, std::move(procedure), ++queue->lastSerial});
-    queue->notify(); // the task may be waiting for a later one
+    if (queue->task != GetCurrentTask()) queue->notify(); // it may be waiting for a later one
     return id;
 }
 
