@@ -3,6 +3,7 @@
 #include "benchmarks/measure.h"
 
 #include "engine/call_record.h"
+#include "engine/store/file_server.h"
 #include "engine/store/store.h"
 #include "platform/files.h"
 #include "platform/machine.h"
@@ -81,8 +82,10 @@ public:
         std::ofstream(list_).write(reinterpret_cast<char *>(records_.data()),
                                    recordCount * sizeof records_[0]);
     }
-    // Where its records are, as a program that uses the book would know.
+    // What a program knows and has by the time that it opens a book: where its records are, and a running
+    // file server.
     void prepare() {
+        if (!engine::startFileServer()) stop("The file server cannot be started.");
         records_.resize(recordCount);
         std::ifstream(list_).read(reinterpret_cast<char *>(records_.data()),
                                   recordCount * sizeof records_[0]);

@@ -51,8 +51,7 @@ bool startFileServer();
 // Lets the server do what it must; without one the request is served in place.
 int64_t askFileServer(unsigned code, FileServerRequest &request);
 
-// The server tells the engine its window, and learns which messages are meant for it. An empty answer: it is
-// not wanted.
+// The server tells the engine its window, and learns whom it serves and by which message.
 struct FileServerLink {
     platform::Module engine;
     unsigned message = 0;

@@ -27,7 +27,6 @@ void LargeBlocks::setFirstPage(uint32_t position, uint16_t length) {
 
 bool LargeBlocks::load(CallRecord &call) {
     if (loaded_) return true;
-    const uint64_t fileEnd = files_.book.length();
     std::vector<Page> pages;
     for (Place next = first_; next.position;) {
         std::vector<std::byte> bytes(next.length);
@@ -41,9 +40,8 @@ bool LargeBlocks::load(CallRecord &call) {
         Page &read = pages.emplace_back(Page{next, std::vector<Block>(page->capacity)});
         auto block = read.blocks.begin();
         for (const data::HugeEntry &entry : page->entries(page->capacity)) {
-            if (entry.size & inWorkFile || uint64_t{entry.position} + entry.size > fileEnd)
-                return fail(call, status::damaged);
-            *block++ = {entry.size, entry.position, 0, true};
+            if (entry.size) *block = {entry.size, entry.position, 0, true};
+            ++block;
         }
         next = {page->nextPosition, page->nextLength};
     }
@@ -54,10 +52,18 @@ bool LargeBlocks::load(CallRecord &call) {
 LargeBlocks::Block *LargeBlocks::find(CallRecord &call, uint16_t id) {
     if (!load(call)) return nullptr;
     const size_t page = (id - 1u) / idsPerPage, index = (id - 1u) % idsPerPage;
-    if (id && page < pages_.size() && index < pages_[page].blocks.size())
-        if (Block &block = pages_[page].blocks[index]; block.size) return &block;
-    call.status = status::emptyLargeBlock;
-    return nullptr;
+    Block *const block = id && page < pages_.size() && index < pages_[page].blocks.size()
+                             ? &pages_[page].blocks[index]
+                             : nullptr;
+    if (!block || !block->size) {
+        call.status = status::emptyLargeBlock;
+        return nullptr;
+    }
+    // Callers make room for as much as the file promises. What an unfinished work file kept has the highest
+    // bit set, so it does not fit either.
+    const bool good = !block->stored || uint64_t{block->position} + block->size <= files_.book.length();
+    if (!good) call.status = status::damaged;
+    return good ? block : nullptr;
 }
 
 uint16_t LargeBlocks::add(CallRecord &call, uint32_t size) {

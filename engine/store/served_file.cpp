@@ -59,6 +59,7 @@ void ServedFile::close() {
 
 void ServedFile::remove() {
     close();
+    if (request_.path.empty()) return;
     request_.mode = OF_REOPEN | OF_DELETE;
     askFileServer(openRequest, request_);
 }

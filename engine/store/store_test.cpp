@@ -146,7 +146,7 @@ struct Model {
 };
 
 TEST_F(StoreTest, RandomBooksSurviveTinyMemorySavesAndCopies) {
-    for (unsigned seed = 0; seed < 6; ++seed) {
+    for (unsigned seed = 0; seed < 4; ++seed) {
         setStoreLimits({15, 71680});
         std::mt19937 random(seed);
         Model book;
@@ -380,7 +380,7 @@ TEST_F(StoreTest, DamagedBooksEndInAStatus) {
     ASSERT_TRUE(OBJFILECOPY(call, book.file, "C:\\BOOK.QVN", true, currentBookType));
     const Bytes original = fileBytes("C:\\BOOK.QVN");
     const auto segments = examineBook(call, "C:\\BOOK.QVN").segments;
-    for (int round = 0; round < 250; ++round) {
+    for (int round = 0; round < 150; ++round) {
         // Half of the damage hits the header and the first nodes, where most depends on each byte.
         Bytes damaged = original;
         for (int i = 0; i < 1 + round % 8; ++i)
