@@ -1,6 +1,8 @@
+#include "platform/dialogs.h"
 #include "platform/files.h"
 #include "platform/machine_test_fixture.h"
 #include "platform/memory.h"
+#include "utilities/fatal.h"
 #include "utilities/files.h"
 #include "utilities/global_heaps.h"
 #include "utilities/names.h"
@@ -92,6 +94,15 @@ TEST_F(UtilitiesTest, FilesAreFoundBesideOthersAndWhereTheSystemLooks) {
     EXPECT_EQ(FILEINWINPATH("win.txt"), "C:\\WIN.TXT");
     EXPECT_EQ(FILEINWINPATH("c:\\a.qvn"), "");
     EXPECT_EQ(FILEINWINPATH(""), "");
+}
+
+TEST_F(UtilitiesTest, AfterAFaultTheUserMayGoOn) {
+    platform::prepareAnswer(platform::IDYES, "File 'Unknown' line 12.");
+    QUORVANEFATAL(nullptr, 12);
+    const std::vector<platform::BoxShown> boxes = platform::takeBoxesShown();
+    ASSERT_EQ(boxes.size(), 1u);
+    EXPECT_EQ(boxes[0].title, "Quorvane");
+    EXPECT_EQ(boxes[0].fault, "");
 }
 
 TEST_F(UtilitiesTest, TextsHeapsAndNames) {
