@@ -14,8 +14,6 @@
 namespace engine {
 namespace {
 
-constexpr uint16_t noArray = 8267, noMemory = 8058, outside = 8272, otherShape = 8312;
-
 // Types whose elements are data although they have the size of a value.
 bool isData(TypeCode type) {
     constexpr TypeCode types[] = {valueType::color,        valueType::longInteger, valueType::point,
@@ -27,7 +25,7 @@ bool isData(TypeCode type) {
 ArrayDatum *arrayOf(CallRecord &call, Value array) {
     if (array.type() == valueType::array)
         return reinterpret_cast<ArrayDatum *>(HEAPVALUETOPOINTER(*call.heap, array));
-    CDBSETPLERR(call, noArray, array);
+    CDBSETPLERR(call, errorNumber::noArray, array);
     return nullptr;
 }
 
@@ -94,7 +92,7 @@ struct Place {
 Place placeInFixed(CallRecord &call, const ArrayDatum &array, std::span<const uint16_t> numbers) {
     size_t place = 0;
     for (size_t i = 0; i < array.dimensions; ++i) {
-        if (numbers[i] == 0 || numbers[i] > array.sizes[i]) return {fail(call, outside)};
+        if (numbers[i] == 0 || numbers[i] > array.sizes[i]) return {fail(call, errorNumber::outsideArray)};
         place = place * array.sizes[i] + numbers[i] - 1;
     }
     return {true, blockAt(call, array.elements) + place * array.elementSize};
@@ -105,9 +103,9 @@ Place placeInOpen(CallRecord &call, ArrayDatum &array, ArrayIndex index, bool cr
     for (size_t i = 0;; ++i) {
         const uint16_t number = index.numbers[i];
         const bool last = i + 1 == array.dimensions;
-        if (number == 0) return {fail(call, outside)};
+        if (number == 0) return {fail(call, errorNumber::outsideArray)};
         if (!*payload || levelAt(call, *payload).used < number) {
-            if (index.bounded) return {fail(call, outside)};
+            if (index.bounded) return {fail(call, errorNumber::outsideArray)};
             if (!create) return {true, nullptr};
             if (!growLevel(call, array, *payload, number, last)) return {};
         }
@@ -119,7 +117,7 @@ Place placeInOpen(CallRecord &call, ArrayDatum &array, ArrayIndex index, bool cr
 }
 
 Place find(CallRecord &call, ArrayDatum &array, ArrayIndex index, bool create) {
-    if (index.numbers.size() != array.dimensions) return {fail(call, otherShape)};
+    if (index.numbers.size() != array.dimensions) return {fail(call, errorNumber::otherArray)};
     return array.open ? placeInOpen(call, array, index, create) : placeInFixed(call, array, index.numbers);
 }
 
@@ -204,7 +202,7 @@ bool copyElements(CallRecord &call, const ArrayDatum &array, const std::byte *fr
 Value VALUENEWARRAY(CallRecord &call, TypeCode elementType, uint16_t elementSize,
                     std::span<const uint16_t> sizes) {
     if (!elementSize || sizes.empty() || sizes.size() > 255) {
-        CDBSETPLERR(call, otherShape);
+        CDBSETPLERR(call, errorNumber::otherArray);
         return noValue;
     }
     const bool open = std::ranges::find(sizes, 0) != sizes.end();
@@ -224,7 +222,7 @@ Value VALUENEWARRAY(CallRecord &call, TypeCode elementType, uint16_t elementSize
     size_t bytes = elementSize;
     for (const uint16_t size : sizes)
         if ((bytes *= size) > mostHeapBytes) {
-            CDBSETPLERR(call, noMemory);
+            CDBSETPLERR(call, errorNumber::noMemory);
             return noValue;
         }
     void *elements = newBlock(call, bytes, valueType::any);
@@ -319,12 +317,12 @@ bool VALUEARRAYCHKDIMS(CallRecord &call, Value array, TypeCode elementType, Arra
     if (fits && !(datum->open && !sizes.bounded))
         for (size_t i = 0; i < datum->dimensions; ++i)
             fits &= sizes.numbers[i] == 0 || sizes.numbers[i] == datum->sizes[i];
-    return fits || fail(call, otherShape);
+    return fits || fail(call, errorNumber::otherArray);
 }
 
 bool checkDimensionCount(CallRecord &call, Value array, unsigned count) {
     const ArrayDatum *datum = arrayOf(call, array);
-    return datum && (datum->dimensions == count || fail(call, otherShape));
+    return datum && (datum->dimensions == count || fail(call, errorNumber::otherArray));
 }
 
 bool emptyArray(CallRecord &call, Value array) {

@@ -72,7 +72,7 @@ ColorTexts COLORSTRINGS(uint32_t color) {
 
 std::optional<uint32_t> colorFromText(CallRecord &call, Value text, bool rgb) {
     if (text.isNull()) {
-        CDBSETPLERR(call, 8144, text);
+        CDBSETPLERR(call, errorNumber::noNumber, text);
         return std::nullopt;
     }
     std::string_view rest = textOf(call, text);
@@ -95,7 +95,7 @@ std::optional<uint32_t> colorFromText(CallRecord &call, Value text, bool rgb) {
         }
     }
     if (!sound) {
-        CDBSETPLERR(call, 8027, text);
+        CDBSETPLERR(call, errorNumber::noColor, text);
         return std::nullopt;
     }
     if (rgb)

@@ -1,6 +1,7 @@
 #include "engine/values/dates.h"
 
 #include "engine/values/conversion.h"
+#include "engine/values/operations.h"
 #include "engine/values/script_heap.h"
 #include "platform/clock.h"
 #include "platform/format.h"
@@ -127,10 +128,6 @@ std::string write(const Date &date, std::string_view picture) {
         }
     }
     return text;
-}
-
-void skipBlanks(std::string_view &text) {
-    while (!text.empty() && (text[0] == ' ' || text[0] == '\t')) text.remove_prefix(1);
 }
 
 std::optional<int64_t> readDigits(std::string_view &text, size_t most) {
@@ -322,24 +319,24 @@ Value VALUENEWTIME(CallRecord &call, Time time) {
 
 std::optional<std::string> STRINGFROMDATEWITHFMT(CallRecord &call, Date date, std::string_view picture) {
     if (date.month >= 1 && date.month <= 12) return write(date, picture);
-    CDBSETPLERR(call, 8093);
+    CDBSETPLERR(call, errorNumber::unwritableDate);
     return std::nullopt;
 }
 std::optional<std::string> STRINGFROMTIMEWITHFMT(CallRecord &call, Time time, std::string_view picture) {
     if (time.hour < 24) return write({0, 1, 1, time}, picture);
-    CDBSETPLERR(call, 8094);
+    CDBSETPLERR(call, errorNumber::unwritableTime);
     return std::nullopt;
 }
 
 std::optional<Date> PSTRTODATEWITHFMT(CallRecord &call, std::string_view text, std::string_view picture) {
     const std::optional<Date> date = read(text, picture);
-    if (!date) CDBSETPLERR(call, 8050, text);
+    if (!date) CDBSETPLERR(call, errorNumber::noDate, text);
     return date;
 }
 std::optional<Time> PSTRTOTIMEWITHFMT(CallRecord &call, std::string_view text, std::string_view picture) {
     const std::optional<Date> date = read(text, picture);
     if (date) return date->time;
-    CDBSETPLERR(call, 8049, text);
+    CDBSETPLERR(call, errorNumber::noTime, text);
     return std::nullopt;
 }
 

@@ -85,21 +85,21 @@ bool appendKeyword(CallRecord &call, std::string &text, Value value) {
     const uint16_t number = value.keywordNumber();
     std::string word = KeywordText(value);
     if (value.type() == valueType::name) {
-        if (word.empty()) CDBSETPLERR(call, 8017, number);
+        if (word.empty()) CDBSETPLERR(call, errorNumber::noTerm, number);
     } else if (const data::KeywordType *set = setOf(value.keywordType())) {
         // The default cursor shows as its number, as all cursors but the missing one do.
         const bool defaultCursor = set->number == keywordType::cursorType && number == 1;
         if (word.empty()) word = textFor(set->numbers, number);
         if (defaultCursor || (word.empty() && isInRange(*set, number))) word = std::to_string(number);
     }
-    if (word.empty()) CDBSETPLERR(call, 8047, number);
+    if (word.empty()) CDBSETPLERR(call, errorNumber::notValidHere, number);
     text += word;
     return !word.empty();
 }
 
 Value keywordFromText(CallRecord &call, TypeCode type, Value text) {
     if (text.isNull()) {
-        CDBSETPLERR(call, 8017, text);
+        CDBSETPLERR(call, errorNumber::noTerm, text);
         return noValue;
     }
     const data::KeywordType *set = setOf(type);
@@ -117,7 +117,7 @@ Value nameFromText(CallRecord &call, Value text) {
     if (textOf(call, text).empty()) return nullValue;
     const std::optional<uint16_t> number = symbolNumber(data::SymbolTable::systemWords, textOf(call, text));
     if (number && *number) return {valueType::name, *number};
-    CDBSETPLERR(call, 8017, text);
+    CDBSETPLERR(call, errorNumber::noTerm, text);
     return noValue;
 }
 

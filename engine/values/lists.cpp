@@ -24,7 +24,7 @@ bool makeRoom(CallRecord &call, Value list, End end) {
     const uint32_t above = datum.capacity - datum.first - datum.count;
     if (end == End::top ? above > 0 : datum.first > 0) return true;
     if (datum.count == mostElements) {
-        CDBSETPLERR(call, 8058);
+        CDBSETPLERR(call, errorNumber::noMemory);
         return false;
     }
     const uint32_t room = datum.count + 4;
@@ -118,7 +118,7 @@ bool addSpread(CallRecord &call, Value list, Value value, End end) {
 
 Value VALUENEWSTACK(CallRecord &call, size_t count) {
     if (count > mostElements) {
-        CDBSETPLERR(call, 8058);
+        CDBSETPLERR(call, errorNumber::noMemory);
         return noValue;
     }
     uint32_t slots = 0;
@@ -154,7 +154,7 @@ bool appendBelow(CallRecord &call, Value list, Value value) {
 
 Value STACKPOP(CallRecord &call, Value list) {
     if (!STACKGETSIZE(call, list)) {
-        CDBSETPLERR(call, 8098);
+        CDBSETPLERR(call, errorNumber::emptyList);
         return noValue;
     }
     ListDatum &datum = listOf(call, list);

@@ -20,10 +20,6 @@ namespace {
 constexpr double smallestLong = std::numeric_limits<int32_t>::min(),
                  largestLong = std::numeric_limits<int32_t>::max();
 
-void skipBlanks(std::string_view &text) {
-    while (!text.empty() && (text[0] == ' ' || text[0] == '\t')) text.remove_prefix(1);
-}
-
 bool skipSymbol(std::string_view &text, std::string_view symbol) {
     if (symbol.empty() || platform::lstrcmpi(text.substr(0, symbol.size()), symbol) != 0) return false;
     text.remove_prefix(symbol.size());
@@ -90,11 +86,9 @@ std::optional<Digits> readDigits(CallRecord &call, std::string_view text, int ba
 std::optional<double> valueOf(const Digits &digits) {
     const char *end = digits.text.data() + digits.text.size();
     double number = 0;
-    if (digits.base == 10 && digits.text.find_first_not_of("0123456789") != digits.text.npos) {
+    if (digits.base == 10) {
         const auto [stop, error] = std::from_chars(digits.text.data(), end, number);
         if (stop != end || error != std::errc()) return std::nullopt;
-    } else if (digits.base == 10) {
-        if (std::from_chars(digits.text.data(), end, number).ec != std::errc()) return std::nullopt;
     } else {
         uint32_t whole = 0;
         if (std::from_chars(digits.text.data(), end, whole, digits.base).ec != std::errc())
@@ -114,7 +108,7 @@ std::optional<Integer> roundInto(CallRecord &call, double number) {
     if (!whole) return std::nullopt;
     if (*whole >= std::numeric_limits<Integer>::min() && *whole <= std::numeric_limits<Integer>::max())
         return static_cast<Integer>(*whole);
-    CDBSETPLERR(call, 8095, textOfReal(*whole));
+    CDBSETPLERR(call, errorNumber::outOfRange, textOfReal(*whole));
     return std::nullopt;
 }
 
@@ -159,7 +153,7 @@ std::optional<double> LPSTRTODOUBLE(CallRecord &call, std::string_view text, int
     if (const std::optional<Digits> digits = readDigits(call, text, base))
         if (const std::optional<double> number = valueOf(*digits)) return number;
     call.numberRefused = true;
-    CDBSETPLERR(call, 8144, text);
+    CDBSETPLERR(call, errorNumber::noNumber, text);
     return std::nullopt;
 }
 
@@ -167,7 +161,7 @@ std::optional<int32_t> readInteger(CallRecord &call, std::string_view text) {
     std::optional<Digits> digits = readDigits(call, text, 0);
     if (!digits) {
         call.numberRefused = true;
-        CDBSETPLERR(call, 8144, text);
+        CDBSETPLERR(call, errorNumber::noNumber, text);
         return std::nullopt;
     }
     // 12.00 is an integer, 12.5 and 1e3 are not.
@@ -306,7 +300,8 @@ static void recordFault(CallRecord &call, unsigned flags) {
                   {platform::numberUnderflow, 5554},
                   {platform::denormalNumber, 5548}};
     for (const auto &fault : faults)
-        if (flags & fault.flag) return CDBSETPLERR(call, 8110, *utilities::LOADRESSTR(fault.text));
+        if (flags & fault.flag)
+            return CDBSETPLERR(call, errorNumber::mathFault, *utilities::LOADRESSTR(fault.text));
 }
 
 void MATHERROR(CallRecord &call) {

@@ -18,6 +18,10 @@ constexpr bool isOneOf(uint16_t number, std::initializer_list<uint16_t> numbers)
     return false;
 }
 
+inline void skipBlanks(std::string_view &text) {
+    while (!text.empty() && (text[0] == ' ' || text[0] == '\t')) text.remove_prefix(1);
+}
+
 template<class Datum>
 const Datum &datumOf(const CallRecord &call, Value value) {
     return *reinterpret_cast<const Datum *>(HEAPVALUETOPOINTER(*call.heap, value));

@@ -63,21 +63,19 @@ std::optional<Rect> rect(const std::optional<Coordinates<4>> &c) {
     return c ? std::optional(Rect{(*c)[0], (*c)[1], (*c)[2], (*c)[3]}) : std::nullopt;
 }
 
-constexpr uint16_t noPoint = 8146, noRect = 8042;
-
 } // namespace
 
 std::optional<Point> pointFromText(CallRecord &call, Value text) {
-    return point(readCoordinates<2>(call, text, noPoint));
+    return point(readCoordinates<2>(call, text, errorNumber::noPoint));
 }
 std::optional<Rect> rectFromText(CallRecord &call, Value text) {
-    return rect(readCoordinates<4>(call, text, noRect));
+    return rect(readCoordinates<4>(call, text, errorNumber::noRect));
 }
 std::optional<Point> pointFromList(CallRecord &call, Value list) {
-    return point(listCoordinates<2>(call, list, noPoint));
+    return point(listCoordinates<2>(call, list, errorNumber::noPoint));
 }
 std::optional<Rect> rectFromList(CallRecord &call, Value list) {
-    return rect(listCoordinates<4>(call, list, noRect));
+    return rect(listCoordinates<4>(call, list, errorNumber::noRect));
 }
 
 Value VALUENEWPOINT(CallRecord &call, Point point) {
@@ -92,7 +90,7 @@ Value VALUENEWRECT(CallRecord &call, Rect rect) {
 Value VALUENEWICON(CallRecord &call, std::span<const std::byte> image) {
     // The bytes lie like the characters of a text.
     if (image.size() > longestText) {
-        CDBSETPLERR(call, 8058);
+        CDBSETPLERR(call, errorNumber::noMemory);
         return noValue;
     }
     void *block = newBlock(call, TextDatum::size(image.size()), valueType::icon);

@@ -149,7 +149,7 @@ void HeapRequestCollection() {
 
 void *ScriptHeap::allocateElsewhere(uint16_t frame, size_t size, TypeCode tag) {
     if (size > inside->pages.capacity()) {
-        inside->error = 8191;
+        inside->error = errorNumber::textTooLong;
         return nullptr;
     }
     if (inside->taken > inside->allowance) askToCollect(*this);
@@ -160,7 +160,7 @@ void *ScriptHeap::allocateElsewhere(uint16_t frame, size_t size, TypeCode tag) {
         at = findRoom(*this, frame, whole);
     }
     if (!at) {
-        inside->error = 8058;
+        inside->error = errorNumber::noMemory;
         return nullptr;
     }
     if (protectedFrom && frame != running) {
@@ -278,7 +278,7 @@ Value VALUEFROMCDBVALUE(CallRecord &call, Value reference) {
         heap.protect(value);
         return value;
     }
-    const auto type = static_cast<TypeCode>(static_cast<uint16_t>(reference.type()) - 6);
+    const auto type = static_cast<TypeCode>(reference.type() - valueType::bookReference + valueType::book);
     void *block = newBlock(call, sizeof(ReferenceDatum), type);
     if (!block) return noValue;
     const Value value = HEAPPOINTERTOVALUE(heap, block);

@@ -23,7 +23,7 @@ bool writeText(CallRecord &call, StoredWriter &writer, Value value) {
     std::string text;
     if (!appendText(call, text, value)) return false;
     if (text.size() > longestText) {
-        CDBSETPLERR(call, 8191);
+        CDBSETPLERR(call, errorNumber::textTooLong);
         return false;
     }
     writer.put(static_cast<uint16_t>(text.size()));

@@ -1,5 +1,6 @@
 #include "engine/values/strings.h"
 
+#include "engine/values/operations.h"
 #include "platform/text.h"
 
 #include <algorithm>
@@ -38,7 +39,7 @@ std::optional<size_t> VALUESTRSTRI(std::string_view text, std::string_view patte
 }
 
 std::string_view VALUECLEANSTRING(std::string_view text) {
-    while (!text.empty() && isBlank(text.front())) text.remove_prefix(1);
+    skipBlanks(text);
     while (!text.empty() && isBlank(text.back())) text.remove_suffix(1);
     return text;
 }

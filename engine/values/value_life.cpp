@@ -65,7 +65,7 @@ Value copyOf(CallRecord &call, uint16_t frame, Value value) {
         // Whoever nests lists this deep would use up the stack of every function that walks through them.
         constexpr unsigned deepest = 1000;
         if (call.heap->copyDepth == deepest) {
-            CDBSETPLERR(call, 8058);
+            CDBSETPLERR(call, errorNumber::noMemory);
             return noValue;
         }
         ++call.heap->copyDepth;

@@ -15,16 +15,6 @@
 #include <cmath>
 
 namespace engine {
-namespace {
-
-Value newTextOf(CallRecord &call, int64_t number) {
-    char text[24];
-    const char *end = std::to_chars(text, text + sizeof text, number).ptr;
-    return VALUENEWSTRING(call, {text, static_cast<size_t>(end - text)});
-}
-
-} // namespace
-
 bool appendText(CallRecord &call, std::string &text, Value value) {
     const auto numbers = [&](std::initializer_list<int> all) {
         const char *separator = "";
@@ -90,7 +80,7 @@ bool appendText(CallRecord &call, std::string &text, Value value) {
             STRINGFROMTIMEWITHFMT(call, datumOf<Time>(call, value), valueSettings(call).timeFormat));
     case valueType::stack: return appendList(call, text, value);
     case valueType::propertyEnumeration: return appendText(call, text, PROPENUMTOSTRING(call, value));
-    case valueType::array: CDBSETPLERR(call, 8385); return false;
+    case valueType::array: CDBSETPLERR(call, errorNumber::arrayMisused); return false;
     case valueType::book:
     case valueType::layer:
     case valueType::graphic:
@@ -108,7 +98,10 @@ bool appendText(CallRecord &call, std::string &text, Value value) {
 
 Value VALUETOSTRING(CallRecord &call, Value value) {
     if (value.isText() || value.isNull()) return value;
-    if (value.type() == valueType::integer) return newTextOf(call, value.integer());
+    if (value.type() == valueType::integer) {
+        char digits[12];
+        return VALUENEWSTRING(call, {digits, std::to_chars(digits, std::end(digits), value.integer()).ptr});
+    }
     if (value.type() == valueType::double_ && std::isfinite(realOf(call, value))) {
         RealText text;
         return VALUENEWSTRING(call, writeReal(realOf(call, value), text));
