@@ -220,6 +220,7 @@ LResult DefWindowProc(Window window, unsigned message, WParam wParam, LParam lPa
     case WM_NCACTIVATE:
         record->activeLook = wParam;
         paintFrame(window, 1);
+        updateIconTitle(window);
         return 1;
     case WM_NCLBUTTONDOWN: pressFrame(window, static_cast<int>(wParam), lParam); return 0;
     case WM_NCLBUTTONDBLCLK: doubleClickFrame(window, static_cast<int>(wParam), lParam); return 0;
@@ -239,6 +240,7 @@ LResult DefWindowProc(Window window, unsigned message, WParam wParam, LParam lPa
     case WM_SETTEXT:
         record->text = lParam ? lParam.to<const char>() : "";
         repaintCaption(window);
+        updateIconTitle(window);
         return 1;
     case WM_GETTEXT: return copyText(record->text, wParam, lParam.to<char>());
     case WM_GETTEXTLENGTH: return static_cast<LResult>(record->text.size());
@@ -251,7 +253,9 @@ LResult DefWindowProc(Window window, unsigned message, WParam wParam, LParam lPa
         return 0;
     case WM_WINDOWPOSCHANGED:
         if (lParam) placeChanged(window, lParam.to<WindowPosition>()->flags);
+        updateIconTitle(window);
         return 0;
+    case WM_NCDESTROY: updateIconTitle(window); return 0;
     case WM_ACTIVATE:
         if (wParam && !record->isIconic()) SetFocus(window);
         return 0;

@@ -12,7 +12,7 @@ namespace platform {
 struct FrameParts {
     Rect window, caption, systemBox, minimiseBox, maximiseBox, menuBar, bars[2], corner, client;
 };
-// `askOwner`: the menu bar is laid out anew, which may send messages.
+// Lays the menu bar out anew, which may send messages.
 FrameParts frameParts(const WindowRecord &window, Size size);
 
 int hitFrame(Window window, Point screen);           // an HT code
@@ -22,6 +22,10 @@ void repaintFrame(Window window, const Rect &part);
 void repaintCaption(Window window);
 // Menu, style or bars have changed: the frame is laid out and painted anew.
 void changeFrame(Window window);
+
+// icon_title.cpp: shows, moves, repaints or takes away the title of a window that is, or was, minimised.
+void updateIconTitle(Window window);
+void registerIconTitles();
 
 // frame_tracking.cpp
 // A box of the caption is held down: shows it pressed and answers whether it was released over it.

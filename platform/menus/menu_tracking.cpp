@@ -128,7 +128,7 @@ void MenuSession::enterBar() {
     const WindowRecord *record = findWindow(owner_);
     if (!record) return;
     hasBar_ = true;
-    const Menu menu = record->menu();
+    const Menu menu = record->isIconic() ? Menu() : record->menu();
     SendMessage(owner_, WM_INITMENU, menu ? menu : GetSystemMenu(owner_, false));
     if (!(record = findWindow(owner_))) return;
     const FrameParts parts = frameParts(*record, record->rect.size());

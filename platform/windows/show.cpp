@@ -1,6 +1,7 @@
 // Showing, hiding, minimising and maximising.
 
 #include "platform/metrics.h"
+#include "platform/painting.h"
 #include "platform/windows/activation.h"
 #include "platform/windows/positions.h"
 
@@ -61,7 +62,10 @@ bool changeState(Window window, uint32_t state, unsigned flags) {
     record->style = (record->style & ~sizeStates) | state;
     const bool done = SetWindowPos(window, {}, wanted.left, wanted.top, wanted.width(), wanted.height(),
                                    flags | SWP_FRAMECHANGED);
-    if (done && (state == WS_MINIMIZE || old == WS_MINIMIZE)) tellOwned(window, state != WS_MINIMIZE);
+    if (done && (state == WS_MINIMIZE || old == WS_MINIMIZE)) {
+        InvalidateRect(window); // an icon and an open window have no pixels in common
+        tellOwned(window, state != WS_MINIMIZE);
+    }
     return IsWindow(window);
 }
 
