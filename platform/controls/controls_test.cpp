@@ -1,0 +1,377 @@
+#include "platform/controls.h"
+
+#include "platform/clipboard.h"
+#include "platform/controls/user_test_fixture.h"
+#include "platform/machine.h"
+#include "platform/metrics.h"
+
+namespace platform {
+namespace {
+
+// What the parent of the controls was told: "10:0 10:0".
+struct Told {
+    std::string text;
+};
+
+std::string told() {
+    return std::exchange(shared<Told>().text, {});
+}
+
+LResult parentProcedure(Window window, unsigned message, WParam wParam, LParam lParam) {
+    if (message == WM_COMMAND)
+        shared<Told>().text += (shared<Told>().text.empty() ? "" : " ") + std::to_string(wParam) + ":" +
+                               std::to_string(static_cast<int16_t>(lParam.hi()));
+    if (message == WM_VSCROLL)
+        shared<Told>().text += (shared<Told>().text.empty() ? "" : " ") + std::to_string(wParam) + "@" +
+                               std::to_string(lParam.lo());
+    return DefWindowProc(window, message, wParam, lParam);
+}
+
+class ControlsTest : public UserTest {
+protected:
+    ControlsTest() {
+        RegisterClass(
+            {.name = "parent", .procedure = parentProcedure, .background = Brush(COLOR_WINDOW + 1)});
+        parent_ = make("parent", WS_POPUP | WS_VISIBLE, {0, 0, 600, 400}, {}, "parent");
+    }
+    Window control(const char *windowClass, uint32_t style, const Rect &place, int id = 10,
+                   const char *text = "") {
+        return CreateWindow(windowClass, text, WS_CHILD | WS_VISIBLE | style, place.left, place.top,
+                            place.width(), place.height(), parent_, id, {});
+    }
+    Window parent_;
+};
+
+// --- EDIT
+
+struct EditTest : ControlsTest {
+    Window edit(uint32_t style, const char *text = "") {
+        const Window window = control("EDIT", style | ES_AUTOHSCROLL, {0, 0, 200, 100}, 10, text);
+        SetFocus(window);
+        settle();
+        told();
+        return window;
+    }
+    std::string textAfter(Window edit) {
+        settle();
+        return GetWindowText(edit);
+    }
+};
+
+TEST_F(EditTest, TypingReplacesTheSelectionAndCanBeUndone) {
+    const Window field = edit(0, "one two three");
+    EXPECT_EQ(told(), "");
+    keys({VK_END});
+    keys({VK_CONTROL, VK_SHIFT, VK_LEFT});
+    type("4");
+    EXPECT_EQ(textAfter(field), "one two 4");
+    EXPECT_EQ(told(), "10:1024 10:768");
+    keys({VK_BACK});
+    settle();
+    keys({VK_HOME});
+    keys({VK_DELETE});
+    EXPECT_EQ(textAfter(field), "ne two ");
+    EXPECT_TRUE(SendMessage(field, EM_CANUNDO));
+    SendMessage(field, EM_UNDO);
+    EXPECT_EQ(GetWindowText(field), "one two ");
+    SendMessage(field, EM_UNDO);
+    EXPECT_EQ(GetWindowText(field), "ne two ");
+}
+
+TEST_F(EditTest, TextGoesThroughTheClipboard) {
+    const Window field = edit(0, "abcdef");
+    SendMessage(field, EM_SETSEL, 0, pack(1, 3));
+    keys({VK_CONTROL, 'X'});
+    keys({VK_END});
+    keys({VK_SHIFT, VK_INSERT});
+    keys({VK_CONTROL, 'V'});
+    EXPECT_EQ(textAfter(field), "adefbcbc");
+    SendMessage(field, EM_SETREADONLY, 1);
+    keys({VK_CONTROL, 'V'});
+    EXPECT_EQ(textAfter(field), "adefbcbc");
+}
+
+TEST_F(EditTest, WhatDoesNotFitIsRefused) {
+    const Window field = edit(0, "abc");
+    SendMessage(field, EM_LIMITTEXT, 4);
+    keys({VK_END});
+    type("de");
+    EXPECT_EQ(textAfter(field), "abcd");
+    EXPECT_EQ(told(), "10:1024 10:768 10:1281");
+    SendMessage(field, EM_REPLACESEL, 0, "x");
+    EXPECT_EQ(GetWindowText(field), "abcd");
+
+    const Window narrow = control("EDIT", 0, {0, 0, 30, 20});
+    SetFocus(narrow);
+    type("abcdef"); // eight pixels each
+    EXPECT_EQ(textAfter(narrow), "abc");
+}
+
+TEST_F(EditTest, SeveralLinesAreCountedByTheirStarts) {
+    const Window field = edit(ES_MULTILINE | ES_AUTOVSCROLL | ES_WANTRETURN, "one\r\ntwo\r\n\r\nfour");
+    EXPECT_EQ(SendMessage(field, EM_GETLINECOUNT), 4);
+    EXPECT_EQ(SendMessage(field, EM_LINEINDEX, 3), 12);
+    EXPECT_EQ(SendMessage(field, EM_LINEFROMCHAR, 10), 2);
+    EXPECT_EQ(SendMessage(field, EM_LINELENGTH, 6), 3);
+    char line[10] = {5, 0};
+    EXPECT_EQ(SendMessage(field, EM_GETLINE, 3, line), 4);
+    EXPECT_EQ(std::string(line, 4), "four");
+
+    keys({VK_DOWN});
+    keys({VK_DOWN});
+    keys({VK_DOWN});
+    keys({VK_RIGHT});
+    keys({VK_RETURN});
+    EXPECT_EQ(textAfter(field), "one\r\ntwo\r\n\r\nf\r\nour");
+    keys({VK_BACK}); // takes the whole line end
+    keys({VK_SHIFT, VK_UP});
+    keys({VK_DELETE});
+    EXPECT_EQ(textAfter(field), "one\r\ntwo\r\nour");
+}
+
+TEST_F(EditTest, LongLinesAreWrappedBetweenWords) {
+    const Window field =
+        control("EDIT", ES_MULTILINE, {0, 0, 84, 100}, 10, "aaaa bbbb cccc"); // ten characters wide
+    EXPECT_EQ(SendMessage(field, EM_GETLINECOUNT), 2);
+    EXPECT_EQ(SendMessage(field, EM_LINEINDEX, 1), 10);
+    SetWindowText(field, "aaaaaaaaaaaaaaa"); // a word that is too long breaks anywhere
+    EXPECT_EQ(SendMessage(field, EM_LINEINDEX, 1), 10);
+}
+
+TEST_F(EditTest, TheMouseSelects) {
+    const Window field = edit(0, "one two three");
+    const Rect box = [&] {
+        Rect rect;
+        SendMessage(field, EM_GETRECT, 0, &rect);
+        return rect;
+    }();
+    const Point start = ClientToScreen(field, {box.left + 8, box.top + 2});
+    drag(start, start + Point{32, 0});
+    settle();
+    EXPECT_EQ(SendMessage(field, EM_GETSEL), pack(1, 5));
+    click(start + Point{40, 0});
+    click(start + Point{40, 0});
+    settle();
+    EXPECT_EQ(SendMessage(field, EM_GETSEL), pack(4, 8));
+}
+
+// --- LISTBOX
+
+struct ListTest : ControlsTest {
+    Window list(uint32_t style, std::initializer_list<const char *> items) {
+        const Window window = control("LISTBOX", LBS_NOTIFY | style, {0, 0, 100, 64}); // four lines
+        for (const char *item : items) SendMessage(window, LB_ADDSTRING, 0, item);
+        SetFocus(window);
+        settle();
+        told();
+        return window;
+    }
+    static std::string textOf(Window list, int index) {
+        std::string text(static_cast<size_t>(SendMessage(list, LB_GETTEXTLEN, index)) + 1, '\0');
+        SendMessage(list, LB_GETTEXT, index, text.data());
+        text.pop_back();
+        return text;
+    }
+    static std::string selection(Window list) {
+        std::string all;
+        for (int i = 0; i < SendMessage(list, LB_GETCOUNT); ++i)
+            all += SendMessage(list, LB_GETSEL, i) ? '1' : '0';
+        return all;
+    }
+};
+
+TEST_F(ListTest, FindsAndSortsWithoutRegardToCase) {
+    const Window window = list(LBS_SORT, {"pear", "Apple", "banana", "apricot"});
+    EXPECT_EQ(textOf(window, 0) + textOf(window, 1) + textOf(window, 2), "Appleapricotbanana");
+    EXPECT_EQ(SendMessage(window, LB_FINDSTRING, -1, "AP"), 0);
+    EXPECT_EQ(SendMessage(window, LB_FINDSTRING, 0, "AP"), 1);
+    EXPECT_EQ(SendMessage(window, LB_FINDSTRING, 1, "AP"), 0); // around the end
+    EXPECT_EQ(SendMessage(window, LB_FINDSTRINGEXACT, -1, "pea"), LB_ERR);
+    EXPECT_EQ(SendMessage(window, LB_SELECTSTRING, -1, "ban"), 2);
+    EXPECT_EQ(SendMessage(window, LB_GETCURSEL), 2);
+    EXPECT_EQ(told(), ""); // messages do not notify
+    EXPECT_EQ(SendMessage(window, LB_SETCURSEL, -1), LB_ERR);
+    EXPECT_EQ(SendMessage(window, LB_GETCURSEL), LB_ERR);
+    EXPECT_EQ(SendMessage(window, LB_GETTEXTLEN, 9), LB_ERR);
+}
+
+TEST_F(ListTest, KeysMoveTheSelectionAndScroll) {
+    const Window window = list(0, {"a", "b", "c", "d", "e", "bb"});
+    keys({VK_DOWN});
+    keys({VK_END});
+    settle();
+    EXPECT_EQ(SendMessage(window, LB_GETCURSEL), 5);
+    EXPECT_EQ(SendMessage(window, LB_GETTOPINDEX), 2);
+    type("b");
+    settle();
+    EXPECT_EQ(SendMessage(window, LB_GETCURSEL), 1);
+    EXPECT_EQ(told(), "10:1 10:1 10:1");
+}
+
+TEST_F(ListTest, ExtendedSelectionWorksByMouseAndKeys) {
+    const Window window = list(LBS_EXTENDEDSEL, {"a", "b", "c", "d"});
+    const auto item = [&](int index) { return ClientToScreen(window, {20, index * 16 + 8}); };
+    drag(item(0), item(2));
+    settle();
+    EXPECT_EQ(selection(window), "1110");
+    press(VK_CONTROL);
+    click(item(1));
+    release(VK_CONTROL);
+    settle();
+    EXPECT_EQ(selection(window), "1010");
+    EXPECT_EQ(SendMessage(window, LB_GETSELCOUNT), 2);
+    click(item(3));
+    keys({VK_SHIFT, VK_UP});
+    settle();
+    EXPECT_EQ(selection(window), "0011");
+    EXPECT_EQ(told(), "10:1 10:1 10:1 10:1");
+}
+
+TEST_F(ListTest, ASentPressTakesOverARunningDrag) {
+    const Window window = list(0, {"a", "b", "c", "d"});
+    mouse(InputEvent::press, {500, 300});
+    settle();
+    SendMessage(window, WM_LBUTTONDOWN, MK_LBUTTON, pack(1, 8));
+    mouse(InputEvent::move, ClientToScreen(window, {20, 40}));
+    mouse(InputEvent::release, ClientToScreen(window, {20, 40}));
+    settle();
+    EXPECT_EQ(SendMessage(window, LB_GETCURSEL), 2);
+    EXPECT_FALSE(GetCapture());
+}
+
+// --- COMBOBOX
+
+struct ComboTest : ControlsTest {
+    Window combo(uint32_t kind) {
+        const Window window = control("COMBOBOX", kind, {0, 0, 100, 90});
+        for (const char *item : {"one", "two", "three"}) SendMessage(window, CB_ADDSTRING, 0, item);
+        SetFocus(window);
+        settle();
+        told();
+        return window;
+    }
+};
+
+TEST_F(ComboTest, TheListOpensAndClosesByKeys) {
+    const Window window = combo(CBS_DROPDOWNLIST);
+    keys({VK_F4});
+    settle();
+    EXPECT_TRUE(SendMessage(window, CB_GETDROPPEDSTATE));
+    keys({VK_DOWN});
+    keys({VK_DOWN});
+    keys({VK_RETURN});
+    settle();
+    EXPECT_FALSE(SendMessage(window, CB_GETDROPPEDSTATE));
+    EXPECT_EQ(GetWindowText(window), "two");
+    EXPECT_EQ(told(), "10:7 10:1 10:1 10:9 10:8");
+
+    SendMessage(window, CB_SETCURSEL, 0);
+    EXPECT_EQ(GetWindowText(window), "one");
+    EXPECT_EQ(told(), "");
+}
+
+TEST_F(ComboTest, TheMouseChoosesFromTheOpenList) {
+    const Window window = combo(CBS_DROPDOWN);
+    EXPECT_EQ(GetWindowRect(window).height(), 22); // only its field
+    const Rect box = GetWindowRect(window);
+    const Point button{box.right - 5, box.top + 5}, third{box.left + 10, box.bottom + 40};
+    drag(button, third); // in one sweep
+    settle();
+    EXPECT_EQ(GetWindowText(window), "three");
+    EXPECT_FALSE(SendMessage(window, CB_GETDROPPEDSTATE));
+    told();
+    click(button);
+    click({400, 300}); // elsewhere
+    settle();
+    EXPECT_FALSE(SendMessage(window, CB_GETDROPPEDSTATE));
+    EXPECT_EQ(told(), "10:7 10:10 10:8");
+    type("tw");
+    settle();
+    EXPECT_EQ(GetWindowText(window), "tw");
+    EXPECT_EQ(SendMessage(window, CB_GETCURSEL), CB_ERR);
+}
+
+// --- BUTTON
+
+TEST_F(ControlsTest, ButtonsAreClickedByMouseAndBlank) {
+    const Window button = control("BUTTON", BS_PUSHBUTTON, {0, 0, 80, 24}, 10, "OK");
+    click(middleOf(button));
+    drag(middleOf(button), {400, 300}); // let go elsewhere
+    settle();
+    EXPECT_EQ(told(), "10:0");
+    EXPECT_EQ(GetFocus(), button);
+    press(VK_SPACE);
+    settle();
+    EXPECT_EQ(SendMessage(button, BM_GETSTATE), 12);
+    release(VK_SPACE);
+    settle();
+    EXPECT_EQ(told(), "10:0");
+}
+
+TEST_F(ControlsTest, AutomaticButtonsCheckThemselves) {
+    const Window box = control("BUTTON", BS_AUTO3STATE | WS_GROUP, {0, 0, 80, 24});
+    const Window first = control("BUTTON", BS_AUTORADIOBUTTON | WS_GROUP, {0, 30, 80, 54}, 11);
+    const Window second = control("BUTTON", BS_AUTORADIOBUTTON, {0, 60, 80, 84}, 12);
+    const Window other = control("BUTTON", BS_AUTORADIOBUTTON | WS_GROUP, {0, 90, 80, 114}, 13);
+    for (const Window window : {box, box, first, other, second}) click(middleOf(window));
+    settle();
+    EXPECT_EQ(SendMessage(box, BM_GETCHECK), 2);
+    EXPECT_EQ(SendMessage(first, BM_GETCHECK), 0);
+    EXPECT_EQ(SendMessage(second, BM_GETCHECK), 1);
+    EXPECT_EQ(SendMessage(other, BM_GETCHECK), 1);
+}
+
+// --- SCROLLBAR
+
+TEST_F(ControlsTest, AScrollBarSaysWhatIsDoneToIt) {
+    const Window bar = control("SCROLLBAR", SBS_VERT, {0, 0, 17, 200});
+    SetScrollRange(bar, SB_CTL, 0, 100, false);
+    click({8, 195}); // the arrow
+    click({8, 120}); // the shaft
+    settle();
+    EXPECT_EQ(told(), "1@0 8@0 3@0 8@0");
+    drag({8, 25}, {8, 100});
+    settle();
+    EXPECT_EQ(told(), "5@51 4@51 8@0");
+    EXPECT_EQ(GetScrollPos(bar, SB_CTL), 0); // the owner moves it
+}
+
+TEST_F(ControlsTest, AnArrowThatIsHeldDownRepeats) {
+    const Window bar = control("SCROLLBAR", SBS_VERT, {0, 0, 17, 200});
+    SetScrollRange(bar, SB_CTL, 0, 100, false);
+    SetTimer(parent_, 1, 620, [](Window, unsigned, unsigned, uint32_t) {
+        mouse(InputEvent::release, {8, 195});
+    });
+    mouse(InputEvent::move, {8, 195});
+    mouse(InputEvent::press, {8, 195});
+    setClockJumps(true);
+    settle();
+    EXPECT_EQ(told(), "1@0 1@0 1@0 1@0 8@0"); // at once, after 500, 550 and 600 ms
+}
+
+// --- all of them
+
+// Whoever is told may destroy the window that tells.
+TEST_F(ControlsTest, AControlMayGoWhileItNotifies) {
+    SetWindowLong(
+        parent_, GWL_WNDPROC,
+        WindowProcedure([](Window window, unsigned message, WParam wParam, LParam lParam) -> LResult {
+            if (message == WM_COMMAND) DestroyWindow(Window(lParam.lo()));
+            return DefWindowProc(window, message, wParam, lParam);
+        }));
+    const Window edit = control("EDIT", 0, {0, 0, 80, 24});
+    const Window list = control("LISTBOX", LBS_NOTIFY, {0, 30, 80, 94});
+    SendMessage(list, LB_ADDSTRING, 0, "a");
+    const Window button = control("BUTTON", BS_AUTOCHECKBOX, {0, 100, 80, 124});
+    const Window combo = control("COMBOBOX", CBS_DROPDOWNLIST, {0, 130, 80, 224});
+    SetFocus(edit);
+    type("a");
+    click(middleOf(button));
+    click(ClientToScreen(list, {5, 5}));
+    click(middleOf(combo));
+    settle();
+    for (const Window window : {edit, list, button, combo}) EXPECT_FALSE(IsWindow(window));
+}
+
+} // namespace
+} // namespace platform

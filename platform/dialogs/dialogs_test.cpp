@@ -1,0 +1,312 @@
+#include "platform/dialogs.h"
+
+#include "platform/common_dialogs.h"
+#include "platform/controls.h"
+#include "platform/controls/user_test_fixture.h"
+#include "platform/dialogs/dialog_rows.h"
+#include "platform/dialogs/message_box.h"
+#include "platform/files.h"
+#include "platform/hooks.h"
+#include "platform/machine.h"
+#include "platform/metrics.h"
+
+#include <cstdio>
+
+namespace platform {
+namespace {
+
+struct Commands {
+    std::string text;
+};
+
+std::string commands() {
+    return std::exchange(shared<Commands>().text, {});
+}
+
+// Notes its commands; OK and Cancel end it with their ids.
+LResult noting(Window dialog, unsigned message, WParam wParam, LParam lParam) {
+    if (message == WM_INITDIALOG) return 1;
+    if (message != WM_COMMAND || lParam.hi() != BN_CLICKED) return 0;
+    shared<Commands>().text += std::to_string(wParam) + " ";
+    if (wParam == IDOK || wParam == IDCANCEL) EndDialog(dialog, wParam);
+    return 1;
+}
+
+constexpr DialogRow rows[] = {
+    {.windowClass = "DIALOG", .text = "Paragraph"},
+    {.control = -1, .windowClass = "Static", .text = "&Name:", .style = dialogStyle::label},
+    {.control = 10, .windowClass = "Edit"},
+    {.control = 11, .windowClass = "Button", .text = "&Wrap", .style = dialogStyle::checkBox},
+    {.control = 12, .windowClass = "Button", .text = "Alignment", .style = dialogStyle::groupBox},
+    {.control = 13, .windowClass = "Button", .text = "&Left", .style = dialogStyle::radioButton},
+    {.control = 14, .windowClass = "Button", .text = "&Right", .style = dialogStyle::radioButton},
+    {.control = -1, .windowClass = "Static", .text = "&Items:", .style = dialogStyle::label},
+    {.control = 15, .windowClass = "ListBox", .style = dialogStyle::multipleSelection},
+    {.control = IDOK, .windowClass = "Button", .text = "OK", .style = dialogStyle::defaultPushButton},
+    {.control = IDCANCEL, .windowClass = "Button", .text = "Cancel"},
+    {.control = 16, .windowClass = "Button", .text = "&More..."}};
+
+struct DialogTest : UserTest {
+    Window owner_ = make("owner", WS_OVERLAPPEDWINDOW | WS_VISIBLE, {0, 0, 900, 700});
+
+    DialogTest() { settle(); }
+    int64_t run(DialogProcedure procedure = noting) {
+        return DialogBox({}, layOutDialog(rows), owner_, procedure);
+    }
+};
+
+TEST_F(DialogTest, KeysLeadThroughTheControls) {
+    type("Text");   // the first field has the focus
+    keys({VK_TAB}); // to the check box
+    keys({VK_SPACE});
+    keys({VK_TAB});           // into the set
+    keys({VK_DOWN});          // takes the next one of it
+    keys({VK_TAB});           // the list
+    keys({VK_SHIFT, VK_TAB}); // back to the chosen one
+    keys({VK_MENU, 'N'});     // the label names the field
+    type("new");              // whose text is selected
+    keys({VK_MENU, 'M'});
+    keys({VK_RETURN}); // the button with the focus
+    keys({VK_MENU, 'I'});
+    type("w");         // without Alt, since a list takes letters: nothing
+    keys({VK_RETURN}); // the default button again
+    EXPECT_EQ(run([](Window dialog, unsigned message, WParam wParam, LParam lParam) -> LResult {
+                  if (message == WM_COMMAND && wParam == IDOK)
+                      shared<Commands>().text += GetDlgItemText(dialog, 10) +
+                                                 std::to_string(IsDlgButtonChecked(dialog, 11)) +
+                                                 std::to_string(IsDlgButtonChecked(dialog, 13)) +
+                                                 std::to_string(IsDlgButtonChecked(dialog, 14)) + " ";
+                  return noting(dialog, message, wParam, lParam);
+              }),
+              IDOK);
+    EXPECT_EQ(commands(), "11 14 16 16 new101 1 ");
+}
+
+TEST_F(DialogTest, TheOwnerRestsMeanwhileAndIsActiveAgain) {
+    keys({VK_ESCAPE});
+    EXPECT_EQ(run([](Window dialog, unsigned message, WParam wParam, LParam lParam) -> LResult {
+                  EXPECT_TRUE(message != WM_INITDIALOG || !IsWindowVisible(dialog));
+                  EXPECT_TRUE(message != WM_COMMAND || lParam.hi() ||
+                              !IsWindowEnabled(GetWindow(dialog, GW_OWNER)));
+                  return noting(dialog, message, wParam, lParam);
+              }),
+              IDCANCEL);
+    EXPECT_TRUE(IsWindowEnabled(owner_));
+    EXPECT_EQ(GetActiveWindow(), owner_);
+}
+
+TEST_F(DialogTest, MayEndBeforeItShowsAndFailsWhenRefused) {
+    EXPECT_EQ(run([](Window dialog, unsigned message, WParam, LParam) -> LResult {
+                  if (message == WM_INITDIALOG) EndDialog(dialog, 7);
+                  return 0;
+              }),
+              7);
+    EXPECT_EQ(run([](Window dialog, unsigned message, WParam, LParam) -> LResult {
+                  if (message == WM_INITDIALOG) DestroyWindow(dialog);
+                  return 0;
+              }),
+              -1);
+    DialogTemplate unknown = layOutDialog(rows);
+    unknown.windowClass = "nobody's";
+    EXPECT_EQ(DialogBox({}, unknown, owner_, noting), -1);
+    EXPECT_TRUE(IsWindowEnabled(owner_));
+}
+
+// A hook sees the first control before WM_INITDIALOG and may replace the procedure then.
+TEST_F(DialogTest, TheProcedureCanBeReplacedWhenTheFirstControlIsMade) {
+    struct Seen {
+        Window dialog;
+    };
+    const Hook hook = SetWindowsHookEx(
+        WH_CBT,
+        [](int code, WParam wParam, LParam lParam) -> LResult {
+            Window &dialog = shared<Seen>().dialog;
+            if (code != HCBT_CREATEWND) return 0;
+            if (lParam.to<CreateData>()->windowClass.atom() == DIALOG_CLASS) {
+                dialog = Window(wParam.lo());
+            } else if (dialog) {
+                EXPECT_EQ(GetWindowLong(dialog, DWL_DLGPROC).procedure(), noting);
+                SetWindowLong(dialog, DWL_DLGPROC,
+                              WindowProcedure([](Window window, unsigned message, WParam, LParam) -> LResult {
+                                  if (message == WM_INITDIALOG) EndDialog(window, 99);
+                                  return 0;
+                              }));
+                dialog = {};
+            }
+            return 0;
+        },
+        {}, GetCurrentTask());
+    EXPECT_EQ(run(), 99);
+    UnhookWindowsHookEx(hook);
+}
+
+TEST_F(DialogTest, ItemsAreReachedByTheirIds) {
+    const Window dialog = CreateDialog({}, layOutDialog(rows), owner_, noting);
+    SetDlgItemInt(dialog, 10, -12);
+    EXPECT_EQ(GetDlgItemInt(dialog, 10), -12);
+    EXPECT_EQ(GetDlgItemInt(dialog, 10, false), std::nullopt);
+    SetDlgItemText(dialog, 10, " 7x");
+    EXPECT_EQ(GetDlgItemInt(dialog, 10), std::nullopt);
+    EXPECT_EQ(SendMessage(dialog, DM_GETDEFID), pack(IDOK, DC_HASDEFID));
+    SendMessage(dialog, DM_SETDEFID, 16);
+    EXPECT_TRUE(SendDlgItemMessage(dialog, 16, WM_GETDLGCODE) & DLGC_DEFPUSHBUTTON);
+    EXPECT_TRUE(SendDlgItemMessage(dialog, IDOK, WM_GETDLGCODE) & DLGC_UNDEFPUSHBUTTON);
+    EXPECT_FALSE(GetDlgItem(dialog, 99));
+}
+
+// --- layout
+
+TEST(DialogLayout, ControlsLieInsideAndApart) {
+    struct Layouts : MachineTest {
+        void TestBody() override {}
+    } machine;
+    constexpr DialogRow across[] = {
+        {.windowClass = "DIALOG", .text = "Report"},
+        {.control = -1, .windowClass = "Static", .text = "Available", .style = dialogStyle::label},
+        {.control = 101, .windowClass = "ListBox"},
+        {.control = 102, .windowClass = "Button", .text = "&Add >>"},
+        {.control = 103, .windowClass = "Button", .text = "Re&move <<"},
+        {.control = -1, .windowClass = "Static", .text = "Print These", .style = dialogStyle::label},
+        {.control = 104, .windowClass = "ListBox"},
+        {.control = 105, .windowClass = "Button", .text = "From", .style = dialogStyle::radioButton},
+        {.control = 106, .windowClass = "Edit"},
+        {.control = -1, .windowClass = "Static", .text = "&To:", .style = dialogStyle::label},
+        {.control = 107, .windowClass = "Edit", .limit = 5},
+        {.control = 108, .windowClass = "Button", .text = "Print", .style = dialogStyle::defaultPushButton}};
+    for (const std::span<const DialogRow> dialogRows :
+         {std::span<const DialogRow>(rows), std::span<const DialogRow>(across)}) {
+        const DialogTemplate dialog = layOutDialog(dialogRows);
+        const Rect all = dialog.place;
+        for (const DialogControl &a : dialog.controls) {
+            EXPECT_TRUE(PtInRect(all, a.place.topLeft()) && a.place.right <= all.right) << a.text;
+            EXPECT_FALSE(IsRectEmpty(a.place)) << a.text;
+            for (const DialogControl &b : dialog.controls) {
+                Rect common;
+                const bool frame = (a.style & 0xF) == BS_GROUPBOX || (b.style & 0xF) == BS_GROUPBOX;
+                EXPECT_FALSE(&a != &b && !frame && IntersectRect(common, a.place, b.place))
+                    << a.text << b.text;
+            }
+        }
+    }
+    const DialogTemplate dialog = layOutDialog(across);
+    EXPECT_EQ(dialog.controls[1].place.top, dialog.controls[5].place.top); // the lists stand side by side
+    EXPECT_LT(dialog.controls[6].place.right, dialog.controls[7].place.left);
+}
+
+// --- message boxes
+
+TEST_F(DialogTest, BoxesTakePreparedAnswersInTheirOrder) {
+    EXPECT_EQ(MessageBox(owner_, "Save the book?", "Q", MB_YESNOCANCEL | MB_DEFBUTTON2), IDNO);
+    prepareAnswer(IDYES, "book");
+    prepareAnswer(IDYES, "page");
+    prepareAnswer(IDRETRY);
+    EXPECT_EQ(MessageBox(owner_, "Save the book?", "Q", MB_YESNOCANCEL), IDYES);
+    EXPECT_EQ(MessageBox(owner_, "Save the book?", "Q", MB_YESNOCANCEL | MB_DEFBUTTON3), IDCANCEL);
+    EXPECT_EQ(MessageBox(owner_, "No.", "Q", MB_OK), IDOK);
+    EXPECT_EQ(answersLeft(), 0);
+    std::string seen;
+    for (const BoxShown &box : takeBoxesShown()) seen += box.answer + "/" + box.fault + ";";
+    EXPECT_EQ(seen, "No/;Yes/;Cancel/the box does not say \"page\";OK/the box has no button Retry;");
+}
+
+TEST_F(DialogTest, BoxesWorkByKeys) {
+    const struct {
+        unsigned style;
+        int key, answer;
+    } cases[] = {{MB_OK, VK_ESCAPE, IDOK},
+                 {MB_YESNOCANCEL, VK_ESCAPE, IDCANCEL},
+                 {MB_YESNO | MB_DEFBUTTON2, VK_RETURN, IDNO},
+                 {MB_ABORTRETRYIGNORE, 'R', IDRETRY},
+                 {MB_YESNO | MB_TASKMODAL | MB_ICONQUESTION, 'N', IDNO}};
+    for (const auto &box : cases) {
+        if (box.key >= 'A')
+            type({reinterpret_cast<const char *>(&box.key), 1});
+        else
+            keys({box.key});
+        EXPECT_EQ(showMessageBox(owner_, "Text", "Title", box.style), box.answer) << box.style;
+        EXPECT_TRUE(IsWindowEnabled(owner_));
+    }
+}
+
+// --- files
+
+struct FileDialogTest : DialogTest {
+    FileDialogTest() {
+        makeDirectory("C:\\BOOKS");
+        for (const char *name : {"C:\\BOOKS\\TOUR.QVN", "C:\\BOOKS\\NOTES.TXT", "C:\\ZOO.QVN"})
+            _lclose(_lcreat(name, 0));
+        setCurrentDirectory("C:\\");
+    }
+    OPENFILENAME record_{.owner = owner_,
+                         .filter = std::string("Books\0*.qvn;*.sbk\0All Files\0*.*\0", 33),
+                         .flags = OFN_FILEMUSTEXIST | OFN_HIDEREADONLY,
+                         .defaultExtension = "qvn"};
+};
+
+TEST_F(FileDialogTest, ListsShowFilesDirectoriesAndDrives) {
+    const Window dialog = CreateDialog({}, layOutDialog(rows), owner_, noting);
+    std::string path = "c:\\books\\*.txt";
+    EXPECT_TRUE(DlgDirList(dialog, path, 15, 10, DDL_DIRECTORY | DDL_DRIVES));
+    EXPECT_EQ(path, "*.txt");
+    EXPECT_EQ(GetDlgItemText(dialog, 10), "c:\\books");
+    char text[20];
+    std::string all;
+    for (int i = 0; SendDlgItemMessage(dialog, 15, LB_GETTEXT, i, text) >= 0; ++i)
+        all += std::string(text) + " ";
+    EXPECT_EQ(all.substr(0, 21), "notes.txt [..] [-c-] "); // and the drive of temporary files
+    path = "c:\\nowhere\\*.*";
+    EXPECT_FALSE(DlgDirList(dialog, path, 15, 10, 0));
+}
+
+TEST_F(FileDialogTest, AFileIsChosenByKeys) {
+    type("books");
+    keys({VK_RETURN}); // into the directory
+    keys({VK_MENU, 'N'});
+    type("tour"); // gets its extension
+    keys({VK_RETURN});
+    ASSERT_TRUE(GetOpenFileName(record_));
+    EXPECT_EQ(record_.file, "C:\\BOOKS\\TOUR.QVN");
+    EXPECT_EQ(record_.fileTitle, "TOUR.QVN");
+    EXPECT_EQ(record_.file.substr(static_cast<size_t>(record_.extensionOffset)), "QVN");
+    EXPECT_EQ(record_.filterIndex, 1);
+
+    record_.file = "kept";
+    keys({VK_ESCAPE});
+    EXPECT_FALSE(GetOpenFileName(record_));
+    EXPECT_EQ(record_.file, "kept");
+    EXPECT_EQ(CommDlgExtendedError(), 0);
+}
+
+TEST_F(FileDialogTest, PreparedFilesMustExist) {
+    prepareFile("C:\\ZOO.QVN");
+    EXPECT_TRUE(GetOpenFileName(record_));
+    prepareFile("C:\\NONE.QVN");
+    EXPECT_FALSE(GetOpenFileName(record_));
+    EXPECT_FALSE(takeBoxesShown().back().fault.empty());
+    prepareFile("");
+    EXPECT_FALSE(GetSaveFileName(record_));
+    record_.flags = 0;
+    prepareFile("C:\\NEW");
+    EXPECT_TRUE(GetSaveFileName(record_));
+    EXPECT_EQ(record_.file, "C:\\NEW.QVN");
+}
+
+TEST_F(DialogTest, AFontIsChosenByKeys) {
+    LOGFONT font{.lfHeight = -16, .lfWeight = FW_BOLD};
+    std::snprintf(font.lfFaceName, sizeof font.lfFaceName, "Arial");
+    CHOOSEFONT record{
+        .owner = owner_, .font = &font, .flags = CF_SCREENFONTS | CF_INITTOLOGFONTSTRUCT | CF_EFFECTS};
+    keys({VK_MENU, 'S'});
+    type("24");
+    keys({VK_MENU, 'U'});
+    keys({VK_RETURN});
+    ASSERT_TRUE(ChooseFont(record));
+    EXPECT_EQ(font.lfHeight, -32);
+    EXPECT_EQ(font.lfWeight, FW_BOLD);
+    EXPECT_TRUE(font.lfUnderline);
+    EXPECT_STREQ(font.lfFaceName, "Arial");
+    EXPECT_EQ(record.pointSize, 240);
+}
+
+} // namespace
+} // namespace platform

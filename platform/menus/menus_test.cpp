@@ -1,0 +1,176 @@
+#include "platform/menus.h"
+
+#include "platform/controls/user_test_fixture.h"
+#include "platform/machine.h"
+#include "platform/message_log.h"
+#include "platform/metrics.h"
+
+namespace platform {
+namespace {
+
+struct MenuTest : UserTest {
+    MenuTest() {
+        AppendMenu(file_, MF_STRING, 101, "&Open...\tCtrl+O");
+        AppendMenu(file_, MF_GRAYED, 102, "&Save");
+        AppendMenu(file_, MF_SEPARATOR);
+        AppendMenu(recent_, MF_STRING, 111, "&1 one");
+        AppendMenu(recent_, MF_STRING, 112, "&2 two");
+        AppendMenu(file_, MF_POPUP, recent_.number(), "&Recent");
+        AppendMenu(edit_, MF_STRING, 201, "Copy");
+        AppendMenu(edit_, MF_STRING, 202, "Paste");
+        AppendMenu(bar_, MF_POPUP, file_.number(), "&File");
+        AppendMenu(bar_, MF_POPUP, edit_.number(), "&Edit");
+        AppendMenu(bar_, MF_STRING, 301, "&Help");
+    }
+    Window window() {
+        const Window made =
+            CreateWindow("plain", "w", WS_OVERLAPPEDWINDOW | WS_VISIBLE, 0, 0, 400, 300, {}, bar_, {});
+        settle();
+        return made;
+    }
+    Menu bar_ = CreateMenu(), file_ = CreatePopupMenu(), edit_ = CreatePopupMenu(),
+         recent_ = CreatePopupMenu();
+};
+
+TEST_F(MenuTest, ItemsAreFoundByCommandAndByPlace) {
+    EXPECT_EQ(CheckMenuItem(bar_, 112, MF_CHECKED), 0); // two levels down
+    EXPECT_EQ(GetMenuState(recent_, 1, MF_BYPOSITION), static_cast<int>(MF_CHECKED));
+    EXPECT_EQ(EnableMenuItem(bar_, 102, MF_ENABLED), static_cast<int>(MF_GRAYED));
+    EXPECT_EQ(EnableMenuItem(bar_, 999, MF_ENABLED), -1);
+    EXPECT_EQ(GetMenuState(bar_, 0, MF_BYPOSITION), static_cast<int>(MF_POPUP | 4 << 8));
+    EXPECT_EQ(GetMenuItemID(bar_, 0), -1);
+    EXPECT_EQ(GetMenuItemID(file_, 0), 101);
+    EXPECT_EQ(GetSubMenu(file_, 3), recent_);
+    EXPECT_EQ(GetMenuString(bar_, 101, MF_BYCOMMAND), "&Open...\tCtrl+O");
+    EXPECT_TRUE(ChangeMenu(bar_, 201, "Cut", 200, MF_INSERT));
+    EXPECT_EQ(GetMenuString(edit_, 0, MF_BYPOSITION), "Cut");
+}
+
+TEST_F(MenuTest, RemovedPopupsLiveAndDeletedOnesGo) {
+    EXPECT_TRUE(RemoveMenu(file_, 3, MF_BYPOSITION));
+    EXPECT_TRUE(IsMenu(recent_));
+    EXPECT_TRUE(DeleteMenu(bar_, 1, MF_BYPOSITION));
+    EXPECT_FALSE(IsMenu(edit_));
+    EXPECT_FALSE(AppendMenu(recent_, MF_POPUP, recent_.number(), "itself"));
+    AppendMenu(file_, MF_POPUP, recent_.number(), "again");
+    EXPECT_FALSE(AppendMenu(recent_, MF_POPUP, file_.number(), "around"));
+    const Window window = this->window();
+    DestroyWindow(window);
+    EXPECT_FALSE(IsMenu(recent_));
+}
+
+TEST_F(MenuTest, StoredMenusAreReadAndDamagedOnesRefused) {
+    const std::string data("\0\0\2\0..\x10\0File\0\0\0\7\0Open\0\x80\0\x8\0Close\0\x80\0\x9\0Help\0", 41);
+    const auto load = [&](size_t length) {
+        return LoadMenuIndirect(std::as_bytes(std::span(data).first(length)));
+    };
+    const Menu menu = load(data.size());
+    EXPECT_EQ(GetMenuItemCount(menu), 2);
+    EXPECT_EQ(GetMenuString(menu, 8, MF_BYCOMMAND), "Close");
+    EXPECT_EQ(GetMenuItemID(menu, 1), 9);
+    for (size_t length = 0; length < data.size(); ++length) EXPECT_FALSE(load(length)) << length;
+}
+
+TEST_F(MenuTest, ItTellsItsWindowWhatHappens) {
+    const Window window = this->window();
+    MessageLog log;
+    keys({VK_MENU, 'F'});
+    keys({VK_DOWN});   // a grayed item can be passed over
+    keys({VK_RETURN}); // but not chosen
+    keys({VK_UP});
+    keys({VK_RETURN});
+    settle();
+    std::string story;
+    for (const LoggedMessage &message : log.messages()) {
+        if (message.window != window) continue;
+        switch (message.number) {
+        case WM_INITMENU: story += "menu "; break;
+        case WM_INITMENUPOPUP: story += "popup" + std::to_string(message.lParam.lo()) + " "; break;
+        case WM_MENUSELECT:
+            story +=
+                message.lParam.lo() == 0xFFFF ? "closed " : "select" + std::to_string(message.wParam) + " ";
+            break;
+        case WM_COMMAND: story += "command" + std::to_string(message.wParam) + " "; break;
+        default: break;
+        }
+    }
+    EXPECT_EQ(story, "menu select" + std::to_string(file_.number()) +
+                         " popup0 select101 select102 select101 closed command101 ");
+}
+
+struct Chosen {
+    std::string text;
+};
+
+// The commands that a window gets.
+LResult choosing(Window window, unsigned message, WParam wParam, LParam lParam) {
+    if (message == WM_COMMAND || message == WM_SYSCOMMAND) {
+        const unsigned command = static_cast<unsigned>(wParam) & 0xFFF0;
+        const bool opens = message == WM_SYSCOMMAND && (command == SC_KEYMENU || command == SC_MOUSEMENU);
+        if (!opens) shared<Chosen>().text += std::to_string(wParam) + " ";
+        if (message == WM_SYSCOMMAND && !opens) return 0;
+    }
+    return DefWindowProc(window, message, wParam, lParam);
+}
+
+TEST_F(MenuTest, KeysAndMouseChoose) {
+    const Window window = this->window();
+    SetWindowLong(window, GWL_WNDPROC, choosing);
+    const int row = GetSystemMetrics(SM_CYMENU),
+              top = GetSystemMetrics(SM_CYFRAME) + GetSystemMetrics(SM_CYCAPTION);
+    const Point file{20, top + row / 2}, edit{70, file.y}, help{130, file.y};
+    const auto chosen = [&] {
+        settle();
+        EXPECT_FALSE(GetCapture());
+        return std::exchange(shared<Chosen>().text, {});
+    };
+    // Along the bar, into a popup in a popup, and by first letters.
+    keys({VK_F10});
+    keys({VK_RIGHT});
+    keys({VK_DOWN});
+    type("p");
+    EXPECT_EQ(chosen(), "202 ");
+    keys({VK_MENU, 'F'});
+    type("r2");
+    EXPECT_EQ(chosen(), "112 ");
+    keys({VK_MENU, 'H'});
+    EXPECT_EQ(chosen(), "301 ");
+    keys({VK_MENU, 'F'});
+    keys({VK_ESCAPE}); // the popup
+    keys({VK_ESCAPE}); // the bar
+    EXPECT_EQ(chosen(), "");
+
+    drag(file, file + Point{0, row}); // press, pull, let go
+    EXPECT_EQ(chosen(), "101 ");
+    click(file);
+    click(edit); // its popup takes the place of the open one
+    click(edit + Point{0, 2 * row});
+    EXPECT_EQ(chosen(), "202 ");
+    click(help);
+    EXPECT_EQ(chosen(), "301 ");
+    click(file);
+    click({380, 250});
+    EXPECT_EQ(chosen(), "");
+
+    // The system menu, and the double click on its box.
+    keys({VK_MENU, VK_SPACE});
+    type("m");
+    EXPECT_EQ(chosen(), std::to_string(SC_MOVE) + " ");
+    click({10, 10});
+    click({10, 10});
+    EXPECT_EQ(chosen(), std::to_string(SC_CLOSE) + " ");
+}
+
+TEST_F(MenuTest, APopupOpensAnywhereOnTheScreen) {
+    const Window window = this->window();
+    SetWindowLong(window, GWL_WNDPROC, choosing);
+    mouse(InputEvent::release, {1020, 760}, 1); // of the press that asked for the menu
+    keys({VK_DOWN});
+    keys({VK_RETURN});
+    EXPECT_TRUE(TrackPopupMenu(edit_, TPM_RIGHTBUTTON, 1020, 760, window));
+    settle();
+    EXPECT_EQ(shared<Chosen>().text, "201 ");
+}
+
+} // namespace
+} // namespace platform
