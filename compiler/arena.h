@@ -38,7 +38,7 @@ public:
     }
 
 private:
-    static constexpr size_t BLOCK_SIZE = 64 * 1024;
+    static constexpr size_t BLOCK_SIZE = 16 * 1024;
 
     void *allocateBlock(size_t size) {
         const size_t wanted = blocks.empty() || size <= BLOCK_SIZE ? std::max(size, BLOCK_SIZE) : size;

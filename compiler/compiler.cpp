@@ -4,6 +4,7 @@
 #include "compiler/parser.h"
 #include "data/compile-messages.h"
 #include "data/lookup.h"
+#include "engine/call_record.h"
 #include "platform/machine.h"
 #include "platform/system.h"
 #include "platform/text.h"
@@ -64,6 +65,33 @@ bool COMPILERCOMPILETEXT(CompileRequest &request, std::string_view text, uint16_
         made.variables.assign(handlers.variables.begin(), handlers.variables.end());
         if (flags & COMPILE_IN_HANDLER) *made.handler = std::move(handlers.suspended);
     });
+}
+
+namespace {
+
+bool compileInFrame(engine::CallRecord &call, SuspendedHandler &handler, std::string_view text, int kind,
+                    std::vector<uint8_t> &block) {
+    constexpr uint16_t DOES_NOT_COMPILE = 8090;
+    CompileRequest request;
+    request.handler = &handler;
+    if (!COMPILERCOMPILETEXT(request, text, uint16_t(kind | COMPILE_IN_HANDLER | COMPILE_BLOCK))) {
+        engine::CDBSETPLERR(call, DOES_NOT_COMPILE, request.message);
+        return false;
+    }
+    block = std::move(request.block);
+    return true;
+}
+
+} // namespace
+
+bool CFUNEXECUTE(engine::CallRecord &call, SuspendedHandler &handler, std::string_view text,
+                 std::vector<uint8_t> &block) {
+    return compileInFrame(call, handler, text, COMPILE_STATEMENTS, block);
+}
+
+bool CFUNEVALUATE(engine::CallRecord &call, SuspendedHandler &handler, std::string_view text,
+                  std::vector<uint8_t> &block) {
+    return compileInFrame(call, handler, text, COMPILE_EXPRESSION, block);
 }
 
 bool COMPILERJUSTSETTEXT(CompileRequest &request, std::string_view text, uint16_t flags) {

@@ -13,6 +13,10 @@
 #include <string_view>
 #include <vector>
 
+namespace engine {
+struct CallRecord;
+}
+
 namespace compiler {
 
 // The longest text, and the end of the last word of a text, that can be compiled or packed.
@@ -89,6 +93,14 @@ extern "C" {
 
 // True on success; else the request tells why.
 bool COMPILERCOMPILETEXT(compiler::CompileRequest &request, std::string_view text, uint16_t flags);
+
+// Compile what `execute` and `evaluate` run in the frame of their handler. The answer is a compiled block;
+// its only handler is the code, which begins at once and comes back by itself, from an evaluation with the
+// value on the stack. A text that does not compile leaves script error 8090.
+bool CFUNEXECUTE(engine::CallRecord &call, compiler::SuspendedHandler &handler, std::string_view text,
+                 std::vector<uint8_t> &block);
+bool CFUNEVALUATE(engine::CallRecord &call, compiler::SuspendedHandler &handler, std::string_view text,
+                  std::vector<uint8_t> &block);
 
 // Only packs the text, which need not compile. Of the flags only COMPILE_ESCAPE counts: it marks the packed
 // text.

@@ -8,9 +8,15 @@
 
 namespace compiler {
 
-Emitter::Emitter(bool withDebugEntries)
-    : code(std::make_unique_for_overwrite<uint8_t[]>(MAX_LENGTH + LONGEST_INSTRUCTION + 1)),
-      withDebugEntries(withDebugEntries) {}
+Emitter::Emitter(bool withDebugEntries) : withDebugEntries(withDebugEntries) {}
+
+void Emitter::grow(size_t added) {
+    if (length + added > MAX_LENGTH + LONGEST_INSTRUCTION) tooLarge();
+    capacity = std::max(2 * capacity, length + added + 4096);
+    auto larger = std::make_unique_for_overwrite<uint8_t[]>(capacity);
+    std::copy_n(code.get(), length, larger.get());
+    code = std::move(larger);
+}
 
 void Emitter::start() {
     length = 0;
@@ -31,7 +37,6 @@ void Emitter::beginStatement(Span span) {
 void Emitter::op(Opcode opcode) {
     begin(opcode);
     moveBy(opcode);
-    if (opcode == Opcode::OP_JUMP_FAR) reachable = false;
 }
 
 void Emitter::byte(Opcode opcode, unsigned operand) {
@@ -73,16 +78,19 @@ void Emitter::jump(Opcode opcode, Label &target) {
     begin(opcode);
     addLabel(target);
     moveBy(opcode);
-    if (target.depth == Label::NONE) target.depth = depth;
-    if (reachable && target.depth != depth) throw std::logic_error("A jump brings a different stack.");
+    if (reachable) {
+        if (target.depth == Label::NONE) target.depth = depth;
+        if (target.depth != depth) throw std::logic_error("A jump brings a different stack.");
+    }
     if (opcode == Opcode::OP_JUMP) reachable = false;
 }
 
 void Emitter::define(Label &label) {
-    if (label.depth == Label::NONE) label.depth = depth;
-    if (!reachable) depth = label.depth;
-    if (depth != label.depth) throw std::logic_error("Two ways meet with different stacks.");
-    reachable |= label.chain != Label::NONE;
+    const bool isJumpedTo = label.depth != Label::NONE;
+    if (!reachable && isJumpedTo) depth = label.depth;
+    if (isJumpedTo && depth != label.depth) throw std::logic_error("Two ways meet with different stacks.");
+    reachable |= isJumpedTo;
+    if (reachable) label.depth = depth;
     resolve(label);
 }
 
@@ -285,6 +293,7 @@ std::string_view Emitter::finish(unsigned &codeLength) {
     addWord(length + 2);
     codeLength = length;
     if (length + poolBytes.size() > MAX_LENGTH) tooLarge();
+    if (length + poolBytes.size() > capacity) grow(poolBytes.size());
     for (PoolEntry &entry : pool) {
         resolve(entry.label);
         const uint32_t size = entry.length + entry.isText;

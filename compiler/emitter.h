@@ -30,7 +30,7 @@ private:
     friend class Emitter;
     static constexpr int32_t NONE = -1;
     int32_t position = NONE, chain = NONE;
-    int32_t depth = NONE; // of the stack at this place
+    int32_t depth = NONE; // of the stack at this place; none while nothing leads here
 };
 
 // The numbers stand in the debug entry table.
@@ -123,7 +123,7 @@ private:
     };
 
     void begin(Opcode opcode) {
-        if (length > MAX_LENGTH) tooLarge();
+        if (length + LONGEST_INSTRUCTION > capacity) grow(LONGEST_INSTRUCTION);
         code[length++] = uint8_t(opcode);
     }
     void addByte(unsigned number) { code[length++] = uint8_t(number); }
@@ -146,10 +146,12 @@ private:
         const data::Instruction &instruction = data::opcodes[int(opcode)];
         move(std::max<int>(instruction.pops, 0), std::max<int>(instruction.pushes, 0));
     }
+    void grow(size_t added);
     [[noreturn]] void tooLarge() { fail(Error::TOO_LARGE, place); }
     void addDebugEntry(DebugKind kind, Span span);
 
     std::unique_ptr<uint8_t[]> code;
+    size_t capacity = 0;
     unsigned length = 0;
     int depth = 0;
     bool reachable = true;

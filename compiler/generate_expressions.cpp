@@ -112,7 +112,7 @@ void Generator::textPlace(ExpressionNode &node) {
         if (auto *text = as<TextOfRef>(&node))
             value(*text->object);
         else
-            emitter.convert(plainValue(node, false), type::Textish);
+            wholeValue(node, type::Textish);
         emitter.op(Opcode::OP_CHUNK_FROM_CONTAINER);
     }
     chunks(node.chunks, ChunkSource::OBJECT);

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <array>
+#include <memory>
 #include <utility>
 #include <vector>
 
@@ -51,7 +52,8 @@ int findWord(std::string_view word) {
 class Packer {
 public:
     Packer(std::string_view text, bool escaped)
-        : text(text), isLiteral(std::min(3 * text.size() + 2, MAX_SIZE) + 1), older(isLiteral.size()) {
+        : text(text), isLiteral(std::min(3 * text.size() + 2, MAX_SIZE) + 1),
+          older(std::make_unique_for_overwrite<uint16_t[]>(isLiteral.size())) {
         packed.reserve(text.size() / 2 + 16);
         if (escaped) write(ESCAPED);
     }
@@ -91,11 +93,11 @@ private:
             if (place > MAX_SIZE) return;
             isLiteral[place] = true;
             if (place < 2 || !isLiteral[place - 1] || !isLiteral[place - 2]) continue;
-            older[place - 2] = std::exchange(newestAt(&packed[place - 2]), uint32_t(place - 1));
+            older[place - 2] = std::exchange(newestAt(&packed[place - 2]), uint16_t(place - 1));
         }
     }
 
-    uint32_t &newestAt(const char *three) { return newestPlaces[hashOf({three, 3}) % newestPlaces.size()]; }
+    uint16_t &newestAt(const char *three) { return newestPlaces[hashOf({three, 3}) % newestPlaces.size()]; }
 
     void packLine() {
         at += 2;
@@ -145,7 +147,7 @@ private:
     bool refer(size_t wordLength) {
         constexpr int TRIES = 32;
         size_t nearLength = 0, nearStart = 0, farLength = 0, farStart = 0;
-        uint32_t place = newestAt(text.data() + at);
+        unsigned place = newestAt(text.data() + at);
         for (int i = 0; i < TRIES && place; ++i, place = older[place - 1]) {
             const size_t start = place - 1, distance = packed.size() - start;
             const size_t length = match(start);
@@ -188,8 +190,9 @@ private:
     size_t at = 0;
     std::string packed;
     std::vector<bool> isLiteral; // by place in the packed text
-    std::vector<uint32_t> older; // by place: the one before it with the same three characters, + 1
-    std::array<uint32_t, 1024> newestPlaces{}; // by a hash of three characters: the last place, + 1
+    // By place: the one before it with the same three characters, + 1. Only written where a literal stands.
+    std::unique_ptr<uint16_t[]> older;
+    std::array<uint16_t, 1024> newestPlaces{}; // by a hash of three characters: the last place, + 1
 };
 
 class Unpacker {

@@ -1,27 +1,12 @@
 #include "compiler/scope.h"
 
-#include "data/stored.h"
+#include "compiler/variable_table.h"
 #include "platform/text.h"
 
 namespace compiler {
 namespace {
 
 constexpr int MAX_PARAMETERS = 63; // the head counts their bytes in one byte
-
-// How a variable table lies in memory.
-struct TableHeader {
-    data::Stored<uint16_t> size, count;
-};
-struct TableEntry {
-    data::Stored<int16_t> type;
-    uint8_t size, kind;
-    data::Stored<int16_t> slot;
-    data::Stored<uint16_t> name; // from the start of the names
-    data::Stored<int16_t> elementType;
-    data::Stored<uint16_t> dimensionCount, isFixed;
-};
-static_assert(sizeof(TableHeader) == 4 && sizeof(TableEntry) == 14);
-constexpr uint8_t KIND = 3, BESIDE = 4; // bits of `kind`
 
 bool isColor(TypeNumber number) {
     return number == -type::Color || number == -type::rgbColor;
@@ -88,18 +73,9 @@ void Scope::declare(const HandlerNode &handler) {
 }
 
 void Scope::import(std::span<const uint8_t> table, bool isBeside) {
-    if (table.size() < sizeof(TableHeader)) return;
-    const auto *header = reinterpret_cast<const TableHeader *>(table.data());
-    const auto *entries = reinterpret_cast<const TableEntry *>(header + 1);
-    const size_t namesStart = sizeof(TableHeader) + header->count * sizeof(TableEntry);
-    if (namesStart > table.size()) return;
-    const std::string_view names(reinterpret_cast<const char *>(table.data()) + namesStart,
-                                 table.size() - namesStart);
-    for (size_t i = 0; i < header->count; ++i) {
-        const TableEntry &entry = entries[i];
-        if (entry.name >= names.size()) return;
-        const std::string_view rest = names.substr(entry.name);
-        Variable &variable = add(rest.substr(0, rest.find('\0')), DeclarationKind(entry.kind & KIND));
+    for (const ListedVariable &listed : readVariables(table)) {
+        const VariableTableEntry &entry = *listed.entry;
+        Variable &variable = add(listed.name, entry.kind());
         variable.isNew = false;
         variable.isPlaced = true;
         variable.isBeside = isBeside;
@@ -228,10 +204,10 @@ std::string Scope::table(bool beside) const {
     uint16_t count = 0;
     for (const Variable *variable = variables; variable; variable = variable->next) {
         if (!variable->isUsed || variable->isBeside != beside) continue;
-        TableEntry entry;
+        VariableTableEntry entry;
         entry.type = variable->type;
         entry.size = uint8_t(sizeOf(variable->type));
-        entry.kind = uint8_t(variable->kind) | (beside ? BESIDE : 0);
+        entry.flags = uint8_t(variable->kind) | (beside ? VariableTableEntry::BESIDE : 0);
         entry.slot = int16_t(variable->slot);
         entry.name = uint16_t(names.size());
         entry.elementType = variable->elementType;
@@ -242,7 +218,7 @@ std::string Scope::table(bool beside) const {
         names += '\0';
         ++count;
     }
-    TableHeader header;
+    VariableTableHeader header;
     header.size = uint16_t(sizeof header + entries.size() + names.size());
     header.count = count;
     return std::string(reinterpret_cast<const char *>(&header), sizeof header) + entries + names;

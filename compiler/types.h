@@ -16,14 +16,14 @@ using TypeNumber = int16_t;
 constexpr uint32_t NULL_VALUE = 0x04000001;
 constexpr uint32_t NO_VALUE = 0x04000000; // no reference: the system as a receiver
 
+inline constexpr auto TYPE_ROWS = [] {
+    std::array<uint8_t, 128> rows{}; // numbers without a type lead to Void
+    for (size_t row = 0; row < std::size(data::types); ++row) rows[data::types[row].number] = uint8_t(row);
+    return rows;
+}();
+
 constexpr const data::Type &typeInfo(TypeNumber number) {
-    constexpr auto rows = [] {
-        std::array<uint8_t, 128> rows{}; // numbers without a type lead to Void
-        for (size_t row = 0; row < std::size(data::types); ++row)
-            rows[data::types[row].number] = uint8_t(row);
-        return rows;
-    }();
-    return data::types[rows[number < 0 ? -number : number]];
+    return data::types[TYPE_ROWS[number < 0 ? -number : number]];
 }
 
 constexpr bool isRaw(TypeNumber number) {
