@@ -52,5 +52,7 @@ public:
 
 // Who serves the running machine; null when nobody does.
 Host *machineHost();
+// No user sees the windows: the machine is headless, or runs a console program. Boxes answer themselves then.
+bool isUnseen();
 
 } // namespace platform

@@ -22,8 +22,12 @@ void setFreeSystemResources(int percent);
 
 // Shows the text in a box in front of everything, and ends the task.
 [[noreturn]] void FatalAppExit(std::string_view text);
-// Ends the running task from within, whatever it is doing: its stack is unwound.
+// Ends the running task from within, whatever it is doing: its stack is unwound by a TaskEnds, which nobody
+// catches but the one who made the task. (It is no std::exception, so it does not happen by accident.)
 [[noreturn]] void endTask(int exitCode);
+struct TaskEnds {
+    int exitCode;
+};
 
 // One line for whoever looks after the machine: to the standard error stream, or into the log of a headless
 // machine, where tests find it.

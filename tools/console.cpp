@@ -2,6 +2,7 @@
 
 #include "data/lookup.h"
 #include "platform/machine.h"
+#include "platform/system.h"
 #include "platform/text.h"
 
 #include <algorithm>
@@ -22,6 +23,7 @@ int run(const Command &command, const Arguments &arguments) {
         std::cerr << "error " << failure.number << ": " << platform::toUtf8(failure.message) << failure.place
                   << "\n";
     } catch (const Quiet &) {
+    } catch (const platform::TaskEnds &) { // a fatal fault, which has been told
     }
     return 1;
 }

@@ -3,9 +3,11 @@
 #include "platform/controls.h"
 #include "platform/dialogs/answers.h"
 #include "platform/frames/look.h"
+#include "platform/host.h"
 #include "platform/images.h"
 #include "platform/input.h"
 #include "platform/machine.h"
+#include "platform/system.h"
 #include "platform/windows.h"
 
 #include <algorithm>
@@ -189,8 +191,9 @@ int showMessageBox(Window owner, std::string_view text, std::string_view title, 
 
 int MessageBox(Window owner, std::string_view text, std::string_view title, unsigned style) {
     if (GetCapture()) ReleaseCapture();
-    return machine().options().headless ? answerUnseen(text, title, style)
-                                        : showMessageBox(owner, text, title, style);
+    if (!isUnseen()) return showMessageBox(owner, text, title, style);
+    OutputDebugString(text);
+    return answerUnseen(text, title, style);
 }
 
 } // namespace platform

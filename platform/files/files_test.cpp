@@ -198,6 +198,19 @@ TEST_F(FilesTest, FilesCarryTheMachinesDate) {
     _lclose(file);
 }
 
+TEST_F(FilesTest, AnUnwritableHomeIsToldAndReplaced) {
+    setenv("XDG_CONFIG_HOME", "/proc/nowhere", 1);
+    testing::internal::CaptureStderr();
+    {
+        Machine machine({.headless = false});
+        const TaskHere here(machine);
+        EXPECT_TRUE(write(GetWindowsDirectory() + "\\A.INI", "text"));
+    }
+    unsetenv("XDG_CONFIG_HOME");
+    EXPECT_NE(testing::internal::GetCapturedStderr().find("/proc/nowhere/quorvane cannot be written"),
+              std::string::npos);
+}
+
 TEST_F(FilesTest, TemporaryFilesAreMade) {
     const std::string first = GetTempFileName(0, "OBJ"), second = GetTempFileName(0, "OBJ");
     EXPECT_NE(first, second);

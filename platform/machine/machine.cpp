@@ -115,6 +115,10 @@ Host *machineHost() {
     return Machine::Inside::here().host;
 }
 
+bool isUnseen() {
+    return machine().options().headless || !machineHost();
+}
+
 Machine &machine() {
     assert(currentRecord && "only tasks use the machine");
     return currentRecord->machine;

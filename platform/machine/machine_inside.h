@@ -52,9 +52,6 @@ struct TaskRecord {
     pthread_t thread{};
 };
 
-// Unwinds a task that ends from within. Not a std::exception: nobody is to catch it by accident.
-struct TaskEnds {};
-
 // Host time, or time that only tests and scenarios move.
 struct MachineClock {
     bool manual = false, jumps = false;

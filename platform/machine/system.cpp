@@ -1,6 +1,7 @@
 #include "platform/system.h"
 
 #include "platform/dialogs.h"
+#include "platform/host.h"
 #include "platform/machine.h"
 #include "platform/text.h"
 
@@ -51,7 +52,7 @@ const std::vector<std::string> &machineLog() {
 
 void FatalAppExit(std::string_view text) {
     OutputDebugString(text);
-    if (!machine().options().headless) MessageBox({}, text, "Quorvane", MB_ICONSTOP | MB_SYSTEMMODAL);
+    if (!isUnseen()) MessageBox({}, text, "Quorvane", MB_ICONSTOP | MB_SYSTEMMODAL);
     endTask(1);
 }
 

@@ -147,7 +147,7 @@ bool wait(const Condition &ready, std::optional<uint64_t> until, bool forMessage
             continue;
         }
         // A destructor on the way out may still ask something; it cannot be left by an exception.
-        if (forMessage && me.mustEnd && !std::uncaught_exceptions()) throw TaskEnds{};
+        if (forMessage && me.mustEnd && !std::uncaught_exceptions()) throw TaskEnds{me.exitCode};
         if (ready()) return true;
         if (until && inside.clock.now() >= *until) return false;
         if (forMessage) {
@@ -256,7 +256,8 @@ void *Machine::Inside::threadMain(void *record) {
     currentRecord = &me;
     try {
         me.exitCode = me.main();
-    } catch (const TaskEnds &) {
+    } catch (const TaskEnds &end) {
+        me.exitCode = end.exitCode;
     } catch (const std::exception &failure) {
         me.exitCode = -1;
         OutputDebugString(me.name + " has ended by a failure: " + failure.what());
@@ -312,7 +313,7 @@ void atTaskEnd(std::function<void()> work) {
 void endTask(int exitCode) {
     currentRecord->exitCode = exitCode;
     currentRecord->mustEnd = true;
-    throw TaskEnds{};
+    throw TaskEnds{exitCode};
 }
 
 void Machine::Inside::endAllTasks() {
