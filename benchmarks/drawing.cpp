@@ -17,18 +17,6 @@ namespace {
 
 constexpr Size screen{1024, 768};
 
-// The best of many rounds, in milliseconds each.
-template<class Work>
-double time(int rounds, Work work) {
-    double least = 1e9;
-    for (int i = 0; i < 7; ++i) {
-        const benchmarks::StopWatch watch;
-        for (int round = 0; round < rounds; ++round) work();
-        least = std::min(least, watch.milliseconds() / rounds);
-    }
-    return least;
-}
-
 struct Shape {
     int kind;
     Rect box;
@@ -92,7 +80,7 @@ int main() {
     SelectObject(memory, CreateCompatibleBitmap(context, screen.width, screen.height));
 
     std::vector<std::byte> from(screen.width * screen.height * 4), to(from.size());
-    const double plainCopy = time(50, [&] {
+    const double plainCopy = benchmarks::timeOf(50, [&] {
         std::memcpy(to.data(), from.data(), from.size());
         asm volatile("" : : "r"(to.data()) : "memory");
     });
@@ -104,11 +92,13 @@ int main() {
         char subject[80];
         std::snprintf(subject, sizeof subject, "page of 1,000 shapes that cover %.1f screens",
                       static_cast<double>(area) / (screen.width * screen.height));
-        benchmarks::report(subject, time(10, [&] { draw(context, page); }), "copy of the screen", plainCopy);
+        benchmarks::report(subject, benchmarks::timeOf(10, [&] { draw(context, page); }),
+                           "copy of the screen", plainCopy);
     }
 
     const auto copyAll = [&] { BitBlt(context, 0, 0, screen.width, screen.height, memory, 0, 0, SRCCOPY); };
-    benchmarks::report("copy of the whole screen", time(50, copyAll), "copy of the screen", plainCopy);
+    benchmarks::report("copy of the whole screen", benchmarks::timeOf(50, copyAll), "copy of the screen",
+                       plainCopy);
 
     const Region clip = CreateRectRgn(0, 0, 0, 0);
     std::vector<Rect> boxes;
@@ -117,11 +107,11 @@ int main() {
         boxes.push_back(box);
         CombineRgn(clip, clip, CreateRectRgnIndirect(box), RGN_OR);
     }
-    const double alone = time(2000, [&] {
+    const double alone = benchmarks::timeOf(2000, [&] {
         for (const Rect &box : boxes)
             BitBlt(context, box.left, box.top, box.width(), box.height(), memory, box.left, box.top, SRCCOPY);
     });
     SelectClipRgn(context, clip);
-    benchmarks::report("the same through a clip of ten small rectangles", time(2000, copyAll),
+    benchmarks::report("the same through a clip of ten small rectangles", benchmarks::timeOf(2000, copyAll),
                        "ten small copies", alone);
 }

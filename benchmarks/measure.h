@@ -21,6 +21,18 @@ private:
     std::chrono::steady_clock::time_point start_ = std::chrono::steady_clock::now();
 };
 
+// One round of work in milliseconds: the best of seven tries with that many rounds.
+template<class Work>
+double timeOf(int rounds, Work work) {
+    double least = 1e9;
+    for (int i = 0; i < 7; ++i) {
+        const StopWatch watch;
+        for (int round = 0; round < rounds; ++round) work();
+        least = std::min(least, watch.milliseconds() / rounds);
+    }
+    return least;
+}
+
 // The best of some rounds. Each is this program itself, started anew with other arguments, and prints its own
 // milliseconds: what went before has warmed up nothing but the host's files.
 inline double best(int rounds, const std::string &arguments) {

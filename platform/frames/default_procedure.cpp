@@ -128,7 +128,9 @@ void activateNext() {
     // The one that stands last comes to the front, so repeating it visits all.
     Window last;
     for (Window window = GetWindow({}, GW_CHILD); window; window = GetWindow(window, GW_HWNDNEXT))
-        if (IsWindowVisible(window) && IsWindowEnabled(window) && !GetWindow(window, GW_OWNER)) last = window;
+        if (IsWindowVisible(window) && IsWindowEnabled(window) && !GetWindow(window, GW_OWNER) &&
+            !(GetWindowLong(window, GWL_STYLE) & WS_CHILD)) // lists and titles of icons lie there, too
+            last = window;
     if (last) SetActiveWindow(GetLastActivePopup(last));
 }
 

@@ -5,6 +5,7 @@
 #include "platform/surface.h"
 #include "platform/windows/activation.h"
 #include "platform/windows/caret.h"
+#include "platform/windows/icon_title.h"
 #include "platform/windows/input_queue.h"
 #include "platform/windows/painter.h"
 #include "platform/windows/saved_pixels.h"
@@ -302,6 +303,7 @@ bool SetWindowPos(Window window, Window insertAfter, int x, int y, int width, in
     if (client.topLeft() - record->parent->client.topLeft() == oldCorner) position.flags |= SWP_NOCLIENTMOVE;
     if (client.size() == oldClient.size()) position.flags |= SWP_NOCLIENTSIZE;
     SendMessage(window, WM_WINDOWPOSCHANGED, 0, &position);
+    arrangeIconTitle(window);
     if (position.flags & SWP_HIDEWINDOW) leaveWindow(window);
     return true;
 }

@@ -149,7 +149,8 @@ TEST_F(StaleHandlesTest, RandomCallsFailPolitely) {
             // A hundred timers never leave the queue empty. And modal loops of frames would wait for input.
             Message message;
             for (int i = 0; i < 200 && PeekMessage(message, {}, 0, 0, PM_REMOVE); ++i)
-                if (message.number < WM_NCMOUSEMOVE || message.number > WM_NCMBUTTONDBLCLK) DispatchMessage(message);
+                if (message.number < WM_NCMOUSEMOVE || message.number > WM_NCMBUTTONDBLCLK)
+                    DispatchMessage(message);
         }
         while (const Window window = GetWindow({}, GW_CHILD)) ASSERT_TRUE(DestroyWindow(window));
         LockWindowUpdate({});

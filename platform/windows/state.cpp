@@ -239,7 +239,9 @@ Task GetWindowTask(Window window) {
 bool EnumTaskWindows(Task task, const Callback<bool(Window, MessageValue)> &visit, MessageValue value) {
     bool more = true;
     for (const Window top : childrenOf(tree().screen)) {
-        if (GetWindowTask(top) != task || !IsWindow(top)) continue;
+        const WindowRecord *record = findWindow(top);
+        if (!record || record->task != task || record->isChild())
+            continue; // lists and titles of icons lie there, too
         if (!(more = visit(top, value))) break;
     }
     return more;

@@ -1,0 +1,63 @@
+#include "platform/clipboard.h"
+
+#include "platform/memory.h"
+#include "platform/tasks.h"
+#include "platform/windows/window_test_fixture.h"
+
+namespace platform {
+namespace {
+
+class ClipboardTest : public WindowTest {
+protected:
+    static uint16_t block() { return GlobalAlloc(GMEM_MOVEABLE, 4).number(); }
+};
+
+TEST_F(ClipboardTest, DataBelongToTheClipboardInTheOrderInWhichTheyWereSet) {
+    const Window owner = popup("owner", {}, 0);
+    EXPECT_EQ(SetClipboardData(CF_TEXT, block()), 0) << "it is closed";
+    ASSERT_TRUE(OpenClipboard(owner));
+    EXPECT_TRUE(EmptyClipboard());
+    const unsigned own = RegisterClipboardFormat("Quorvane Objects");
+    const uint16_t first = block(), second = block();
+    EXPECT_EQ(SetClipboardData(own, first), first);
+    SetClipboardData(CF_TEXT, block());
+    EXPECT_EQ(SetClipboardData(own, second), second);
+    EXPECT_EQ(GlobalSize(Block(first)), 0u) << "what is replaced is freed";
+    EXPECT_EQ(EnumClipboardFormats(0), own) << "a format that is set again keeps its place";
+    EXPECT_EQ(EnumClipboardFormats(own), CF_TEXT);
+    EXPECT_EQ(EnumClipboardFormats(CF_TEXT), 0u);
+    EXPECT_EQ(GetClipboardFormatName(own), "Quorvane Objects");
+    EXPECT_EQ(GetClipboardFormatName(CF_TEXT), "");
+    CloseClipboard();
+    EXPECT_TRUE(IsClipboardFormatAvailable(CF_TEXT));
+    EXPECT_EQ(GetClipboardData(own), 0);
+
+    ASSERT_TRUE(OpenClipboard({}));
+    EXPECT_EQ(GetClipboardData(own), second);
+    MessageLog log;
+    EmptyClipboard();
+    EXPECT_EQ(story(log), "owner WM_DESTROYCLIPBOARD");
+    EXPECT_EQ(GlobalSize(Block(second)), 0u);
+    CloseClipboard();
+}
+
+TEST_F(ClipboardTest, AProgramThatHasGoneHoldsNothingOpen) {
+    bool go = false;
+    const Task task = startTask("holder", [&] {
+        OpenClipboard({});
+        waitUntil([&] { return go; });
+        return 0;
+    });
+    const Window window = popup("window", {}, 0);
+    EXPECT_FALSE(OpenClipboard(window));
+    go = true;
+    wake(task);
+    Yield();
+    EXPECT_TRUE(OpenClipboard(window));
+    EXPECT_TRUE(OpenClipboard(window)) << "the same window may open it twice";
+    DestroyWindow(window);
+    EXPECT_TRUE(OpenClipboard({}));
+}
+
+} // namespace
+} // namespace platform
