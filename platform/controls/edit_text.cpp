@@ -117,6 +117,13 @@ int EditText::widest() const {
     return width;
 }
 
+int EditText::nearestPosition(int position) const {
+    position = std::clamp(position, 0, length());
+    const bool within =
+        position > 0 && std::string_view(text_).substr(static_cast<size_t>(position) - 1, 2) == lineEnd;
+    return position - within;
+}
+
 int EditText::nextPosition(int position) const {
     const bool atEnd = std::string_view(text_).substr(static_cast<size_t>(position), 2) == lineEnd;
     return std::min(position + (atEnd ? 2 : 1), length());

@@ -41,7 +41,8 @@ public:
     int widthOf(int line) const;
     int widest() const;
 
-    int nextPosition(int position) const; // over a line end in one step
+    int nearestPosition(int position) const; // inside the text and not within a line end
+    int nextPosition(int position) const;    // over a line end in one step
     int previousPosition(int position) const;
     int nextWord(int position) const;
     int previousWord(int position) const;

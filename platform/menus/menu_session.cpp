@@ -1,0 +1,231 @@
+#include "platform/menus/menu_session.h"
+
+#include "platform/frames/frame.h"
+#include "platform/frames/look.h"
+#include "platform/input.h"
+#include "platform/machine.h"
+#include "platform/menus/menu_tracking.h"
+#include "platform/painting.h"
+
+namespace platform {
+
+namespace {
+
+struct OpenMenus {
+    MenuSession *session = nullptr;
+};
+
+LResult menuProcedure(Window window, unsigned message, WParam wParam, LParam lParam) {
+    switch (message) {
+    case WM_PAINT: {
+        PaintData paint;
+        const DeviceContext context = BeginPaint(window, paint);
+        if (const MenuSession *session = shared<OpenMenus>().session) session->paint(window, context);
+        EndPaint(window, paint);
+        return 0;
+    }
+    case WM_ERASEBKGND: return 1;
+    case WM_MOUSEACTIVATE: return MA_NOACTIVATE;
+    default: return DefWindowProc(window, message, wParam, lParam);
+    }
+}
+
+} // namespace
+
+int selectedInBar(Window window) {
+    const MenuSession *session = shared<OpenMenus>().session;
+    return session ? session->selectedInBar(window) : none;
+}
+
+void registerMenuClass() {
+    RegisterClass({.name = "#32768", .procedure = menuProcedure, .style = CS_SAVEBITS});
+}
+
+MenuSession::MenuSession(Window owner)
+    : owner_(owner), pointer_(GetCursorPos()), outer_(std::exchange(shared<OpenMenus>().session, this)) {}
+
+MenuSession::~MenuSession() {
+    closeFrom(0);
+    shared<OpenMenus>().session = outer_;
+    SendMessage(owner_, WM_MENUSELECT, 0, pack(0xFFFF, 0));
+    if (!chosen_) return;
+    if (chosen_->system)
+        PostMessage(owner_, WM_SYSCOMMAND, chosen_->id, pack(pointer_));
+    else
+        PostMessage(owner_, WM_COMMAND, chosen_->id);
+}
+
+bool MenuSession::enterBar() {
+    const WindowRecord *record = findWindow(owner_);
+    if (!record) return false;
+    hasBar_ = true;
+    const Menu menu = record->isIconic() ? Menu() : record->menu();
+    SendMessage(owner_, WM_INITMENU, menu ? menu : GetSystemMenu(owner_, false));
+    if (!(record = findWindow(owner_))) return false;
+    const FrameParts parts = frameParts(*record, record->rect.size());
+    if (!(record = findWindow(owner_))) return false;
+    const Point corner = record->rect.topLeft();
+    if (record->isIconic())
+        box_ = record->rect;
+    else if (!IsRectEmpty(parts.systemBox))
+        box_ = {parts.systemBox.left + corner.x, parts.systemBox.top + corner.y,
+                parts.systemBox.right + corner.x, parts.systemBox.bottom + corner.y};
+    levels_.push_back(
+        {menu, {}, layOutBar(menu, owner_, parts.menuBar.width()), corner + parts.menuBar.topLeft()});
+    return true;
+}
+
+bool MenuSession::enterPopup(Menu menu, Point corner, unsigned alignment) {
+    SendMessage(owner_, WM_INITMENU, menu);
+    SendMessage(owner_, WM_INITMENUPOPUP, menu, pack(0, 0));
+    Level level{menu, {}, layOutPopup(menu, owner_), corner};
+    const int width = level.layout.size.width;
+    if (alignment & TPM_CENTERALIGN) level.corner.x -= width / 2;
+    if (alignment & TPM_RIGHTALIGN) level.corner.x -= width;
+    levels_.push_back(std::move(level));
+    showPopup(last());
+    return last().window != Window();
+}
+
+const MenuItem *MenuSession::itemOf(const Level &level, int index) const {
+    const MenuPlace place = findItem(level.menu, index, MF_BYPOSITION);
+    return place ? &place.item() : nullptr;
+}
+
+Menu MenuSession::popupOf(const Level &level, int index) const {
+    if (index == systemBox) return GetSystemMenu(owner_, false);
+    const MenuItem *item = itemOf(level, index);
+    return item && item->is(MF_POPUP) && !item->is(MF_GRAYED | MF_DISABLED) ? item->popup : Menu();
+}
+
+MenuSession::Spot MenuSession::at(Point screen) const {
+    for (size_t i = levels_.size(); i-- > 0;) {
+        const Level &level = levels_[i];
+        const Point inside = screen - level.corner;
+        if (const int item = level.layout.itemAt(inside); item != none) return {static_cast<int>(i), item};
+        const Size size = level.layout.size;
+        if (PtInRect({0, 0, size.width, size.height}, inside)) return {static_cast<int>(i), none};
+    }
+    return hasBar_ && PtInRect(box_, screen) ? Spot{0, systemBox} : Spot{};
+}
+
+void MenuSession::announce(const Level &level, int item) const {
+    const bool system = item == systemBox || (findMenu(level.menu) && findMenu(level.menu)->isSystemMenu);
+    unsigned flags = (system ? MF_SYSMENU : 0) | (byMouse_ ? MF_MOUSESELECT : 0) | MF_HILITE;
+    MessageValue id;
+    if (item == systemBox) {
+        flags |= MF_POPUP;
+        id = GetSystemMenu(owner_, false);
+    } else if (const MenuItem *found = itemOf(level, item)) {
+        flags |= found->flags;
+        id = found->is(MF_POPUP) ? MessageValue(found->popup) : MessageValue(found->id);
+    } else {
+        return;
+    }
+    SendMessage(owner_, WM_MENUSELECT, id, pack(static_cast<int>(flags), level.menu.number()));
+}
+
+void MenuSession::repaint(const Level &level, int item) {
+    if (item < 0 || static_cast<size_t>(item) >= level.layout.items.size()) return;
+    Rect box = level.layout.items[static_cast<size_t>(item)];
+    if (level.window) {
+        InvalidateRect(level.window, box, false);
+        UpdateWindow(level.window);
+    } else {
+        const Point inWindow = level.corner - GetWindowRect(owner_).topLeft();
+        OffsetRect(box, inWindow.x, inWindow.y);
+        repaintFrame(owner_, box);
+    }
+}
+
+void MenuSession::select(size_t index, int item) {
+    Level &level = levels_[index];
+    if (level.selected == item) return closeFrom(index + 2);
+    closeFrom(index + 1);
+    const int old = std::exchange(level.selected, item);
+    repaint(level, old);
+    repaint(level, item);
+    if (item != none) announce(level, item);
+}
+
+void MenuSession::closeFrom(size_t index) {
+    while (levels_.size() > index) {
+        Level level = std::move(levels_.back());
+        levels_.pop_back();
+        const int old = std::exchange(level.selected, none);
+        if (!level.window) repaint(level, old);
+        if (level.window) DestroyWindow(level.window);
+    }
+}
+
+void MenuSession::showPopup(Level &level) {
+    const Size size = level.layout.size;
+    const int width = GetSystemMetrics(SM_CXSCREEN), height = GetSystemMetrics(SM_CYSCREEN);
+    level.corner.x = std::max(std::min(level.corner.x, width - size.width), 0);
+    level.corner.y = std::max(std::min(level.corner.y, height - size.height), 0);
+    level.window = CreateWindowEx(WS_EX_TOPMOST, "#32768", "", WS_POPUP, level.corner.x, level.corner.y,
+                                  size.width, size.height, owner_, 0, {});
+    SetWindowPos(level.window, HWND_TOPMOST, 0, 0, 0, 0,
+                 SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE | SWP_SHOWWINDOW);
+    UpdateWindow(level.window);
+}
+
+bool MenuSession::open(size_t index, bool selectFirst) {
+    const int item = levels_[index].selected;
+    const Menu popup = popupOf(levels_[index], item);
+    if (!popup) return false;
+    if (levels_.size() > index + 1) return true;
+    if (item == systemBox) updateSystemMenu(owner_);
+    SendMessage(owner_, WM_INITMENUPOPUP, popup, pack(std::max(item, 0), item == systemBox));
+    if (over_ || levels_.size() != index + 1) return false;
+
+    Level next{popup, {}, layOutPopup(popup, owner_), {}};
+    const Level &from = levels_[index];
+    if (item == systemBox) {
+        next.corner = {box_.left, box_.bottom};
+        if (IsIconic(owner_)) next.corner.y = box_.top - next.layout.size.height;
+    } else {
+        const Rect &box = from.layout.items[static_cast<size_t>(item)];
+        next.corner =
+            from.corner + (isBar(from) ? Point{box.left, box.bottom} : Point{box.right - 1, box.top - 1});
+        // Where there is no room below the bar or beside the popup, the other side is taken.
+        if (isBar(from) && next.corner.y + next.layout.size.height > GetSystemMetrics(SM_CYSCREEN))
+            next.corner.y = std::max(from.corner.y + box.top - next.layout.size.height, 0);
+        if (!isBar(from) && next.corner.x + next.layout.size.width > GetSystemMetrics(SM_CXSCREEN))
+            next.corner.x = from.corner.x + box.left - next.layout.size.width;
+    }
+    levels_.push_back(std::move(next));
+    wasOpen_ = true;
+    showPopup(last());
+    if (selectFirst) step(1);
+    return true;
+}
+
+void MenuSession::choose() {
+    const Level &level = last();
+    if (popupOf(level, level.selected)) {
+        open(levels_.size() - 1, true);
+        return;
+    }
+    const MenuItem *item = itemOf(level, level.selected);
+    if (!item || !item->canBeChosen() || item->is(MF_POPUP)) return;
+    const MenuRecord *record = findMenu(level.menu);
+    chosen_ = Chosen{item->id, record && record->isSystemMenu};
+    finish();
+}
+
+void MenuSession::selectBox(bool fromMouse) {
+    byMouse_ = fromMouse;
+    if (IsRectEmpty(box_)) return finish();
+    select(0, systemBox);
+    open(0, !fromMouse);
+}
+
+void MenuSession::paint(Window window, DeviceContext context) const {
+    for (const Level &level : levels_)
+        if (level.window == window)
+            return paintMenu({context, owner_, level.menu, level.layout, {}, false, level.selected});
+    if (outer_) outer_->paint(window, context);
+}
+
+} // namespace platform
