@@ -197,7 +197,7 @@ TEST(DialogLayout, ControlsLieInsideAndApart) {
 
 TEST_F(DialogTest, BoxesTakePreparedAnswersInTheirOrder) {
     EXPECT_EQ(MessageBox(owner_, "Save the book?", "Q", MB_YESNOCANCEL | MB_DEFBUTTON2), IDNO);
-    prepareAnswer(IDYES, "book");
+    prepareAnswer(buttonNamed("yes"), "book");
     prepareAnswer(IDYES, "page");
     prepareAnswer(IDRETRY);
     EXPECT_EQ(MessageBox(owner_, "Save the book?", "Q", MB_YESNOCANCEL), IDYES);

@@ -8,6 +8,7 @@
 #include "platform/input.h"
 #include "platform/machine.h"
 #include "platform/system.h"
+#include "platform/text.h"
 #include "platform/windows.h"
 
 #include <algorithm>
@@ -48,10 +49,14 @@ int escapeOf(unsigned style) {
     return std::ranges::find(buttons, IDCANCEL, &Button::id) == buttons.end() ? 0 : IDCANCEL;
 }
 
+std::string nameOf(const Button &button) {
+    return std::string(button.text).substr(*button.text == '&');
+}
+
 std::string nameOf(int id) {
     for (const auto &set : sets)
         for (const Button &button : set)
-            if (button.id == id) return std::string(button.text).substr(*button.text == '&');
+            if (button.id == id) return nameOf(button);
     return "button " + std::to_string(id);
 }
 
@@ -163,6 +168,13 @@ LResult boxProcedure(Window dialog, unsigned message, WParam wParam, LParam lPar
 }
 
 } // namespace
+
+int buttonNamed(std::string_view name) {
+    for (const auto &set : sets)
+        for (const Button &button : set)
+            if (button.id && lstrcmpi(nameOf(button), name) == 0) return button.id;
+    return 0;
+}
 
 int showMessageBox(Window owner, std::string_view text, std::string_view title, unsigned style) {
     DialogTemplate dialog{.text = std::string(title), .points = 0};

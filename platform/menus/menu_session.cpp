@@ -34,7 +34,7 @@ LResult menuProcedure(Window window, unsigned message, WParam wParam, LParam lPa
 
 int selectedInBar(Window window) {
     const MenuSession *session = shared<OpenMenus>().session;
-    return session ? session->selectedInBar(window) : none;
+    return session ? session->selectedInBar(window) : MenuSession::none;
 }
 
 void registerMenuClass() {

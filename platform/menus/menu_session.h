@@ -9,11 +9,11 @@
 
 namespace platform {
 
-constexpr int none = -1;
-constexpr int systemBox = -2; // stands before the first item of a bar
-
 class MenuSession {
 public:
+    static constexpr int none = -1;
+    static constexpr int systemBox = -2; // stands before the first item of a bar
+
     explicit MenuSession(Window owner);
     ~MenuSession();
     MenuSession(const MenuSession &) = delete;
