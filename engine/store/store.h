@@ -222,7 +222,7 @@ void onMemoryShort(void (*release)());
 
 // How much of all open books stays in memory. Locked segments count, but never leave.
 struct StoreLimits {
-    uint32_t unchanged = 128; // segments without a lock that are as their file has them
+    uint32_t unchanged = 64; // segments without a lock that are as their file has them
     uint64_t bytes = uint64_t{64} << 20;
 };
 void setStoreLimits(const StoreLimits &limits);
