@@ -74,7 +74,6 @@ struct WindowRecord {
     ExtraBytes extra;
     std::vector<std::pair<uint16_t, MessageValue>> properties; // by atom
     Window lastActivePopup;
-    Window iconTitle;             // below it while it is minimised
     Rect normalPlace;             // to return to from minimised and maximised, as in `place`
     bool wasMaximised = false;    // before it was minimised
     bool hiddenWithOwner = false; // to be shown again with it

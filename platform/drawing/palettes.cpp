@@ -1,4 +1,5 @@
 #include "platform/drawing/context.h"
+#include "platform/messages.h"
 
 #include <climits>
 
@@ -89,6 +90,9 @@ int RealizePalette(DeviceContext handle) {
     palette.onDisplay.clear();
     for (const PALETTEENTRY &entry : palette.entries)
         palette.onDisplay.push_back(display.place(swapRedAndBlue(colourOf(entry)), changed));
+    // Windows behind show other colours now. What they realise in turn concerns nobody.
+    if (const Window window = context->window; changed && window && !context->state.paletteInBackground)
+        SendMessage(HWND_BROADCAST, WM_PALETTECHANGED, window);
     return changed;
 }
 

@@ -7,7 +7,6 @@
 #include "platform/menus/menu_tracking.h"
 #include "platform/painting.h"
 #include "platform/regions.h"
-#include "platform/windows/icon_title.h"
 
 namespace platform {
 
@@ -238,11 +237,8 @@ void repaintFrame(Window window, const Rect &part) {
 
 void repaintCaption(Window window) {
     const WindowRecord *record = findWindow(window);
-    if (!record) return;
-    if (record->isIconic())
-        arrangeIconTitle(window);
-    else if (hasCaption(*record))
-        repaintFrame(window, frameParts(*record, record->rect.size()).caption);
+    if (!record || !hasCaption(*record)) return;
+    repaintFrame(window, frameParts(*record, record->rect.size()).caption);
 }
 
 void changeFrame(Window window) {

@@ -38,7 +38,6 @@ LResult titleProcedure(Window title, unsigned message, WParam wParam, LParam lPa
     switch (message) {
     case WM_PAINT: paint(title); return 0;
     case WM_ERASEBKGND: return 1;
-    case WM_SHOWWINDOW: return 0; // stays while its owner is minimised
     case WM_MOUSEACTIVATE: return MA_NOACTIVATE;
     case WM_NCHITTEST: return HTCAPTION;
     case WM_NCLBUTTONDOWN:
@@ -70,13 +69,12 @@ void updateIconTitle(Window window) {
     const Point corner{(icon.left + icon.right - width) / 2, icon.bottom + gap};
     Window &title = titles[window];
     if (!IsWindow(title)) {
-        const Window parent = record->isChild() ? GetParent(window) : window;
-        title = CreateWindowEx(WS_EX_NOPARENTNOTIFY, "#32772", "", record->isChild() ? WS_CHILD : WS_POPUP, 0,
-                               0, 0, 0, parent, 0, {});
+        // A child of the screen is nobody's top-level window: it is never activated.
+        title = CreateWindowEx(WS_EX_NOPARENTNOTIFY, "#32772", "", WS_CHILD | WS_CLIPSIBLINGS, 0, 0, 0, 0,
+                               record->parent->window, 0, {});
         SetWindowLong(title, 0, window);
     }
-    SetWindowPos(title, {}, corner.x, corner.y, width, text.height(),
-                 SWP_NOZORDER | SWP_NOACTIVATE | SWP_SHOWWINDOW);
+    SetWindowPos(title, window, corner.x, corner.y, width, text.height(), SWP_NOACTIVATE | SWP_SHOWWINDOW);
     InvalidateRect(title);
 }
 

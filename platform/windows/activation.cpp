@@ -2,7 +2,6 @@
 
 #include "platform/hooks.h"
 #include "platform/machine.h"
-#include "platform/windows/icon_title.h"
 #include "platform/windows/positions.h"
 
 namespace platform {
@@ -71,9 +70,6 @@ bool activate(Window window, int how) {
     }
     if (stillActive()) SendMessage(window, WM_NCACTIVATE, true, old);
     if (stillActive()) SendMessage(window, WM_ACTIVATE, how, pack(old.number(), IsIconic(window)));
-
-    for (const Window changed : {old, window})
-        if (IsIconic(changed)) arrangeIconTitle(changed);
 
     // By default the window has taken the focus. If it has not, at least the old one must not keep it.
     WindowRecord *focus = findWindow(all.focus), *now = findWindow(all.active);

@@ -49,7 +49,6 @@ void cleanUp(Window window) {
     if (!record) return;
     for (const Window child : childrenOf(*record))
         cleanUp(child); // one that came too late for its last message
-    if (const Window title = std::exchange(record->iconTitle, {})) DestroyWindow(title);
     removeTimers(window);
     removePosted(window);
     closeContexts(window);

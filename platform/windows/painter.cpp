@@ -2,10 +2,8 @@
 
 #include "platform/contexts.h"
 #include "platform/drawing.h"
-#include "platform/images.h"
 #include "platform/input.h"
 #include "platform/machine.h"
-#include "platform/metrics.h"
 #include "platform/regions.h"
 #include "platform/surface.h"
 #include "platform/windows/saved_pixels.h"
@@ -66,11 +64,11 @@ DrawingArea areaOf(OpenContext &open) {
 }
 
 DeviceContext openWindowContext(Window window, Part part, std::optional<Boxes> update = std::nullopt) {
-    OpenContext opened{{}, window, GetCurrentTask(), part, std::move(update)};
     WindowRecord *record = findWindow(window);
     if (record) spoilSavedPixels(*record, record->rect);
-    // A class may want one context that keeps its state.
+    // A class may want one context that keeps its state. It lives as long as the window, whoever asks first.
     const bool own = record && part == Part::client && record->windowClass->data.style & CS_OWNDC;
+    OpenContext opened{{}, window, own ? record->task : GetCurrentTask(), part, std::move(update)};
     if (own && record->ownContext) {
         auto &all = openContexts();
         const auto known = std::find_if(all.begin(), all.end(), [&](const OpenContext &each) {

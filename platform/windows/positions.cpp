@@ -1,11 +1,9 @@
 #include "platform/windows/positions.h"
 
-#include "platform/hooks.h"
 #include "platform/metrics.h"
 #include "platform/surface.h"
 #include "platform/windows/activation.h"
 #include "platform/windows/caret.h"
-#include "platform/windows/icon_title.h"
 #include "platform/windows/input_queue.h"
 #include "platform/windows/painter.h"
 #include "platform/windows/saved_pixels.h"
@@ -49,6 +47,10 @@ Kept keptPixels(const WindowRecord &window, const Boxes &before, const Boxes &af
         kept.by = client.topLeft() - oldClient.topLeft();
         kept.there = before & Boxes(oldClient);
     }
+    // Siblings that nothing cuts out have left their pixels in those of the window.
+    if (!isTopLevel(window))
+        for (const WindowRecord *sibling : window.parent->children)
+            if (sibling != &window && sibling->isVisible()) kept.there -= Boxes(sibling->rect);
     kept.there.move(kept.by.x, kept.by.y);
     kept.there &= after;
     if (rect.size() != oldRect.size() || flags & SWP_FRAMECHANGED) kept.there &= Boxes(client);
@@ -303,7 +305,6 @@ bool SetWindowPos(Window window, Window insertAfter, int x, int y, int width, in
     if (client.topLeft() - record->parent->client.topLeft() == oldCorner) position.flags |= SWP_NOCLIENTMOVE;
     if (client.size() == oldClient.size()) position.flags |= SWP_NOCLIENTSIZE;
     SendMessage(window, WM_WINDOWPOSCHANGED, 0, &position);
-    arrangeIconTitle(window);
     if (position.flags & SWP_HIDEWINDOW) leaveWindow(window);
     return true;
 }
