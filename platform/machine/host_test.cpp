@@ -29,17 +29,17 @@ const ModuleRegistration program{
          return static_cast<int>(message.wParam);
      }}};
 
+// Presses a key when everybody waits for one.
 struct FakeHost : Host {
-    std::string log;
+    Boxes shown;
+    int served = 0;
     bool stays = true;
 
-    void show(const Surface &, const Boxes &changed) override {
-        EXPECT_TRUE(changed.touches({10, 20, 40, 60}));
-        log += "show ";
-    }
+    void show(const Surface &, const Boxes &changed) override { shown |= changed; }
     bool serve(std::optional<uint64_t> until) override {
-        EXPECT_FALSE(until) << "nothing is due";
-        log += "serve ";
+        if (until) return true; // the program has work and only lets us look
+        ++served;
+        EXPECT_TRUE(shown.covers({10, 20, 40, 60}));
         takeInput({.kind = InputEvent::keyDown, .key = 65});
         return stays;
     }
@@ -54,10 +54,10 @@ TEST(Host, ServesWhenAllTasksWait) {
     Machine machine;
     FakeHost host;
     EXPECT_EQ(machine.run("SHOWN", "", 1, &host), 65);
-    EXPECT_EQ(host.log, "show serve ");
+    EXPECT_EQ(host.served, 1);
     host.stays = false; // the user's session ends
     machine.run("SHOWN", "", 1, &host);
-    EXPECT_EQ(host.log, "show serve show serve ");
+    EXPECT_EQ(host.served, 2);
 }
 
 } // namespace

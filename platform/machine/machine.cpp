@@ -59,28 +59,35 @@ std::optional<uint64_t> Machine::Inside::showChanges() {
     return std::nullopt;
 }
 
+void Machine::Inside::serveHost() {
+    lastHostTurn = MachineClock::hostNow();
+    const std::optional<uint64_t> nextShow = showChanges();
+    std::optional<uint64_t> until = ready.empty() ? nextDue() : clock.now();
+    if (nextShow && (!until || *nextShow < *until)) until = nextShow;
+    hostIsFinished = !host->serve(until);
+    wakeDue();
+}
+
 int Machine::run(const std::string &program, const std::string &commandLine, int show, Host *host) {
     Inside &inside = *inside_;
     TaskRecord *const before = std::exchange(currentRecord, &inside.outside);
     inside.whenIdle = &inside.outside;
     inside.host = host;
+    inside.hostIsFinished = false;
+    inside.lastHostTurn = MachineClock::hostNow();
     inside.exitCode = -1;
     WinExec(program + ' ' + commandLine, show);
     while (!inside.running.empty()) {
-        // The baton is here because all tasks wait, or because the host's turn has come.
-        if (host) {
-            inside.lastHostTurn = MachineClock::hostNow();
-            const std::optional<uint64_t> nextShow = inside.showChanges();
-            std::optional<uint64_t> until = inside.ready.empty() ? inside.nextDue() : inside.clock.now();
-            if (nextShow && (!until || *nextShow < *until)) until = nextShow;
-            if (!host->serve(until)) inside.endAllTasks();
-        } else if (inside.nextDue() && (inside.clock.jumps || !inside.clock.manual)) {
+        if (inside.hostIsFinished)
+            inside.endAllTasks();
+        else if (!inside.ready.empty())
+            inside.block(inside.outside, std::nullopt);
+        else if (host)
+            inside.serveHost(); // all tasks wait
+        else if (inside.nextDue() && (inside.clock.jumps || !inside.clock.manual))
             inside.idle();
-        } else {
+        else
             inside.endAllTasks(); // nothing can ever come
-        }
-        inside.wakeDue();
-        if (!inside.ready.empty()) inside.block(inside.outside, std::nullopt);
     }
     inside.host = nullptr;
     inside.whenIdle = nullptr;

@@ -83,6 +83,8 @@ struct Machine::Inside {
     TaskRecord *testing = nullptr;     // the thread of a TaskHere
     std::unique_ptr<TaskRecord> ended; // its thread is about to finish, and whoever runs next joins it
     Host *host = nullptr;
+    bool hostsTurn = false; // a task has handed over only for the host's sake
+    bool hostIsFinished = false;
     int exitCode = 0;          // of the program that run() started
     uint64_t lastHostTurn = 0; // host time
     uint64_t lastShown = 0;
@@ -98,6 +100,7 @@ struct Machine::Inside {
     void block(TaskRecord &me, std::optional<uint64_t> until);
     void runOthers(); // until all of them wait
     void idle();      // all tasks wait, and only time can bring something
+    void serveHost(); // in the thread that is no task
     std::optional<uint64_t> showChanges();
     std::optional<uint64_t> nextDue() const; // the first time that a waiting task waits for
     void wakeDue();

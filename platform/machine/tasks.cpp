@@ -11,6 +11,7 @@
 
 #include <linux/futex.h>
 #include <sys/syscall.h>
+#include <time.h>
 #include <unistd.h>
 
 namespace platform {
@@ -64,7 +65,9 @@ void Machine::Inside::idle() {
     if (due && clock.manual && clock.jumps) {
         clock.ticks = std::max(clock.ticks, *due);
     } else if (due && !clock.manual) {
-        if (const uint64_t now = clock.now(); *due > now) usleep(static_cast<unsigned>(*due - now) * 1000);
+        const uint64_t now = clock.now(), wait = *due - std::min(*due, now);
+        const timespec pause = {static_cast<time_t>(wait / 1000), static_cast<long>(wait % 1000 * 1'000'000)};
+        nanosleep(&pause, nullptr);
     } else {
         // Nothing will ever come. A test should fail at the place that waits, not hang.
         assert(testing && "nobody is left to run");
@@ -104,6 +107,7 @@ void Machine::Inside::block(TaskRecord &me, std::optional<uint64_t> until) {
         task.gate.open();
         me.gate.pass();
         take();
+        if (std::exchange(hostsTurn, false)) serveHost();
     }
     me.until.reset();
 }
@@ -138,6 +142,7 @@ bool wait(const Condition &ready, std::optional<uint64_t> until, bool forMessage
     TaskRecord &me = *currentRecord;
     auto &inside = Machine::Inside::of(me.machine);
     ++inside.turns;
+    me.stuck = false;
     for (;;) {
         if (!me.sent.empty()) {
             runOne(inside, me);
@@ -234,7 +239,7 @@ std::unique_ptr<TaskRecord> Machine::Inside::finish(TaskRecord &me) {
             work();
         } catch (const std::exception &failure) {
             OutputDebugString(me.name + ": " + failure.what());
-        } catch (const TaskEnds &) {
+        } catch (...) { // nothing may keep the rest from being given back
         }
     }
     me.data.clear();
@@ -291,14 +296,17 @@ Task startTask(const std::string &name, std::function<int()> main) {
     if (failure) return Task();
     pthread_setname_np(record->thread, name.substr(0, 15).c_str());
 
-    const Task task = inside.enter(std::move(record)).handle;
-    inside.queue(*inside.tasks.find(task.number()), true);
+    TaskRecord &child = inside.enter(std::move(record));
+    const Task task = child.handle;
+    inside.queue(child, true);
+    TaskRecord *const before = std::exchange(me.asked, &child);
     wait(
         [&] {
             const TaskRecord *started = inside.tasks.find(task.number());
             return !started || started->waited;
         },
         std::nullopt, false);
+    me.asked = before;
     return task;
 }
 
@@ -348,6 +356,7 @@ void giveHostItsTurn() {
     if (!inside.host || &me == &inside.outside) return;
     if (inside.clock.hostNow() - inside.lastHostTurn < hostPeriod) return;
     inside.queue(me, true);
+    inside.hostsTurn = true;
     inside.outside.gate.open();
     me.gate.pass();
     inside.take();
