@@ -150,6 +150,8 @@ std::string GetModuleFileName(Module module);  // full path in canonical spellin
 int GetModuleUsage(Module module);             // tasks and libraries that hold it
 
 // Counted. Below 32 it has failed: 2 not found, 8 no memory, 11 not a library of ours, 20 its start refused.
+// What a program's description lists is freed with its task. Everything else stays until it is freed, since
+// libraries also load for the good of all tasks.
 Module LoadLibrary(std::string_view name);
 inline constexpr uint16_t lowestModule = 32;
 void FreeLibrary(Module module);

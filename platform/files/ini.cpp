@@ -101,7 +101,7 @@ public:
     bool refresh(const std::string &path, uint64_t turn) {
         if (turn == std::exchange(turn_, turn)) return false;
         struct stat facts {};
-        stat(hostPath(path).c_str(), &facts);
+        if (stat(host_.c_str(), &facts)) stat((host_ = hostPath(path)).c_str(), &facts);
         const Stamp now = {facts.st_ino, facts.st_size, facts.st_mtim.tv_sec, facts.st_mtim.tv_nsec};
         if (stamp_ == now) return false;
         stamp_ = now;
@@ -147,6 +147,7 @@ private:
         int64_t size = 0, seconds = 0, nanoseconds = 0;
         bool operator==(const Stamp &) const = default;
     };
+    std::string host_; // where it was last
     std::optional<Stamp> stamp_;
     uint64_t turn_ = 0;
 };

@@ -40,6 +40,7 @@ struct ModuleRecord {
     std::unordered_map<const ResourceData *, Block> resources = {};
 
     const ModuleDescription &description() const { return registration.description; }
+    bool isInstance(uint16_t number) const { return module.number() != number; }
 };
 
 struct Modules {
@@ -169,7 +170,7 @@ void release(Module module) {
 Module loaded(const ModuleRegistration &registration) {
     Module module;
     shared<Modules>().table.forEach([&](uint16_t number, const ModuleRecord &record) {
-        if (&record.registration == &registration && !record.task) module = Module(number);
+        if (&record.registration == &registration && !record.isInstance(number)) module = Module(number);
     });
     return module;
 }
@@ -212,7 +213,8 @@ std::vector<std::string> libraryFolders() {
 Module GetModuleHandle(std::string_view name) {
     Module module;
     shared<Modules>().table.forEach([&](uint16_t number, const ModuleRecord &record) {
-        if (!module && !record.task && isCalled(record.registration, name)) module = Module(number);
+        if (!module && !record.isInstance(number) && isCalled(record.registration, name))
+            module = Module(number);
     });
     return module;
 }
@@ -253,7 +255,8 @@ Module LoadLibrary(std::string_view name) {
 }
 
 void FreeLibrary(Module module) {
-    if (const ModuleRecord *record = find(module); record && !record->task) release(module);
+    if (const ModuleRecord *record = find(module); record && !record->isInstance(module.number()))
+        release(module);
 }
 
 void whenModuleGoes(std::function<void(Module)> work) {
@@ -323,7 +326,7 @@ unsigned startProgram(const ModuleRegistration &registration, const std::string 
     if (!program) program = add(registration);
     Module previous;
     shared<Modules>().table.forEach([&](uint16_t number, const ModuleRecord &record) {
-        if (record.task && record.module == program) previous = Module(number);
+        if (record.isInstance(number) && record.module == program) previous = Module(number);
     });
     const Module instance = add(registration);
     if (!program || !instance) return 8;
