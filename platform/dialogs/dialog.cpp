@@ -231,10 +231,8 @@ int64_t runDialog(Window dialog, Window owner) {
 } // namespace
 
 Size dialogUnits(Font font) {
-    const Measuring context(font);
-    constexpr std::string_view letters = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz";
-    const int width = GetTextExtent(context, letters).width;
-    return {(width / 26 + 1) / 2, context.metrics().tmHeight};
+    const TEXTMETRIC metrics = Measuring(font).metrics();
+    return {metrics.tmAveCharWidth, metrics.tmHeight};
 }
 
 Font makeDialogFont(const DialogTemplate &dialog) {

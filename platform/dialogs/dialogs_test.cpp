@@ -156,6 +156,19 @@ TEST_F(DialogTest, ItemsAreReachedByTheirIds) {
 
 // --- layout
 
+TEST(DialogLayout, ProgramsCountOnTheUnitsOfTheSystemFont) {
+    struct RealFonts : MachineTest {
+        RealFonts()
+            : MachineTest([] {
+                  MachineOptions options = testOptions();
+                  options.testFont = false;
+                  return options;
+              }()) {}
+        void TestBody() override {}
+    } machine;
+    EXPECT_EQ(GetDialogBaseUnits(), pack(8, 16));
+}
+
 TEST(DialogLayout, ControlsLieInsideAndApart) {
     struct Layouts : MachineTest {
         void TestBody() override {}

@@ -3,6 +3,7 @@
 #include "platform/dialogs/common_dialog.h"
 #include "platform/dialogs/directory_list.h"
 #include "platform/files.h"
+#include "platform/host.h"
 #include "platform/machine.h"
 #include "platform/painting.h"
 #include "platform/text.h"
@@ -258,7 +259,7 @@ bool answerUnseen(OPENFILENAME &record, bool saves, const std::string &answer) {
 
 bool chooseFile(OPENFILENAME &record, bool saves) {
     shared<LastError>().code = 0;
-    if (machine().options().headless)
+    if (isUnseen())
         if (const auto answer = shared<PreparedAnswers>().take(true))
             return answerUnseen(record, saves, answer->text);
     const char drive = currentDrive();
