@@ -1,9 +1,7 @@
 #include "app/runtime/arithmetic.h"
 #include "app/runtime/builtins.h"
+#include "app/runtime/runtime_test_fixture.h"
 #include "engine/values/numbers.h"
-#include "engine/values/values_test_fixture.h"
-
-#include <gtest/gtest.h>
 
 namespace app {
 namespace {
@@ -31,15 +29,8 @@ Value clearTextChunk(engine::CallRecord &call, ChunkRange chunk) {
                                   std::to_string(chunk.start) + " " + std::to_string(chunk.holderWord()));
 }
 
-class BuiltinTest : public engine::ValuesTest {
+class BuiltinTest : public RuntimeTest {
 protected:
-    BuiltinTest() {
-        runtime.call = call;
-        runtime.space = &platform::farSpace();
-        const auto stack = runtime.space->allocate(platform::SelectorKind::stack, 0x10000 + 16);
-        runtime.stack = runtime.space->pointer(stack);
-    }
-
     template<class T>
     void push(T item) {
         top -= sizeof item;
@@ -53,13 +44,13 @@ protected:
         return routine.adapter(runtime, runtime.stack + top, size);
     }
 
-    Runtime runtime;
     uint16_t top = 0xFF00;
 };
 
 TEST_F(BuiltinTest, FunctionsGetTheirArgumentsAsTheByteCodePushesThem) {
+    const auto text = [&](std::string_view characters) { return VALUENEWSTRING(runtime.call, characters); };
     const auto addressOf = [&](Value text) {
-        return runtime.space->addressOf(engine::VALUESTRINGPOINTER(call, text));
+        return runtime.space->addressOf(engine::VALUESTRINGPOINTER(runtime.call, text));
     };
     push(addressOf(text("first")));
     push(platform::FarAddress());
@@ -119,9 +110,7 @@ TEST_F(BuiltinTest, NumbersStayIntegersAsLongAsTheyFit) {
         push(place);
         builtinRoutine(test.routine)(runtime, runtime.stack + top, 22);
         const Number result = loadNumber(runtime.stack + place);
-        call.error = std::exchange(runtime.call.error, {});
-        const Value made = engine::VALUENEWFROMDOUBLE(call, asReal(result));
-        EXPECT_EQ(shown(call.error ? engine::noValue : made), test.shown);
+        EXPECT_EQ(shown(engine::VALUENEWFROMDOUBLE(runtime.call, asReal(result))), test.shown);
         EXPECT_EQ(result.isInteger, test.routine == builtin::opTimes && test.a.integer == 46340);
     }
 }

@@ -1,12 +1,21 @@
-// What the script runtime of one program keeps: everything that scripts share, whoever runs them.
+// The script runtime of one program: what all its scripts share, whoever runs them.
 #pragma once
 
+#include "app/runtime/script_errors.h"
+#include "app/runtime/system_variables.h"
 #include "engine/call_record.h"
+#include "engine/values/script_heap.h"
 #include "platform/far_space.h"
 
 #include <cstddef>
+#include <memory>
+#include <vector>
 
 namespace app {
+
+class HandlerSource;
+class Machine;
+class Shell;
 
 // The numbers behind `random` and `any`: always the same ones after a start with the same seed.
 struct RandomNumbers {
@@ -18,18 +27,43 @@ struct RandomNumbers {
     }
 };
 
-struct Runtime {
+struct Runtime : private engine::HeapClient {
+    // Throws std::bad_alloc when there is no memory for scripts.
+    Runtime(Shell &shell, HandlerSource &handlers);
+    ~Runtime();
+    Runtime(const Runtime &) = delete;
+    Runtime &operator=(const Runtime &) = delete;
+
+    // Puts a copy of a value in the place of one that outlives all handlers (frame 0). False: no memory is
+    // left, and the error is recorded. Whoever keeps such a value has it marked in collectWhenIdle.
+    bool keepGlobal(engine::Value &kept, engine::Value value);
+    // A value of frame 0 that a running handler may still have on its stack: it goes when none has.
+    void release(engine::Value value);
+    // When no script runs: frees values that nobody holds any more, once they have become many.
+    void collectWhenIdle();
+
     // Passed to every call into the engine. Its frame is that of the running handler.
     engine::CallRecord call;
 
-    platform::FarSpace *space = nullptr;
+    platform::FarSpace *const space;
     // The evaluation stack: 64 KB that begin a selector, so that a near address is an offset into them, and
     // room for one more item behind them.
-    std::byte *stack = nullptr;
+    std::byte *const stack;
     // Where results lie that have no place of their own.
     static constexpr uint16_t resultPlace = 16;
 
+    Shell &shell;
+    HandlerSource &handlers;
+    ScriptErrors errors;
+    SystemVariables variables;
     RandomNumbers random;
+    const std::unique_ptr<Machine> machine;
+
+private:
+    void collect() override;
+    void freeReleased();
+
+    std::vector<engine::Value> released_;
 };
 
 } // namespace app

@@ -120,6 +120,18 @@ constexpr int sizeOf(StackForm form) {
     }
 }
 
+// Plain items at any address.
+template<class T>
+T get(const std::byte *at) {
+    T item;
+    std::memcpy(&item, at, sizeof item);
+    return item;
+}
+template<class T>
+void put(std::byte *at, T item) {
+    std::memcpy(at, &item, sizeof item);
+}
+
 // Numbers are always moved as 2 + 8 bytes: the processor can't forward parts that were written otherwise, and
 // a loop would take more than twice as long.
 inline engine::Number loadNumber(const std::byte *at) {
@@ -152,9 +164,7 @@ T load(const Runtime &runtime, const std::byte *at) {
     } else if constexpr (std::is_same_v<T, std::string_view>) {
         return textAt(runtime, load<platform::FarAddress>(runtime, at));
     } else {
-        T item;
-        std::memcpy(&item, at, sizeof item);
-        return item;
+        return get<T>(at);
     }
 }
 

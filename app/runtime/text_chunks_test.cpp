@@ -1,7 +1,5 @@
+#include "app/runtime/runtime_test_fixture.h"
 #include "app/runtime/text_chunks.h"
-#include "engine/values/values_test_fixture.h"
-
-#include <gtest/gtest.h>
 
 namespace app {
 namespace {
@@ -13,10 +11,8 @@ struct Step {
     int16_t from, to = 0;
 };
 
-class TextChunksTest : public engine::ValuesTest {
+class TextChunksTest : public RuntimeTest {
 protected:
-    TextChunksTest() { runtime.call = call; }
-
     ChunkRange select(std::string_view text, std::initializer_list<Step> steps) {
         ChunkRange chunk = wholeText(text, {});
         for (const Step &step : steps)
@@ -24,10 +20,8 @@ protected:
         return chunk;
     }
     std::string put(std::string_view text, Placement placement, std::initializer_list<Step> steps) {
-        return shown(PutIntoTextChunk(call, select(text, steps), text, "x", placement));
+        return shown(PutIntoTextChunk(runtime.call, select(text, steps), text, "x", placement));
     }
-
-    Runtime runtime;
 };
 
 TEST_F(TextChunksTest, SelectsByNumberPlaceAndRange) {
@@ -47,7 +41,7 @@ TEST_F(TextChunksTest, SelectsByNumberPlaceAndRange) {
     for (const auto &test : cases) EXPECT_EQ(textOfChunk(select(text, test.steps), text), test.chosen);
 
     select("a,b", {{ChunkType::item, 0}});
-    EXPECT_EQ(runtime.call.error.message, "Outside the range 1 to 32767: 0.");
+    EXPECT_EQ(shown(engine::nullValue), "error 8253: Outside the range 1 to 32767: 0.");
 }
 
 TEST_F(TextChunksTest, PutsTextsWhereTheirChunksAreOrWillBe) {
@@ -61,8 +55,8 @@ TEST_F(TextChunksTest, PutsTextsWhereTheirChunksAreOrWillBe) {
     EXPECT_EQ(put("a,b", Placement::into, {{ChunkType::item, 2, 5}}), "a,x");
     EXPECT_EQ(put("a", Placement::into, {{ChunkType::line, 2}, {ChunkType::item, 3}}), "a\r\n,,x");
     EXPECT_EQ(put("a", Placement::into, {{ChunkType::item, 3}, {ChunkType::word, 2}}), "a,,x");
-    EXPECT_EQ(put(std::string(65532, 'a'), Placement::after, {}), "");
-    EXPECT_EQ(call.error.number, 8191);
+    EXPECT_EQ(put(std::string(65532, 'a'), Placement::after, {}),
+              "error 8191: The resulting string is too long.");
 }
 
 } // namespace

@@ -21,5 +21,7 @@ void code(const Arguments &arguments);
 void pack(const Arguments &arguments);
 void unpack(const Arguments &arguments);
 void value(const Arguments &arguments);
+void eval(const Arguments &arguments);
+void run(const Arguments &arguments);
 
 } // namespace velaxis

@@ -11,8 +11,13 @@ namespace velaxis {
 namespace {
 
 constexpr console::Command commands[] = {
-    {"tree", "FILE", tree, 1, 1},     {"code", "[--hex] FILE", code, 1, 2}, {"pack", "FILE", pack, 1, 1},
-    {"unpack", "FILE", unpack, 1, 1}, {"value", "", value, 0, 0},
+    {"tree", "FILE", tree, 1, 1},
+    {"code", "[--hex] FILE", code, 1, 2},
+    {"pack", "FILE", pack, 1, 1},
+    {"unpack", "FILE", unpack, 1, 1},
+    {"value", "", value, 0, 0},
+    {"eval", "EXPRESSION", eval, 1, 1},
+    {"run", "FILE [ARGUMENT...]", run, 1, 64},
 };
 
 } // namespace

@@ -1,0 +1,49 @@
+#include "app/runtime/compiler_binding.h"
+
+#include "app/runtime/runtime.h"
+#include "platform/modules.h"
+
+namespace app {
+namespace {
+
+constexpr std::string_view fileName = "QV40CMP.DLL";
+
+struct Compiler {
+    platform::Module library;
+};
+
+// Null: the error is recorded.
+template<class Signature>
+Signature *entry(Runtime &runtime, std::string_view name) {
+    platform::Module &library = platform::own<Compiler>().library;
+    if (!library) {
+        const platform::Module loaded = platform::LoadLibrary(fileName);
+        if (loaded.number() < platform::lowestModule) {
+            engine::CDBSETPLERR(runtime.call, 8108, fileName);
+            return nullptr;
+        }
+        library = loaded;
+    }
+    const platform::Entry *const found = platform::GetProcAddress(library, name);
+    Signature *const function = found ? found->as<Signature>() : nullptr;
+    if (!function) {
+        UnloadCompiler();
+        engine::CDBSETPLERR(runtime.call, 8169, name);
+    }
+    return function;
+}
+
+} // namespace
+
+bool compileText(Runtime &runtime, compiler::CompileRequest &request, std::string_view text, uint16_t flags) {
+    const auto compile =
+        entry<bool(compiler::CompileRequest &, std::string_view, uint16_t)>(runtime, "CompilerCompileText");
+    return compile && compile(request, text, flags);
+}
+
+void UnloadCompiler() {
+    platform::Module &library = platform::own<Compiler>().library;
+    if (library) platform::FreeLibrary(std::exchange(library, {}));
+}
+
+} // namespace app

@@ -1,0 +1,18 @@
+// The way to the script compiler: a library that is loaded when it is first needed.
+//
+// When it cannot be loaded, or lacks an entry, the user is told each time and the call fails like a compile
+// that has failed.
+#pragma once
+
+#include "compiler/compiler.h"
+
+#include <string_view>
+
+namespace app {
+
+struct Runtime;
+
+bool compileText(Runtime &runtime, compiler::CompileRequest &request, std::string_view text, uint16_t flags);
+void UnloadCompiler();
+
+} // namespace app

@@ -1,0 +1,777 @@
+#include "app/runtime/decoder.h"
+
+#include "app/runtime/builtins.h"
+#include "engine/values/value.h"
+
+#include <algorithm>
+#include <cstring>
+#include <optional>
+
+namespace app {
+
+using data::CodeStep;
+using data::Opcode;
+
+namespace {
+
+constexpr int numberSize = 10, wordSize = 2, valueSize = 4, chunkSize = sizeof(ChunkRange);
+constexpr uint8_t numberType = 34, textType = 9;
+
+// Where an operand is: in a place, or a constant that stands in the code.
+struct Operand {
+    enum class Kind : uint8_t { place, address, constant, integer, real };
+    Kind kind = Kind::place;
+    int32_t place = 0; // of an address: the place that it names
+    uint64_t bits = 0;
+
+    bool isPlace() const { return kind == Kind::place; }
+    bool isNumber() const { return kind == Kind::integer || kind == Kind::real; }
+};
+
+} // namespace
+
+class Decoder {
+public:
+    Decoder(engine::CodeImage &code, const data::HandlerImage &image, size_t size, const HostFrame *host)
+        : image(image), host(host), checked(data::checkHandler(image, size, host)),
+          made(std::make_unique<DecodedHandler>()) {
+        if (!checked.fault.empty()) throw DecodingFailure{checked.fault, checked.faultOffset};
+        const auto *header = reinterpret_cast<const std::byte *>(&image);
+        made->image = &code;
+        made->start = code.start() + static_cast<uint32_t>(header + sizeof image - code.bytes().data());
+        made->kind = image.kind;
+        made->image_ = &image;
+        made->size_ = size;
+        made->isText_ = host;
+        made->codeBytes = checked.steps.back().next;
+        constants = image.code(image.nameOffset - sizeof image);
+        made->name = textAt(constants.size(), size);
+        if (host) {
+            made->frameBytes = host->stackStart;
+        } else {
+            readPrologue();
+        }
+        made->room = made->frameBytes + checked.deepest;
+        if (made->room > INT16_MAX) refuse("more room is needed than there is", 0);
+    }
+
+    std::unique_ptr<DecodedHandler> decode() {
+        findLabels();
+        for (index = 0; index < checked.steps.size(); ++index) {
+            if (isLabel[index]) settle();
+            made->cellOfStep.push_back(static_cast<uint32_t>(made->cells.size()));
+            if (checked.depths[index] < 0) continue; // nothing leads here
+            depth = checked.depths[index];
+            decodeStep(checked.steps[index]);
+        }
+        for (const Jump &jump : jumps)
+            made->cells[jump.cell].jump =
+                static_cast<int32_t>(made->cellOfStep[jump.target]) - static_cast<int32_t>(jump.cell);
+        return std::move(made);
+    }
+
+private:
+    struct Pending {
+        Operand operand;
+        int32_t place; // where it belongs
+        int size;
+    };
+    struct Jump {
+        size_t cell, target;
+    };
+    // What the last cell has left on top of the stack, so that it can go elsewhere at once.
+    struct Result {
+        size_t cell = SIZE_MAX;
+        int32_t place = 0;
+        int size = 0;
+    };
+
+    [[noreturn]] void refuse(std::string_view fault, size_t offset) {
+        throw DecodingFailure{fault, static_cast<uint16_t>(offset)};
+    }
+    [[noreturn]] void refuse(std::string_view fault) { refuse(fault, checked.steps[index].offset); }
+
+    std::string_view textAt(size_t offset, size_t end) const {
+        const char *const text = reinterpret_cast<const char *>(constants.data()) + offset;
+        return {text, strnlen(text, end - std::min(offset, end))};
+    }
+
+    // ---- The frame ----
+
+    // Every handler begins with the same instructions, which the interpreter does by itself.
+    void readPrologue() {
+        const auto &steps = checked.steps;
+        if (steps.size() < 3 || steps[0].opcode() != Opcode::OP_ENTER ||
+            steps[1].opcode() != Opcode::OP_ENTER_HEAP_FRAME)
+            refuse("not the beginning of a handler", 0);
+        made->parameterBytes = static_cast<uint8_t>(steps[0].operands[0]);
+        made->frameBytes = image.valueBytes + image.otherBytes;
+        const bool reserves =
+            steps[2].opcode() == Opcode::OP_DROP && steps[2].operands[0] == -made->frameBytes;
+        if (made->frameBytes && !reserves) refuse("a handler without its frame", 0);
+    }
+
+    // The place of what lies on top when so many bytes are on the stack.
+    int32_t placeAt(int32_t bytes) const { return -(made->frameBytes + bytes); }
+
+    // A place that the code names. The check of a handler knows its frame, that of a text does not.
+    int32_t framePlace(const CodeStep &step, int size) {
+        const auto place = static_cast<int32_t>(step.operands[0]);
+        constexpr int32_t firstArgument = 8;
+        if (host && (place + size > 0 || place < -host->handler->frameBytes) &&
+            (place < firstArgument || place + size > firstArgument + host->handler->parameterBytes))
+            refuse("a place outside of the frame");
+        return place;
+    }
+
+    void findLabels() {
+        isLabel.resize(checked.steps.size());
+        for (size_t i = 0; i < checked.steps.size(); ++i) {
+            const CodeStep &step = checked.steps[i];
+            const auto &kinds = step.instruction->operands;
+            for (size_t k = 0; k < kinds.size(); ++k) {
+                if (kinds[k] != data::Operand::rel) continue;
+                const size_t target = checked.find(static_cast<size_t>(step.operands[k]));
+                if (target < isLabel.size()) isLabel[target] = true;
+            }
+            if (step.opcode() == Opcode::OP_JUMP_FAR && i + 1 < isLabel.size()) isLabel[i + 1] = true;
+        }
+    }
+
+    // ---- The stack while the code is read ----
+    //
+    // What is only pushed to be used at once is never pushed: it waits as an operand, and whoever takes it
+    // reads it where it is.
+
+    void push(Operand operand, int size) {
+        depth += size;
+        pending.push_back({operand, placeAt(depth), size});
+    }
+    void pushConstant(uint64_t bits, int size) { push({Operand::Kind::constant, 0, bits}, size); }
+    void pushResult(int size) { depth += size; }
+
+    // What lies on top, of this size.
+    Operand take(int size) {
+        const int32_t place = placeAt(depth);
+        depth -= size;
+        if (!pending.empty() && pending.back().place == place) {
+            const Pending top = pending.back();
+            if (top.size == size) {
+                pending.pop_back();
+                return top.operand;
+            }
+            if (size == numberSize && top.size == wordSize && pending.size() > 1 &&
+                pending[pending.size() - 2].size == 8 && top.operand.kind == Operand::Kind::constant &&
+                pending[pending.size() - 2].operand.kind == Operand::Kind::constant) {
+                const uint64_t bits = pending[pending.size() - 2].operand.bits;
+                pending.resize(pending.size() - 2);
+                return {top.operand.bits ? Operand::Kind::integer : Operand::Kind::real, 0, bits};
+            }
+            settle();
+        }
+        return {Operand::Kind::place, place};
+    }
+    // The same, but in a place. A constant goes to where it belongs.
+    int32_t takePlace(int size) {
+        const int32_t home = placeAt(depth);
+        return inPlace(take(size), home, size);
+    }
+    int32_t inPlace(const Operand &operand, int32_t home, int size) {
+        if (operand.isPlace()) return operand.place;
+        write({operand, home, size});
+        return home;
+    }
+
+    // Writes everything that waits to where it belongs.
+    void settle() {
+        for (const Pending &item : pending) write(item);
+        pending.clear();
+        result = {};
+    }
+    // Before a place changes, what waits to be read from there is read.
+    bool settleReadersOf(int32_t place, int size) {
+        bool hasWritten = false;
+        for (Pending &item : pending) {
+            if (!item.operand.isPlace() || item.operand.place >= place + size ||
+                item.operand.place + item.size <= place)
+                continue;
+            write(item);
+            item.operand = {Operand::Kind::place, item.place};
+            hasWritten = true;
+        }
+        return hasWritten;
+    }
+
+    void write(const Pending &item) {
+        const Operand &from = item.operand;
+        const auto copy = [&](Operation operation) { emit(operation, item.place, from.place); };
+        const auto set = [&](Operation operation) { emit(operation, item.place).bits = from.bits; };
+        switch (from.kind) {
+        case Operand::Kind::place:
+            if (from.place == item.place) return;
+            switch (item.size) {
+            case 2: return copy(Operation::copyWord);
+            case 4: return copy(Operation::copyLong);
+            case 8: return copy(Operation::copyQuad);
+            case 10: return copy(Operation::copyNumber);
+            default: emit(Operation::copyBytes, item.place, from.place, item.size); return;
+            }
+        case Operand::Kind::address: emit(Operation::nearAddress, item.place, from.place); return;
+        case Operand::Kind::constant:
+            return set(item.size == 2   ? Operation::setWord
+                       : item.size == 4 ? Operation::setLong
+                                        : Operation::setQuad);
+        case Operand::Kind::integer:
+        case Operand::Kind::real:
+            emit(Operation::setNumber, item.place, 0, from.kind == Operand::Kind::integer).bits = from.bits;
+        }
+    }
+
+    // ---- Cells ----
+
+    Cell &emit(Operation operation, int32_t a = 0, int32_t b = 0, int32_t c = 0) {
+        result = {};
+        made->cells.push_back(
+            {operation, static_cast<int16_t>(a), static_cast<int16_t>(b), static_cast<int16_t>(c)});
+        return made->cells.back();
+    }
+    // A cell that reads its operands before it writes its result, the new top of the stack.
+    Cell &emitResult(Operation operation, int size, int32_t b = 0, int32_t c = 0) {
+        depth += size;
+        Cell &cell = emit(operation, placeAt(depth), b, c);
+        result = {made->cells.size() - 1, placeAt(depth), size};
+        return cell;
+    }
+    void emitJump(Operation operation, int32_t b, int32_t c, size_t target) {
+        emit(operation, 0, b, c);
+        jumps.push_back({made->cells.size() - 1, target});
+    }
+
+    // Takes what is on top to a place of the frame.
+    void popTo(int32_t place, int size) {
+        const bool isResult = result.size == size && result.place == placeAt(depth) &&
+                              result.cell + 1 == made->cells.size() &&
+                              (pending.empty() || pending.back().place != result.place);
+        const size_t cell = result.cell;
+        const Operand from = take(size);
+        const bool hasWritten = settleReadersOf(place, size);
+        if (isResult && !hasWritten) {
+            made->cells[cell].a = static_cast<int16_t>(place);
+            result = {};
+        } else {
+            write({from, place, size});
+        }
+    }
+
+    // ---- Instructions ----
+
+    void decodeStep(const CodeStep &step) {
+        const auto operand = [&](int i) { return static_cast<int32_t>(step.operands[i]); };
+        const auto target = [&](int i) { return checked.find(static_cast<size_t>(step.operands[i])); };
+        switch (step.opcode()) {
+        case Opcode::OP_ENTER:
+        case Opcode::OP_ENTER_HEAP_FRAME: return;
+
+        case Opcode::OP_PUSH_LOCAL_BYTE: emitResult(Operation::copyByte, 2, framePlace(step, 1)); return;
+        case Opcode::OP_PUSH_LOCAL_WORD: return pushLocal(step, 2);
+        case Opcode::OP_PUSH_LOCAL_DWORD: return pushLocal(step, 4);
+        case Opcode::OP_PUSH_LOCAL_QWORD: return pushLocal(step, 8);
+        case Opcode::OP_PUSH_LOCAL_NUMBER: return pushLocal(step, numberSize);
+        case Opcode::OP_PUSH_BYTE:
+        case Opcode::OP_PUSH_WORD: return pushConstant(static_cast<uint16_t>(operand(0)), 2);
+        case Opcode::OP_PUSH_DWORD: return pushConstant(static_cast<uint32_t>(operand(0)), 4);
+        case Opcode::OP_PUSH_QWORD: return pushConstant(static_cast<uint64_t>(step.operands[0]), 8);
+        case Opcode::OP_PUSH_NUMBER_BYTE:
+        case Opcode::OP_PUSH_NUMBER_WORD:
+        case Opcode::OP_PUSH_NUMBER_DWORD:
+            return push({Operand::Kind::integer, 0, static_cast<uint32_t>(operand(0))}, numberSize);
+        case Opcode::OP_PUSH_CODE_NEAR: return pushConstant(static_cast<uint16_t>(operand(0)), 2);
+        case Opcode::OP_PUSH_CODE_FAR:
+        case Opcode::OP_PUSH_RESUME_FAR:
+            return pushConstant((made->start + static_cast<uint32_t>(operand(0))).value, 4);
+        case Opcode::OP_PUSH_RESUME_OFFSET: return pushConstant(static_cast<uint16_t>(operand(0)), 2);
+        case Opcode::OP_PUSH_LOCAL_ADDR_NEAR: return push({Operand::Kind::address, operand(0)}, 2);
+        case Opcode::OP_PUSH_STACK_ADDR_NEAR:
+            return push({Operand::Kind::address, placeAt(depth) + operand(0)}, 2);
+        case Opcode::OP_PUSH_LOCAL_ADDR_FAR: emitResult(Operation::farAddress, 4, operand(0)); return;
+
+        case Opcode::OP_POP_LOCAL_BYTE: {
+            const int32_t from = takePlace(2), to = framePlace(step, 1);
+            settleReadersOf(to, 1);
+            emit(Operation::storeByte, to, from);
+            return;
+        }
+        case Opcode::OP_POP_LOCAL_WORD: return popTo(framePlace(step, 2), 2);
+        case Opcode::OP_POP_LOCAL_DWORD: return popTo(framePlace(step, 4), 4);
+        case Opcode::OP_POP_LOCAL_QWORD: return popTo(framePlace(step, 8), 8);
+        case Opcode::OP_POP_LOCAL_NUMBER: return popTo(framePlace(step, numberSize), numberSize);
+        case Opcode::OP_POP_LOCAL_VALUE: ownTop(Operation::ownList); return popTo(framePlace(step, 4), 4);
+
+        case Opcode::OP_DROP: return drop(operand(0));
+        case Opcode::OP_DUP: return copyTop(operand(0));
+        case Opcode::OP_NIP: {
+            const int32_t top = takePlace(valueSize);
+            take(valueSize);
+            settle();
+            emitResult(Operation::copyLong, valueSize, top);
+            return;
+        }
+        case Opcode::OP_LOAD_INDIRECT: {
+            const int size = operand(0) == 10 ? 8 : operand(0) == 94 ? 4 : numberSize;
+            const int32_t from = takePlace(2);
+            emitResult(Operation::loadIndirect, size, from, size);
+            return;
+        }
+
+        case Opcode::OP_JUMP: settle(); return emitJump(Operation::jump, 0, 0, target(0));
+        case Opcode::OP_JUMP_IF_TRUE: return jumpIf(true, target(0));
+        case Opcode::OP_JUMP_IF_FALSE: return jumpIf(false, target(0));
+        case Opcode::OP_JUMP_IF_BOTH_ZERO:
+        case Opcode::OP_JUMP_IF_BOTH_NONZERO:
+        case Opcode::OP_JUMP_IF_NONZERO_KEEP: return jumpIfLong(step.opcode(), target(0));
+        case Opcode::OP_JUMP_FAR: return jumpElsewhere(Operation::jumpFar, 4);
+        case Opcode::OP_JUMP_HANDLER_OFFSET: return jumpElsewhere(Operation::jumpToOffset, 2);
+        case Opcode::OP_JUMP_VIA_VARIABLE: return jumpElsewhere(Operation::jumpThrough, 4);
+
+        case Opcode::OP_CALL_BUILTIN_B:
+        case Opcode::OP_CALL_BUILTIN_B_WORD:
+        case Opcode::OP_CALL_BUILTIN_B_DWORD:
+        case Opcode::OP_CALL_BUILTIN_B_DROP:
+        case Opcode::OP_CALL_BUILTIN_B_DROP_WORD:
+        case Opcode::OP_CALL_BUILTIN_B_DROP_DWORD: return callRoutine(step);
+        case Opcode::OP_SEND:
+        case Opcode::OP_SEND_NUMBERED:
+        case Opcode::OP_SEND_BY_NAME:
+        case Opcode::OP_SEND_BY_NAME_NOTIFY: return send(step);
+        case Opcode::OP_CALL_BY_NAME:
+        case Opcode::OP_FORWARD_BY_NAME: return callNamed(step);
+
+        case Opcode::OP_LEAVE_RETURN:
+            settle();
+            emit(Operation::leave);
+            return;
+        case Opcode::OP_LEAVE_RETURN_VALUE: {
+            const int32_t from = takePlace(valueSize);
+            settle();
+            emit(Operation::leaveValue, 0, from);
+            made->answers = true;
+            return;
+        }
+
+        case Opcode::OP_INC_DWORD: {
+            const int32_t from = takePlace(4);
+            emitResult(Operation::addLong, 4, from).integer = 1;
+            return;
+        }
+        case Opcode::OP_INC_LOCAL_DWORD:
+            settleReadersOf(framePlace(step, 4), 4);
+            emit(Operation::addLong, operand(0), operand(0)).integer = 1;
+            return;
+        case Opcode::OP_GE_DWORD: {
+            const int32_t a = takePlace(4), b = takePlace(4);
+            if (const auto jump = jumpBehind())
+                return emitJump(jump->when ? Operation::jumpIfNotLessLong : Operation::jumpIfLessLong, a, b,
+                                jump->target);
+            emitResult(Operation::notLessLong, 2, a, b);
+            return;
+        }
+
+        case Opcode::OP_NUMBER_TO_VALUE: return convert(Operation::valueFromNumber, numberSize, 4, 0);
+        case Opcode::OP_DOUBLE_TO_VALUE: return convert(Operation::valueFromReal, 8, 4, 0);
+        case Opcode::OP_RAW8_TO_VALUE: return convert(Operation::valueFromByte, 2, 4, operand(0));
+        case Opcode::OP_RAW16_TO_VALUE: return convert(Operation::valueFromWord, 2, 4, operand(0));
+        case Opcode::OP_RAW32_TO_VALUE: return convert(Operation::valueFromLong, 4, 4, operand(0));
+        case Opcode::OP_COERCE: return convert(Operation::coerce, 4, 4, operand(0));
+        case Opcode::OP_VALUE_TO_RAW: return valueToRaw(operand(0));
+        case Opcode::OP_CONVERT_NUMBER: return convertNumber(operand(0));
+        case Opcode::OP_PUSH_LITERAL_4: return literal(engine::valueType::handlerText);
+        case Opcode::OP_PUSH_LITERAL_5: return literal(engine::valueType::handlerReal);
+        case Opcode::OP_OWN_LITERAL: return convert(Operation::ownLiteral, 4, 4, 0);
+        case Opcode::OP_OWN_IF_TYPE16: return ownTop(Operation::ownList);
+        case Opcode::OP_OWN_PERSISTENT: return ownTop(Operation::ownValue);
+        case Opcode::OP_REJECT_TYPE17: return convert(Operation::rejectArray, 4, 4, 0);
+
+        case Opcode::OP_PUSH_SYSVALUE:
+            if (operand(0) > 9) refuse("no such system value");
+            emitResult(Operation::pushSystemValue, 4, 0, operand(0));
+            return;
+        case Opcode::OP_POP_SYSVALUE: {
+            if (operand(0) > 9) refuse("no such system value");
+            const int32_t from = takePlace(4);
+            settle();
+            emit(Operation::popSystemValue, 0, from, operand(0));
+            return;
+        }
+        case Opcode::OP_GET_SYSVAR:
+        case Opcode::OP_GET_SYSVAR_OUTER: {
+            VariableSite &site = variableSite(operand(step.opcode() == Opcode::OP_GET_SYSVAR ? 1 : 2));
+            emitResult(Operation::getVariable, 4).variable = &site;
+            return;
+        }
+        case Opcode::OP_SET_SYSVAR:
+        case Opcode::OP_SET_SYSVAR_OUTER: {
+            VariableSite &site = variableSite(operand(step.opcode() == Opcode::OP_SET_SYSVAR ? 1 : 2));
+            const int32_t from = takePlace(4);
+            settle();
+            emit(Operation::setVariable, 0, from).variable = &site;
+            return;
+        }
+
+        case Opcode::OP_PUSH_OUTER_WORD: return pushOuter(step, 2);
+        case Opcode::OP_PUSH_OUTER_DWORD: return pushOuter(step, 4);
+        case Opcode::OP_PUSH_OUTER_QWORD: return pushOuter(step, 8);
+        case Opcode::OP_PUSH_OUTER_NUMBER: return pushOuter(step, numberSize);
+        case Opcode::OP_POP_OUTER_WORD: return popOuter(step, 2);
+        case Opcode::OP_POP_OUTER_DWORD: return popOuter(step, 4);
+        case Opcode::OP_POP_OUTER_QWORD: return popOuter(step, 8);
+        case Opcode::OP_POP_OUTER_NUMBER: return popOuter(step, numberSize);
+        case Opcode::OP_POP_OUTER_VALUE: ownTop(Operation::ownList); return popOuter(step, 4);
+
+        case Opcode::OP_CHUNK_FROM_STRING: return chunk(Operation::wholeText, 4, chunkSize, 0);
+        case Opcode::OP_CHUNK_SELECT:
+            return chunk(Operation::selectChunk, chunkSize + 2, chunkSize, operand(0));
+        case Opcode::OP_CHUNK_SELECT_RANGE:
+            return chunk(Operation::selectChunk, chunkSize + 4, chunkSize, operand(0) | chunkRange);
+        case Opcode::OP_CHUNK_TO_STRING: return chunk(Operation::chunkText, chunkSize, 4, 0);
+        case Opcode::OP_CHUNK_OP_55: return chunk(Operation::putChunk, chunkSize + 4, 4, operand(0));
+        case Opcode::OP_CHUNK_FROM_CONTAINER:
+        case Opcode::OP_CHUNK_TEXT_VALUE:
+        case Opcode::OP_CHUNK_COUNT:
+        case Opcode::OP_CHUNK_OP_54:
+        case Opcode::OP_CHUNK_OP_56:
+        case Opcode::OP_CHUNK_OP_110:
+            settle();
+            depth += step.instruction->pushes - step.instruction->pops;
+            emit(Operation::objectChunk, placeAt(depth), placeAt(checked.depths[index]),
+                 static_cast<int>(step.opcode()))
+                .integer = step.instruction->operands.empty() ? 0 : operand(0);
+            return;
+        default: refuse("an instruction that handlers can't have");
+        }
+    }
+
+    // ---- Groups of instructions ----
+
+    void pushLocal(const CodeStep &step, int size) {
+        push({Operand::Kind::place, framePlace(step, size)}, size);
+    }
+
+    void drop(int32_t bytes) {
+        if (index == 2 && !host && -bytes == made->frameBytes) return; // the frame
+        if (bytes < 0) {
+            depth -= bytes;
+            return;
+        }
+        const int32_t end = placeAt(depth - bytes);
+        while (!pending.empty() && pending.back().place < end) {
+            if (pending.back().place + pending.back().size > end) return settle();
+            pending.pop_back();
+        }
+        depth -= bytes;
+    }
+
+    void copyTop(int32_t bytes) {
+        const int32_t place = placeAt(depth);
+        if (!pending.empty() && pending.back().place == place && pending.back().size == bytes)
+            return push(Operand(pending.back().operand), bytes);
+        const bool isAbove = pending.empty() || pending.back().place >= place + bytes;
+        if (!isAbove) settle();
+        if (bytes == 2 || bytes == 4 || bytes == 8 || bytes == numberSize)
+            return push({Operand::Kind::place, place}, bytes);
+        emitResult(Operation::copyBytes, bytes, place, bytes);
+    }
+
+    void ownTop(Operation operation) { convert(operation, valueSize, valueSize, 0); }
+
+    // One item becomes another one.
+    void convert(Operation operation, int from, int to, int32_t type) {
+        const int32_t place = takePlace(from);
+        emitResult(operation, to, place, type);
+    }
+
+    void valueToRaw(int32_t type) {
+        const int size = checked.depths[index + 1] >= 0 ? checked.depths[index + 1] - depth + valueSize : 0;
+        const Operation operation = type == numberType ? Operation::numberFromValue
+                                    : type == textType ? Operation::textFromValue
+                                                       : Operation::toRaw;
+        convert(operation, valueSize, size, type);
+    }
+
+    void convertNumber(int32_t code) {
+        const int from = 2 * (code >> 4 & 15), to = 2 * (code & 15);
+        constexpr int longToNumber = 0x8025, signs = 0x0300;
+        convert((code & ~signs) == longToNumber ? Operation::numberFromLong : Operation::convertNumber, from,
+                to, code);
+    }
+
+    void literal(engine::TypeCode type) {
+        const Operand offset = take(2);
+        if (offset.kind != Operand::Kind::constant) refuse("a literal without its place");
+        emitResult(Operation::literal, valueSize).bits =
+            engine::Value(type, static_cast<uint16_t>(offset.bits)).word;
+    }
+
+    VariableSite &variableSite(int32_t offset) {
+        constexpr int recordSize = 5; // the kind of the first value, a hash
+        if (static_cast<size_t>(offset) + recordSize > constants.size())
+            refuse("a name outside of the handler");
+        made->variables.push_back({constants[offset], textAt(offset + recordSize, constants.size())});
+        return made->variables.back();
+    }
+
+    // ---- Places beside the frame ----
+
+    int32_t outerPlace(const CodeStep &step, int size) {
+        const int64_t place = step.operands[1];
+        if (!host || place < 0 || place + size > host->storageSize) refuse("a place outside of the frame");
+        return static_cast<int32_t>(place);
+    }
+    void pushOuter(const CodeStep &step, int size) {
+        emitResult(Operation::loadOuter, size, outerPlace(step, size), size);
+    }
+    void popOuter(const CodeStep &step, int size) {
+        const int32_t from = takePlace(size);
+        emit(Operation::storeOuter, outerPlace(step, size), from, size);
+    }
+
+    // ---- Jumps ----
+
+    void jumpIf(bool when, size_t target) {
+        const int32_t from = takePlace(wordSize);
+        settle();
+        emitJump(when ? Operation::jumpIfTrue : Operation::jumpIfFalse, from, 0, target);
+    }
+
+    // The jump that waits for a comparison. It becomes a part of it.
+    struct ConditionalJump {
+        bool when;
+        size_t target;
+    };
+    std::optional<ConditionalJump> jumpBehind() {
+        const CodeStep &next = checked.steps[index + 1];
+        const bool when = next.opcode() == Opcode::OP_JUMP_IF_TRUE;
+        if ((!when && next.opcode() != Opcode::OP_JUMP_IF_FALSE) || isLabel[index + 1]) return std::nullopt;
+        settle();
+        skip(1);
+        return ConditionalJump{when, checked.find(static_cast<size_t>(next.operands[0]))};
+    }
+
+    // a < b or a <= b
+    void comparison(bool isStrict) {
+        const Operand right = take(numberSize);
+        const int32_t rightHome = placeAt(depth + numberSize);
+        const Operand left = take(numberSize);
+        const int32_t leftHome = placeAt(depth + numberSize);
+        const auto jump = jumpBehind();
+        const bool isRight = right.kind == Operand::Kind::integer && left.isPlace();
+        const bool isLeft = left.kind == Operand::Kind::integer && right.isPlace();
+        if (jump && (isRight || isLeft)) {
+            // By the side of the integer, by a <= b or a < b, and by when to jump.
+            static constexpr Operation operations[2][2][2] = {
+                {{Operation::jumpIfBelow, Operation::jumpIfNotBelow},
+                 {Operation::jumpIfNotAbove, Operation::jumpIfAbove}},
+                {{Operation::jumpIfAbove, Operation::jumpIfNotAbove},
+                 {Operation::jumpIfNotBelow, Operation::jumpIfBelow}}};
+            emitJump(operations[isRight][isStrict][jump->when], isRight ? left.place : right.place, 0,
+                     jump->target);
+            made->cells.back().integer = static_cast<int32_t>(isRight ? right.bits : left.bits);
+            return;
+        }
+        const int32_t a = inPlace(left, leftHome, numberSize), b = inPlace(right, rightHome, numberSize);
+        if (!jump) {
+            emitResult(isStrict ? Operation::less : Operation::lessEqual, wordSize, a, b);
+        } else { // "not a < b" is "b <= a"
+            emitJump(isStrict == jump->when ? Operation::jumpIfLess : Operation::jumpIfLessEqual,
+                     jump->when ? a : b, jump->when ? b : a, jump->target);
+        }
+    }
+
+    void jumpIfLong(Opcode opcode, size_t target) {
+        const int32_t place = takePlace(4);
+        settle();
+        if (opcode == Opcode::OP_JUMP_IF_BOTH_ZERO) return emitJump(Operation::jumpIfZero, place, 0, target);
+        if (opcode == Opcode::OP_JUMP_IF_BOTH_NONZERO)
+            return emitJump(Operation::jumpIfBoth, place, 0, target);
+        // The item stays where it belongs.
+        const int32_t home = placeAt(depth + 4);
+        if (place != home) emit(Operation::copyLong, home, place);
+        emitJump(Operation::jumpIfNotZero, home, 0, target);
+    }
+
+    void jumpElsewhere(Operation operation, int size) {
+        const int32_t from = takePlace(size);
+        settle();
+        emit(operation, 0, from, depth);
+    }
+
+    // ---- Calls ----
+
+    void callRoutine(const CodeStep &step) {
+        const data::Builtin &routine = data::builtins[step.operands[0]];
+        if (calculation(routine)) return;
+        settle();
+        const int32_t arguments = placeAt(depth);
+        const int32_t next = checked.depths[index + 1];
+        const int pushes = step.instruction->pushes;
+        const int32_t size = depth + pushes - next;
+        const bool isCounted = routine.countedStep != 0;
+        if (isCounted &&
+            (size < routine.countedBase || (size - routine.countedBase) % routine.countedStep != 0))
+            refuse("a call with the wrong size of its arguments");
+        if (!isCounted && size != routine.argumentBytes)
+            refuse("a call with the wrong size of its arguments");
+        depth -= size;
+        const Operation operation = pushes == 0   ? Operation::callRoutine
+                                    : pushes == 2 ? Operation::callRoutineWord
+                                                  : Operation::callRoutineLong;
+        emitResult(operation, pushes, arguments, size).adapter = builtinRoutine(routine.slot);
+    }
+
+    // The operators on numbers are operations of their own.
+    bool calculation(const data::Builtin &routine) {
+        switch (routine.slot) {
+        case builtin::opPlus: return arithmetic(Operation::add, 2);
+        case builtin::opMinus: return arithmetic(Operation::subtract, 2);
+        case builtin::opTimes: return arithmetic(Operation::multiply, 2);
+        case builtin::opDivide: return arithmetic(Operation::divide, 2);
+        case builtin::increment: return arithmetic(Operation::add, 1);
+        case builtin::decrement: return arithmetic(Operation::subtract, 1);
+        case builtin::lessNumber:
+        case builtin::lessNumberOld: comparison(true); return true;
+        case builtin::lessEqualNumber: comparison(false); return true;
+        default: return false;
+        }
+    }
+
+    bool arithmetic(Operation operation, int operands) {
+        // The result goes to where the code has made room for it, directly above the operands.
+        const int32_t home = placeAt(depth - wordSize - operands * numberSize);
+        if (pending.empty() || pending.back().operand.kind != Operand::Kind::address ||
+            pending.back().operand.place != home)
+            return false;
+        take(wordSize);
+        const Operand right = operands == 1 ? Operand{Operand::Kind::integer, 0, 1} : take(numberSize);
+        const int32_t left = takePlace(numberSize);
+        settleReadersOf(home, numberSize);
+        // Next come the operations with an integer and with a real in the cell.
+        const int form = right.isPlace() ? 0 : right.kind == Operand::Kind::integer ? 1 : 2;
+        Cell &cell =
+            emit(static_cast<Operation>(static_cast<int>(operation) + form), home, left, right.place);
+        if (form == 1)
+            cell.integer = static_cast<int32_t>(right.bits);
+        else
+            cell.bits = right.bits;
+        result = {made->cells.size() - 1, home, numberSize};
+        return true;
+    }
+
+    // Finding the handler and calling it are separate instructions, but they always come together.
+    void send(const CodeStep &step) {
+        MessageSite &site = made->messages.emplace_back();
+        site.kind = static_cast<uint8_t>(step.operands[step.opcode() == Opcode::OP_SEND_BY_NAME ||
+                                                               step.opcode() == Opcode::OP_SEND_BY_NAME_NOTIFY
+                                                           ? 1
+                                                           : 0]);
+        switch (step.opcode()) {
+        case Opcode::OP_SEND: site.how = MessageSite::Name::computed; break;
+        case Opcode::OP_SEND_NUMBERED:
+            site.how = MessageSite::Name::numbered;
+            site.number = static_cast<uint16_t>(step.operands[1]);
+            break;
+        default: readName(site, step.operands[0]);
+        }
+        site.passesOn = step.opcode() == Opcode::OP_SEND_BY_NAME_NOTIFY;
+        settle();
+        const int32_t receiver = placeAt(depth);
+        depth -= 2 * valueSize + (step.opcode() == Opcode::OP_SEND ? valueSize : 0);
+
+        const CodeStep &next = checked.steps[index + 1];
+        if (next.opcode() == Opcode::OP_FORWARD) {
+            site.ownArguments = true;
+            skip(1);
+        } else if ((next.opcode() == Opcode::OP_PUSH_BYTE || next.opcode() == Opcode::OP_PUSH_WORD) &&
+                   checked.steps[index + 2].opcode() == Opcode::OP_CALL) {
+            site.argumentBytes = static_cast<uint16_t>(next.operands[0]);
+            skip(2);
+        } else {
+            refuse("a message that is not sent");
+        }
+        checkArguments(site);
+        emit(Operation::send, 0, receiver, site.kind).message = &site;
+    }
+
+    void callNamed(const CodeStep &step) {
+        constexpr int set = 2;
+        MessageSite &site = made->messages.emplace_back();
+        readName(site, step.operands[0]);
+        site.kind = static_cast<uint8_t>(step.operands[1]);
+        if (site.kind != 1 && site.kind != set) refuse("a call of an unknown kind");
+        settle();
+        const int32_t receiver = placeAt(depth);
+        depth -= 2 * valueSize;
+        if (step.opcode() == Opcode::OP_FORWARD_BY_NAME) {
+            site.passesOn = site.ownArguments = true;
+        } else {
+            site.argumentBytes = static_cast<uint16_t>(step.operands[2] + (site.kind == set ? valueSize : 0));
+            checkArguments(site);
+            depth -= site.argumentBytes;
+        }
+        emitResult(Operation::callNamed, site.kind == set ? 0 : valueSize, receiver, site.kind).message =
+            &site;
+    }
+
+    void readName(MessageSite &site, int64_t offset) {
+        if (static_cast<size_t>(offset) + 2 > constants.size()) refuse("a name outside of the handler");
+        site.hash = static_cast<uint16_t>(constants[offset] | constants[offset + 1] << 8);
+        site.name = textAt(static_cast<size_t>(offset) + 2, constants.size());
+    }
+    void checkArguments(const MessageSite &site) {
+        constexpr int most = 63 * valueSize;
+        if (site.argumentBytes > most || site.argumentBytes % valueSize != 0) refuse("too many arguments");
+    }
+    // The next steps belong to this one.
+    void skip(size_t count) {
+        for (; count > 0; --count) {
+            if (isLabel[++index]) refuse("a jump into a call");
+            made->cellOfStep.push_back(static_cast<uint32_t>(made->cells.size()));
+        }
+    }
+
+    void chunk(Operation operation, int from, int to, int32_t detail) {
+        settle();
+        const int32_t place = placeAt(depth);
+        depth -= from;
+        emitResult(operation, to, place, detail);
+    }
+
+    const data::HandlerImage &image;
+    const HostFrame *host;
+    data::CheckedCode checked;
+    std::unique_ptr<DecodedHandler> made;
+    std::span<const uint8_t> constants;
+    std::vector<bool> isLabel;
+    std::vector<Jump> jumps;
+
+    size_t index = 0;
+    int32_t depth = 0;
+    std::vector<Pending> pending;
+    Result result;
+};
+
+size_t DecodedHandler::stepOfCell(const Cell *cell) const {
+    // Steps without a cell of their own stand before the one that has it.
+    const auto behind = std::ranges::upper_bound(cellOfStep, static_cast<uint32_t>(cell - cells.data()));
+    return static_cast<size_t>(behind - cellOfStep.begin()) - 1;
+}
+
+const data::CheckedCode &DecodedHandler::stored() const {
+    if (!stored_) stored_ = std::make_unique<data::CheckedCode>(data::checkHandler(*image_, size_, isText_));
+    return *stored_;
+}
+
+std::unique_ptr<DecodedHandler> decode(engine::CodeImage &code, const data::HandlerImage &image, size_t size,
+                                       const HostFrame *host) {
+    return Decoder(code, image, size, host).decode();
+}
+
+} // namespace app

@@ -1,0 +1,11 @@
+// What a standard message does that no script has taken. Menu commands are such messages.
+#pragma once
+
+#include "app/runtime/builtin.h"
+
+namespace app {
+
+// The null value, unless the message asks for something.
+engine::Value runDefaultHandler(Runtime &runtime, uint16_t message, Span<engine::Value> arguments);
+
+} // namespace app

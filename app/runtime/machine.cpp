@@ -1,0 +1,279 @@
+// How handlers are entered and left, and what becomes of a statement that fails.
+#include "app/runtime/machine_inside.h"
+#include "app/runtime/raw_values.h"
+
+#include "app/runtime/shell.h"
+#include "engine/values/conversion.h"
+#include "engine/values/objects.h"
+
+#include <algorithm>
+
+namespace app {
+
+using data::Opcode;
+using engine::Value;
+
+namespace {
+
+constexpr int32_t linkBytes = 8; // between the frame base and the first argument
+constexpr int32_t valueBytes = 4;
+// A call needs so much of the evaluation stack.
+constexpr ptrdiff_t leastRoom = 10240;
+// Runs that nest also use the host's stack: routines, the engine, dialogs.
+constexpr size_t leastHostStack = 256 << 10;
+
+constexpr uint16_t tooDeeplyNested = 8118, noMemory = 8058;
+
+// The decoded handlers of one compiled script.
+struct DecodedScript : engine::CodeImage::Decoded {
+    std::vector<std::pair<uint16_t, std::unique_ptr<DecodedHandler>>> handlers; // by their offsets
+};
+
+} // namespace
+
+Machine::Machine(Runtime &runtime)
+    : runtime_(runtime), activations_(std::make_unique<Activation[]>(engine::mostFrames + 1)) {
+    std::ranges::fill(systemValues, engine::nullValue);
+}
+Machine::~Machine() = default;
+
+const DecodedHandler *Machine::decoded(const FoundHandler &found) {
+    engine::CodeImage &script = *found.script;
+    if (!script.decoded) script.decoded = std::make_unique<DecodedScript>();
+    auto &handlers = static_cast<DecodedScript &>(*script.decoded).handlers;
+    for (const auto &[offset, handler] : handlers)
+        if (offset == found.offset) return handler.get();
+
+    const std::span<const std::byte> bytes = script.bytes();
+    try {
+        if (found.offset + sizeof(data::HandlerImage) > bytes.size())
+            throw DecodingFailure{"no such handler", 0};
+        const auto *image = reinterpret_cast<const data::HandlerImage *>(&bytes[found.offset]);
+        auto handler = decode(script, *image, bytes.size() - found.offset - sizeof *image);
+        handlers.emplace_back(found.offset, std::move(handler));
+        return handlers.back().second.get();
+    } catch (const DecodingFailure &) {
+        constexpr uint16_t damagedScript = 8005;
+        engine::CDBSETPLERR(runtime_.call, damagedScript);
+        return nullptr;
+    }
+}
+
+// ---- Runs ----
+
+Value Machine::run(const DecodedHandler &handler, std::span<const Value> arguments) {
+    const unsigned before = depth_;
+    const uint16_t frameBefore = runtime_.call.frame;
+    // Behind everything that the running handler may use.
+    std::byte *at = runtime_.stack + 0x10000;
+    if (before) at = activations_[before].frame - activations_[before].code->room;
+    at -= arguments.size_bytes();
+    if (at - runtime_.stack < leastRoom) {
+        engine::CDBSETPLERR(runtime_.call, tooDeeplyNested);
+        return engine::nullValue;
+    }
+    std::ranges::copy(std::as_bytes(arguments), at);
+    try {
+        if (!enter(handler, at, static_cast<unsigned>(arguments.size_bytes()), nullptr))
+            return engine::nullValue;
+        return interpret();
+    } catch (const ScriptAbort &) {
+        while (depth_ > before) activations_[depth_--].texts.reset();
+        while (newestFrame(*runtime_.call.heap) > frameBefore) HEAPRELEASEFRAME(*runtime_.call.heap);
+        runtime_.call.frame = frameBefore;
+        return engine::nullValue;
+    }
+}
+
+Value Machine::run(const FoundHandler &found, const Message &message, std::span<const Value> arguments) {
+    const DecodedHandler *const handler = decoded(found);
+    if (!handler) return engine::nullValue;
+    setSystemValue(systemValue::self, found.holder);
+    setSystemValue(systemValue::target, message.target);
+    return run(*handler, arguments);
+}
+
+bool Machine::enter(const DecodedHandler &handler, std::byte *arguments, unsigned bytes, const Cell *caller) {
+    engine::CallRecord &call = runtime_.call;
+    std::byte *frame = arguments - linkBytes;
+    if (bytes < handler.parameterBytes) {
+        // What the caller has not given is null. It lies above the other arguments.
+        const unsigned missing = handler.parameterBytes - bytes;
+        frame -= missing;
+        std::memmove(frame + linkBytes, arguments, bytes);
+        for (unsigned at = bytes; at < handler.parameterBytes; at += valueBytes)
+            put(frame + linkBytes + at, engine::nullValue);
+    }
+    if (frame - runtime_.stack < std::max<ptrdiff_t>(leastRoom, handler.room + 64)) {
+        engine::CDBSETPLERR(call, tooDeeplyNested);
+        return false;
+    }
+    if (!HEAPCREATEFRAME(*call.heap, handler.start, handler.image, depth_ + 1)) {
+        engine::CDBSETPLERR(call, noMemory);
+        return false;
+    }
+    call.frame = newestFrame(*call.heap);
+    Activation &made = activations_[++depth_];
+    made.handler = made.code = &handler;
+    made.frame = frame;
+    made.caller = caller;
+    made.argumentBytes = static_cast<uint16_t>(bytes);
+    return true;
+}
+
+Value Machine::leave(Value answer) {
+    engine::CallRecord &call = runtime_.call;
+    Activation &left = activations_[depth_];
+    if (left.texts) left.texts.reset();
+    constexpr uint32_t firstOutside = 4; // types below are immediate
+    if (answer.type() < firstOutside || answer.type() == engine::valueType::keyword) [[likely]] {
+        HEAPRELEASEFRAME(*call.heap);
+        call.frame = newestFrame(*call.heap);
+    } else {
+        answer = releaseFrameKeeping(call, sound(runtime_, answer));
+        if (!answer) answer = engine::nullValue;
+    }
+    return answer;
+}
+
+std::vector<Value> Machine::arguments() const {
+    std::vector<Value> values;
+    const Activation *const handler = depth_ ? &activations_[depth_] : nullptr;
+    if (!handler) return values;
+    constexpr unsigned setHandler = 2;
+    for (unsigned at = handler->handler->kind == setHandler ? valueBytes : 0; at < handler->argumentBytes;
+         at += valueBytes)
+        values.push_back(sound(runtime_, get<Value>(handler->frame + linkBytes + at)));
+    return values;
+}
+
+// ---- Calls out of the loop ----
+
+uint32_t Machine::callOut(Adapter *routine, const std::byte *arguments, int size) {
+    const engine::ProtectedSection section(*runtime_.call.heap);
+    return routine(runtime_, arguments, static_cast<unsigned>(size));
+}
+
+// ---- Statements that fail ----
+
+const Cell *Machine::recover() {
+    HandlePendingScriptError(runtime_);
+    for (;;) {
+        Activation &top = activations_[depth_];
+        const DecodedHandler &code = *top.code;
+        const data::CheckedCode &stored = code.stored();
+        const size_t failed = code.stepOfCell(top.at);
+        const size_t next = stored.nextStatement(failed);
+        // A statement that was to answer something answers null.
+        for (size_t step = failed; step < std::min(next, stored.steps.size()); ++step) {
+            size_t target = step;
+            if (stored.steps[step].opcode() == Opcode::OP_JUMP)
+                target = stored.find(static_cast<size_t>(stored.steps[step].operands[0]));
+            if (target < stored.steps.size() &&
+                stored.steps[target].opcode() == Opcode::OP_LEAVE_RETURN_VALUE)
+                return nullptr;
+        }
+        if (next < stored.steps.size()) return &code.cells[code.cellOfStep[next]];
+        // An expression that was evaluated for a statement: that one has failed.
+        if (!top.texts || top.texts->running.empty()) return nullptr;
+        top.at = top.texts->running.back().host;
+        leaveText(top);
+    }
+}
+
+// ---- Texts that run in the frame of a handler ----
+
+void Machine::leaveText(Activation &top) {
+    auto &running = top.texts->running;
+    running.pop_back();
+    top.code = running.empty() ? top.handler : running.back().code.get();
+}
+
+const Cell *Machine::jumpTo(const Cell *from, platform::FarAddress target) {
+    Activation &top = activations_[depth_];
+    const int32_t taken = top.code->frameBytes + from->c;
+    const auto cellAt = [&](const DecodedHandler &code) -> const Cell * {
+        if (target < code.start || target >= code.end()) return nullptr;
+        const data::CheckedCode &stored = code.stored();
+        const size_t step = stored.find(target.value - code.start.value);
+        if (step == stored.steps.size() || code.frameBytes + stored.depths[step] != taken) return nullptr;
+        return &code.cells[code.cellOfStep[step]];
+    };
+    if (const Cell *const cell = cellAt(*top.code)) return cell;
+    if (top.texts && !top.texts->running.empty()) {
+        auto &running = top.texts->running;
+        // Into a text that has just been brought, or back to what surrounds this one.
+        if (running.back().code.get() != top.code) {
+            running.back().host = from;
+            top.code = running.back().code.get();
+            if (const Cell *const cell = cellAt(*top.code)) return cell;
+        }
+        leaveText(top);
+        if (const Cell *const cell = cellAt(*top.code)) return cell;
+    }
+    engine::CDBSETPLERR(runtime_.call, 8005);
+    return nullptr;
+}
+
+// ---- System values and variables ----
+
+SystemVariable *Machine::variableAt(VariableSite &site) {
+    if (!site.variable || site.generation != runtime_.variables.generation()) {
+        site.variable = runtime_.variables.find(runtime_, site.name, site.initial);
+        site.generation = runtime_.variables.generation();
+    }
+    return site.variable;
+}
+
+Value Machine::pushSystemValue(int index) {
+    const Value value = index == systemValue::book         ? runtime_.call.book
+                        : index == systemValue::background ? runtime_.call.background
+                        : index == systemValue::page       ? runtime_.call.page
+                                                           : systemValues[index];
+    return value.isEngineReference() ? VALUEFROMCDBVALUE(runtime_.call, value) : value;
+}
+
+Value Machine::currentObject() const {
+    const Value page = runtime_.call.editsBackground ? runtime_.call.background : runtime_.call.page;
+    return page ? page : engine::nullValue;
+}
+
+void Machine::setSystemValue(int index, Value value) {
+    value = sound(runtime_, value);
+    if (value.isObject()) value = referenceOf(runtime_.call, value);
+    Value &kept = systemValues[index];
+    if (kept == value) return;
+    if (value.isEngineReference()) engine::engineReferences().add(value);
+    const Value old = std::exchange(kept, value);
+    if (old.isEngineReference()) engine::engineReferences().release(old);
+}
+
+// ---- Collection ----
+
+void Machine::collect() {
+    engine::ScriptHeap &heap = *runtime_.call.heap;
+    const uint16_t frame = newestFrame(heap);
+    if (!depth_ || frame == 0 || HEAPGETBPFRAME(heap, frame) != depth_) return;
+    const Activation &top = activations_[depth_];
+    const auto markWords = [&](const std::byte *from, const std::byte *end) {
+        for (; from + 4 <= end; from += 2) markWord(heap, frame, get<uint32_t>(from));
+    };
+    const unsigned arguments = std::max<unsigned>(top.argumentBytes, top.handler->parameterBytes);
+    markWords(top.frame - top.code->room, top.frame + linkBytes + arguments);
+    if (top.texts)
+        markWords(top.texts->storage.data(), top.texts->storage.data() + top.texts->storage.size());
+    HEAPSWEEPFRAME(heap, frame);
+}
+
+std::vector<uint32_t> Machine::heldWords() const {
+    std::vector<uint32_t> words;
+    if (!depth_) return words;
+    const std::byte *const end = runtime_.stack + 0x10000;
+    for (const std::byte *at = activations_[depth_].frame - activations_[depth_].code->room; at + 4 <= end;
+         at += 2)
+        words.push_back(get<uint32_t>(at));
+    std::ranges::sort(words);
+    return words;
+}
+
+} // namespace app

@@ -1,0 +1,56 @@
+#include "app/runtime/run_text.h"
+
+#include "app/runtime/compiler_binding.h"
+#include "app/runtime/machine.h"
+#include "app/runtime/runtime.h"
+#include "data/records.h"
+
+namespace app {
+
+using engine::Value;
+
+namespace {
+
+engine::CodePointer compile(Runtime &runtime, std::string_view text, uint16_t flags) {
+    compiler::CompileRequest request;
+    if (!compileText(runtime, request, text, flags)) {
+        engine::CDBSETPLERR(runtime.call, 8090, std::string_view(request.message));
+        return {};
+    }
+    return engine::CodeImage::make(std::as_bytes(std::span(request.block)));
+}
+
+// The text has become the first handler.
+Value runFirst(Runtime &runtime, const engine::CodePointer &script) {
+    const auto *block = reinterpret_cast<const data::CompiledScript *>(script->bytes().data());
+    const auto *first = reinterpret_cast<const data::HandlerEntry *>(&block->handlerCount(1)[1]);
+    const FoundHandler found{script.get(), static_cast<uint16_t>(block->codeOffset + first->offset),
+                             runtime.machine->currentObject()};
+    return runtime.machine->run(found, {.target = found.holder}, {});
+}
+
+} // namespace
+
+engine::CodePointer CompileExpressionText(Runtime &runtime, std::string_view text) {
+    return compile(runtime, text,
+                   compiler::COMPILE_EXPRESSION | compiler::COMPILE_BLOCK | compiler::COMPILE_WRAP);
+}
+
+Value EvaluateCompiledExpression(Runtime &runtime, const engine::CodePointer &expression) {
+    return runFirst(runtime, expression);
+}
+
+bool ExecuteScriptText(Runtime &runtime, std::string_view text, Value it) {
+    const engine::CodePointer script = compile(runtime, text,
+                                               compiler::COMPILE_STATEMENTS | compiler::COMPILE_COMMAND |
+                                                   compiler::COMPILE_BLOCK | compiler::COMPILE_WRAP);
+    if (script) {
+        Value &given = runtime.machine->systemValues[systemValue::commandIt];
+        const Value before = std::exchange(given, it);
+        runFirst(runtime, script);
+        given = before;
+    }
+    return !runtime.call.error;
+}
+
+} // namespace app

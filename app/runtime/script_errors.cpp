@@ -1,0 +1,79 @@
+#include "app/runtime/script_errors.h"
+
+#include "app/runtime/machine.h"
+#include "app/runtime/runtime.h"
+#include "app/runtime/shell.h"
+#include "engine/values/conversion.h"
+#include "engine/values/operations.h"
+#include "engine/values/strings.h"
+
+namespace app {
+
+using engine::ScriptError;
+using engine::Value;
+
+namespace {
+
+constexpr uint16_t tooDeeplyNested = 8118;
+
+// The handler and its object, or nothing outside of handlers.
+std::string placeOf(const Runtime &runtime) {
+    const Activation *const running = runtime.machine->running();
+    return running ? std::string(running->handler->name) : std::string();
+}
+
+void keep(Runtime &runtime, const ScriptError &error) {
+    keepScriptError(runtime, error.number, VALUENEWSTRING(runtime.call, error.message));
+}
+
+void show(Runtime &runtime, const ScriptError &error) {
+    ScriptErrors &errors = runtime.errors;
+    const bool before = std::exchange(errors.busy, true);
+    runtime.shell.showScriptError(runtime, {error.number, error.message, placeOf(runtime)});
+    errors.busy = before;
+}
+
+} // namespace
+
+void keepScriptError(Runtime &runtime, uint16_t number, Value text) {
+    runtime.errors.number = number;
+    runtime.keepGlobal(runtime.errors.text, text ? text : engine::nullValue);
+}
+
+void HandlePendingScriptError(Runtime &runtime) {
+    const ScriptError error = runtime.call.error;
+    ScriptErrors &errors = runtime.errors;
+    engine::CDBRESETPLERR(runtime.call);
+    if (!error) return;
+    const bool ends = errors.suspend || error.number == tooDeeplyNested;
+    if (error.kind != ScriptError::Kind::silent) {
+        if (errors.busy || !ends) return keep(runtime, error);
+        errors.number = error.number;
+        show(runtime, error);
+    }
+    if (!ends) return;
+    // Whatever else runs ends without another word.
+    engine::setSilentError(runtime.call);
+    throw ScriptAbort();
+}
+
+void ReportPendingScriptError(Runtime &runtime) {
+    const ScriptError error = runtime.call.error;
+    engine::CDBRESETPLERR(runtime.call);
+    if (error && error.kind != ScriptError::Kind::silent) {
+        if (runtime.errors.busy) {
+            keep(runtime, error);
+        } else {
+            runtime.errors.number = error.number;
+            show(runtime, error);
+        }
+    }
+    runtime.errors.busy = false;
+}
+
+void ResetScriptError(Runtime &runtime) {
+    engine::CDBRESETPLERR(runtime.call);
+    runtime.errors.busy = false;
+}
+
+} // namespace app

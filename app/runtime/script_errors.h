@@ -1,0 +1,38 @@
+// What becomes of a script error. A call that fails records one in the call record; the machine looks at it
+// before the next statement.
+//
+// While `suspend` is set, as scripts find it, the error is shown and ends everything that runs. Otherwise it
+// is kept in `syserror` and `syserrornumber`, and the script goes on with its next statement. Only "nested
+// too deeply" always ends a script.
+#pragma once
+
+#include "engine/values/value.h"
+
+#include <cstdint>
+
+namespace app {
+
+struct Runtime;
+
+struct ScriptErrors {
+    bool suspend = true;                    // syssuspend
+    engine::Value text = engine::nullValue; // syserror, a value of frame 0
+    uint16_t number = 0;                    // syserrornumber
+    bool busy = false;                      // one is being shown: what fails meanwhile is only kept
+};
+
+// Leaves the running scripts up to where the innermost run began. Thrown past built-in routines, so they hold
+// what they must give back in objects.
+struct ScriptAbort {};
+
+// Deals with the error in the call record, which is empty afterwards. Throws a ScriptAbort when it ends the
+// script.
+void HandlePendingScriptError(Runtime &runtime);
+// The same for whoever has run a script from outside: the error is shown and nothing is thrown.
+void ReportPendingScriptError(Runtime &runtime);
+// For an error that a caller has dealt with.
+void ResetScriptError(Runtime &runtime);
+// Keeps an error for scripts to read.
+void keepScriptError(Runtime &runtime, uint16_t number, engine::Value text);
+
+} // namespace app

@@ -1,0 +1,27 @@
+// What scripts need of the program around them: its windows, dialogs and settings. The program supplies it;
+// the console tools and tests use this class as it is, which has no window and answers "not available".
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+namespace app {
+
+struct Runtime;
+
+// A script error that has stopped a script.
+struct ErrorReport {
+    uint16_t number = 0;
+    std::string message; // why
+    std::string place;   // where: the handler and its object; empty when nobody would learn from it
+};
+
+class Shell {
+public:
+    virtual ~Shell() = default;
+
+    // Tells the user. Scripts may run meanwhile.
+    virtual void showScriptError(Runtime &, const ErrorReport &) {}
+};
+
+} // namespace app

@@ -1,0 +1,20 @@
+// The handlers of one script, for whoever runs scripts without a book: they answer every message, whatever
+// object it is sent to.
+#pragma once
+
+#include "app/runtime/messages.h"
+
+namespace app {
+
+class SingleScript : public HandlerSource {
+public:
+    // A compiled script, as the compiler answers it. False: no memory is left, or it is none.
+    bool load(std::span<const std::byte> block);
+
+    FoundHandler find(Runtime &runtime, const Message &message) override;
+
+private:
+    engine::CodePointer script_;
+};
+
+} // namespace app

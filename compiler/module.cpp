@@ -1,0 +1,18 @@
+// How the machine knows the compiler: programs load it by name.
+#include "compiler/compiler.h"
+#include "platform/modules.h"
+
+namespace compiler {
+namespace {
+
+const platform::ModuleRegistration registration{{.name = "QV40CMP",
+                                                 .fileName = "QV40CMP.DLL",
+                                                 .libraries = {"QV40BAS.DLL"},
+                                                 .entries = {{"CompilerCompileText", COMPILERCOMPILETEXT},
+                                                             {"CompilerJustSetText", COMPILERJUSTSETTEXT},
+                                                             {"CompilerExpandText", COMPILEREXPANDTEXT},
+                                                             {"CompilerDebug", COMPILERDEBUG},
+                                                             {"CompilerHashVarName", COMPILERHASHVARNAME}}}};
+
+} // namespace
+} // namespace compiler

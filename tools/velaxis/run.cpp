@@ -1,0 +1,68 @@
+// Scripts run without a window or a book.
+#include "tools/velaxis/command.h"
+
+#include "app/runtime/machine.h"
+#include "app/runtime/run_text.h"
+#include "app/runtime/runtime.h"
+#include "app/runtime/shell.h"
+#include "app/runtime/single_script.h"
+#include "engine/values/conversion.h"
+#include "engine/values/strings.h"
+#include "platform/text.h"
+
+#include <iostream>
+
+namespace velaxis {
+namespace {
+
+using engine::Value;
+
+// Instead of showing a script error, the command ends with it.
+class Console : public app::Shell {
+public:
+    void showScriptError(app::Runtime &, const app::ErrorReport &error) override { shown = error; }
+
+    app::ErrorReport shown;
+};
+
+struct Session {
+    Console console;
+    app::SingleScript handlers;
+    app::Runtime runtime{console, handlers};
+
+    void finish(Value answer) {
+        const Value text = runtime.call.error ? answer : VALUETOSTRING(runtime.call, answer);
+        ReportPendingScriptError(runtime);
+        if (console.shown.number) throw CommandFailure{console.shown.number, console.shown.message};
+        std::cout << platform::toUtf8(textOf(runtime.call, text)) << "\n";
+    }
+};
+
+} // namespace
+
+void eval(const Arguments &arguments) {
+    Session session;
+    const engine::CodePointer expression =
+        CompileExpressionText(session.runtime, platform::fromUtf8(arguments[0]));
+    session.finish(expression ? EvaluateCompiledExpression(session.runtime, expression) : engine::nullValue);
+}
+
+// Calls the handler `to get main` of a script with the arguments as texts and prints what it returns.
+void run(const Arguments &arguments) {
+    const std::string script = readScript(arguments[0]);
+    compiler::CompileRequest request;
+    if (!COMPILERCOMPILETEXT(request, script, compiler::COMPILE_SCRIPT | compiler::COMPILE_BLOCK)) {
+        constexpr uint16_t compileError = 8090;
+        throw CommandFailure{compileError, "Error when compiling script: " + request.message,
+                             placeIn(script, request.place)};
+    }
+    Session session;
+    session.handlers.load(std::as_bytes(std::span(request.block)));
+    std::vector<Value> given;
+    for (size_t i = 1; i < arguments.size(); ++i)
+        given.push_back(VALUENEWSTRING(session.runtime.call, platform::fromUtf8(arguments[i])));
+    session.finish(session.runtime.machine->send(
+        {.kind = app::MessageKind::get, .name = "main", .receiver = engine::nullValue}, given));
+}
+
+} // namespace velaxis
