@@ -80,6 +80,69 @@ void sendLast(Window window) {
 
 } // namespace
 
+namespace {
+
+// A window that has heard of nothing yet and cannot be seen; 0 when there are too many.
+Window addRecord(std::shared_ptr<ClassRecord> windowClass, const CreateData &data) {
+    const Window window(tree().windows.add(std::make_unique<WindowRecord>()));
+    WindowRecord *record = findWindow(window);
+    if (!record) return {};
+    record->window = window;
+    record->windowClass = std::move(windowClass);
+    record->task = GetCurrentTask();
+    record->procedure = record->windowClass->data.procedure;
+    record->module = data.module;
+    record->style = data.style & ~(WS_VISIBLE | sizeStates);
+    record->extendedStyle = data.extendedStyle;
+    record->menuOrId = data.menuOrId;
+    record->text = data.text;
+    record->extra = ExtraBytes(record->windowClass->data.windowExtra);
+
+    WindowRecord *given = findWindow(data.parent);
+    if (!record->isChild() && given) record->owner = topLevelOf(*given).window;
+    record->parent = record->isChild() && given ? given : &tree().screen;
+    const Point corner = record->parent->client.topLeft() + Point{data.x, data.y};
+    record->rect = record->client = {corner.x, corner.y, corner.x + std::clamp(data.width, 0, 32767),
+                                     corner.y + std::clamp(data.height, 0, 32767)};
+    // A new top-level window stands in front, a new child behind its siblings, so that the controls of a
+    // dialog stand in the order of their template.
+    link(*record, *record->parent,
+         isTopLevel(*record) ? wantedOrder(*record, HWND_TOP).index : record->parent->children.size());
+    return window;
+}
+
+// Everything that a window hears before it shows. False: it does not come to life.
+bool bringToLife(Window window, CreateData &data) {
+    if (callHooks(WH_CBT, HCBT_CREATEWND, window, &data)) {
+        cleanUp(window);
+        return false;
+    }
+    WindowRecord *record = findWindow(window);
+    if (!record) return false;
+    if (isTopLevel(*record) && ((data.style & WS_CAPTION) == WS_CAPTION || data.style & WS_THICKFRAME))
+        sizeLimits(window);
+    if (!SendMessage(window, WM_NCCREATE, 0, &data)) {
+        sendLast(window);
+        return false;
+    }
+    Rect client;
+    if (!(record = findWindow(window)) || !(record = layOutFrame(window, record->rect, client, false)))
+        return false;
+    place(*record, record->rect, client, std::nullopt, 0);
+    if (SendMessage(window, WM_CREATE, 0, &data) == -1) {
+        DestroyWindow(window);
+        return false;
+    }
+    const Rect room = GetClientRect(window);
+    SendMessage(window, WM_SIZE, SIZE_RESTORED, pack(room.right, room.bottom));
+    if (!(record = findWindow(window))) return false;
+    SendMessage(window, WM_MOVE, 0, pack(record->client.topLeft() - record->parent->client.topLeft()));
+    tellParents(window, WM_CREATE, pack(window.number(), data.menuOrId.lo()));
+    return IsWindow(window);
+}
+
+} // namespace
+
 Window CreateWindow(const NameOrAtom &windowClass, std::string_view text, uint32_t style, int x, int y,
                     int width, int height, Window parent, MessageValue menuOrId, Module module,
                     MessageValue parameter) {
@@ -90,76 +153,26 @@ Window CreateWindow(const NameOrAtom &windowClass, std::string_view text, uint32
 Window CreateWindowEx(uint32_t extendedStyle, const NameOrAtom &className, std::string_view text,
                       uint32_t style, int x, int y, int width, int height, Window parent,
                       MessageValue menuOrId, Module module, MessageValue parameter) {
-    const std::shared_ptr<ClassRecord> windowClass = findClass(className);
-    WindowRecord *given = findWindow(parent);
-    if (!windowClass || (parent && !given)) return {};
+    std::shared_ptr<ClassRecord> windowClass = findClass(className);
+    if (!windowClass || (parent && !IsWindow(parent))) return {};
     ownQueue();
     prepareScreen();
-    WindowRecord &screen = tree().screen;
 
+    const Rect usual = usualPlace(tree().screen);
     int firstState = SW_SHOW;
     if (x == CW_USEDEFAULT) {
         if (y != CW_USEDEFAULT) firstState = y;
-        const Rect usual = usualPlace(screen);
         x = usual.left, y = usual.top;
-        if (width == CW_USEDEFAULT) width = usual.width(), height = usual.height();
-    } else if (width == CW_USEDEFAULT) {
-        const Rect usual = usualPlace(screen);
-        width = usual.width(), height = usual.height();
     }
-
-    const Window window(tree().windows.add(std::make_unique<WindowRecord>()));
-    WindowRecord *record = findWindow(window);
-    if (!record) return {};
-    record->window = window;
-    record->windowClass = windowClass;
-    record->task = GetCurrentTask();
-    record->procedure = windowClass->data.procedure;
-    record->module = module;
-    record->style = style & ~(WS_VISIBLE | sizeStates);
-    record->extendedStyle = extendedStyle;
-    record->menuOrId = menuOrId;
-    record->text = text;
-    record->extra = ExtraBytes(windowClass->data.windowExtra);
-    WindowRecord &container = style & WS_CHILD && given ? *given : screen;
-    if (!(style & WS_CHILD) && given) record->owner = topLevelOf(*given).window;
-    record->parent = &container;
-    const Point corner = container.client.topLeft() + Point{x, y};
-    record->rect = record->client = {corner.x, corner.y, corner.x + std::clamp(width, 0, 32767),
-                                     corner.y + std::clamp(height, 0, 32767)};
-    // A new top-level window stands in front, a new child behind its siblings, so that the controls of a
-    // dialog stand in the order of their template.
-    link(*record, container,
-         &container == &screen ? wantedOrder(*record, HWND_TOP).index : container.children.size());
+    if (width == CW_USEDEFAULT) width = usual.width(), height = usual.height();
 
     const std::string ownText(text);
     CreateData data{parameter, module, menuOrId, parent,          x,         y,
                     width,     height, style,    ownText.c_str(), className, extendedStyle};
-    if (callHooks(WH_CBT, HCBT_CREATEWND, window, &data)) {
-        if (IsWindow(window)) cleanUp(window);
-        return {};
-    }
-    if (&container == &screen && ((style & WS_CAPTION) == WS_CAPTION || style & WS_THICKFRAME))
-        sizeLimits(window);
-    if (!SendMessage(window, WM_NCCREATE, 0, &data)) {
-        sendLast(window);
-        return {};
-    }
-    Rect client;
-    if (!(record = findWindow(window)) || !(record = layOutFrame(window, record->rect, client, false)))
-        return {};
-    place(*record, record->rect, client, std::nullopt, 0);
-    if (SendMessage(window, WM_CREATE, 0, &data) == -1) {
-        DestroyWindow(window);
-        return {};
-    }
-    SendMessage(window, WM_SIZE, SIZE_RESTORED,
-                pack(GetClientRect(window).right, GetClientRect(window).bottom));
-    if (!(record = findWindow(window))) return {};
-    SendMessage(window, WM_MOVE, 0, pack(record->client.topLeft() - record->parent->client.topLeft()));
-    tellParents(window, WM_CREATE, pack(window.number(), menuOrId.lo()));
+    const Window window = addRecord(std::move(windowClass), data);
+    if (!window || !bringToLife(window, data)) return {};
 
-    if (const uint32_t state = style & sizeStates; state && IsWindow(window))
+    if (const uint32_t state = style & sizeStates)
         changeState(window, state & WS_MINIMIZE ? WS_MINIMIZE : WS_MAXIMIZE, SWP_NOZORDER | SWP_NOACTIVATE);
     if (style & WS_VISIBLE) ShowWindow(window, firstState);
     return IsWindow(window) ? window : Window();

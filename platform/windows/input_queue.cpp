@@ -282,6 +282,9 @@ std::optional<Message> nextInput(MessageQueue &queue, const MessageFilter &filte
                 outcome = takeMouse(waiting, queue, filter, remove, message);
             } else if (isKey(waiting.event.kind) || waiting.event.kind == Kind::character) {
                 outcome = takeKey(waiting, filter, remove, message);
+            } else if (!remove || !filter.takesAll()) {
+                outcome =
+                    Outcome::passedOver; // a program that only looks for something is not to be disturbed
             } else {
                 drop(waiting.number);
                 waiting.event.kind == Kind::closeRequest

@@ -1,3 +1,4 @@
+#include "platform/clock.h"
 #include "platform/drawing.h"
 #include "platform/hooks.h"
 #include "platform/input.h"
@@ -242,6 +243,22 @@ TEST_F(PaintingTest, TheCaretStepsAside) {
     DestroyWindow(window);
     settle();
     EXPECT_EQ(pixel(15, 5), gray);
+}
+
+TEST_F(PaintingTest, TheCaretBlinksWhileItsTaskWaits) {
+    const Window window = popup("window", {0, 0, 50, 50});
+    settle();
+    CreateCaret(window, {}, 2, 10);
+    ShowCaret(window);
+    setClockJumps(true);
+    Message message;
+    SetTimer(window, 1, 600);
+    for (const uint32_t expected : {0u, white, 0u}) {
+        do GetMessage(message);
+        while (message.number != WM_TIMER);
+        EXPECT_EQ(pixel(0, 0), expected) << GetTickCount();
+        if (GetTickCount() == 600) setCaretBlink(true); // a headless machine keeps it steady
+    }
 }
 
 } // namespace

@@ -58,7 +58,10 @@ Window WindowFromPoint(Point screen) {
 bool prepareMouse(Window window, int hit, unsigned message, Point point) {
     const LParam how = pack(hit, static_cast<int>(message));
     if (hit == HTERROR) {
-        if (!isPress(message)) return false;
+        if (!isPress(message)) {
+            SetCursor(LoadCursor({}, IDC_ARROW));
+            return false;
+        }
         // The window waits for one that it has opened: that one comes forward.
         MessageBeep();
         const Window popup = GetLastActivePopup(window);
