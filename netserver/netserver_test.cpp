@@ -68,7 +68,7 @@ TEST_F(NetServerTest, ServesItsRequests) {
     request.position = 7;
     EXPECT_EQ(ask(engine::readRequest, request), 5);
     EXPECT_EQ(text, "world       ");
-    EXPECT_EQ(request.status, engine::status::fileFailure);
+    EXPECT_EQ(request.status, engine::status::readWriteFailure);
     request.position = 5;
     request.count = 0;
     EXPECT_EQ(ask(engine::writeRequest, request), 0); // cuts the file

@@ -43,7 +43,7 @@ public:
 
 private:
     bool reserve(uint32_t size, uint32_t &position) {
-        if (position_ + size >= FreeSpace::top) return fail(call_, status::bookFull);
+        if (position_ + size >= FreeSpace::top) return fail(call_, status::noNumberLeft);
         position = static_cast<uint32_t>(position_);
         position_ += size;
         return true;
@@ -134,11 +134,11 @@ bool writeNew(CallRecord &call, OpenBook &source, ServedFile &file, uint32_t typ
 bool copyBook(CallRecord &call, OpenBook &source, std::string_view path, bool overwrite, uint32_t type,
               std::span<const std::byte> program) {
     ServedFile target;
-    if (!target.setPath(path)) return fail(call, status::badPath);
-    if (findByWorkFile(target.path())) return fail(call, status::targetIsWorkFile);
+    if (!target.setPath(path)) return fail(call, status::notFound);
+    if (findByWorkFile(target.path())) return fail(call, status::targetIsTemporary);
     if (const OpenBook *open = findByPath(target.path())) {
-        if (open != &source) return fail(call, status::targetIsOpen);
-        if (!overwrite) return fail(call, status::targetExists);
+        if (open != &source) return fail(call, status::targetIsOpenBook);
+        if (!overwrite) return fail(call, status::fileExists);
         const uint32_t before = source.type;
         source.changed |= type != before;
         source.type = type;
@@ -148,15 +148,15 @@ bool copyBook(CallRecord &call, OpenBook &source, std::string_view path, bool ov
     }
     const bool exists = target.exists();
     if (exists) {
-        if (!overwrite) return fail(call, status::targetExists);
+        if (!overwrite) return fail(call, status::fileExists);
         if (!target.open(call)) return false;
         target.close();
-        if (target.readOnly()) return fail(call, status::readOnly);
+        if (target.readOnly()) return fail(call, status::readOnlyFile);
     }
 
     ServedFile fresh;
     fresh.setPath(unusedNameBeside(target.path()));
-    if (!fresh.create(call)) return fail(call, exists ? status::cannotOpen : status::badPath);
+    if (!fresh.create(call)) return fail(call, exists ? status::fileNotOpened : status::notFound);
     if (writeNew(call, source, fresh, type, program) && fresh.replace(call, target)) return true;
     fresh.remove();
     return false;

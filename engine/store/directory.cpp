@@ -71,20 +71,20 @@ bool Directory::load(CallRecord &call, int level, uint16_t number) {
 Directory::Segment *Directory::find(CallRecord &call, uint16_t number) {
     for (int level = 0; level < 4; ++level) {
         if (!node(level, number).position) {
-            call.status = status::noSuchSegment;
+            call.status = status::noSegment;
             return nullptr;
         }
         if (!load(call, level, number)) return nullptr;
     }
     Segment &found = segment(number);
     if (found.position && found.length) return &found;
-    call.status = found.position ? status::damaged : status::noSuchSegment;
+    call.status = found.position ? status::damaged : status::noSegment;
     return nullptr;
 }
 
 bool Directory::make(CallRecord &call, int level, uint16_t number) {
     const uint32_t position = space_.take(nodeSize(level));
-    if (!position) return fail(call, status::bookFull);
+    if (!position) return fail(call, status::noNumberLeft);
     node(level, number) = {position, 0, true, true};
     if (level > 0) node(level - 1, number).changed = true;
     if (level == 3) leaves_[number & 0xFFF] = std::make_unique<Leaf>();
@@ -94,7 +94,7 @@ bool Directory::make(CallRecord &call, int level, uint16_t number) {
 Directory::Segment *Directory::add(CallRecord &call, uint16_t &number) {
     number = 0;
     if (full()) {
-        call.status = status::bookFull;
+        call.status = status::noNumberLeft;
         return nullptr;
     }
     if (!nodes_[0].position && !make(call, 0, 0)) return nullptr;

@@ -185,7 +185,7 @@ private:
 
 bool open(CallRecord &call, std::string_view path, ServedFile &file, FoundHeader &found) {
     call.status = 0;
-    if (!file.setPath(path)) return fail(call, status::badPath);
+    if (!file.setPath(path)) return fail(call, status::notFound);
     if (!file.exists()) return fail(call, status::fileNotFound);
     return file.openToRead(call) && findHeader(call, file, found);
 }

@@ -40,13 +40,13 @@ uint8_t writeStatus(const FileServerRequest &request) {
     const int64_t length = FileLength(request.handle);
     const uint64_t end = request.position + request.count;
     const bool full = length >= 0 && end > static_cast<uint64_t>(length) + FreeSpace(request.path[0]);
-    return full ? status::diskFull : status::fileFailure;
+    return full ? status::diskFull : status::readWriteFailure;
 }
 
 int64_t transfer(FileServerRequest &request, bool write) {
     request.transferred = 0;
     if (request.handle == noFile && open(request) == noFile) {
-        request.status = status::fileFailure;
+        request.status = status::readWriteFailure;
         return 0;
     }
     if (write && request.count == 0)
@@ -56,7 +56,7 @@ int64_t transfer(FileServerRequest &request, bool write) {
     else
         request.transferred = ReadAt(request.handle, request.position, request.buffer, request.count);
     if (request.transferred != request.count)
-        request.status = write ? writeStatus(request) : status::fileFailure;
+        request.status = write ? writeStatus(request) : status::readWriteFailure;
     return request.transferred;
 }
 

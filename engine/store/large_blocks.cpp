@@ -56,7 +56,7 @@ LargeBlocks::Block *LargeBlocks::find(CallRecord &call, uint16_t id) {
                              ? &pages_[page].blocks[index]
                              : nullptr;
     if (!block || !block->size) {
-        call.status = status::emptyLargeBlock;
+        call.status = status::notFound;
         return nullptr;
     }
     // Callers make room for as much as the file promises. What an unfinished work file kept has the highest
@@ -76,7 +76,7 @@ uint16_t LargeBlocks::add(CallRecord &call, uint32_t size) {
                                  [](const Block &block) { return !block.size; });
         if (free == page.blocks.end() && page.blocks.size() == mostEntries) continue;
         const uint32_t position = files_.bookSpace.take(size);
-        if (!position) return fail(call, status::bookFull);
+        if (!position) return fail(call, status::noNumberLeft);
         if (free == page.blocks.end()) {
             const size_t used = page.blocks.size();
             page.blocks.resize(used + entriesPerStep);
@@ -87,7 +87,7 @@ uint16_t LargeBlocks::add(CallRecord &call, uint32_t size) {
         return static_cast<uint16_t>(index * idsPerPage + static_cast<size_t>(free - page.blocks.begin()) +
                                      1);
     }
-    return fail(call, status::largeBlocksFull);
+    return fail(call, status::noLargeBlockNumber);
 }
 
 bool LargeBlocks::remove(CallRecord &call, uint16_t id) {
@@ -138,7 +138,7 @@ uint32_t LargeBlocks::write(CallRecord &call, uint16_t id, std::span<const std::
     if (!block || data.empty()) return 0;
     data = data.first(std::min<size_t>(data.size(), block->size));
     const uint32_t position = block->workPosition ? block->workPosition : files_.workSpace.take(block->size);
-    if (!position) return fail(call, status::bookFull);
+    if (!position) return fail(call, status::noNumberLeft);
     // What the new data does not cover comes along from where it was.
     if (!files_.work.write(call, position, data.data(), data.size()) ||
         (!block->workPosition &&
@@ -157,7 +157,7 @@ bool LargeBlocks::reserve(CallRecord &call) {
         if (page.home.length == size) continue;
         files_.bookSpace.giveBack(page.home.position, page.home.length);
         page.home = {files_.bookSpace.take(size), static_cast<uint16_t>(size)};
-        if (!page.home.position) return fail(call, status::bookFull);
+        if (!page.home.position) return fail(call, status::noNumberLeft);
         page.changed = true;
         if (index > 0) pages_[index - 1].changed = true;
     }
@@ -209,7 +209,8 @@ std::optional<LargeBlocks::Place> LargeBlocks::copyTo(CallRecord &call, ServedFi
     for (size_t index = 0; index < copies.size(); ++index) {
         for (Block &block : copies[index].blocks) {
             if (!block.size) continue;
-            if (position + block.size > FreeSpace::top) return call.status = status::bookFull, std::nullopt;
+            if (position + block.size > FreeSpace::top)
+                return call.status = status::noNumberLeft, std::nullopt;
             if (!copy(call, block, 0, target, static_cast<uint32_t>(position))) return std::nullopt;
             block.position = static_cast<uint32_t>(position);
             position += block.size;

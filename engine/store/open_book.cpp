@@ -44,7 +44,7 @@ void readFreeSpace(OpenBook &book, const data::BookHeader &header) {
 bool makeWorkFile(CallRecord &call, OpenBook &book) {
     ServedFile &work = book.files.work;
     if (!work.setPath(platform::GetTempFileName(0, "OBJ")) || !work.exists())
-        return fail(call, status::noWorkFile);
+        return fail(call, status::temporaryFileNotMade);
     return work.open(call) && startWorkFile(call, book);
 }
 
@@ -81,7 +81,7 @@ bool startWorkFile(CallRecord &call, OpenBook &book) {
 }
 
 OpenBook *createBook(CallRecord &call, uint32_t type) {
-    if (!startFileServer()) return fail(call, status::noFileServer), nullptr;
+    if (!startFileServer()) return fail(call, status::fileServerNotStarted), nullptr;
     auto book = std::make_unique<OpenBook>();
     book->type = type;
     book->unnamed = true;
@@ -100,21 +100,21 @@ OpenBook *openBook(CallRecord &call, uint32_t type, std::string_view path) {
         call.status = status;
         return nullptr;
     };
-    if (!file.setPath(path)) return refuse(status::badPath);
+    if (!file.setPath(path)) return refuse(status::notFound);
     if (OpenBook *open = findByPath(file.path())) {
-        if (open->type != type) return refuse(status::otherType);
+        if (open->type != type) return refuse(status::wrongType);
         ++open->openCount;
         return open;
     }
-    if (findByWorkFile(file.path())) return refuse(status::targetIsWorkFile);
-    if (!startFileServer()) return refuse(status::noFileServer);
+    if (findByWorkFile(file.path())) return refuse(status::targetIsTemporary);
+    if (!startFileServer()) return refuse(status::fileServerNotStarted);
     if (!file.exists()) return refuse(status::fileNotFound);
     if (!file.open(call)) return nullptr;
 
     FoundHeader found;
     if (!findHeader(call, file, found)) return nullptr;
     const data::BookHeader &header = found.header;
-    if (header.fileType != type) return refuse(status::otherType);
+    if (header.fileType != type) return refuse(status::wrongType);
     if (header.area.formatFlags & saveInProgress)
         platform::MessageBox({}, *data::findText(data::TextBlock::bas, 213), file.path(),
                              platform::MB_OK | platform::MB_ICONSTOP | platform::MB_SYSTEMMODAL);
@@ -140,7 +140,7 @@ bool closeBook(CallRecord &call, OpenBook &book, bool discard) {
     }
     // An unchanged book needs no file to be saved to; but when its own has gone, the user must know.
     if (!discard && book.changed && !saveBook(call, book)) return false;
-    if (!discard && !book.unnamed && !book.files.book.exists()) return fail(call, status::fileFailure);
+    if (!discard && !book.unnamed && !book.files.book.exists()) return fail(call, status::readWriteFailure);
     storeData().segments.dropAll(book);
     book.files.work.remove();
     storeData().books.remove(book.number.number());

@@ -13,7 +13,7 @@ using Loaded = Segments::Loaded;
 Loaded *holding(CallRecord &call, const void *inSegment) {
     call.status = 0;
     Loaded *const loaded = storeData().segments.holding(inSegment);
-    if (!loaded) call.status = status::noSuchSegment;
+    if (!loaded) call.status = status::noSegment;
     return loaded;
 }
 

@@ -34,7 +34,7 @@ bool reserve(CallRecord &call, OpenBook &book) {
         space.giveBack(book.freeList.position, FreeSpace::storedSize(book.freeList.slots));
         const size_t slots = space.slotsWanted();
         book.freeList = {space.take(FreeSpace::storedSize(slots)), static_cast<uint16_t>(slots)};
-        if (!book.freeList.position) return fail(call, status::bookFull);
+        if (!book.freeList.position) return fail(call, status::noNumberLeft);
     }
     return true;
 }
@@ -70,8 +70,8 @@ bool saveFreeSpace(CallRecord &call, OpenBook &book) {
 
 bool saveBook(CallRecord &call, OpenBook &book) {
     if (book.unnamed) return fail(call, status::neverSaved);
-    if (book.readOnly) return fail(call, status::readOnly);
-    if (!book.changed) return book.files.book.exists() || fail(call, status::fileFailure);
+    if (book.readOnly) return fail(call, status::readOnlyFile);
+    if (!book.changed) return book.files.book.exists() || fail(call, status::readWriteFailure);
 
     data::BookHeader old;
     if (!packForSave(call, book) || !reserve(call, book) || !lengthen(call, book) ||

@@ -199,7 +199,7 @@ Segments::Loaded *Segments::create(CallRecord &call, OpenBook &book, uint16_t nu
     const uint32_t length = end - imageStart;
     const uint32_t position = book.files.bookSpace.take(length);
     if (!position) {
-        call.status = status::bookFull;
+        call.status = status::noNumberLeft;
         return nullptr;
     }
     segment = {position, 0, length, 0, 0, true};
@@ -234,7 +234,7 @@ void Segments::move(Loaded &loaded, uint32_t position, uint32_t length) {
 bool Segments::grow(CallRecord &call, Loaded &loaded, uint32_t end) {
     FreeSpace &space = loaded.book->files.bookSpace;
     const uint32_t length = end - imageStart, position = space.take(length);
-    if (!position) return fail(call, status::bookFull);
+    if (!position) return fail(call, status::noNumberLeft);
     if (!farSpace().resize(FarAddress(loaded.selector, 0), end)) {
         space.giveBack(position, length);
         return fail(call, status::noLocalMemory);

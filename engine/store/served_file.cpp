@@ -36,7 +36,7 @@ bool ServedFile::mustNotWrite() {
 
 bool ServedFile::open(CallRecord &call, unsigned mode) {
     request_.mode = OF_REOPEN | mode;
-    return askFileServer(openRequest, request_) != noFile || fail(call, status::cannotOpen);
+    return askFileServer(openRequest, request_) != noFile || fail(call, status::fileNotOpened);
 }
 
 bool ServedFile::open(CallRecord &call) {
@@ -93,7 +93,7 @@ bool ServedFile::write(CallRecord &call, uint64_t position, const void *buffer, 
 }
 
 bool ServedFile::check(CallRecord &call, bool done) {
-    return done || refuse(call, lastFileError() == diskFull ? status::diskFull : status::fileFailure);
+    return done || refuse(call, lastFileError() == diskFull ? status::diskFull : status::readWriteFailure);
 }
 
 bool ServedFile::flush(CallRecord &call) {

@@ -18,7 +18,7 @@ bool fault(CallRecord &call, uint8_t status, std::source_location place) {
 OpenBook *bookOf(CallRecord &call, StoreFile file) {
     call.status = 0;
     OpenBook *const book = storeData().books.find(file.number());
-    if (!book) fault(call, status::notAnOpenBook);
+    if (!book) fault(call, status::bookNotOpen);
     return book;
 }
 
@@ -32,14 +32,14 @@ uint32_t OBJFILETYPE(CallRecord &call, std::string_view path) {
     call.status = 0;
     ServedFile file;
     FoundHeader found;
-    if (!file.setPath(path)) return fail(call, status::badPath);
+    if (!file.setPath(path)) return fail(call, status::notFound);
     return file.openToRead(call) && findHeader(call, file, found) ? uint32_t{found.header.fileType} : 0;
 }
 
 uint32_t OBJBOOKVERSION(CallRecord &call, std::string_view path) {
     call.status = 0;
     ServedFile file;
-    if (!file.setPath(path)) return fail(call, status::badPath);
+    if (!file.setPath(path)) return fail(call, status::notFound);
     const OpenBook *open = findByPath(file.path());
     if (!open) open = findByWorkFile(file.path());
     return open ? open->type : OBJFILETYPE(call, path);
@@ -130,7 +130,7 @@ std::byte *headerSlot(CallRecord &call, OpenBook *book, uint16_t offset) {
     if (!book) return nullptr;
     if (offset + sizeof(uint32_t) <= sizeof book->area)
         return reinterpret_cast<std::byte *>(&book->area) + offset;
-    fault(call, status::badHeaderOffset);
+    fault(call, status::outsideHeader);
     return nullptr;
 }
 

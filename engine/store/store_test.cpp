@@ -193,7 +193,7 @@ TEST_F(StoreTest, EveryRefusalHasItsStatus) {
     EXPECT_FALSE(OBJFILEOPEN(call, currentBookType, path));
     EXPECT_EQ(call.status, status::fileNotFound);
     EXPECT_FALSE(OBJFILEOPEN(call, currentBookType, "Q:\\BOOK.QVN"));
-    EXPECT_EQ(call.status, status::badPath);
+    EXPECT_EQ(call.status, status::notFound);
     writeFile(path, Bytes(1000));
     EXPECT_FALSE(OBJFILEOPEN(call, currentBookType, path));
     EXPECT_EQ(call.status, status::notABook);
@@ -204,22 +204,22 @@ TEST_F(StoreTest, EveryRefusalHasItsStatus) {
     EXPECT_EQ(ObjFileName(call, fresh), "");
     EXPECT_EQ(call.status, status::noPath);
     EXPECT_FALSE(OBJFILECOPY(call, fresh, path, false, currentBookType));
-    EXPECT_EQ(call.status, status::targetExists);
+    EXPECT_EQ(call.status, status::fileExists);
     ASSERT_TRUE(OBJFILECOPY(call, fresh, path, true, currentBookType));
     EXPECT_EQ(OBJFILETYPE(call, path), currentBookType);
     EXPECT_FALSE(OBJFILEOPEN(call, 0x03000001, path));
-    EXPECT_EQ(call.status, status::otherType);
+    EXPECT_EQ(call.status, status::wrongType);
 
     const StoreFile book = OBJFILEOPEN(call, currentBookType, path);
     EXPECT_EQ(OBJFILEOPEN(call, currentBookType, "c:/book.qvn"), book);
     EXPECT_EQ(ObjFileInfo(call, book).openCount, 2);
     EXPECT_TRUE(OBJFILECLOSE(call, book, true));
     EXPECT_FALSE(OBJFILECOPY(call, fresh, path, true, currentBookType));
-    EXPECT_EQ(call.status, status::targetIsOpen);
+    EXPECT_EQ(call.status, status::targetIsOpenBook);
     const auto workFiles = platform::findFiles("C:\\*OBJ*");
     ASSERT_EQ(workFiles.size(), 2u);
     EXPECT_FALSE(OBJFILEOPEN(call, currentBookType, "C:\\" + workFiles[0].name));
-    EXPECT_EQ(call.status, status::targetIsWorkFile);
+    EXPECT_EQ(call.status, status::targetIsTemporary);
 
     // Another machine has the book open.
     uint8_t status = 0;
@@ -232,13 +232,13 @@ TEST_F(StoreTest, EveryRefusalHasItsStatus) {
         OBJFILEOPEN(theirs, currentBookType, path);
         status = theirs.status;
     }).join();
-    EXPECT_EQ(status, status::cannotOpen);
+    EXPECT_EQ(status, status::fileNotOpened);
 
     // Numbers, sizes and counts at their limits.
     EXPECT_EQ(OBJGETHDRLONG(call, book, 238), 0u);
     EXPECT_EQ(call.status, 0);
     OBJGETHDRLONG(call, book, 239);
-    EXPECT_EQ(call.status, status::badHeaderOffset);
+    EXPECT_EQ(call.status, status::outsideHeader);
     const ObjRef first = OBJNEWSEG(call, book, 1, largestRecord);
     EXPECT_EQ(first, ObjRef(0xF000, principalOffset));
     EXPECT_EQ(OBJNEWSEG(call, book, 1, 10), ObjRef(0xE000, principalOffset));
@@ -254,12 +254,12 @@ TEST_F(StoreTest, EveryRefusalHasItsStatus) {
     EXPECT_EQ(OBJLOCK(call, book, {0xF000, 23}), nullptr);
     EXPECT_EQ(call.status, status::damaged);
     EXPECT_EQ(OBJLOCKSEG(call, book, 3), nullptr);
-    EXPECT_EQ(call.status, status::noSuchSegment);
+    EXPECT_EQ(call.status, status::noSegment);
     EXPECT_EQ(hugeBlockSize(call, book, 1), 0u);
-    EXPECT_EQ(call.status, status::emptyLargeBlock);
+    EXPECT_EQ(call.status, status::notFound);
     EXPECT_TRUE(OBJFILECLOSE(call, book, true));
     EXPECT_FALSE(OBJFILECLOSE(call, book, true));
-    EXPECT_EQ(call.status, status::notAnOpenBook);
+    EXPECT_EQ(call.status, status::bookNotOpen);
     EXPECT_EQ(platform::takeBoxesShown().size(),
               3u); // offset, lock count and stale file are faults of the caller
 
@@ -270,10 +270,10 @@ TEST_F(StoreTest, EveryRefusalHasItsStatus) {
     EXPECT_FALSE(OBJFILECOPY(call, fresh, path, true, currentBookType));
     OBJNEWSEG(call, readOnly, 1, 10);
     EXPECT_FALSE(OBJFILECLOSE(call, readOnly, false));
-    EXPECT_EQ(call.status, status::readOnly);
+    EXPECT_EQ(call.status, status::readOnlyFile);
     EXPECT_TRUE(OBJFILECLOSE(call, readOnly, true));
     EXPECT_FALSE(OBJFILECOPY(call, fresh, path, true, currentBookType));
-    EXPECT_EQ(call.status, status::readOnly);
+    EXPECT_EQ(call.status, status::readOnlyFile);
     // Unchanged books can be closed, wherever they come from.
     EXPECT_TRUE(OBJFILECLOSE(call, OBJFILEOPEN(call, currentBookType, path), false));
     EXPECT_TRUE(OBJFILECLOSE(call, fresh, false));

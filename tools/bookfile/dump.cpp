@@ -18,7 +18,7 @@ void dump(const Arguments &arguments) {
     const std::string &number = arguments[1];
     uint16_t segment = 0;
     const auto read = std::from_chars(number.data(), number.data() + number.size(), segment);
-    if (read.ec != std::errc() || *read.ptr) throw console::statusFailure(engine::status::noSuchSegment);
+    if (read.ec != std::errc() || *read.ptr) throw console::statusFailure(engine::status::noSegment);
     const auto bytes = engine::readSegment(call, platform::fromHostPath(arguments[0]), segment);
     if (call.status) throw console::statusFailure(call.status);
 
