@@ -21,7 +21,8 @@ public:
     bool empty() const { return boxes_.empty(); }
     RegionType type() const;
     const Rect &bounds() const { return bounds_; } // all 0 when empty
-    std::span<const Rect> list() const { return boxes_; }
+    std::span<const Rect> list() const & { return boxes_; }
+    std::span<const Rect> list() && = delete; // it would outlive the boxes
 
     bool contains(Point point) const;
     bool touches(const Rect &box) const; // at least one pixel in common

@@ -56,7 +56,7 @@ void closeContext(DeviceContext context) {
 
 DeviceContext CreateDC(std::string_view driver, std::string_view, std::string_view) {
     if (lstrcmpi(driver, "DISPLAY") != 0) return {}; // there is no printer
-    return makeContext(screenSurface(), {{0, 0}, Boxes(screenSurface().box())}, {}, true);
+    return makeContext(screenSurface(), {{0, 0}, Boxes(everywhere)}, {}, true);
 }
 
 DeviceContext CreateIC(std::string_view driver, std::string_view, std::string_view) {
@@ -379,7 +379,7 @@ RegionType changeClip(DeviceContext handle, Change change) {
     if (context->state.clip) {
         clip = *std::move(context->state.clip);
     } else {
-        clip = context->area.visible;
+        clip = context->clip();
         clip.move(-context->area.origin.x, -context->area.origin.y);
     }
     change(clip, context->state.mapping);
@@ -404,8 +404,8 @@ RegionType SelectClipRgn(DeviceContext handle, Region region) {
 
 RegionType OffsetClipRgn(DeviceContext handle, int dx, int dy) {
     return changeClip(handle, [&](Boxes &clip, const Mapping &mapping) {
-        clip.move(scaled(dx, mapping.viewportExtent.width, mapping.windowExtent.width),
-                  scaled(dy, mapping.viewportExtent.height, mapping.windowExtent.height));
+        moveWithinReach(clip, scaled(dx, mapping.viewportExtent.width, mapping.windowExtent.width),
+                        scaled(dy, mapping.viewportExtent.height, mapping.windowExtent.height));
     });
 }
 

@@ -296,7 +296,7 @@ TEST_F(Contexts, RandomCallsWithStaleAndWrongHandles) {
         const Point points[] = {point(), point(), point(), point()};
         const Rect box{number(), number(), number(), number()};
         const auto code = static_cast<uint32_t>(random());
-        switch (random() % 44) {
+        switch (random() % 47) {
         case 0: keep(contexts, random() % 2 ? CreateDC("DISPLAY") : CreateCompatibleDC(other)); break;
         case 1: DeleteDC(context); break;
         case 2: keep(objects, CreateCompatibleBitmap(context, size(), size())); break;
@@ -346,6 +346,9 @@ TEST_F(Contexts, RandomCallsWithStaleAndWrongHandles) {
         case 41: SetPixel(context, number(), number(), code); break;
         case 42: DrawIcon(context, number(), number(), LoadIcon({}, IDI_HAND)); break;
         case 43: destroyImage(Handle<ImageKind>(any())); break;
+        case 44: OffsetRgn(region, number(), number()); break;
+        case 45: OffsetClipRgn(context, number(), number()); break;
+        case 46: Arc(context, box.left, box.top, box.right, box.bottom, point(), point()); break;
         }
     }
     const auto drew = [](const DrawingCall &call) { return call.pixels > 0; };

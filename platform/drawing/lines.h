@@ -18,6 +18,10 @@ Boxes pathOf(std::span<const Point> points, const Stroke &stroke, const Rect &vi
 // A line through all points without its last pixel; a wide one is whole. `dashPixels` counts on in a broken
 // line.
 void strokeLine(Painter &painter, const Stroke &stroke, std::span<const Point> points, unsigned &dashPixels);
+// Broken lines and arcs follow an outline pixel by pixel, seen or not. Of larger boxes they do not.
+constexpr bool tooLargeToWalk(const Rect &box) {
+    return box.width() > 1 << 16 || box.height() > 1 << 16;
+}
 // One pixel of a broken line.
 void dashPixel(Painter &painter, const Stroke &stroke, Point pixel, unsigned position);
 

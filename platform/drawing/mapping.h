@@ -1,6 +1,7 @@
 // From logical to device coordinates and back, for each axis alone.
 #pragma once
 
+#include "platform/boxes.h"
 #include "platform/contexts.h"
 #include "platform/geometry.h"
 
@@ -15,6 +16,16 @@ inline constexpr int farthest = 1 << 28;
 inline constexpr Rect everywhere{-farthest, -farthest, farthest, farthest};
 constexpr int tame(int64_t number) {
     return static_cast<int>(std::clamp<int64_t>(number, -farthest, farthest));
+}
+
+// False, and nothing done, when the boxes would end up beyond that.
+inline bool moveWithinReach(Boxes &boxes, int dx, int dy) {
+    const Rect &bounds = boxes.bounds();
+    for (const int64_t edge : {int64_t{bounds.left} + dx, int64_t{bounds.top} + dy,
+                               int64_t{bounds.right} + dx, int64_t{bounds.bottom} + dy})
+        if (edge != tame(edge)) return false;
+    boxes.move(dx, dy);
+    return true;
 }
 
 // The corners of what callers give as a place and a size.

@@ -97,7 +97,6 @@ public:
 
     T *operator->() const { return object_; }
     T &operator*() const { return *object_; }
-    T *get() const { return object_; }
 
 private:
     T *object_;

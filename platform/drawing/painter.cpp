@@ -89,6 +89,10 @@ std::optional<Ink> brushInk(const Context &context, const BrushData &brush, Trut
     return std::optional<Ink>(std::in_place, format, brushPattern(context, brush), table);
 }
 
+std::optional<Ink> selectedBrushInk(const Context &context) {
+    return brushInk(context, *context.state.brush, truthOfPenOperation(context.state.penOperation));
+}
+
 // ---- Pens ----
 
 namespace {

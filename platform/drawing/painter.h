@@ -60,6 +60,8 @@ private:
 
 // What a brush lays down. Nothing for a null brush.
 std::optional<Ink> brushInk(const Context &context, const BrushData &brush, Truth table = truthPattern);
+// The selected one, by the pen operation.
+std::optional<Ink> selectedBrushInk(const Context &context);
 // The cell of a pattern or hatched brush, hung on the place of logical (0, 0).
 Pattern brushPattern(const Context &context, const BrushData &brush);
 

@@ -9,6 +9,17 @@
 
 namespace platform {
 
+namespace {
+
+// Scripts and stored data count in 16 bits; shapes are cut there, so that their rows stay few.
+constexpr Rect reach{-32768, -32768, 32767, 32767};
+
+Boxes boxOf(int left, int top, int right, int bottom) {
+    return Boxes(inOrder({tame(left), tame(top), tame(right), tame(bottom)}));
+}
+
+} // namespace
+
 Region createRegion(Boxes boxes) {
     return addObject<RegionKind>(std::make_unique<RegionData>(std::move(boxes)));
 }
@@ -25,7 +36,7 @@ bool setRegionBoxes(Region region, Boxes boxes) {
 }
 
 Region CreateRectRgn(int left, int top, int right, int bottom) {
-    return createRegion(Boxes(inOrder({left, top, right, bottom})));
+    return createRegion(boxOf(left, top, right, bottom));
 }
 
 Region CreateRectRgnIndirect(const Rect &box) {
@@ -41,17 +52,19 @@ Region CreateEllipticRgnIndirect(const Rect &box) {
 }
 
 Region CreateRoundRectRgn(int left, int top, int right, int bottom, int cornerWidth, int cornerHeight) {
-    const Rect box = inOrder({left, top, right, bottom});
-    return createRegion(RoundedBox(box, {cornerWidth, cornerHeight}).boxes(box));
+    const Rect box = boxOf(left, top, right, bottom).bounds();
+    return createRegion(RoundedBox(box, {cornerWidth, cornerHeight}).boxes(reach));
 }
 
 Region CreatePolygonRgn(std::span<const Point> points, int fillMode) {
     const int count = static_cast<int>(points.size());
-    return createRegion(polygon(points, {&count, 1}, fillMode == WINDING, everywhere));
+    std::vector<Point> corners;
+    for (const Point &point : points) corners.push_back({tame(point.x), tame(point.y)});
+    return createRegion(polygon(corners, {&count, 1}, fillMode == WINDING, reach));
 }
 
 bool SetRectRgn(Region region, int left, int top, int right, int bottom) {
-    return setRegionBoxes(region, Boxes(inOrder({left, top, right, bottom})));
+    return setRegionBoxes(region, boxOf(left, top, right, bottom));
 }
 
 RegionType CombineRgn(Region out, Region a, Region b, int mode) {
@@ -76,9 +89,7 @@ bool EqualRgn(Region a, Region b) {
 
 RegionType OffsetRgn(Region region, int dx, int dy) {
     RegionData *data = findObject<RegionData>(region);
-    if (!data) return RegionType::error;
-    data->boxes.move(dx, dy);
-    return data->boxes.type();
+    return data && moveWithinReach(data->boxes, dx, dy) ? data->boxes.type() : RegionType::error;
 }
 
 RegionType GetRgnBox(Region region, Rect &box) {

@@ -7,19 +7,9 @@ namespace platform {
 
 namespace {
 
-std::optional<Ink> selectedBrush(const Context &context) {
-    return brushInk(context, *context.state.brush, truthOfPenOperation(context.state.penOperation));
-}
-
 // A pen that replaces what is there may simply draw over the inside; any other must not meet the brush.
 bool covers(const Stroke &stroke, const Context &context) {
     return stroke.dashes.empty() && context.state.penOperation == R2_COPYPEN;
-}
-
-// Broken lines and arcs follow the whole outline, seen or not.
-bool tooLargeToWalk(const Rect &box) {
-    constexpr int largest = 1 << 16;
-    return box.width() > largest || box.height() > largest;
 }
 
 // ---- Rectangles, ellipses, rounded rectangles ----
@@ -69,7 +59,6 @@ bool drawRounded(DeviceContext handle, const char *call, const Rect &logical, Si
     Context *context = findContext(handle);
     if (!context) return false;
     Rect box = inOrder(context->toSurface(logical));
-    if (corner.width < 0) corner = box.size(); // an ellipse
     const Stroke stroke(*context);
     if (stroke.nothing) {
         --box.right;
@@ -79,7 +68,7 @@ bool drawRounded(DeviceContext handle, const char *call, const Rect &logical, Si
     const RoundedBox shape(box, corner);
     Painter painter(*context, call, reachOf(box, stroke), context->state.penOperation);
     if (!painter) return true;
-    const std::optional<Ink> brush = selectedBrush(*context);
+    const std::optional<Ink> brush = selectedBrushInk(*context);
     if (stroke.nothing) {
         if (brush) fillShape(painter, shape, *brush);
     } else if (stroke.width > 1 && !stroke.insideFrame) {
@@ -98,8 +87,6 @@ bool drawRounded(DeviceContext handle, const char *call, const Rect &logical, Si
     return true;
 }
 
-constexpr Size wholeBox{-1, -1};
-
 } // namespace
 
 bool Rectangle(DeviceContext context, int left, int top, int right, int bottom) {
@@ -107,7 +94,8 @@ bool Rectangle(DeviceContext context, int left, int top, int right, int bottom) 
 }
 
 bool Ellipse(DeviceContext context, int left, int top, int right, int bottom) {
-    return drawRounded(context, "Ellipse", {left, top, right, bottom}, wholeBox);
+    return drawRounded(context, "Ellipse", {left, top, right, bottom},
+                       {farthest, farthest}); // corners are at most as large as the box
 }
 
 bool RoundRect(DeviceContext handle, int left, int top, int right, int bottom, int cornerWidth,
@@ -118,86 +106,6 @@ bool RoundRect(DeviceContext handle, int left, int top, int right, int bottom, i
     return drawRounded(
         handle, "RoundRect", {left, top, right, bottom},
         {mapping.widthToDevice(std::abs(cornerWidth)), mapping.heightToDevice(std::abs(cornerHeight))});
-}
-
-// ---- Arcs, pies, chords ----
-
-namespace {
-
-enum class Closing { none, throughCentre, straight };
-
-bool drawArc(DeviceContext handle, const char *call, const Rect &logical, Point start, Point end,
-             Closing closing) {
-    Context *context = findContext(handle);
-    if (!context) return false;
-    Rect box = inOrder(context->toSurface(logical));
-    if (tooLargeToWalk(box)) return false;
-    const Stroke stroke(*context);
-    if (stroke.nothing) {
-        --box.right;
-        --box.bottom;
-    }
-    if (IsRectEmpty(box)) return true;
-    Painter painter(*context, call, reachOf(box, stroke), context->state.penOperation);
-    if (!painter) return true;
-
-    const Sector sector(box, context->toSurface(start), context->toSurface(end));
-    const RoundedBox ellipse(box, box.size());
-    const std::vector<Point> arc = sector.inOrder(ellipse.outline(box));
-    if (arc.empty()) return true;
-    const auto pixelsOf = [&](const Boxes &all) {
-        std::vector<Rect> pixels;
-        for (const Point p : sector.inOrder(all)) pixels.push_back({p.x, p.y, p.x + 1, p.y + 1});
-        return Boxes::fromRows(std::move(pixels));
-    };
-
-    // The closed path: along the arc and back.
-    std::vector<Point> path = arc;
-    if (closing == Closing::throughCentre)
-        path.push_back({(box.left + box.right - 1) / 2, (box.top + box.bottom - 1) / 2});
-    const int count = static_cast<int>(path.size());
-    std::vector<Point> back(path.begin() + static_cast<std::ptrdiff_t>(arc.size()) - 1, path.end());
-    back.push_back(arc.front());
-
-    Boxes line; // all that the pen covers
-    if (!stroke.nothing) {
-        const bool ring = stroke.insideFrame && stroke.width > 1;
-        line = ring ? pixelsOf(ellipse.boxes(box) - ellipse.inner(stroke.width).boxes(box))
-                    : sweep(pixelsOf(ellipse.outline(box)), stroke.width);
-        if (closing != Closing::none) line |= sweep(pathOf(back, stroke, box), stroke.width);
-    }
-    if (const std::optional<Ink> brush = selectedBrush(*context); brush && closing != Closing::none) {
-        Boxes inside;
-        if (stroke.nothing && closing == Closing::throughCentre)
-            inside = pixelsOf(ellipse.boxes(box)); // pieces of one pie fit together
-        else
-            inside = polygon(path, {&count, 1}, false, box) | pixelsOf(ellipse.outline(box));
-        if (stroke.width == 1 || stroke.insideFrame) inside -= line;
-        painter.fill(inside, *brush);
-    }
-    if (stroke.nothing) return true;
-    if (stroke.dashes.empty()) {
-        painter.fill(line, *stroke.ink);
-        return true;
-    }
-    unsigned position = 0;
-    for (const Point pixel : arc) dashPixel(painter, stroke, pixel, position++);
-    if (closing != Closing::none) strokeLine(painter, stroke, back, position);
-    return true;
-}
-
-} // namespace
-
-bool Arc(DeviceContext context, int left, int top, int right, int bottom, Point start, Point end) {
-    return drawArc(context, "Arc", {left, top, right, bottom}, start, end, Closing::none);
-}
-
-bool Pie(DeviceContext context, int left, int top, int right, int bottom, Point start, Point end) {
-    return drawArc(context, "Pie", {left, top, right, bottom}, start, end, Closing::throughCentre);
-}
-
-bool Chord(DeviceContext context, int left, int top, int right, int bottom, Point start, Point end) {
-    return drawArc(context, "Chord", {left, top, right, bottom}, start, end, Closing::straight);
 }
 
 // ---- Polygons ----
@@ -233,7 +141,7 @@ bool drawPolygons(DeviceContext handle, const char *call, std::span<const Point>
     for (const auto &line : outlines)
         if (apart) outline |= sweep(pathOf(line, stroke, painter.visible()), stroke.width);
 
-    if (const std::optional<Ink> brush = selectedBrush(*context)) {
+    if (const std::optional<Ink> brush = selectedBrushInk(*context)) {
         const bool winding = context->state.fillMode == WINDING;
         const Boxes inside = polygon(points, counts, winding, painter.visible());
         painter.fill(apart ? inside - outline : inside, *brush);

@@ -180,12 +180,21 @@ bool Sector::contains(Point pixel) const {
     return allAround_ || before(to(pixel), end_);
 }
 
-std::vector<Point> Sector::inOrder(const Boxes &pixels) const {
-    std::vector<Point> found;
+Boxes Sector::part(const Boxes &pixels) const {
+    std::vector<Rect> rows;
     for (const Rect &box : pixels.list())
         for (int y = box.top; y < box.bottom; ++y)
             for (int x = box.left; x < box.right; ++x)
-                if (contains({x, y})) found.push_back({x, y});
+                if (contains({x, y})) rows.push_back({x, y, x + 1, y + 1});
+    return Boxes::fromRows(std::move(rows));
+}
+
+std::vector<Point> Sector::inOrder(const Boxes &pixels) const {
+    std::vector<Point> found;
+    const Boxes within = part(pixels);
+    for (const Rect &box : within.list())
+        for (int y = box.top; y < box.bottom; ++y)
+            for (int x = box.left; x < box.right; ++x) found.push_back({x, y});
     std::stable_sort(found.begin(), found.end(), [&](Point a, Point b) { return before(to(a), to(b)); });
     return found;
 }

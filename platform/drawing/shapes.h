@@ -117,7 +117,8 @@ public:
     Sector(const Rect &box, Point start, Point end);
 
     bool contains(Point pixel) const;
-    // The pixels that it contains, in order from the first ray on.
+    // The pixels that it contains, as a set and in order from the first ray on.
+    Boxes part(const Boxes &pixels) const;
     std::vector<Point> inOrder(const Boxes &pixels) const;
 
 private:

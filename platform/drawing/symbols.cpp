@@ -109,7 +109,7 @@ std::optional<RealFont::Glyph> drawSymbol(char32_t code, int size, const RealFon
     const auto sign =
         std::find_if(std::begin(signs), std::end(signs), [&](const Sign &s) { return s.code == code; });
     if (sign == std::end(signs)) return std::nullopt;
-    const int width = scaled(size, sign->width, 10), pen = std::max(1, size / 14);
+    const int width = scaled(size, sign->width, 10), pen = std::max(1, size / 18);
     const int bottom = sign->wholeCell ? figures.height : figures.ascent - 1;
     const int height = sign->wholeCell ? figures.height : scaled(size, 6, 10);
     const int side = sign->wholeCell ? 0 : size / 10 + pen / 2; // left free at both sides
