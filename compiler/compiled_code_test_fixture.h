@@ -26,8 +26,9 @@ struct CompiledCodeTest : platform::MachineTest {
         std::string text;
         for (data::CodeStep step = data::stepAt(code, image.prologueEnd); step;
              step = data::stepAt(code, step.next)) {
-            if (step.opcode() == data::Opcode::OP_LEAVE_RETURN ||
-                step.opcode() == data::Opcode::OP_LEAVE_RETURN_VALUE)
+            const data::Opcode opcode = step.opcode();
+            if (opcode == data::Opcode::OP_LEAVE_RETURN || opcode == data::Opcode::OP_LEAVE_RETURN_VALUE ||
+                opcode == data::Opcode::OP_END)
                 break;
             for (size_t i = 0; i < step.instruction->operands.size(); ++i)
                 if (step.instruction->operands[i] == data::Operand::rel)

@@ -6,6 +6,8 @@
 #include "data/scanner-words.h"
 #include "data/tokens.h"
 
+#include <fstream>
+#include <iterator>
 #include <map>
 #include <random>
 
@@ -122,16 +124,23 @@ struct RandomScriptsTest : CompiledCodeTest {
 };
 
 TEST_F(RandomScriptsTest, DerivedFromTheGrammar) {
+    constexpr int ROUNDS = 1000;
     RandomText texts(1);
-    const int rounds = getenv("ROUNDS") ? atoi(getenv("ROUNDS")) : 1000;
-    for (int i = 0; i < rounds; ++i) {
+    for (int i = 0; i < ROUNDS && !HasFailure(); ++i) {
         compileAnything(texts.make(data::Nonterminal::statements), COMPILE_STATEMENTS);
         compileAnything(texts.make(data::Nonterminal::expr), COMPILE_EXPRESSION);
         compileAnything(texts.make(data::Nonterminal::handler), COMPILE_SCRIPT);
-        if (HasFailure()) return;
     }
-    printf("compiled %d of %d\n", compiled, 3 * rounds);
-    EXPECT_GT(compiled, rounds / 4);
+    EXPECT_GT(compiled, ROUNDS) << "too many texts have errors to show much";
+}
+
+TEST_F(RandomScriptsTest, CutOffAnywhere) {
+    std::ifstream file("compiler/testdata/warehouse.txt");
+    const std::string script{std::istreambuf_iterator<char>(file), {}};
+    compileAnything(script, COMPILE_SCRIPT);
+    EXPECT_EQ(compiled, 1);
+    for (size_t length = 0; length < script.size() && !HasFailure(); length += 13)
+        compileAnything(script.substr(0, length), COMPILE_SCRIPT);
 }
 
 } // namespace
