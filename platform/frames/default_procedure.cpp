@@ -138,8 +138,9 @@ void systemCommand(Window window, unsigned command, LParam lParam) {
     const WindowRecord *record = findWindow(window);
     if (!record) return;
     const auto scroll = [&](int bar) {
-        const FrameParts parts = frameParts(*record, record->rect.size());
-        trackScrollBar(window, bar, parts.bars[bar], record->rect.topLeft(), lParam.point());
+        const Rect rect = record->rect;
+        trackScrollBar(window, bar, frameParts(*record, rect.size()).bars[bar], rect.topLeft(),
+                       lParam.point());
     };
     switch (command & 0xFFF0) {
     case SC_CLOSE: SendMessage(window, WM_CLOSE); break;

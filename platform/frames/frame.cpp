@@ -135,24 +135,24 @@ FrameParts frameParts(const WindowRecord &window, Size size) {
         parts.caption = band;
         if (window.style & WS_SYSMENU) parts.systemBox = {band.left, band.top, band.left + box, band.bottom};
         int right = band.right;
-        const bool boxes = !window.isChild() || !(window.extendedStyle & WS_EX_DLGMODALFRAME);
         for (const auto &[style, place] :
              {std::pair{WS_MAXIMIZEBOX, &parts.maximiseBox}, std::pair{WS_MINIMIZEBOX, &parts.minimiseBox}}) {
-            if (!boxes || !(window.style & style)) continue;
+            if (!(window.style & style)) continue;
             *place = {right - box, band.top, right, band.bottom};
             right -= box + border;
         }
     }
+    const uint32_t style = window.style; // the menu's owner may be asked, and the window be gone then
     if (const Menu menu = window.menu(); findMenu(menu)) {
         const int height = layOutBar(menu, window.window, inside.width()).size.height;
         parts.menuBar = {inside.left, inside.top, inside.right, inside.top + height};
         inside.top += height;
     }
     // The outer lines of the bars fall on those of the border, the caption or the menu.
-    const int shared = (window.style & (WS_BORDER | WS_THICKFRAME | WS_DLGFRAME)) ? border : 0;
+    const int shared = (style & (WS_BORDER | WS_THICKFRAME | WS_DLGFRAME)) ? border : 0;
     const int above = inside.top > 0 ? border : 0;
-    const int across = window.style & WS_VSCROLL ? GetSystemMetrics(SM_CXVSCROLL) : 0;
-    const int below = window.style & WS_HSCROLL ? GetSystemMetrics(SM_CYHSCROLL) : 0;
+    const int across = style & WS_VSCROLL ? GetSystemMetrics(SM_CXVSCROLL) : 0;
+    const int below = style & WS_HSCROLL ? GetSystemMetrics(SM_CYHSCROLL) : 0;
     const Rect outer = inside;
     inside.right = std::max(inside.right - across, inside.left);
     inside.bottom = std::max(inside.bottom - below, inside.top);
@@ -176,6 +176,7 @@ int hitFrame(Window window, Point screen) {
     if (record->isIconic()) return HTCAPTION;
     if (PtInRect(record->client, screen)) return HTCLIENT;
     const Point point = screen - record->rect.topLeft();
+    const bool thick = hasThickFrame(*record), zoomed = record->style & WS_MAXIMIZE;
     const FrameParts parts = frameParts(*record, record->rect.size());
     const std::pair<const Rect &, int> places[] = {
         {parts.systemBox, HTSYSMENU},    {parts.minimiseBox, HTREDUCE}, {parts.maximiseBox, HTZOOM},
@@ -183,8 +184,8 @@ int hitFrame(Window window, Point screen) {
         {parts.bars[SB_HORZ], HTHSCROLL}};
     for (const auto &[place, code] : places)
         if (PtInRect(place, point)) return code;
-    if (PtInRect(parts.corner, point)) return hasThickFrame(*record) ? HTSIZE : HTNOWHERE;
-    if (hasThickFrame(*record) && !(record->style & WS_MAXIMIZE)) return sizingEdge(parts, point);
+    if (PtInRect(parts.corner, point)) return thick ? HTSIZE : HTNOWHERE;
+    if (thick && !zoomed) return sizingEdge(parts, point);
     return HTBORDER;
 }
 

@@ -136,6 +136,7 @@ public:
 
     void show(const Surface &, const Boxes &) override {}
     bool serve(std::optional<uint64_t>) override {
+        if (std::exchange(written_, true)) return false;
         if (writePicture(screenSurface(), path_))
             std::printf("There is no window on the desktop yet. The first picture is in %s.\n",
                         path_.c_str());
@@ -151,6 +152,7 @@ public:
 
 private:
     std::string path_;
+    bool written_ = false;
 };
 
 } // namespace
