@@ -12,24 +12,43 @@
 namespace platform {
 namespace {
 
-// By index; the screen's size and the user's settings are filled in when asked.
-constexpr std::array<int, 43> metrics = {0,  0,  17, 17, 20,  1,  1,  4, 4,  17, 17, 32, 32, 32,  32,
-                                         18, 0,  0,  0,  1,   17, 17, 0, 0,  0,  0,  0,  0,  100, 28,
-                                         18, 18, 4,  4,  100, 28, 4,  4, 75, 75, 0,  0,  0};
+// In pixels. The screen's size and the user's settings are filled in when asked.
+constexpr std::array<int, 43> metrics = [] {
+    std::array<int, 43> m{};
+    m[SM_CXVSCROLL] = m[SM_CYHSCROLL] = m[SM_CYVSCROLL] = m[SM_CXHSCROLL] = m[SM_CYVTHUMB] = m[SM_CXHTHUMB] =
+        17;
+    m[SM_CYCAPTION] = 20;
+    m[SM_CXBORDER] = m[SM_CYBORDER] = 1;
+    m[SM_CXDLGFRAME] = m[SM_CYDLGFRAME] = m[SM_CXFRAME] = m[SM_CYFRAME] = 4;
+    m[SM_CXICON] = m[SM_CYICON] = m[SM_CXCURSOR] = m[SM_CYCURSOR] = 32;
+    m[SM_CYMENU] = m[SM_CXSIZE] = m[SM_CYSIZE] = 18;
+    m[SM_CXMIN] = m[SM_CXMINTRACK] = 100;
+    m[SM_CYMIN] = m[SM_CYMINTRACK] = 28;
+    m[SM_CXDOUBLECLK] = m[SM_CYDOUBLECLK] = 4;
+    m[SM_CXICONSPACING] = m[SM_CYICONSPACING] = 75;
+    m[SM_MOUSEPRESENT] = 1;
+    return m;
+}();
 
-constexpr std::array<ColorRef, 23> usualColours = {
-    RGB(0xC0, 0xC0, 0xC0), RGB(0xC0, 0xC0, 0xC0), RGB(0x00, 0x00, 0x80), RGB(0xFF, 0xFF, 0xFF),
-    RGB(0xFF, 0xFF, 0xFF), RGB(0xFF, 0xFF, 0xFF), RGB(0x00, 0x00, 0x00), RGB(0x00, 0x00, 0x00),
-    RGB(0x00, 0x00, 0x00), RGB(0xFF, 0xFF, 0xFF), RGB(0xC0, 0xC0, 0xC0), RGB(0xC0, 0xC0, 0xC0),
-    RGB(0xFF, 0xFF, 0xFF), RGB(0x00, 0x00, 0x80), RGB(0xFF, 0xFF, 0xFF), RGB(0xC0, 0xC0, 0xC0),
-    RGB(0x80, 0x80, 0x80), RGB(0x80, 0x80, 0x80), RGB(0x00, 0x00, 0x00), RGB(0x00, 0x00, 0x00),
-    RGB(0xFF, 0xFF, 0xFF), RGB(0x00, 0x00, 0x00), RGB(0xC0, 0xC0, 0xC0)};
+constexpr ColorRef black = RGB(0, 0, 0), white = RGB(0xFF, 0xFF, 0xFF), gray = RGB(0xC0, 0xC0, 0xC0),
+                   darkGray = RGB(0x80, 0x80, 0x80), darkBlue = RGB(0, 0, 0x80);
+
+constexpr std::array<ColorRef, 23> usualColours = [] {
+    std::array<ColorRef, 23> c{}; // black: frames and most texts
+    c[COLOR_INACTIVECAPTION] = c[COLOR_MENU] = c[COLOR_WINDOW] = c[COLOR_CAPTIONTEXT] =
+        c[COLOR_APPWORKSPACE] = c[COLOR_HIGHLIGHTTEXT] = c[COLOR_BTNHIGHLIGHT] = white;
+    c[COLOR_SCROLLBAR] = c[COLOR_BACKGROUND] = c[COLOR_ACTIVEBORDER] = c[COLOR_INACTIVEBORDER] =
+        c[COLOR_BTNFACE] = c[COLOR_3DLIGHT] = gray;
+    c[COLOR_BTNSHADOW] = c[COLOR_GRAYTEXT] = darkGray;
+    c[COLOR_ACTIVECAPTION] = c[COLOR_HIGHLIGHT] = darkBlue;
+    return c;
+}();
 
 struct SystemColours {
     std::array<ColorRef, 23> colours = usualColours;
     SystemColours() {
         // Gray would be drawn as black or white; callers have another way to show what is disabled.
-        if (machine().options().format == ScreenFormat::monochrome) colours[COLOR_GRAYTEXT] = 0;
+        if (machine().options().format == ScreenFormat::monochrome) colours[COLOR_GRAYTEXT] = black;
     }
 };
 
@@ -37,14 +56,13 @@ struct SystemColours {
 
 int GetSystemMetrics(int index) {
     if (index < 0 || index >= static_cast<int>(metrics.size())) return 0;
-    const auto at = static_cast<size_t>(index);
     switch (index) {
     case SM_CXSCREEN:
     case SM_CXFULLSCREEN: return screenSurface().size().width;
     case SM_CYSCREEN: return screenSurface().size().height;
     case SM_CYFULLSCREEN: return screenSurface().size().height - metrics[SM_CYCAPTION];
     case SM_SWAPBUTTON: return GetProfileInt("windows", "SwapMouseButtons", 0) != 0;
-    default: return metrics[at];
+    default: return metrics[static_cast<size_t>(index)];
     }
 }
 

@@ -7,6 +7,7 @@
 #include "platform/input.h"
 #include "platform/metrics.h"
 #include "platform/regions.h"
+#include "platform/tasks.h"
 #include "platform/windows/tree.h"
 #include "platform/windows/window_test_fixture.h"
 
@@ -58,6 +59,14 @@ TEST_F(StaleHandlesTest, RandomCallsFailPolitely) {
                    .background = Brush(2)});
     for (unsigned seed = 1; seed <= 12; ++seed) {
         Dice dice(seed);
+        // Another program takes part with some windows of its own.
+        const Task other = startTask("other", [&dice] {
+            for (const uint32_t style : {WS_POPUP | WS_VISIBLE, WS_OVERLAPPEDWINDOW | WS_VISIBLE, WS_POPUP})
+                dice.keep(CreateWindow("plain", "other", style, 50, 50, 300, 200, {}, 0, {}));
+            Message message;
+            while (GetMessage(message)) DispatchMessage(message);
+            return 0;
+        });
         const std::vector<std::function<void()>> calls = {
             [&] {
                 dice.keep(CreateWindowEx(static_cast<uint32_t>(dice.number(63)),
@@ -152,6 +161,9 @@ TEST_F(StaleHandlesTest, RandomCallsFailPolitely) {
                 if (message.number < WM_NCMOUSEMOVE || message.number > WM_NCMBUTTONDBLCLK)
                     DispatchMessage(message);
         }
+        runInTask(other, [] { PostQuitMessage(0); });
+        runUntilIdle();
+        EXPECT_FALSE(IsTask(other));
         while (const Window window = GetWindow({}, GW_CHILD)) ASSERT_TRUE(DestroyWindow(window));
         LockWindowUpdate({});
         EXPECT_FALSE(GetActiveWindow());
