@@ -1,0 +1,59 @@
+// Arrays in segments: records full of equal items, named by a field of another record. How many items are in
+// use stands there as well; it comes from the file, so an array is looked at only through `itemsOf`.
+//
+// The record with the field must be locked. An array moves when it is resized: look at it again afterwards.
+#pragma once
+
+#include "engine/status.h"
+#include "engine/store/store.h"
+
+#include <algorithm>
+#include <span>
+
+namespace engine {
+
+// The first `count` items of an array, behind `head` bytes of the same record. Empty, with status 116, when
+// the record does not hold as many.
+template<class Item, class Record>
+std::span<Item> itemsOf(CallRecord &call, const void *inSegment, Near<Record> array, size_t count,
+                        size_t head = 0) {
+    if (count == 0) return {};
+    std::byte *const record =
+        nearRecord(inSegment, array.offset, static_cast<uint32_t>(head + count * sizeof(Item)));
+    if (record) return {reinterpret_cast<Item *>(record + head), count};
+    call.status = status::damaged;
+    return {};
+}
+
+// Gives an array room for so many items; an empty one without a head is freed. New items are zero. On failure
+// the array is as it was.
+template<class Item, class Record>
+bool resizeArray(CallRecord &call, const void *inSegment, Near<Record> &array, size_t count,
+                 size_t head = 0) {
+    const auto size = static_cast<uint32_t>(head + count * sizeof(Item));
+    Near<void> resized{};
+    if (!array)
+        resized = size ? OBJNEWNEAR(call, inSegment, size) : resized;
+    else if (size)
+        resized = OBJREALLOCNEAR(call, inSegment, array, size);
+    else if (!OBJFREENEAR(call, inSegment, array))
+        return false;
+    if (size && !resized) return false;
+    array.offset = resized.offset;
+    return true;
+}
+
+// Both move the items behind the place. The last item of the span falls out, or is free afterwards.
+template<class Item>
+void insertItem(std::span<Item> items, size_t at, const Item &item) {
+    std::copy_backward(items.begin() + static_cast<ptrdiff_t>(at), items.end() - 1, items.end());
+    items[at] = item;
+}
+template<class Item>
+void eraseItem(std::span<Item> items, size_t at) {
+    std::copy(items.begin() + static_cast<ptrdiff_t>(at) + 1, items.end(),
+              items.begin() + static_cast<ptrdiff_t>(at));
+    items.back() = Item{};
+}
+
+} // namespace engine
