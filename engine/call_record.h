@@ -12,6 +12,7 @@
 
 #include "engine/values/script_error.h"
 #include "engine/values/value.h"
+#include "platform/handles.h"
 
 #include <cstdint>
 
@@ -19,6 +20,10 @@ namespace engine {
 
 class ScriptHeap;
 struct ValueSettings;
+
+// Whoever works with books: twice the index of an instance, and 1 more for a thread (core/clients.h).
+struct ClientNumber {};
+using Client = platform::Handle<ClientNumber>;
 
 struct CallRecord {
     uint8_t status = 0; // the number of a text in block 6
@@ -34,7 +39,7 @@ struct CallRecord {
     bool integralOnly = false;     // reals with a fraction are refused where an integer is wanted
 
     // What "this book", "this background" and "this page" mean, as engine references, and whose call it is.
-    uint16_t client = 0;
+    Client client;
     Value book, background, page;
     bool editsBackground = false;
 };
