@@ -124,12 +124,6 @@ void DibReader::unpack() {
     }
 }
 
-unsigned DibReader::index(const std::byte *row, int x) const {
-    const auto byte = [row](int i) { return std::to_integer<unsigned>(row[i]); };
-    if (!unpacked_.empty() || facts_.bitCount == 8) return byte(x);
-    return facts_.bitCount == 4 ? byte(x / 2) >> (x % 2 ? 0 : 4) & 15 : byte(x / 8) >> (7 - x % 8) & 1;
-}
-
 Surface DibReader::read(const Context &context, const Rect &part) const {
     Surface surface = drawingData().makeSurface(part.size(), context.format());
     std::array<uint32_t, 256> pixels; // of the colour table; what is beyond it is black
@@ -140,29 +134,35 @@ Surface DibReader::read(const Context &context, const Rect &part) const {
                                                            : PALETTERGB(byte(2), byte(1), byte(0)));
     }
 
-    const size_t stride =
-        unpacked_.empty() ? rowBytes(facts_.size.width, facts_.bitCount) : facts_.size.width;
+    const bool asStored = unpacked_.empty();
+    const size_t stride = asStored ? rowBytes(facts_.size.width, facts_.bitCount) : facts_.size.width;
     std::vector<uint32_t> row(part.width());
-    for (int y = part.top; y < part.bottom; ++y) {
-        const int stored = facts_.topDown ? y : facts_.size.height - 1 - y;
-        const std::byte *from = unpacked_.empty() ? bits_.data() + stride * (stored - firstRow_)
-                                                  : unpacked_.data() + stride * stored;
-        for (int x = part.left; x < part.right; ++x) {
-            uint32_t &pixel = row[x - part.left];
-            if (facts_.bitCount == 24) {
-                const std::byte *bgr = from + 3 * static_cast<size_t>(x);
-                const auto colour = std::to_integer<uint32_t>(bgr[0]) |
-                                    std::to_integer<uint32_t>(bgr[1]) << 8 |
-                                    std::to_integer<uint32_t>(bgr[2]) << 16;
-                pixel = context.format() == PixelFormat::colour
-                            ? colour
-                            : context.pixel(matchedInPalette(swapRedAndBlue(colour)));
-            } else {
-                pixel = pixels[index(from, x)];
-            }
+    const auto readRows = [&](auto pixelAt) { // one loop for each depth
+        for (int y = part.top; y < part.bottom; ++y) {
+            const int stored = facts_.topDown ? y : facts_.size.height - 1 - y;
+            const std::byte *from =
+                asStored ? bits_.data() + stride * (stored - firstRow_) : unpacked_.data() + stride * stored;
+            for (int x = part.left; x < part.right; ++x) row[x - part.left] = pixelAt(from, x);
+            packPixels(surface.format(), row, 0, surface.row(y - part.top));
         }
-        packPixels(surface.format(), row, 0, surface.row(y - part.top));
-    }
+    };
+    const auto byte = [](const std::byte *from, int i) { return std::to_integer<uint32_t>(from[i]); };
+    const auto colour = [&](const std::byte *from, int x) {
+        return byte(from, 3 * x) | byte(from, 3 * x + 1) << 8 | byte(from, 3 * x + 2) << 16;
+    };
+    if (facts_.bitCount == 24 && context.format() == PixelFormat::colour)
+        readRows(colour);
+    else if (facts_.bitCount == 24)
+        readRows([&](const std::byte *from, int x) {
+            return context.pixel(matchedInPalette(swapRedAndBlue(colour(from, x))));
+        });
+    else if (facts_.bitCount == 8 || !asStored)
+        readRows([&](const std::byte *from, int x) { return pixels[byte(from, x)]; });
+    else if (facts_.bitCount == 4)
+        readRows(
+            [&](const std::byte *from, int x) { return pixels[byte(from, x / 2) >> (x % 2 ? 0 : 4) & 15]; });
+    else
+        readRows([&](const std::byte *from, int x) { return pixels[byte(from, x / 8) >> (7 - x % 8) & 1]; });
     return surface;
 }
 

@@ -27,7 +27,6 @@ public:
 private:
     DibReader() = default;
     void unpack();
-    unsigned index(const std::byte *row, int x) const;
 
     DibFacts facts_;
     int usage_ = DIB_RGB_COLORS;
