@@ -11,7 +11,9 @@ namespace app {
 
 double calculateChecked(engine::CallRecord &call, double (*operation)(double, double), double a, double b) {
     engine::MATHERRFLOAT(); // forget what others have done
-    const double result = operation(a, b);
+    // Not earlier and not later than here, though the compiler sees no reason.
+    const volatile double x = a, y = b;
+    const volatile double result = operation(x, y);
     if (engine::MATHERRFLOAT()) engine::MATHERROR(call);
     return result;
 }

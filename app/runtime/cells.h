@@ -20,39 +20,10 @@
 
 namespace app {
 
-// Each operation and where its operands stand. `a` is where the result goes, `b` and `c` are read.
-#define APP_OPERATIONS(X)                                                                                    \
-    /* Moves: from b to a, or a constant to a. */                                                            \
-    X(copyByte)                                                                                              \
-    X(copyWord)                                                                                              \
-    X(copyLong)                                                                                              \
-    X(copyQuad)                                                                                              \
-    X(copyNumber)                                                                                            \
-    X(copyBytes)                                                                                             \
-    X(storeByte) X(setWord) X(setLong) X(setQuad) X(setNumber) X(nearAddress) X(farAddress) X(literal)       \
-        X(loadIndirect) X(loadOuter) X(storeOuter) /* Numbers: both operands in places, or the right one an  \
-                                                      integer or a real in the cell. */                                                                                                    \
-        X(add) X(addInteger) X(addReal) X(subtract) X(subtractInteger) X(subtractReal) X(multiply)           \
-            X(multiplyInteger) X(multiplyReal) X(divide) X(divideInteger) X(divideReal) X(less) X(lessEqual) \
-                X(jumpIfLess) X(jumpIfLessEqual) X(jumpIfBelow) X(jumpIfNotAbove) X(jumpIfAbove)             \
-                    X(jumpIfNotBelow) /* the integer in the cell */                                          \
-        X(addLong) X(notLessLong) X(jumpIfNotLessLong)                                                       \
-            X(jumpIfLessLong) /* Conversions; c is a type code. */                                           \
-        X(numberFromLong) X(numberFromValue) X(convertNumber) X(valueFromNumber) X(valueFromReal)            \
-            X(valueFromWord) X(valueFromLong) X(valueFromByte) X(coerce) X(toRaw)                            \
-                X(textFromValue) /* Values and who owns them. */                                             \
-        X(ownLiteral) X(ownList) X(ownValue) X(rejectArray) X(pushSystemValue) X(popSystemValue)             \
-            X(getVariable) X(setVariable) /* Jumps: so many cells on. */                                     \
-        X(jump) X(jumpIfTrue) X(jumpIfFalse) X(jumpIfZero) X(jumpIfNotZero) X(jumpIfBoth) X(jumpFar)         \
-            X(jumpToOffset) X(jumpThrough) /* Calls. The arguments begin at b; c is their size. */           \
-        X(callRoutine) X(callRoutineWord) X(callRoutineLong) X(send) X(callNamed) X(leave)                   \
-            X(leaveValue) /* Chunks. */                                                                      \
-        X(wholeText) X(selectChunk) X(chunkText) X(putChunk) X(objectChunk)
-
 enum class Operation : uint16_t {
-#define X(name) name,
-    APP_OPERATIONS(X)
-#undef X
+#define OPERATION(name) name,
+#include "app/runtime/operations.inc"
+#undef OPERATION
 };
 
 struct MessageSite;
@@ -77,5 +48,7 @@ static_assert(sizeof(Cell) == 16);
 
 // With the kind of chunk in `c`: from one to another.
 inline constexpr int chunkRange = 0x100;
+// What becomes of the answer of a handler.
+enum AnswerUse : int { dropped = 0, wanted = 1, wantedButNoArray = 3 };
 
 } // namespace app

@@ -17,15 +17,19 @@ namespace {
 constexpr int numberSize = 10, wordSize = 2, valueSize = 4, chunkSize = sizeof(ChunkRange);
 constexpr uint8_t numberType = 34, textType = 9;
 
-// Where an operand is: in a place, or a constant that stands in the code.
+// Where an operand is: in a place, or a constant that stands in the code. A number may also lie in a place as
+// an integer of 4 bytes.
 struct Operand {
-    enum class Kind : uint8_t { place, address, constant, integer, real };
+    enum class Kind : uint8_t { place, address, constant, integer, real, longPlace };
     Kind kind = Kind::place;
     int32_t place = 0; // of an address: the place that it names
     uint64_t bits = 0;
 
     bool isPlace() const { return kind == Kind::place; }
-    bool isNumber() const { return kind == Kind::integer || kind == Kind::real; }
+    bool reads(int32_t from, int32_t end, int size) const {
+        if (kind == Kind::longPlace) size = 4;
+        return (isPlace() || kind == Kind::longPlace) && place < end && place + size > from;
+    }
 };
 
 } // namespace
@@ -53,12 +57,14 @@ public:
         }
         made->room = made->frameBytes + checked.deepest;
         if (made->room > INT16_MAX) refuse("more room is needed than there is", 0);
+        constexpr int32_t forMore = 64;
+        made->neededRoom = std::max(DecodedHandler::leastRoom, made->room + forMore);
     }
 
     std::unique_ptr<DecodedHandler> decode() {
         findLabels();
         for (index = 0; index < checked.steps.size(); ++index) {
-            if (isLabel[index]) settle();
+            if (jumpsTo[index]) beginBlock();
             made->cellOfStep.push_back(static_cast<uint32_t>(made->cells.size()));
             if (checked.depths[index] < 0) continue; // nothing leads here
             depth = checked.depths[index];
@@ -125,16 +131,16 @@ private:
     }
 
     void findLabels() {
-        isLabel.resize(checked.steps.size());
+        jumpsTo.resize(checked.steps.size());
         for (size_t i = 0; i < checked.steps.size(); ++i) {
             const CodeStep &step = checked.steps[i];
             const auto &kinds = step.instruction->operands;
             for (size_t k = 0; k < kinds.size(); ++k) {
                 if (kinds[k] != data::Operand::rel) continue;
                 const size_t target = checked.find(static_cast<size_t>(step.operands[k]));
-                if (target < isLabel.size()) isLabel[target] = true;
+                if (target < jumpsTo.size()) ++jumpsTo[target];
             }
-            if (step.opcode() == Opcode::OP_JUMP_FAR && i + 1 < isLabel.size()) isLabel[i + 1] = true;
+            if (step.opcode() == Opcode::OP_JUMP_FAR) ++jumpsTo[i + 1]; // the run comes back
         }
     }
 
@@ -188,13 +194,20 @@ private:
         pending.clear();
         result = {};
     }
+    void beginBlock() {
+        settle();
+        blockStart = made->cells.size();
+    }
+    // The cell so many before the end, unless a jump may lead behind it.
+    Cell *earlierCell(size_t back) {
+        const size_t count = made->cells.size();
+        return count >= back && count - back >= blockStart ? &made->cells[count - back] : nullptr;
+    }
     // Before a place changes, what waits to be read from there is read.
     bool settleReadersOf(int32_t place, int size) {
         bool hasWritten = false;
         for (Pending &item : pending) {
-            if (!item.operand.isPlace() || item.operand.place >= place + size ||
-                item.operand.place + item.size <= place)
-                continue;
+            if (!item.operand.reads(place, place + size, item.size)) continue;
             write(item);
             item.operand = {Operand::Kind::place, item.place};
             hasWritten = true;
@@ -217,6 +230,7 @@ private:
             default: emit(Operation::copyBytes, item.place, from.place, item.size); return;
             }
         case Operand::Kind::address: emit(Operation::nearAddress, item.place, from.place); return;
+        case Operand::Kind::longPlace: emit(Operation::numberFromLong, item.place, from.place); return;
         case Operand::Kind::constant:
             return set(item.size == 2   ? Operation::setWord
                        : item.size == 4 ? Operation::setLong
@@ -274,7 +288,9 @@ private:
 
         case Opcode::OP_PUSH_LOCAL_BYTE: emitResult(Operation::copyByte, 2, framePlace(step, 1)); return;
         case Opcode::OP_PUSH_LOCAL_WORD: return pushLocal(step, 2);
-        case Opcode::OP_PUSH_LOCAL_DWORD: return pushLocal(step, 4);
+        case Opcode::OP_PUSH_LOCAL_DWORD:
+            if (!countingLoopWithCare()) pushLocal(step, 4);
+            return;
         case Opcode::OP_PUSH_LOCAL_QWORD: return pushLocal(step, 8);
         case Opcode::OP_PUSH_LOCAL_NUMBER: return pushLocal(step, numberSize);
         case Opcode::OP_PUSH_BYTE:
@@ -323,7 +339,13 @@ private:
             return;
         }
 
-        case Opcode::OP_JUMP: settle(); return emitJump(Operation::jump, 0, 0, target(0));
+        case Opcode::OP_JUMP:
+            if (target(0) == index + 1) return settle();
+            if (target(0) < checked.steps.size() &&
+                checked.steps[target(0)].opcode() == Opcode::OP_LEAVE_RETURN_VALUE)
+                return leaveWithValue();
+            settle();
+            return emitJump(Operation::jump, 0, 0, target(0));
         case Opcode::OP_JUMP_IF_TRUE: return jumpIf(true, target(0));
         case Opcode::OP_JUMP_IF_FALSE: return jumpIf(false, target(0));
         case Opcode::OP_JUMP_IF_BOTH_ZERO:
@@ -350,22 +372,17 @@ private:
             settle();
             emit(Operation::leave);
             return;
-        case Opcode::OP_LEAVE_RETURN_VALUE: {
-            const int32_t from = takePlace(valueSize);
-            settle();
-            emit(Operation::leaveValue, 0, from);
-            made->answers = true;
-            return;
-        }
+        case Opcode::OP_LEAVE_RETURN_VALUE: return leaveWithValue();
 
         case Opcode::OP_INC_DWORD: {
             const int32_t from = takePlace(4);
-            emitResult(Operation::addLong, 4, from).integer = 1;
+            emitResult(Operation::stepLong, 4, from).integer = 1;
             return;
         }
         case Opcode::OP_INC_LOCAL_DWORD:
             settleReadersOf(framePlace(step, 4), 4);
-            emit(Operation::addLong, operand(0), operand(0)).integer = 1;
+            if (countingLoop()) return;
+            emit(Operation::stepLong, operand(0), operand(0)).integer = 1;
             return;
         case Opcode::OP_GE_DWORD: {
             const int32_t a = takePlace(4), b = takePlace(4);
@@ -376,7 +393,7 @@ private:
             return;
         }
 
-        case Opcode::OP_NUMBER_TO_VALUE: return convert(Operation::valueFromNumber, numberSize, 4, 0);
+        case Opcode::OP_NUMBER_TO_VALUE: return numberToValue();
         case Opcode::OP_DOUBLE_TO_VALUE: return convert(Operation::valueFromReal, 8, 4, 0);
         case Opcode::OP_RAW8_TO_VALUE: return convert(Operation::valueFromByte, 2, 4, operand(0));
         case Opcode::OP_RAW16_TO_VALUE: return convert(Operation::valueFromWord, 2, 4, operand(0));
@@ -389,7 +406,12 @@ private:
         case Opcode::OP_OWN_LITERAL: return convert(Operation::ownLiteral, 4, 4, 0);
         case Opcode::OP_OWN_IF_TYPE16: return ownTop(Operation::ownList);
         case Opcode::OP_OWN_PERSISTENT: return ownTop(Operation::ownValue);
-        case Opcode::OP_REJECT_TYPE17: return convert(Operation::rejectArray, 4, 4, 0);
+        case Opcode::OP_REJECT_TYPE17:
+            if (Cell *const call = earlierCell(1); call && call->operation == Operation::callNamed) {
+                call->c = wantedButNoArray;
+                return;
+            }
+            return convert(Operation::rejectArray, 4, 4, 0);
 
         case Opcode::OP_PUSH_SYSVALUE:
             if (operand(0) > 9) refuse("no such system value");
@@ -452,6 +474,12 @@ private:
 
     // ---- Groups of instructions ----
 
+    void leaveWithValue() {
+        const int32_t from = takePlace(valueSize);
+        settle();
+        emit(Operation::leaveValue, 0, from);
+    }
+
     void pushLocal(const CodeStep &step, int size) {
         push({Operand::Kind::place, framePlace(step, size)}, size);
     }
@@ -497,11 +525,30 @@ private:
         convert(operation, valueSize, size, type);
     }
 
+    // `x + 1` of a value is again one, most often.
+    void numberToValue() {
+        Cell *const sum = earlierCell(1), *const number = earlierCell(2);
+        const bool adds =
+            sum && number && result.place == placeAt(depth) && result.size == numberSize &&
+            (sum->operation == Operation::addInteger || sum->operation == Operation::subtractInteger);
+        if (!adds || number->operation != Operation::numberFromValue || number->a != sum->b ||
+            sum->integer == INT32_MIN)
+            return convert(Operation::valueFromNumber, numberSize, valueSize, 0);
+        const int32_t value = number->b;
+        const int32_t amount = sum->operation == Operation::addInteger ? sum->integer : -sum->integer;
+        made->cells.resize(made->cells.size() - 2);
+        take(numberSize);
+        emitResult(Operation::addToValue, valueSize, value).integer = amount;
+    }
+
     void convertNumber(int32_t code) {
         const int from = 2 * (code >> 4 & 15), to = 2 * (code & 15);
         constexpr int longToNumber = 0x8025, signs = 0x0300;
-        convert((code & ~signs) == longToNumber ? Operation::numberFromLong : Operation::convertNumber, from,
-                to, code);
+        if ((code & ~signs) != longToNumber) return convert(Operation::convertNumber, from, to, code);
+        const Operand operand = take(from);
+        if (operand.kind == Operand::Kind::constant)
+            return push({Operand::Kind::integer, 0, operand.bits}, numberSize);
+        push({Operand::Kind::longPlace, operand.place}, numberSize);
     }
 
     void literal(engine::TypeCode type) {
@@ -550,7 +597,7 @@ private:
     std::optional<ConditionalJump> jumpBehind() {
         const CodeStep &next = checked.steps[index + 1];
         const bool when = next.opcode() == Opcode::OP_JUMP_IF_TRUE;
-        if ((!when && next.opcode() != Opcode::OP_JUMP_IF_FALSE) || isLabel[index + 1]) return std::nullopt;
+        if ((!when && next.opcode() != Opcode::OP_JUMP_IF_FALSE) || jumpsTo[index + 1]) return std::nullopt;
         settle();
         skip(1);
         return ConditionalJump{when, checked.find(static_cast<size_t>(next.operands[0]))};
@@ -584,6 +631,49 @@ private:
             emitJump(isStrict == jump->when ? Operation::jumpIfLess : Operation::jumpIfLessEqual,
                      jump->when ? a : b, jump->when ? b : a, jump->target);
         }
+    }
+
+    bool follow(std::initializer_list<Opcode> opcodes) const {
+        size_t next = index;
+        for (const Opcode opcode : opcodes)
+            if (next == checked.steps.size() || checked.steps[next++].opcode() != opcode) return false;
+        return true;
+    }
+    int64_t operandOf(size_t distance) const { return checked.steps[index + distance].operands[0]; }
+
+    // The end of a counting loop: the variable goes up, and the loop goes on while it is not above the limit.
+    bool countingLoop() {
+        if (!follow({Opcode::OP_INC_LOCAL_DWORD, Opcode::OP_PUSH_LOCAL_DWORD, Opcode::OP_PUSH_LOCAL_DWORD,
+                     Opcode::OP_GE_DWORD, Opcode::OP_JUMP_IF_TRUE}) ||
+            operandOf(1) != operandOf(0) || operandOf(2) == operandOf(0))
+            return false;
+        for (size_t i = 1; i <= 4; ++i)
+            if (jumpsTo[index + i]) return false;
+        return countUp(0, 2, 4, 4);
+    }
+    // The same where the variable could run past the range: it is compared before it goes up.
+    bool countingLoopWithCare() {
+        if (!follow({Opcode::OP_PUSH_LOCAL_DWORD, Opcode::OP_PUSH_LOCAL_DWORD, Opcode::OP_GE_DWORD,
+                     Opcode::OP_JUMP_IF_TRUE, Opcode::OP_INC_LOCAL_DWORD, Opcode::OP_JUMP,
+                     Opcode::OP_INC_LOCAL_DWORD}) ||
+            operandOf(1) == operandOf(0) || operandOf(4) != operandOf(1) || operandOf(6) != operandOf(1) ||
+            checked.find(static_cast<size_t>(operandOf(3))) != index + 6 || jumpsTo[index + 6] != 1)
+            return false;
+        for (size_t i = 1; i <= 5; ++i)
+            if (jumpsTo[index + i]) return false;
+        jumpsTo[index + 6] = 0;
+        return countUp(1, 0, 5, 6);
+    }
+    // The steps that name the variable, the limit and the loop, and how many more belong to this one.
+    bool countUp(size_t variable, size_t limit, size_t loop, size_t more) {
+        const int32_t a = framePlace(checked.steps[index + variable], 4);
+        const int32_t b = framePlace(checked.steps[index + limit], 4);
+        const auto target = static_cast<size_t>(operandOf(loop));
+        settle();
+        skip(more);
+        emit(Operation::countUp, a, b);
+        jumps.push_back({made->cells.size() - 1, checked.find(target)});
+        return true;
     }
 
     void jumpIfLong(Opcode opcode, size_t target) {
@@ -653,8 +743,11 @@ private:
         const Operand right = operands == 1 ? Operand{Operand::Kind::integer, 0, 1} : take(numberSize);
         const int32_t left = takePlace(numberSize);
         settleReadersOf(home, numberSize);
-        // Next come the operations with an integer and with a real in the cell.
-        const int form = right.isPlace() ? 0 : right.kind == Operand::Kind::integer ? 1 : 2;
+        // Next come the operations with an integer, with a real, and with an integer of 4 bytes.
+        const int form = right.isPlace()                        ? 0
+                         : right.kind == Operand::Kind::integer ? 1
+                         : right.kind == Operand::Kind::real    ? 2
+                                                                : 3;
         Cell &cell =
             emit(static_cast<Operation>(static_cast<int>(operation) + form), home, left, right.place);
         if (form == 1)
@@ -681,9 +774,9 @@ private:
         default: readName(site, step.operands[0]);
         }
         site.passesOn = step.opcode() == Opcode::OP_SEND_BY_NAME_NOTIFY;
-        settle();
-        const int32_t receiver = placeAt(depth);
-        depth -= 2 * valueSize + (step.opcode() == Opcode::OP_SEND ? valueSize : 0);
+        if (site.how == MessageSite::Name::computed)
+            site.namePlace = static_cast<int16_t>(takePlace(valueSize));
+        takeReceiver(site);
 
         const CodeStep &next = checked.steps[index + 1];
         if (next.opcode() == Opcode::OP_FORWARD) {
@@ -697,7 +790,7 @@ private:
             refuse("a message that is not sent");
         }
         checkArguments(site);
-        emit(Operation::send, 0, receiver, site.kind).message = &site;
+        emit(Operation::send, 0, placeAt(depth), dropped).message = &site;
     }
 
     void callNamed(const CodeStep &step) {
@@ -706,9 +799,8 @@ private:
         readName(site, step.operands[0]);
         site.kind = static_cast<uint8_t>(step.operands[1]);
         if (site.kind != 1 && site.kind != set) refuse("a call of an unknown kind");
-        settle();
-        const int32_t receiver = placeAt(depth);
-        depth -= 2 * valueSize;
+        takeReceiver(site);
+        const int32_t arguments = placeAt(depth);
         if (step.opcode() == Opcode::OP_FORWARD_BY_NAME) {
             site.passesOn = site.ownArguments = true;
         } else {
@@ -716,8 +808,16 @@ private:
             checkArguments(site);
             depth -= site.argumentBytes;
         }
-        emitResult(Operation::callNamed, site.kind == set ? 0 : valueSize, receiver, site.kind).message =
-            &site;
+        const bool answers = site.kind != set;
+        emitResult(Operation::callNamed, answers ? valueSize : 0, arguments, answers ? wanted : dropped)
+            .message = &site;
+    }
+
+    // Where the search begins lies below to whom the message was sent at first. The arguments follow.
+    void takeReceiver(MessageSite &site) {
+        site.targetPlace = static_cast<int16_t>(takePlace(valueSize));
+        site.receiverPlace = static_cast<int16_t>(takePlace(valueSize));
+        settle();
     }
 
     void readName(MessageSite &site, int64_t offset) {
@@ -732,7 +832,7 @@ private:
     // The next steps belong to this one.
     void skip(size_t count) {
         for (; count > 0; --count) {
-            if (isLabel[++index]) refuse("a jump into a call");
+            if (jumpsTo[++index]) refuse("a jump into a call");
             made->cellOfStep.push_back(static_cast<uint32_t>(made->cells.size()));
         }
     }
@@ -749,7 +849,8 @@ private:
     data::CheckedCode checked;
     std::unique_ptr<DecodedHandler> made;
     std::span<const uint8_t> constants;
-    std::vector<bool> isLabel;
+    std::vector<uint32_t> jumpsTo; // each step: how many places
+    size_t blockStart = 0;         // the first cell behind the last place to which jumps lead
     std::vector<Jump> jumps;
 
     size_t index = 0;

@@ -13,12 +13,14 @@ struct MessageSite {
 
     Name how = Name::stored;
     uint8_t kind = 0;
-    bool passesOn = false;      // to where the running handler's message would go next
-    bool ownArguments = false;  // those of the running handler
-    uint16_t hash = 0;          // of name and kind
-    uint16_t number = 0;        // of a standard message
-    uint16_t argumentBytes = 0; // above the receiver and its target
-    std::string_view name;      // in the code
+    bool passesOn = false;     // to where the running handler's message would go next
+    bool ownArguments = false; // those of the running handler
+    uint16_t hash = 0;         // of name and kind
+    uint16_t number = 0;       // of a standard message
+    uint16_t argumentBytes = 0;
+    std::string_view name; // in the code
+    // Where in the frame the receiver lies, to whom the message was sent at first, and a computed name.
+    int16_t receiverPlace = 0, targetPlace = 0, namePlace = 0;
 
     // The last answer holds as long as the receiver is the same and the source of handlers keeps its stamp.
     const struct DecodedHandler *handler = nullptr;
@@ -44,6 +46,9 @@ struct DecodedHandler {
     bool answers = false;   // a value
     int32_t frameBytes = 0; // below the frame base, without the evaluation stack
     int32_t room = 0;       // the same with all that it ever pushes
+    // So much of the evaluation stack must be free below the frame base when it is called.
+    static constexpr int32_t leastRoom = 10240;
+    int32_t neededRoom = leastRoom;
 
     platform::FarAddress end() const { return start + codeBytes; }
     uint32_t codeBytes = 0;

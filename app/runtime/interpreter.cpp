@@ -8,24 +8,40 @@
 #include "engine/values/numbers.h"
 #include "engine/values/strings.h"
 
+#include <bit>
+
 namespace app {
 
 using engine::Value;
 
+namespace {
+
+double realOf(uint16_t isInteger, uint64_t bits) {
+    return isInteger ? static_cast<int32_t>(bits) : std::bit_cast<double>(bits);
+}
+
+bool isSmall(int32_t number) {
+    return number >= engine::smallestInteger && number <= engine::largestInteger;
+}
+
+Value valueOf(engine::CallRecord &call, const Number &number) {
+    return number.isInteger ? VALUENEWFROMLONG(call, number.integer) : VALUENEWFROMDOUBLE(call, number.real);
+}
+
+} // namespace
+
 Value Machine::interpret() {
     static const void *const labels[] = {
-#define X(name) &&do_##name,
-        APP_OPERATIONS(X)
-#undef X
+#define OPERATION(name) &&do_##name,
+#include "app/runtime/operations.inc"
+#undef OPERATION
     };
     engine::CallRecord &call = runtime_.call;
-    engine::ScriptHeap &heap = *call.heap;
 
-    // Everything that changes from cell to cell is here; what others may ask for is written back before a
-    // call.
-    Activation *top = &activations_[depth_];
-    std::byte *frame = top->frame;
-    const Cell *ip = top->code->cells.data();
+    // What changes from cell to cell. Everything else is fetched when it is needed, so that these stay in
+    // registers.
+    std::byte *frame = top().frame;
+    const Cell *ip = top().code->cells.data();
     Value answer;
 
 #define RUN() goto *labels[static_cast<size_t>(ip->operation)]
@@ -102,58 +118,94 @@ do_loadIndirect:
     std::memcpy(A, runtime_.stack + get<uint16_t>(B), static_cast<size_t>(ip->c));
     NEXT();
 do_loadOuter:
-    std::memcpy(A, top->texts->storage.data() + ip->b, static_cast<size_t>(ip->c));
+    std::memcpy(A, top().texts->storage.data() + ip->b, static_cast<size_t>(ip->c));
     NEXT();
 do_storeOuter:
-    std::memcpy(top->texts->storage.data() + ip->a, B, static_cast<size_t>(ip->c));
+    std::memcpy(top().texts->storage.data() + ip->a, B, static_cast<size_t>(ip->c));
     NEXT();
 
     // ---- Numbers ----
 
-#define CALCULATE(name, Operation)                                                                           \
+    // Flag and bits of a number stay apart, or the compiler would put them into memory together.
+#define CALCULATE(name, Operation, flag, bits)                                                               \
     do_##name : {                                                                                            \
-        const Number result = calculate<Operation>(call, loadNumber(B), loadNumber(C));                      \
-        if (!result.isInteger) FAIL_ON_ERROR();                                                              \
-        storeNumber(A, result);                                                                              \
-        NEXT();                                                                                              \
-    }                                                                                                        \
-    do_##name##Integer : {                                                                                   \
-        const Number result = calculate<Operation>(call, loadNumber(B), {true, ip->integer});                \
-        if (!result.isInteger) FAIL_ON_ERROR();                                                              \
-        storeNumber(A, result);                                                                              \
-        NEXT();                                                                                              \
-    }                                                                                                        \
-    do_##name##Real : {                                                                                      \
-        const Number result = calculate<Operation>(call, loadNumber(B), {false, 0, ip->real});               \
-        FAIL_ON_ERROR();                                                                                     \
-        storeNumber(A, result);                                                                              \
+        const auto leftFlag = get<uint16_t>(B);                                                              \
+        const uint64_t leftBits = get<uint64_t>(B + 2), rightBits = bits;                                    \
+        const uint16_t rightFlag = flag;                                                                     \
+        int32_t integer;                                                                                     \
+        if (leftFlag && rightFlag &&                                                                         \
+            Operation::integers(static_cast<int32_t>(leftBits), static_cast<int32_t>(rightBits), integer)) { \
+            storeInteger(A, integer);                                                                        \
+            NEXT();                                                                                          \
+        }                                                                                                    \
+        const double x = realOf(leftFlag, leftBits), y = realOf(rightFlag, rightBits);                       \
+        double real = Operation::reals(x, y);                                                                \
+        if (!isPlainReal(real)) [[unlikely]] {                                                               \
+            real = calculateChecked(call, Operation::reals, x, y);                                           \
+            FAIL_ON_ERROR();                                                                                 \
+        }                                                                                                    \
+        storeReal(A, real);                                                                                  \
         NEXT();                                                                                              \
     }
-    CALCULATE(add, Plus)
-    CALCULATE(subtract, Minus)
-    CALCULATE(multiply, Times)
-    CALCULATE(divide, Divide)
-#undef CALCULATE
+#define CALCULATE_WITH_ALL(name, Operation)                                                                  \
+    CALCULATE(name, Operation, get<uint16_t>(C), get<uint64_t>(C + 2))                                       \
+    CALCULATE(name##Integer, Operation, 1, static_cast<uint32_t>(ip->integer))                               \
+    CALCULATE(name##Real, Operation, 0, ip->bits)                                                            \
+    CALCULATE(name##Long, Operation, 1, get<uint32_t>(C))
 
+    CALCULATE_WITH_ALL(add, Plus)
+    CALCULATE_WITH_ALL(subtract, Minus)
+    CALCULATE_WITH_ALL(multiply, Times)
+    CALCULATE_WITH_ALL(divide, Divide)
+
+do_addToValue : {
+    const Value value = get<Value>(B);
+    const auto sum =
+        static_cast<int32_t>(static_cast<uint32_t>(value.integer()) + static_cast<uint32_t>(ip->integer));
+    if (value.type() == engine::valueType::integer && isSmall(ip->integer) && isSmall(sum)) [[likely]] {
+        put(A, Value::integer(sum));
+        NEXT();
+    }
+    top().at = ip;
+    const Number number = calculate<Plus>(call, numberOf(runtime_, value), {true, ip->integer});
+    FAIL_ON_ERROR();
+    const Value made = valueOf(call, number);
+    FAIL_ON_ERROR();
+    put(A, made);
+    NEXT();
+}
+
+#define COMPARE(operator, rightFlag, rightBits)                                                              \
+    (get<uint16_t>(B) && (rightFlag) ? get<int32_t>(B + 2) operator static_cast<int32_t>(rightBits)          \
+                                     : realOf(get<uint16_t>(B), get<uint64_t>(B + 2))                        \
+                                       operator realOf(rightFlag, rightBits))
+#define COMPARE_PLACES(operator) COMPARE(operator, get<uint16_t>(C), get<uint64_t>(C + 2))
+#define COMPARE_INTEGER(operator) COMPARE(operator, 1, static_cast<uint32_t>(ip->integer))
 do_less:
-    put<uint16_t>(A, isLess(loadNumber(B), loadNumber(C)));
+    put<uint16_t>(A, COMPARE_PLACES(<));
     NEXT();
 do_lessEqual:
-    put<uint16_t>(A, isLessEqual(loadNumber(B), loadNumber(C)));
+    put<uint16_t>(A, COMPARE_PLACES(<=));
     NEXT();
 #define JUMP_IF(name, condition)                                                                             \
     do_##name : if (condition) JUMP();                                                                       \
     NEXT();
-    JUMP_IF(jumpIfLess, isLess(loadNumber(B), loadNumber(C)))
-    JUMP_IF(jumpIfLessEqual, isLessEqual(loadNumber(B), loadNumber(C)))
-    JUMP_IF(jumpIfBelow, isLess(loadNumber(B), {true, ip->integer}))
-    JUMP_IF(jumpIfNotAbove, isLessEqual(loadNumber(B), {true, ip->integer}))
-    JUMP_IF(jumpIfAbove, isLess({true, ip->integer}, loadNumber(B)))
-    JUMP_IF(jumpIfNotBelow, isLessEqual({true, ip->integer}, loadNumber(B)))
+    JUMP_IF(jumpIfLess, COMPARE_PLACES(<))
+    JUMP_IF(jumpIfLessEqual, COMPARE_PLACES(<=))
+    JUMP_IF(jumpIfBelow, COMPARE_INTEGER(<))
+    JUMP_IF(jumpIfNotAbove, COMPARE_INTEGER(<=))
+    JUMP_IF(jumpIfAbove, COMPARE_INTEGER(>))
+    JUMP_IF(jumpIfNotBelow, COMPARE_INTEGER(>=))
 
-do_addLong:
+do_stepLong:
     put(A, get<uint32_t>(B) + static_cast<uint32_t>(ip->integer));
     NEXT();
+do_countUp : {
+    const auto number = get<int32_t>(A);
+    put(A, static_cast<uint32_t>(number) + 1);
+    if (number < get<int32_t>(B)) JUMP();
+    NEXT();
+}
 do_notLessLong:
     put<uint16_t>(A, get<int32_t>(B) >= get<int32_t>(C));
     NEXT();
@@ -173,7 +225,7 @@ do_numberFromValue : {
         storeNumber(A, {true, value.integer()});
         NEXT();
     }
-    top->at = ip;
+    top().at = ip;
     const Number number = numberOf(runtime_, value);
     FAIL_ON_ERROR();
     storeNumber(A, number);
@@ -184,22 +236,19 @@ do_convertNumber:
     FAIL_ON_ERROR();
     NEXT();
 do_valueFromNumber : {
-    const Number number = loadNumber(B);
-    if (number.isInteger && number.integer >= engine::smallestInteger &&
-        number.integer <= engine::largestInteger) [[likely]] {
-        put(A, Value::integer(number.integer));
+    if (get<uint16_t>(B) && isSmall(get<int32_t>(B + 2))) [[likely]] {
+        put(A, Value::integer(get<int32_t>(B + 2)));
         NEXT();
     }
-    top->at = ip;
-    const Value made =
-        number.isInteger ? VALUENEWLONG(call, number.integer) : VALUENEWFROMDOUBLE(call, number.real);
+    top().at = ip;
+    const Value made = valueOf(call, loadNumber(B));
     FAIL_ON_ERROR();
     put(A, made);
     NEXT();
 }
 #define MAKE_VALUE(name, made)                                                                               \
     do_##name : {                                                                                            \
-        top->at = ip;                                                                                        \
+        top().at = ip;                                                                                       \
         const Value value = made;                                                                            \
         FAIL_ON_ERROR();                                                                                     \
         put(A, value);                                                                                       \
@@ -216,24 +265,24 @@ do_coerce : {
         put(A, value);
         NEXT();
     }
-    top->at = ip;
+    top().at = ip;
     const Value converted = coerce(runtime_, value, static_cast<engine::TypeCode>(ip->c));
     FAIL_ON_ERROR();
     put(A, converted);
     NEXT();
 }
 do_toRaw:
-    top->at = ip;
+    top().at = ip;
     valueToRaw(runtime_, get<Value>(B), static_cast<engine::TypeCode>(ip->c), A);
     FAIL_ON_ERROR();
     NEXT();
 do_textFromValue : {
     const Value value = get<Value>(B);
-    if (value.type() == engine::valueType::string && HeapCheckValue(heap, value)) [[likely]] {
+    if (value.type() == engine::valueType::string && HeapCheckValue(*call.heap, value)) [[likely]] {
         put(A, runtime_.space->addressOf(textOf(call, value).data()));
         NEXT();
     }
-    top->at = ip;
+    top().at = ip;
     const platform::FarAddress text = textAddress(runtime_, value);
     FAIL_ON_ERROR();
     put(A, text);
@@ -251,7 +300,7 @@ do_ownList : {
     }
 }
 do_ownValue : {
-    top->at = ip;
+    top().at = ip;
     const Value copy = ownCopy(runtime_, get<Value>(B));
     FAIL_ON_ERROR();
     put(A, copy);
@@ -259,16 +308,16 @@ do_ownValue : {
 }
 do_rejectArray : {
     const Value value = get<Value>(B);
-    if (value.type() == engine::valueType::array) {
-        engine::CDBSETPLERR(call, 8385);
-        goto failed;
-    }
+    if (value.type() == engine::valueType::array) goto arrayGiven;
     put(A, value);
     NEXT();
 }
+arrayGiven:
+    engine::CDBSETPLERR(call, notForArrays);
+    goto failed;
     MAKE_VALUE(pushSystemValue, pushSystemValue(ip->c))
 do_popSystemValue:
-    top->at = ip;
+    top().at = ip;
     setSystemValue(ip->c, get<Value>(B));
     FAIL_ON_ERROR();
     NEXT();
@@ -281,7 +330,7 @@ do_getVariable : {
 do_setVariable : {
     SystemVariable *const variable = variableAt(*ip->variable);
     FAIL_ON_ERROR();
-    top->at = ip;
+    top().at = ip;
     runtime_.keepGlobal(variable->value, sound(runtime_, get<Value>(B)));
     FAIL_ON_ERROR();
     NEXT();
@@ -303,7 +352,7 @@ do_jumpFar : {
     RUN();
 }
 do_jumpToOffset : {
-    const Cell *const target = jumpTo(ip, top->handler->start + get<uint16_t>(B));
+    const Cell *const target = jumpTo(ip, top().handler->start + get<uint16_t>(B));
     if (!target) goto failed;
     ip = target;
     RUN();
@@ -319,36 +368,43 @@ do_jumpThrough : {
     // ---- Calls ----
 
 do_callRoutine:
-    top->at = ip;
+    top().at = ip;
     callOut(ip->adapter, B, ip->c);
     FAIL_ON_ERROR();
     NEXT();
 do_callRoutineWord : {
-    top->at = ip;
+    top().at = ip;
     const uint32_t result = callOut(ip->adapter, B, ip->c);
     FAIL_ON_ERROR();
     put(A, static_cast<uint16_t>(result));
     NEXT();
 }
 do_callRoutineLong : {
-    top->at = ip;
+    top().at = ip;
     const uint32_t result = callOut(ip->adapter, B, ip->c);
     FAIL_ON_ERROR();
     put(A, result);
     NEXT();
 }
 do_send:
-do_callNamed:
-    // Either a handler is found and entered, or the message has been dealt with here.
-    top->at = ip;
-    if (const DecodedHandler *const handler = deliver(*ip, frame)) {
-        top = &activations_[depth_];
-        frame = top->frame;
-        ip = handler->cells.data();
-        RUN();
+do_callNamed : {
+    top().at = ip;
+    const MessageSite &site = *ip->message;
+    const Value receiver = get<Value>(frame + site.receiverPlace);
+    if (site.handler && site.receiver == receiver && site.stamp == runtime_.handlers.stamp()) [[likely]] {
+        // The same as last time.
+        const Value target = get<Value>(frame + site.targetPlace);
+        if (!enter(*site.handler, B, site.argumentBytes, ip)) goto failed;
+        setSystemValue(systemValue::self, site.holder);
+        setSystemValue(systemValue::target, target);
+    } else if (!deliver(*ip, frame, answer)) {
+        FAIL_ON_ERROR();
+        goto answered;
     }
-    FAIL_ON_ERROR();
-    NEXT();
+    frame = top().frame;
+    ip = top().handler->cells.data();
+    RUN();
+}
 
 do_leave:
     answer = engine::nullValue;
@@ -357,12 +413,16 @@ do_leaveValue:
     answer = get<Value>(B);
 returned:
     answer = leave(answer);
-    ip = top->caller;
-    top = &activations_[--depth_];
+    ip = top().caller;
+    --depth_;
     if (!ip) return answer;
-    frame = top->frame;
+    frame = top().frame;
     FAIL_ON_ERROR(); // there was no room for the answer
-    if (ip->operation == Operation::callNamed && ip->c == 1) put(A, answer);
+answered:
+    if (ip->c != dropped) {
+        if (answer.type() == engine::valueType::array && ip->c == wantedButNoArray) goto arrayGiven;
+        put(A, answer);
+    }
     NEXT();
 
     // ---- Chunks ----
@@ -384,7 +444,7 @@ do_selectChunk : { // the numbers lie on top of the chunk, the last one first
 }
 do_chunkText : {
     const auto chunk = get<ChunkRange>(B);
-    top->at = ip;
+    top().at = ip;
     const std::string_view text = textAt(runtime_, platform::FarAddress(chunk.holderWord()));
     const std::string_view part = textOfChunk(chunk, text);
     const Value made = part.empty() ? engine::nullValue : VALUENEWSTRING(call, part);
@@ -394,7 +454,7 @@ do_chunkText : {
 }
 do_putChunk : { // the new text lies on top of the chunk
     const auto chunk = get<ChunkRange>(B + 4);
-    top->at = ip;
+    top().at = ip;
     const Value made =
         PutIntoTextChunk(call, chunk, textAt(runtime_, platform::FarAddress(chunk.holderWord())),
                          textAt(runtime_, get<platform::FarAddress>(B)), static_cast<Placement>(ip->c));
@@ -410,7 +470,7 @@ do_objectChunk: // texts of objects come with the objects
 
 failed:
     // The rest of the statement is left out.
-    top->at = ip;
+    top().at = ip;
     ip = recover();
     if (ip) RUN();
     answer = engine::nullValue;

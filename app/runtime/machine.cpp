@@ -1,6 +1,5 @@
 // How handlers are entered and left, and what becomes of a statement that fails.
 #include "app/runtime/machine_inside.h"
-#include "app/runtime/raw_values.h"
 
 #include "app/runtime/shell.h"
 #include "engine/values/conversion.h"
@@ -15,14 +14,8 @@ using engine::Value;
 
 namespace {
 
-constexpr int32_t linkBytes = 8; // between the frame base and the first argument
-constexpr int32_t valueBytes = 4;
-// A call needs so much of the evaluation stack.
-constexpr ptrdiff_t leastRoom = 10240;
 // Runs that nest also use the host's stack: routines, the engine, dialogs.
 constexpr size_t leastHostStack = 256 << 10;
-
-constexpr uint16_t tooDeeplyNested = 8118, noMemory = 8058;
 
 // The decoded handlers of one compiled script.
 struct DecodedScript : engine::CodeImage::Decoded {
@@ -68,7 +61,7 @@ Value Machine::run(const DecodedHandler &handler, std::span<const Value> argumen
     std::byte *at = runtime_.stack + 0x10000;
     if (before) at = activations_[before].frame - activations_[before].code->room;
     at -= arguments.size_bytes();
-    if (at - runtime_.stack < leastRoom) {
+    if (at - runtime_.stack < DecodedHandler::leastRoom) {
         engine::CDBSETPLERR(runtime_.call, tooDeeplyNested);
         return engine::nullValue;
     }
@@ -93,47 +86,9 @@ Value Machine::run(const FoundHandler &found, const Message &message, std::span<
     return run(*handler, arguments);
 }
 
-bool Machine::enter(const DecodedHandler &handler, std::byte *arguments, unsigned bytes, const Cell *caller) {
-    engine::CallRecord &call = runtime_.call;
-    std::byte *frame = arguments - linkBytes;
-    if (bytes < handler.parameterBytes) {
-        // What the caller has not given is null. It lies above the other arguments.
-        const unsigned missing = handler.parameterBytes - bytes;
-        frame -= missing;
-        std::memmove(frame + linkBytes, arguments, bytes);
-        for (unsigned at = bytes; at < handler.parameterBytes; at += valueBytes)
-            put(frame + linkBytes + at, engine::nullValue);
-    }
-    if (frame - runtime_.stack < std::max<ptrdiff_t>(leastRoom, handler.room + 64)) {
-        engine::CDBSETPLERR(call, tooDeeplyNested);
-        return false;
-    }
-    if (!HEAPCREATEFRAME(*call.heap, handler.start, handler.image, depth_ + 1)) {
-        engine::CDBSETPLERR(call, noMemory);
-        return false;
-    }
-    call.frame = newestFrame(*call.heap);
-    Activation &made = activations_[++depth_];
-    made.handler = made.code = &handler;
-    made.frame = frame;
-    made.caller = caller;
-    made.argumentBytes = static_cast<uint16_t>(bytes);
-    return true;
-}
-
-Value Machine::leave(Value answer) {
-    engine::CallRecord &call = runtime_.call;
-    Activation &left = activations_[depth_];
-    if (left.texts) left.texts.reset();
-    constexpr uint32_t firstOutside = 4; // types below are immediate
-    if (answer.type() < firstOutside || answer.type() == engine::valueType::keyword) [[likely]] {
-        HEAPRELEASEFRAME(*call.heap);
-        call.frame = newestFrame(*call.heap);
-    } else {
-        answer = releaseFrameKeeping(call, sound(runtime_, answer));
-        if (!answer) answer = engine::nullValue;
-    }
-    return answer;
+bool Machine::refuseCall(uint16_t error) {
+    engine::CDBSETPLERR(runtime_.call, error);
+    return false;
 }
 
 std::vector<Value> Machine::arguments() const {
@@ -238,7 +193,7 @@ Value Machine::currentObject() const {
     return page ? page : engine::nullValue;
 }
 
-void Machine::setSystemValue(int index, Value value) {
+void Machine::changeSystemValue(int index, Value value) {
     value = sound(runtime_, value);
     if (value.isObject()) value = referenceOf(runtime_.call, value);
     Value &kept = systemValues[index];

@@ -59,6 +59,7 @@ public:
     std::vector<uint32_t> heldWords() const;
 
 private:
+    Activation &top() { return activations_[depth_]; }
     engine::Value interpret();
 
     bool enter(const DecodedHandler &handler, std::byte *arguments, unsigned bytes, const Cell *caller);
@@ -70,9 +71,10 @@ private:
     const Cell *jumpTo(const Cell *from, platform::FarAddress target);
     void leaveText(Activation &top);
 
-    // Enters the handler that answers a message. Null: the message has been answered, or an error is
-    // recorded.
-    const DecodedHandler *deliver(const Cell &cell, std::byte *frame);
+    // Enters the handler that answers a message. False: the message has been answered without one, or an
+    // error is recorded.
+    bool deliver(const Cell &cell, std::byte *frame, engine::Value &answer);
+    bool refuseCall(uint16_t error);
     bool complete(Message &message);
     FoundHandler search(const Message &message);
     engine::Value answerWithoutHandler(const Message &message, engine::Value receiver,
@@ -82,6 +84,7 @@ private:
     SystemVariable *variableAt(VariableSite &site);
     engine::Value pushSystemValue(int index);
     void setSystemValue(int index, engine::Value value);
+    void changeSystemValue(int index, engine::Value value);
 
     Runtime &runtime_;
     std::unique_ptr<Activation[]> activations_; // 0 is none

@@ -2,10 +2,16 @@
 #pragma once
 
 #include "app/runtime/machine.h"
+#include "app/runtime/raw_values.h"
 #include "app/runtime/runtime.h"
 #include "compiler/compiler.h"
 
 namespace app {
+
+inline constexpr int32_t linkBytes = 8; // between the frame base and the first argument
+inline constexpr int32_t valueBytes = 4;
+
+inline constexpr uint16_t tooDeeplyNested = 8118, noMemory = 8058, notForArrays = 8385;
 
 // The texts that `execute` and `evaluate` have run in one frame. Their variables stay for the next text.
 struct TextsInFrame {
@@ -19,5 +25,48 @@ struct TextsInFrame {
     std::vector<std::byte> storage; // the block beside the frame
     std::vector<Running> running;   // the innermost last
 };
+
+inline bool Machine::enter(const DecodedHandler &handler, std::byte *arguments, unsigned bytes,
+                           const Cell *caller) {
+    engine::CallRecord &call = runtime_.call;
+    std::byte *frame = arguments - linkBytes;
+    if (bytes < handler.parameterBytes) {
+        // What the caller has not given is null. It lies above the other arguments.
+        frame -= handler.parameterBytes - bytes;
+        std::memmove(frame + linkBytes, arguments, bytes);
+        for (unsigned at = bytes; at < handler.parameterBytes; at += valueBytes)
+            put(frame + linkBytes + at, engine::nullValue);
+    }
+    if (frame - runtime_.stack < handler.neededRoom) [[unlikely]]
+        return refuseCall(tooDeeplyNested);
+    if (!HEAPCREATEFRAME(*call.heap, handler.start, handler.image, depth_ + 1)) [[unlikely]]
+        return refuseCall(noMemory);
+    call.frame = newestFrame(*call.heap);
+    Activation &made = activations_[++depth_];
+    made.handler = made.code = &handler;
+    made.frame = frame;
+    made.caller = caller;
+    made.argumentBytes = static_cast<uint16_t>(bytes);
+    return true;
+}
+
+inline engine::Value Machine::leave(engine::Value answer) {
+    engine::CallRecord &call = runtime_.call;
+    Activation &left = activations_[depth_];
+    if (left.texts) [[unlikely]]
+        left.texts.reset();
+    if (answer.isHeapValue() || answer.type() == engine::valueType::handlerText ||
+        answer.type() == engine::valueType::handlerReal) {
+        answer = releaseFrameKeeping(call, sound(runtime_, answer));
+        return answer ? answer : engine::nullValue;
+    }
+    HEAPRELEASEFRAME(*call.heap);
+    call.frame = newestFrame(*call.heap);
+    return answer;
+}
+
+inline void Machine::setSystemValue(int index, engine::Value value) {
+    if (systemValues[index] != value) changeSystemValue(index, value);
+}
 
 } // namespace app

@@ -4,7 +4,6 @@
 #include "app/runtime/builtins.h"
 #include "app/runtime/default_handlers.h"
 #include "app/runtime/machine_inside.h"
-#include "app/runtime/raw_values.h"
 #include "data/lookup.h"
 #include "engine/values/conversion.h"
 #include "engine/values/objects.h"
@@ -18,7 +17,6 @@ using engine::Value;
 namespace {
 
 constexpr uint16_t noHandler = 8029, notAnObject = 8151;
-constexpr int valueBytes = 4;
 
 // What the engine knows the receiver by. False: it is no object, and the error is recorded.
 bool toReference(Runtime &runtime, Value &receiver) {
@@ -56,16 +54,14 @@ private:
 
 } // namespace
 
-const DecodedHandler *Machine::deliver(const Cell &cell, std::byte *frame) {
+bool Machine::deliver(const Cell &cell, std::byte *frame, Value &answer) {
     MessageSite &site = *cell.message;
-    const std::byte *top = frame + cell.b;
     std::string_view name = site.name;
-    if (site.how == MessageSite::Name::computed) {
-        name = textAt(runtime_, get<platform::FarAddress>(top));
-        top += valueBytes;
-    }
-    const Value target = get<Value>(top), receiver = get<Value>(top + valueBytes);
-    std::byte *arguments = const_cast<std::byte *>(top) + 2 * valueBytes;
+    if (site.how == MessageSite::Name::computed)
+        name = textAt(runtime_, get<platform::FarAddress>(frame + site.namePlace));
+    const Value target = get<Value>(frame + site.targetPlace),
+                receiver = get<Value>(frame + site.receiverPlace);
+    std::byte *arguments = frame + cell.b;
     unsigned size = site.argumentBytes;
     if (site.ownArguments) {
         const Activation &running = activations_[depth_];
@@ -74,40 +70,31 @@ const DecodedHandler *Machine::deliver(const Cell &cell, std::byte *frame) {
         std::memmove(arguments, running.frame + 8, size);
     }
 
-    const HandlerSource &source = runtime_.handlers;
-    if (site.handler && site.stamp == source.stamp() && site.receiver == receiver) {
-        if (!enter(*site.handler, arguments, size, &cell)) return nullptr;
-        setSystemValue(systemValue::self, site.holder);
-        setSystemValue(systemValue::target, target);
-        return site.handler;
-    }
-
     Message message{.kind = static_cast<MessageKind>(site.kind),
                     .hash = site.hash,
                     .number = site.number,
                     .name = name,
                     .receiver = receiver,
                     .target = target};
-    if (!complete(message)) return nullptr;
+    if (!complete(message)) return false;
     const FoundHandler found = search(message);
-    if (runtime_.call.error) return nullptr;
-    if (found.script) {
-        const DecodedHandler *const handler = decoded(found);
-        if (!handler || !enter(*handler, arguments, size, &cell)) return nullptr;
-        // Objects that scripts hold have another value in each handler; these are not worth keeping.
-        const bool isSteady = !receiver.isHeapValue() && site.how != MessageSite::Name::computed;
-        site.handler = isSteady ? handler : nullptr;
-        site.stamp = source.stamp();
-        site.receiver = receiver;
-        site.holder = found.holder;
-        setSystemValue(systemValue::self, found.holder);
-        setSystemValue(systemValue::target, message.target);
-        return handler;
+    if (runtime_.call.error) return false;
+    if (!found.script) {
+        answer = answerWithoutHandler(message, receiver, arguments, size);
+        return false;
     }
-    const Value answer = answerWithoutHandler(message, receiver, arguments, size);
-    if (cell.operation == Operation::callNamed && message.kind == MessageKind::get && !runtime_.call.error)
-        put(frame + cell.a, answer);
-    return nullptr;
+    const DecodedHandler *const handler = decoded(found);
+    if (!handler || !enter(*handler, arguments, size, &cell)) return false;
+    setSystemValue(systemValue::self, found.holder);
+    setSystemValue(systemValue::target, message.target);
+    // Objects that scripts hold have another value in each handler; these are not worth keeping.
+    const bool isSteady = !receiver.isHeapValue() && !target.isHeapValue() && !site.ownArguments &&
+                          site.how != MessageSite::Name::computed;
+    site.handler = isSteady ? handler : nullptr;
+    site.stamp = runtime_.handlers.stamp();
+    site.receiver = receiver;
+    site.holder = found.holder;
+    return true;
 }
 
 // Name, number and hash from what is known of them.

@@ -143,12 +143,19 @@ inline engine::Number loadNumber(const std::byte *at) {
     number.isInteger = isInteger;
     return number;
 }
+inline void storeInteger(std::byte *at, int32_t number) {
+    put<uint16_t>(at, 1);
+    put<uint64_t>(at + 2, static_cast<uint32_t>(number));
+}
+inline void storeReal(std::byte *at, double number) {
+    put<uint16_t>(at, 0);
+    put(at + 2, number);
+}
 inline void storeNumber(std::byte *at, const engine::Number &number) {
-    const uint16_t isInteger = number.isInteger;
-    uint64_t bits = static_cast<uint32_t>(number.integer);
-    if (!number.isInteger) std::memcpy(&bits, &number.real, 8);
-    std::memcpy(at, &isInteger, 2);
-    std::memcpy(at + 2, &bits, 8);
+    if (number.isInteger)
+        storeInteger(at, number.integer);
+    else
+        storeReal(at, number.real);
 }
 
 // The characters at a far address that came from the stack: up to their NUL, or up to the end of their block.
