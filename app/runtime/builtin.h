@@ -63,6 +63,7 @@ namespace binding {
 
 // A result through a pointer: the near address of the place, which lies on top of the arguments.
 constexpr uint16_t throughPointer = 0x80;
+constexpr uint16_t continuesElsewhere = 0x100;
 constexpr int firstSpecial = 1000;
 
 constexpr StackForm argumentForm(int type) {
@@ -149,7 +150,9 @@ struct Bound {
         return offsetOf(routine, isReversed(routine) ? first : last);
     }
 
-    static constexpr StackForm result = formOf(routine.result);
+    // Instead of its result, a text that is to run answers where its code begins.
+    static constexpr StackForm result =
+        routine.flags & continuesElsewhere ? StackForm::pointer : formOf(routine.result);
     static_assert(std::is_void_v<Result> ? result == StackForm::none : stackForm<Result> == result,
                   "The result has another type in data/builtins.tsv.");
 

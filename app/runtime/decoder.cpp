@@ -44,6 +44,7 @@ public:
         made->image = &code;
         made->start = code.start() + static_cast<uint32_t>(header + sizeof image - code.bytes().data());
         made->kind = image.kind;
+        made->selfPlace = static_cast<int16_t>(image.targetOffset);
         made->image_ = &image;
         made->size_ = size;
         made->isText_ = host;

@@ -44,6 +44,7 @@ struct DecodedHandler {
     engine::CodeImage *image = nullptr;
     uint8_t parameterBytes = 0;
     bool answers = false;   // a value
+    int16_t selfPlace = 0;  // of its copy of self, 0: none
     int32_t frameBytes = 0; // below the frame base, without the evaluation stack
     int32_t room = 0;       // the same with all that it ever pushes
     // So much of the evaluation stack must be free below the frame base when it is called.

@@ -46,7 +46,6 @@ const DecodedHandler *Machine::decoded(const FoundHandler &found) {
         handlers.emplace_back(found.offset, std::move(handler));
         return handlers.back().second.get();
     } catch (const DecodingFailure &) {
-        constexpr uint16_t damagedScript = 8005;
         engine::CDBSETPLERR(runtime_.call, damagedScript);
         return nullptr;
     }
@@ -166,7 +165,7 @@ const Cell *Machine::jumpTo(const Cell *from, platform::FarAddress target) {
         leaveText(top);
         if (const Cell *const cell = cellAt(*top.code)) return cell;
     }
-    engine::CDBSETPLERR(runtime_.call, 8005);
+    engine::CDBSETPLERR(runtime_.call, damagedScript);
     return nullptr;
 }
 

@@ -11,7 +11,7 @@ namespace app {
 inline constexpr int32_t linkBytes = 8; // between the frame base and the first argument
 inline constexpr int32_t valueBytes = 4;
 
-inline constexpr uint16_t tooDeeplyNested = 8118, noMemory = 8058, notForArrays = 8385;
+inline constexpr uint16_t damagedScript = 8005, noMemory = 8058, tooDeeplyNested = 8118, notForArrays = 8385;
 
 // The texts that `execute` and `evaluate` have run in one frame. Their variables stay for the next text.
 struct TextsInFrame {

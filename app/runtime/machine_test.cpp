@@ -27,5 +27,63 @@ TEST_F(RuntimeTest, HandlersCallEachOther) {
     EXPECT_EQ(call("test"), "610");
 }
 
+TEST_F(RuntimeTest, TextsRunInTheFrameOfTheirHandler) {
+    EXPECT_EQ(run("x = 5\n"
+                  "execute \"x = x + 2; y = x * 2\"\n"
+                  "execute \"put y + 1 into z\"\n"
+                  "a = evaluate(\"x * 100 + z\")\n"
+                  "step i from 1 to 3\n execute \"execute \"\"a = a + i\"\"\"\nend\n"
+                  "return evaluate(\"a - 1\")"),
+              "720");
+}
+
+TEST_F(RuntimeTest, AScriptGoesOnBehindAStatementThatFails) {
+    // `t` is "a b" and can't be a number. Each marks in `r` what has run.
+    const struct {
+        const char *statement, *result;
+        uint16_t error;
+    } cases[] = {
+        {"x = t + 1", "x", 8144},
+        {"increment x by t", "x", 8144},
+        {"put t / 0 into word 2 of x", "x", 8144},
+        {"put foo(1) into x", "x", 8029},
+        {"x = 1 / 0", "x", 8110},
+        {"get t * 2", "x", 8144},
+        {"send foo 1", "x", 8029},
+        {"my price = 4", "x", 8029},
+        {"go to page 3", "x", 8274},
+        {"if t > 1\n put \"1\" after r\nelse\n put \"2\" after r\nend", "1x", 8144},
+        {"while t > 1\n put \"1\" after r\n break while\nend", "1x", 8144},
+        {"do\n put \"1\" after r\nuntil t > 1", "1x", 8144},
+        {"conditions\nwhen t > 1\n put \"1\" after r\nwhen x = 2\n put \"2\" after r\nend", "1x", 8144},
+        {"step i from 1 to 2\n x = t + 1\n put i after r\nend", "12x", 8144},
+        // A loop counts from what its variable holds when it gets nothing else.
+        {"step i from t to 0\n put \"1\" after r\nend", "1x", 8144},
+        {"execute \"x = \"", "x", 8090},
+        {"execute \"x = t + 1; put 1 after r\"", "1x", 8144},
+        {"x = evaluate(\"t + 1\")", "x", 8144},
+        {"x = 1 + evaluate(\"1 + evaluate(t & t)\")", "x", 8274},
+        {"return t + 1", "", 8144},
+    };
+    runtime.errors.suspend = false;
+    for (const auto &test : cases) {
+        runtime.errors.number = 0;
+        EXPECT_EQ(run("t = \"a b\"\nx = \"x\"\nr = \"\"\n" + std::string(test.statement) +
+                      "\nput x after r\nreturn r"),
+                  test.result)
+            << test.statement;
+        EXPECT_EQ(runtime.errors.number, test.error) << test.statement;
+    }
+}
+
+TEST_F(RuntimeTest, RecursionWithoutEndIsAnError) {
+    load("to get deeper n\n return deeper(n + 1)\nend\nto handle again\n execute \"send again\"\nend\n"
+         "to get test\n return 5\nend\nto get nested\n send again\n return 6\nend");
+    EXPECT_EQ(call("deeper", {engine::Value::integer(1)}),
+              "error 8058: Not enough memory. Try quitting and restarting Quorvane.");
+    EXPECT_EQ(call("nested"), "error 8058: Not enough memory. Try quitting and restarting Quorvane.");
+    EXPECT_EQ(call("test"), "5");
+}
+
 } // namespace
 } // namespace app
