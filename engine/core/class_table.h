@@ -4,8 +4,9 @@
 // have; the ids up to 60 mean the same in every book, those of extension libraries belong to one book alone:
 // never compare them across books.
 //
-// All dispatching goes through three calls. They clear the status first, as every call does. The object is
-// given by a pointer, when the caller has it locked, or by its reference, and is then locked for the call.
+// Messages and properties reach an object through these calls. They clear the status first, as every call
+// does. The object is given by a pointer, when the caller has it locked, or by its reference, and is then
+// locked for the call.
 #pragma once
 
 #include "data/classes.h"
@@ -25,6 +26,8 @@ namespace engine {
 namespace objectClass = data::objectClass;
 namespace classMark = data::classMark;
 
+int64_t Dispatch(CallRecord &call, void *object, DispatchMode mode, uint16_t number, MessageValue a = {},
+                 MessageValue b = {});
 int64_t DispatchSend(CallRecord &call, void *object, uint16_t message, MessageValue a = {},
                      MessageValue b = {});
 int64_t DispatchGet(CallRecord &call, void *object, uint16_t property, MessageValue a = {},
@@ -47,7 +50,6 @@ struct ClassRow : data::ObjectClass {
     const ClassProcedures *procedures = nullptr; // null: nothing answers
     bool known = false;                          // false: no class has this id
     uint16_t nameHash = 0;
-    Near<data::ClassEntry> entry; // beside the registry
 
     bool is(uint16_t mark) const { return marks & mark; }
 };

@@ -39,6 +39,11 @@ struct Event {
     platform::MessageValue value;
     platform::Window window; // the client's own
 };
+// The value of event scriptMessage: to whom the message goes, and with what. The argument is its number.
+struct ScriptMessage {
+    Value object;
+    platform::MessageValue a, b;
+};
 using NotificationProcedure = platform::Callback<int64_t(const Event &)>;
 
 // ---- Instances and threads ----
@@ -106,11 +111,12 @@ public:
     SavedContext(const SavedContext &) = delete;
     SavedContext &operator=(const SavedContext &) = delete;
 
+    // Whoever is being destroyed calls this: no context names it any longer.
+    static void forget(const void *instanceThreadOrBook);
+
 private:
-    friend struct ClientData;
     Context saved_;
     LayerPointer page_, background_; // keep the layers alive
-    SavedContext *outer_;
 };
 
 // ---- Sending events ----
@@ -120,6 +126,9 @@ private:
 
 int64_t CdbNotifyInstance(Client instance, uint8_t number, platform::MessageValue argument = {},
                           platform::MessageValue value = {});
+// A script message for an object, by event 80. The object must be locked.
+int64_t sendScriptMessage(Client instance, uint16_t number, const void *object, platform::MessageValue a = {},
+                          platform::MessageValue b = {});
 // To every instance that works in the book.
 void CdbNotifyBookViews(const BookFile &book, uint8_t number, platform::MessageValue argument = {},
                         platform::MessageValue value = {});
@@ -131,6 +140,7 @@ void CdbNotifyBookViews(const BookFile &book, uint8_t number, platform::MessageV
 std::vector<Client> allInstances();
 std::vector<Client> instancesOfBook(const BookFile &book);
 std::vector<Client> instancesShowing(const Layer &layer);
+Client instanceWithFocus();       // whose window has the keyboard; none for a window of others
 bool isShown(const Layer &layer); // by any thread
 
 // ---- Exports ----
@@ -151,7 +161,11 @@ uint16_t CDBCLIENTSTATUS(CallRecord &call, Client client);
 bool CDBEXCLUSIVELOCK(CallRecord &call, Client client, bool on);
 bool CDBREGISTERINSTWINDOW(CallRecord &call, Client client, platform::Window window, int64_t registration);
 bool CDBSETSENDVISIBILITYMSGS(Client instance, bool on);
-uint16_t CDBFILESTATUS(CallRecord &call, Client client);
+struct FileStatus {
+    bool changed = false, readOnly = false, unnamed = false;
+    bool shared = false; // more than one thread works in it
+};
+FileStatus CDBFILESTATUS(CallRecord &call, Client client);
 // One client may edit a book at a time.
 void CDBEDITBOOK(CallRecord &call, Client client);
 void CDBVIEWBOOK(CallRecord &call, Client client);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "engine/call_record.h"
+#include "platform/clock.h"
 #include "platform/drawing_objects.h"
 
 #include <cstdint>
@@ -34,5 +35,13 @@ struct DisplayMetrics {
     bool useSystemColors = true;
 };
 const DisplayMetrics &displayMetrics();
+
+// The formats of the system on the clipboard.
+struct ClipboardFormats {
+    unsigned objects = 0, pageAndBackground = 0, page = 0, viewer = 0, text = 0, richText = 0, chromaKey = 0;
+};
+const ClipboardFormats &clipboardFormats();
+
+const platform::DateTime &engineStartTime();
 
 } // namespace engine

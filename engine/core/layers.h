@@ -1,11 +1,12 @@
 // Layers: the pages and backgrounds that the engine has met.
 //
-// One Layer stands for one page or background for as long as anybody refers to it, whether it is in memory or
-// not, so two references to a page are equal when they lead to the same Layer. It knows where the page is
-// (id, position, reference), and keeps its record locked while it is loaded. When the page is deleted, its
-// Layer stays behind empty, and every use of it fails with status 66.
+// One Layer stands for one page or background for as long as anybody refers to it, so two references to a
+// page are equal when they lead to the same Layer. When the page is deleted, its Layer stays behind without
+// one, and using it fails with status 66.
 //
-// Hold one in a LayerPointer. A plain `Layer *` is good until anything calls out of the engine.
+// Whoever works with a Layer holds it in a LayerPointer. As long as there is one, the record of the page, and
+// that of its background, stay in memory and where they are, once LayerLoad has brought them there.
+// References that clients keep hold no memory. Calls that hand out a LayerPointer have loaded it.
 #pragma once
 
 #include "data/records.h"
@@ -22,28 +23,33 @@ struct CallRecord;
 struct Layer {
     uint16_t number = 0; // in reference values
     BookFile *book = nullptr;
-    ObjRef reference;            // none: the page no longer exists
-    std::byte *record = nullptr; // locked; null while it is not loaded
+    ObjRef reference{};          // none: the page no longer exists
+    std::byte *record = nullptr; // null while it is not loaded
     uint32_t id = 0;
-    int position = -1;           // among the pages, or the backgrounds; -1: unknown
-    Layer *background = nullptr; // of a page, counted; null for a background
-    unsigned uses = 0;
+    Layer *background = nullptr; // of a page; null for a background
+    bool isAttached = false;     // the display has given its records pens, fonts and the like
+
+    int position = -1; // -1: not known, see positionOf
+    unsigned uses = 0; // LayerPointers, references, and pages of a background
+    unsigned pins = 0; // LayerPointers, and loaded pages of a background
 
     bool isPage() const { return background != nullptr; }
     bool exists() const { return static_cast<bool>(reference); }
-    // While it is loaded. What pages and backgrounds have in common stands at the same places in both.
+    // While it is loaded. Up to `notifyAfter` both have the same fields at the same places.
     data::Page *page() const { return reinterpret_cast<data::Page *>(record); }
     data::Background *asBackground() const { return reinterpret_cast<data::Background *>(record); }
 };
 
 void LayerAddRef(Layer &layer);
 void LayerRelease(Layer &layer);
+void pin(Layer &layer);
+void unpin(Layer &layer);
 
 class LayerPointer {
 public:
     LayerPointer() = default;
     explicit LayerPointer(Layer *layer) : layer_(layer) {
-        if (layer_) LayerAddRef(*layer_);
+        if (layer_) pin(*layer_);
     }
     LayerPointer(const LayerPointer &other) : LayerPointer(other.layer_) {}
     LayerPointer(LayerPointer &&other) noexcept : layer_(std::exchange(other.layer_, nullptr)) {}
@@ -52,46 +58,45 @@ public:
         return *this;
     }
     ~LayerPointer() {
-        if (layer_) LayerRelease(*layer_);
+        if (layer_) unpin(*layer_);
     }
 
     Layer *get() const { return layer_; }
     Layer *operator->() const { return layer_; }
     Layer &operator*() const { return *layer_; }
     explicit operator bool() const { return layer_ != nullptr; }
-    // Hands the count over to whoever takes the pointer.
-    Layer *release() { return std::exchange(layer_, nullptr); }
 
 private:
     Layer *layer_ = nullptr;
 };
 
-// The Layer of a page or background by its store reference; made and loaded when need be. Empty, with the
-// status set, when there is no such record.
+// The Layer of a page or background, by its store reference. Empty, with the status set, when there is no
+// such record.
 LayerPointer layerOf(CallRecord &call, BookFile &book, ObjRef reference);
-// The same when it is known already; null otherwise.
-Layer *LayerFind(const BookFile &book, ObjRef reference);
-Layer *findLayerById(const BookFile &book, bool isPage, uint32_t id);
 // That of a locked page or background record, or of an object on it.
 LayerPointer layerOfObject(CallRecord &call, const void *object);
+// Only when somebody refers to it already; not loaded, and null otherwise.
+Layer *LayerFind(const BookFile &book, ObjRef reference);
+Layer *layerByNumber(uint16_t number);
 
-// Makes sure that the record, and that of a page's background, are in memory. Status 66: it is gone.
+// Brings it into memory, for a caller with a LayerPointer. Status 66: it is gone.
 bool LayerLoad(CallRecord &call, Layer &layer);
-// Unloads what no instance shows and no call uses. Called when memory is short.
-void PurgeUnusedLayers();
+// Where it stands among the pages, or the backgrounds, of its book. -1, with a status, when it is gone.
+int positionOf(CallRecord &call, Layer &layer);
 
-// ---- What the Book class tells when pages or backgrounds come, go or move ----
+// ---- For those who change books ----
 
-void LayerReset(Layer &layer); // its page has been deleted
-void pagesInserted(BookFile &book, bool pages, int position, int count);
-void pageRemoved(BookFile &book, bool pages, int position);
-void pageMoved(BookFile &book, int from, int to);
-// Positions have changed in other ways, or the whole book has: they are asked from the book when next needed.
-void forgetPositions(BookFile &book);
+// The page or background has been deleted. Call it before its segment is freed.
+void LayerReset(BookFile &book, ObjRef reference);
+// Pages or backgrounds have come, gone or moved.
+void forgetPositions(const BookFile &book);
+// Before the book closes: nothing of it stays locked.
+void unloadLayers(const BookFile &book);
 
-// Unloads all layers of a book, before it is closed.
-void unloadLayers(BookFile &book);
-// Sends a message to every loaded page and background; stops at the first failure.
-bool sendToLayers(CallRecord &call, BookFile &book, uint16_t message, int64_t argument);
+// Lookups that found a Layer, lookups that did not, and Layers whose page has gone.
+struct LayerCounters {
+    uint32_t found = 0, notFound = 0, reset = 0, known = 0;
+};
+LayerCounters layerCounters(bool pages);
 
 } // namespace engine

@@ -8,17 +8,17 @@
 #pragma once
 
 #include "engine/call_record.h"
+#include "engine/core/book_file.h"
 #include "engine/core/class_procedures.h"
 #include "engine/core/layers.h"
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
 
 namespace engine {
-
-struct BookFile;
 
 // ---- Counting ----
 
@@ -107,26 +107,28 @@ int64_t CDBSENDVALUEEX(CallRecord &call, Client instance, Value object, uint16_t
 
 // ---- For the engine itself ----
 
-// Where a reference leads. It stays locked for as long as the target lives.
+// Where a reference leads. The record stays in memory and in its place for as long as the target lives, and
+// its book stays open.
 class Target {
 public:
     // Empty with a status: 66 the object is gone, 9 it is no reference.
     Target(CallRecord &call, Value reference);
-    ~Target();
-    Target(Target &&) noexcept;
+    Target(const Target &) = delete;
+    Target &operator=(const Target &) = delete;
 
-    explicit operator bool() const { return record != nullptr; }
-
-    std::byte *record = nullptr;
-    BookFile *book = nullptr;
-    LayerPointer layer; // none for books and viewers
+    explicit operator bool() const { return record() != nullptr; }
+    std::byte *record() const { return record_; }
+    BookFile &book() const { return *book_; }
+    // The page or background; for a record field of a page that page, although the field lies on its
+    // background. Null for books and viewers.
+    Layer *layer() const { return layer_.get(); }
 
 private:
-    bool locked_ = false;
+    BookFile *book_ = nullptr;
+    std::optional<BookUse> use_;
+    LayerPointer layer_;
+    Locked<> viewers_; // the list, for a viewer
+    std::byte *record_ = nullptr;
 };
-
-// An object has left its page, background or book: references to it are dead from now on.
-void dropReferences(const Layer &layer, uint32_t id);
-void dropViewerReferences(const BookFile &book, uint32_t id);
 
 } // namespace engine

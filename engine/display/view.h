@@ -43,11 +43,8 @@ void RedrawViewsOfBook(CallRecord &call, BookFile &book);
 // Its custom colours, palette resource or solid-colour setting.
 void RebuildBookPalette(CallRecord &call, BookFile &book);
 
-// ---- Layers that come into memory and leave it ----
-
-// Pens, brushes, fonts and the like of a page or background and its objects. `forPainting`: also what only
-// the screen needs.
-bool AttachObjectToViews(CallRecord &call, Layer &layer, bool forPainting);
+// The layer leaves memory: the pens, fonts and windows that the display gave its records (Layer::isAttached)
+// go.
 void ReleaseObjectFromViews(Layer &layer);
 
 } // namespace engine
