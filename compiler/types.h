@@ -26,6 +26,10 @@ constexpr const data::Type &typeInfo(TypeNumber number) {
     return data::types[TYPE_ROWS[number < 0 ? -number : number]];
 }
 
+// Whether a number from outside can be looked up.
+constexpr bool isTypeNumber(TypeNumber number) {
+    return number > -128 && number < 128;
+}
 constexpr bool isRaw(TypeNumber number) {
     return number < 0;
 }

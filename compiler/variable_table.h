@@ -2,6 +2,7 @@
 #pragma once
 
 #include "compiler/tree.h"
+#include "compiler/types.h"
 #include "data/stored.h"
 
 #include <span>
@@ -34,7 +35,7 @@ struct ListedVariable {
     std::string_view name;
 };
 
-// Empty for a table that is cut off.
+// Empty for a damaged table: it comes from a stored script.
 inline std::vector<ListedVariable> readVariables(std::span<const uint8_t> table) {
     std::vector<ListedVariable> variables;
     if (table.size() < sizeof(VariableTableHeader)) return variables;
@@ -45,6 +46,7 @@ inline std::vector<ListedVariable> readVariables(std::span<const uint8_t> table)
     const std::string_view names(reinterpret_cast<const char *>(table.data()) + namesStart,
                                  table.size() - namesStart);
     for (size_t i = 0; i < header->count; ++i) {
+        if (!isTypeNumber(entries[i].type) || !isTypeNumber(entries[i].elementType)) return {};
         const std::string_view rest = names.substr(std::min<size_t>(entries[i].name, names.size()));
         variables.push_back({&entries[i], rest.substr(0, rest.find('\0'))});
     }

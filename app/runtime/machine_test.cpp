@@ -76,6 +76,16 @@ TEST_F(RuntimeTest, AScriptGoesOnBehindAStatementThatFails) {
     }
 }
 
+TEST_F(RuntimeTest, AMillionRoundsNeedLittleMemory) {
+    load("to handle note t\n put t after t\n system s\n s = t\nend\n"
+         "to get test\n step i from 1 to 1000000\n"
+         "  x = \"\"\n  put i after x\n  put \"some more text\" after x\n  y = word 2 of x\n"
+         "  if i > 999000\n   send note x\n  end\n"
+         " end\n put y after x\n return x\nend");
+    EXPECT_EQ(call("test"), "1000000some more textmore");
+    EXPECT_LT(heapFigures(*runtime.call.heap).held, 2u << 20);
+}
+
 TEST_F(RuntimeTest, RecursionWithoutEndIsAnError) {
     load("to get deeper n\n return deeper(n + 1)\nend\nto handle again\n execute \"send again\"\nend\n"
          "to get test\n return 5\nend\nto get nested\n send again\n return 6\nend");

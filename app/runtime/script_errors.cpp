@@ -23,6 +23,7 @@ std::string placeOf(const Runtime &runtime) {
 }
 
 void keep(Runtime &runtime, const ScriptError &error) {
+    const engine::ProtectedSection section(*runtime.call.heap);
     keepScriptError(runtime, error.number, VALUENEWSTRING(runtime.call, error.message));
 }
 

@@ -11,6 +11,8 @@ public:
     // A compiled script, as the compiler answers it. False: no memory is left, or it is none.
     bool load(std::span<const std::byte> block);
 
+    engine::CodeImage *script() const { return script_.get(); }
+
     FoundHandler find(Runtime &runtime, const Message &message) override;
 
 private:
