@@ -9,10 +9,11 @@ function(qv_common target)
     set_target_properties(${target} PROPERTIES DEFINE_SYMBOL "")
 endfunction()
 
-# qv_library(target FILE_NAME libraries...): a shared library of all sources below the current folder.
+# qv_library(target FILE_NAME libraries...): a shared library of all sources below the current folder, but for
+# those that are programs or modules of their own.
 function(qv_library target file_name)
-    file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp)
-    list(FILTER sources EXCLUDE REGEX "_test\\.cpp$|_main\\.cpp$|/generate/")
+    file(GLOB_RECURSE sources RELATIVE ${CMAKE_CURRENT_SOURCE_DIR} CONFIGURE_DEPENDS *.cpp)
+    list(FILTER sources EXCLUDE REGEX "_test\\.cpp$|_main\\.cpp$|^generate/|^desktop/")
     add_library(${target} SHARED ${sources})
     set_target_properties(${target} PROPERTIES OUTPUT_NAME ${file_name} PREFIX "")
     target_link_libraries(${target} PUBLIC ${ARGN} Threads::Threads)

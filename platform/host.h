@@ -1,9 +1,10 @@
-// The host side of the machine: who shows the screen and brings input. There are two back ends, a window on
-// the user's desktop (a module, loaded only when a window is wanted) and the headless one, which replays
-// scenarios.
+// The host side of the machine: who shows the screen and brings input. The one Host is a window on the user's
+// desktop (platform/desktop), a module that is loaded only when a window is wanted. A headless machine needs
+// none: tests and scenarios bring its input and look at its screen.
 //
 // The thread that called Machine::run serves the host. It gets the baton when all tasks wait, and when 16 ms
-// have passed at a drawing or message call.
+// have passed at a drawing or message call. Nobody else calls a Host, so what programs want of it is noted
+// and waits for its next turn.
 #pragma once
 
 #include "platform/boxes.h"
@@ -18,11 +19,20 @@
 namespace platform {
 
 struct InputEvent {
-    enum Kind { move, press, release, keyDown, keyUp, character, closeRequest, screenSize } kind;
+    enum Kind {
+        move,
+        press,
+        release,
+        keyDown,
+        keyUp,
+        character,
+        keysLost, // another program has the keyboard now: all keys count as released, and nobody is told
+        closeRequest,
+        screenSize
+    } kind;
     Point point;      // mouse: screen pixels; screenSize: the new size
     int button = 0;   // press, release: 0 left, 1 right, 2 middle
     uint16_t key = 0; // a VK_ code
-    uint8_t scanCode = 0;
     bool extended = false;
     unsigned char character_ = 0; // Windows-1252
 };
@@ -30,8 +40,21 @@ struct InputEvent {
 // Takes an event into the machine's input, in order of arrival (input.cpp). Called with the baton held.
 void takeInput(const InputEvent &event);
 
+// Another program of the host has copied this text. To ours it appears as if one of them had just done so.
+void takeClipboardText(const std::string &utf8);
+
 // What has changed on the screen since the last call.
 Boxes takeScreenChanges();
+
+// What else programs have wanted since the last call; whatever has not changed is left out. Texts are UTF-8.
+struct HostWork {
+    std::optional<std::string> title;     // of the front main window
+    std::optional<Cursor> cursor;         // 0: none
+    std::optional<Point> pointer;         // where it is to be moved
+    std::optional<std::string> clipboard; // text for other programs; empty: they are to find nothing
+    bool beep = false;
+};
+HostWork takeHostWork();
 
 class Host {
 public:
@@ -41,17 +64,8 @@ public:
     // All tasks wait: hand waiting input to takeInput, or wait for some until the given tick (empty: for
     // ever). False: the host is finished and wants all tasks to end.
     virtual bool serve(std::optional<uint64_t> until) = 0;
-    // Wakes serve() from another thread.
-    virtual void interrupt() = 0;
-
-    virtual void setCursor(Cursor cursor) = 0; // 0: none
-    virtual void movePointer(Point point) = 0;
-    virtual void setTitle(const std::string &title) = 0; // Windows-1252
-    virtual void beep() = 0;
 };
 
-// Who serves the running machine; null when nobody does.
-Host *machineHost();
 // No user sees the windows: the machine is headless, or runs a console program. Boxes answer themselves then.
 bool isUnseen();
 

@@ -19,6 +19,10 @@ namespace platform {
 // must change nothing. Whoever makes it true calls wake().
 bool waitUntil(const std::function<bool()> &ready, std::optional<uint64_t> until = std::nullopt);
 
+// For a program that looks for something again and again instead of waiting: it rests until ready() is true,
+// or for a millisecond. A clock that is moved by hand goes on by that much when all others wait as well.
+void restBetweenLooks(const std::function<bool()> &ready);
+
 // Something that a task may be waiting for has changed.
 void wake(Task task);
 

@@ -43,11 +43,6 @@ struct FakeHost : Host {
         takeInput({.kind = InputEvent::keyDown, .key = 65});
         return stays;
     }
-    void interrupt() override {}
-    void setCursor(Cursor) override {}
-    void movePointer(Point) override {}
-    void setTitle(const std::string &) override {}
-    void beep() override {}
 };
 
 TEST(Host, ServesWhenAllTasksWait) {

@@ -84,7 +84,7 @@ int Machine::run(const std::string &program, const std::string &commandLine, int
             inside.block(inside.outside, std::nullopt);
         else if (host)
             inside.serveHost(); // all tasks wait
-        else if (inside.nextDue() && (inside.clock.jumps || !inside.clock.manual))
+        else if (inside.nextDue() && inside.timeMoves())
             inside.idle();
         else
             inside.endAllTasks(); // nothing can ever come
@@ -118,12 +118,8 @@ TaskHere::~TaskHere() {
     currentRecord = before_;
 }
 
-Host *machineHost() {
-    return Machine::Inside::here().host;
-}
-
 bool isUnseen() {
-    return machine().options().headless || !machineHost();
+    return machine().options().headless || !Machine::Inside::here().host;
 }
 
 Machine &machine() {

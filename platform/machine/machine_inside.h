@@ -42,6 +42,7 @@ struct TaskRecord {
     std::optional<uint64_t> until; // while it waits: when it wants the baton in any case
     TaskRecord *asked = nullptr;   // the task whose answer it waits for
     bool waited = false;           // has reached its first wait for a message
+    bool restless = false;         // waits only between two looks
     bool mustEnd = false;          // its next wait throws TaskEnds
     bool stuck = false;            // its next wait throws, since nothing can end it
 
@@ -100,6 +101,7 @@ struct Machine::Inside {
     void block(TaskRecord &me, std::optional<uint64_t> until);
     void runOthers(); // until all of them wait
     void idle();      // all tasks wait, and only time can bring something
+    bool timeMoves() const; // by itself, while all tasks wait
     void serveHost(); // in the thread that is no task
     std::optional<uint64_t> showChanges();
     std::optional<uint64_t> nextDue() const; // the first time that a waiting task waits for

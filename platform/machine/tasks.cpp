@@ -60,9 +60,14 @@ void Machine::Inside::wakeDue() {
         if (task->until && *task->until <= now) queue(*task, false);
 }
 
+bool Machine::Inside::timeMoves() const {
+    return !clock.manual || clock.jumps ||
+           std::any_of(running.begin(), running.end(), [](const TaskRecord *task) { return task->restless; });
+}
+
 void Machine::Inside::idle() {
     const std::optional<uint64_t> due = nextDue();
-    if (due && clock.manual && clock.jumps) {
+    if (due && clock.manual && timeMoves()) {
         clock.ticks = std::max(clock.ticks, *due);
     } else if (due && !clock.manual) {
         const uint64_t now = clock.now(), wait = *due - std::min(*due, now);
@@ -170,6 +175,15 @@ bool waitUntil(const Condition &ready, std::optional<uint64_t> until) {
     return wait(ready, until, true);
 }
 
+void restBetweenLooks(const Condition &ready) {
+    struct Rest {
+        bool &restless = currentRecord->restless;
+        Rest() { restless = true; }
+        ~Rest() { restless = false; }
+    } rest;
+    waitUntil(ready, ticksNow() + 1);
+}
+
 void wake(Task task) {
     auto &inside = Machine::Inside::here();
     TaskRecord *record = inside.tasks.find(task.number());
@@ -259,16 +273,19 @@ void *Machine::Inside::threadMain(void *record) {
     me.gate.pass();
     inside.take();
     currentRecord = &me;
+    const auto fail = [&](const std::string &reason) {
+        me.exitCode = -1;
+        ++counters().faults;
+        OutputDebugString(me.name + " has ended by a failure" + reason);
+    };
     try {
         me.exitCode = me.main();
     } catch (const TaskEnds &end) {
         me.exitCode = end.exitCode;
     } catch (const std::exception &failure) {
-        me.exitCode = -1;
-        OutputDebugString(me.name + " has ended by a failure: " + failure.what());
+        fail(std::string(": ") + failure.what());
     } catch (...) {
-        me.exitCode = -1;
-        OutputDebugString(me.name + " has ended by a failure of unknown kind.");
+        fail(" of unknown kind.");
     }
     if (!me.startedBy) inside.exitCode = me.exitCode;
     std::unique_ptr<TaskRecord> own = inside.finish(me);

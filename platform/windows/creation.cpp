@@ -33,11 +33,9 @@ namespace {
 
 // The first window that leaves its place to the system fills the screen; later ones lie across it in steps.
 Rect usualPlace(const WindowRecord &screen) {
-    const auto isMain = [](const WindowRecord *window) {
-        return window->isVisible() && !window->isChild() && !(window->style & WS_POPUP);
-    };
-    const auto others =
-        static_cast<int>(std::count_if(screen.children.begin(), screen.children.end(), isMain));
+    const auto others = static_cast<int>(
+        std::count_if(screen.children.begin(), screen.children.end(),
+                      [](const WindowRecord *window) { return isShownMainWindow(*window); }));
     if (!others) return screen.rect;
     const int step = others % 8 * 24;
     return {step, step, step + screen.rect.width() * 3 / 4, step + screen.rect.height() * 3 / 4};

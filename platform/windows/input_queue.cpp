@@ -73,7 +73,9 @@ void press(KeyState &key, bool down) {
 }
 
 void noteKeys(Keys &keys, const InputEvent &event) {
-    if (event.kind == Kind::press || event.kind == Kind::release || isKey(event.kind))
+    if (event.kind == Kind::keysLost)
+        for (size_t key = VK_BACK; key < keys.size(); ++key) keys[key].down = false;
+    else if (event.kind == Kind::press || event.kind == Kind::release || isKey(event.kind))
         press(keys[static_cast<size_t>(keyOf(event))],
               event.kind == Kind::press || event.kind == Kind::keyDown);
 }
@@ -172,9 +174,9 @@ Message keyMessage(const Waiting &waiting) {
     const bool system = alt || !GetFocus() || event.key == VK_F10 || event.key == VK_MENU;
     message.number = released ? (system ? WM_SYSKEYUP : WM_KEYUP) : (system ? WM_SYSKEYDOWN : WM_KEYDOWN);
     message.wParam = event.key;
-    message.lParam = 1 | int64_t{event.scanCode} << 16 | (event.extended ? KEY_EXTENDED : 0) |
-                     (alt ? KEY_ALT : 0) | (waiting.wasDown ? KEY_WASDOWN : 0) |
-                     (released ? KEY_RELEASED : 0) | int64_t{event.character_} << characterShift;
+    message.lParam = 1 | (event.extended ? KEY_EXTENDED : 0) | (alt ? KEY_ALT : 0) |
+                     (waiting.wasDown ? KEY_WASDOWN : 0) | (released ? KEY_RELEASED : 0) |
+                     int64_t{event.character_} << characterShift;
     return message;
 }
 
@@ -274,7 +276,7 @@ std::optional<Message> nextInput(MessageQueue &queue, const MessageFilter &filte
         const Task receiver = receiverOf(waiting);
         Outcome outcome = Outcome::notOurs;
         Message message;
-        if (!receiver) {
+        if (!receiver || waiting.event.kind == Kind::keysLost) {
             drop(waiting.number);
             outcome = Outcome::used;
         } else if (receiver == queue.task) {
@@ -354,23 +356,16 @@ Point GetCursorPos() {
 void SetCursorPos(Point screen) {
     const Rect &room = tree().screen.rect;
     const Point inside{std::clamp(screen.x, 0, room.right - 1), std::clamp(screen.y, 0, room.bottom - 1)};
-    if (Host *shown = machineHost()) shown->movePointer(inside);
+    shared<HostWork>().pointer = inside;
     takeInput({Kind::move, inside});
 }
 
 Cursor SetCursor(Cursor cursor) {
-    Input &all = input();
-    const Cursor old = std::exchange(all.cursor, cursor);
-    if (old != cursor)
-        if (Host *shown = machineHost()) shown->setCursor(shownCursor());
-    return old;
+    return std::exchange(input().cursor, cursor);
 }
 
 int ShowCursor(bool show) {
-    Input &all = input();
-    all.cursorCounter += show ? 1 : -1;
-    if (Host *shown = machineHost()) shown->setCursor(shownCursor());
-    return all.cursorCounter;
+    return input().cursorCounter += show ? 1 : -1;
 }
 
 Cursor shownCursor() {
@@ -383,7 +378,7 @@ bool DestroyCursor(Cursor cursor) {
 
 void MessageBeep(unsigned) {
     ++counters().beeps;
-    if (Host *shown = machineHost()) shown->beep();
+    shared<HostWork>().beep = true;
 }
 
 } // namespace platform

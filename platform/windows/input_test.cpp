@@ -14,9 +14,9 @@ protected:
         takeInput({.kind = InputEvent::release, .point = point, .button = button});
     }
     static void key(int code, unsigned char character = 0) {
-        takeInput({.kind = InputEvent::keyDown, .key = static_cast<uint16_t>(code), .scanCode = 5});
+        takeInput({.kind = InputEvent::keyDown, .key = static_cast<uint16_t>(code)});
         if (character) takeInput({.kind = InputEvent::character, .character_ = character});
-        takeInput({.kind = InputEvent::keyUp, .key = static_cast<uint16_t>(code), .scanCode = 5});
+        takeInput({.kind = InputEvent::keyUp, .key = static_cast<uint16_t>(code)});
     }
     // All that waits, translated: "WM_KEYDOWN 65, WM_CHAR 97".
     static std::string taken() {

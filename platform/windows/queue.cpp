@@ -147,9 +147,21 @@ bool GetMessage(Message &message, Window window, unsigned first, unsigned last) 
 
 bool PeekMessage(Message &message, Window window, unsigned first, unsigned last, unsigned how) {
     if (!(how & PM_NOYIELD)) Yield();
-    const bool found = lookAndNote(ownQueue(), message, {window, first, last}, how & PM_REMOVE, false);
-    if (!found) lookedInVain();
-    return found;
+    MessageQueue &queue = ownQueue();
+    const MessageFilter filter{window, first, last};
+    const uint64_t before = queue.arrivals;
+    if (lookAndNote(queue, message, filter, how & PM_REMOVE, false)) {
+        queue.looks = 0;
+        return true;
+    }
+    // A program that has work while nothing comes may never wait, and would keep a processor busy and others
+    // from seeing that it has reached its message loop.
+    constexpr unsigned patience = 100;
+    if (!filter.takesAll() || how & PM_NOYIELD)
+        lookedInVain();
+    else if (++queue.looks > patience)
+        restBetweenLooks([&] { return queue.arrivals != before; });
+    return false;
 }
 
 void WaitMessage() {

@@ -39,6 +39,7 @@ struct MessageQueue {
     bool damaged = false;  // some window of the task may have to be painted
     uint64_t arrivals = 0; // whatever came: a waiting task compares it
     uint64_t seen = 0;     // arrivals when the queue was last found empty
+    unsigned looks = 0;    // at everything, in vain, since something was found
 
     // Something has come; the task looks again.
     void notify();

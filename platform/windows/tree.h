@@ -25,6 +25,9 @@ WindowTree &tree();
 inline bool isTopLevel(const WindowRecord &window) {
     return window.parent == &tree().screen;
 }
+inline bool isShownMainWindow(const WindowRecord &window) {
+    return window.isVisible() && isTopLevel(window) && !(window.style & (WS_CHILD | WS_POPUP));
+}
 // The window itself when it is a top-level one.
 WindowRecord &topLevelOf(WindowRecord &window);
 bool isInside(const WindowRecord &window, const WindowRecord &ancestor); // or the same

@@ -1,17 +1,14 @@
 #include "tools/demo/demo.h"
 
 #include "platform/common_dialogs.h"
-#include "platform/drawing_log.h"
-#include "platform/host.h"
 #include "platform/images.h"
-#include "platform/machine.h"
 #include "platform/menus.h"
 #include "platform/metrics.h"
 #include "platform/modules.h"
 #include "platform/painting.h"
+#include "platform/program.h"
 #include "platform/windows.h"
 
-#include <cstdio>
 #include <string>
 
 namespace demo {
@@ -116,8 +113,8 @@ int run(const ProgramStart &start) {
                    .cursor = LoadCursor({}, IDC_ARROW),
                    .background = Brush(COLOR_WINDOW + 1)});
     registerLines(start.instance);
-    const Window window =
-        CreateWindow("Demo", "Demo", WS_OVERLAPPEDWINDOW, 40, 40, 600, 420, {}, makeMenu(), start.instance);
+    const Window window = CreateWindow("Demo", "Demo", WS_OVERLAPPEDWINDOW, CW_USEDEFAULT, CW_USEDEFAULT,
+                                       CW_USEDEFAULT, 0, {}, makeMenu(), start.instance);
     ShowWindow(window, start.show);
     Message message;
     while (GetMessage(message)) {
@@ -129,38 +126,10 @@ int run(const ProgramStart &start) {
 
 const ModuleRegistration program({.name = "DEMO", .fileName = "DEMO.EXE", .main = run});
 
-// Stands in for a window on the desktop: writes the first picture to a file and ends the program.
-class FirstPicture : public Host {
-public:
-    explicit FirstPicture(std::string path) : path_(std::move(path)) {}
-
-    void show(const Surface &, const Boxes &) override {}
-    bool serve(std::optional<uint64_t>) override {
-        if (std::exchange(written_, true)) return false;
-        if (writePicture(screenSurface(), path_))
-            std::printf("There is no window on the desktop yet. The first picture is in %s.\n",
-                        path_.c_str());
-        else
-            std::fprintf(stderr, "error: %s cannot be written.\n", path_.c_str());
-        return false;
-    }
-    void interrupt() override {}
-    void setCursor(Cursor) override {}
-    void movePointer(Point) override {}
-    void setTitle(const std::string &) override {}
-    void beep() override {}
-
-private:
-    std::string path_;
-    bool written_ = false;
-};
-
 } // namespace
 
 } // namespace demo
 
-int main(int count, char **arguments) {
-    demo::Machine machine;
-    demo::FirstPicture host(count > 1 ? arguments[1] : "demo.png");
-    return machine.run("DEMO", "", platform::SW_SHOWNORMAL, &host) == -1;
+int main(int count, char **words) {
+    return platform::runProgram({.module = "DEMO"}, count, words);
 }

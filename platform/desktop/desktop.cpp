@@ -1,0 +1,226 @@
+#include "platform/desktop/desktop.h"
+
+#include "platform/clock.h"
+#include "platform/desktop/beep.h"
+#include "platform/desktop/keys.h"
+#include "platform/images.h"
+#include "platform/text.h"
+
+#include <algorithm>
+#include <memory>
+#include <stdexcept>
+#include <utility>
+#include <vector>
+
+#include <SDL.h>
+
+namespace platform {
+namespace {
+
+struct Drop {
+    void operator()(SDL_Window *window) const { SDL_DestroyWindow(window); }
+    void operator()(SDL_Surface *surface) const { SDL_FreeSurface(surface); }
+    void operator()(SDL_Cursor *cursor) const { SDL_FreeCursor(cursor); }
+    void operator()(char *text) const { SDL_free(text); }
+};
+template<class Thing>
+using Owned = std::unique_ptr<Thing, Drop>;
+
+struct Library {
+    Library() {
+        // Without a display SDL would take a driver that shows nothing.
+        SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "x11,wayland", SDL_HINT_OVERRIDE);
+        // Pictures go out as they are; drawing them with OpenGL takes ten times as long.
+        SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
+        SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
+        // The program is no game: the desktop keeps its effects and its screen saver, and the click that
+        // activates the window also counts in it.
+        SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");
+        SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
+        SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
+        if (SDL_Init(SDL_INIT_VIDEO) != 0)
+            throw std::runtime_error(
+                "There is no desktop to open a window on: neither X11 nor Wayland answers.");
+    }
+    ~Library() { SDL_Quit(); }
+};
+
+// Pixels that invert the screen are black here, since the host's pointers know no such thing.
+Owned<SDL_Cursor> makePointer(const Image &image) {
+    const Size size = image.mask.size();
+    const Owned<SDL_Surface> pixels(
+        SDL_CreateRGBSurfaceWithFormat(0, size.width, size.height, 32, SDL_PIXELFORMAT_ARGB8888));
+    if (!pixels) return nullptr;
+    for (int y = 0; y < size.height; ++y) {
+        auto *row =
+            reinterpret_cast<uint32_t *>(static_cast<std::byte *>(pixels->pixels) + y * pixels->pitch);
+        for (int x = 0; x < size.width; ++x) {
+            const uint32_t pixel = image.picture.pixel(x, y);
+            const uint32_t colour = image.picture.format() == PixelFormat::colour ? pixel
+                                    : pixel                                       ? 0xFFFFFF
+                                                                                  : 0;
+            constexpr uint32_t opaque = 0xFF000000;
+            if (image.mask.pixel(x, y))
+                row[x] = colour ? opaque : 0;
+            else
+                row[x] = opaque | colour;
+        }
+    }
+    return Owned<SDL_Cursor>(SDL_CreateColorCursor(pixels.get(), image.hotSpot.x, image.hotSpot.y));
+}
+
+class Desktop : public Host {
+public:
+    Desktop(const std::string &title, Size &screen) {
+        SDL_Rect room;
+        if (SDL_GetDisplayUsableBounds(0, &room) == 0) {
+            constexpr Size frame = {16, 48}; // what the desktop puts around a window, roughly
+            screen.width = std::min(screen.width, room.w - frame.width);
+            screen.height = std::min(screen.height, room.h - frame.height);
+        }
+        window_.reset(SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED,
+                                       screen.width, screen.height,
+                                       SDL_WINDOW_HIDDEN | SDL_WINDOW_RESIZABLE));
+        if (!window_) throw std::runtime_error(std::string("No window can be opened: ") + SDL_GetError());
+        SDL_SetWindowMinimumSize(window_.get(), 200, 150);
+    }
+
+    void show(const Surface &screen, const Boxes &changed) override;
+    bool serve(std::optional<uint64_t> until) override;
+
+private:
+    void work();
+    void take(const SDL_Event &event);
+    void takeWindowEvent(const SDL_WindowEvent &event);
+    void takeText(const std::string &utf8);
+    void takeClipboard();
+
+    Library library_;
+    Owned<SDL_Window> window_;
+    Owned<SDL_Cursor> pointer_;
+    Beep beep_;
+    bool covered_ = true;      // the window has lost its picture
+    bool newClipboard_ = true; // another program may have copied something
+    std::string clipboard_;    // what we have given to others or had from them
+};
+
+void Desktop::show(const Surface &screen, const Boxes &changed) {
+    // The host's surface is another one after each change of size, and its format is the display's.
+    SDL_Surface *const target = SDL_GetWindowSurface(window_.get());
+    const Owned<SDL_Surface> source(SDL_CreateRGBSurfaceWithFormatFrom(
+        const_cast<std::byte *>(screen.row(0)), screen.size().width, screen.size().height, 32,
+        screen.stride(), SDL_PIXELFORMAT_RGB888));
+    if (!target || !source) return;
+    std::vector<SDL_Rect> boxes;
+    for (const Rect &box : changed.list()) {
+        const SDL_Rect from = {box.left, box.top, box.width(), box.height()};
+        SDL_Rect shown = from;
+        SDL_BlitSurface(source.get(), &from, target, &shown);
+        if (shown.w > 0 && shown.h > 0) boxes.push_back(shown);
+    }
+    SDL_UpdateWindowSurfaceRects(window_.get(), boxes.data(), static_cast<int>(boxes.size()));
+    SDL_ShowWindow(window_.get());
+}
+
+void Desktop::work() {
+    const HostWork work = takeHostWork();
+    if (work.title) SDL_SetWindowTitle(window_.get(), work.title->c_str());
+    if (work.pointer) SDL_WarpMouseInWindow(window_.get(), work.pointer->x, work.pointer->y);
+    if (work.clipboard) {
+        clipboard_ = *work.clipboard;
+        SDL_SetClipboardText(clipboard_.c_str());
+    }
+    if (work.cursor) {
+        const Image *const image = findImage(*work.cursor);
+        Owned<SDL_Cursor> pointer = image ? makePointer(*image) : nullptr;
+        if (pointer) SDL_SetCursor(pointer.get());
+        SDL_ShowCursor(pointer ? SDL_ENABLE : SDL_DISABLE);
+        if (pointer) pointer_ = std::move(pointer); // SDL needs the old one until it has the new one
+    }
+    if (work.beep) beep_.sound();
+}
+
+bool Desktop::serve(std::optional<uint64_t> until) {
+    work();
+    const uint64_t now = ticksNow();
+    if (const std::optional<uint64_t> end = beep_.end(now); end && (!until || *end < *until)) until = end;
+    constexpr uint64_t longest = 1 << 30;
+    const int wait = until ? static_cast<int>(std::min(*until - std::min(*until, now), longest)) : -1;
+    if (!SDL_WaitEventTimeout(nullptr, wait)) return true;
+    for (SDL_Event event; SDL_PollEvent(&event);) take(event);
+    if (std::exchange(covered_, false)) show(screenSurface(), Boxes(screenSurface().box()));
+    return true;
+}
+
+void Desktop::take(const SDL_Event &event) {
+    switch (event.type) {
+    case SDL_QUIT: takeInput({.kind = InputEvent::closeRequest}); break;
+    case SDL_WINDOWEVENT: takeWindowEvent(event.window); break;
+    case SDL_MOUSEMOTION:
+        takeInput({.kind = InputEvent::move, .point = {event.motion.x, event.motion.y}});
+        break;
+    case SDL_MOUSEBUTTONDOWN:
+    case SDL_MOUSEBUTTONUP: {
+        const int button = event.button.button == SDL_BUTTON_LEFT    ? 0
+                           : event.button.button == SDL_BUTTON_RIGHT ? 1
+                                                                     : 2;
+        if (event.button.button > SDL_BUTTON_RIGHT) break;
+        takeInput({.kind = event.type == SDL_MOUSEBUTTONDOWN ? InputEvent::press : InputEvent::release,
+                   .point = {event.button.x, event.button.y},
+                   .button = button});
+        break;
+    }
+    case SDL_KEYDOWN:
+    case SDL_KEYUP:
+        // SDL releases all keys when the window loses the keyboard. Programs hear nothing of that, or each
+        // Alt+Tab would open a menu.
+        if (const KeyCode code = keyCode(event.key.keysym); code.key && SDL_GetKeyboardFocus())
+            takeInput({.kind = event.type == SDL_KEYDOWN ? InputEvent::keyDown : InputEvent::keyUp,
+                       .key = code.key,
+                       .extended = code.extended});
+        break;
+    case SDL_TEXTINPUT: takeText(event.text.text); break;
+    case SDL_CLIPBOARDUPDATE:
+        newClipboard_ = true;
+        if (SDL_GetKeyboardFocus()) takeClipboard();
+        break;
+    default: break;
+    }
+}
+
+void Desktop::takeWindowEvent(const SDL_WindowEvent &event) {
+    switch (event.event) {
+    case SDL_WINDOWEVENT_SIZE_CHANGED:
+        takeInput({.kind = InputEvent::screenSize, .point = {event.data1, event.data2}});
+        covered_ = true;
+        break;
+    case SDL_WINDOWEVENT_EXPOSED: covered_ = true; break;
+    // The clipboard is only read when the user comes with it: others copy all day long.
+    case SDL_WINDOWEVENT_FOCUS_GAINED: takeClipboard(); break;
+    case SDL_WINDOWEVENT_FOCUS_LOST: takeInput({.kind = InputEvent::keysLost}); break;
+    default: break;
+    }
+}
+
+void Desktop::takeText(const std::string &utf8) {
+    const std::string text = fromUtf8(utf8);
+    if (toUtf8(text) != utf8) return; // programs know no such character
+    for (const char c : text)
+        takeInput({.kind = InputEvent::character, .character_ = static_cast<unsigned char>(c)});
+}
+
+void Desktop::takeClipboard() {
+    if (!std::exchange(newClipboard_, false)) return;
+    const Owned<char> text(SDL_GetClipboardText());
+    if (!text || !*text || text.get() == clipboard_) return; // also when it is our own
+    clipboard_ = text.get();
+    takeClipboardText(clipboard_);
+}
+
+} // namespace
+
+extern "C" Host *openDesktop(const std::string &title, Size &screen) {
+    return new Desktop(title, screen);
+}
+
+} // namespace platform

@@ -1,0 +1,72 @@
+#include "platform/program.h"
+
+#include "platform/desktop/desktop.h"
+#include "platform/files.h"
+#include "platform/machine.h"
+#include "platform/modules.h"
+
+#include <cstdio>
+#include <exception>
+#include <memory>
+#include <stdexcept>
+#include <vector>
+
+#include <dlfcn.h>
+
+namespace platform {
+namespace {
+
+// The module stays loaded: SDL does not bear to be loaded twice.
+std::unique_ptr<Host> openDesktop(const std::string &title, Size &screen) {
+    void *const library = dlopen((programFolder() + "/QVDESKTOP.so").c_str(), RTLD_NOW);
+    const auto open = library ? reinterpret_cast<OpenDesktop *>(dlsym(library, "openDesktop")) : nullptr;
+    if (!open) throw std::runtime_error(std::string("No window can be opened: ") + dlerror());
+    return std::unique_ptr<Host>(open(title, screen));
+}
+
+int runOnDesktop(const ProgramCall &call, const std::string &file) {
+    MachineOptions options;
+    options.headless = false;
+    const std::unique_ptr<Host> desktop = openDesktop(call.module, options.screen);
+    Machine machine(options);
+    std::string argument;
+    {
+        const TaskHere here(machine);
+        argument = asArgument(file);
+    }
+    return machine.run(call.module, argument, 1, desktop.get());
+}
+
+int explain(const ProgramCall &call, const char *name) {
+    std::fprintf(stderr, "%s [--scenario FILE]%s\n", name,
+                 call.argument.empty() ? "" : (" [" + call.argument + "]").c_str());
+    return 2;
+}
+
+} // namespace
+
+std::string asArgument(const std::string &hostPath) {
+    if (hostPath.empty()) return "";
+    const std::string path = fromHostPath(hostPath);
+    return path.find(' ') == path.npos ? path : '"' + path + '"';
+}
+
+int runProgram(const ProgramCall &call, int count, char **words) {
+    const std::vector<std::string> arguments(words + 1, words + count);
+    size_t at = 0;
+    const bool plays = !arguments.empty() && arguments[0] == "--scenario";
+    if (plays) at = 2;
+    const size_t most = at + !call.argument.empty();
+    if (arguments.size() < at || arguments.size() > most ||
+        (arguments.size() > at && arguments[at].starts_with("--")))
+        return explain(call, words[0]);
+    const std::string file = arguments.size() > at ? arguments[at] : "";
+    try {
+        return plays ? playScenario(arguments[1], call.module, file, call.scripts) : runOnDesktop(call, file);
+    } catch (const std::exception &failure) {
+        std::fprintf(stderr, "error: %s\n", failure.what());
+        return 1;
+    }
+}
+
+} // namespace platform

@@ -1,0 +1,272 @@
+#include "platform/scenario.h"
+
+#include "platform/dialogs.h"
+#include "platform/drawing_log.h"
+#include "platform/files.h"
+#include "platform/input.h"
+#include "platform/machine.h"
+#include "platform/program.h"
+#include "platform/scenario/keyboard.h"
+#include "platform/scenario/stage.h"
+#include "platform/scenario/words.h"
+#include "platform/system.h"
+#include "platform/text.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <fstream>
+
+namespace platform {
+namespace {
+
+using Kind = InputEvent::Kind;
+using Act = std::function<void(Stage &)>;
+
+// --- mouse and keys
+
+Act useMouse(Words &words, std::initializer_list<Kind> kinds, int button = 0) {
+    const Point point = words.point();
+    std::vector<InputEvent> events;
+    for (const Kind kind : kinds) events.push_back({.kind = kind, .point = point, .button = button});
+    return [events](Stage &stage) { stage.use(events); };
+}
+
+Act useButton(Words &words, Kind kind) {
+    const Point point = words.point();
+    const bool right = !words.atEnd();
+    if (right && words.word() != "right") throw Unreadable{"Only \"right\" may follow the point."};
+    const std::vector<InputEvent> events = {{.kind = Kind::move, .point = point},
+                                            {.kind = kind, .point = point, .button = right}};
+    return [events](Stage &stage) { stage.use(events); };
+}
+
+// The last key is pressed while the others are held.
+std::vector<InputEvent> chord(const std::vector<uint16_t> &keys, unsigned char character) {
+    const auto event = [](Kind kind, uint16_t key) {
+        const bool extended = (key >= VK_PRIOR && key <= VK_DOWN) || key == VK_INSERT || key == VK_DELETE;
+        return InputEvent{.kind = kind, .key = key, .extended = extended};
+    };
+    std::vector<InputEvent> events;
+    for (const uint16_t key : keys) events.push_back(event(Kind::keyDown, key));
+    if (character) events.push_back({.kind = Kind::character, .character_ = character});
+    std::for_each(keys.rbegin(), keys.rend(),
+                  [&](uint16_t key) { events.push_back(event(Kind::keyUp, key)); });
+    return events;
+}
+
+Act pressKey(Words &words, const ScenarioScripts &) {
+    const std::string names = words.word();
+    std::vector<uint16_t> keys;
+    for (size_t at = 0; at <= names.size();) {
+        const size_t end = std::min(names.find('+', at), names.size());
+        const std::optional<uint16_t> key = keyNamed(names.substr(at, end - at));
+        if (!key) throw Unreadable{"There is no key \"" + names.substr(at, end - at) + "\"."};
+        keys.push_back(*key);
+        at = end + 1;
+    }
+    const auto held = [&](uint16_t key) {
+        return std::find(keys.begin(), keys.end() - 1, key) != keys.end() - 1;
+    };
+    const unsigned char character = held(VK_CONTROL) ? 0 : characterOn(keys.back(), held(VK_SHIFT));
+    return [events = chord(keys, character)](Stage &stage) { stage.use(events); };
+}
+
+Act typeText(Words &words, const ScenarioScripts &) {
+    std::vector<InputEvent> events;
+    for (const char c : words.quoted()) {
+        if (c == '\n') continue; // the key has made both characters of the line end
+        const auto character = static_cast<unsigned char>(c);
+        const Stroke stroke = strokeFor(character);
+        if (!stroke.key) {
+            events.push_back({.kind = Kind::character, .character_ = character});
+            continue;
+        }
+        std::vector<uint16_t> keys = {stroke.key};
+        if (stroke.shift) keys.insert(keys.begin(), VK_SHIFT);
+        std::ranges::copy(chord(keys, character < ' ' ? 0 : character), std::back_inserter(events));
+    }
+    return [events](Stage &stage) { stage.use(events); };
+}
+
+// --- boxes, time and pictures
+
+Act prepare(Words &words, const ScenarioScripts &) {
+    const std::string name = words.word();
+    if (name == "file")
+        return [path = words.path()](Stage &stage) {
+            stage.noteAnswer();
+            prepareFile(path.empty() ? "" : fromHostPath(path)); // empty: Cancel
+        };
+    const int button = buttonNamed(name);
+    if (!button) throw Unreadable{"No box has a button \"" + name + "\"."};
+    return [button, part = words.atEnd() ? "" : words.quoted()](Stage &stage) {
+        stage.noteAnswer();
+        prepareAnswer(button, part);
+    };
+}
+
+Act wait(Words &words, const ScenarioScripts &) {
+    const int time = words.number();
+    if (time < 0) throw Unreadable{"Time does not run backwards."};
+    return [time](Stage &) { advance(static_cast<uint32_t>(time)); };
+}
+
+Act tellBoxes(Words &, const ScenarioScripts &) {
+    return [](Stage &stage) {
+        std::fputs(stage.takeBoxes().c_str(), stdout);
+        std::fflush(stdout);
+    };
+}
+
+Act takePicture(Words &words, const ScenarioScripts &) {
+    return [path = words.path()](Stage &stage) {
+        if (!writePicture(screenSurface(), path)) throw StepFailure{stage.line, path + " cannot be written."};
+    };
+}
+
+// --- scripts
+
+Act runScript(Words &words, const ScenarioScripts &scripts) {
+    return [run = scripts.run, script = words.script()](Stage &stage) {
+        stage.request([run, script] { run(script); });
+    };
+}
+
+std::string inQuotes(const std::string &text) {
+    std::string quoted = "\"";
+    for (const char c : text) {
+        if (c == '\r') continue;
+        if (c == '"' || c == '\\' || c == '\t' || c == '\n') quoted += '\\';
+        quoted += c == '\t' ? 't' : c == '\n' ? 'n' : c;
+    }
+    return toUtf8(quoted) + '"';
+}
+
+Act compare(Words &words, const ScenarioScripts &scripts) {
+    const std::string expected = words.quoted();
+    return [evaluate = scripts.evaluate, expected, expression = words.script()](Stage &stage) {
+        const auto got = std::make_shared<std::string>();
+        if (!stage.request([=] { *got = evaluate(expression); }))
+            throw StepFailure{stage.line, "The program is busy with something else."};
+        if (*got != expected)
+            throw StepFailure{stage.line, "expected " + inQuotes(expected) + ", got " + inQuotes(*got)};
+    };
+}
+
+// --- the whole
+
+struct StepKind {
+    std::string_view name;
+    Act (*read)(Words &words, const ScenarioScripts &scripts);
+    bool needsScripts = false;
+};
+
+constexpr StepKind kinds[] = {
+    {"click",
+     [](Words &w, const ScenarioScripts &) {
+         return useMouse(w, {Kind::move, Kind::press, Kind::release});
+     }},
+    {"dblclick",
+     [](Words &w, const ScenarioScripts &) {
+         return useMouse(w, {Kind::move, Kind::press, Kind::release, Kind::press, Kind::release});
+     }},
+    {"rclick",
+     [](Words &w, const ScenarioScripts &) {
+         return useMouse(w, {Kind::move, Kind::press, Kind::release}, 1);
+     }},
+    {"move", [](Words &w, const ScenarioScripts &) { return useMouse(w, {Kind::move}); }},
+    {"press", [](Words &w, const ScenarioScripts &) { return useButton(w, Kind::press); }},
+    {"release", [](Words &w, const ScenarioScripts &) { return useButton(w, Kind::release); }},
+    {"key", pressKey},
+    {"type", typeText},
+    {"answer", prepare},
+    {"wait", wait},
+    {"boxes", tellBoxes},
+    {"shot", takePicture},
+    {"script", runScript, true},
+    {"expect", compare, true}};
+
+struct Step {
+    int line;
+    Act act;
+};
+
+struct Scenario {
+    Size screen = MachineOptions().screen;
+    std::vector<Step> steps;
+};
+
+Size readSize(Words &words) {
+    const Point size = words.point();
+    constexpr int most = 16384;
+    if (size.x < 1 || size.y < 1 || size.x > most || size.y > most)
+        throw Unreadable{"No screen has this size."};
+    return {size.x, size.y};
+}
+
+Scenario read(const std::string &path, const ScenarioScripts &scripts) {
+    std::ifstream file(path);
+    if (!file) throw Unreadable{path + ": The scenario cannot be read."};
+    Scenario scenario;
+    int line = 0;
+    bool isFirst = true;
+    for (std::string text; std::getline(file, text);) {
+        ++line;
+        try {
+            Words words(text);
+            if (words.atEnd()) continue;
+            const std::string name = words.word();
+            const auto kind = std::ranges::find(kinds, name, &StepKind::name);
+            if (name == "size" && isFirst)
+                scenario.screen = readSize(words);
+            else if (name == "size")
+                throw Unreadable{"Only the first step may set the size of the screen."};
+            else if (kind == std::end(kinds) || (kind->needsScripts && !scripts.run))
+                throw Unreadable{"There is no step \"" + name + "\"."};
+            else
+                scenario.steps.push_back({line, kind->read(words, scripts)});
+            isFirst = false;
+            if (!words.atEnd()) throw Unreadable{"The line should end before \"" + words.path() + "\"."};
+        } catch (const Unreadable &fault) {
+            throw Unreadable{path + ':' + std::to_string(line) + ": " + fault.message};
+        }
+    }
+    return scenario;
+}
+
+void play(const Scenario &scenario, const std::string &program, const std::string &file) {
+    Stage stage(program, asArgument(file));
+    for (const Step &step : scenario.steps) {
+        stage.line = step.line;
+        step.act(stage);
+        stage.settle();
+    }
+    stage.finish();
+}
+
+} // namespace
+
+int playScenario(const std::string &path, const std::string &program, const std::string &file,
+                 const ScenarioScripts &scripts) {
+    Scenario scenario;
+    try {
+        scenario = read(path, scripts);
+    } catch (const Unreadable &fault) {
+        std::fprintf(stderr, "%s\n", fault.message.c_str());
+        return 2;
+    }
+    MachineOptions options;
+    options.screen = scenario.screen;
+    Machine machine(options);
+    const TaskHere here(machine);
+    try {
+        play(scenario, program, file);
+        return 0;
+    } catch (const StepFailure &failure) {
+        std::fprintf(stderr, "%s:%d: %s\n", path.c_str(), failure.line, failure.message.c_str());
+    }
+    for (const std::string &entry : machineLog()) std::fprintf(stderr, "    %s\n", toUtf8(entry).c_str());
+    return 1;
+}
+
+} // namespace platform
