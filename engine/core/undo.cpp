@@ -1,0 +1,9 @@
+#include "engine/core/undo.h"
+
+namespace engine {
+
+bool RecordPropertyUndo(const AnyRequest &) {
+    return true; // nothing is kept yet
+}
+
+} // namespace engine
