@@ -1,10 +1,31 @@
-// How the machine knows the engine.
+// How the machine knows the engine. Our own libraries call it as C++; these are the entries for scripts and
+// tools, which link functions by name.
+#include "engine/core/engine_start.h"
+#include "engine/core/stopwatch.h"
+#include "engine/values/value.h"
 #include "platform/modules.h"
 
 namespace engine {
 namespace {
 
-const platform::ModuleRegistration registration{{.name = "QV40BAS", .fileName = "QV40BAS.DLL"}};
+// Tools ask by the first whether this is a library of the system. The other two are where test tools report:
+// there is nothing to set, and every command has been done.
+void QVNVERSION() {}
+void CDBSETINTERNALTESTSTATE(platform::FarAddress /*state*/) {}
+uint32_t CDBINTERNALTESTCOMMAND(uint16_t, uint16_t, uint16_t, uint16_t, uint16_t) {
+    return Value::boolean(true).word;
+}
+
+const platform::ModuleRegistration registration{
+    {.name = "QV40BAS",
+     .fileName = "QV40BAS.DLL",
+     .entries = {{"CDBMETRICS", CDBMETRICS},
+                 {"STARTTIMER", STARTTIMER},
+                 {"STOPTIMER", STOPTIMER},
+                 {"SAMPLETIMER", SAMPLETIMER},
+                 {"QVNVERSION", QVNVERSION},
+                 {"CDBSETINTERNALTESTSTATE", CDBSETINTERNALTESTSTATE},
+                 {"CDBINTERNALTESTCOMMAND", CDBINTERNALTESTCOMMAND}}}};
 
 } // namespace
 } // namespace engine
