@@ -71,6 +71,9 @@ void clearPartsOf(const std::byte *segment, uint32_t record) {
 
 void clearRunTimeValues(std::byte *segment) {
     Arena(segment).forEach([&](uint32_t record, uint16_t classId, uint32_t size) {
+        // Buttons and fields never begin a segment: there their numbers mean the two parts of a script.
+        const bool isScript = classId == data::Button::classId || classId == data::Field::classId;
+        if (record == Arena::principal && isScript) return;
         data::clearRunTimeValues(classId, {reinterpret_cast<uint8_t *>(segment + record), size});
         switch (classId) {
         case data::Button::classId: return clearPartsOf<data::Button>(segment, record);
