@@ -295,6 +295,10 @@ template<std::integral Number>
 Number plain(Number number) {
     return number;
 }
+template<size_t size>
+std::string_view plain(const data::StoredText<size> &text) {
+    return text;
+}
 
 template<auto member>
 int64_t setField(AnyRequest &request) {

@@ -20,9 +20,7 @@ protected:
     bool remove(std::string_view name, uint32_t owner) {
         return removeName(call, book.get(), index, name, ObjRef(owner));
     }
-    uint32_t find(std::string_view name) {
-        return NameIndexLookup(call, book.get(), index, name).number();
-    }
+    uint32_t find(std::string_view name) { return NameIndexLookup(call, book.get(), index, name).number(); }
 
     CallRecord call;
     StoreFile file;
@@ -55,8 +53,7 @@ TEST_F(NameIndexTest, LeavesNothingBehind) {
         names.push_back("Name " + std::to_string(random() % 3000));
         ASSERT_TRUE(add(names.back(), i + 1)) << int{call.status};
     }
-    for (uint32_t i = 0; i < names.size(); ++i)
-        EXPECT_EQ(names[find(names[i]) - 1], names[i]);
+    for (uint32_t i = 0; i < names.size(); ++i) EXPECT_EQ(names[find(names[i]) - 1], names[i]);
     std::vector<uint32_t> order(names.size());
     for (uint32_t i = 0; i < order.size(); ++i) order[i] = i;
     std::ranges::shuffle(order, random);

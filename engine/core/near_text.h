@@ -24,4 +24,12 @@ inline Near<void> newNearText(CallRecord &call, const void *inSegment, std::stri
     return made;
 }
 
+// Puts another text into a field; an empty one is none. On failure the field has the old text.
+inline bool setNearText(CallRecord &call, const void *inSegment, Near<void> &field, std::string_view text) {
+    const Near<void> old = field, made = text.empty() ? Near<void>(0) : newNearText(call, inSegment, text);
+    if (!made && !text.empty()) return false;
+    field = made;
+    return !old || OBJFREENEAR(call, inSegment, old);
+}
+
 } // namespace engine

@@ -70,8 +70,10 @@ bool PageOrder::create(CallRecord &call, data::Book &book, LayerKind kind) {
 std::span<OrderListEntry> PageOrder::chunks() {
     const Near<OrderList> place = listOf(book_, kind_);
     const OrderList *const list = nearRecord(&book_, place);
-    if (list && list->count <= list->capacity && list->chunkLimit > 1)
-        return itemsOf<OrderListEntry>(call_, &book_, place, list->count, sizeof(OrderList));
+    if (list && list->count <= list->capacity && list->chunkLimit > 1) {
+        const auto slots = itemsOf<OrderListEntry>(call_, &book_, place, list->capacity, sizeof(OrderList));
+        if (!slots.empty()) return slots.first(list->count);
+    }
     call_.status = status::damaged;
     return {};
 }

@@ -65,8 +65,7 @@ TEST_F(PageOrderTest, SplitsAFullChunkInHalves) {
 
 TEST_F(PageOrderTest, WalksPastSkippedPagesAndOtherBackgrounds) {
     for (uint32_t id = 1; id <= 600; ++id) insert(SIZE_MAX, id, id % 100 == 0 ? 2 : 1);
-    for (uint32_t id = 1; id <= 600; ++id)
-        ASSERT_TRUE(pages.setSkipped(id, id != 5 && id != 500));
+    for (uint32_t id = 1; id <= 600; ++id) ASSERT_TRUE(pages.setSkipped(id, id != 5 && id != 500));
     EXPECT_EQ(pages.unskipped(0, true).id, 5u);
     EXPECT_EQ(pages.unskipped(5, true).id, 500u);
     EXPECT_EQ(pages.unskipped(599, true).id, 5u);

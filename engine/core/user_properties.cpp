@@ -29,8 +29,11 @@ public:
         call.status = 0;
         if (!list) return;
         const UserPropertyList *const head = nearRecord(object, list);
+        std::span<UserProperty> slots;
         if (head && head->count <= head->capacity)
-            entries = itemsOf<UserProperty>(call, object, list, head->count, sizeof *head);
+            slots = itemsOf<UserProperty>(call, object, list, head->capacity, sizeof *head);
+        if (!slots.empty())
+            entries = slots.first(head->count);
         else
             call.status = status::damaged;
     }

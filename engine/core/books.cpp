@@ -1,0 +1,182 @@
+#include "engine/core/books.h"
+
+#include "engine/core/book_file.h"
+#include "engine/core/clients.h"
+#include "engine/core/references.h"
+#include "engine/status.h"
+
+namespace engine {
+namespace {
+
+// The thread of a client that has a book, or has none.
+Thread *threadWith(CallRecord &call, Client client, bool book) {
+    if (!CdbEnterClient(call, client, ClientKind::any)) return nullptr;
+    Thread *const thread = context().thread;
+    if ((thread->book != nullptr) == book) return thread;
+    return fail(call, status::notAllowedNow), nullptr;
+}
+
+bool setBook(Thread *thread, BookFile *book) {
+    if (!thread || !book) return false;
+    addUser(*book);
+    thread->book = book;
+    return true;
+}
+
+bool isOlder(CallRecord &call, const BookFile &book) {
+    return storeFileType(call, book.file) != currentBookType;
+}
+
+} // namespace
+
+bool CDBFILENEW(CallRecord &call, Client client, platform::Size pageSize) {
+    Thread *const thread = threadWith(call, client, false);
+    return thread && setBook(thread, newBookFile(call, pageSize));
+}
+
+bool CDBFILEOPEN(CallRecord &call, Client client, std::string_view path) {
+    Thread *const thread = threadWith(call, client, false);
+    return thread && setBook(thread, openBookFile(call, path));
+}
+
+bool CDBFILECLONE(CallRecord &call, Client client, Client source) {
+    const Thread *const other = threadWith(call, source, true);
+    Thread *const thread = other ? threadWith(call, client, false) : nullptr;
+    return thread && setBook(thread, other->book);
+}
+
+bool CDBFILECLOSE(CallRecord &call, Client client, bool discard) {
+    Thread *thread = threadWith(call, client, true);
+    if (!thread) return false;
+    if (thread->edits && !discard) return fail(call, status::valueNotAllowed);
+    const Client number = thread->number;
+    if (!releaseUser(call, *thread->book, discard)) return false;
+    thread = threadOf(number); // others may have learned of the closing
+    if (!thread) return true;
+    if (thread->edits) thread->book->editor = {};
+    *thread = {.number = number, .instance = thread->instance};
+    context() = {};
+    return true;
+}
+
+// ---- Saving ----
+
+bool saveBookFile(CallRecord &call, BookFile &book) {
+    const BookUse use(book);
+    const uint32_t type = storeFileType(call, book.file);
+    DispatchSend(call, book.record.get(), objectMessage::saving);
+    if (call.status || !setStoreFileType(call, book.file, currentBookType)) return false;
+    if (saveStoreFile(call, book.file)) {
+        CdbNotifyBookViews(book, event::contentsChanged);
+        return true;
+    }
+    CallRecord ignored;
+    setStoreFileType(ignored, book.file, type);
+    return false;
+}
+
+bool CDBFILESAVE(CallRecord &call, Client client, bool force) {
+    const Thread *const thread = threadWith(call, client, true);
+    if (!thread) return false;
+    if (!force && isOlder(call, *thread->book)) return fail(call, status::oldVersion);
+    return saveBookFile(call, *thread->book);
+}
+
+bool CDBFILESAVEAS(CallRecord &call, Client client, std::string_view target, SaveAs how) {
+    const Thread *const thread = threadWith(call, client, true);
+    if (!thread) return false;
+    BookFile &book = *thread->book;
+    const BookUse use(book);
+    if (!how.force && isOlder(call, book)) return fail(call, status::oldVersion);
+    DispatchSend(call, book.record.get(), objectMessage::saving);
+    if (call.status) return false;
+    return how.asProgram ? copyAsProgram(call, book.file, target, how.overwrite, currentBookType, {})
+                         : OBJFILECOPY(call, book.file, target, how.overwrite, currentBookType);
+}
+
+std::string CDBFILEPATH(CallRecord &call, Client client) {
+    const Thread *const thread = threadWith(call, client, true);
+    return thread ? thread->book->path : std::string();
+}
+
+// ---- Several books ----
+
+namespace {
+
+// What to do with a book that has changes; nobody is asked when it has none.
+SaveAnswer askFor(BookFile &book, const BookQuerySave &ask) {
+    CallRecord own;
+    const StoreFileInfo info = ObjFileInfo(own, book.file);
+    if (!info.changed) return SaveAnswer::discard;
+    if (!ask) return SaveAnswer::cancel;
+    const Reference reference(referenceTo(book));
+    const auto mode = info.readOnly        ? BookCloseRequest::readOnly
+                      : isOlder(own, book) ? BookCloseRequest::older
+                                           : BookCloseRequest::changed;
+    return ask({mode, reference, book.path});
+}
+
+} // namespace
+
+bool CDBQUERYMULTISAVE(CallRecord &call, Client client, bool allBooks, const BookQuerySave &ask) {
+    const Thread *const thread = threadWith(call, client, true);
+    if (!thread) return false;
+    CDBMULTISAVE(call, false);
+    const SavedContext context;
+    const BookFile *const own = thread->book;
+    for (BookFile *const book : openBooks()) {
+        if (!allBooks && book != own) continue;
+        const SaveAnswer answer = askFor(*book, ask);
+        if (answer == SaveAnswer::cancel) {
+            CDBMULTISAVE(call, false);
+            return fail(call, status::stoppedByUser);
+        }
+        book->saveNext = answer == SaveAnswer::save;
+        book->discardNext = answer == SaveAnswer::discard;
+    }
+    return true;
+}
+
+bool CDBMULTISAVE(CallRecord &call, bool doIt) {
+    call.status = 0;
+    uint8_t firstFailure = 0;
+    for (BookFile *const book : openBooks()) {
+        const bool save = std::exchange(book->saveNext, false),
+                   discard = std::exchange(book->discardNext, false);
+        if (!doIt) continue;
+        CallRecord own;
+        if (save && !saveBookFile(own, *book) && !firstFailure) firstFailure = own.status;
+        if (discard) ObjFileClearChanged(own, book->file);
+    }
+    return !firstFailure || fail(call, firstFailure);
+}
+
+// ---- References ----
+
+Value CDBCREATEBOOKREF(CallRecord &call, std::string_view path, Client client) {
+    if (path.empty()) {
+        const Thread *const thread = threadWith(call, client, true);
+        return thread ? referenceTo(*thread->book) : noValue;
+    }
+    call.status = 0;
+    BookFile *const book = openBookFile(call, path);
+    return book ? referenceTo(*book) : noValue;
+}
+
+bool CDBCLEARBOOKREFS(CallRecord &call, const BookQuerySave &ask) {
+    call.status = 0;
+    const SavedContext context;
+    for (BookFile *const book : openBooks()) {
+        const uint16_t number = book->number;
+        if (book->users || book->references || book->calls) continue;
+        const SaveAnswer answer = askFor(*book, ask);
+        if (bookByNumber(number) != book || !book->file || book->users || book->references) continue;
+        if (answer == SaveAnswer::cancel)
+            CdbNotifyBookViews(*book, event::bookStays);
+        else if (!closeBookFile(call, *book, answer == SaveAnswer::discard))
+            return false;
+    }
+    return true;
+}
+
+} // namespace engine

@@ -1,0 +1,66 @@
+// Books as clients have them: opening, saving, closing, and references to books.
+//
+// A thread works in one book at a time, and several may work in the same one: the book is closed when the
+// last of them leaves it. Opening a path twice gives the same book.
+#pragma once
+
+#include "engine/call_record.h"
+#include "platform/callback.h"
+#include "platform/geometry.h"
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+namespace engine {
+
+struct BookFile;
+
+// Status 19: the client has a book already, or needs one. CDBFILECLONE gives a client the book of another
+// one.
+bool CDBFILENEW(CallRecord &call, Client client, platform::Size pageSize);
+bool CDBFILEOPEN(CallRecord &call, Client client, std::string_view path);
+bool CDBFILECLONE(CallRecord &call, Client client, Client source);
+// Changes that nobody else can save any more are saved, unless told to discard them.
+bool CDBFILECLOSE(CallRecord &call, Client client, bool discard);
+
+// Status 121: the book is older, and programs of its time can't read it any more when it is saved. `force`
+// does it.
+bool CDBFILESAVE(CallRecord &call, Client client, bool force = false);
+// Writes a copy. The client goes on with its own book: it opens the copy to continue there. Status 43: there
+// is such a file, 77: it is in use.
+struct SaveAs {
+    bool overwrite = false, force = false;
+    bool asProgram = false; // a file that starts the system with this book
+};
+bool CDBFILESAVEAS(CallRecord &call, Client client, std::string_view target, SaveAs how = {});
+bool saveBookFile(CallRecord &call, BookFile &book);
+
+// Empty for a book that was never saved.
+std::string CDBFILEPATH(CallRecord &call, Client client);
+
+// ---- Several books ----
+
+// What the engine asks before it gives up a book with changes.
+struct BookCloseRequest {
+    enum Mode : uint8_t { readOnly, changed, older } mode = changed;
+    Value book;
+    std::string path;
+};
+enum class SaveAnswer : uint8_t { cancel = 2, save = 6, discard = 7 };
+using BookQuerySave = platform::Callback<SaveAnswer(const BookCloseRequest &)>;
+
+// Asks for each changed book, or only that of the client. False, with status 78, when the user has cancelled.
+// CDBMULTISAVE then does what was answered, or forgets it.
+bool CDBQUERYMULTISAVE(CallRecord &call, Client client, bool allBooks, const BookQuerySave &ask);
+bool CDBMULTISAVE(CallRecord &call, bool doIt);
+
+// ---- References ----
+
+// To the book at a path, which is opened; without a path, to that of the client.
+Value CDBCREATEBOOKREF(CallRecord &call, std::string_view path, Client client);
+// Closes the books that were opened through references which have gone since. Those with changes stay open
+// when the user wants to keep them, or when there is nobody to ask.
+bool CDBCLEARBOOKREFS(CallRecord &call, const BookQuerySave &ask = {});
+
+} // namespace engine
