@@ -35,6 +35,10 @@ bool IsTask(Task task);
 // An exception that leaves `main` ends the task with a line in the log.
 Task startTask(const std::string &name, std::function<int()> main);
 
+// Bytes that are left of the host's stack of the running thread: for whatever calls itself as deeply as it is
+// asked to.
+size_t hostStackLeft();
+
 // Called at the end of each task, in its thread, newest first: what belongs to the task is given back here.
 void atTaskEnd(std::function<void()> work);
 

@@ -127,7 +127,7 @@ struct Bound {
     static consteval bool fits(List<T...>) {
         static_assert(routine.callKind != 0, "Scripts can't call this slot.");
         size_t next = 0;
-        const auto takes = [&](StackForm form, bool isSpanned) {
+        [[maybe_unused]] const auto takes = [&](StackForm form, bool isSpanned) {
             if (isSpanned) return routine.countedStep != 0 && next == routine.arguments.size();
             if (next >= routine.arguments.size()) return false;
             const bool fits =

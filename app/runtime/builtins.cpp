@@ -5,7 +5,7 @@
 namespace app {
 
 // One line for each family; its file says what belongs to it.
-extern const std::span<const Binding> arithmeticRoutines, textRunningRoutines;
+extern const std::span<const Binding> arithmeticRoutines, leavingRoutines, textRunningRoutines;
 
 namespace {
 
@@ -17,7 +17,7 @@ uint32_t unavailable(Runtime &runtime, const std::byte *, unsigned) {
 const auto table = [] {
     std::array<Adapter *, std::size(data::builtins)> table;
     table.fill(unavailable);
-    for (const auto family : {arithmeticRoutines, textRunningRoutines})
+    for (const auto family : {arithmeticRoutines, leavingRoutines, textRunningRoutines})
         for (const Binding &routine : family) table[routine.slot] = routine.adapter;
     return table;
 }();

@@ -4,6 +4,7 @@
 #include "app/runtime/shell.h"
 #include "engine/values/conversion.h"
 #include "engine/values/objects.h"
+#include "platform/tasks.h"
 
 #include <algorithm>
 
@@ -53,28 +54,53 @@ const DecodedHandler *Machine::decoded(const FoundHandler &found) {
 
 // ---- Runs ----
 
+// Leaves the handlers of a run, however it ends.
+class Machine::Unwinding {
+public:
+    explicit Unwinding(Machine &machine)
+        : machine(machine), depth(machine.depth_), frame(machine.runtime_.call.frame) {}
+    ~Unwinding() {
+        engine::CallRecord &call = machine.runtime_.call;
+        while (machine.depth_ > depth) machine.activations_[machine.depth_--].texts.reset();
+        while (newestFrame(*call.heap) > frame) HEAPRELEASEFRAME(*call.heap);
+        call.frame = frame;
+    }
+    Unwinding(const Unwinding &) = delete;
+    Unwinding &operator=(const Unwinding &) = delete;
+
+private:
+    Machine &machine;
+    const unsigned depth;
+    const uint16_t frame;
+};
+
 Value Machine::run(const DecodedHandler &handler, std::span<const Value> arguments) {
     const unsigned before = depth_;
-    const uint16_t frameBefore = runtime_.call.frame;
     // Behind everything that the running handler may use.
     std::byte *at = runtime_.stack + 0x10000;
     if (before) at = activations_[before].frame - activations_[before].code->room;
     at -= arguments.size_bytes();
-    if (at - runtime_.stack < DecodedHandler::leastRoom) {
-        engine::CDBSETPLERR(runtime_.call, tooDeeplyNested);
+    if (at - runtime_.stack < DecodedHandler::leastRoom || platform::hostStackLeft() < leastHostStack) {
+        refuseCall(tooDeeplyNested);
         return engine::nullValue;
     }
     std::ranges::copy(std::as_bytes(arguments), at);
+
+    Value answer = engine::nullValue;
     try {
-        if (!enter(handler, at, static_cast<unsigned>(arguments.size_bytes()), nullptr))
-            return engine::nullValue;
-        return interpret();
+        const Unwinding unwinding(*this);
+        if (enter(handler, at, static_cast<unsigned>(arguments.size_bytes()), nullptr)) answer = interpret();
     } catch (const ScriptAbort &) {
-        while (depth_ > before) activations_[depth_--].texts.reset();
-        while (newestFrame(*runtime_.call.heap) > frameBefore) HEAPRELEASEFRAME(*runtime_.call.heap);
-        runtime_.call.frame = frameBefore;
-        return engine::nullValue;
     }
+    if (before == 0) endEvent();
+    return answer;
+}
+
+// Nothing runs any more.
+void Machine::endEvent() {
+    runtime_.errors.leavesAll = false;
+    if (runtime_.call.error.kind == engine::ScriptError::Kind::silent) ResetScriptError(runtime_);
+    runtime_.shell.scriptsHaveEnded(runtime_);
 }
 
 Value Machine::run(const FoundHandler &found, const Message &message, std::span<const Value> arguments) {

@@ -59,6 +59,9 @@ public:
     std::vector<uint32_t> heldWords() const;
 
 private:
+    class Unwinding;
+    void endEvent();
+
     Activation &top() { return activations_[depth_]; }
     engine::Value interpret();
 

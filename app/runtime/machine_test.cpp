@@ -86,6 +86,17 @@ TEST_F(RuntimeTest, AMillionRoundsNeedLittleMemory) {
     EXPECT_LT(heapFigures(*runtime.call.heap).held, 2u << 20);
 }
 
+TEST_F(RuntimeTest, BreakToSystemLeavesEverything) {
+    load("to handle inner\n break to system\nend\n"
+         "to get test\n system s\n s = 1\n execute \"send inner\"\n s = 2\n return 5\nend\n"
+         "to get after\n system s\n return s\nend");
+    for (const bool suspend : {true, false}) {
+        runtime.errors.suspend = suspend;
+        EXPECT_EQ(call("test"), "");
+        EXPECT_EQ(call("after"), "1");
+    }
+}
+
 TEST_F(RuntimeTest, RecursionWithoutEndIsAnError) {
     load("to get deeper n\n return deeper(n + 1)\nend\nto handle again\n execute \"send again\"\nend\n"
          "to get test\n return 5\nend\nto get nested\n send again\n return 6\nend");

@@ -46,7 +46,7 @@ void HandlePendingScriptError(Runtime &runtime) {
     ScriptErrors &errors = runtime.errors;
     engine::CDBRESETPLERR(runtime.call);
     if (!error) return;
-    const bool ends = errors.suspend || error.number == tooDeeplyNested;
+    const bool ends = errors.suspend || errors.leavesAll || error.number == tooDeeplyNested;
     if (error.kind != ScriptError::Kind::silent) {
         if (errors.busy || !ends) return keep(runtime, error);
         errors.number = error.number;

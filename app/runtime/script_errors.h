@@ -18,7 +18,10 @@ struct ScriptErrors {
     bool suspend = true;                    // syssuspend
     engine::Value text = engine::nullValue; // syserror, a value of frame 0
     uint16_t number = 0;                    // syserrornumber
-    bool busy = false;                      // one is being shown: what fails meanwhile is only kept
+    // One is being shown: what fails meanwhile is only kept.
+    bool busy = false;
+    // `break to system`: everything that runs ends.
+    bool leavesAll = false;
 };
 
 // Leaves the running scripts up to where the innermost run began. Thrown past built-in routines, so they hold

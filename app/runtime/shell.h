@@ -22,6 +22,9 @@ public:
 
     // Tells the user. Scripts may run meanwhile.
     virtual void showScriptError(Runtime &, const ErrorReport &) {}
+    // The outermost handler of an event has ended: saves that were put off can be made, and the viewer that
+    // was current when the event began becomes so again.
+    virtual void scriptsHaveEnded(Runtime &) {}
 };
 
 } // namespace app

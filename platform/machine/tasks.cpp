@@ -238,6 +238,20 @@ constexpr size_t stackSize = 64 << 20; // costs nothing until it is used
 
 } // namespace
 
+size_t hostStackLeft() {
+    thread_local const char *const end = [] {
+        pthread_attr_t attributes;
+        void *start = nullptr;
+        size_t size = 0;
+        if (pthread_getattr_np(pthread_self(), &attributes) == 0) {
+            pthread_attr_getstack(&attributes, &start, &size);
+            pthread_attr_destroy(&attributes);
+        }
+        return static_cast<const char *>(start);
+    }();
+    return static_cast<size_t>(static_cast<const char *>(__builtin_frame_address(0)) - end);
+}
+
 TaskRecord &Machine::Inside::enter(std::unique_ptr<TaskRecord> record) {
     TaskRecord &task = *record;
     task.handle = Task(tasks.add(std::move(record)));
