@@ -6,6 +6,8 @@
 #include "engine/core/references.h"
 #include "engine/display/view.h"
 #include "engine/status.h"
+#include "platform/machine.h"
+#include "platform/tasks.h"
 #include "platform/windows.h"
 
 namespace engine {
@@ -31,10 +33,43 @@ Thread *newThread(CallRecord &call, Client instance, BookFile *book) {
     return thread;
 }
 
+// What every client leaves behind.
+void forgetClient(const void *client, Client number) {
+    SavedContext::forget(client);
+    if (clientData().exclusive == number) clientData().exclusive = {};
+}
+
 void removeThread(Thread &thread) {
-    SavedContext::forget(&thread);
+    forgetClient(&thread, thread.number);
     --clientData().threadCount;
     clientData().threads.remove(thread.number.number() / 2);
+}
+
+void removeInstance(Instance &instance) {
+    forgetClient(&instance, instance.number);
+    --clientData().instanceCount;
+    clientData().instances.remove(instance.number.number() / 2);
+}
+
+struct TaskClients {
+    bool known = false; // the engine hears when the task ends
+};
+
+// A program has ended without giving back its instances: its unsaved changes are lost, and nothing else.
+void dropClients(platform::Task task) {
+    ClientData &data = clientData();
+    data.threads.forEach([&](uint16_t, Thread &thread) {
+        const Instance *const instance = instanceOf(thread.instance);
+        if (!instance || instance->task != task) return;
+        CallRecord own;
+        thread.page = {};
+        if (thread.book && thread.book->editor == thread.number) thread.book->editor = {};
+        if (thread.book) releaseUser(own, *std::exchange(thread.book, nullptr), true);
+        removeThread(thread);
+    });
+    data.instances.forEach([&](uint16_t, Instance &instance) {
+        if (instance.task == task) removeInstance(instance);
+    });
 }
 
 Instance *newInstance(CallRecord &call, NotificationProcedure notify, BookFile *book) {
@@ -47,6 +82,9 @@ Instance *newInstance(CallRecord &call, NotificationProcedure notify, BookFile *
     instance->thread = newThread(call, instance->number, book);
     if (!instance->thread) return data.instances.remove(index), nullptr;
     ++data.instanceCount;
+    instance->task = platform::GetCurrentTask();
+    if (!std::exchange(platform::own<TaskClients>().known, true))
+        platform::atTaskEnd([task = instance->task] { dropClients(task); });
     return instance;
 }
 
@@ -148,10 +186,7 @@ bool CDBDESTROYINSTANCE(CallRecord &call, Client client) {
     if (instance.thread->book) return fail(call, status::notAllowedNow);
     if (instance.boundThreads != 0) return fail(call, status::instanceHasThreads);
     removeThread(*instance.thread);
-    SavedContext::forget(&instance);
-    --clientData().instanceCount;
-    clientData().instances.remove(client.number() / 2);
-    if (clientData().exclusive == client) clientData().exclusive = {};
+    removeInstance(instance);
     return true;
 }
 
@@ -178,9 +213,8 @@ bool CDBDESTROYTHREAD(CallRecord &call, Client client) {
     if (!CdbEnterClient(call, client, ClientKind::thread)) return false;
     Thread &thread = *context().thread;
     if (thread.book) return fail(call, status::notAllowedNow);
-    if (Instance *const instance = instanceOf(thread.instance)) --instance->boundThreads;
+    --instanceOf(thread.instance)->boundThreads;
     removeThread(thread);
-    if (clientData().exclusive == client) clientData().exclusive = {};
     return true;
 }
 

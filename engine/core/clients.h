@@ -66,6 +66,7 @@ struct Thread {
 
 struct Instance {
     Client number;
+    platform::Task task; // whose program it is; it goes with it
     NotificationProcedure notify;
     Thread *thread = nullptr; // its own
     int boundThreads = 0;     // others
