@@ -5,7 +5,7 @@
 
 namespace app {
 
-engine::Value runDefaultHandler(Runtime &runtime, uint16_t message, Span<engine::Value>) {
+engine::Value runDefaultHandler(Runtime &runtime, uint16_t message, std::span<const engine::Value>) {
     const data::DefaultHandler *const handler =
         data::find(data::defaultHandlers, &data::DefaultHandler::number, message);
     constexpr uint16_t unsupported = 8274;

@@ -1,11 +1,13 @@
 // What a standard message does that no script has taken. Menu commands are such messages.
 #pragma once
 
-#include "app/runtime/builtin.h"
+#include "app/runtime/runtime.h"
+
+#include <span>
 
 namespace app {
 
 // The null value, unless the message asks for something.
-engine::Value runDefaultHandler(Runtime &runtime, uint16_t message, Span<engine::Value> arguments);
+engine::Value runDefaultHandler(Runtime &runtime, uint16_t message, std::span<const engine::Value> arguments);
 
 } // namespace app

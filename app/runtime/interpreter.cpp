@@ -318,7 +318,7 @@ arrayGiven:
     MAKE_VALUE(pushSystemValue, pushSystemValue(ip->c))
 do_popSystemValue:
     top().at = ip;
-    setSystemValue(ip->c, get<Value>(B));
+    setSystemValue(ip->c, referenceBehind(get<Value>(B)));
     FAIL_ON_ERROR();
     NEXT();
 do_getVariable : {
@@ -390,10 +390,10 @@ do_send:
 do_callNamed : {
     top().at = ip;
     const MessageSite &site = *ip->message;
-    const Value receiver = get<Value>(frame + site.receiverPlace);
+    const Value receiver = referenceBehind(get<Value>(frame + site.receiverPlace));
     if (site.handler && site.receiver == receiver && site.stamp == runtime_.handlers.stamp()) [[likely]] {
         // The same as last time.
-        const Value target = get<Value>(frame + site.targetPlace);
+        const Value target = referenceBehind(get<Value>(frame + site.targetPlace));
         if (!enter(*site.handler, B, site.argumentBytes, ip)) goto failed;
         setSystemValue(systemValue::self, site.holder);
         setSystemValue(systemValue::target, target);

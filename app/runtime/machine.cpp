@@ -219,12 +219,8 @@ Value Machine::currentObject() const {
 }
 
 void Machine::changeSystemValue(int index, Value value) {
-    value = sound(runtime_, value);
-    if (value.isObject()) value = referenceOf(runtime_.call, value);
-    Value &kept = systemValues[index];
-    if (kept == value) return;
     if (value.isEngineReference()) engine::engineReferences().add(value);
-    const Value old = std::exchange(kept, value);
+    const Value old = std::exchange(systemValues[index], value);
     if (old.isEngineReference()) engine::engineReferences().release(old);
 }
 

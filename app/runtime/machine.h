@@ -79,13 +79,17 @@ private:
     bool deliver(const Cell &cell, std::byte *frame, engine::Value &answer);
     bool refuseCall(uint16_t error);
     bool complete(Message &message);
+    engine::Value tellListeners(const FoundHandler &found, const Message &message, engine::Value receiver,
+                                std::span<const engine::Value> arguments);
     FoundHandler search(const Message &message);
     engine::Value answerWithoutHandler(const Message &message, engine::Value receiver,
-                                       const std::byte *arguments, unsigned size);
+                                       std::span<const engine::Value> arguments);
     platform::FarAddress nameInMemory(std::string_view name);
 
     SystemVariable *variableAt(VariableSite &site);
     engine::Value pushSystemValue(int index);
+    // The engine's reference behind an object that a script holds; anything else as it is.
+    engine::Value referenceBehind(engine::Value value) const;
     void setSystemValue(int index, engine::Value value);
     void changeSystemValue(int index, engine::Value value);
 

@@ -5,6 +5,7 @@
 #include "app/runtime/raw_values.h"
 #include "app/runtime/runtime.h"
 #include "compiler/compiler.h"
+#include "engine/values/objects.h"
 
 namespace app {
 
@@ -63,6 +64,10 @@ inline engine::Value Machine::leave(engine::Value answer) {
     HEAPRELEASEFRAME(*call.heap);
     call.frame = newestFrame(*call.heap);
     return answer;
+}
+
+inline engine::Value Machine::referenceBehind(engine::Value value) const {
+    return value.isObject() ? referenceOf(runtime_.call, sound(runtime_, value)) : value;
 }
 
 inline void Machine::setSystemValue(int index, engine::Value value) {

@@ -18,15 +18,6 @@ namespace {
 
 constexpr uint16_t noHandler = 8029, notAnObject = 8151;
 
-// What the engine knows the receiver by. False: it is no object, and the error is recorded.
-bool toReference(Runtime &runtime, Value &receiver) {
-    receiver = sound(runtime, receiver);
-    if (receiver.isObject()) receiver = referenceOf(runtime.call, receiver);
-    if (!receiver || receiver.isNull() || receiver.isEngineReference()) return true;
-    CDBSETPLERR(runtime.call, notAnObject, receiver);
-    return false;
-}
-
 // A property that no handler has answered is one of the object itself.
 class PropertyCall {
 public:
@@ -37,12 +28,7 @@ public:
         arguments.insert(arguments.end(), bytes, bytes + sizeof item);
         return *this;
     }
-    PropertyCall &add(const std::byte *from, size_t size) {
-        arguments.insert(arguments.end(), from, from + size);
-        return *this;
-    }
     Value call(uint16_t slot) {
-        const engine::ProtectedSection section(*runtime.call.heap);
         return Value(
             builtinRoutine(slot)(runtime, arguments.data(), static_cast<unsigned>(arguments.size())));
     }
@@ -79,20 +65,22 @@ bool Machine::deliver(const Cell &cell, std::byte *frame, Value &answer) {
     if (!complete(message)) return false;
     const FoundHandler found = search(message);
     if (runtime_.call.error) return false;
-    if (!found.script) {
-        answer = answerWithoutHandler(message, receiver, arguments, size);
+    if (!found.script || found.hasListeners) {
+        std::vector<Value> values(size / valueBytes);
+        std::memcpy(values.data(), arguments, size);
+        answer = found.hasListeners ? tellListeners(found, message, receiver, values)
+                                    : answerWithoutHandler(message, receiver, values);
         return false;
     }
     const DecodedHandler *const handler = decoded(found);
     if (!handler || !enter(*handler, arguments, size, &cell)) return false;
     setSystemValue(systemValue::self, found.holder);
     setSystemValue(systemValue::target, message.target);
-    // Objects that scripts hold have another value in each handler; these are not worth keeping.
-    const bool isSteady = !receiver.isHeapValue() && !target.isHeapValue() && !site.ownArguments &&
-                          site.how != MessageSite::Name::computed;
+    const bool isSteady =
+        !site.ownArguments && site.how != MessageSite::Name::computed && !found.hasListeners;
     site.handler = isSteady ? handler : nullptr;
     site.stamp = runtime_.handlers.stamp();
-    site.receiver = receiver;
+    site.receiver = message.receiver;
     site.holder = found.holder;
     return true;
 }
@@ -115,7 +103,11 @@ bool Machine::complete(Message &message) {
     if (message.hash == 0)
         message.hash =
             static_cast<uint16_t>(data::nameHash(message.name) + static_cast<unsigned>(message.kind));
-    return toReference(runtime_, message.receiver) && toReference(runtime_, message.target);
+    message.target = referenceBehind(message.target);
+    const Value receiver = message.receiver = referenceBehind(message.receiver);
+    if (!receiver || receiver.isNull() || receiver.isEngineReference()) return true;
+    CDBSETPLERR(call, notAnObject, sound(runtime_, receiver));
+    return false;
 }
 
 FoundHandler Machine::search(const Message &message) {
@@ -123,50 +115,27 @@ FoundHandler Machine::search(const Message &message) {
     return runtime_.handlers.find(runtime_, message);
 }
 
-Value Machine::answerWithoutHandler(const Message &message, Value receiver, const std::byte *arguments,
-                                    unsigned size) {
-    engine::CallRecord &call = runtime_.call;
-    const bool isObject = message.receiver.isEngineReference();
-    // The handler of a property gets the new value first, and then what stands in brackets.
-    const std::byte *const indexes = arguments + (message.kind == MessageKind::set ? valueBytes : 0);
-    const auto indexBytes = size - static_cast<unsigned>(indexes - arguments);
-    const auto count = static_cast<uint16_t>(indexBytes / valueBytes);
-    const platform::FarAddress name = nameInMemory(message.name);
-    switch (message.kind) {
-    case MessageKind::send: {
-        uint16_t number = message.number;
-        if (const data::Symbol *const symbol = data::findSymbol(data::SymbolTable::messages, message.name))
-            number = symbol->number;
-        if (number != 0)
-            return runDefaultHandler(runtime_, number, Span<Value>(arguments, size / valueBytes));
-        break;
+Value Machine::answerWithoutHandler(const Message &message, Value receiver,
+                                    std::span<const Value> arguments) {
+    const engine::ProtectedSection section(*runtime_.call.heap);
+    const bool isSet = message.kind == MessageKind::set;
+    if (message.kind == MessageKind::send) {
+        const data::Symbol *const symbol = data::findSymbol(data::SymbolTable::messages, message.name);
+        const uint16_t number = symbol ? symbol->number : message.number;
+        if (number != 0) return runDefaultHandler(runtime_, number, arguments);
+    } else if (message.receiver.isEngineReference() && (isSet || message.kind == MessageKind::get)) {
+        // The new value comes first, and then what stands in brackets.
+        const std::span<const Value> indexes = arguments.subspan(isSet);
+        PropertyCall property(runtime_);
+        property.add(receiver).add(nameInMemory(message.name));
+        if (isSet) property.add(arguments[0]);
+        if (indexes.empty())
+            return property.call(isSet ? builtin::SetPropertyByName : builtin::GetPropertyByName);
+        property.add(static_cast<uint16_t>(indexes.size()));
+        for (const Value index : indexes) property.add(index);
+        return property.call(isSet ? builtin::SetPropertyByNameWithArgs : builtin::GetPropertyByNameWithArgs);
     }
-    case MessageKind::get:
-        if (!isObject) break;
-        if (count == 0)
-            return PropertyCall(runtime_).add(receiver).add(name).call(builtin::GetPropertyByName);
-        return PropertyCall(runtime_)
-            .add(receiver)
-            .add(name)
-            .add(count)
-            .add(indexes, indexBytes)
-            .call(builtin::GetPropertyByNameWithArgs);
-    case MessageKind::set: {
-        if (!isObject) break;
-        const Value value = get<Value>(arguments);
-        if (count == 0)
-            return PropertyCall(runtime_).add(receiver).add(name).add(value).call(builtin::SetPropertyByName);
-        return PropertyCall(runtime_)
-            .add(receiver)
-            .add(name)
-            .add(value)
-            .add(count)
-            .add(indexes, indexBytes)
-            .call(builtin::SetPropertyByNameWithArgs);
-    }
-    default: break;
-    }
-    CDBSETPLERR(call, noHandler, message.name);
+    CDBSETPLERR(runtime_.call, noHandler, message.name);
     return engine::nullValue;
 }
 
@@ -176,6 +145,25 @@ platform::FarAddress Machine::nameInMemory(std::string_view name) {
     const Value text = VALUENEWSTRING(runtime_.call, name);
     return text ? runtime_.space->addressOf(engine::VALUESTRINGPOINTER(runtime_.call, text))
                 : platform::FarAddress();
+}
+
+// The objects that want to know come before and after the one that answers. A listener that fails ends it.
+Value Machine::tellListeners(const FoundHandler &found, const Message &message, Value receiver,
+                             std::span<const Value> arguments) {
+    const auto tell = [&](MessageKind kind) {
+        for (const Value listener : runtime_.handlers.listeners(message, kind)) {
+            send({.kind = kind, .name = message.name, .receiver = listener}, arguments);
+            if (!runtime_.call.error) continue;
+            ResetScriptError(runtime_);
+            return false;
+        }
+        return true;
+    };
+    if (!tell(MessageKind::notifyBefore)) return engine::nullValue;
+    const Value answer =
+        found.script ? run(found, message, arguments) : answerWithoutHandler(message, receiver, arguments);
+    if (!runtime_.call.error) tell(MessageKind::notifyAfter);
+    return answer;
 }
 
 // ---- From outside ----
@@ -197,9 +185,8 @@ Value Machine::send(Message message, std::span<const Value> arguments) {
     if (!complete(message)) return engine::nullValue;
     const FoundHandler found = search(message);
     if (runtime_.call.error) return engine::nullValue;
-    if (found.script) return run(found, message, arguments);
-    return answerWithoutHandler(message, receiver, reinterpret_cast<const std::byte *>(arguments.data()),
-                                static_cast<unsigned>(arguments.size_bytes()));
+    if (found.hasListeners) return tellListeners(found, message, receiver, arguments);
+    return found.script ? run(found, message, arguments) : answerWithoutHandler(message, receiver, arguments);
 }
 
 Value SendMessageProtected(Runtime &runtime, uint16_t number, MessageKind kind,

@@ -3,12 +3,14 @@
 // none answers, a standard message has a default action.
 #pragma once
 
+#include "engine/core/compiled_script.h"
 #include "engine/values/code_image.h"
 #include "engine/values/value.h"
 
 #include <cstdint>
 #include <span>
 #include <string_view>
+#include <vector>
 
 namespace app {
 
@@ -24,6 +26,9 @@ struct Message {
     std::string_view name;
     engine::Value receiver = engine::noValue; // where the search begins. noValue: the system, no search
     engine::Value target = engine::noValue;   // to whom it was sent at first
+
+    // As compiled scripts name their handlers.
+    operator engine::HandlerName() const { return {hash, static_cast<uint8_t>(kind), name, number}; }
 };
 
 // Where a search has ended: a handler in a compiled script.
@@ -31,6 +36,7 @@ struct FoundHandler {
     engine::CodeImage *script = nullptr;    // null: there is none
     uint16_t offset = 0;                    // of the handler's image in it
     engine::Value holder = engine::noValue; // the object that answers
+    bool hasListeners = false;              // others are told before and after
 };
 
 // Who finds handlers: in the program the search through objects and books, at the console one file.
@@ -40,11 +46,18 @@ public:
 
     // Nothing when there is none; a script that cannot be read records a script error as well.
     virtual FoundHandler find(Runtime &runtime, const Message &message) = 0;
-    // Changes whenever a search could end elsewhere than before. What was found stays alive until then.
-    uint32_t stamp() const { return stamp_; }
+    // The objects that want to be told before (notifyBefore) or after (notifyAfter) such a message has
+    // reached the page or background of its receiver.
+    virtual std::vector<engine::Value> listeners(const Message &, MessageKind) { return {}; }
+    // Changes whenever a search could end elsewhere than before. What was found stays alive until the next
+    // search after that.
+    uint32_t stamp() const { return *stamp_; }
 
 protected:
-    uint32_t stamp_ = 1;
+    explicit HandlerSource(const uint32_t &stamp) : stamp_(&stamp) {}
+
+private:
+    const uint32_t *stamp_;
 };
 
 // For senders outside of scripts: a window, a menu, a printer. A script error has been dealt with when these

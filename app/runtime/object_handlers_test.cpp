@@ -1,0 +1,54 @@
+#include "app/runtime/compiler_binding.h"
+#include "app/runtime/machine.h"
+#include "app/runtime/object_handlers.h"
+#include "app/runtime/runtime.h"
+#include "app/runtime/shell.h"
+#include "engine/core/books_test_fixture.h"
+#include "engine/core/handler_cache.h"
+#include "engine/core/object_scripts.h"
+
+namespace app {
+namespace {
+
+using engine::Value;
+
+class ObjectHandlersTest : public engine::BookTest, protected Shell {
+protected:
+    ObjectHandlersTest() { runtime.call.client = client; }
+
+    void giveScript(Value object, std::string_view text) {
+        compiler::CompileRequest request;
+        ASSERT_TRUE(compileText(runtime, request, text, compiler::COMPILE_SCRIPT | compiler::COMPILE_BLOCK));
+        const auto block = std::as_bytes(std::span(request.block));
+        const engine::Target target(call, object);
+        ASSERT_TRUE(SetObjectScript(call, target.record(), {{block.begin(), block.end()}, {std::byte{1}}}));
+    }
+    // What a handler answers: get handlers of these tests give whole numbers.
+    int ask(Value object, std::string_view name) {
+        const Value answer = SendNamedProtected(runtime, name, MessageKind::get, {}, object);
+        return answer.type() == engine::valueType::integer ? answer.integer() : -1;
+    }
+    void showScriptError(Runtime &, const ErrorReport &error) override { lastError = error.message; }
+
+    ObjectHandlers handlers;
+    Runtime runtime{*this, handlers};
+    std::string lastError;
+};
+
+TEST_F(ObjectHandlersTest, AMessageGoesFromAnObjectToItsBook) {
+    const engine::Reference first = page(engine::pageKind::first), book = bookReference();
+    giveScript(book, "to get height\n return 1\nend\nto get both\n return height() + width()\nend");
+    EXPECT_EQ(ask(first, "height"), 1);
+    EXPECT_EQ(ask(first, "width"), -1);
+
+    giveScript(first, "to get height\n return 2\nend\nto get width\n return 40\nend");
+    EXPECT_EQ(ask(first, "height"), 2);
+    EXPECT_EQ(ask(book, "height"), 1);
+    // The page's own handler calls with the page as self, the one of the book with the book.
+    EXPECT_EQ(ask(first, "both"), -1);
+    giveScript(book, "to get height\n return 1\nend\nto get both\n return height() + 20\nend");
+    EXPECT_EQ(ask(first, "both"), 21);
+}
+
+} // namespace
+} // namespace app
