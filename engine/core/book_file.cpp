@@ -109,7 +109,7 @@ BookFile *FindBookByFile(StoreFile file) {
 }
 
 BookFile *bookOfObject(const void *object) {
-    return FindBookByFile(OBJGETFILE(object));
+    return static_cast<BookFile *>(clientOf(object));
 }
 
 BookFile *bookByNumber(uint16_t number) {

@@ -37,6 +37,7 @@ int64_t Dispatch(CallRecord &call, void *object, DispatchMode mode, uint16_t num
     if (mode == DispatchMode::send && number == objectMessage::classId) return classOf(object);
     const ClassRow *const row = ClassRowOf(call, object);
     if (!row) return 0;
+    const KeepInMemory kept(object); // it may delete itself
     AnyRequest request{call, static_cast<std::byte *>(object), mode, number, a, b};
     if (mode == DispatchMode::set && !RecordPropertyUndo(request)) return 0;
     return letAnswer(row->procedures, request);

@@ -137,13 +137,23 @@ std::byte *OBJLOCKNEAR(CallRecord &call, const void *inSegment, Near<void> recor
 }
 
 void unlockRecord(const void *record) {
-    // Freeing its last record took the segment away together with its locks.
-    if (Loaded *loaded = storeData().segments.holding(record)) storeData().segments.unlock(*loaded);
+    if (Loaded *loaded = storeData().segments.lockedAt(record)) storeData().segments.unlock(*loaded);
 }
 
 bool OBJUNLOCK(CallRecord &call, const void *record) {
-    Loaded *const loaded = holding(call, record);
-    return loaded && (storeData().segments.unlock(*loaded) || fault(call, status::badLockCount));
+    call.status = 0;
+    Loaded *const loaded = storeData().segments.lockedAt(record);
+    return loaded ? storeData().segments.unlock(*loaded) : fault(call, status::badLockCount);
+}
+
+KeepInMemory::KeepInMemory(const void *inSegment) {
+    Segments &segments = storeData().segments;
+    Loaded *const loaded = segments.holding(inSegment);
+    if (loaded) segments.lockAgain(*loaded);
+    segment_ = loaded;
+}
+KeepInMemory::~KeepInMemory() {
+    if (segment_) storeData().segments.unlock(*static_cast<Loaded *>(segment_));
 }
 
 // ---- Records beside a locked one ----
@@ -205,6 +215,11 @@ void OBJTOUCH(const void *record) {
 StoreFile OBJGETFILE(const void *inSegment) {
     const Loaded *const loaded = storeData().segments.holding(inSegment);
     return loaded ? loaded->book->number : StoreFile();
+}
+
+void *clientOf(const void *inSegment) {
+    const Loaded *const loaded = storeData().segments.holding(inSegment);
+    return loaded ? loaded->book->client : nullptr;
 }
 
 ObjRef OBJOPTOOH(CallRecord &call, const void *record) {

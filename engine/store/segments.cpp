@@ -34,10 +34,18 @@ const std::byte *Segments::stored(CallRecord &call, BookFiles &files, const Dire
     return readStored(call, files, segment, buffer.data()) ? buffer.data() : nullptr;
 }
 
-Segments::Loaded *Segments::holding(const void *pointer) {
+Segments::Loaded *Segments::at(const void *pointer) {
     if (!farSpace().contains(pointer)) return nullptr;
     const uint16_t selector = farSpace().addressOf(pointer).selector();
-    return selector < loaded_.size() && loaded_[selector].book ? &loaded_[selector] : nullptr;
+    return selector < loaded_.size() ? &loaded_[selector] : nullptr;
+}
+Segments::Loaded *Segments::holding(const void *pointer) {
+    Loaded *const loaded = at(pointer);
+    return loaded && loaded->book ? loaded : nullptr;
+}
+Segments::Loaded *Segments::lockedAt(const void *pointer) {
+    Loaded *const loaded = at(pointer);
+    return loaded && loaded->locks ? loaded : nullptr;
 }
 
 // ---- The order of use ----
@@ -55,14 +63,21 @@ void Segments::leave(Loaded &loaded) {
 }
 
 bool Segments::lock(CallRecord &call, Loaded &loaded) {
-    if (loaded.locks == UINT8_MAX) return fault(call, status::badLockCount);
-    if (loaded.locks++ == 0) leave(loaded);
+    if (loaded.locks >= mostLocks) return fault(call, status::badLockCount);
+    lockAgain(loaded);
     return true;
+}
+void Segments::lockAgain(Loaded &loaded) {
+    if (loaded.locks++ == 0) leave(loaded);
 }
 
 bool Segments::unlock(Loaded &loaded) {
     if (loaded.locks == 0) return false;
-    if (--loaded.locks == 0) enter(loaded);
+    if (--loaded.locks) return true;
+    if (loaded.book)
+        enter(loaded);
+    else
+        farSpace().release(FarAddress(loaded.selector, 0));
     return true;
 }
 
@@ -156,8 +171,9 @@ void Segments::drop(Loaded &loaded) {
     if (loaded.locks == 0) leave(loaded);
     bytes_ -= sizeOf(loaded);
     loaded.segment->selector = 0;
+    loaded.segment = nullptr;
     loaded.book = nullptr;
-    farSpace().release(FarAddress(loaded.selector, 0));
+    if (loaded.locks == 0) farSpace().release(FarAddress(loaded.selector, 0));
 }
 
 void Segments::dropAll(OpenBook &book) {

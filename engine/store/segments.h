@@ -1,7 +1,8 @@
 // The segments that are in memory, of all open books.
 //
 // Each fills a selector of the far space: its bytes stand there as in the file, behind 6 that are not stored.
-// A segment with a lock stays. The others are kept in order of their last use: a number of those that equal
+// A segment with a lock stays. When it is freed, or its book closed, it is no longer part of any book, but its
+// memory waits for the last lock: whoever works with a record can finish. The others are kept in order of their last use: a number of those that equal
 // their file, and the changed ones until all together reach the limit. Then they make room: first what need
 // not be written, then changed ones, which go to the work file, at last those of the classes to be kept. When
 // not even that helps, the limit gives way.
@@ -19,20 +20,23 @@ namespace engine {
 
 class Segments {
 public:
+    static constexpr uint32_t mostLocks = 255;
     static constexpr uint32_t imageStart = 6; // the stored bytes begin with the segment's number
     static constexpr uint32_t largestGrown = 0xFFF0;
 
     struct Loaded {
-        OpenBook *book = nullptr; // null: nothing here
+        OpenBook *book = nullptr; // null: nothing here, or only memory that is still locked
         Directory::Segment *segment = nullptr;
         uint16_t number = 0;
         uint16_t selector = 0;
         uint16_t older = 0, newer = 0; // unlocked neighbours by last use
-        uint8_t locks = 0;
+        uint32_t locks = 0;
     };
 
     // The segment that holds an address; null for any other address.
     Loaded *holding(const void *pointer);
+    // The same, also when it has gone.
+    Loaded *lockedAt(const void *pointer);
     Loaded *of(const Directory::Segment &segment) {
         return segment.selector ? &loaded_[segment.selector] : nullptr;
     }
@@ -57,6 +61,7 @@ public:
     void dropAll(OpenBook &book);
 
     bool lock(CallRecord &call, Loaded &loaded);
+    void lockAgain(Loaded &loaded); // without a limit
     bool unlock(Loaded &loaded); // false: it was not locked
     // Its bytes have changed.
     static void touch(Loaded &loaded);
@@ -67,6 +72,7 @@ public:
     const StoreCounters &counters() const { return counters_; }
 
 private:
+    Loaded *at(const void *pointer);
     enum class Pass { unchanged, changed, all };
 
     Loaded *place(OpenBook &book, uint16_t number, Directory::Segment &segment, uint32_t size);

@@ -8,6 +8,7 @@
 // its records is locked and may leave memory again as soon as none is. While it is locked
 //   - a record stays at its address, whatever else the segment takes in, until it is itself resized or freed;
 //   - any pointer into the segment names the segment: calls that take `inSegment` accept every one;
+//   - its memory stays even when the segment is freed or the book closed, but it then belongs to no book;
 //   - a save may pack the segment: near records get new handles and addresses, the principal record keeps
 //   both.
 // Records are the bytes of the file: read and write them through the structures of data/records.h, and tell
@@ -100,6 +101,7 @@ uint32_t setHeaderLong(CallRecord &call, StoreFile file, uint16_t offset,
 
 // One object of the engine hangs on each open book. The store neither reads nor drops it.
 void *clientOf(CallRecord &call, StoreFile file);
+void *clientOf(const void *inSegment); // null when the pointer lies in no book
 void setClientOf(CallRecord &call, StoreFile file, void *client);
 
 // ---- Records ----
@@ -151,7 +153,7 @@ T *nearRecord(const void *inSegment, Near<T> record) {
     return reinterpret_cast<T *>(nearRecord(inSegment, record.offset, sizeof(T)));
 }
 
-// Adds a lock, or gives one back, without a word in the call record: for guards.
+// For guards.
 std::byte *lockRecord(CallRecord &call, StoreFile file, ObjRef record, uint32_t size);
 void unlockRecord(const void *record);
 
@@ -179,6 +181,19 @@ public:
 
 private:
     T *record_ = nullptr;
+};
+
+// Another lock for a segment that is in memory already. Whatever becomes of the first one, and of the records,
+// the memory stays.
+class KeepInMemory {
+public:
+    explicit KeepInMemory(const void *inSegment);
+    ~KeepInMemory();
+    KeepInMemory(const KeepInMemory &) = delete;
+    KeepInMemory &operator=(const KeepInMemory &) = delete;
+
+private:
+    void *segment_;
 };
 
 // ---- Large blocks ----
