@@ -1,6 +1,7 @@
 // The classes on which all others stand. They have no objects of their own.
 #include "engine/core/book_file.h"
 #include "engine/core/class_registry.h"
+#include "engine/core/object_parts.h"
 #include "engine/core/property_descriptions.h"
 #include "engine/values/conversion.h"
 #include "engine/values/strings.h"
@@ -100,7 +101,7 @@ constexpr PropertyAccess userProperties[] = {
 
 constinit const ClassProcedures baseClass{
     nullptr, baseMessages, baseProperties, {.get = noSuchProperty, .set = noSuchProperty}};
-constinit const ClassProcedures userClass{&baseClass, {}, userProperties};
+constinit const ClassProcedures userClass{&partsClass, {}, userProperties};
 constinit const ClassProcedures bookObjectClass{&userClass, {}, {}};
 
 } // namespace engine

@@ -3,9 +3,12 @@
 #pragma once
 
 #include "data/records.h"
+#include "engine/core/class_procedures.h"
+#include "engine/core/compiled_script.h"
 #include "engine/core/user_properties.h"
 
 #include <cstdint>
+#include <functional>
 #include <optional>
 
 namespace engine {
@@ -19,5 +22,11 @@ struct ObjectParts {
 
 // Nothing for records that are no objects.
 std::optional<ObjectParts> partsOf(const void *object);
+
+// The base of all classes of objects, which answers for these parts. A script travels as an ObjectScript
+// (object_scripts.h), a list of handlers asks for one kind.
+extern const ClassProcedures partsClass;
+// Messages listHandlers and walkHandlers (the notify handlers alone) take the address of one: false stops.
+using HandlerVisitor = std::function<bool(const HandlerInScript &)>;
 
 } // namespace engine
