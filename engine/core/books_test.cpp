@@ -1,31 +1,185 @@
-#include "engine/core/books_test_fixture.h"
-
 #include "engine/core/book_pages.h"
+#include "engine/core/object_scripts.h"
+#include "engine/core/shown_book_test_fixture.h"
+#include "engine/store/examine.h"
 
 #include <random>
 
 namespace engine {
 namespace {
 
-class PagesTest : public BookTest {
+class Books : public ShownBookTest {
 protected:
-    Reference newPage(Value background, int position) {
-        const ObjRef existing(background ? static_cast<uint32_t>(0) : 0);
-        (void)existing;
-        const int64_t made = CDBSENDVALUE(call, bookReference(), objectMessage::newPage, 0, position);
-        EXPECT_NE(made, 0) << int{call.status};
-        return page(pageKind::position, position);
+    int pageCount() { return static_cast<int>(get(call.book, property::pageCount)); }
+    int backgroundCount() { return static_cast<int>(get(call.book, property::backgroundcount)); }
+
+    // Keeps what `this book` and its page are while the client goes to another file.
+    void continueIn(std::string_view path) {
+        for (Value *reference : {&call.page, &call.background, &call.book})
+            CDBDEREFVALUE(std::exchange(*reference, noValue));
+        reopen(path);
+        ASSERT_TRUE(CDBVIEWPAGE(call, client, pageKind::first)) << int{call.status};
+        call.book = bookReference().release();
+        call.page = page(pageKind::first).release();
+        call.background = CDBCREATEBKGNDREF(call, call.page);
+    }
+
+    // Where each way of navigation leads from each page, by the ids of the pages; -1: nowhere.
+    std::vector<int64_t> everyWay() {
+        std::vector<int64_t> ways;
+        const auto go = [&](uint16_t kind, MessageValue key = {}) {
+            const Reference found = page(kind, key);
+            ways.push_back(found ? get(found, property::idNumber) : -1);
+        };
+        for (const uint16_t kind :
+             {pageKind::first, pageKind::last, pageKind::firstUnskipped, pageKind::lastUnskipped})
+            go(kind);
+        for (int position = 0; position < pageCount(); ++position) {
+            const Reference from = pageAt(position);
+            const std::string name = nameOf(from), *const address = &name;
+            const std::string_view named = *address;
+            go(pageKind::position, position);
+            go(pageKind::id, get(from, property::idNumber));
+            if (!name.empty()) go(pageKind::name, &named);
+            for (const uint16_t kind :
+                 {pageKind::next, pageKind::previous, pageKind::nextUnskipped, pageKind::previousUnskipped})
+                go(kind, Value(from).word);
+            for (const uint16_t kind : {pageKind::nextOfBackground, pageKind::previousOfBackground})
+                go(kind, position);
+            go(pageKind::ofBackground, get(backgroundOf(from), property::idNumber));
+        }
+        return ways;
     }
 };
 
-TEST_F(PagesTest, ANewBookHasOnePage) {
-    const Reference book = bookReference();
-    EXPECT_EQ(get(book, property::pageCount), 1);
-    EXPECT_EQ(get(book, property::backgroundcount), 1);
-    const Reference first = page(pageKind::first);
-    EXPECT_EQ(get(first, property::idNumber), 0);
-    EXPECT_EQ(get(first, property::size), pack(5000, 3000));
-    EXPECT_FALSE(get(book, property::isChanged));
+TEST_F(Books, KeepAThousandPagesInOrder) {
+    std::mt19937 random(1);
+    const Reference second = backgroundOf(addPage(1)), third = backgroundOf(addPage(2));
+    const Value backgrounds[] = {call.background, second, third};
+    while (pageCount() < 1000)
+        addPage(static_cast<int>(random() % (pageCount() + 1u)), backgrounds[random() % 3]);
+    for (int i = 0; i < 300; ++i) {
+        const auto any = [&] { return static_cast<int>(random() % static_cast<unsigned>(pageCount())); };
+        CDBSENDVALUE(call, call.book, objectMessage::movePage, any(), any());
+        CDBSETVALUE(call, pageAt(any()), property::skipnavigation, random() % 2);
+        ASSERT_TRUE(setName(pageAt(any()), "Chapter " + std::to_string(i)));
+        if (i % 5 == 0) CDBSENDVALUE(call, call.book, objectMessage::deletePage, any());
+        ASSERT_EQ(call.status, 0);
+    }
+    EXPECT_EQ(pageCount(), 940);
+    EXPECT_EQ(backgroundCount(), 3);
+    const std::vector<int64_t> before = everyWay();
+    continueIn("C:\\BOOK.QVN");
+    EXPECT_EQ(pageCount(), 940);
+    EXPECT_EQ(everyWay(), before);
+    const ExaminedBook file = examineBook(call, "C:\\BOOK.QVN");
+    EXPECT_TRUE(file.faults.empty());
+}
+
+TEST_F(Books, RefuseTheSameNameTwice) {
+    const Reference second = addPage(1);
+    ASSERT_TRUE(setName(call.page, "Cover"));
+    EXPECT_FALSE(setName(second, "COVER"));
+    EXPECT_EQ(call.status, status::valueNotAllowed);
+    EXPECT_EQ(nameOf(second), "");
+    EXPECT_TRUE(setName(backgroundOf(second), "Cover")); // backgrounds have names of their own
+    EXPECT_TRUE(setName(call.page, "cover"));
+    EXPECT_TRUE(setName(call.page, ""));
+    EXPECT_TRUE(setName(second, "Cover"));
+    CDBSENDVALUE(call, call.book, objectMessage::deletePage, 1);
+    EXPECT_TRUE(setName(call.page, "Cover"));
+}
+
+TEST_F(Books, LoseABackgroundWithItsLastPage) {
+    const Reference shared = addPage(1, call.background), own = addPage(2);
+    events.clear();
+    EXPECT_EQ(CDBSENDVALUE(call, call.book, objectMessage::deletePage, 2), 1);
+    EXPECT_EQ(CDBSENDVALUE(call, call.book, objectMessage::deletePage, 1), 0);
+    EXPECT_EQ(eventNumbers(), (std::vector<int>{47, 40, 47, 40}));
+    EXPECT_EQ(backgroundCount(), 1);
+    CDBSENDVALUE(call, call.book, objectMessage::deletePage, 0);
+    EXPECT_EQ(call.status, status::onlyPage);
+
+    events.clear();
+    addPage(1);
+    CDBSENDVALUE(call, call.book, objectMessage::movePage, 1, 1); // nothing happens
+    CDBSENDVALUE(call, call.book, objectMessage::movePage, 9, 0);
+    EXPECT_EQ(eventNumbers(), (std::vector<int>{47, 40, 47, 40}));
+    EXPECT_EQ(positionOf(call.page), 1);
+}
+
+TEST_F(Books, KeepTheirSettings) {
+    struct {
+        uint16_t property;
+        int64_t set, stored;
+    } const settings[] = {{property::hotwordstyle, 0, 3},
+                          {property::hotwordstyle, 4, 4},
+                          {property::hotwordcolor, 0x102030, 0x102030},
+                          {property::saveonclose, 3, 3},
+                          {property::keepMenuBar, 1, 1},
+                          {property::solidcolorsenabled, 1, 1},
+                          {property::controlStyle, 2, 2},
+                          {property::captionshown, 1, 1},
+                          {property::stamp, 70000, 70000}};
+    for (const auto &[number, set, stored] : settings) {
+        CDBSETVALUE(call, call.book, number, set);
+        EXPECT_EQ(call.status, 0) << number;
+        EXPECT_EQ(get(call.book, number), stored) << number;
+    }
+    CDBSETVALUE(call, call.book, property::controlStyle, 3);
+    EXPECT_EQ(call.status, status::wrongControlStyle);
+    ASSERT_TRUE(setText(call.book, property::caption, "My book"));
+
+    const std::string_view password = "\x01scrambled\x02";
+    CDBSETVALUE(call, call.book, property::password, &password, 2);
+    continueIn("C:\\BOOK.QVN");
+    EXPECT_EQ(getText(call.book, property::caption), "My book");
+    EXPECT_EQ(get(call.book, property::stamp), 70000);
+    std::string kept;
+    CDBGETVALUE(call, call.book, property::password, &kept, 2);
+    EXPECT_EQ(kept, password);
+    CDBGETVALUE(call, call.book, property::password, &kept, 4);
+    EXPECT_EQ(call.status, status::valueNotAllowed);
+}
+
+TEST_F(Books, AreSharedByTheirClients) {
+    continueIn("C:\\BOOK.QVN");
+    const Client other = CDBCREATEINSTANCE(call, listener(), true, 0);
+    ASSERT_TRUE(CDBFILEOPEN(call, other, "c:\\book.qvn"));
+    EXPECT_EQ(threadOf(other)->book, threadOf(client)->book);
+    EXPECT_FALSE(CDBFILEOPEN(call, other, "C:\\BOOK.QVN"));
+    EXPECT_EQ(call.status, status::notAllowedNow);
+    setName(call.page, "Changed");
+    ASSERT_TRUE(CDBFILECLOSE(call, other, true)); // the first one still has it
+    EXPECT_EQ(nameOf(call.page), "Changed");
+    EXPECT_FALSE(CDBFILECLOSE(call, other, true));
+    EXPECT_TRUE(CDBDESTROYINSTANCE(call, other));
+}
+
+// A reference opens a book that nobody shows. Changes made through it are not lost without a question.
+TEST_F(Books, OpenedByReferencesStayUntilSomebodyIsAsked) {
+    ASSERT_TRUE(CDBFILESAVEAS(call, client, "C:\\OTHER.QVN"));
+    {
+        const Reference other(CDBCREATEBOOKREF(call, "C:\\OTHER.QVN", client));
+        ASSERT_TRUE(other);
+        ASSERT_TRUE(setText(other, property::caption, "Changed"));
+    }
+    ASSERT_TRUE(CDBCLEARBOOKREFS(call));
+    EXPECT_EQ(openBooks().size(), 2u);
+    std::vector<std::string> asked;
+    SaveAnswer answer = SaveAnswer::cancel;
+    const BookQuerySave ask = [&](const BookCloseRequest &request) {
+        asked.push_back(request.path);
+        return answer;
+    };
+    CDBCLEARBOOKREFS(call, ask);
+    EXPECT_EQ(openBooks().size(), 2u);
+    answer = SaveAnswer::save;
+    CDBCLEARBOOKREFS(call, ask);
+    EXPECT_EQ(openBooks().size(), 1u);
+    EXPECT_EQ(asked, (std::vector<std::string>{"C:\\OTHER.QVN", "C:\\OTHER.QVN"}));
+    EXPECT_EQ(getText(Reference(CDBCREATEBOOKREF(call, "C:\\OTHER.QVN", client)), property::caption),
+              "Changed");
 }
 
 } // namespace
