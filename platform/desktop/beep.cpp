@@ -1,6 +1,7 @@
 #include "platform/desktop/beep.h"
 
 #include "platform/clock.h"
+#include "platform/desktop/quiet_errors.h"
 #include "platform/system.h"
 
 #include <array>
@@ -24,13 +25,17 @@ Samples makeTone() {
     return samples;
 }
 
+SDL_AudioDeviceID openDevice() {
+    const QuietErrors quiet;
+    const SDL_AudioSpec wanted{.freq = rate, .format = AUDIO_S16SYS, .channels = 1, .samples = 512};
+    return SDL_InitSubSystem(SDL_INIT_AUDIO) == 0 ? SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0) : 0;
+}
+
 } // namespace
 
 void Beep::sound() {
     if (device_ || silent_) return;
-    const SDL_AudioSpec wanted{.freq = rate, .format = AUDIO_S16SYS, .channels = 1, .samples = 512};
-    if (SDL_InitSubSystem(SDL_INIT_AUDIO) == 0)
-        device_ = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
+    device_ = openDevice();
     if (!device_) {
         silent_ = true;
         OutputDebugString("There is no audio device, so nothing will be heard.");

@@ -3,7 +3,9 @@
 #include "platform/clock.h"
 #include "platform/desktop/beep.h"
 #include "platform/desktop/keys.h"
+#include "platform/desktop/quiet_errors.h"
 #include "platform/images.h"
+#include "platform/input.h"
 #include "platform/text.h"
 
 #include <algorithm>
@@ -17,33 +19,47 @@
 namespace platform {
 namespace {
 
-struct Drop {
-    void operator()(SDL_Window *window) const { SDL_DestroyWindow(window); }
+struct Free {
     void operator()(SDL_Surface *surface) const { SDL_FreeSurface(surface); }
     void operator()(SDL_Cursor *cursor) const { SDL_FreeCursor(cursor); }
     void operator()(char *text) const { SDL_free(text); }
 };
 template<class Thing>
-using Owned = std::unique_ptr<Thing, Drop>;
+using Owned = std::unique_ptr<Thing, Free>;
 
-struct Library {
-    Library() {
-        // Without a display SDL would take a driver that shows nothing.
-        SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "x11,wayland", SDL_HINT_OVERRIDE);
-        // Pictures go out as they are; drawing them with OpenGL takes ten times as long.
-        SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
-        SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
-        // The program is no game: the desktop keeps its effects and its screen saver, and the click that
-        // activates the window also counts in it.
-        SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");
-        SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
-        SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
-        if (SDL_Init(SDL_INIT_VIDEO) != 0)
-            throw std::runtime_error(
-                "There is no desktop to open a window on: neither X11 nor Wayland answers.");
+bool startVideo() {
+    const QuietErrors quiet;
+    return SDL_Init(SDL_INIT_VIDEO) == 0;
+}
+
+// The window stays until the process ends, and SDL with it: events that SDL sends to its own window may be on
+// the way, and would end the program with an error of X when they find the window gone.
+SDL_Window *openWindow(const std::string &title, Size &size) {
+    // Without a display SDL would take a driver that shows nothing.
+    SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "x11,wayland", SDL_HINT_OVERRIDE);
+    // Pictures go out as they are; drawing them with OpenGL takes many times as long.
+    SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
+    SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
+    // The program is no game: the desktop keeps its effects and its screen saver, and the click that
+    // activates the window also counts in it.
+    SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");
+    SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
+    SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
+    if (!startVideo())
+        throw std::runtime_error("There is no desktop to open a window on: neither X11 nor Wayland answers.");
+
+    if (SDL_Rect room; SDL_GetDisplayUsableBounds(0, &room) == 0) {
+        constexpr Size frame = {16, 48}; // what desktops put around a window, roughly
+        size.width = std::min(size.width, room.w - frame.width);
+        size.height = std::min(size.height, room.h - frame.height);
     }
-    ~Library() { SDL_Quit(); }
-};
+    SDL_Window *const window =
+        SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, size.width,
+                         size.height, SDL_WINDOW_HIDDEN | SDL_WINDOW_RESIZABLE);
+    if (!window) throw std::runtime_error(std::string("No window can be opened: ") + SDL_GetError());
+    SDL_SetWindowMinimumSize(window, 200, 150);
+    return window;
+}
 
 // Pixels that invert the screen are black here, since the host's pointers know no such thing.
 Owned<SDL_Cursor> makePointer(const Image &image) {
@@ -71,19 +87,7 @@ Owned<SDL_Cursor> makePointer(const Image &image) {
 
 class Desktop : public Host {
 public:
-    Desktop(const std::string &title, Size &screen) {
-        SDL_Rect room;
-        if (SDL_GetDisplayUsableBounds(0, &room) == 0) {
-            constexpr Size frame = {16, 48}; // what the desktop puts around a window, roughly
-            screen.width = std::min(screen.width, room.w - frame.width);
-            screen.height = std::min(screen.height, room.h - frame.height);
-        }
-        window_.reset(SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED,
-                                       screen.width, screen.height,
-                                       SDL_WINDOW_HIDDEN | SDL_WINDOW_RESIZABLE));
-        if (!window_) throw std::runtime_error(std::string("No window can be opened: ") + SDL_GetError());
-        SDL_SetWindowMinimumSize(window_.get(), 200, 150);
-    }
+    Desktop(const std::string &title, Size &screen) : window_(openWindow(title, screen)) {}
 
     void show(const Surface &screen, const Boxes &changed) override;
     bool serve(std::optional<uint64_t> until) override;
@@ -92,11 +96,11 @@ private:
     void work();
     void take(const SDL_Event &event);
     void takeWindowEvent(const SDL_WindowEvent &event);
+    void takeKey(const SDL_KeyboardEvent &event);
     void takeText(const std::string &utf8);
     void takeClipboard();
 
-    Library library_;
-    Owned<SDL_Window> window_;
+    SDL_Window *const window_;
     Owned<SDL_Cursor> pointer_;
     Beep beep_;
     bool covered_ = true;      // the window has lost its picture
@@ -106,7 +110,7 @@ private:
 
 void Desktop::show(const Surface &screen, const Boxes &changed) {
     // The host's surface is another one after each change of size, and its format is the display's.
-    SDL_Surface *const target = SDL_GetWindowSurface(window_.get());
+    SDL_Surface *const target = SDL_GetWindowSurface(window_);
     const Owned<SDL_Surface> source(SDL_CreateRGBSurfaceWithFormatFrom(
         const_cast<std::byte *>(screen.row(0)), screen.size().width, screen.size().height, 32,
         screen.stride(), SDL_PIXELFORMAT_RGB888));
@@ -118,14 +122,14 @@ void Desktop::show(const Surface &screen, const Boxes &changed) {
         SDL_BlitSurface(source.get(), &from, target, &shown);
         if (shown.w > 0 && shown.h > 0) boxes.push_back(shown);
     }
-    SDL_UpdateWindowSurfaceRects(window_.get(), boxes.data(), static_cast<int>(boxes.size()));
-    SDL_ShowWindow(window_.get());
+    SDL_UpdateWindowSurfaceRects(window_, boxes.data(), static_cast<int>(boxes.size()));
+    SDL_ShowWindow(window_);
 }
 
 void Desktop::work() {
     const HostWork work = takeHostWork();
-    if (work.title) SDL_SetWindowTitle(window_.get(), work.title->c_str());
-    if (work.pointer) SDL_WarpMouseInWindow(window_.get(), work.pointer->x, work.pointer->y);
+    if (work.title) SDL_SetWindowTitle(window_, work.title->c_str());
+    if (work.pointer) SDL_WarpMouseInWindow(window_, work.pointer->x, work.pointer->y);
     if (work.clipboard) {
         clipboard_ = *work.clipboard;
         SDL_SetClipboardText(clipboard_.c_str());
@@ -171,14 +175,7 @@ void Desktop::take(const SDL_Event &event) {
         break;
     }
     case SDL_KEYDOWN:
-    case SDL_KEYUP:
-        // SDL releases all keys when the window loses the keyboard. Programs hear nothing of that, or each
-        // Alt+Tab would open a menu.
-        if (const KeyCode code = keyCode(event.key.keysym); code.key && SDL_GetKeyboardFocus())
-            takeInput({.kind = event.type == SDL_KEYDOWN ? InputEvent::keyDown : InputEvent::keyUp,
-                       .key = code.key,
-                       .extended = code.extended});
-        break;
+    case SDL_KEYUP: takeKey(event.key); break;
     case SDL_TEXTINPUT: takeText(event.text.text); break;
     case SDL_CLIPBOARDUPDATE:
         newClipboard_ = true;
@@ -200,6 +197,37 @@ void Desktop::takeWindowEvent(const SDL_WindowEvent &event) {
     case SDL_WINDOWEVENT_FOCUS_LOST: takeInput({.kind = InputEvent::keysLost}); break;
     default: break;
     }
+}
+
+// What the key that goes down types comes behind it. AltGr makes characters: programs know it as Ctrl and Alt
+// together, but SDL as the right Alt key, which on other keyboards opens menus. Only what is typed tells
+// which it is.
+bool isTypedWithAltGr(const SDL_KeyboardEvent &event, const SDL_Event &next) {
+    if (event.type != SDL_KEYDOWN || !(event.keysym.mod & KMOD_RALT) || next.type != SDL_TEXTINPUT)
+        return false;
+    const std::string typed = AnsiLower(fromUtf8(next.text.text));
+    return typed.size() == 1 && static_cast<unsigned char>(typed[0]) != event.keysym.sym;
+}
+
+void Desktop::takeKey(const SDL_KeyboardEvent &event) {
+    const KeyCode code = keyCode(event.keysym);
+    // SDL releases all keys when the window loses the keyboard. Programs hear nothing of that, or each
+    // Alt+Tab would open a menu.
+    if (!code.key || !SDL_GetKeyboardFocus()) return;
+    const InputEvent input{.kind = event.type == SDL_KEYDOWN ? InputEvent::keyDown : InputEvent::keyUp,
+                           .key = code.key,
+                           .extended = code.extended};
+    SDL_Event next;
+    if (SDL_PeepEvents(&next, 1, SDL_PEEKEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) != 1 ||
+        !isTypedWithAltGr(event, next)) {
+        takeInput(input);
+        return;
+    }
+    SDL_PollEvent(&next);
+    takeInput({.kind = InputEvent::keyDown, .key = VK_CONTROL});
+    takeInput(input);
+    takeText(next.text.text);
+    takeInput({.kind = InputEvent::keyUp, .key = VK_CONTROL});
 }
 
 void Desktop::takeText(const std::string &utf8) {

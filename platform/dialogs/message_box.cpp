@@ -204,7 +204,7 @@ int showMessageBox(Window owner, std::string_view text, std::string_view title, 
 int MessageBox(Window owner, std::string_view text, std::string_view title, unsigned style) {
     if (GetCapture()) ReleaseCapture();
     if (!isUnseen()) return showMessageBox(owner, text, title, style);
-    OutputDebugString(text);
+    if (!machine().options().headless) OutputDebugString(text); // else takeBoxesShown tells
     return answerUnseen(text, title, style);
 }
 

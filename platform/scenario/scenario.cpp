@@ -259,14 +259,15 @@ int playScenario(const std::string &path, const std::string &program, const std:
     options.screen = scenario.screen;
     Machine machine(options);
     const TaskHere here(machine);
+    int result = 0;
     try {
         play(scenario, program, file);
-        return 0;
     } catch (const StepFailure &failure) {
         std::fprintf(stderr, "%s:%d: %s\n", path.c_str(), failure.line, failure.message.c_str());
+        result = 1;
     }
-    for (const std::string &entry : machineLog()) std::fprintf(stderr, "    %s\n", toUtf8(entry).c_str());
-    return 1;
+    for (const std::string &entry : machineLog()) std::fprintf(stderr, "%s\n", toUtf8(entry).c_str());
+    return result;
 }
 
 } // namespace platform

@@ -1,8 +1,11 @@
 #include "platform/clipboard.h"
 
+#include "platform/host.h"
 #include "platform/memory.h"
 #include "platform/tasks.h"
 #include "platform/windows/window_test_fixture.h"
+
+#include <cstring>
 
 namespace platform {
 namespace {
@@ -10,6 +13,11 @@ namespace {
 class ClipboardTest : public WindowTest {
 protected:
     static uint16_t block() { return GlobalAlloc(GMEM_MOVEABLE, 4).number(); }
+    static uint16_t block(std::string_view text) {
+        const Block block = GlobalAlloc(GMEM_MOVEABLE | GMEM_ZEROINIT, text.size() + 8);
+        std::memcpy(blockBytes(block).data(), text.data(), text.size());
+        return block.number();
+    }
 };
 
 TEST_F(ClipboardTest, DataBelongToTheClipboardInTheOrderInWhichTheyWereSet) {
@@ -39,6 +47,33 @@ TEST_F(ClipboardTest, DataBelongToTheClipboardInTheOrderInWhichTheyWereSet) {
     EXPECT_EQ(story(log), "owner WM_DESTROYCLIPBOARD");
     EXPECT_EQ(GlobalSize(Block(second)), 0u);
     CloseClipboard();
+}
+
+TEST_F(ClipboardTest, ExchangesTextWithTheHost) {
+    const Window owner = popup("owner", {}, 0);
+    OpenClipboard(owner);
+    EmptyClipboard();
+    SetClipboardData(CF_TEXT, block("gr\xFC\xDF\r\ndich"));
+    CloseClipboard();
+    EXPECT_EQ(takeHostWork().clipboard, "grüß\ndich");
+    OpenClipboard(owner);
+    CloseClipboard();
+    EXPECT_EQ(takeHostWork().clipboard, std::nullopt) << "nothing new";
+
+    MessageLog log;
+    takeClipboardText("zurück\n");
+    EXPECT_TRUE(IsClipboardFormatAvailable(CF_TEXT));
+    EXPECT_EQ(story(log), "owner WM_DESTROYCLIPBOARD");
+    OpenClipboard(owner);
+    const auto bytes = blockBytes(Block(GetClipboardData(CF_TEXT)));
+    EXPECT_STREQ(reinterpret_cast<const char *>(bytes.data()), "zur\xFC"
+                                                               "ck\r\n");
+    takeClipboardText("later"); // not while a program has it open
+    EXPECT_EQ(blockBytes(Block(GetClipboardData(CF_TEXT))).data(), bytes.data());
+    EmptyClipboard();
+    SetClipboardData(CF_DIB, block());
+    CloseClipboard();
+    EXPECT_EQ(takeHostWork().clipboard, "") << "others do not find what was there before";
 }
 
 TEST_F(ClipboardTest, AProgramThatHasGoneHoldsNothingOpen) {

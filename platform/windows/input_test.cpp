@@ -1,5 +1,6 @@
 #include "platform/hooks.h"
 #include "platform/host.h"
+#include "platform/images.h"
 #include "platform/input.h"
 #include "platform/tasks.h"
 #include "platform/windows/window_test_fixture.h"
@@ -238,6 +239,34 @@ TEST_F(InputTest, InputFindsTheTaskOfItsWindow) {
     EXPECT_FALSE(IsTask(task));
     Message message;
     EXPECT_FALSE(GetMessage(message));
+}
+
+TEST_F(InputTest, KeysGoUpQuietlyWhenAnotherProgramHasTheKeyboard) {
+    popup("window", {0, 0, 50, 50});
+    takeInput({.kind = InputEvent::keyDown, .key = VK_MENU});
+    takeInput({.kind = InputEvent::keysLost});
+    key('A');
+    EXPECT_EQ(taken(), "WM_SYSKEYDOWN 18, WM_KEYDOWN 65, WM_KEYUP 65");
+    EXPECT_GE(GetKeyState(VK_MENU), 0);
+}
+
+TEST_F(InputTest, TheHostHearsOnlyWhatHasChanged) {
+    const Window window = make("Tour", WS_OVERLAPPED | WS_VISIBLE, {0, 0, 50, 50});
+    SetCursor(LoadCursor({}, IDC_WAIT));
+    SetCursorPos({2000, 30});
+    HostWork work = takeHostWork();
+    EXPECT_EQ(work.title, "Tour");
+    EXPECT_EQ(work.cursor, LoadCursor({}, IDC_WAIT));
+    EXPECT_EQ(work.pointer, (Point{1023, 30}));
+    SetWindowText(window, "Caf\xE9");
+    ShowCursor(false);
+    work = takeHostWork();
+    EXPECT_EQ(work.title, "Café");
+    EXPECT_EQ(work.cursor, Cursor());
+    EXPECT_EQ(work.pointer, std::nullopt);
+    work = takeHostWork();
+    EXPECT_EQ(work.title, std::nullopt);
+    EXPECT_EQ(work.cursor, std::nullopt);
 }
 
 } // namespace
