@@ -199,34 +199,42 @@ void Desktop::takeWindowEvent(const SDL_WindowEvent &event) {
     }
 }
 
-// What the key that goes down types comes behind it. AltGr makes characters: programs know it as Ctrl and Alt
-// together, but SDL as the right Alt key, which on other keyboards opens menus. Only what is typed tells
-// which it is.
-bool isTypedWithAltGr(const SDL_KeyboardEvent &event, const SDL_Event &next) {
-    if (event.type != SDL_KEYDOWN || !(event.keysym.mod & KMOD_RALT) || next.type != SDL_TEXTINPUT)
+// AltGr makes characters: programs know it as Ctrl and Alt together, but SDL as the right Alt key, which on
+// other keyboards opens menus. Only what comes behind the key, the character, tells which it is.
+bool isTypedWithAltGr(const SDL_KeyboardEvent &event) {
+    SDL_Event next;
+    if (event.type != SDL_KEYDOWN || !(event.keysym.mod & KMOD_RALT) ||
+        SDL_PeepEvents(&next, 1, SDL_PEEKEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) != 1 ||
+        next.type != SDL_TEXTINPUT)
         return false;
     const std::string typed = AnsiLower(fromUtf8(next.text.text));
     return typed.size() == 1 && static_cast<unsigned char>(typed[0]) != event.keysym.sym;
 }
 
+// SDL releases all keys when the window loses the keyboard, and then says that it has. If programs heard of
+// that, each Alt+Tab would open a menu.
+bool isReleasedBySdl(const SDL_KeyboardEvent &event) {
+    SDL_Event behind[64];
+    const int count =
+        SDL_PeepEvents(behind, std::size(behind), SDL_PEEKEVENT, SDL_WINDOWEVENT, SDL_WINDOWEVENT);
+    return event.type == SDL_KEYUP &&
+           std::any_of(behind, behind + std::max(count, 0),
+                       [](const SDL_Event &next) { return next.window.event == SDL_WINDOWEVENT_FOCUS_LOST; });
+}
+
 void Desktop::takeKey(const SDL_KeyboardEvent &event) {
     const KeyCode code = keyCode(event.keysym);
-    // SDL releases all keys when the window loses the keyboard. Programs hear nothing of that, or each
-    // Alt+Tab would open a menu.
-    if (!code.key || !SDL_GetKeyboardFocus()) return;
+    if (!code.key || isReleasedBySdl(event)) return;
     const InputEvent input{.kind = event.type == SDL_KEYDOWN ? InputEvent::keyDown : InputEvent::keyUp,
                            .key = code.key,
                            .extended = code.extended};
-    SDL_Event next;
-    if (SDL_PeepEvents(&next, 1, SDL_PEEKEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) != 1 ||
-        !isTypedWithAltGr(event, next)) {
+    if (!isTypedWithAltGr(event)) {
         takeInput(input);
         return;
     }
-    SDL_PollEvent(&next);
     takeInput({.kind = InputEvent::keyDown, .key = VK_CONTROL});
     takeInput(input);
-    takeText(next.text.text);
+    if (SDL_Event typed; SDL_PollEvent(&typed)) takeText(typed.text.text);
     takeInput({.kind = InputEvent::keyUp, .key = VK_CONTROL});
 }
 

@@ -4,6 +4,7 @@
 #include "platform/machine.h"
 #include "platform/painting.h"
 
+#include <algorithm>
 #include <unordered_map>
 
 namespace platform {
@@ -67,6 +68,9 @@ void updateIconTitle(Window window) {
     const int width = text.width() + 2 * padding;
     const Rect icon = record->place();
     const Point corner{(icon.left + icon.right - width) / 2, icon.bottom + gap};
+    // An icon at the bottom has no room for all lines of a long title: none is shown in part.
+    const int line = context.metrics().tmHeight, room = record->parent->client.height() - corner.y;
+    const int height = std::min(text.height(), std::max(room / line, 1) * line);
     Window &title = titles[window];
     if (!IsWindow(title)) {
         // A child of the screen is nobody's top-level window: it is never activated.
@@ -74,7 +78,7 @@ void updateIconTitle(Window window) {
                                record->parent->window, 0, {});
         SetWindowLong(title, 0, window);
     }
-    SetWindowPos(title, window, corner.x, corner.y, width, text.height(), SWP_NOACTIVATE | SWP_SHOWWINDOW);
+    SetWindowPos(title, window, corner.x, corner.y, width, height, SWP_NOACTIVATE | SWP_SHOWWINDOW);
     InvalidateRect(title);
 }
 

@@ -82,7 +82,8 @@ void paintItem(const MenuPainting &painting, const MenuItem &item, size_t index,
     }
     const Label label(item);
     const bool enabled = !item.is(MF_GRAYED) || selected;
-    if (item.is(MF_GRAYED) && selected) SetTextColor(context, GetSysColor(COLOR_MENU));
+    const ColorRef gray = GetSysColor(COLOR_GRAYTEXT); // black on a monochrome display
+    if (item.is(MF_GRAYED) && selected && gray) SetTextColor(context, gray);
     drawLabel(context, label.name, text, DT_SINGLELINE | DT_VCENTER, enabled);
     if (!label.key.empty()) {
         text.left = painting.corner.x + painting.layout.keyTexts[index];

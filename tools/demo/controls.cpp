@@ -95,11 +95,22 @@ void changeVolume(Window dialog, int code, int position) {
     SetDlgItemText(dialog, percent, std::to_string(GetScrollPos(bar, SB_CTL)) + " %");
 }
 
+// What was filled in, as one sentence.
+std::string orderOf(Window dialog) {
+    char chosen[40] = "";
+    SendDlgItemMessage(dialog, fruit, LB_GETTEXT, SendDlgItemMessage(dialog, fruit, LB_GETCURSEL), chosen);
+    return GetDlgItemText(dialog, name) + " would like " + GetDlgItemText(dialog, drink) + ", " +
+           GetDlgItemText(dialog, kind) + ", with a " +
+           (IsDlgButtonChecked(dialog, small) ? "small " : "large ") + chosen + " and music at " +
+           GetDlgItemText(dialog, percent) + '.';
+}
+
 LResult procedure(Window dialog, unsigned message, WParam wParam, LParam lParam) {
     switch (message) {
     case WM_INITDIALOG: begin(dialog); return 1;
     case WM_HSCROLL: changeVolume(dialog, static_cast<int>(wParam), lParam.lo()); return 1;
     case WM_COMMAND:
+        if (wParam == IDOK) MessageBox(dialog, orderOf(dialog), "Every Control", MB_OK | MB_ICONINFORMATION);
         if (wParam == IDOK || wParam == IDCANCEL) EndDialog(dialog, wParam);
         if (wParam == wrap) EnableWindow(GetDlgItem(dialog, spell), !IsDlgButtonChecked(dialog, wrap));
         return 1;

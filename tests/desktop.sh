@@ -1,0 +1,37 @@
+#!/usr/bin/env bash
+# desktop.sh DEMO: the demo program in a real window, used by keys and mouse of a display that nobody sees.
+set -euo pipefail
+for tool in Xvfb xdotool; do
+    command -v $tool >/dev/null || { echo "$tool is not installed (tools/prepare developers)"; exit 77; }
+done
+
+fail() { echo "$1"; cat errors.txt; exit 1; }
+soon() { # waits until a command succeeds
+    for _ in {1..300}; do "$@" && return; sleep 0.1; done
+    fail "This never came true: $*"
+}
+title_is() { [ "$(xdotool getwindowname "$window" 2>/dev/null)" = "$1" ]; }
+
+exec 3>display.txt
+Xvfb -displayfd 3 -screen 0 1280x900x24 -nolisten tcp 2>xvfb.txt &
+trap 'kill $(jobs -p) 2>/dev/null || true' EXIT
+soon test -s display.txt
+export DISPLAY=":$(cat display.txt)"
+
+XDG_CONFIG_HOME=$PWD/settings "$1" 2>errors.txt &
+demo=$!
+found() { window=$(xdotool search --onlyvisible --name '^Demo$' 2>/dev/null); }
+soon found
+xdotool windowfocus --sync "$window"
+
+# Keys: the menu by Alt, a letter in it, Enter for the default button.
+xdotool key alt+w key q key Return
+soon title_is "Demo - Yes"
+
+# The mouse, after the window has got another size.
+xdotool windowsize --sync "$window" 700 500
+xdotool mousemove --window "$window" 80 32 click 1 mousemove --window "$window" 80 86 click 1 key n
+soon title_is "Demo - No"
+
+xdotool key alt+F4
+wait $demo || fail "The program has ended with code $?."
