@@ -2,7 +2,6 @@
 #include "app/runtime/arithmetic.h"
 
 #include "app/runtime/builtin.h"
-#include "engine/values/numbers.h"
 #include "platform/text.h"
 
 #include <cmath>
@@ -10,12 +9,7 @@
 namespace app {
 
 double calculateChecked(engine::CallRecord &call, double (*operation)(double, double), double a, double b) {
-    engine::MATHERRFLOAT(); // forget what others have done
-    // Not earlier and not later than here, though the compiler sees no reason.
-    const volatile double x = a, y = b;
-    const volatile double result = operation(x, y);
-    if (engine::MATHERRFLOAT()) engine::MATHERROR(call);
-    return result;
+    return checkedReal(call, [=] { return operation(a, b); }).real;
 }
 
 namespace {
@@ -43,7 +37,7 @@ Number opMod(CallRecord &call, Number a, Number b) {
 }
 
 bool equalNumber(Number a, Number b) {
-    return a.isInteger && b.isInteger ? a.integer == b.integer : asReal(a) == asReal(b);
+    return isEqual(a, b);
 }
 bool lessNumber(Number a, Number b) {
     return isLess(a, b);

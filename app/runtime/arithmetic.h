@@ -4,9 +4,11 @@
 
 #include "engine/call_record.h"
 #include "engine/values/native.h"
+#include "engine/values/numbers.h"
 
 #include <bit>
 #include <cstdint>
+#include <vector>
 
 namespace app {
 
@@ -47,7 +49,17 @@ inline bool isPlainReal(double number) {
     return (std::bit_cast<uint64_t>(number) >> 52 & exponent) - 1 < exponent - 1;
 }
 
-// Does an operation on reals once more, looks at what went wrong, and records it.
+// The outcome of a calculation with reals. What goes wrong in it is recorded.
+template<class Calculation>
+Number checkedReal(engine::CallRecord &call, Calculation calculation) {
+    engine::MATHERRFLOAT(); // forget what others have done
+    // The compiler can't know what the pointer leads to, so nothing is calculated earlier or later than here.
+    double (*volatile run)(Calculation &) = [](Calculation &calculate) -> double { return calculate(); };
+    const double result = run(calculation);
+    if (engine::MATHERRFLOAT()) engine::MATHERROR(call);
+    return {false, 0, result};
+}
+// Does an operation on reals once more, to look at what went wrong.
 double calculateChecked(engine::CallRecord &call, double (*operation)(double, double), double a, double b);
 
 template<class Operation>
@@ -62,11 +74,17 @@ Number calculate(engine::CallRecord &call, Number a, Number b) {
     return result;
 }
 
+inline bool isEqual(Number a, Number b) {
+    return a.isInteger && b.isInteger ? a.integer == b.integer : asReal(a) == asReal(b);
+}
 inline bool isLess(Number a, Number b) {
     return a.isInteger && b.isInteger ? a.integer < b.integer : asReal(a) < asReal(b);
 }
 inline bool isLessEqual(Number a, Number b) {
     return a.isInteger && b.isInteger ? a.integer <= b.integer : asReal(a) <= asReal(b);
 }
+
+// The elements of a list, up to the first one that is no number; that one and an empty list are errors.
+std::vector<double> numbersOf(engine::CallRecord &call, engine::Value list);
 
 } // namespace app

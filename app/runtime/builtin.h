@@ -39,6 +39,10 @@ class Span {
 public:
     Span(const std::byte *first, size_t count) : first_(first), count_(count) {}
     size_t size() const { return count_; }
+    // Words lie aligned on the stack, so they can be handed on as they are.
+    operator std::span<const T>() const requires(sizeof(T) == 2) {
+        return {reinterpret_cast<const T *>(first_), count_};
+    }
     T operator[](size_t index) const {
         T item;
         std::memcpy(&item, first_ + index * sizeof item, sizeof item);

@@ -5,7 +5,9 @@
 namespace app {
 
 // One line for each family; its file says what belongs to it.
-extern const std::span<const Binding> arithmeticRoutines, leavingRoutines, textRunningRoutines;
+extern const std::span<const Binding> arithmeticRoutines, arrayRoutines, fileRoutines, financialRoutines,
+    formatRoutines, leavingRoutines, listRoutines, mathematicalRoutines, memoryRoutines, operatorRoutines,
+    systemPropertyRoutines, textRoutines, textRunningRoutines;
 
 namespace {
 
@@ -17,7 +19,10 @@ uint32_t unavailable(Runtime &runtime, const std::byte *, unsigned) {
 const auto table = [] {
     std::array<Adapter *, std::size(data::builtins)> table;
     table.fill(unavailable);
-    for (const auto family : {arithmeticRoutines, leavingRoutines, textRunningRoutines})
+    for (const auto family :
+         {arithmeticRoutines, arrayRoutines, fileRoutines, financialRoutines, formatRoutines, leavingRoutines,
+          listRoutines, mathematicalRoutines, memoryRoutines, operatorRoutines, systemPropertyRoutines,
+          textRoutines, textRunningRoutines})
         for (const Binding &routine : family) table[routine.slot] = routine.adapter;
     return table;
 }();

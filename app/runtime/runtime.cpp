@@ -32,6 +32,7 @@ Runtime::Runtime(Shell &shell, HandlerSource &handlers)
         space->release(space->addressOf(stack));
         throw std::bad_alloc();
     }
+    call.settings = &settings;
     setEvaluationStack(*call.heap, space->addressOf(stack));
 }
 

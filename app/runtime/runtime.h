@@ -1,9 +1,11 @@
 // The script runtime of one program: what all its scripts share, whoever runs them.
 #pragma once
 
+#include "app/runtime/library/script_files.h"
 #include "app/runtime/script_errors.h"
 #include "app/runtime/system_variables.h"
 #include "engine/call_record.h"
+#include "engine/values/dates.h"
 #include "engine/values/script_heap.h"
 #include "platform/far_space.h"
 
@@ -57,6 +59,9 @@ struct Runtime : private engine::HeapClient {
     ScriptErrors errors;
     SystemVariables variables;
     RandomNumbers random;
+    ScriptFiles files;
+    std::string numberFormat;       // sysnumberformat, a picture; empty: none
+    engine::ValueSettings settings; // what scripts have made of the reader's conventions
     const std::unique_ptr<Machine> machine;
 
 private:

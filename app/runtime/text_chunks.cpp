@@ -83,19 +83,13 @@ engine::Value PutIntoTextChunk(engine::CallRecord &call, const ChunkRange &chunk
     const std::string_view old = textOfChunk(chunk, container);
     const std::string_view before = container.substr(0, std::min<size_t>(chunk.start, container.size()));
     const std::string_view behind = container.substr(before.size() + old.size());
-    std::string_view parts[] = {before, {}, {}, {}, behind};
+    engine::Value made; // or error 8191
     switch (placement) {
-    case Placement::into: parts[1] = padding, parts[2] = text; break;
-    case Placement::before: parts[1] = padding, parts[2] = text, parts[3] = old; break;
-    case Placement::after: parts[1] = old, parts[2] = padding, parts[3] = text; break;
+    case Placement::into: made = joinTexts(call, {before, padding, text, behind}); break;
+    case Placement::before: made = joinTexts(call, {before, padding, text, old, behind}); break;
+    case Placement::after: made = joinTexts(call, {before, old, padding, text, behind}); break;
     }
-    size_t length = 0;
-    for (const std::string_view part : parts) length += part.size();
-    const engine::Value made = engine::newText(call, length); // records 8191
-    if (!made) return engine::nullValue;
-    char *to = engine::VALUESTRINGPOINTER(call, made);
-    for (const std::string_view part : parts) to = std::copy(part.begin(), part.end(), to);
-    return made;
+    return made ? made : engine::nullValue;
 }
 
 } // namespace app

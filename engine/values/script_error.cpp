@@ -30,7 +30,8 @@ void CDBSETPLERR(CallRecord &call, uint16_t number) {
 }
 
 void CDBSETPLERR(CallRecord &call, uint16_t number, int32_t argument) {
-    if (begin(call, Kind::number, number)) format(call, argument);
+    if (begin(call, Kind::number, number))
+        format(call, platform::FormatArgument::packed(static_cast<uint32_t>(argument)));
 }
 
 void CDBSETPLERR(CallRecord &call, uint16_t number, std::string_view argument) {

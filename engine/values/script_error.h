@@ -33,7 +33,8 @@ inline constexpr uint16_t outsideList = 56, noTerm = 8017, noColor = 8027, noRec
 }
 
 // Record an error unless there is one already, errors are suppressed, or a conversion is only being tried.
-// Number 255 is always silent. A value is shown as its text.
+// Number 255 is always silent. A value is shown as its text; a number can be two of 16 bits, for texts that
+// show two.
 void CDBSETPLERR(CallRecord &call, uint16_t number);
 void CDBSETPLERR(CallRecord &call, uint16_t number, int32_t argument);
 void CDBSETPLERR(CallRecord &call, uint16_t number, Value argument);

@@ -7,6 +7,7 @@
 #include "engine/values/script_heap.h"
 
 #include <cstring>
+#include <initializer_list>
 #include <optional>
 #include <string_view>
 
@@ -19,6 +20,8 @@ Value VALUENEWSTRING(CallRecord &call, std::string_view text);
 Value TextToValue(CallRecord &call, std::string_view text); // the null value for an empty text
 // A text whose characters the caller writes next.
 Value newText(CallRecord &call, size_t length);
+// Several texts in a row.
+Value joinTexts(CallRecord &call, std::initializer_list<std::string_view> parts);
 
 // The characters of a text value; none for the null value. They may be written while the value lives.
 char *VALUESTRINGPOINTER(const CallRecord &call, Value text);
@@ -63,6 +66,16 @@ inline Value newText(CallRecord &call, size_t length) {
 inline Value VALUENEWSTRING(CallRecord &call, std::string_view text) {
     const Value made = newText(call, text.size());
     if (made && !text.empty()) std::memcpy(VALUESTRINGPOINTER(call, made), text.data(), text.size());
+    return made;
+}
+
+inline Value joinTexts(CallRecord &call, std::initializer_list<std::string_view> parts) {
+    size_t length = 0;
+    for (const std::string_view part : parts) length += part.size();
+    const Value made = newText(call, length);
+    if (!made) return noValue;
+    char *to = VALUESTRINGPOINTER(call, made);
+    for (const std::string_view part : parts) to += part.copy(to, part.size());
     return made;
 }
 

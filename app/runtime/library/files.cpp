@@ -1,0 +1,100 @@
+// Reading and writing text files by name.
+//
+// Scripts expect some failures, such as the end of a file: these leave a word in `syserror` and its number in
+// `syserrornumber`, and the script goes on. Others are script errors.
+#include "app/runtime/builtin.h"
+#include "app/runtime/library/script_files.h"
+#include "app/runtime/machine.h"
+#include "app/runtime/script_errors.h"
+#include "engine/values/numbers.h"
+#include "engine/values/strings.h"
+
+namespace app {
+namespace {
+
+using engine::Value;
+using std::string_view;
+
+constexpr uint16_t noSuchFile = 559, fileNotOpen = 643; // words
+
+bool report(Runtime &runtime, FileState state, string_view name, uint16_t whenNotFound = noSuchFile) {
+    static constexpr struct {
+        uint16_t error, word;
+    } outcomes[] = {
+        {0, 0},      // done
+        {8051, 0},   // notFound: see below
+        {8052, 560}, // readOnly
+        {10, 0},     // notWritten
+        {8066, 565}, // atEnd
+        {8059, 0},   // inUse
+        {8065, 0},   // failed
+        {8053, 0},   // tooManyOpen
+        {8057, 58},  // badName
+        {8191, 0},   // tooLong
+        {0, 63},     // badPosition
+    };
+    const auto [error, stateWord] = outcomes[static_cast<size_t>(state)];
+    const uint16_t word = state == FileState::notFound ? whenNotFound : stateWord;
+    const bool isExpected = word && runtime.machine->running();
+    if (error && !isExpected)
+        CDBSETPLERR(runtime.call, error, name);
+    else
+        keepScriptError(runtime, word, word ? Value(engine::valueType::name, word) : engine::nullValue);
+    return state == FileState::done;
+}
+
+void openFile(Runtime &runtime, string_view name) {
+    report(runtime, runtime.files.open(name), name);
+}
+void createFile(Runtime &runtime, string_view name) {
+    report(runtime, runtime.files.create(name), name);
+}
+void closeFile(Runtime &runtime, string_view name) {
+    report(runtime, runtime.files.close(name), name, fileNotOpen);
+}
+
+template<class Operation>
+Value read(Runtime &runtime, string_view name, Operation operation) {
+    ScriptFile *const file = runtime.files.find(name);
+    const ScriptFile::Read read = file ? operation(*file) : ScriptFile::Read{FileState::notFound, {}};
+    return report(runtime, read.state, name) ? VALUENEWSTRING(runtime.call, read.text) : engine::nullValue;
+}
+Value readFileTo(Runtime &runtime, string_view name, string_view stop) {
+    return read(runtime, name, [=](ScriptFile &file) { return file.readTo(stop.empty() ? '\0' : stop[0]); });
+}
+Value readFileFor(Runtime &runtime, string_view name, uint16_t count) {
+    return read(runtime, name, [=](ScriptFile &file) { return file.readFor(count); });
+}
+
+void writeFile(Runtime &runtime, string_view name, string_view text) {
+    ScriptFile *const file = runtime.files.find(name);
+    report(runtime, file ? file->write(text) : FileState::notFound, name);
+}
+
+Value seekFile(Runtime &runtime, string_view name, int32_t distance, uint16_t from) {
+    ScriptFile *const file = runtime.files.find(name);
+    int64_t position = distance;
+    const FileState state = file ? file->seek(position, from) : FileState::notFound;
+    return report(runtime, state, name)
+               ? engine::VALUENEWFROMDOUBLE(runtime.call, static_cast<double>(position))
+               : engine::nullValue;
+}
+
+uint16_t getFileNumber(Runtime &runtime, string_view name) {
+    const unsigned number = runtime.files.numberOf(name);
+    if (!number) CDBSETPLERR(runtime.call, 8051, name);
+    return static_cast<uint16_t>(number);
+}
+
+constexpr Binding list[] = {
+    bind<builtin::openFile, openFile>,       bind<builtin::createFile, createFile>,
+    bind<builtin::closeFile, closeFile>,     bind<builtin::readFileTo, readFileTo>,
+    bind<builtin::readFileFor, readFileFor>, bind<builtin::writeFile, writeFile>,
+    bind<builtin::seekFile, seekFile>,       bind<builtin::getfilenumber, getFileNumber>,
+};
+
+} // namespace
+
+extern constinit const std::span<const Binding> fileRoutines = list;
+
+} // namespace app

@@ -1,0 +1,198 @@
+// Mathematical functions, rounding, random numbers and what lists of numbers add up to.
+#include "app/runtime/arithmetic.h"
+#include "app/runtime/builtin.h"
+#include "engine/values/conversion.h"
+#include "engine/values/lists.h"
+#include "platform/format.h"
+#include "utilities/texts.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+namespace app {
+namespace {
+
+using engine::CallRecord;
+using engine::Value;
+
+Number real(double number) {
+    return {false, 0, number};
+}
+
+// ---- Functions of the C library ----
+
+// Their names are shown to the author: "Domain error in sqrt(-1,0)".
+struct Name {
+    template<size_t size>
+    consteval Name(const char (&name)[size]) {
+        std::copy_n(name, size, text);
+    }
+    char text[8] = {};
+};
+
+void recordFault(CallRecord &call, unsigned flags, const char *name, double a, double b) {
+    static constexpr struct {
+        unsigned flag;
+        uint16_t text;
+    } kinds[] = {{platform::invalidNumber, 5551},
+                 {platform::divisionByZero, 5552},
+                 {platform::numberOverflow, 5553},
+                 {platform::numberUnderflow, 5554}};
+    for (const auto &kind : kinds)
+        if (flags & kind.flag) {
+            constexpr uint16_t pattern = 8031, plainText = 8022;
+            const std::string_view text = *utilities::LOADRESSTR(kind.text);
+            return CDBSETPLERR(call, plainText,
+                               platform::wsprintf(*utilities::LOADRESSTR(pattern), text, name, a, b));
+        }
+}
+
+template<class Calculate>
+Number checked(CallRecord &call, const char *name, double a, double b, Calculate calculate) {
+    double result = calculate();
+    if (!isPlainReal(result)) [[unlikely]] {
+        platform::clearCalculationFlags(); // forget what others have done, and look at it once more
+        result = calculate();
+        recordFault(call, platform::calculationFlags(), name, a, b);
+    }
+    return real(result);
+}
+
+template<double (*function)(double), Name name>
+Number call1(CallRecord &call, Number x) {
+    const volatile double a = asReal(x);
+    return checked(call, name.text, a, 0, [&] { return function(a); });
+}
+template<double (*function)(double, double), Name name>
+Number call2(CallRecord &call, Number x, Number y) {
+    const volatile double a = asReal(x), b = asReal(y);
+    return checked(call, name.text, a, b, [&] { return function(a, b); });
+}
+
+Number log(CallRecord &call, Number x, Number base) {
+    const double a = call1<::log, "log">(call, x).real;
+    const double b = call1<::log, "log">(call, base).real;
+    return call.error ? real(0) : calculate<Divide>(call, real(a), real(b));
+}
+
+// ---- Whole numbers ----
+
+Number abs(Number x) {
+    return real(std::abs(asReal(x)));
+}
+Number ceiling(Number x) {
+    return real(std::ceil(asReal(x)));
+}
+Number floor(Number x) {
+    return real(std::floor(asReal(x)));
+}
+
+// To a multiple of a power of ten, halves away from zero. Calculated numbers that miss a half by their last
+// digits count as one.
+Number round(Number x, int16_t place) {
+    const double unit = std::pow(10.0, std::abs(place));
+    const double scaled = place > 0 ? asReal(x) / unit : asReal(x) * unit;
+    double whole;
+    const double fraction = std::abs(std::modf(scaled, &whole));
+    constexpr double almostHalf = 0.499999999999;
+    if (fraction > almostHalf) whole += scaled < 0 ? -1 : 1;
+    return real(place > 0 ? whole * unit : whole / unit);
+}
+
+// Without its fraction. What misses the next whole number by its last significant digit is that number.
+Number truncate(Number x) {
+    const double size = std::abs(asReal(x));
+    double whole;
+    const double fraction = std::modf(size, &whole);
+    constexpr int significant = 15;
+    const int digits = size == 0 ? significant : significant - static_cast<int>(std::log10(size));
+    if (digits >= 1 && digits <= significant && fraction > 1 - std::pow(10.0, -digits)) ++whole;
+    return real(std::copysign(whole, asReal(x)));
+}
+
+// ---- Random numbers ----
+
+uint16_t random(Runtime &runtime, uint16_t most) {
+    const auto number = static_cast<int16_t>(most);
+    if (number <= 0) {
+        CDBSETPLERR(runtime.call, 8030, number);
+        return 0;
+    }
+    constexpr unsigned range = 32768;
+    return static_cast<uint16_t>(unsigned{runtime.random.next()} * most / range + 1);
+}
+void seed(Runtime &runtime, uint16_t start) {
+    runtime.random.state = start;
+    for (int i = 0; i < 10; ++i) runtime.random.next();
+}
+
+// ---- Lists ----
+
+template<auto combine>
+Number overList(CallRecord &call, Value list) {
+    const std::vector<double> numbers = numbersOf(call, list);
+    if (call.error) return {};
+    return checkedReal(call, [&] { return combine(numbers); });
+}
+double largest(const std::vector<double> &numbers) {
+    return *std::ranges::max_element(numbers);
+}
+double smallest(const std::vector<double> &numbers) {
+    return *std::ranges::min_element(numbers);
+}
+double sum(const std::vector<double> &numbers) {
+    return std::accumulate(numbers.begin(), numbers.end(), 0.0);
+}
+double average(const std::vector<double> &numbers) {
+    return sum(numbers) / static_cast<double>(numbers.size());
+}
+
+constexpr Binding list[] = {
+    bind<builtin::acos, call1<::acos, "acos">>,
+    bind<builtin::asin, call1<::asin, "asin">>,
+    bind<builtin::atan, call1<::atan, "atan">>,
+    bind<builtin::cos, call1<::cos, "cos">>,
+    bind<builtin::sin, call1<::sin, "sin">>,
+    bind<builtin::tan, call1<::tan, "tan">>,
+    bind<builtin::cosh, call1<::cosh, "cosh">>,
+    bind<builtin::sinh, call1<::sinh, "sinh">>,
+    bind<builtin::tanh, call1<::tanh, "tanh">>,
+    bind<builtin::exp, call1<::exp, "exp">>,
+    bind<builtin::ln, call1<::log, "log">>,
+    bind<builtin::sqrt, call1<::sqrt, "sqrt">>,
+    bind<builtin::atan2, call2<::atan2, "atan2">>,
+    bind<builtin::hypotenuse, call2<::hypot, "hypot">>,
+    bind<builtin::opExp, call2<::pow, "pow">>,
+    bind<builtin::log, log>,
+    bind<builtin::abs, abs>,
+    bind<builtin::ceiling, ceiling>,
+    bind<builtin::floor, floor>,
+    bind<builtin::round, round>,
+    bind<builtin::truncate, truncate>,
+    bind<builtin::random, random>,
+    bind<builtin::seed, seed>,
+    bind<builtin::average, overList<average>>,
+    bind<builtin::max, overList<largest>>,
+    bind<builtin::min, overList<smallest>>,
+    bind<builtin::sum, overList<sum>>,
+};
+
+} // namespace
+
+std::vector<double> numbersOf(CallRecord &call, Value list) {
+    std::vector<double> numbers;
+    const uint32_t count = STACKGETSIZE(call, list);
+    if (!count) CDBSETPLERR(call, 8043);
+    for (uint32_t i = 0; i < count; ++i) {
+        const auto number =
+            engine::VALUEASC<double>(call, engine::valueType::double_, STACKELEMENT(call, list, i));
+        if (!number) break;
+        numbers.push_back(*number);
+    }
+    return numbers;
+}
+
+extern constinit const std::span<const Binding> mathematicalRoutines = list;
+
+} // namespace app

@@ -1,0 +1,185 @@
+// The operators on texts, bits and values of any kind. Those on plain numbers are in arithmetic.cpp.
+#include "app/runtime/arithmetic.h"
+#include "app/runtime/builtin.h"
+#include "engine/values/conversion.h"
+#include "engine/values/dates.h"
+#include "engine/values/lists.h"
+#include "engine/values/strings.h"
+#include "platform/text.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace app {
+namespace {
+
+using engine::CallRecord;
+using engine::Value;
+using std::string_view;
+namespace valueType = engine::valueType;
+
+// ---- Texts ----
+
+Value join(CallRecord &call, std::initializer_list<string_view> parts) {
+    constexpr size_t longest = 65500;
+    size_t length = 0;
+    for (const string_view part : parts) length += part.size();
+    if (length <= longest) return joinTexts(call, parts);
+    CDBSETPLERR(call, engine::errorNumber::textTooLong);
+    return engine::nullValue;
+}
+Value opCat(CallRecord &call, string_view a, string_view b) {
+    return join(call, {a, b});
+}
+Value opCatCat(CallRecord &call, string_view a, string_view b) {
+    return join(call, {a, " ", b});
+}
+
+bool opContains(string_view text, string_view part) {
+    return engine::VALUESTRSTRI(text, part).has_value();
+}
+bool opIsIn(string_view part, string_view text) {
+    return opContains(text, part);
+}
+bool opIsNotIn(string_view part, string_view text) {
+    return !opContains(text, part);
+}
+
+bool opNot(bool a) {
+    return !a;
+}
+
+// ---- Comparisons ----
+
+enum class Relation { equal, unequal, less, lessEqual };
+
+template<Relation relation>
+constexpr bool holds(int order) {
+    switch (relation) {
+    case Relation::equal: return order == 0;
+    case Relation::unequal: return order != 0;
+    case Relation::less: return order < 0;
+    case Relation::lessEqual: return order <= 0;
+    }
+}
+template<Relation relation>
+bool compareTexts(string_view a, string_view b) {
+    return holds<relation>(platform::lstrcmpi(a, b));
+}
+template<Relation relation>
+bool compareNames(string_view a, string_view b) {
+    return holds<relation>(engine::COMPAREASNAME(a, b));
+}
+template<Relation relation>
+bool compareDates(CallRecord &call, Value a, Value b) {
+    return holds<relation>(VALUECOMPAREDATE(call, a, b));
+}
+
+// Whether two values are the same to an author: as keywords where one of them is a keyword or null, else as
+// numbers, else as texts. Nothing: they can't be compared, and are neither equal nor unequal.
+std::optional<bool> areEqual(CallRecord &call, Value a, Value b) {
+    if (a.type() == valueType::integer && b.type() == valueType::integer) return a == b;
+    const engine::TryOnly attempt(call);
+    const auto isWord = [](Value value) {
+        return value.type() == valueType::name || value.type() == valueType::keyword;
+    };
+    if (isWord(a) || isWord(b)) {
+        const Value word = isWord(a) ? a : b, other = isWord(a) ? b : a;
+        const engine::TypeCode type =
+            word.type() == valueType::keyword ? word.keywordType() : engine::TypeCode{valueType::name};
+        if (const Value converted = VALUEAS(call, type, other)) return converted == word;
+    } else if (const auto first = engine::VALUEASC<Number>(call, engine::constraintType::number, a)) {
+        if (const auto second = engine::VALUEASC<Number>(call, engine::constraintType::number, b))
+            return isEqual(*first, *second);
+    }
+    const auto first = engine::VALUEASC<string_view>(call, valueType::string, a);
+    const auto second = engine::VALUEASC<string_view>(call, valueType::string, b);
+    if (!first || !second) return std::nullopt;
+    return platform::lstrcmpi(*first, *second) == 0;
+}
+bool equal(CallRecord &call, Value a, Value b) {
+    return areEqual(call, a, b) == true;
+}
+bool unequal(CallRecord &call, Value a, Value b) {
+    return areEqual(call, a, b) == false;
+}
+
+bool isEmpty(CallRecord &call, Value value) {
+    if (value.type() == valueType::stack) return STACKGETSIZE(call, value) == 0;
+    return value.isText() ? textOf(call, value).empty() : value.isNull();
+}
+bool isNotEmpty(CallRecord &call, Value value) {
+    return !isEmpty(call, value);
+}
+
+// ---- Bits ----
+
+// The low 32 bits of a number without its fraction.
+int32_t bitsOf(Number number) {
+    if (number.isInteger) return number.integer;
+    constexpr double most = 9e18;
+    return std::abs(number.real) < most ? static_cast<int32_t>(static_cast<int64_t>(number.real)) : 0;
+}
+Number opBitAnd(Number a, Number b) {
+    return {true, bitsOf(a) & bitsOf(b)};
+}
+Number opBitOr(Number a, Number b) {
+    return {true, bitsOf(a) | bitsOf(b)};
+}
+Number opBitXor(Number a, Number b) {
+    return {true, bitsOf(a) ^ bitsOf(b)};
+}
+Number opBitNot(Number a) {
+    return {true, ~bitsOf(a)};
+}
+// The low byte of the distance counts. Backwards the sign fills in.
+Number shift(Number number, int32_t distance, bool forwards) {
+    const int32_t bits = bitsOf(number);
+    if (distance < 0) forwards = !forwards;
+    const auto count = static_cast<uint8_t>(distance < 0 ? -static_cast<int64_t>(distance) : distance);
+    if (!forwards) return {true, bits >> std::min<int>(count, 31)};
+    return {true, count < 32 ? static_cast<int32_t>(static_cast<uint32_t>(bits) << count) : 0};
+}
+Number opBitShiftLeft(Number a, Number b) {
+    return shift(a, bitsOf(b), true);
+}
+Number opBitShiftRight(Number a, Number b) {
+    return shift(a, bitsOf(b), false);
+}
+
+constexpr Binding list[] = {
+    bind<builtin::opCat, opCat>,
+    bind<builtin::opCatCat, opCatCat>,
+    bind<builtin::opContains, opContains>,
+    bind<builtin::opIsIn, opIsIn>,
+    bind<builtin::opIsNotIn, opIsNotIn>,
+    bind<builtin::opNot, opNot>,
+    bind<builtin::equalText, compareTexts<Relation::equal>>,
+    bind<builtin::unequalText, compareTexts<Relation::unequal>>,
+    bind<builtin::lessText, compareTexts<Relation::less>>,
+    bind<builtin::lessEqualText, compareTexts<Relation::lessEqual>>,
+    bind<builtin::equalName, compareNames<Relation::equal>>,
+    bind<builtin::unequalName, compareNames<Relation::unequal>>,
+    bind<builtin::lessName, compareNames<Relation::less>>,
+    bind<builtin::lessEqualName, compareNames<Relation::lessEqual>>,
+    bind<builtin::equalDate, compareDates<Relation::equal>>,
+    bind<builtin::unequalDate, compareDates<Relation::unequal>>,
+    bind<builtin::lessDate, compareDates<Relation::less>>,
+    bind<builtin::lessEqualDate, compareDates<Relation::lessEqual>>,
+    bind<builtin::equal, equal>,
+    bind<builtin::unequal, unequal>,
+    bind<builtin::isEmpty, isEmpty>,
+    bind<builtin::isNotEmpty, isNotEmpty>,
+    bind<builtin::opBitAnd, opBitAnd>,
+    bind<builtin::opBitOr, opBitOr>,
+    bind<builtin::opBitXor, opBitXor>,
+    bind<builtin::opBitNot, opBitNot>,
+    bind<builtin::opBitShiftLeft, opBitShiftLeft>,
+    bind<builtin::opBitShiftRight, opBitShiftRight>,
+};
+
+} // namespace
+
+extern constinit const std::span<const Binding> operatorRoutines = list;
+
+} // namespace app

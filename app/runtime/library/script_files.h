@@ -1,0 +1,83 @@
+// The text files that scripts have open: at most ten, known by their full paths.
+//
+// Between two operations none of them is held open, so other programs may read or replace them. What was
+// written goes out when a file is read, sought in or closed, when a buffer is full, and at the end of the
+// program.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+
+namespace app {
+
+enum class FileState : uint8_t {
+    done,
+    notFound, // or not open
+    readOnly,
+    notWritten, // the disk is full
+    atEnd,
+    inUse,
+    failed,
+    tooManyOpen,
+    badName,
+    tooLong,
+    badPosition
+};
+
+class ScriptFile {
+public:
+    ScriptFile(std::string path, bool readOnly) : path_(std::move(path)), readOnly_(readOnly) {}
+
+    const std::string &path() const { return path_; }
+
+    // What was read stays where it is until the next call.
+    struct Read {
+        FileState state;
+        std::string_view text;
+    };
+    // Up to a character, which is dropped, or up to the end of the file.
+    Read readTo(char stop);
+    Read readFor(size_t count); // 0: all that is left
+
+    FileState write(std::string_view text);
+    FileState flush();
+    // From the start (0), here (1) or the end (2), to a place within the file. `position` becomes the new
+    // one.
+    FileState seek(int64_t &position, int from);
+
+private:
+    template<class Length>
+    Read read(Length lengthOf);
+    FileState fill();
+
+    std::string path_;
+    bool readOnly_;
+    bool appends_ = true; // as long as nobody has read or sought
+    bool writes_ = false; // the buffer is on its way to the file
+    std::string buffer_;
+    size_t next_ = 0;      // in what was read
+    int64_t position_ = 0; // where the buffer begins in the file
+};
+
+class ScriptFiles {
+public:
+    ~ScriptFiles();
+
+    FileState open(std::string_view name);
+    FileState create(std::string_view name); // or empty it
+    FileState close(std::string_view name);
+
+    // Null: it is not open.
+    ScriptFile *find(std::string_view name);
+    unsigned numberOf(std::string_view name) const; // from 1; 0: it is not open
+
+private:
+    FileState add(std::string path, bool readOnly);
+
+    std::array<std::unique_ptr<ScriptFile>, 10> files_;
+};
+
+} // namespace app
