@@ -84,7 +84,8 @@ inline bool isLessEqual(Number a, Number b) {
     return a.isInteger && b.isInteger ? a.integer <= b.integer : asReal(a) <= asReal(b);
 }
 
-// The elements of a list, up to the first one that is no number; that one and an empty list are errors.
+// The numbers in a list and in lists within it, up to the first element that is none; that one, and a list
+// without numbers, are errors.
 std::vector<double> numbersOf(engine::CallRecord &call, engine::Value list);
 
 } // namespace app

@@ -103,10 +103,13 @@ Value dimensions(CallRecord &call, Value array) {
 
 // ---- Elements ----
 
-bool holds(CallRecord &call, Value array, size_t size) {
+// Whether it holds raw elements of a size, or values. The error is recorded.
+bool isArrayOf(CallRecord &call, Value array, size_t rawSize) {
     ArrayInfo info;
     if (!VALUEARRAYINFO(call, array, info)) return false;
-    const bool fits = size ? !info.holdsValues && info.elementSize == size : info.holdsValues;
+    // Scripts take points as values, though arrays hold them as two numbers.
+    const bool hasValues = info.holdsValues || info.elementType == engine::valueType::point;
+    const bool fits = rawSize ? !hasValues && info.elementSize == rawSize : hasValues;
     if (!fits) CDBSETPLERR(call, engine::errorNumber::otherArray);
     return fits;
 }
@@ -114,32 +117,46 @@ bool holds(CallRecord &call, Value array, size_t size) {
 template<class Item>
 Item getItem(CallRecord &call, Value array, uint16_t, Span<uint16_t> numbers) {
     Item item{};
-    if (holds(call, array, sizeof item)) VALUEARRAYGET(call, &item, array, {numbers});
+    if (isArrayOf(call, array, sizeof item)) VALUEARRAYGET(call, &item, array, {numbers});
     return item;
 }
 template<class Item>
 void setItem(CallRecord &call, Value array, Item item, uint16_t, Span<uint16_t> numbers) {
-    if (holds(call, array, sizeof item)) VALUEARRAYSET(call, array, {numbers}, &item);
+    if (isArrayOf(call, array, sizeof item)) VALUEARRAYSET(call, array, {numbers}, &item);
 }
 
 Number getNumber(CallRecord &call, Value array, uint16_t, Span<uint16_t> numbers) {
     std::byte item[10] = {};
-    if (holds(call, array, sizeof item)) VALUEARRAYGET(call, item, array, {numbers});
+    if (isArrayOf(call, array, sizeof item)) VALUEARRAYGET(call, item, array, {numbers});
     return loadNumber(item);
 }
 void setNumber(CallRecord &call, Value array, Number number, uint16_t, Span<uint16_t> numbers) {
     std::byte item[10];
     storeNumber(item, number);
-    if (holds(call, array, sizeof item)) VALUEARRAYSET(call, array, {numbers}, item);
+    if (isArrayOf(call, array, sizeof item)) VALUEARRAYSET(call, array, {numbers}, item);
+}
+
+// The form in which an array holds a value.
+bool toElement(Runtime &runtime, const ArrayInfo &info, Value value, std::byte *element) {
+    if (!info.holdsValues) {
+        valueToRaw(runtime, value, info.elementType, element);
+    } else {
+        if (info.elementType != engine::valueType::any)
+            value = VALUEAS(runtime.call, info.elementType, value);
+        put(element, value);
+    }
+    return !runtime.call.error;
 }
 
 Value getValue(CallRecord &call, Value array, uint16_t, Span<uint16_t> numbers) {
-    Value value = engine::nullValue;
-    if (holds(call, array, 0)) VALUEARRAYGET(call, &value, array, {numbers});
-    return value;
+    return isArrayOf(call, array, 0) ? VALUEARRAYGETVALUE(call, array, {numbers}) : engine::nullValue;
 }
-void setValue(CallRecord &call, Value array, Value value, uint16_t, Span<uint16_t> numbers) {
-    if (holds(call, array, 0)) VALUEARRAYSET(call, array, {numbers}, &value);
+void setValue(Runtime &runtime, Value array, Value value, uint16_t, Span<uint16_t> numbers) {
+    ArrayInfo info;
+    std::byte element[largestElement];
+    if (isArrayOf(runtime.call, array, 0) && VALUEARRAYINFO(runtime.call, array, info) &&
+        toElement(runtime, info, value, element))
+        VALUEARRAYSET(runtime.call, array, {numbers}, element);
 }
 
 // ---- Whole arrays ----
@@ -166,18 +183,6 @@ void copyArray(CallRecord &call, Value from, Value to) {
     forEachElement(info.sizes, [&](Numbers numbers) {
         return VALUEARRAYGET(call, element, from, {numbers}) && VALUEARRAYSET(call, to, {numbers}, element);
     });
-}
-
-// The form in which an array holds a value.
-bool toElement(Runtime &runtime, const ArrayInfo &info, Value value, std::byte *element) {
-    if (!info.holdsValues) {
-        valueToRaw(runtime, value, info.elementType, element);
-    } else {
-        if (info.elementType != engine::valueType::any)
-            value = VALUEAS(runtime.call, info.elementType, value);
-        put(element, value);
-    }
-    return !runtime.call.error;
 }
 
 void fillWithValue(Runtime &runtime, Value array, Value value) {

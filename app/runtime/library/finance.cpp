@@ -39,6 +39,7 @@ struct Annuity {
 
 Number annuityFactor(CallRecord &call, Number rate, Number periods) {
     const double r = asReal(rate);
+    if (r == 0) return calculate<Divide>(call, periods, rate); // an error
     return checkedReal(call, [=] { return (1 - std::pow(1 + r, -asReal(periods))) / r; });
 }
 Number compoundFactor(CallRecord &call, Number rate, Number periods) {

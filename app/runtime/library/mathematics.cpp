@@ -182,14 +182,24 @@ constexpr Binding list[] = {
 
 std::vector<double> numbersOf(CallRecord &call, Value list) {
     std::vector<double> numbers;
-    const uint32_t count = STACKGETSIZE(call, list);
-    if (!count) CDBSETPLERR(call, 8043);
-    for (uint32_t i = 0; i < count; ++i) {
-        const auto number =
-            engine::VALUEASC<double>(call, engine::valueType::double_, STACKELEMENT(call, list, i));
-        if (!number) break;
-        numbers.push_back(*number);
+    const auto add = [&](Value value) {
+        const auto number = engine::VALUEASC<double>(call, engine::valueType::double_, value);
+        if (number) numbers.push_back(*number);
+        return number.has_value();
+    };
+    bool goesOn = true;
+    for (uint32_t i = 0; goesOn && i < STACKGETSIZE(call, list); ++i) {
+        const Value element = STACKELEMENT(call, list, i);
+        if (element.isNumber()) {
+            goesOn = add(element);
+            continue;
+        }
+        // A list in the place of a number: sum(prices).
+        const Value inner = VALUEAS(call, engine::valueType::stack, element);
+        for (uint32_t j = 0; goesOn && j < STACKGETSIZE(call, inner); ++j)
+            goesOn = add(STACKELEMENT(call, inner, j));
     }
+    if (numbers.empty()) CDBSETPLERR(call, 8043);
     return numbers;
 }
 

@@ -43,12 +43,6 @@ FileState stateOf(int error) {
     }
 }
 
-// The one spelling of a name, by which open files are known.
-std::string pathOf(std::string_view name) {
-    const std::string found = utilities::FILEINWINPATH(name);
-    return found.empty() ? platform::fullPath(name) : found;
-}
-
 bool isName(std::string_view name) {
     platform::OpenFileRecord record;
     return !name.empty() && name.size() <= longestName &&
@@ -159,8 +153,20 @@ ScriptFiles::~ScriptFiles() {
         if (file) file->flush();
 }
 
-unsigned ScriptFiles::numberOf(std::string_view name) const {
-    const std::string path = pathOf(name);
+// The one spelling of a name, by which open files are known.
+const std::string &ScriptFiles::pathOf(std::string_view name) {
+    auto &[lastName, lastDirectory, path] = lastLookUp_;
+    std::string directory = platform::currentDirectory();
+    if (name == lastName && directory == lastDirectory) return path;
+    path = utilities::FILEINWINPATH(name);
+    if (path.empty()) path = platform::fullPath(name);
+    lastName = name;
+    lastDirectory = std::move(directory);
+    return path;
+}
+
+unsigned ScriptFiles::numberOf(std::string_view name) {
+    const std::string &path = pathOf(name);
     for (unsigned i = 0; i < files_.size(); ++i)
         if (files_[i] && files_[i]->path() == path) return i + 1;
     return 0;
@@ -197,6 +203,7 @@ FileState ScriptFiles::create(std::string_view name) {
     const platform::File file = platform::OpenFile(name, record, platform::OF_CREATE);
     if (file == platform::noFile) return stateOf(record.error);
     platform::_lclose(file);
+    lastLookUp_ = {}; // a file further away may have had this name
     return add(record.path, false);
 }
 

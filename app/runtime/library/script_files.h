@@ -72,12 +72,17 @@ public:
 
     // Null: it is not open.
     ScriptFile *find(std::string_view name);
-    unsigned numberOf(std::string_view name) const; // from 1; 0: it is not open
+    unsigned numberOf(std::string_view name); // from 1; 0: it is not open
 
 private:
     FileState add(std::string path, bool readOnly);
+    const std::string &pathOf(std::string_view name);
 
     std::array<std::unique_ptr<ScriptFile>, 10> files_;
+    // Scripts name the same file over and over, and to look for one takes time.
+    struct {
+        std::string name, directory, path;
+    } lastLookUp_;
 };
 
 } // namespace app
