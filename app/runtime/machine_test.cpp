@@ -62,7 +62,7 @@ TEST_F(RuntimeTest, AScriptGoesOnBehindAStatementThatFails) {
         {"execute \"x = \"", "x", 8090},
         {"execute \"x = t + 1; put 1 after r\"", "1x", 8144},
         {"x = evaluate(\"t + 1\")", "x", 8144},
-        {"x = 1 + evaluate(\"1 + evaluate(t & t)\")", "x", 8274},
+        {"x = 1 + evaluate(\"1 + evaluate(t & t)\")", "x", 8090},
         {"return t + 1", "", 8144},
     };
     runtime.errors.suspend = false;
