@@ -76,8 +76,7 @@ bool Machine::deliver(const Cell &cell, std::byte *frame, Value &answer) {
     if (!handler || !enter(*handler, arguments, size, &cell)) return false;
     setSystemValue(systemValue::self, found.holder);
     setSystemValue(systemValue::target, message.target);
-    const bool isSteady =
-        !site.ownArguments && site.how != MessageSite::Name::computed && !found.hasListeners;
+    const bool isSteady = !site.ownArguments && site.how != MessageSite::Name::computed && !found.holdsOnce;
     site.handler = isSteady ? handler : nullptr;
     site.stamp = runtime_.handlers.stamp();
     site.receiver = message.receiver;

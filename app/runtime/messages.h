@@ -37,6 +37,7 @@ struct FoundHandler {
     uint16_t offset = 0;                    // of the handler's image in it
     engine::Value holder = engine::noValue; // the object that answers
     bool hasListeners = false;              // others are told before and after
+    bool holdsOnce = false;                 // the same search may end elsewhere next time
 };
 
 // Who finds handlers: in the program the search through objects and books, at the console one file.

@@ -16,11 +16,23 @@ FoundHandler ObjectHandlers::find(Runtime &runtime, const Message &message) {
         scripts_.clear();
         foundStamp_ = stamp();
     }
+    // The system books; behind the one whose handler passes the message on, if one does.
+    const auto known = runtime.systemBooks.books();
+    std::vector<engine::Value> books(known.begin(), known.end());
+    const engine::Value forwarding = std::exchange(runtime.systemBooks.forwarding, engine::noValue);
+    const bool isPassedOn = message.receiver.isNull() && forwarding;
+    if (isPassedOn)
+        for (size_t i = books.size(); i-- > 0;)
+            if (CDBSAMEVALUEP(books[i], forwarding, engine::Sameness::book)) {
+                books.erase(books.begin(), books.begin() + static_cast<ptrdiff_t>(i) + 1);
+                break;
+            }
+
     const Search search{platform::AnsiLower(message.name), message.receiver.word, message.hash, message.kind};
-    if (const auto known = found_.find(search); known != found_.end()) return known->second;
+    if (const auto known = found_.find(search); known != found_.end() && !isPassedOn) return known->second;
 
     engine::CallRecord &call = runtime.call;
-    engine::FoundScript found = CDBSCRIPTSEARCH(call, {message, message.receiver, systemBooks});
+    engine::FoundScript found = CDBSCRIPTSEARCH(call, {message, message.receiver, books});
     if (call.status) {
         engine::CDBSETPLERR(call, call.status);
         return {};
@@ -34,6 +46,10 @@ FoundHandler ObjectHandlers::find(Runtime &runtime, const Message &message) {
             return {};
         }
         handler = {.script = script.code.get(), .offset = found.offset, .holder = script.holder};
+    }
+    if (isPassedOn) {
+        handler.holdsOnce = true;
+        return handler;
     }
     return found_[search] = handler;
 }

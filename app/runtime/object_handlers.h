@@ -16,9 +16,6 @@ public:
 
     FoundHandler find(Runtime &runtime, const Message &message) override;
 
-    // In the order in which they are asked. Changing them changes no stamp: call HCACHEPURGE.
-    std::vector<engine::Value> systemBooks;
-
 private:
     // What has been found since the engine's stamp last changed, also that there is nothing: some messages
     // come all the time and are seldom answered.

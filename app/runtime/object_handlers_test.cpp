@@ -50,5 +50,39 @@ TEST_F(ObjectHandlersTest, AMessageGoesFromAnObjectToItsBook) {
     EXPECT_EQ(ask(first, "both"), 21);
 }
 
+TEST_F(ObjectHandlersTest, SystemBooksStandBehindTheBook) {
+    const engine::Reference first = page(engine::pageKind::first), own = bookReference();
+    const auto script = [](const char *number) {
+        return "to get answer\n return " + std::string(number) +
+               "\nend\n"
+               "to handle linkSysBook\n system LONG s\n s = s * 10 + " +
+               number +
+               "\nend\n"
+               "to handle unlinkSysBook\n system LONG s\n s = -s\nend\n"
+               "to get told\n system LONG s\n return s\nend";
+    };
+    for (const char *const number : {"1", "2"}) {
+        giveScript(own, script(number));
+        ASSERT_TRUE(CDBFILESAVEAS(call, client, std::string("system") + number + ".sbk", {}));
+    }
+    giveScript(own, "to get nothing\n return 0\nend");
+
+    const auto books = [&](std::string_view names) {
+        return runtime.systemBooks.set(runtime, VALUENEWSTRING(runtime.call, names));
+    };
+    EXPECT_EQ(ask(first, "answer"), -1);
+    ASSERT_TRUE(books("system2.sbk, system1.sbk,system2.sbk")) << runtime.call.error.message;
+    EXPECT_EQ(ask(first, "answer"), 2);
+    EXPECT_EQ(ask(engine::nullValue, "told"), 21);
+    ASSERT_TRUE(books("system1.sbk"));
+    EXPECT_EQ(ask(first, "answer"), 1);
+    EXPECT_EQ(ask(engine::nullValue, "told"), -21);
+
+    EXPECT_FALSE(books("system1.sbk,absent.sbk"));
+    EXPECT_EQ(runtime.call.error.message, "Cannot find system book \"absent.sbk\".");
+    ResetScriptError(runtime);
+    EXPECT_EQ(ask(first, "answer"), 1);
+}
+
 } // namespace
 } // namespace app

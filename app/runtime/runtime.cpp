@@ -76,6 +76,7 @@ void Runtime::collectWhenIdle() {
     released_.clear(); // nobody holds them now
     variables.mark(*this);
     VALUEMARK(*call.heap, 0, errors.text);
+    VALUEMARK(*call.heap, 0, systemBooks.names);
     HEAPSWEEPFRAME(*call.heap, 0);
 }
 

@@ -3,6 +3,7 @@
 
 #include "app/runtime/library/script_files.h"
 #include "app/runtime/script_errors.h"
+#include "app/runtime/system_books.h"
 #include "app/runtime/system_variables.h"
 #include "engine/call_record.h"
 #include "engine/values/dates.h"
@@ -58,6 +59,7 @@ struct Runtime : private engine::HeapClient {
     HandlerSource &handlers;
     ScriptErrors errors;
     SystemVariables variables;
+    SystemBooks systemBooks;
     RandomNumbers random;
     ScriptFiles files;
     std::string numberFormat;       // sysnumberformat, a picture; empty: none
