@@ -4,8 +4,11 @@
 #include "app/runtime/runtime.h"
 #include "app/runtime/shell.h"
 #include "engine/values/conversion.h"
+#include "engine/values/objects.h"
 #include "engine/values/operations.h"
 #include "engine/values/strings.h"
+#include "platform/format.h"
+#include "utilities/texts.h"
 
 namespace app {
 
@@ -16,10 +19,19 @@ namespace {
 
 constexpr uint16_t tooDeeplyNested = 8118;
 
-// The handler and its object, or nothing outside of handlers.
-std::string placeOf(const Runtime &runtime) {
+// The handler and its object, or nothing where there is none.
+std::string placeOf(Runtime &runtime) {
     const Activation *const running = runtime.machine->running();
-    return running ? std::string(running->handler->name) : std::string();
+    const Value self = runtime.machine->systemValues[systemValue::self];
+    if (!running || !self.isEngineReference()) return {};
+    const engine::TryOnly attempt(runtime.call);
+    const Value name = VALUETOSTRING(runtime.call, VALUEFROMCDBVALUE(runtime.call, self));
+    constexpr uint16_t placeText = 8080; // "%d - %.60s in %.100s.", the number left out
+    constexpr size_t numberLength = 5;
+    const auto format = utilities::LOADRESSTR(placeText);
+    if (!name || !format) return {};
+    return platform::wsprintf(format->substr(numberLength), running->handler->name,
+                              textOf(runtime.call, name));
 }
 
 void keep(Runtime &runtime, const ScriptError &error) {
