@@ -11,8 +11,11 @@
 #include "compiler/failure.h"
 
 #include <algorithm>
+#include <cstdint>
 
 namespace compiler {
+
+constexpr int NO_SLOT = INT32_MAX; // 0 is a place beside the frame
 
 class Frame {
 public:

@@ -269,7 +269,7 @@ void Generator::pushOld(const Place &place, TypeNumber wanted, bool hasRoom) {
     constexpr int NUMBER = sizeOf(-type::Number), DESCRIPTOR = 14;
     const bool isAlone = !place.isChunk && place.bytes == 0;
     if (hasRoom && isAlone) emitter.drop(-NUMBER);
-    if (place.element) {
+    if (place.element != NO_SLOT) {
         load(*variableOf(place.container), type::Stack);
         pushTemporary(place.element, 2);
         emitter.call(builtin::getListElement);
@@ -286,7 +286,8 @@ void Generator::pushOld(const Place &place, TypeNumber wanted, bool hasRoom) {
 }
 
 void Generator::store(const Place &place, TypeNumber from, bool mayBelong) {
-    if (place.element) {
+    if (place.element != NO_SLOT) {
+        if (place.placement != Placement::INTO) from = joinWithElement(place, from);
         emitter.convert(from, type::Value);
         load(*variableOf(place.container), type::Stack);
         pushTemporary(place.element, 2);
@@ -302,6 +303,23 @@ void Generator::store(const Place &place, TypeNumber from, bool mayBelong) {
             storeWhole(place, type::String, false);
         }
     }
+}
+
+// The element of a list together with the text on the stack, which goes before or after it.
+TypeNumber Generator::joinWithElement(const Place &place, TypeNumber from) {
+    if (place.placement == Placement::BEFORE) {
+        emitter.convert(from, -type::String);
+        pushOld(place, -type::String, false);
+    } else {
+        emitter.convert(from, type::Value);
+        const int added = frame.add(4);
+        popTemporary(added, 4);
+        pushOld(place, -type::String, false);
+        pushTemporary(added, 4);
+        emitter.convert(type::Value, -type::String);
+    }
+    emitter.call(builtin::opCat);
+    return type::String;
 }
 
 void Generator::storeWhole(const Place &place, TypeNumber from, bool mayBelong) {

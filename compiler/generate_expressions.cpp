@@ -75,7 +75,7 @@ TypeNumber Generator::plainValue(ExpressionNode &node, bool wantsArray) {
 void Generator::keywordObject(KeywordObject object) {
     if (object == KeywordObject::SELF && words.self) return pushSlot(words.self, 4, false);
     if (object == KeywordObject::TARGET && words.target) return pushSlot(words.target, 4, false);
-    if (object == KeywordObject::THIS_PAGE && sortedPage) return pushTemporary(sortedPage, 4);
+    if (object == KeywordObject::THIS_PAGE && sortedPage != NO_SLOT) return pushTemporary(sortedPage, 4);
     emitter.byte(Opcode::OP_PUSH_SYSVALUE, unsigned(object));
 }
 

@@ -142,7 +142,7 @@ void Generator::put(ContainerCommand &node) {
         return emitter.call(builtin::copyArray);
     }
     const Place place = prepare(*node.target, node.placement);
-    if (place.isChunk && !place.element) {
+    if (place.isChunk && place.element == NO_SLOT) {
         value(source);
         return store(place, -type::String, false);
     }
@@ -195,7 +195,7 @@ void Generator::clear(ExpressionNode &node) {
         return emitter.call(builtin::clearFieldChunk);
     }
     const Place place = prepare(node, Placement::INTO);
-    if (place.isChunk && !place.element) {
+    if (place.isChunk && place.element == NO_SLOT) {
         emitter.call(builtin::clearTextChunk);
         return storeWhole(place, type::String, false);
     }

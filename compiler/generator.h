@@ -82,13 +82,13 @@ private:
         ExpressionNode *container;
         TypeNumber type = type::Value; // that the new value must have
         int bytes = 0;                 // of it on the stack, below the value
-        int object = 0;                // slot of what must be pushed above the value: an object or an array
+        int object = NO_SLOT;          // slot of what must be pushed above the value: an object or an array
         const CatalogueEntry *textRange = nullptr;
 
         // Only a part of the text changes.
         bool isChunk = false;
         Placement placement = Placement::INTO;
-        int element = 0; // slot of the number of an element, when the container is a list
+        int element = NO_SLOT; // slot of the number of an element, when the container is a list
     };
     Place prepare(ExpressionNode &container, Placement placement);
     void prepareWhole(Place &place);
@@ -97,6 +97,7 @@ private:
     // What lies on top has the type `from` and goes in. `mayBelong`: it can be a list that something else
     // holds.
     void store(const Place &place, TypeNumber from, bool mayBelong);
+    TypeNumber joinWithElement(const Place &place, TypeNumber from);
     void storeWhole(const Place &place, TypeNumber from, bool mayBelong);
 
     // The value of a whole container, whose parts `place` has or which are pushed now.
@@ -188,7 +189,7 @@ private:
     HandlerKind kind = HandlerKind::HANDLE;
     const Name *handlerName = nullptr;
     Block *innermost = nullptr;
-    int sortedPage = 0; // slot of the page that `sort` looks at
+    int sortedPage = NO_SLOT; // slot of the page that `sort` looks at
 };
 
 } // namespace compiler

@@ -67,7 +67,8 @@ TEST_F(ScriptBlockTest, TellsTheDebuggerWhereStatementsAre) {
 
 TEST_F(ScriptBlockTest, CompilesTextsThatRunInTheFrameOfAHandler) {
     const CompileRequest request =
-        compile("to handle a b\nlocal LONG n\nx = 1\nexecute b\nend", COMPILE_SCRIPT | COMPILE_VARIABLES);
+        compile("to handle a b\nlocal LONG n\nlocal STACK s\nx = 1\nexecute b\nend",
+                COMPILE_SCRIPT | COMPILE_VARIABLES);
     const data::HandlerImage &image = *handlersOf(request.block)[0];
     SuspendedHandler handler;
     handler.variables = request.variables;
@@ -93,8 +94,13 @@ TEST_F(ScriptBlockTest, CompilesTextsThatRunInTheFrameOfAHandler) {
                   "; CONVERT_NUMBER 32805; PUSH_NUMBER_BYTE 1; PUSH_STACK_ADDR_NEAR 20; "
                   "CALL_BUILTIN_B 72; NUMBER_TO_VALUE; PUSH_DWORD 305419896; JUMP_FAR");
 
-    // New variables lie beside the frame and are there for the next text.
+    // What a statement keeps for later lies beside the frame, from its first byte on.
     const std::string link = std::to_string(handler.link);
+    const std::string element = codeOf("item 2 of s = 5", false);
+    EXPECT_NE(element.find("PUSH_OUTER_WORD " + link + " 0; CALL_BUILTIN_B 215"), std::string::npos)
+        << element;
+
+    // New variables lie there too and are there for the next text.
     EXPECT_NE(codeOf("y = n", false).find("POP_OUTER_DWORD " + link + " 0"), std::string::npos);
     ASSERT_EQ(readVariables(handler.addedVariables).size(), 1u);
     EXPECT_EQ(readVariables(handler.addedVariables)[0].name, "y");
