@@ -27,6 +27,7 @@ namespace engine {
 struct BookFile;
 struct Selection; // of objects or pages, by the author
 struct View;      // what an instance shows, and how (engine/display/view.h)
+struct TextEdit;  // where the user is in the text that has the focus (engine/text/caret.h)
 
 namespace event = data::event;
 
@@ -76,7 +77,9 @@ struct Instance {
     int64_t replyValue = 0;          // the answer to event 102
     bool keepsWindowOnFocus = false; // its window is not updated when the focus moves
     bool wantsObjectStates = false;  // event 90
+    bool isAuthor = false;           // sees what is hidden from readers, and edits lists as texts
     std::shared_ptr<View> view;
+    std::shared_ptr<TextEdit> textEdit; // null: no text has the focus
 };
 
 inline constexpr size_t mostInstances = 32, mostThreads = 256;

@@ -1,0 +1,85 @@
+// Where somebody is in the text that has the focus: caret and selection.
+//
+// The field that gets the focus puts a TextEdit into the instance, and takes it away when the focus leaves
+// (keys.h). An open text of that field then has it as `Text::edit`. It follows every change of the text,
+// whoever makes it. The caret never stands between the two characters of a line break.
+#pragma once
+
+#include "engine/text/lines.h"
+
+#include <memory>
+#include <optional>
+
+namespace engine {
+
+struct Instance;
+
+struct TextSnapshot;
+
+// How characters look: in the default format and colour of the text, as far as nothing is said.
+struct TextLook {
+    std::optional<FontDescription> font;
+    std::optional<uint32_t> color;
+};
+
+struct TextEdit {
+    // Whose text it is.
+    StoreFile file;
+    ObjRef field;
+    uint16_t segment = 0; // of the words: those of a record field are different on each page
+
+    int anchor = 0, caret = 0;      // the selection lies between them
+    int line = 0;                   // of the caret, or the line of a list that the keys start from
+    std::optional<int> goalX;       // where up and down aim at, while they follow each other
+    std::optional<TextLook> typing; // of the next typed character; nothing: that of the one before the caret
+    std::weak_ptr<const TextSnapshot> typingStep; // what is typed belongs to this undo step, while it lives
+    platform::Rect box; // of the caret, page units; empty while it is not to be seen
+
+    // While the mouse button is down.
+    enum class Drag : uint8_t { none, characters, words } drag = Drag::none;
+    TextRange dragWord; // picked by a double click
+    bool mayBeep = false;
+    int undrawn = 0; // typed characters that wait to be drawn with the next ones
+
+    TextRange selection() const { return {std::min(anchor, caret), std::max(anchor, caret)}; }
+};
+
+// That of an instance, when this field has its focus; else null.
+TextEdit *editOf(const Instance &instance, const data::Field &field);
+// All who are in a text follow its changes; `Text` sees to it.
+void followChange(const Text &text, TextRange removed, int inserted);
+void followLayout(const Text &text);
+
+// ---- Moving it ----
+
+// To a position, on the line that begins there unless another one is given. The selection is kept at its
+// other end, or goes. The text scrolls until the caret can be seen.
+struct CaretMove {
+    bool extend = false;
+    std::optional<int> line;
+    bool keepGoal = false;
+};
+void CaretPlace(Text &text, int position, CaretMove how = {});
+// -1 for both: what is selected no longer is.
+void TextSetSelection(Text &text, int caret, int anchor);
+
+// A position that is not between the two characters of a line break: the one before, or behind it.
+int wholePosition(const Text &text, int position, bool behind = false);
+
+// What may be typed over or clicked at.
+struct TextPoint {
+    int position = 0, line = 0;
+};
+TextPoint TextPointAt(const Text &text, platform::Point point);
+platform::Rect CaretRect(const Text &text, const TextEdit &edit);
+
+// ---- Words ----
+
+// As the mouse picks them: letters, digits and a few signs; any other character is a word of its own.
+bool IsWordBreakChar(unsigned char character);
+TextRange WordAt(const Text &text, int position);
+// As the keys step over them: whatever stands between blanks.
+int WordBefore(const Text &text, int position);
+int WordAfter(const Text &text, int position);
+
+} // namespace engine

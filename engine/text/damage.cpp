@@ -1,0 +1,83 @@
+#include "engine/text/damage.h"
+
+#include "engine/core/engine_start.h"
+#include "engine/text/caret.h"
+#include "engine/text/lines.h"
+
+#include <utility>
+
+namespace engine {
+namespace {
+
+using platform::Rect;
+using Shortcut = TextDamage::Shortcut;
+
+// With the strip at the right edge that holds the scroll bar.
+Rect wholeArea(const Text &text) {
+    Rect area = text.area();
+    if (text.field().borderStyle == fieldBorder::scrolling) area.right = text.field().bounds.right;
+    return area;
+}
+
+void damageArea(const Text &text, Rect area, Shortcut shortcut) {
+    TextDamage &damage = text.lines().damage;
+    if (platform::IsRectEmpty(area)) return;
+    // One kind of change may be shown in short, and only when it is the only one.
+    damage.shortcut = platform::IsRectEmpty(damage.area) ? shortcut : Shortcut::none;
+    platform::UnionRect(damage.area, damage.area, area);
+}
+
+} // namespace
+
+TextDamage TakeDamage(const Text &text) {
+    return std::exchange(text.lines().damage, {});
+}
+
+void TextDamageRect(const Text &text, Rect rect) {
+    if (platform::IntersectRect(rect, rect, text.area())) damageArea(text, rect, Shortcut::none);
+}
+
+void TextDamageAll(const Text &text) {
+    damageArea(text, wholeArea(text), Shortcut::none);
+}
+
+void TextDamageLines(const Text &text, int first, int last) {
+    damageArea(text, LinesRect(text, first, last), Shortcut::none);
+}
+
+void TextDamageSelection(const Text &text, TextRange before) {
+    const TextRange now = text.edit()->selection();
+    if (now == before || text.selectsLines()) return;
+    // What both have selected stays as it is.
+    TextRange changed{std::min(now.from, before.from), std::max(now.to, before.to)};
+    if (now.isEmpty())
+        changed = before;
+    else if (before.isEmpty())
+        changed = now;
+    else if (now.from == before.from)
+        changed.from = std::min(now.to, before.to);
+    else if (now.to == before.to)
+        changed.to = std::max(now.from, before.from);
+    if (changed.isEmpty()) return;
+
+    TextDamage &damage = text.lines().damage;
+    const bool goesOn = damage.shortcut == Shortcut::selection;
+    const TextRange first = goesOn ? damage.selectionBefore : before;
+    damageArea(text, CharsRect(text, changed), Shortcut::selection);
+    if (goesOn) damage.shortcut = Shortcut::selection;
+    damage.selectionBefore = first;
+}
+
+void TextDamageScroll(const Text &text, int lineBefore) {
+    const int by = LineAt(text, text.field().topLine).top - LineAt(text, lineBefore).top;
+    if (!by) return;
+    TextDamage &damage = text.lines().damage;
+    const bool goesOn = damage.shortcut == Shortcut::scroll;
+    const int scrolled = by + (goesOn ? damage.scrolledBy : 0);
+    damageArea(text, wholeArea(text),
+               std::abs(scrolled) < text.area().height() ? Shortcut::scroll : Shortcut::none);
+    if (goesOn && std::abs(scrolled) < text.area().height()) damage.shortcut = Shortcut::scroll;
+    damage.scrolledBy = scrolled;
+}
+
+} // namespace engine

@@ -1,0 +1,156 @@
+#include "engine/text/keys.h"
+
+#include "engine/text/lists.h"
+#include "engine/text/runs.h"
+#include "engine/text/scrolling.h"
+#include "engine/text/text_undo.h"
+#include "platform/input.h"
+
+#include <algorithm>
+#include <string>
+
+namespace engine {
+namespace {
+
+constexpr unsigned char nonBreakingSpace = 160;
+
+// ---- Characters ----
+
+// Puts characters at the caret, in the look that has been chosen or in that of the character before.
+bool type(Text &text, std::string_view added) {
+    TextEdit &edit = *text.edit();
+    data::StyleRun style = styleBefore(text, edit.caret);
+    uint16_t chosen = plainFormat;
+    if (edit.typing) {
+        if (edit.typing->font) chosen = FormatFindOrAdd(text.call, text.book(), *edit.typing->font);
+        if (!chosen) return false;
+        style.format = chosen;
+        style.flags = edit.typing->color ? runFlag::ownColor : uint8_t{0};
+        style.value = edit.typing->color.value_or(0);
+    }
+    const int end = edit.caret + static_cast<int>(added.size());
+    const bool done = text.insert(edit.caret, added, style);
+    FormatRelease(text.book(), chosen);
+    if (!done) return false;
+    edit.caret = edit.anchor = end;
+    edit.line = LineOfPosition(text, end);
+    edit.goalX = std::nullopt;
+    edit.typing = std::nullopt;
+    ScrollToCaret(text);
+    return true;
+}
+
+// What is typed where a range has been looks as the range did.
+void eraseAtCaret(Text &text, TextRange range) {
+    const data::StyleRun &run = text.runs()[text.runAt(range.from)];
+    TextLook look;
+    if (run.format != plainFormat) look.font = FormatDescribe(text.book(), run.format);
+    if (run.flags & runFlag::ownColor) look.color = run.value;
+
+    TextEdit &edit = *text.edit();
+    text.erase(range);
+    edit.caret = edit.anchor = range.from;
+    edit.line = LineOfPosition(text, range.from);
+    edit.goalX = std::nullopt;
+    edit.typing = look;
+    ScrollToCaret(text);
+}
+
+// Lines that are not wrapped take no more than what shows of them.
+bool hasRoom(const Text &text, unsigned char character) {
+    if (text.scrollsSideways() || !text.is(textFlag::singleLine | textFlag::noWrap)) return true;
+    const int line = text.edit()->line;
+    const uint16_t font = text.fontOf(styleBefore(text, text.edit()->caret));
+    return LineAt(text, line).width + FONTCHARWIDTH(font, character) <= LineAvailWidth(text, line);
+}
+
+// ---- Moves ----
+
+void moveToLine(Text &text, int line, bool extend) {
+    TextEdit &edit = *text.edit();
+    const int x = edit.goalX.value_or(PositionToX(text, edit.line, edit.caret));
+    if (line < 0 || line >= LineCount(text)) return;
+    edit.goalX = x;
+    CaretPlace(text, LinePositionAtX(text, line, x), {.extend = extend, .line = line, .keepGoal = true});
+}
+
+// The caret stays where it is in the field while the text moves by a page below it. On the first and last
+// page it goes to the end of the text.
+void movePage(Text &text, bool down, bool extend) {
+    TextEdit &edit = *text.edit();
+    const int x = edit.goalX.value_or(PositionToX(text, edit.line, edit.caret));
+    const int y = LineTop(text, edit.line);
+    const int end = down ? text.length() : 0;
+    const bool canBeep = std::exchange(edit.mayBeep, false);
+    if (down ? ScrollPageDown(text) : ScrollPageUp(text)) {
+        const int line = LineAtHeight(text, y);
+        edit.goalX = x;
+        CaretPlace(text, LinePositionAtX(text, line, x), {.extend = extend, .line = line, .keepGoal = true});
+    } else if (edit.caret != end) {
+        CaretPlace(text, end, {.extend = extend});
+    } else if (canBeep) {
+        platform::MessageBeep(0);
+    }
+}
+
+} // namespace
+
+void TextTypeKey(Text &text, unsigned char character, uint16_t keyFlags) {
+    if (!text.edit()) return;
+    if (text.selectsLines()) return ListTypeKey(text, character);
+    const bool shift = keyFlags & keyFlag::shift, isReturn = character == '\r' || character == '\n';
+    if (character < ' ' && character != '\t' && !isReturn) return;
+    if (isReturn && text.is(textFlag::singleLine)) return;
+    if (character == ' ' && shift && (keyFlags & keyFlag::control)) character = nonBreakingSpace;
+
+    if (!TextUndoRecord(text, textChange::typing)) return;
+    const TextRange selected = text.edit()->selection();
+    if (!selected.isEmpty()) eraseAtCaret(text, selected);
+    if (!isReturn && !hasRoom(text, character)) return platform::MessageBeep(0);
+    type(text,
+         isReturn ? std::string_view(shift ? "\n" : "\r\n") : std::string(1, static_cast<char>(character)));
+}
+
+void TextKeyDown(Text &text, uint16_t key, uint16_t keyFlags) {
+    TextEdit *const edit = text.edit();
+    if (!edit || text.length() == 0) return;
+    if (text.selectsLines()) return ListKeyDown(text, key);
+    const bool extend = keyFlags & keyFlag::shift, control = keyFlags & keyFlag::control;
+    const int caret = edit->caret, line = edit->line;
+    edit->mayBeep = true;
+    switch (key) {
+    case platform::VK_BACK:
+    case platform::VK_DELETE: {
+        TextRange range = edit->selection();
+        if (range.isEmpty() && key == platform::VK_BACK) range.from = wholePosition(text, caret - 1);
+        if (range.isEmpty() && key == platform::VK_DELETE) range.to = wholePosition(text, caret + 1, true);
+        if (!range.isEmpty() && TextUndoRecord(text, textChange::typing)) eraseAtCaret(text, range);
+        return;
+    }
+    case platform::VK_LEFT:
+        return CaretPlace(text, control ? WordBefore(text, caret) : caret - 1, {.extend = extend});
+    case platform::VK_RIGHT:
+        return CaretPlace(text, control ? WordAfter(text, caret) : wholePosition(text, caret + 1, true),
+                          {.extend = extend});
+    case platform::VK_HOME:
+        return CaretPlace(text, control ? 0 : LineAt(text, line).start, {.extend = extend, .line = line});
+    case platform::VK_END:
+        if (text.scrollsSideways()) ScrollSideways(text, text.length(), 7);
+        return CaretPlace(text, control || text.scrollsSideways() ? text.length() : LineTextEnd(text, line),
+                          {.extend = extend, .line = line});
+    case platform::VK_UP: return moveToLine(text, line - 1, extend);
+    case platform::VK_DOWN: return moveToLine(text, line + 1, extend);
+    case platform::VK_PRIOR:
+    case platform::VK_NEXT: return movePage(text, key == platform::VK_NEXT, extend);
+    default: return;
+    }
+}
+
+bool TextDeleteSelection(Text &text) {
+    const TextRange selected = text.edit() ? text.edit()->selection() : TextRange();
+    if (selected.isEmpty()) return false;
+    eraseAtCaret(text, selected);
+    return true;
+}
+
+} // namespace engine

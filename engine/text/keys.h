@@ -1,0 +1,36 @@
+// What the keyboard and the mouse do to the text that has the focus. The field hands its messages over as
+// they come; clicks on its scroll bar are its own business.
+//
+// A list at reader level (Text::selectsLines) has no caret: there the same calls move the line from which the
+// keys start, and select lines.
+#pragma once
+
+#include "engine/text/caret.h"
+
+namespace engine {
+
+namespace keyFlag { // as in messages
+inline constexpr uint16_t shift = 4, control = 8;
+}
+
+// Messages `character` and `keyDown`. A failure leaves the text as it was, with a status.
+void TextTypeKey(Text &text, unsigned char character, uint16_t keyFlags);
+void TextKeyDown(Text &text, uint16_t key, uint16_t keyFlags);
+
+// Messages `buttonDown`, `doubleClick`, `mouseMove` and `buttonUp`; points in page units. While the mouse is
+// outside of the text, message `autoScroll` comes again and again with the direction that the last move gave.
+enum class DragDirection : uint8_t { inside, back, forward };
+void TextMouseDown(Text &text, platform::Point point, uint16_t keyFlags);
+void TextDoubleClick(Text &text, platform::Point point);
+DragDirection TextMouseMove(Text &text, platform::Point point);
+void TextMouseUp(Text &text, platform::Point point);
+void TextMouseStillDown(Text &text, DragDirection direction);
+
+// The focus comes to a field, or leaves it. The field's text must not be open.
+void TextFocusGained(CallRecord &call, data::Field &field);
+void TextFocusLost(CallRecord &call, data::Field &field);
+
+// Deletes what is selected. False: nothing was.
+bool TextDeleteSelection(Text &text);
+
+} // namespace engine

@@ -1,0 +1,84 @@
+// The lines of a text, and where everything lies in its field.
+//
+// All positions are page units on the page: `Text::area` is the inside of the field, and its first visible
+// line (Field::topLine) begins at its top. Lines are numbered from 0. There is always at least one.
+//
+// A position where a line breaks between two words belongs to two lines, to the end of one and to the start
+// of the next. Whoever has a caret keeps its line beside its position.
+#pragma once
+
+#include "engine/text/damage.h"
+#include "engine/text/text.h"
+
+#include <climits>
+#include <optional>
+#include <vector>
+
+namespace engine {
+
+struct Line {
+    int start = 0, end = 0; // `end` lies behind its line break
+    int top = 0;            // below that of the first line
+    int ascent = 0, descent = 0;
+    int width = 0;  // with the blanks at its end
+    int blanks = 0; // of which are so much
+    bool startsParagraph = false, endsParagraph = false;
+    bool hasTab = false;
+    bool hasTilde = false; // "~" takes its place and is not drawn
+
+    int height() const { return ascent + descent; }
+    int bottom() const { return top + height(); }
+    friend bool operator==(const Line &, const Line &) = default;
+};
+
+struct TextLines {
+    std::vector<Line> all;
+    std::vector<bool> selected; // by line; in lists
+    int firstCharacter = 0;     // that shows of a text that scrolls sideways
+    int height = 0;             // of all lines together
+    TextDamage damage;
+    // Characters whose lines are no longer right; nothing: all are. See layout.h.
+    std::optional<TextRange> stale = TextRange{0, INT_MAX};
+};
+
+int LineCount(const Text &text);
+const Line &LineAt(const Text &text, int line); // beyond the last one: the last one
+
+// ---- Down the field ----
+
+int LineTop(const Text &text, int line); // may lie above or below the area
+int LineHeight(const Text &text, int line);
+// The line at a height on the page: the first visible one above the area, the last one below the text.
+int LineAtHeight(const Text &text, int y);
+int LineOfPosition(const Text &text, int position); // of two lines, the one that begins there
+// Behind the last line that fits completely; behind the first visible one when not even that does.
+int LastVisibleLine(const Text &text);
+// What the first visible line must be so that this line can be seen: the present one if it can.
+int FirstLineToShow(const Text &text, int line);
+int LastPageFirstLine(const Text &text); // the same for the last line at the bottom
+
+// What a line of the text's default format takes above and below its baseline.
+struct LineMetrics {
+    int ascent = 0, descent = 0;
+};
+LineMetrics DefaultLineMetrics(const Text &text);
+
+// ---- Along a line ----
+
+uint8_t LineAlignment(const Text &text, int line); // the last line of a paragraph is not justified
+int LineIndent(const Text &text, int line);
+int LineAvailWidth(const Text &text, int line);
+int LineSlack(const Text &text, int line);   // what is free beside the words, blanks at the end not counted
+int LineLeft(const Text &text, int line);    // on the page, where its first character begins
+int LineTextEnd(const Text &text, int line); // before its line break
+// Where a character begins on its line, and the other way round: a point on the left half of a character
+// gives the position before it, one on the right half that behind it. `inside`: always the position before.
+int PositionToX(const Text &text, int line, int position);
+int LinePositionAtX(const Text &text, int line, int x, bool inside = false);
+
+// ---- What changes take up ----
+
+platform::Rect LinesRect(const Text &text, int first, int last);
+platform::Rect CharsRect(const Text &text, TextRange range);
+
+} // namespace engine

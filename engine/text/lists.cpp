@@ -1,0 +1,134 @@
+#include "engine/text/lists.h"
+
+#include "engine/text/scrolling.h"
+#include "engine/values/lists.h"
+#include "engine/values/numbers.h"
+#include "platform/input.h"
+#include "platform/text.h"
+
+#include <algorithm>
+
+namespace engine {
+namespace {
+
+bool isSelected(const Text &text, int line) {
+    return text.lines().selected[static_cast<size_t>(line)];
+}
+
+void select(Text &text, int line, bool on) {
+    if (isSelected(text, line) == on) return;
+    text.lines().selected[static_cast<size_t>(line)] = on;
+    TextDamageLines(text, line, line);
+}
+
+// What keys and the mouse do in a list of single lines: the line that they reach is the selected one.
+void selectOnly(Text &text, int line) {
+    for (const int other : SelectedLines(text))
+        if (other != line) select(text, other, false);
+    select(text, line, true);
+}
+
+} // namespace
+
+std::vector<int> SelectedLines(const Text &text) {
+    std::vector<int> lines;
+    for (int line = 0; line < LineCount(text); ++line)
+        if (isSelected(text, line)) lines.push_back(line);
+    return lines;
+}
+
+int FirstSelectedLine(const Text &text) {
+    const std::vector<int> lines = SelectedLines(text);
+    return lines.empty() ? -1 : lines[0];
+}
+
+void ListSetSelection(Text &text, std::span<const int> lines) {
+    std::vector<bool> wanted(static_cast<size_t>(LineCount(text)));
+    int last = -1;
+    for (const int line : lines) {
+        if (line < 0 || line >= LineCount(text)) continue;
+        wanted[static_cast<size_t>(last = line)] = true;
+        if (!text.is(textFlag::multipleSelect)) break;
+    }
+    for (int line = 0; line < LineCount(text); ++line) select(text, line, wanted[static_cast<size_t>(line)]);
+    if (text.edit() && text.selectsLines() && (last >= 0 || lines.empty()))
+        ListFocusLine(text, last >= 0 ? last : int{text.field().topLine});
+}
+
+Value ListSelectionValue(const Text &text) {
+    const std::vector<int> lines = SelectedLines(text);
+    if (lines.empty()) return nullValue;
+    const Value list = VALUENEWSTACK(text.call, lines.size());
+    for (size_t i = 0; list && i < lines.size(); ++i)
+        STACKSETELEMENT(text.call, list, static_cast<uint32_t>(i), VALUENEWFROMLONG(text.call, lines[i] + 1));
+    return list;
+}
+
+int ListFindByFirstChar(const Text &text, unsigned char character, int line) {
+    const int count = LineCount(text);
+    for (int step = 1; step < count; ++step) {
+        const int each = (line + step) % count, start = LineAt(text, each).start;
+        if (start < text.length() &&
+            platform::AnsiUpper(static_cast<unsigned char>(text.characters()[static_cast<size_t>(start)])) ==
+                platform::AnsiUpper(character))
+            return each;
+    }
+    return line;
+}
+
+// ---- For readers ----
+
+void ListFocusLine(Text &text, int line) {
+    TextEdit &edit = *text.edit();
+    const int before = std::exchange(edit.line, std::clamp(line, 0, LineCount(text) - 1));
+    edit.anchor = LineAt(text, edit.line).start;
+    edit.caret = LineAt(text, edit.line).end;
+    if (before == edit.line) return;
+    // The frame around it moves.
+    TextDamageLines(text, before, before);
+    TextDamageLines(text, edit.line, edit.line);
+    ScrollToCaret(text);
+}
+
+void ListTypeKey(Text &text, unsigned char character) {
+    const int line = text.edit()->line;
+    if (text.is(textFlag::multipleSelect)) {
+        if (character == ' ') return select(text, line, !isSelected(text, line));
+        return ListFocusLine(text, ListFindByFirstChar(text, character, line));
+    }
+    ListFocusLine(text, ListFindByFirstChar(text, character, line));
+    selectOnly(text, text.edit()->line);
+}
+
+void ListKeyDown(Text &text, uint16_t key) {
+    const int line = text.edit()->line, last = LineCount(text) - 1;
+    const int page = std::max(LastVisibleLine(text) - text.field().topLine - 1, 1);
+    int next = line;
+    switch (key) {
+    case platform::VK_PRIOR: next -= page; break;
+    case platform::VK_NEXT: next += page; break;
+    case platform::VK_END: next = last; break;
+    case platform::VK_HOME: next = 0; break;
+    case platform::VK_LEFT:
+    case platform::VK_UP: --next; break;
+    case platform::VK_RIGHT:
+    case platform::VK_DOWN: ++next; break;
+    default: return;
+    }
+    ListFocusLine(text, next);
+    if (!text.is(textFlag::multipleSelect) && isSelected(text, line)) selectOnly(text, text.edit()->line);
+}
+
+void ListPointAt(Text &text, platform::Point point, bool isNew) {
+    if (text.length() == 0) return;
+    const int before = text.edit()->line;
+    ListFocusLine(text, LineAtHeight(text, point.y));
+    const int line = text.edit()->line;
+    if (!text.is(textFlag::multipleSelect)) {
+        if (isNew || line != before) selectOnly(text, line);
+    } else if (isNew) {
+        select(text, line, !isSelected(text, line));
+    }
+}
+
+} // namespace engine

@@ -1,0 +1,161 @@
+#include "engine/text/looks.h"
+
+#include "engine/text/runs.h"
+#include "engine/text/text_undo.h"
+
+namespace engine {
+namespace {
+
+FontDescription fontOf(const Text &text, const data::StyleRun &run) {
+    return FormatDescribe(text.book(), run.format == plainFormat ? text.field().defaultFormat : run.format);
+}
+
+void apply(FontDescription &font, const FontChange &change) {
+    if (change.what & FontChange::face) {
+        font.face = std::string_view(change.font.face);
+        font.pitchAndFamily = change.font.pitchAndFamily;
+        font.characterSet = change.font.characterSet;
+    }
+    if (change.what & FontChange::size) font.height = change.font.height;
+    constexpr uint8_t look = fontStyle::attributes | fontStyle::position;
+    if (change.what & FontChange::style)
+        font.style = static_cast<uint8_t>((font.style & ~look) | (change.font.style & look));
+}
+
+// Gives each run of a range the font that `change` makes of its own.
+template<class Change>
+bool changeFonts(Text &text, TextRange range, Change change) {
+    RunList runs(text);
+    std::vector<uint16_t> made;
+    bool done = true;
+    for (data::StyleRun &run : runs.range(range)) {
+        FontDescription font = fontOf(text, run);
+        change(font);
+        const uint16_t format = FormatFindOrAdd(text.call, text.book(), font);
+        made.push_back(format);
+        done = format != 0;
+        if (!done) break;
+        run.format = format;
+    }
+    done = done && runs.store();
+    for (const uint16_t format : made) FormatRelease(text.book(), format);
+    return done;
+}
+
+// What is typed next, or what is selected.
+TextLook typingLook(const Text &text) {
+    const TextEdit &edit = *text.edit();
+    if (edit.typing) return *edit.typing;
+    const data::StyleRun style = styleBefore(text, edit.caret);
+    TextLook look;
+    if (style.format != plainFormat) look.font = fontOf(text, style);
+    if (style.flags & runFlag::ownColor) look.color = style.value;
+    return look;
+}
+
+template<class Change>
+bool changeSelected(Text &text, Change change) {
+    if (!text.edit() || !TextUndoRecord(text, textChange::format)) return false;
+    const TextRange selected = text.edit()->selection();
+    if (!selected.isEmpty()) return changeFonts(text, selected, change);
+    TextLook look = typingLook(text);
+    if (!look.font) look.font = TextDefaultFormat(text);
+    change(*look.font);
+    text.edit()->typing = look;
+    return true;
+}
+
+} // namespace
+
+// ---- Ranges ----
+
+bool TextRangeSetFormat(Text &text, TextRange range, const FontChange &change) {
+    return changeFonts(text, range, [&](FontDescription &font) { apply(font, change); });
+}
+
+bool TextSetRangeColor(Text &text, TextRange range, uint32_t color) {
+    RunList runs(text);
+    for (data::StyleRun &run : runs.range(range)) {
+        if (run.flags & runFlag::object) continue;
+        run.flags |= runFlag::ownColor;
+        run.value = color;
+    }
+    return runs.store();
+}
+
+uint32_t TextRangeColor(const Text &text, int position) {
+    const data::StyleRun &run = text.runs()[text.runAt(position)];
+    if (run.flags & runFlag::ownColor) return run.value;
+    const data::StoredColor &color = text.field().strokeColor;
+    return static_cast<uint32_t>(color.red | color.green << 8 | color.blue << 16);
+}
+
+CommonFont TextMergeFormats(const Text &text, TextRange range) {
+    const size_t first = text.runAt(range.from), last = text.runAt(std::max(range.to - 1, range.from));
+    CommonFont common{fontOf(text, text.runs()[first])};
+    for (size_t run = first + 1; run <= last; ++run) {
+        const FontDescription font = fontOf(text, text.runs()[run]);
+        FontDescription &all = common.font;
+        if (std::string_view(font.face) != std::string_view(all.face)) {
+            all.face = "";
+            common.mixed |= FontChange::face;
+        }
+        if (font.height != all.height) {
+            all.height = 0;
+            common.mixed |= FontChange::size;
+        }
+        if (font.pitchAndFamily != all.pitchAndFamily) all.pitchAndFamily = 0;
+        if (font.characterSet != all.characterSet) all.characterSet = 0;
+        int differs = font.style ^ all.style;
+        if (differs & fontStyle::position) differs |= fontStyle::position;
+        differs &= fontStyle::attributes | fontStyle::position;
+        all.style = static_cast<uint8_t>(all.style & ~differs);
+        if (differs) common.mixed |= FontChange::style;
+    }
+    return common;
+}
+
+// ---- What is selected ----
+
+bool TextSetFormat(Text &text, const FontChange &change) {
+    return changeSelected(text, [&](FontDescription &font) { apply(font, change); });
+}
+
+bool TextSetStyle(Text &text, uint16_t kind, uint16_t value) {
+    return changeSelected(text, [&](FontDescription &font) { StyleApply(font, kind, value); });
+}
+
+bool TextSetColor(Text &text, uint32_t color) {
+    if (!text.edit() || !TextUndoRecord(text, textChange::format)) return false;
+    const TextRange selected = text.edit()->selection();
+    if (!selected.isEmpty()) return TextSetRangeColor(text, selected, color);
+    TextLook look = typingLook(text);
+    look.color = color;
+    text.edit()->typing = look;
+    return true;
+}
+
+FontDescription TextGetFormat(const Text &text) {
+    const TextRange selected = text.edit() ? text.edit()->selection() : TextRange();
+    if (!selected.isEmpty()) return TextMergeFormats(text, selected).font;
+    const std::optional<FontDescription> font = text.edit() ? typingLook(text).font : std::nullopt;
+    return font.value_or(TextDefaultFormat(text));
+}
+
+// ---- The whole text ----
+
+FontDescription TextDefaultFormat(const Text &text) {
+    return FormatDescribe(text.book(), text.field().defaultFormat);
+}
+
+bool TextSetDefaultFormat(Text &text, const FontDescription &font) {
+    const uint16_t format = FormatFindOrAdd(text.call, text.book(), font);
+    if (!format) return false;
+    data::Field &field = text.field();
+    const uint16_t before = std::exchange(field.defaultFormat, format);
+    FormatRelease(text.book(), before);
+    text.layOutAgain();
+    return true;
+}
+
+} // namespace engine

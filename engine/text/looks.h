@@ -1,0 +1,42 @@
+// The look of letters: of a range, of what is selected, and of the whole text, which is that of all letters
+// that have no look of their own.
+#pragma once
+
+#include "engine/text/caret.h"
+
+namespace engine {
+
+// Some attributes of a font; the others stay as they are.
+struct FontChange {
+    static constexpr uint8_t face = 1, size = 2, style = 4, all = 7;
+    uint8_t what = all;
+    FontDescription font{};
+};
+
+// ---- Ranges ----
+
+bool TextRangeSetFormat(Text &text, TextRange range, const FontChange &change);
+bool TextSetRangeColor(Text &text, TextRange range, uint32_t color);
+uint32_t TextRangeColor(const Text &text, int position);
+
+// What all letters of a range have in common. What differs is empty, 0 or off, and is named in `mixed`.
+struct CommonFont {
+    FontDescription font{};
+    uint8_t mixed = 0; // as FontChange::what
+};
+CommonFont TextMergeFormats(const Text &text, TextRange range);
+
+// ---- What is selected ----
+
+// Where nothing is, these concern what is typed next. The changes can be undone.
+bool TextSetFormat(Text &text, const FontChange &change);
+bool TextSetStyle(Text &text, uint16_t kind, uint16_t value); // as StyleApply
+bool TextSetColor(Text &text, uint32_t color);
+FontDescription TextGetFormat(const Text &text);
+
+// ---- The whole text ----
+
+FontDescription TextDefaultFormat(const Text &text);
+bool TextSetDefaultFormat(Text &text, const FontDescription &font);
+
+} // namespace engine

@@ -1,0 +1,118 @@
+#include "engine/core/clients.h"
+#include "engine/text/keys.h"
+#include "engine/text/lists.h"
+#include "engine/text/scrolling.h"
+
+#include <algorithm>
+
+namespace engine {
+namespace {
+
+using platform::Point, platform::Rect;
+using Drag = TextEdit::Drag;
+
+// The selection grows by whole words from the one that was picked first.
+void dragWords(Text &text, TextPoint to) {
+    TextEdit &edit = *text.edit();
+    const TextRange word = WordAt(text, to.position);
+    const bool isBefore = word.from < edit.dragWord.from;
+    const TextRange before = edit.selection();
+    edit.anchor = isBefore ? edit.dragWord.to : edit.dragWord.from;
+    edit.caret = isBefore ? word.from : std::max(word.to, edit.dragWord.to);
+    edit.line = LineOfPosition(text, edit.caret);
+    TextDamageSelection(text, before);
+    ScrollToCaret(text);
+}
+
+void dragTo(Text &text, Point point) {
+    if (text.selectsLines()) return ListPointAt(text, point, false);
+    const TextPoint to = TextPointAt(text, point);
+    if (text.edit()->drag == Drag::words) return dragWords(text, to);
+    CaretPlace(text, to.position, {.extend = true, .line = to.line});
+}
+
+} // namespace
+
+void TextMouseDown(Text &text, Point point, uint16_t keyFlags) {
+    TextEdit *const edit = text.edit();
+    if (!edit) return;
+    edit->drag = Drag::characters;
+    edit->mayBeep = true;
+    if (text.selectsLines()) return ListPointAt(text, point, true);
+    const TextPoint at = TextPointAt(text, point);
+    CaretPlace(text, at.position, {.extend = (keyFlags & keyFlag::shift) != 0, .line = at.line});
+}
+
+void TextDoubleClick(Text &text, Point point) {
+    TextEdit *const edit = text.edit();
+    if (!edit) return;
+    if (text.selectsLines()) return TextMouseDown(text, point, 0);
+    edit->dragWord = WordAt(text, TextPointAt(text, point).position);
+    edit->drag = Drag::words;
+    TextSetSelection(text, edit->dragWord.to, edit->dragWord.from);
+}
+
+DragDirection TextMouseMove(Text &text, Point point) {
+    TextEdit *const edit = text.edit();
+    if (!edit || edit->drag == Drag::none) return DragDirection::inside;
+    const Rect &area = text.area();
+    const bool sideways = text.scrollsSideways();
+    const int at = sideways ? point.x : point.y;
+    const int first = sideways ? area.left : area.top, last = (sideways ? area.right : area.bottom) - 1;
+    dragTo(text,
+           {std::clamp(point.x, area.left, area.right - 1), std::clamp(point.y, area.top, area.bottom - 1)});
+    return at < first ? DragDirection::back : at > last ? DragDirection::forward : DragDirection::inside;
+}
+
+void TextMouseUp(Text &text, Point point) {
+    if (!text.edit() || text.edit()->drag == Drag::none) return;
+    TextMouseMove(text, point);
+    text.edit()->drag = Drag::none;
+}
+
+void TextMouseStillDown(Text &text, DragDirection direction) {
+    TextEdit *const edit = text.edit();
+    if (!edit || edit->drag == Drag::none || direction == DragDirection::inside) return;
+    const bool back = direction == DragDirection::back;
+    if (text.scrollsSideways()) {
+        CaretPlace(text, back ? edit->caret - 1 : wholePosition(text, edit->caret + 1, true),
+                   {.extend = true});
+        return;
+    }
+    if (!(back ? ScrollLineUp(text) : ScrollLineDown(text))) return;
+    const int line = back ? int{text.field().topLine} : LastVisibleLine(text) - 1;
+    dragTo(text, {PositionToX(text, edit->line, edit->caret), LineTop(text, line)});
+}
+
+// ---- The focus ----
+
+void TextFocusGained(CallRecord &call, data::Field &field) {
+    Instance *const instance = context().instance;
+    if (!instance) return;
+    instance->textEdit = std::make_shared<TextEdit>();
+    instance->textEdit->file = OBJGETFILE(&field);
+    instance->textEdit->field = OBJOPTOOH(call, &field);
+    Text text(call, field);
+    if (!text.selectsLines()) {
+        CaretPlace(text, LineAt(text, field.topLine).start);
+        return;
+    }
+    const int selected = text.is(textFlag::multipleSelect) ? -1 : FirstSelectedLine(text);
+    ListFocusLine(text, selected >= 0 ? selected : int{field.topLine});
+}
+
+void TextFocusLost(CallRecord &call, data::Field &field) {
+    Instance *const instance = context().instance;
+    if (!instance || !editOf(*instance, field)) return;
+    {
+        Text text(call, field);
+        if (text.scrollsSideways()) ScrollSideways(text, 0, 0);
+        if (text.selectsLines())
+            TextDamageLines(text, text.edit()->line, text.edit()->line); // the frame around it goes
+        else
+            CaretPlace(text, text.edit()->caret); // and with it what is selected
+    }
+    instance->textEdit = nullptr;
+}
+
+} // namespace engine

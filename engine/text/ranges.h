@@ -1,0 +1,48 @@
+// What scripts ask about the text of a field, and do to parts of it.
+//
+// Characters, words, items and lines of text (chunks) are found with engine/values/chunks.h in
+// `Text::characters`. A line of text ends at a line break; a line of the field (lines.h) where there is no
+// more room.
+#pragma once
+
+#include "engine/text/text.h"
+#include "engine/values/chunks.h"
+#include "platform/geometry.h"
+
+namespace engine {
+
+// The new characters look like the first one that they replace, or else like the one before them.
+bool TextReplaceRange(Text &text, TextRange range, std::string_view added);
+// A chunk and one separator.
+void TextChunkRemove(Text &text, TextRange range, ChunkType type);
+
+// The line of text below a point: its number, counted from 1, and its length. Below the last one it is that
+// one; -1 outside of the field, 0 in an empty text.
+struct TextLineNumber {
+    int number = 0, length = 0;
+};
+TextLineNumber TextLineAtPoint(const Text &text, platform::Point point);
+int TextLineNumberOf(const Text &text, int position); // from 1
+
+// What does not show: characters above the first visible line and behind the last one that fits.
+int TextFirstVisiblePosition(const Text &text);
+int TextOverflowLength(const Text &text);
+// The lengths of the lines that show completely, as a list; of a text of one line, what lies to the right.
+Value TextVisibleLineLengths(const Text &text);
+
+// ---- Paragraphs ----
+
+// First line, left and right, as a list of three numbers. Error 8047 for any other value.
+Value IndentsToValue(CallRecord &call, const data::Field &field);
+bool IndentsFromValue(CallRecord &call, data::Field &field, Value indents);
+
+// All that concerns paragraphs, as it is copied from field to field.
+struct ParagraphLook {
+    int16_t leftIndent = 0, rightIndent = 0, firstIndent = 0, tabSpacing = 0;
+    uint8_t alignment = 0, spacing = 0;
+    bool decimalTabs = false;
+};
+ParagraphLook ParagraphGet(const data::Field &field);
+void ParagraphSet(data::Field &field, const ParagraphLook &look);
+
+} // namespace engine

@@ -1,0 +1,352 @@
+#include "engine/text/text.h"
+
+#include "engine/core/book_file.h"
+#include "engine/core/clients.h"
+#include "engine/core/engine_start.h"
+#include "engine/core/near_arrays.h"
+#include "engine/text/caret.h"
+#include "engine/text/layout.h"
+#include "engine/text/record_texts.h"
+#include "engine/text/runs.h"
+#include "platform/handle_table.h"
+#include "platform/machine.h"
+#include "utilities/units.h"
+
+#include <algorithm>
+#include <cassert>
+#include <cstring>
+
+namespace engine {
+namespace {
+
+using data::StyleRun, data::StyleRunTable, data::TextChars, data::TextHeader;
+using platform::Rect;
+
+// The lines of every text that has been laid out, by the token in its field's record. A field that is copied
+// takes the token along, so the lines know whose they are; those of a record field belong to one page.
+struct KnownLines {
+    StoreFile file;
+    ObjRef field;
+    uint16_t segment = 0; // of the characters
+    TextLines lines;
+};
+struct TextData {
+    platform::HandleTable<KnownLines> lines;
+    const Text *open = nullptr;
+};
+TextData &textData() {
+    return platform::shared<TextData>();
+}
+
+ObjRef placeOf(const void *record) {
+    CallRecord own;
+    return OBJOPTOOH(own, record);
+}
+
+KnownLines *knownLines(const data::Field &field) {
+    KnownLines *const known = textData().lines.find(field.lineTable);
+    return known && known->file == OBJGETFILE(&field) && known->field == placeOf(&field) ? known : nullptr;
+}
+
+// The inside of the border, and of the scroll bar when there is room for one.
+Rect textArea(const data::Field &field) {
+    const DisplayMetrics &metrics = displayMetrics();
+    const int across = metrics.pixelWidth, down = metrics.pixelHeight;
+    const data::StoredRectangle &bounds = field.bounds;
+    const Rect all{bounds.left, bounds.top, bounds.right, bounds.bottom};
+    const auto inset = [&](int pixels, int moreRight = 0, int moreBelow = 0) {
+        return Rect{all.left + pixels * across, all.top + pixels * down,
+                    all.right - pixels * across - moreRight, all.bottom - pixels * down - moreBelow};
+    };
+    switch (field.borderStyle) {
+    case fieldBorder::none: return all;
+    case fieldBorder::raised:
+    case fieldBorder::inset: return inset(2);
+    case fieldBorder::shadowed:
+        return inset(1, std::min(all.width() / 4, utilities::FMCXTTOPXT(4)),
+                     std::min(all.height() / 4, utilities::FMCYTTOPYT(4)));
+    case fieldBorder::scrolling: {
+        const bool fits = all.width() >= metrics.scrollBarWidth && all.height() >= metrics.scrollArrowHeight;
+        return inset(1, fits ? metrics.scrollBarWidth - across : 0);
+    }
+    default: return inset(1);
+    }
+}
+
+} // namespace
+
+// ---- Opening and closing ----
+
+Text::Text(CallRecord &call, data::Field &field) : call(call), field_(field) {
+    call.status = 0;
+    open();
+}
+
+Text::~Text() {
+    close();
+}
+
+void Text::open() {
+    assert(!textData().open && "One text is open at a time.");
+    textData().open = this;
+    place_ = placeOf(&field_);
+    area_ = textArea(field_);
+    book_ = bookOfObject(&field_)->record.get();
+
+    const Context &now = context();
+    if (classOf(&field_) != data::RecordField::classId) {
+        segment_ = &field_;
+        header_ = field_.text;
+    } else if (Layer *const page = now.onBackground ? nullptr : now.page) {
+        PageRecordTextsSync(*page->page(), *page->background->asBackground());
+        segment_ = page->record;
+        header_ = recordText(*page->page(), field_.id);
+        const auto *const words = nearRecord(segment_, Near<data::RecordTextHeader>(header_.offset));
+        field_.topLine = words && !is(textFlag::singleLine) ? uint16_t{words->topLine} : uint16_t{0};
+    } else {
+        segment_ = nullptr;
+        header_ = {};
+    }
+    read();
+
+    if (KnownLines *const known = knownLines(field_)) {
+        lines_ = &known->lines;
+        if (std::exchange(known->segment, segment()) != segment()) known->lines = {};
+    }
+    edit_ = now.instance ? editOf(*now.instance, field_) : nullptr;
+    if (edit_ && std::exchange(edit_->segment, segment()) != segment()) edit_->anchor = edit_->caret = 0;
+    isAuthor_ = now.instance && now.instance->isAuthor;
+}
+
+void Text::close() {
+    if (textData().open != this) return;
+    // Whoever has seen the text wants to see what has become of it.
+    if (lines_) followLayout(*this);
+    if (header_ && classOf(&field_) == data::RecordField::classId)
+        if (auto *const words = nearRecord(segment_, Near<data::RecordTextHeader>(header_.offset)))
+            words->topLine = field_.topLine;
+    lines_ = nullptr;
+    textData().open = nullptr;
+}
+
+bool Text::reopen() {
+    const std::byte *const there = nearRecord(&field_, place_.offset, sizeof(data::Field));
+    if (there != reinterpret_cast<std::byte *>(&field_) || !bookOfObject(&field_))
+        return fail(call, status::objectNotFound);
+    open();
+    return true;
+}
+
+void Text::read() {
+    const TextHeader *const header = header_ ? nearRecord(segment_, header_) : nullptr;
+    const auto all = [&]<class Item, class Record>(std::type_identity<Item>, Near<Record> block) {
+        const Record *const record = block ? nearRecord(segment_, block) : nullptr;
+        CallRecord own;
+        return record ? itemsOf<Item>(own, segment_, block, record->count, sizeof *record)
+                      : std::span<Item>();
+    };
+    characters_ = all(std::type_identity<char>(), header ? header->characters : Near<TextChars>());
+    runs_ = all(std::type_identity<StyleRun>(), header ? header->runs : Near<StyleRunTable>());
+
+    // The words of a text with damaged runs can still be read.
+    int start = 0;
+    for (size_t run = 0; run < runs_.size(); ++run) {
+        if (runStart(run) < start || runStart(run) > length()) runs_ = {};
+        start = runStart(run);
+    }
+    if (runs_.empty()) runs_ = {&plainRun_, 1};
+}
+
+TextLines &Text::lines() const {
+    if (!lines_) {
+        auto known = std::make_unique<KnownLines>();
+        known->file = OBJGETFILE(&field_);
+        known->field = place_;
+        known->segment = segment();
+        lines_ = &known->lines;
+        field_.lineTable = textData().lines.add(std::move(known));
+    }
+    if (field().layoutFlags & layoutFlag::layoutWanted) {
+        field().layoutFlags &= static_cast<uint8_t>(~layoutFlag::layoutWanted);
+        lines_->all.clear();
+        lines_->stale = TextRange{0, INT_MAX};
+    }
+    TextLayoutLines(*this, *lines_);
+    return *lines_;
+}
+
+void TextDropLines(data::Field &field) {
+    if (knownLines(field)) textData().lines.remove(field.lineTable);
+    field.lineTable = 0;
+}
+
+void TextHeaderFree(const void *inSegment, Near<TextHeader> header) {
+    const TextHeader *const text = header ? nearRecord(inSegment, header) : nullptr;
+    if (!text) return;
+    CallRecord own;
+    data::Book &book = *bookOfObject(inSegment)->record;
+    if (const StyleRunTable *const table = text->runs ? nearRecord(inSegment, text->runs) : nullptr) {
+        for (const StyleRun &run : itemsOf<StyleRun>(own, inSegment, text->runs, table->count, sizeof *table))
+            FormatRelease(book, run.format);
+        OBJFREENEAR(own, inSegment, text->runs);
+    }
+    if (text->characters) OBJFREENEAR(own, inSegment, text->characters);
+    OBJFREENEAR(own, inSegment, header);
+}
+
+// ---- Reading ----
+
+uint16_t Text::segment() const {
+    return segment_ ? uint16_t{placeOf(segment_).segment} : uint16_t{0};
+}
+
+size_t Text::runAt(int position) const {
+    const auto behind = std::upper_bound(runs_.begin() + 1, runs_.end(), position,
+                                         [](int before, const StyleRun &run) { return before < run.start; });
+    return static_cast<size_t>(behind - runs_.begin()) - 1;
+}
+
+uint16_t Text::fontOf(const StyleRun &run) const {
+    const data::Stored<uint16_t> &format = run.format == plainFormat ? field().defaultFormat : run.format;
+    return FormatFontIndex(book(), format);
+}
+
+data::EmbeddedObject *Text::objectOf(const StyleRun &run) const {
+    if (!(run.flags & runFlag::object)) return nullptr;
+    return nearRecord(segment_, Near<data::EmbeddedObject>(static_cast<uint16_t>(run.value)));
+}
+
+// ---- Changing ----
+
+// Blocks of characters and runs know how many items they have room for, and are a byte larger than that.
+template<class Item, class Record>
+static bool setCount(CallRecord &call, const void *segment, Near<Record> &block, size_t count, size_t step) {
+    Record *record = nearRecord(segment, block);
+    if (count == 0) {
+        CallRecord own;
+        if (record) OBJFREENEAR(own, segment, block);
+        block = {};
+        return true;
+    }
+    if (!record || record->capacity < count) {
+        const size_t capacity = record ? (count + step - 1) / step * step : count;
+        const auto size = static_cast<uint32_t>(sizeof(Record) + capacity * sizeof(Item) + 1);
+        const Near<void> resized =
+            record ? OBJREALLOCNEAR(call, segment, block, size) : OBJNEWNEAR(call, segment, size);
+        if (!resized) return false;
+        block.offset = resized.offset;
+        record = nearRecord(segment, block);
+        record->capacity = static_cast<uint16_t>(capacity);
+    }
+    record->count = static_cast<uint16_t>(count);
+    OBJTOUCH(record);
+    return true;
+}
+
+TextHeader *Text::header() {
+    // At the background a record field has no words.
+    if (!segment_) return fail(call, status::notAllowedNow), nullptr;
+    if (!header_ && segment_ != &field_) {
+        header_ = RecordTextListAdd(call, *static_cast<data::Page *>(segment_), field_.id);
+    } else if (!header_) {
+        header_ = Near<TextHeader>(OBJNEWNEAR(call, segment_, sizeof(TextHeader)).offset);
+        field_.text = header_;
+        OBJTOUCH(&field_);
+    }
+    return header_ ? nearRecord(segment_, header_) : nullptr;
+}
+
+bool Text::setLength(int length) {
+    TextHeader *const blocks = header();
+    if (!blocks || !setCount<char>(call, segment_, blocks->characters, static_cast<size_t>(length), 32))
+        return false;
+    read();
+    return true;
+}
+
+bool Text::storeRuns(std::vector<StyleRun> runs, int length) {
+    // Empty runs go, neighbours that look alike become one, and a single plain one needs no table.
+    for (size_t run = runs.size(); run-- > 0;) {
+        const int end = run + 1 < runs.size() ? int{runs[run + 1].start} : length;
+        if (runs[run].start >= end) runs.erase(runs.begin() + static_cast<ptrdiff_t>(run));
+    }
+    runs.erase(std::unique(runs.begin(), runs.end(), sameLook), runs.end());
+    if (runs.size() == 1 && sameLook(runs[0], plainRun_)) runs.clear();
+
+    const std::vector<StyleRun> before(runs_.begin(), runs_.end());
+    TextHeader *const blocks = header();
+    if (!blocks || !setCount<StyleRun>(call, segment_, blocks->runs, runs.size(), 1)) return false;
+    if (!runs.empty()) std::ranges::copy(runs, nearRecord(segment_, blocks->runs)->runs(runs.size()).begin());
+    for (const StyleRun &run : runs) FormatAddRef(book(), run.format);
+    for (const StyleRun &run : before) FormatRelease(book(), run.format);
+    read();
+    return true;
+}
+
+void Text::shiftRuns(size_t first, int by) {
+    for (StyleRun &run : runs_.subspan(std::min(first, runs_.size())))
+        run.start = static_cast<uint16_t>(run.start + by);
+}
+
+void Text::changed(TextRange removed, int inserted) {
+    if (lines_) linesChanged(*lines_, removed, inserted);
+    followChange(*this, removed, inserted);
+    OBJTOUCH(segment_);
+}
+
+// The run that only becomes longer or shorter when a range is replaced; the number of runs when they must be
+// cut.
+size_t Text::runToResize(TextRange range, bool isFilled, const StyleRun &style) const {
+    const size_t run = runAt(range.isEmpty() ? std::max(range.from - 1, 0) : range.from), next = run + 1;
+    const bool staysThere = range.to <= runEnd(run);
+    if (staysThere && (isFilled ? sameLook(runs_[run], style) : range.length() < runEnd(run) - runStart(run)))
+        return run;
+    const bool isBorder = range.isEmpty() && next < runs_.size() && runStart(next) == range.from;
+    return isBorder && sameLook(runs_[next], style) ? next : runs_.size();
+}
+
+bool Text::replace(TextRange range, std::string_view added, const StyleRun &style) {
+    if (range.isEmpty() && added.empty()) return true;
+    const int before = length(), count = static_cast<int>(added.size()),
+              after = before - range.length() + count;
+    if (after > longestFieldText) return fail(call, status::textTooLong);
+    const size_t resized = runToResize(range, count > 0, style);
+    const bool isCut = resized == runs_.size();
+    std::vector<StyleRun> runs;
+    if (isCut) runs = RunList(*this).replaced(range, count, style);
+
+    // Only these two can fail: there is no room. Nothing has changed by then.
+    if (after > before && !setLength(after)) return false;
+    if (!isCut) {
+        shiftRuns(resized + 1, after - before);
+    } else if (!storeRuns(std::move(runs), after)) {
+        setLength(before);
+        return false;
+    }
+    char *const at = characters_.data() + range.from;
+    std::memmove(at + count, at + range.length(), static_cast<size_t>(before - range.to));
+    std::ranges::copy(added, at);
+    if (after < before) setLength(after);
+    changed(range, count);
+    return true;
+}
+
+bool Text::replaceAll(std::string_view characters, std::vector<StyleRun> runs) {
+    const int before = length(), after = static_cast<int>(characters.size());
+    if (after > before && !setLength(after)) return false;
+    if (!storeRuns(std::move(runs), after)) {
+        setLength(before);
+        return false;
+    }
+    std::ranges::copy(characters, characters_.begin());
+    setLength(after);
+    changed({0, before}, after);
+    return true;
+}
+
+void Text::layOutAgain() {
+    field().layoutFlags |= layoutFlag::layoutWanted;
+    OBJTOUCH(&field_);
+}
+
+} // namespace engine

@@ -1,0 +1,20 @@
+// Undoing changes of the text that has the focus. Each step is the whole text as it was.
+#pragma once
+
+#include "engine/core/undo.h"
+#include "engine/text/caret.h"
+
+namespace engine {
+
+// The kinds of steps; clients show the name of what can be undone.
+namespace textChange {
+inline constexpr uint16_t typing = 20, paste = 21, clear = 22, format = 24, cut = 28;
+}
+
+// Before a change. What is typed in one go is one step: it ends when the caret is moved. False: the change
+// must not happen.
+bool TextUndoRecord(Text &text, uint16_t kind);
+// The answer to message applyUndoStep. On failure the text stays as it is.
+bool TextUndoApply(Text &text, const UndoStep &step);
+
+} // namespace engine
