@@ -2,6 +2,7 @@
 #include "engine/core/book_file.h"
 #include "engine/core/client_data.h"
 #include "engine/core/engine_start.h"
+#include "engine/display/view.h"
 #include "engine/status.h"
 
 #include <algorithm>
@@ -28,6 +29,11 @@ bool CdbEnterClient(CallRecord &call, Client client, ClientKind kind) {
     if (!thread->book) return true;
     if (!openAgain(call, *thread->book)) return false;
     now.book = thread->book;
+    if (thread->page && !thread->page->exists()) { // another client has deleted it
+        thread->shows = Thread::Shows::nothing;
+        thread->page = {};
+        if (now.instance) ClearView(*now.instance);
+    }
     if (thread->shows == Thread::Shows::nothing) return true;
     if (!LayerLoad(call, *thread->page)) return false;
     now.page = thread->page.get();
