@@ -41,6 +41,11 @@ bool compileText(Runtime &runtime, compiler::CompileRequest &request, std::strin
     return compile && compile(request, text, flags);
 }
 
+bool expandText(Runtime &runtime, std::string &text, std::string_view packed) {
+    const auto expand = entry<bool(std::string &, std::string_view)>(runtime, "CompilerExpandText");
+    return expand && expand(text, packed);
+}
+
 void UnloadCompiler() {
     platform::Module &library = platform::own<Compiler>().library;
     if (library) platform::FreeLibrary(std::exchange(library, {}));

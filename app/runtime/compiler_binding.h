@@ -13,6 +13,7 @@ namespace app {
 struct Runtime;
 
 bool compileText(Runtime &runtime, compiler::CompileRequest &request, std::string_view text, uint16_t flags);
+bool expandText(Runtime &runtime, std::string &text, std::string_view packed);
 void UnloadCompiler();
 
 } // namespace app

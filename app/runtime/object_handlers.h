@@ -35,6 +35,8 @@ private:
         engine::CodePointer code;
     };
 
+    void forgetOld();
+
     std::unordered_map<Search, FoundHandler, Hash> found_;
     std::unordered_map<uint32_t, Script> scripts_; // by their holders
     uint32_t foundStamp_ = 0;

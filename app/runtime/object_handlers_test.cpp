@@ -3,6 +3,7 @@
 #include "app/runtime/object_handlers.h"
 #include "app/runtime/runtime.h"
 #include "app/runtime/shell.h"
+#include "data/properties.h"
 #include "engine/core/books_test_fixture.h"
 #include "engine/core/handler_cache.h"
 #include "engine/core/object_scripts.h"
@@ -48,6 +49,19 @@ TEST_F(ObjectHandlersTest, AMessageGoesFromAnObjectToItsBook) {
     EXPECT_EQ(ask(first, "both"), -1);
     giveScript(book, "to get height\n return 1\nend\nto get both\n return height() + 20\nend");
     EXPECT_EQ(ask(first, "both"), 21);
+}
+
+TEST_F(ObjectHandlersTest, ScriptsAreCompiledWhenTheyAreNeeded) {
+    const engine::Reference first = page(engine::pageKind::first);
+    compiler::CompileRequest request;
+    ASSERT_TRUE(compileText(runtime, request, "to get height\n return 7\nend",
+                            compiler::COMPILE_SCRIPT | compiler::COMPILE_BLOCK));
+    const auto packed = std::as_bytes(std::span(request.packedText));
+    engine::ObjectScript script{{}, {packed.begin(), packed.end()}};
+    CDBSETVALUE(call, first, data::property::script, &script);
+    EXPECT_EQ(ask(first, "height"), 7);
+    CDBGETVALUE(call, first, data::property::script, &script);
+    EXPECT_FALSE(script.compiled.empty());
 }
 
 TEST_F(ObjectHandlersTest, SystemBooksStandBehindTheBook) {
