@@ -1,0 +1,68 @@
+// What scripts mean: compiled, run, and judged by what they answer.
+#include "app/runtime/runtime_test_fixture.h"
+
+#include <fstream>
+#include <iterator>
+
+namespace app {
+namespace {
+
+TEST_F(RuntimeTest, ChangesPartsOfWhatVariablesHold) {
+    const struct {
+        const char *statements, *answer;
+    } cases[] = {
+        {"t = \"one two\" & CRLF & \"three four\" & CRLF & \"six\"\nchar 2 of word 2 of textLine 2 of t = "
+         "\"O\"\n"
+         "put \"X\" after first char of last textLine of t\nput \"-\" before word 2 of t\nreturn t",
+         "one -two\r\nthree fOur\r\nsXix"},
+        {"t = \"\"\nput \"x\" into item 3 of t\nput \"y\" into textLine 2 of t\nreturn t", ",,x\r\ny"},
+        {"t = \"a,b,c,d\"\nitems 2 to 3 of t = \"x\"\nclear first item of t\nreturn t", "x,d"},
+        {"t = \"12 13\"\nincrement word 2 of t by 4\ndecrement char 1 of t\nreturn t", "02 17"},
+        // Elements of a list stay what they are, whatever is done to one of them.
+        {"local STACK s\ns = \"1,2,3\"\nput \"a\" before item 2 of s\nput 5 after item 3 of s\n"
+         "increment item 1 of s by 2\nput \"z\" after item 5 of s\nreturn s",
+         "3,a2,35,,z"},
+        {"local STACK s\ns = \"1,2,3\"\npush \"x\" onto item 2 of s\npop s into item 1 of s\nreturn s",
+         "1,3"},
+        {"s = \"1,2,3\"\nt = \"ab\"\npop s after t\npop s before t\npop s\nreturn s & t & it", "2ab13"},
+        // Two variables never share a list.
+        {"local STACK a\na = \"1,2\"\nb = a\npush 3 onto a\nreturn b & \"|\" & a", "1,2|3,1,2"},
+        {"local a[2]\na[1] = \"1,2\"\nb = a[1]\npush 3 onto b\nreturn b & \"|\" & a[1]", "3,1,2|1,2"},
+        {"local REAL a[2][2]\na[1][2] = 1.5\nincrement a[1][2] by 2\nreturn a[1][2] * 2", "7"},
+        {"local a[3]\na[2] = 4\nput \"x\" after a[2]\nchar 1 of a[3] = 9\nreturn a[2] & a[3]", "4x9"},
+        {"x = \"7\"\ny = x + 1\nreturn (x & y) + 1", "79"},
+        {"r = \"\"\nstep i from 1 to 2 by 0.5\n put i & \" \" after r\nend\nreturn r & i", "1 1.5 2 2.5"},
+        {"r = \"\"\nstep i from 2147483646 to 2147483647\n put \"x\" after r\nend\nreturn r", "xx"},
+    };
+    for (const auto &test : cases) EXPECT_EQ(run(test.statements), test.answer) << test.statements;
+}
+
+TEST_F(RuntimeTest, HandsArraysOverByValueOrByReference) {
+    load("to get changed LONG a[]\n a[1] = 5\n return a[1]\nend\n"
+         "to get shared LONG a[] by ref\n a[1] = 6\n return a[1]\nend\n"
+         "to get test\n local LONG x[2]\n x[1] = 1\n y = changed(x) & x[1]\n return y & shared(x) & "
+         "x[1]\nend");
+    EXPECT_EQ(call("test"), "5166");
+}
+
+TEST_F(RuntimeTest, RunsAWholeScript) {
+    std::ifstream file("compiler/testdata/warehouse.txt");
+    ASSERT_TRUE(file);
+    load(std::string(std::istreambuf_iterator<char>(file), {}));
+    EXPECT_EQ(call("main"), "39.5 37.5 3.2 \r\n"
+                            "saw=2;hammer=3;nut=80/85\r\n"
+                            "3628800\r\n"
+                            "60/70\r\n"
+                            "XXVII XIV XXXIX\r\n"
+                            "25:4,1\r\n"
+                            "The very slow brown!The20\r\n"
+                            "1234true\r\n"
+                            "11 30.25 3 9 7.5\r\n"
+                            "42,22\r\n"
+                            "first second second 2\r\n"
+                            "4\r\n"
+                            "shelf4full");
+}
+
+} // namespace
+} // namespace app
