@@ -1,44 +1,13 @@
 #include "app/runtime/object_handlers.h"
 
-#include "app/runtime/compiler_binding.h"
 #include "app/runtime/runtime.h"
-#include "data/properties.h"
+#include "app/runtime/script_texts.h"
 #include "engine/core/handler_cache.h"
-#include "engine/core/object_scripts.h"
 #include "engine/core/script_search.h"
 #include "engine/status.h"
-#include "engine/values/objects.h"
 #include "platform/text.h"
 
 namespace app {
-
-namespace {
-
-// An older script, or one without its compiled half, is compiled when it is first needed.
-bool recompile(Runtime &runtime, engine::Value object) {
-    engine::CallRecord &call = runtime.call;
-    engine::ObjectScript script;
-    CDBGETVALUE(call, object, data::property::script, &script);
-    if (call.status) return false;
-    if (script.text.empty()) {
-        engine::CDBSETPLERR(call, 8280, VALUEFROMCDBVALUE(call, object));
-        return false;
-    }
-    std::string text;
-    compiler::CompileRequest request;
-    if (!expandText(runtime, text,
-                    {reinterpret_cast<const char *>(script.text.data()), script.text.size()}) ||
-        !compileText(runtime, request, text, compiler::COMPILE_SCRIPT | compiler::COMPILE_BLOCK)) {
-        engine::CDBSETPLERR(call, 8090, std::string_view(request.message));
-        return false;
-    }
-    const auto block = std::as_bytes(std::span(request.block));
-    script.compiled.assign(block.begin(), block.end());
-    CDBSETVALUE(call, object, data::property::script, &script);
-    return call.status == 0;
-}
-
-} // namespace
 
 ObjectHandlers::ObjectHandlers() : HandlerSource(engine::handlerStamp()) {}
 
@@ -68,7 +37,7 @@ FoundHandler ObjectHandlers::find(Runtime &runtime, const Message &message) {
 
     engine::CallRecord &call = runtime.call;
     engine::FoundScript found = CDBSCRIPTSEARCH(call, {message, message.receiver, books});
-    while (call.status == engine::status::oldVersion && recompile(runtime, found.holder))
+    while (call.status == engine::status::oldVersion && RecompileForSearch(runtime, found.holder))
         found = CDBSCRIPTSEARCH(call, {message, message.receiver, books});
     if (call.error) return {};
     if (call.status) {

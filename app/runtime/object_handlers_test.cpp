@@ -2,16 +2,38 @@
 #include "app/runtime/machine.h"
 #include "app/runtime/object_handlers.h"
 #include "app/runtime/runtime.h"
+#include "app/runtime/script_texts.h"
 #include "app/runtime/shell.h"
 #include "data/properties.h"
 #include "engine/core/books_test_fixture.h"
 #include "engine/core/handler_cache.h"
 #include "engine/core/object_scripts.h"
+#include "platform/dialogs.h"
+#include "platform/modules.h"
+
+#include <functional>
 
 namespace app {
 namespace {
 
 using engine::Value;
+
+// Lets a test act while a script runs.
+class WatchedHandlers : public ObjectHandlers {
+public:
+    void whenAskedFor(std::string name, std::function<void()> action) {
+        name_ = std::move(name);
+        action_ = std::move(action);
+    }
+    FoundHandler find(Runtime &runtime, const Message &message) override {
+        if (message.name == name_ && action_) std::exchange(action_, nullptr)();
+        return ObjectHandlers::find(runtime, message);
+    }
+
+private:
+    std::string name_;
+    std::function<void()> action_;
+};
 
 class ObjectHandlersTest : public engine::BookTest, protected Shell {
 protected:
@@ -29,9 +51,13 @@ protected:
         const Value answer = SendNamedProtected(runtime, name, MessageKind::get, {}, object);
         return answer.type() == engine::valueType::integer ? answer.integer() : -1;
     }
+    int64_t textLength(Value object) {
+        const engine::Target target(call, object);
+        return static_cast<int64_t>(GetObjectScript(call, target.record()).text.size());
+    }
     void showScriptError(Runtime &, const ErrorReport &error) override { lastError = error.message; }
 
-    ObjectHandlers handlers;
+    WatchedHandlers handlers;
     Runtime runtime{*this, handlers};
     std::string lastError;
 };
@@ -96,6 +122,73 @@ TEST_F(ObjectHandlersTest, SystemBooksStandBehindTheBook) {
     EXPECT_EQ(runtime.call.error.message, "Cannot find system book \"absent.sbk\".");
     ResetScriptError(runtime);
     EXPECT_EQ(ask(first, "answer"), 1);
+}
+
+TEST_F(ObjectHandlersTest, AScriptIsFoundAgainInAnotherRun) {
+    // So much that it lies in segments of its own.
+    const std::string script = "to get answer\n return 42\nend\n" + std::string(3000, '-');
+    ASSERT_TRUE(StoreScriptText(runtime, page(engine::pageKind::first), script));
+    reopen("C:\\BOOK.QVN");
+    const engine::Reference first = page(engine::pageKind::first);
+    EXPECT_EQ(ask(first, "answer"), 42);
+    EXPECT_EQ(textOf(runtime.call, ReadScriptText(runtime, first)), script);
+}
+
+TEST_F(ObjectHandlersTest, AScriptRunsOnWhileItIsReplaced) {
+    const engine::Reference first = page(engine::pageKind::first), book = bookReference();
+    ASSERT_TRUE(StoreScriptText(runtime, book, "to get two\n return 2\nend"));
+    ASSERT_TRUE(StoreScriptText(runtime, first, "to get answer\n return 20 * two() + two()\nend"));
+    handlers.whenAskedFor(
+        "two", [&] { EXPECT_TRUE(StoreScriptText(runtime, first, "to get answer\n return 5\nend")); });
+    EXPECT_EQ(ask(first, "answer"), 42);
+    EXPECT_EQ(ask(first, "answer"), 5);
+}
+
+TEST_F(ObjectHandlersTest, AScriptThatDoesNotCompileIsKeptAsAText) {
+    const engine::Reference first = page(engine::pageKind::first);
+    EXPECT_FALSE(StoreScriptText(runtime, first, "to get answer\n return (\nend"));
+    ReportPendingScriptError(runtime);
+    EXPECT_TRUE(lastError.starts_with("Error when compiling script: ")) << lastError;
+    EXPECT_FALSE(HasScript(runtime, first));
+
+    // As an older system has left it.
+    ASSERT_TRUE(StoreScriptText(runtime, first, "to get answer\n return 42\nend"));
+    compiler::CompileRequest request;
+    platform::procedure<bool(compiler::CompileRequest &, std::string_view, uint16_t)>(
+        platform::GetModuleHandle("QV40CMP"), "CompilerJustSetText")(request, "to get answer\n return (\nend",
+                                                                     0);
+    const auto packed = std::as_bytes(std::span(request.packedText));
+    {
+        const engine::Target target(call, first);
+        SetObjectScript(call, target.record(), {{}, {packed.begin(), packed.end()}});
+    }
+    platform::prepareAnswer(platform::IDOK, "Save it anyway?");
+    EXPECT_EQ(ask(first, "answer"), -1);
+    EXPECT_EQ(ask(first, "other"), -1); // nobody is asked again
+    EXPECT_EQ(platform::takeBoxesShown().size(), 1u);
+    EXPECT_EQ(textOf(runtime.call, ReadScriptText(runtime, first)), "to get answer\n return (\nend");
+}
+
+TEST_F(ObjectHandlersTest, ScriptsAreRefusedWhereTheyMustNotBe) {
+    const engine::Reference first = page(engine::pageKind::first);
+    EXPECT_FALSE(StoreScriptText(runtime, first, "notifyBefore buttonClick\nend"));
+    ReportPendingScriptError(runtime);
+    EXPECT_EQ(lastError, "Notify Handlers are not allowed in objects of this type.");
+
+    ASSERT_TRUE(StoreScriptText(runtime, first, "to get answer\n return 42\nend"));
+    {
+        const engine::Target target(call, first);
+        StripScriptText(call, target.record());
+    }
+    EXPECT_FALSE(ReadScriptText(runtime, first));
+    ReportPendingScriptError(runtime);
+    EXPECT_TRUE(lastError.starts_with("Cannot access script, script text has been removed")) << lastError;
+    EXPECT_EQ(ask(first, "answer"), 42);
+
+    const std::string_view password = "scrambled";
+    CDBSETVALUE(call, bookReference(), engine::property::password, &password, 1);
+    EXPECT_FALSE(StoreScriptText(runtime, first, "to get answer\n return 1\nend"));
+    EXPECT_EQ(runtime.call.error.kind, engine::ScriptError::Kind::silent);
 }
 
 } // namespace

@@ -2,6 +2,8 @@
 // the console tools and tests use this class as it is, which has no window and answers "not available".
 #pragma once
 
+#include "engine/values/value.h"
+
 #include <cstdint>
 #include <string>
 
@@ -16,9 +18,14 @@ struct ErrorReport {
     std::string place;   // where: the handler and its object; empty when nobody would learn from it
 };
 
+enum class BookPassword : uint8_t { author = 1, save = 2, open = 3 };
+
 class Shell {
 public:
     virtual ~Shell() = default;
+
+    // Whether the user knows a password that the book has. Without a user nobody does.
+    virtual bool askBookPassword(Runtime &, engine::Value /*book*/, BookPassword) { return false; }
 
     // Tells the user. Scripts may run meanwhile.
     virtual void showScriptError(Runtime &, const ErrorReport &) {}

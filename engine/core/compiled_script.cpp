@@ -34,6 +34,10 @@ uint8_t scriptStatus(std::span<const std::byte> block) {
     return version < presentVersion ? status::oldVersion : version > presentVersion ? status::notABook : 0;
 }
 
+bool hasNotifyHandlers(std::span<const std::byte> block) {
+    return scriptStatus(block) == 0 && headerOf(block).notify;
+}
+
 size_t handlerCount(std::span<const std::byte> block) {
     return entriesOf(block).size();
 }

@@ -34,6 +34,7 @@ struct HandlerInScript {
 // script at all.
 uint8_t scriptStatus(std::span<const std::byte> block);
 
+bool hasNotifyHandlers(std::span<const std::byte> block);
 size_t handlerCount(std::span<const std::byte> block);
 HandlerInScript handlerAt(std::span<const std::byte> block, size_t index);
 HandlerInScript findHandler(std::span<const std::byte> block, const HandlerName &wanted);

@@ -1,0 +1,174 @@
+#include "app/runtime/script_texts.h"
+
+#include "app/runtime/compiler_binding.h"
+#include "app/runtime/runtime.h"
+#include "app/runtime/shell.h"
+#include "engine/core/class_table.h"
+#include "engine/core/compiled_script.h"
+#include "engine/core/object_scripts.h"
+#include "engine/core/object_texts.h"
+#include "engine/core/references.h"
+#include "engine/status.h"
+#include "engine/values/conversion.h"
+#include "engine/values/objects.h"
+#include "engine/values/strings.h"
+#include "platform/dialogs.h"
+#include "platform/format.h"
+#include "utilities/texts.h"
+
+namespace app {
+
+using engine::CDBSETPLERR;
+using engine::ObjectScript;
+using engine::Reference;
+using engine::Value;
+
+namespace {
+
+constexpr uint16_t noMemory = 8058, doesNotCompile = 8090, textRemoved = 8280, noRoom = 8246,
+                   noNotifyHandlers = 8308, objectDeleted = 4043;
+constexpr uint16_t recompileTitle = 8249, saveUncompiled = 8250, saveWithoutMemory = 8251;
+constexpr uint16_t withBlock = compiler::COMPILE_SCRIPT | compiler::COMPILE_BLOCK;
+
+enum class Access { read, write };
+
+// What the engine knows the object by.
+Value referenceTo(Runtime &runtime, Value target) {
+    return target.isObject() ? referenceOf(runtime.call, target) : target;
+}
+
+bool isAllowed(Runtime &runtime, Value target, Access access) {
+    engine::CallRecord &call = runtime.call;
+    const Reference book(CDBBOOKOFVALUE(call, target));
+    const auto knows = [&](BookPassword kind) {
+        std::string password;
+        CDBGETVALUE(call, book, engine::property::password, &password, kind);
+        return password.empty() || runtime.shell.askBookPassword(runtime, book, kind);
+    };
+    if (!book || (knows(BookPassword::author) && (access == Access::read || knows(BookPassword::save))))
+        return true;
+    setSilentError(call);
+    return false;
+}
+
+std::string_view bytesAsText(const std::vector<std::byte> &bytes) {
+    return {reinterpret_cast<const char *>(bytes.data()), bytes.size()};
+}
+ObjectScript scriptOf(const compiler::CompileRequest &request) {
+    const auto block = std::as_bytes(std::span(request.block)),
+               text = std::as_bytes(std::span(request.packedText));
+    return {{block.begin(), block.end()}, {text.begin(), text.end()}};
+}
+
+Value readText(Runtime &runtime, Value target) {
+    engine::CallRecord &call = runtime.call;
+    ObjectScript script;
+    CDBGETVALUE(call, target, engine::property::script, &script);
+    if (call.status) return CDBSETPLERR(call, call.status), engine::noValue;
+    if (script.text.empty()) {
+        if (script.compiled.empty()) return engine::nullValue;
+        return CDBSETPLERR(call, textRemoved, target), engine::noValue;
+    }
+    std::string text;
+    if (!expandText(runtime, text, bytesAsText(script.text))) {
+        CDBSETPLERR(call, noMemory);
+        return engine::noValue;
+    }
+    return TextToValue(call, text);
+}
+
+// ---- Storing ----
+
+uint16_t box(uint16_t title, const std::string &text, unsigned flags) {
+    return static_cast<uint16_t>(
+        platform::MessageBox({}, text, std::string(utilities::LOADRESSTR(title).value_or("")), flags));
+}
+
+// Notify handlers belong to the objects of a page.
+bool mayNotify(Value target) {
+    const uint8_t classId = target.referenceClass();
+    return classId != engine::objectClass::Book && classId != engine::objectClass::Page &&
+           classId != engine::objectClass::Background && classId != engine::objectClass::Viewer;
+}
+
+bool store(Runtime &runtime, Value target, const ObjectScript &script) {
+    using namespace engine::status;
+    constexpr uint16_t programTitle = 5026;
+    engine::CallRecord &call = runtime.call;
+    if (engine::hasNotifyHandlers(script.compiled) && !mayNotify(target)) {
+        CDBSETPLERR(call, noNotifyHandlers);
+        return false;
+    }
+    for (;;) {
+        CDBSETVALUE(call, target, engine::property::script, &script);
+        const std::string reason(utilities::LOADRESSTR(call.status).value_or(""));
+        switch (call.status) {
+        case success: return true;
+        case noNumberLeft:
+        case recordTooLarge: CDBSETPLERR(call, noRoom); return false;
+        case diskFull:
+        case readWriteFailure:
+        case engine::status::noMemory:
+        case noLocalMemory:
+        case fileNotOpened:
+            if (box(programTitle, reason, platform::MB_RETRYCANCEL) == platform::IDRETRY) continue;
+            setSilentError(call);
+            return false;
+        case objectNotFound: CDBSETPLERR(call, objectDeleted); return false;
+        case damaged:
+        case fileServerNotStarted: box(programTitle, reason, platform::MB_OK); [[fallthrough]];
+        default: setSilentError(call); return false;
+        }
+    }
+}
+
+} // namespace
+
+Value ReadScriptText(Runtime &runtime, Value target) {
+    target = referenceTo(runtime, target);
+    return isAllowed(runtime, target, Access::read) ? readText(runtime, target) : engine::noValue;
+}
+
+bool HasScript(Runtime &runtime, Value target) {
+    return CDBGETVALUE(runtime.call, referenceTo(runtime, target), engine::property::script) != 0;
+}
+
+bool StoreScriptText(Runtime &runtime, Value target, std::string_view text) {
+    target = referenceTo(runtime, target);
+    if (!isAllowed(runtime, target, Access::write)) return false;
+    if (text.empty()) return store(runtime, target, {});
+    compiler::CompileRequest request;
+    if (compileText(runtime, request, text, withBlock)) return store(runtime, target, scriptOf(request));
+    CDBSETPLERR(runtime.call, doesNotCompile, request.message);
+    return false;
+}
+
+bool RecompileForSearch(Runtime &runtime, Value holder) {
+    const Value value = readText(runtime, holder);
+    if (!value) return false;
+    const std::string text(textOf(runtime.call, value));
+    compiler::CompileRequest request;
+    if (compileText(runtime, request, text, withBlock)) return store(runtime, holder, scriptOf(request));
+    if (request.status == compiler::CompileStatus::TOO_LARGE) {
+        box(recompileTitle, request.message, platform::MB_OK);
+        setSilentError(runtime.call);
+        return false;
+    }
+    const uint16_t question =
+        request.status == compiler::CompileStatus::OUT_OF_MEMORY ? saveWithoutMemory : saveUncompiled;
+    const Value name = OBJECTNAME(runtime.call, holder, engine::textOption::name);
+    const std::string message =
+        platform::wsprintf(utilities::LOADRESSTR(question).value_or(""), textOf(runtime.call, name));
+    if (box(recompileTitle, message, platform::MB_OKCANCEL) != platform::IDOK) {
+        setSilentError(runtime.call);
+        return false;
+    }
+    // A compiled script without handlers is the answer to all further messages.
+    ObjectScript script;
+    CDBGETVALUE(runtime.call, holder, engine::property::script, &script);
+    compileText(runtime, request, " ", withBlock);
+    script.compiled = scriptOf(request).compiled;
+    return store(runtime, holder, script);
+}
+
+} // namespace app

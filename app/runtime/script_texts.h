@@ -1,0 +1,28 @@
+// The scripts of objects as texts: reading them, and compiling and storing new ones.
+//
+// A book may have passwords for its authors and for saving it. Who reads a script must know the first, who
+// stores one the second as well. A refusal ends the running script without another word.
+#pragma once
+
+#include "engine/values/value.h"
+
+#include <string_view>
+
+namespace app {
+
+struct Runtime;
+
+// The targets are references to books, pages, backgrounds, objects and viewers, or values that hold one.
+
+// Null: the object has no script. noValue, with the error recorded: it can't be read.
+engine::Value ReadScriptText(Runtime &runtime, engine::Value target);
+bool HasScript(Runtime &runtime, engine::Value target);
+// An empty text removes the script. False, with the error recorded: the object keeps its old script.
+bool StoreScriptText(Runtime &runtime, engine::Value target, std::string_view text);
+
+// Compiles the script of an object that has none compiled, or one of an older system, because a message has
+// come. Only the user can be asked when that fails: the script then stays as a text without handlers. False,
+// with the error recorded: the search for a handler must end.
+bool RecompileForSearch(Runtime &runtime, engine::Value holder);
+
+} // namespace app
