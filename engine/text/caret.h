@@ -14,8 +14,6 @@ namespace engine {
 
 struct Instance;
 
-struct TextSnapshot;
-
 // How characters look: in the default format and colour of the text, as far as nothing is said.
 struct TextLook {
     std::optional<FontDescription> font;
@@ -32,8 +30,8 @@ struct TextEdit {
     int line = 0;                   // of the caret, or the line of a list that the keys start from
     std::optional<int> goalX;       // where up and down aim at, while they follow each other
     std::optional<TextLook> typing; // of the next typed character; nothing: that of the one before the caret
-    std::weak_ptr<const TextSnapshot> typingStep; // what is typed belongs to this undo step, while it lives
-    platform::Rect box; // of the caret, page units; empty while it is not to be seen
+    std::weak_ptr<const void> typingStep; // what is typed belongs to this undo step, while it lives
+    platform::Rect box;                   // of the caret, page units; empty while it is not to be seen
 
     // While the mouse button is down.
     enum class Drag : uint8_t { none, characters, words } drag = Drag::none;

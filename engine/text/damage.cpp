@@ -19,11 +19,12 @@ Rect wholeArea(const Text &text) {
     return area;
 }
 
+// A change may be shown in short as long as it is the only one. That counts also for one that can't be seen:
+// the text may scroll back to it before the paint.
 void damageArea(const Text &text, Rect area, Shortcut shortcut) {
     TextDamage &damage = text.lines().damage;
-    if (platform::IsRectEmpty(area)) return;
-    // One kind of change may be shown in short, and only when it is the only one.
-    damage.shortcut = platform::IsRectEmpty(damage.area) ? shortcut : Shortcut::none;
+    damage.shortcut =
+        platform::IsRectEmpty(damage.area) && !platform::IsRectEmpty(area) ? shortcut : Shortcut::none;
     platform::UnionRect(damage.area, damage.area, area);
 }
 
@@ -34,7 +35,8 @@ TextDamage TakeDamage(const Text &text) {
 }
 
 void TextDamageRect(const Text &text, Rect rect) {
-    if (platform::IntersectRect(rect, rect, text.area())) damageArea(text, rect, Shortcut::none);
+    platform::IntersectRect(rect, rect, text.area());
+    damageArea(text, rect, Shortcut::none);
 }
 
 void TextDamageAll(const Text &text) {

@@ -133,7 +133,8 @@ void TextKeyDown(Text &text, uint16_t key, uint16_t keyFlags) {
         return CaretPlace(text, control ? WordAfter(text, caret) : wholePosition(text, caret + 1, true),
                           {.extend = extend});
     case platform::VK_HOME:
-        return CaretPlace(text, control ? 0 : LineAt(text, line).start, {.extend = extend, .line = line});
+        return CaretPlace(text, control || text.scrollsSideways() ? 0 : LineAt(text, line).start,
+                          {.extend = extend, .line = line});
     case platform::VK_END:
         if (text.scrollsSideways()) ScrollSideways(text, text.length(), 7);
         return CaretPlace(text, control || text.scrollsSideways() ? text.length() : LineTextEnd(text, line),

@@ -32,18 +32,20 @@ static bool restore(Text &text, const TextSnapshot &snapshot) {
     return done;
 }
 
+UndoStep TextUndoStep(const Text &text, uint16_t kind) {
+    return {kind, std::make_shared<const TextSnapshot>(text)};
+}
+
 bool TextUndoRecord(Text &text, uint16_t kind) {
     TextEdit *const edit = text.edit();
     if (!edit) return true;
     if (kind == textChange::typing && !edit->typingStep.expired()) return true;
-    const auto state = std::make_shared<const TextSnapshot>(text);
+    const UndoStep step = TextUndoStep(text, kind);
     bool recorded = false;
-    const bool isThere = text.outside([&] {
-        recorded = RecordUndoStep(text.call, &text.field(), {kind, state});
-    });
+    const bool isThere = text.outside([&] { recorded = RecordUndoStep(text.call, &text.field(), step); });
     if (!isThere || !recorded || !text.edit()) return false;
     text.edit()->typingStep.reset();
-    if (kind == textChange::typing) text.edit()->typingStep = state;
+    if (kind == textChange::typing) text.edit()->typingStep = step.state;
     return true;
 }
 

@@ -11,6 +11,8 @@ namespace textChange {
 inline constexpr uint16_t typing = 20, paste = 21, clear = 22, format = 24, cut = 28;
 }
 
+// The text as it is now.
+UndoStep TextUndoStep(const Text &text, uint16_t kind);
 // Before a change. What is typed in one go is one step: it ends when the caret is moved. False: the change
 // must not happen.
 bool TextUndoRecord(Text &text, uint16_t kind);

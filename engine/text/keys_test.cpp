@@ -1,0 +1,320 @@
+#include "engine/text/keys.h"
+
+#include "engine/text/lists.h"
+#include "engine/text/looks.h"
+#include "engine/text/scrolling.h"
+#include "engine/text/text_test_fixture.h"
+#include "engine/text/text_undo.h"
+#include "platform/input.h"
+
+namespace engine {
+namespace {
+
+using namespace platform;
+
+class Keys : public TextTest {
+protected:
+    static constexpr uint16_t shift = keyFlag::shift, control = keyFlag::control;
+
+    Keys() {
+        EXPECT_TRUE(CdbEnterClient(call, client, ClientKind::any));
+        TextFocusGained(call, *field);
+        field->displayFlags = displayFlag::visible;
+    }
+
+    // Texts with "|" at the caret and "[" at the other end of the selection. "<>" is a line break.
+    void start(std::string_view marked) {
+        std::string characters;
+        int caret = 0, anchor = -1;
+        for (const char c : marked) {
+            if (c == '|')
+                caret = static_cast<int>(characters.size());
+            else if (c == '[')
+                anchor = static_cast<int>(characters.size());
+            else
+                characters += c == '<' ? '\r' : c == '>' ? '\n' : c;
+        }
+        Text text(call, *field);
+        text.erase({0, text.length()});
+        ASSERT_TRUE(text.insert(0, characters, plain()));
+        TextSetSelection(text, caret, anchor < 0 ? caret : anchor);
+    }
+    std::string state() {
+        const Text text(call, *field);
+        std::string marked;
+        for (int i = 0; i <= text.length(); ++i) {
+            if (i == text.edit()->anchor && i != text.edit()->caret) marked += '[';
+            if (i == text.edit()->caret) marked += '|';
+            if (i == text.length()) break;
+            const char c = text.characters()[static_cast<size_t>(i)];
+            marked += c == '\r' ? '<' : c == '\n' ? '>' : c;
+        }
+        return marked;
+    }
+    void press(uint16_t key, uint16_t flags = 0) {
+        Text text(call, *field);
+        TextKeyDown(text, key, flags);
+    }
+    void type(std::string_view characters, uint16_t flags = 0) {
+        for (const char c : characters) {
+            Text text(call, *field);
+            TextTypeKey(text, static_cast<unsigned char>(c), flags);
+        }
+    }
+    int caretLine() { return instanceOf(client)->textEdit->line; }
+    platform::Point at(int column, int row) { return {column * character, row * line + line / 2}; }
+};
+
+TEST_F(Keys, MoveTheCaretAndDelete) {
+    setSize(8, 10);
+    static constexpr struct {
+        const char *before;
+        uint16_t key, flags;
+        const char *after;
+    } cases[] = {
+        {"one|<>two", VK_RIGHT, 0, "one<>|two"},
+        {"one<>|two", VK_LEFT, 0, "one|<>two"},
+        {"|one", VK_LEFT, 0, "|one"},
+        {"one|", VK_RIGHT, 0, "one|"},
+        {"one| two", VK_RIGHT, shift, "one[ |two"},
+        {"o[ne| two", VK_RIGHT, 0, "one |two"},
+        {"one t|wo", VK_LEFT, control, "one |two"},
+        {"one |two", VK_LEFT, control, "|one two"},
+        {"o|ne, two", VK_RIGHT, control, "one, |two"},
+        {"one t|wo  ", VK_RIGHT, control, "one two|  "},
+        {"one| <> two", VK_RIGHT, control, "one <> |two"},
+        {"one<>t|wo<>", VK_HOME, 0, "one<>|two<>"},
+        {"one<>t|wo<>", VK_END, 0, "one<>two|<>"},
+        {"one<>t|wo<>", VK_HOME, control, "|one<>two<>"},
+        {"one<>t|wo<>", VK_END, control | shift, "one<>t[wo<>|"},
+        {"one<>tw|o<>", VK_UP, 0, "on|e<>two<>"},
+        {"four|<>a<>five", VK_DOWN, 0, "four<>a|<>five"},
+        {"one|<>two", VK_DELETE, 0, "one|two"},
+        {"one<>|two", VK_BACK, 0, "one|two"},
+        {"|one", VK_BACK, 0, "|one"},
+        {"o[ne<>t|wo", VK_BACK, 0, "o|wo"},
+        {"o|ne<>t[wo", VK_DELETE, 0, "o|wo"},
+    };
+    for (const auto &each : cases) {
+        SCOPED_TRACE(each.before);
+        start(each.before);
+        press(each.key, each.flags);
+        EXPECT_EQ(state(), each.after);
+    }
+
+    // Through a short line the caret keeps its column.
+    start("four|<>a<>five");
+    press(VK_DOWN);
+    press(VK_DOWN);
+    EXPECT_EQ(state(), "four<>a<>five|");
+    // Where words wrap, the end of one line is not the start of the next.
+    start("o|ne two three");
+    press(VK_END);
+    EXPECT_EQ(state(), "one two |three");
+    EXPECT_EQ(caretLine(), 0);
+    press(VK_HOME);
+    EXPECT_EQ(state(), "|one two three");
+}
+
+TEST_F(Keys, Type) {
+    start("one |");
+    type("two\rthree");
+    EXPECT_EQ(state(), "one two<>three|");
+    type("\r", shift);
+    type(" ", shift | control);
+    EXPECT_EQ(state(), "one two<>three>\xA0|");
+    start("o[ne tw|o");
+    type("x");
+    EXPECT_EQ(state(), "ox|o");
+    type("\x1B\x02"); // not characters
+    EXPECT_EQ(state(), "ox|o");
+
+    field->textFlags = textFlag::singleLine;
+    setSize(5, 1);
+    start("1234|");
+    type("56\r");
+    EXPECT_EQ(state(), "12345|") << "what does not fit is refused";
+}
+
+TEST_F(Keys, TypeInTheLookThatIsChosenOrWasDeleted) {
+    const auto stylesOf = [&] {
+        std::string styles;
+        const Text text(call, *field);
+        for (int i = 0; i < text.length(); ++i) {
+            const CommonFont font = TextMergeFormats(text, {i, i + 1});
+            styles += font.font.style & fontStyle::bold ? 'B' : '.';
+        }
+        return styles;
+    };
+    start("one |two");
+    {
+        Text text(call, *field);
+        EXPECT_TRUE(TextSetStyle(text, 1, 1));
+        EXPECT_EQ(text.runs().size(), 1u) << "nothing is selected, so nothing changes";
+    }
+    type("xy");
+    EXPECT_EQ(stylesOf(), "....BB...");
+    press(VK_BACK);
+    press(VK_BACK);
+    type("z");
+    EXPECT_EQ(stylesOf(), "....B...");
+    press(VK_LEFT);
+    type("z");
+    EXPECT_EQ(stylesOf(), ".....B...") << "as the character before";
+}
+
+TEST_F(Keys, FollowWithTheMouse) {
+    setSize(20, 4);
+    start("|one two<>three, four<><>five");
+    const auto down = [&](platform::Point point, uint16_t flags = 0) {
+        Text text(call, *field);
+        TextMouseDown(text, point, flags);
+    };
+    const auto drag = [&](platform::Point point) {
+        Text text(call, *field);
+        return TextMouseMove(text, point);
+    };
+    const auto up = [&](platform::Point point) {
+        Text text(call, *field);
+        TextMouseUp(text, point);
+    };
+    down(at(2, 1));
+    EXPECT_EQ(state(), "one two<>th|ree, four<><>five");
+    EXPECT_EQ(drag(at(2, 0)), DragDirection::inside);
+    EXPECT_EQ(state(), "on|e two<>th[ree, four<><>five");
+    EXPECT_EQ(drag(at(2, 9)), DragDirection::forward);
+    up(at(19, 2));
+    EXPECT_EQ(state(), "one two<>th[ree, four<>|<>five");
+    EXPECT_EQ(drag(at(0, 0)), DragDirection::inside) << "the button is up";
+    down(at(3, 0), shift);
+    EXPECT_EQ(state(), "one| two<>th[ree, four<><>five");
+    up(at(3, 0));
+
+    const auto doubleClick = [&](platform::Point point) {
+        Text text(call, *field);
+        TextDoubleClick(text, point);
+    };
+    doubleClick(at(1, 1));
+    EXPECT_EQ(state(), "one two<>[three|, four<><>five");
+    drag(at(8, 1));
+    EXPECT_EQ(state(), "one two<>[three, four|<><>five");
+    drag(at(1, 0));
+    EXPECT_EQ(state(), "|one two<>three[, four<><>five");
+    up(at(1, 0));
+    doubleClick({5 * character + 10, line + 10});
+    EXPECT_EQ(state(), "one two<>three[,| four<><>five");
+}
+
+TEST_F(Keys, ScrollWithTheCaret) {
+    setSize(10, 3);
+    start("|1<>2<>3<>4<>5<>6<>7<>8<>9");
+    const auto top = [&] { return int{field->topLine} + 1; };
+    const auto pressed = [&](uint16_t key) {
+        press(key);
+        const Text text(call, *field);
+        const Line &there = LineAt(text, caretLine());
+        EXPECT_EQ(IsRectEmpty(text.edit()->box), false) << "the caret shows";
+        return std::pair(top(), text.characters()[static_cast<size_t>(there.start)] - '0');
+    };
+    for (int i = 2; i <= 3; ++i) EXPECT_EQ(pressed(VK_DOWN), std::pair(1, i));
+    EXPECT_EQ(pressed(VK_DOWN), std::pair(2, 4));
+    EXPECT_EQ(pressed(VK_NEXT), std::pair(5, 7)) << "the caret keeps its place in the field";
+    EXPECT_EQ(pressed(VK_NEXT), std::pair(8, 9));
+    press(VK_HOME, control);
+    EXPECT_EQ(top(), 1);
+    press(VK_END, control);
+    EXPECT_EQ(top(), 9) << "what is far below comes to the top";
+    EXPECT_EQ(pressed(VK_UP), std::pair(8, 8));
+    EXPECT_EQ(pressed(VK_PRIOR), std::pair(6, 6));
+
+    Text text(call, *field);
+    TextSetSelection(text, 3, 6);
+    TextSetSelection(text, text.length(), text.length() - 7);
+    EXPECT_EQ(top(), 7) << "all that is selected fits";
+    ScrollToLine(text, 0);
+    EXPECT_FALSE(ScrollLineUp(text));
+    EXPECT_FALSE(ScrollPageUp(text));
+    EXPECT_TRUE(ScrollPageDown(text));
+    EXPECT_EQ(top(), 4);
+}
+
+TEST_F(Keys, MoveALineSideways) {
+    field->textFlags = textFlag::singleLine;
+    field->layoutFlags |= layoutFlag::scrollsSideways;
+    setSize(8, 1);
+    start("|");
+    const auto shown = [&] {
+        const Text text(call, *field);
+        const Line &there = LineAt(text, 0);
+        return std::string(text.characters().substr(static_cast<size_t>(there.start), 8));
+    };
+    type("abcdefgh");
+    EXPECT_EQ(shown(), "abcdefgh");
+    type("i");
+    EXPECT_EQ(shown(), "defghi") << "there is room for a few more";
+    press(VK_HOME);
+    EXPECT_EQ(shown(), "abcdefgh");
+    press(VK_END);
+    EXPECT_EQ(shown(), "cdefghi");
+    for (int i = 0; i < 8; ++i) press(VK_LEFT);
+    EXPECT_EQ(shown(), "abcdefgh");
+    EXPECT_EQ(state(), "a|bcdefghi");
+}
+
+TEST_F(Keys, ChooseFromLists) {
+    field->textFlags = textFlag::noWrap | textFlag::list;
+    setSize(10, 3);
+    start("apple<>Banana<>berry<>cherry");
+    const auto chosen = [&] {
+        const Text text(call, *field);
+        std::string lines = std::to_string(text.edit()->line + 1) + ":";
+        for (const int line : SelectedLines(text)) lines += " " + std::to_string(line + 1);
+        return lines;
+    };
+    const auto click = [&](int row) {
+        Text text(call, *field);
+        TextMouseDown(text, at(1, row), 0);
+        TextMouseUp(text, at(1, row));
+    };
+    type("b");
+    EXPECT_EQ(chosen(), "2: 2");
+    type("b");
+    EXPECT_EQ(chosen(), "3: 3");
+    press(VK_DOWN);
+    EXPECT_EQ(chosen(), "4: 4");
+    EXPECT_EQ(field->topLine, 1);
+    click(0);
+    EXPECT_EQ(chosen(), "2: 2");
+
+    field->textFlags |= textFlag::multipleSelect;
+    press(VK_UP);
+    type(" ");
+    EXPECT_EQ(chosen(), "1: 1 2");
+    click(1);
+    EXPECT_EQ(chosen(), "2: 1");
+    Text text(call, *field);
+    ListSetSelection(text, std::vector{1, 3, 9});
+    EXPECT_EQ(shown(ListSelectionValue(text)), "2,4");
+    field->textFlags &= static_cast<uint8_t>(~textFlag::multipleSelect);
+    ListSetSelection(text, std::vector{2, 3});
+    EXPECT_EQ(SelectedLines(text), std::vector{2});
+}
+
+TEST_F(Keys, UndoBringsTheTextBack) {
+    start("one |two");
+    type("x");
+    Text text(call, *field);
+    EXPECT_TRUE(TextSetStyle(text, 1, 1));
+    ASSERT_TRUE(
+        TextRangeSetFormat(text, {0, 3}, {.what = FontChange::style, .font = {.style = fontStyle::bold}}));
+    const UndoStep step = TextUndoStep(text, textChange::clear);
+    text.erase({0, text.length()});
+    ASSERT_TRUE(TextUndoApply(text, step));
+    EXPECT_EQ(text.characters(), "one xtwo");
+    EXPECT_EQ(text.edit()->caret, 5);
+    EXPECT_EQ(TextMergeFormats(text, {0, 3}).font.style, fontStyle::bold);
+    EXPECT_EQ(TextMergeFormats(text, {3, 8}).font.style, 0);
+}
+
+} // namespace
+} // namespace engine
