@@ -9,6 +9,7 @@
 #include "engine/core/resource_fields.h"
 #include "engine/core/viewers.h"
 #include "engine/display/view.h"
+#include "engine/text/text.h"
 #include "platform/system.h"
 
 #include <cstring>
@@ -196,6 +197,7 @@ bool setWordWrapUnits(BookRequest book, Point units) {
     if (units == wordWrapUnits(*book)) return false;
     book->wordWrapX = static_cast<uint16_t>(units.x);
     book->wordWrapY = static_cast<uint16_t>(units.y);
+    RewrapBookText(*book);
     RedrawViewsOfBook(book.call, fileOf(book));
     return true;
 }

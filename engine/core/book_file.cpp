@@ -6,6 +6,7 @@
 #include "engine/core/class_registry.h"
 #include "engine/core/layers.h"
 #include "engine/status.h"
+#include "engine/text/text.h"
 #include "platform/handle_table.h"
 #include "platform/machine.h"
 #include "platform/modules.h"
@@ -74,6 +75,7 @@ StoreFile openStore(CallRecord &call, std::string_view path) {
 // Forgets the store file and all that hangs on it. Changes are lost.
 void abandon(BookFile &book) {
     CallRecord ignored;
+    if (book.record) ReleaseBookTexts(*book.record);
     book.record = {};
     book.classes.reset();
     OBJFILECLOSE(ignored, std::exchange(book.file, {}), true);

@@ -30,8 +30,7 @@ bool isBlank(unsigned char character) {
 
 TextEdit *editOf(const Instance &instance, const data::Field &field) {
     TextEdit *const edit = instance.textEdit.get();
-    CallRecord own;
-    return edit && edit->file == OBJGETFILE(&field) && edit->field == OBJOPTOOH(own, &field) ? edit : nullptr;
+    return edit && edit->field == nameOf(field) ? edit : nullptr;
 }
 
 // All who are in the same words.

@@ -21,9 +21,7 @@ struct TextLook {
 };
 
 struct TextEdit {
-    // Whose text it is.
-    StoreFile file;
-    ObjRef field;
+    FieldName field;      // whose text it is
     uint16_t segment = 0; // of the words: those of a record field are different on each page
 
     int anchor = 0, caret = 0;      // the selection lies between them

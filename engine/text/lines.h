@@ -39,6 +39,11 @@ struct TextLines {
     TextDamage damage;
     // Characters whose lines are no longer right; nothing: all are. See layout.h.
     std::optional<TextRange> stale = TextRange{0, INT_MAX};
+
+    void layOutAgain() {
+        all.clear();
+        stale = TextRange{0, INT_MAX};
+    }
 };
 
 int LineCount(const Text &text);

@@ -90,8 +90,7 @@ void TextFocusGained(CallRecord &call, data::Field &field) {
     Instance *const instance = context().instance;
     if (!instance) return;
     instance->textEdit = std::make_shared<TextEdit>();
-    instance->textEdit->file = OBJGETFILE(&field);
-    instance->textEdit->field = OBJOPTOOH(call, &field);
+    instance->textEdit->field = nameOf(field);
     Text text(call, field);
     if (!text.selectsLines()) {
         CaretPlace(text, LineAt(text, field.topLine).start);

@@ -8,13 +8,13 @@
 #include "engine/text/layout.h"
 #include "engine/text/record_texts.h"
 #include "engine/text/runs.h"
-#include "platform/handle_table.h"
 #include "platform/machine.h"
 #include "utilities/units.h"
 
 #include <algorithm>
 #include <cassert>
 #include <cstring>
+#include <map>
 
 namespace engine {
 namespace {
@@ -22,30 +22,22 @@ namespace {
 using data::StyleRun, data::StyleRunTable, data::TextChars, data::TextHeader;
 using platform::Rect;
 
-// The lines of every text that has been laid out, by the token in its field's record. A field that is copied
-// takes the token along, so the lines know whose they are; those of a record field belong to one page.
+// The lines of a text that has been laid out; those of a record field belong to one page.
 struct KnownLines {
-    StoreFile file;
-    ObjRef field;
-    uint16_t segment = 0; // of the characters
+    uint16_t segment = 0; // of the words
     TextLines lines;
 };
 struct TextData {
-    platform::HandleTable<KnownLines> lines;
+    std::map<FieldName, KnownLines> lines;
     const Text *open = nullptr;
 };
 TextData &textData() {
     return platform::shared<TextData>();
 }
 
-ObjRef placeOf(const void *record) {
+uint16_t segmentOf(const void *record) {
     CallRecord own;
-    return OBJOPTOOH(own, record);
-}
-
-KnownLines *knownLines(const data::Field &field) {
-    KnownLines *const known = textData().lines.find(field.lineTable);
-    return known && known->file == OBJGETFILE(&field) && known->field == placeOf(&field) ? known : nullptr;
+    return OBJOPTOOH(own, record).segment;
 }
 
 // The inside of the border, and of the scroll bar when there is room for one.
@@ -89,7 +81,8 @@ Text::~Text() {
 void Text::open() {
     assert(!textData().open && "One text is open at a time.");
     textData().open = this;
-    place_ = placeOf(&field_);
+    CallRecord own;
+    place_ = OBJOPTOOH(own, &field_);
     area_ = textArea(field_);
     book_ = bookOfObject(&field_)->record.get();
 
@@ -109,9 +102,10 @@ void Text::open() {
     }
     read();
 
-    if (KnownLines *const known = knownLines(field_)) {
-        lines_ = &known->lines;
-        if (std::exchange(known->segment, segment()) != segment()) known->lines = {};
+    const auto known = textData().lines.find(nameOf(field_));
+    if (known != textData().lines.end()) {
+        lines_ = &known->second.lines;
+        if (std::exchange(known->second.segment, segment()) != segment()) *lines_ = {};
     }
     edit_ = now.instance ? editOf(*now.instance, field_) : nullptr;
     if (edit_ && std::exchange(edit_->segment, segment()) != segment()) edit_->anchor = edit_->caret = 0;
@@ -159,25 +153,37 @@ void Text::read() {
 
 TextLines &Text::lines() const {
     if (!lines_) {
-        auto known = std::make_unique<KnownLines>();
-        known->file = OBJGETFILE(&field_);
-        known->field = place_;
-        known->segment = segment();
-        lines_ = &known->lines;
-        field_.lineTable = textData().lines.add(std::move(known));
+        KnownLines &known = textData().lines[nameOf(field_)];
+        known.segment = segment();
+        lines_ = &known.lines;
     }
     if (field().layoutFlags & layoutFlag::layoutWanted) {
         field().layoutFlags &= static_cast<uint8_t>(~layoutFlag::layoutWanted);
-        lines_->all.clear();
-        lines_->stale = TextRange{0, INT_MAX};
+        lines_->layOutAgain();
     }
     TextLayoutLines(*this, *lines_);
     return *lines_;
 }
 
-void TextDropLines(data::Field &field) {
-    if (knownLines(field)) textData().lines.remove(field.lineTable);
-    field.lineTable = 0;
+FieldName nameOf(const data::Field &field) {
+    return {OBJGETFILE(&field), segmentOf(&field), field.id};
+}
+
+void TextDropLines(const data::Field &field) {
+    textData().lines.erase(nameOf(field));
+}
+
+void RewrapBookText(data::Book &book) {
+    FontRemeasureBook(book);
+    const StoreFile file = OBJGETFILE(&book);
+    for (auto &[name, known] : textData().lines)
+        if (name.file == file) known.lines.layOutAgain();
+}
+
+void ReleaseBookTexts(data::Book &book) {
+    ReleaseBookFonts(book);
+    std::erase_if(textData().lines,
+                  [file = OBJGETFILE(&book)](const auto &each) { return each.first.file == file; });
 }
 
 void TextHeaderFree(const void *inSegment, Near<TextHeader> header) {
@@ -197,7 +203,7 @@ void TextHeaderFree(const void *inSegment, Near<TextHeader> header) {
 // ---- Reading ----
 
 uint16_t Text::segment() const {
-    return segment_ ? uint16_t{placeOf(segment_).segment} : uint16_t{0};
+    return segment_ ? segmentOf(segment_) : uint16_t{0};
 }
 
 size_t Text::runAt(int position) const {

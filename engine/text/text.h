@@ -71,6 +71,16 @@ inline constexpr uint8_t placeholder = 3, ownColor = 4, object = 8;
 // Character 1 stands where an object is embedded.
 inline constexpr char embeddedCharacter = 1;
 
+// What a field is called for as long as the system runs, wherever its record lies.
+struct FieldName {
+    StoreFile file;
+    uint16_t segment = 0; // of its page or background
+    uint32_t id = 0;
+
+    friend auto operator<=>(const FieldName &, const FieldName &) = default;
+};
+FieldName nameOf(const data::Field &field);
+
 class Text {
 public:
     // The field must be locked. A record field has the words that the page of the call gives it.
@@ -161,9 +171,15 @@ private:
     mutable TextLines *lines_ = nullptr; // null: nobody has asked for them yet
 };
 
-// The field leaves memory: its lines are not needed any more.
-void TextDropLines(data::Field &field);
+// ---- What belongs to texts besides ----
+
 // Gives back all that belongs to a text, with its header.
 void TextHeaderFree(const void *inSegment, Near<data::TextHeader> header);
+// The field is not shown any more, or deleted: its lines can be forgotten.
+void TextDropLines(const data::Field &field);
+// The resolution at which the book measures its lines has changed.
+void RewrapBookText(data::Book &book);
+// The book is about to be closed.
+void ReleaseBookTexts(data::Book &book);
 
 } // namespace engine
