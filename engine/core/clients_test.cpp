@@ -82,7 +82,11 @@ TEST_F(Clients, GetEventsOfTheirOwn) {
     ScriptMessage message{call.page};
     Instance &instance = *instanceOf(client);
     instance.replyValue = 7;
-    onEvent = [](const Event &) { return 5; };
+    int64_t sent = 0;
+    onEvent = [&](const Event &event) {
+        sent = event.value.to<ScriptMessage>()->b;
+        return 5;
+    };
     EXPECT_EQ(CdbNotifyInstance(client, event::replyValue), 7);
     EXPECT_TRUE(events.empty());
     EXPECT_EQ(CdbNotifyInstance(client, event::scriptMessage, 212, &message), 5);
@@ -90,9 +94,10 @@ TEST_F(Clients, GetEventsOfTheirOwn) {
     EXPECT_EQ(CdbNotifyInstance(client, event::scriptMessage, 212, &message), 0);
     instance.busy = 0;
     EXPECT_EQ(sendScriptMessage(client, 212, context().page->record, 1, 2), 5);
-    EXPECT_EQ(events.back().value.to<ScriptMessage>()->b, 2);
+    EXPECT_EQ(sent, 2);
 
     // The first refusal ends the round.
+    onEvent = nullptr;
     const Client other = another();
     events.clear();
     onEvent = [](const Event &event) { return event.number == event::leaveEditing ? 2 : 0; };
