@@ -37,19 +37,17 @@ namespace builtin = data::builtin;
 template<class T>
 class Span {
 public:
-    Span(const std::byte *first, size_t count) : first_(first), count_(count) {}
+    Span(const Runtime &runtime, const std::byte *first, size_t count)
+        : runtime_(&runtime), first_(first), count_(count) {}
     size_t size() const { return count_; }
     // Words lie aligned on the stack, so they can be handed on as they are.
     operator std::span<const T>() const requires(sizeof(T) == 2) {
         return {reinterpret_cast<const T *>(first_), count_};
     }
-    T operator[](size_t index) const {
-        T item;
-        std::memcpy(&item, first_ + index * sizeof item, sizeof item);
-        return item;
-    }
+    T operator[](size_t index) const { return load<T>(*runtime_, first_ + index * sizeof(T)); }
 
 private:
+    const Runtime *runtime_;
     const std::byte *first_;
     size_t count_;
 };
@@ -163,7 +161,8 @@ struct Bound {
     template<class T, size_t index>
     static T argument(Runtime &runtime, const std::byte *arguments, unsigned size) {
         if constexpr (isSpan<T>) {
-            return T(arguments + routine.countedBase, (size - routine.countedBase) / routine.countedStep);
+            return T(runtime, arguments + routine.countedBase,
+                     (size - routine.countedBase) / routine.countedStep);
         } else {
             constexpr int offset = place(Listed(), index);
             return load<T>(runtime, arguments + offset);

@@ -544,8 +544,12 @@ private:
 
     void convertNumber(int32_t code) {
         const int from = 2 * (code >> 4 & 15), to = 2 * (code & 15);
-        constexpr int longToNumber = 0x8025, signs = 0x0300;
-        if ((code & ~signs) != longToNumber) return convert(Operation::convertNumber, from, to, code);
+        constexpr int longToNumber = 0x8025, longToWord = 0x8021, numberToLong = 0x52, signs = 0x0300;
+        if ((code & ~signs) != longToNumber)
+            return convert((code & ~signs) == longToWord   ? Operation::wordFromLong
+                           : (code & 0xFF) == numberToLong ? Operation::longFromNumber
+                                                           : Operation::convertNumber,
+                           from, to, code);
         const Operand operand = take(from);
         if (operand.kind == Operand::Kind::constant)
             return push({Operand::Kind::integer, 0, operand.bits}, numberSize);
@@ -699,7 +703,7 @@ private:
 
     void callRoutine(const CodeStep &step) {
         const data::Builtin &routine = data::builtins[step.operands[0]];
-        if (calculation(routine)) return;
+        if (calculation(routine) || element(routine, step)) return;
         settle();
         const int32_t arguments = placeAt(depth);
         const int32_t next = checked.depths[index + 1];
@@ -716,6 +720,44 @@ private:
                                     : pushes == 2 ? Operation::callRoutineWord
                                                   : Operation::callRoutineLong;
         emitResult(operation, pushes, arguments, size).adapter = builtinRoutine(routine.slot);
+    }
+
+    // So are the elements of arrays that have one dimension. The array lies on top, then the new element, how
+    // many numbers there are, and the number.
+    bool element(const data::Builtin &routine, const CodeStep &step) {
+        static constexpr struct {
+            uint16_t get, set;
+            Operation getElement, setElement;
+            int size;
+        } kinds[] = {
+            {builtin::getArrayWord, builtin::setArrayWord, Operation::getWordElement,
+             Operation::setWordElement, wordSize},
+            {builtin::getArrayDword, builtin::setArrayDword, Operation::getLongElement,
+             Operation::setLongElement, 4},
+            {builtin::getArrayNumber, builtin::setArrayNumber, Operation::getNumberElement,
+             Operation::setNumberElement, numberSize},
+            {builtin::getArrayValue, builtin::setArrayValue, Operation::getValueElement,
+             Operation::setValueElement, valueSize},
+        };
+        const auto kind = std::ranges::find_if(
+            kinds, [&](const auto &kind) { return routine.slot == kind.get || routine.slot == kind.set; });
+        if (kind == std::end(kinds)) return false;
+        const bool sets = routine.slot == kind->set;
+        const int size = depth + step.instruction->pushes - checked.depths[index + 1];
+        if (size != routine.countedBase + routine.countedStep) return false;
+        // A number is answered by its address, and fetched from there.
+        const bool isFetched = !sets && kind->size == numberSize;
+        if (isFetched && (!follow({step.opcode(), Opcode::OP_LOAD_INDIRECT}) || jumpsTo[index + 1]))
+            return false;
+        const int32_t array = takePlace(valueSize);
+        const int32_t item = sets ? takePlace(kind->size) : 0;
+        take(wordSize);
+        const int32_t number = takePlace(wordSize);
+        if (isFetched) skip(1);
+        Cell &cell = sets ? emit(kind->setElement, item, array, number)
+                          : emitResult(kind->getElement, kind->size, array, number);
+        cell.adapter = builtinRoutine(routine.slot);
+        return true;
     }
 
     // The operators on numbers are operations of their own.

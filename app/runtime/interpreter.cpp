@@ -4,6 +4,7 @@
 #include "app/runtime/arithmetic.h"
 #include "app/runtime/raw_values.h"
 #include "app/runtime/text_chunks.h"
+#include "engine/values/arrays.h"
 #include "engine/values/conversion.h"
 #include "engine/values/numbers.h"
 #include "engine/values/strings.h"
@@ -29,6 +30,41 @@ Value valueOf(engine::CallRecord &call, const Number &number) {
 }
 
 } // namespace
+
+namespace {
+
+template<size_t size>
+void copyItem(std::byte *to, const std::byte *from) {
+    std::memcpy(to, from, size);
+}
+template<>
+void copyItem<10>(std::byte *to, const std::byte *from) {
+    storeNumber(to, loadNumber(from));
+}
+
+// A value that is no more than its word.
+bool isPlain(Value value) {
+    return value.type() <= engine::valueType::color || value.type() == engine::valueType::keyword ||
+           value.type() == engine::valueType::rgbColor;
+}
+
+} // namespace
+
+// By the routine for elements of any array. Answers where it has left the element.
+const std::byte *Machine::callForElement(const Cell &cell, const std::byte *frame, int size, bool sets) {
+    // Its arguments: the array, the new element, how many numbers, and the number.
+    constexpr int numberSize = 10;
+    alignas(8) std::byte given[4 + numberSize + 2 + 2];
+    std::byte *at = std::copy_n(frame + cell.b, 4, given);
+    if (sets) at = std::copy_n(frame + cell.a, size, at);
+    put<uint16_t>(at, 1);
+    put(at + 2, get<uint16_t>(frame + cell.c));
+    const uint32_t answer = callOut(cell.adapter, given, static_cast<int>(at + 4 - given));
+    if (size == numberSize) return runtime_.stack + static_cast<uint16_t>(answer);
+    std::byte *const place = runtime_.stack + Runtime::resultPlace;
+    put(place, answer);
+    return place;
+}
 
 Value Machine::interpret() {
     static const void *const labels[] = {
@@ -231,6 +267,17 @@ do_numberFromValue : {
     storeNumber(A, number);
     NEXT();
 }
+do_wordFromLong:
+    if (get<uint32_t>(B) - 1 < INT16_MAX) [[likely]] { // in the range of all kinds of words
+        put(A, get<uint16_t>(B));
+        NEXT();
+    }
+    goto do_convertNumber;
+do_longFromNumber:
+    if (get<uint16_t>(B) && get<int32_t>(B + 2) > 0) [[likely]] {
+        put(A, get<int32_t>(B + 2));
+        NEXT();
+    }
 do_convertNumber:
     convertNumber(runtime_, static_cast<uint16_t>(ip->c), B, A);
     FAIL_ON_ERROR();
@@ -272,6 +319,12 @@ do_coerce : {
     NEXT();
 }
 do_toRaw:
+    if (const Value value = get<Value>(B); value.type() == engine::valueType::integer &&
+                                           ip->c == engine::constraintType::nonZeroWord &&
+                                           value.integer() > 0 && value.integer() <= UINT16_MAX) {
+        put(A, static_cast<uint16_t>(value.integer())); // the number of an element
+        NEXT();
+    }
     top().at = ip;
     valueToRaw(runtime_, get<Value>(B), static_cast<engine::TypeCode>(ip->c), A);
     FAIL_ON_ERROR();
@@ -363,6 +416,60 @@ do_jumpThrough : {
     if (!target) goto failed;
     ip = target;
     RUN();
+}
+
+// ---- Elements of arrays ----
+
+#define ELEMENT(Name, size)                                                                                  \
+    do_get##Name##Element : {                                                                                \
+        const std::byte *element = elementInPlace(call, get<Value>(B), get<uint16_t>(C), size);              \
+        if (!element) {                                                                                      \
+            top().at = ip;                                                                                   \
+            element = callForElement(*ip, frame, size, false);                                               \
+            FAIL_ON_ERROR();                                                                                 \
+        }                                                                                                    \
+        copyItem<size>(A, element);                                                                          \
+        NEXT();                                                                                              \
+    }                                                                                                        \
+    do_set##Name##Element : {                                                                                \
+        if (std::byte *const element = elementInPlace(call, get<Value>(B), get<uint16_t>(C), size)) {        \
+            copyItem<size>(element, A);                                                                      \
+            NEXT();                                                                                          \
+        }                                                                                                    \
+        top().at = ip;                                                                                       \
+        callForElement(*ip, frame, size, true);                                                              \
+        FAIL_ON_ERROR();                                                                                     \
+        NEXT();                                                                                              \
+    }
+    ELEMENT(Word, 2)
+    ELEMENT(Long, 4)
+    ELEMENT(Number, 10)
+
+do_getValueElement : {
+    const std::byte *element = elementInPlace(call, get<Value>(B), get<uint16_t>(C), 4, true);
+    const Value value = element ? get<Value>(element) : Value();
+    // What lives in another frame is copied.
+    if (element && (isPlain(value) || HEAPVALUETOFRAME(*call.heap, value) == call.frame)) {
+        put(A, value);
+        NEXT();
+    }
+    top().at = ip;
+    element = callForElement(*ip, frame, 4, false);
+    FAIL_ON_ERROR();
+    copyItem<4>(A, element);
+    NEXT();
+}
+do_setValueElement : {
+    const Value value = get<Value>(A);
+    std::byte *const element = elementInPlace(call, get<Value>(B), get<uint16_t>(C), 4, true);
+    if (element && isPlain(value)) {
+        put(element, value);
+        NEXT();
+    }
+    top().at = ip;
+    callForElement(*ip, frame, 4, true);
+    FAIL_ON_ERROR();
+    NEXT();
 }
 
     // ---- Calls ----

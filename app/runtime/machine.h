@@ -68,6 +68,7 @@ private:
     bool enter(const DecodedHandler &handler, std::byte *arguments, unsigned bytes, const Cell *caller);
     engine::Value leave(engine::Value answer);
     uint32_t callOut(Adapter *routine, const std::byte *arguments, int size);
+    const std::byte *callForElement(const Cell &cell, const std::byte *frame, int size, bool sets);
 
     // The cell at which the run goes on when the one where it is has failed. Null: the handler answers null.
     const Cell *recover();

@@ -43,10 +43,6 @@ Value checkedInteger(Runtime &runtime, int64_t number, TypeCode type) {
 
 } // namespace
 
-Value sound(const Runtime &runtime, Value value) {
-    return value.isHeapValue() && !HeapCheckValue(*runtime.call.heap, value) ? engine::nullValue : value;
-}
-
 Value RawToValue16(Runtime &runtime, uint16_t raw, TypeCode type) {
     if (engine::isKeywordType(type)) return Value::keyword(type, raw);
     const bool isSigned = type != constraintType::word && type != constraintType::nonZeroWord;

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "app/runtime/runtime.h"
+#include "app/runtime/stack_forms.h"
 #include "engine/values/native.h"
 
 namespace app {
@@ -37,8 +38,5 @@ platform::FarAddress textAddress(Runtime &runtime, engine::Value value);
 // A value of its own in place of one that lies in code, or of any other.
 engine::Value ownLiteral(Runtime &runtime, engine::Value value);
 engine::Value ownCopy(Runtime &runtime, engine::Value value);
-
-// The value itself, or null for a word that names nothing.
-engine::Value sound(const Runtime &runtime, engine::Value value);
 
 } // namespace app

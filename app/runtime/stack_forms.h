@@ -162,12 +162,20 @@ inline void storeNumber(std::byte *at, const engine::Number &number) {
 // For a text in the heap it costs nothing to know their number.
 std::string_view textAt(const Runtime &runtime, platform::FarAddress address);
 
+// Words on the stack may come from damaged code. The value itself, or null for one that names nothing.
+inline engine::Value sound(const Runtime &runtime, engine::Value value) {
+    const bool isInHeap = value.isHeapValue() || value.type() == engine::valueType::propertyEnumeration;
+    return isInHeap && !HeapCheckValue(*runtime.call.heap, value) ? engine::nullValue : value;
+}
+
 template<class T>
 T load(const Runtime &runtime, const std::byte *at) {
     if constexpr (std::is_same_v<T, engine::Number>) {
         return loadNumber(at);
     } else if constexpr (std::is_same_v<T, bool>) {
         return load<uint16_t>(runtime, at) != 0;
+    } else if constexpr (std::is_same_v<T, engine::Value>) {
+        return sound(runtime, get<engine::Value>(at));
     } else if constexpr (std::is_same_v<T, std::string_view>) {
         return textAt(runtime, load<platform::FarAddress>(runtime, at));
     } else {

@@ -6,6 +6,7 @@
 #pragma once
 
 #include "engine/call_record.h"
+#include "engine/values/datum.h"
 #include "engine/values/script_heap.h"
 
 #include <cstdint>
@@ -41,5 +42,21 @@ bool VALUEARRAYCHKDIMS(CallRecord &call, Value array, TypeCode elementType, Arra
 bool checkDimensionCount(CallRecord &call, Value array, unsigned count);
 // Takes all elements out of an open array; leaves a fixed one as it is.
 bool emptyArray(CallRecord &call, Value array);
+
+// ---- Inline ----
+
+// An element in its place, for loops that run through an array of one dimension. Null: the calls above have
+// to look.
+inline std::byte *elementInPlace(const CallRecord &call, Value array, uint16_t number, size_t size,
+                                 bool isValue = false) {
+    const ScriptHeap &heap = *call.heap;
+    if (array.type() != valueType::array || !HeapCheckValue(heap, array)) return nullptr;
+    const auto &datum = *reinterpret_cast<const ArrayDatum *>(HEAPVALUETOPOINTER(heap, array));
+    if (datum.dimensions != 1 || datum.elementSize != size || datum.holdsValues != isValue ||
+        number - 1u >= datum.sizes[0])
+        return nullptr;
+    const size_t before = datum.open ? sizeof(ArrayLevel) : 0;
+    return heap.base + datum.elements + before + (number - 1u) * size;
+}
 
 } // namespace engine

@@ -112,6 +112,7 @@ ScriptHeap *HEAPREGISTER(HeapClient *client, uint32_t capacity) {
     ScriptHeap::Inside &inside = *heap->inside;
     // calloc gives large tables without touching them.
     const size_t words = capacity / ScriptHeap::unit / 64 + 1;
+    heap->capacity = capacity;
     heap->frames = static_cast<ScriptHeap::Frame *>(std::calloc(mostFrames, sizeof(ScriptHeap::Frame)));
     heap->starts = static_cast<uint64_t *>(std::calloc(words, sizeof(uint64_t)));
     inside.marks = static_cast<uint64_t *>(std::calloc(words, sizeof(uint64_t)));
@@ -213,16 +214,6 @@ platform::FarAddress addressInPlace(const ScriptHeap &heap, Value value) {
 
 uint16_t heapError(const ScriptHeap &heap) {
     return heap.inside->error;
-}
-
-bool HeapCheckValue(const ScriptHeap &heap, Value value) {
-    const bool enumeration = value.type() == valueType::propertyEnumeration;
-    if (!value.isHeapValue() && !enumeration) return false;
-    const uint32_t payload = value.payload();
-    if (payload % ScriptHeap::unit || payload < ScriptHeap::unit || payload >= heap.inside->pages.size())
-        return false;
-    return beginsBlock(heap, heap.base + payload - ScriptHeap::unit) &&
-           ScriptHeap::headerOf(heap.base + payload).tag == (enumeration ? valueType::stack : value.type());
 }
 
 // ---- Frames ----

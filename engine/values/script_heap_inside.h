@@ -104,6 +104,7 @@ public:
     Area area{};
     std::byte *base = nullptr;
     uint64_t *starts = nullptr;
+    uint32_t capacity = 0; // for so many bytes
     uint16_t running = noFrame; // the newest frame, or none while there is only frame 0
     uint16_t newest = 0;
     std::byte *protectedFrom = nullptr; // blocks of the running frame from here on survive; null: no section
@@ -192,6 +193,16 @@ inline std::byte *HEAPVALUETOPOINTER(const ScriptHeap &heap, Value value) {
 }
 inline uint16_t HEAPVALUETOFRAME(const ScriptHeap &heap, Value value) {
     return ScriptHeap::headerOf(HEAPVALUETOPOINTER(heap, value)).frame;
+}
+
+inline bool HeapCheckValue(const ScriptHeap &heap, Value value) {
+    const bool enumeration = value.type() == valueType::propertyEnumeration;
+    if (!value.isHeapValue() && !enumeration) return false;
+    const uint32_t payload = value.payload();
+    if (payload % ScriptHeap::unit || payload < ScriptHeap::unit || payload >= heap.capacity) return false;
+    const uint32_t place = payload / ScriptHeap::unit - 1; // of the header
+    return heap.starts[place / 64] >> place % 64 & 1 &&
+           ScriptHeap::headerOf(heap.base + payload).tag == (enumeration ? valueType::stack : value.type());
 }
 
 inline ProtectedSection::ProtectedSection(ScriptHeap &heap)
