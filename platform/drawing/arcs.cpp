@@ -14,7 +14,8 @@ class ArcShape {
 public:
     ArcShape(const Rect &box, Point start, Point end, Closing closing, const Rect &visible)
         : ellipse_(box, box.size()), sector_(box, start, end), closing_(closing), visible_(visible),
-          arc_(sector_.inOrder(ellipse_.outline(box))) {
+          arc_(sector_.inOrder(ellipse_.outline(box),
+                               closing != Closing::none)) { // its sides run along the rays
         if (closing == Closing::none || arc_.empty()) return;
         back_.push_back(arc_.back());
         if (closing == Closing::throughCentre)
@@ -27,14 +28,12 @@ public:
     // All that an unbroken pen covers.
     Boxes outline(const Stroke &stroke) const {
         const Boxes near(reachOf(visible_, stroke));
-        Boxes pixels;
-        if (stroke.insideFrame && stroke.width > 1)
-            pixels = sector_.part((ellipse_.boxes(visible_) - ellipse_.inner(stroke.width).boxes(visible_)) &
-                                  near);
-        else
-            pixels = sweep(sector_.part(ellipse_.outline(near.bounds())), stroke.width);
-        if (!back_.empty()) pixels |= sweep(pathOf(back_, stroke, visible_), stroke.width);
-        return pixels;
+        const Boxes straight = back_.empty() ? Boxes() : sweep(pathOf(back_, stroke, visible_), stroke.width);
+        if (!stroke.insideFrame || stroke.width == 1)
+            return sweep(sector_.part(ellipse_.outline(near.bounds())), stroke.width) | straight;
+        const Boxes ellipse = ellipse_.boxes(visible_);
+        return sector_.part((ellipse - ellipse_.inner(stroke.width).boxes(visible_)) & near) |
+               (straight & ellipse);
     }
 
     // What the brush fills, the outline's own pixels included.

@@ -162,17 +162,17 @@ TEST_F(Drawing, Arcs) {
     const Point right{9, 4}, top{4, 0}, left{0, 4};
     expectPictures(
         {
-            {"a quarter, counter-clockwise", with(Arc, {9, 5}, {5, 0}),
+            {"a quarter, counter-clockwise", with(Arc, right, top),
              ".....##..\n.......#.\n........#\n........#\n........#\n.........\n.........\n.........\n......."
              "..\n"},
             {"equal rays go all around", with(Arc, right, right),
              "..#####..\n.#.....#.\n#.......#\n#.......#\n#.......#\n#.......#\n#.......#\n.#.....#.\n..#####"
              "..\n"},
-            {"a pie's lines start at the centre", with(Pie, {9, 4}, {4, 0}),
-             "....###..\n....#gg#.\n....#ggg#\n....#gg##\n....###..\n.........\n.........\n.........\n......."
+            {"a pie has straight sides", with(Pie, {9, 4}, {4, 0}),
+             "....###..\n....#gg#.\n....#ggg#\n....#ggg#\n....#####\n.........\n.........\n.........\n......."
              "..\n"},
             {"a chord joins the ends", with(Chord, {9, 4}, {0, 4}),
-             "..#####..\n.#ggggg#.\n#ggggggg#\n#########\n.........\n.........\n.........\n.........\n......."
+             "..#####..\n.#ggggg#.\n#ggggggg#\n#ggggggg#\n#########\n.........\n.........\n.........\n......."
              "..\n"},
             {"pies without a pen fit together",
              [&](DeviceContext context) {

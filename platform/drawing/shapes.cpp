@@ -153,9 +153,11 @@ constexpr auto dot = [](const auto &a, const auto &b) { return a.x * b.x + a.y *
 } // namespace
 
 Sector::Sector(const Rect &box, Point start, Point end) : box_(box) {
-    // The points are corners of pixels, as the edges of the box are.
+    // A box with an odd number of pixels has one in its middle, and a point beside that gives a level ray.
+    // Between two middle pixels, the ray starts at their common corner.
     const auto ray = [&](Point p) {
-        return Ray{2 * int64_t{p.x} - box.left - box.right, 2 * int64_t{p.y} - box.top - box.bottom};
+        return Ray{2 * int64_t{p.x} + box.width() % 2 - box.left - box.right,
+                   2 * int64_t{p.y} + box.height() % 2 - box.top - box.bottom};
     };
     start_ = ray(start);
     end_ = ray(end);
@@ -189,12 +191,16 @@ Boxes Sector::part(const Boxes &pixels) const {
     return Boxes::fromRows(std::move(rows));
 }
 
-std::vector<Point> Sector::inOrder(const Boxes &pixels) const {
+std::vector<Point> Sector::inOrder(const Boxes &pixels, bool withSecondRay) const {
     std::vector<Point> found;
-    const Boxes within = part(pixels);
-    for (const Rect &box : within.list())
+    const auto belongs = [&](Point pixel) {
+        const Ray ray = to(pixel);
+        return contains(pixel) || (withSecondRay && cross(ray, end_) == 0 && dot(ray, end_) > 0);
+    };
+    for (const Rect &box : pixels.list())
         for (int y = box.top; y < box.bottom; ++y)
-            for (int x = box.left; x < box.right; ++x) found.push_back({x, y});
+            for (int x = box.left; x < box.right; ++x)
+                if (belongs({x, y})) found.push_back({x, y});
     std::stable_sort(found.begin(), found.end(), [&](Point a, Point b) { return before(to(a), to(b)); });
     return found;
 }

@@ -117,9 +117,10 @@ public:
     Sector(const Rect &box, Point start, Point end);
 
     bool contains(Point pixel) const;
-    // The pixels that it contains, as a set and in order from the first ray on.
+    // The pixels that it contains, as a set and in order from the first ray on; the latter also with those on
+    // the second ray.
     Boxes part(const Boxes &pixels) const;
-    std::vector<Point> inOrder(const Boxes &pixels) const;
+    std::vector<Point> inOrder(const Boxes &pixels, bool withSecondRay = false) const;
 
 private:
     struct Ray {
