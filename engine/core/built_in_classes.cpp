@@ -3,6 +3,7 @@
 #include "engine/core/class_table.h"
 #include "engine/core/pages.h"
 #include "engine/core/viewers.h"
+#include "engine/display/classes/shapes.h"
 
 namespace engine {
 
@@ -12,6 +13,16 @@ const ClassProcedures *builtInProcedures(uint16_t classId) {
     case objectClass::Background: return &backgroundClass;
     case objectClass::Page: return &pageClass;
     case objectClass::Viewer: return &viewerClass;
+    case objectClass::Rectangle: return &rectangleClass;
+    case objectClass::Ellipse: return &ellipseClass;
+    case objectClass::RoundedRectangle: return &roundedRectangleClass;
+    case objectClass::Line: return &lineClass;
+    case objectClass::AngledLine: return &angledLineClass;
+    case objectClass::Polygon:
+    case objectClass::IrregularPolygon: return &polygonClass;
+    case objectClass::Arc:
+    case objectClass::Pie: return &arcClass;
+    case objectClass::Curve: return &curveClass;
     default: return nullptr;
     }
 }

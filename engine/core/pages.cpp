@@ -7,6 +7,7 @@
 #include "engine/core/name_index.h"
 #include "engine/core/page_order.h"
 #include "engine/core/resource_fields.h"
+#include "engine/display/hit_test.h"
 #include "engine/display/object_list.h"
 #include "engine/display/view.h"
 
@@ -216,6 +217,7 @@ constexpr MessageAnswer layerMessages[] = {
     answer<objectMessage::destroy, destroy>,
     answer<objectMessage::insertObject, insertObject>,
     answer<objectMessage::removeObject, removeObject>,
+    answer<objectMessage::hitTest, ObjectAtPoint>,
     answer<objectMessage::countOfClass, countOfClass>,
     answer<objectMessage::count, objectCount>,
     answer<objectMessage::findObject, findObject>,

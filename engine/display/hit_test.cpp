@@ -1,0 +1,261 @@
+#include "engine/display/hit_test.h"
+
+#include "engine/core/layers.h"
+#include "engine/core/near_arrays.h"
+#include "engine/display/arcs.h"
+#include "engine/display/object_geometry.h"
+#include "engine/display/object_points.h"
+#include "engine/display/record_styles.h"
+#include "utilities/units.h"
+
+#include <cstdlib>
+
+namespace engine {
+namespace {
+
+constexpr uint8_t isVisible = 0x01, isDirect = 0x20; // displayFlags
+constexpr uint8_t hiddenFromReaders = 0x04;          // objectFlags
+constexpr int reachInPixels = 2;
+
+bool isWithin(const PageRect &rect, PagePoint point) { // right and lower side included
+    return point.x >= rect.left && point.x <= rect.right && point.y >= rect.top && point.y <= rect.bottom;
+}
+
+int penWidth(data::PageObject &object) {
+    return utilities::FMCXTTOPXT(PenWidthOfIndex(RecordStyles(&object).get().penIndex));
+}
+int reachOfLine(data::PageObject &object) {
+    return penWidth(object) + utilities::FMCXTTOPXT(reachInPixels);
+}
+
+// ---- Line ends ----
+
+bool LineEndHit(LineEnd end, PagePoint from, PagePoint tip, PagePoint point, int reach) {
+    const int farthest = 20 * end.size;
+    if (std::abs(point.x - tip.x) > farthest || std::abs(point.y - tip.y) > farthest) return false;
+    const LineEndOutline outline(end.style, tip, lineEndVector(end, from, tip));
+    const auto corners = outline.corners();
+    if (outline.isOpen())
+        return isNearLine(corners[0], corners[1], point, reach) ||
+               isNearLine(corners[1], corners[2], point, reach);
+    return !corners.empty() && PointInPolygon(point, corners, reach);
+}
+
+bool hitsLineEnds(HitSearch &search, data::PageObject &object, std::span<const PagePoint> path) {
+    const LineEnds *const ends = lineEndsOf(object);
+    bool hit = false;
+    if (!ends) return false;
+    forEachLineEnd(*ends, path, [&](LineEnd end, PagePoint from, PagePoint tip) {
+        hit = hit || LineEndHit(end, from, tip, search.point, utilities::FMCXTTOPXT(reachInPixels));
+    });
+    return hit;
+}
+
+// ---- The classes ----
+
+bool HitEllipse(HitSearch &search, data::PageObject &object) {
+    platform::Point pixel = search.point;
+    PageToDevicePoints({&pixel, 1});
+    return PointInEllipse(BoundsToPixels(onPage(object.bounds)), pixel);
+}
+
+bool HitRoundedRectangle(HitSearch &search, data::PageObject &object) {
+    const auto &rectangle = static_cast<const data::RoundedRectangle &>(object);
+    const PageRect bounds = onPage(object.bounds);
+    const int width = rectangle.cornerWidth, height = rectangle.cornerHeight;
+    PageRect narrower = bounds, lower = bounds;
+    platform::InflateRect(narrower, -width / 2, 0);
+    platform::InflateRect(lower, 0, -height / 2);
+    if (isWithin(narrower, search.point) || isWithin(lower, search.point)) return true;
+
+    platform::Point pixel = search.point;
+    PageToDevicePoints({&pixel, 1});
+    const platform::Rect box = BoundsToPixels(bounds);
+    const int across = utilities::FMPXTTOCXT(width), down = utilities::FMPYTTOCYT(height);
+    const int left = pixel.x < box.left + across ? box.left : box.right - across;
+    const int top = pixel.y < box.top + down ? box.top : box.bottom - down;
+    return PointInEllipse({left, top, left + across, top + down}, pixel);
+}
+
+bool hitsPath(HitSearch &search, data::PageObject &object, std::span<const PagePoint> path) {
+    const int reach = reachOfLine(object);
+    for (size_t i = 1; i < path.size(); ++i)
+        if (isNearLine(path[i - 1], path[i], search.point, reach)) return true;
+    return false;
+}
+
+// Line and AngledLine.
+bool HitLine(HitSearch &search, data::PageObject &object) {
+    const std::vector<PagePoint> points = VerticesToPage(object);
+    return hitsPath(search, object, points) || hitsLineEnds(search, object, points);
+}
+
+bool HitCurve(HitSearch &search, data::PageObject &object) {
+    const std::vector<PagePoint> points = VerticesToPage(object);
+    std::vector<PagePoint> line;
+    CurveToLines(points, line);
+    return hitsPath(search, object, line) || hitsLineEnds(search, object, points);
+}
+
+bool HitPolygon(HitSearch &search, data::PageObject &object) {
+    return PointInPolygon(search.point, VerticesToPage(object), (penWidth(object) + 1) / 2);
+}
+
+// Arc and Pie.
+bool HitArc(HitSearch &search, data::PageObject &object) {
+    const bool isPie = classOf(&object) == objectClass::Pie;
+    const ArcFigure figure = arcOnPage(object);
+    const PagePoint point = search.point;
+    if (isPie && point == figure.centre) return true;
+
+    const int width = std::max(penWidth(object), utilities::FMCXTTOPXT(reachInPixels));
+    const auto squaredDistance = [&](PagePoint other, int outwards) {
+        const int64_t dx = std::max(std::abs(other.x - figure.centre.x) + outwards, 0),
+                      dy = std::max(std::abs(other.y - figure.centre.y) + outwards, 0);
+        return dx * dx + dy * dy;
+    };
+    const PagePoint onRing = figure.onEllipse(point);
+    const int64_t distance = squaredDistance(point, 0);
+    const bool isInRing =
+        distance <= squaredDistance(onRing, width) && (isPie || distance >= squaredDistance(onRing, -width));
+
+    const int angle = AngleOfPoint(figure.centre, point), start = AngleOfPoint(figure.centre, figure.start),
+              finish = AngleOfPoint(figure.centre, figure.finish);
+    const bool isBetween =
+        start <= finish ? angle >= start && angle <= finish : angle >= start || angle <= finish;
+    return (isInRing && isBetween) || hitsLineEnds(search, object, figure.path());
+}
+
+// Null: anywhere in its bounds. Whoever writes a class that wants to know better adds its line here.
+HitFunction hitFunctionOf(uint16_t classId) {
+    switch (classId) {
+    case objectClass::Ellipse: return HitEllipse;
+    case objectClass::RoundedRectangle: return HitRoundedRectangle;
+    case objectClass::Line:
+    case objectClass::AngledLine: return HitLine;
+    case objectClass::Polygon:
+    case objectClass::IrregularPolygon: return HitPolygon;
+    case objectClass::Arc:
+    case objectClass::Pie: return HitArc;
+    case objectClass::Curve: return HitCurve;
+    default: return nullptr;
+    }
+}
+
+bool HitBox(const HitSearch &search, const data::PageObject &object) {
+    PageRect box = onPage(object.bounds);
+    if (box.left == box.right && box.top == box.bottom) return false;
+    if (box.left == box.right) box.right += utilities::FMCXTTOPXT(1);
+    if (box.top == box.bottom) box.bottom += utilities::FMCYTTOPYT(1);
+    return isWithin(box, search.point);
+}
+
+// ---- Searching a layer ----
+
+constexpr int deepestGroup = 16;
+
+// Texts can be drawn into the window while their fields are not: then both can be hit.
+bool isPaintedWith(const data::PageObject &object, bool direct) {
+    constexpr uint8_t textIsDirect = 0x04;
+    if (object.displayFlags & isDirect || !direct) return direct == bool(object.displayFlags & isDirect);
+    return classFacts(&object).is(classMark::text) &&
+           static_cast<const data::Field &>(object).layoutFlags & textIsDirect;
+}
+
+bool hitsAmong(HitSearch &search, data::PageObject *object, bool direct, int depth = 0) {
+    if (!object || depth > deepestGroup) return false;
+    if (classOf(object) != objectClass::Group)
+        return isPaintedWith(*object, direct) && HitTestObject(search, *object);
+    const auto &group = static_cast<const data::Group &>(*object);
+    if (!(group.displayFlags & isVisible)) return false;
+    CallRecord own;
+    const auto members = itemsOf<data::GroupMember>(own, &group, group.members, group.memberCount);
+    for (size_t i = members.size(); i-- > 0;) {
+        const Near<data::PageObject> member(members[i].object.offset);
+        if (!hitsAmong(search, nearRecord(object, member), direct, depth + 1)) continue;
+        search.hit.holder = {objectClass::Group, object->id}; // the outermost one comes last
+        return true;
+    }
+    return false;
+}
+
+bool hitsLayer(HitSearch &search, const std::byte *record, bool direct) {
+    CallRecord own;
+    const auto objects = objectsOf(own, *reinterpret_cast<const data::Page *>(record));
+    for (size_t i = objects.size(); i-- > 0;)
+        if (hitsAmong(search, nearRecord(record, objects[i]), direct)) return true;
+    return false;
+}
+
+} // namespace
+
+bool ObjectAtPoint(LayerRequest layer, Point point, ObjectHit *hit) {
+    const LayerPointer known = layerOfObject(layer.call, layer.record);
+    if (!known || !hit) return false;
+    const Layer *const background = known->background;
+    HitSearch search{.point = {point.x, point.y}};
+    for (const bool direct : {true, false}) {
+        const bool onLayer = hitsLayer(search, layer.record, direct);
+        if (!onLayer && !(background && background->record && hitsLayer(search, background->record, direct)))
+            continue;
+        *hit = search.hit;
+        hit->onBackground = !onLayer || !background;
+        return true;
+    }
+    return false;
+}
+
+bool HitTestObject(HitSearch &search, data::PageObject &object) {
+    if (!(object.displayFlags & isVisible)) return false;
+    if ((object.objectFlags & hiddenFromReaders) && !search.asAuthor) return false;
+
+    // Most objects are far away, and nothing else is asked of them.
+    PageRect around = onPage(object.bounds);
+    const int reach = utilities::FMCXTTOPXT(reachInPixels),
+              widest = utilities::FMCXTTOPXT(PenWidthOfIndex(9));
+    platform::InflateRect(around, reach + widest, reach + widest);
+    if (!isWithin(around, search.point)) return false;
+    platform::InflateRect(around, penWidth(object) / 2 - widest, penWidth(object) / 2 - widest);
+    if (!isWithin(around, search.point)) return false;
+
+    const HitFunction hits = hitFunctionOf(classOf(&object));
+    search.hit.object = {classOf(&object), object.id};
+    search.hit.bounds = onPage(object.bounds);
+    return hits ? hits(search, object) : HitBox(search, object);
+}
+
+// ---- Plain geometry ----
+
+bool isNearLine(PagePoint from, PagePoint to, PagePoint point, int reach) {
+    return utilities::PTONLINE(from, to, point, 2 * reach);
+}
+
+bool PointInPolygon(PagePoint point, std::span<const PagePoint> corners, int reach) {
+    // Of an edge that passes the point in one direction: where, and whether before or after it.
+    bool insideAcross = false, insideDown = false;
+    const auto passes = [reach](int64_t x, int64_t y, int64_t ax, int64_t ay, int64_t bx, int64_t by,
+                                bool &inside) {
+        if (y < std::min(ay, by) || y >= std::max(ay, by)) return false;
+        const int64_t at = ax + (y - ay) * (bx - ax) / (by - ay);
+        if (at - reach < x) inside = !inside;
+        return std::abs(x - at) <= reach;
+    };
+    for (size_t i = 0; i < corners.size(); ++i) {
+        const PagePoint a = corners[i], b = corners[(i + 1) % corners.size()];
+        const bool isOnLevelEdge = a.y == b.y && std::abs(point.y - a.y) <= reach &&
+                                   point.x >= std::min(a.x, b.x) - reach &&
+                                   point.x <= std::max(a.x, b.x) + reach;
+        if (isOnLevelEdge || passes(point.x, point.y, a.x, a.y, b.x, b.y, insideAcross) ||
+            passes(point.y, point.x, a.y, a.x, b.y, b.x, insideDown))
+            return true;
+    }
+    return insideAcross || insideDown;
+}
+
+bool PointInEllipse(const platform::Rect &box, platform::Point point) {
+    const int64_t a = box.width() / 2, b = box.height() / 2;
+    const int64_t dx = point.x - box.left - a, dy = point.y - box.top - b;
+    return b * b * dx * dx <= a * a * (b * b - dy * dy);
+}
+
+} // namespace engine
