@@ -1,6 +1,7 @@
 // The classes on which all others stand. They have no objects of their own.
 #include "engine/core/book_file.h"
 #include "engine/core/class_registry.h"
+#include "engine/core/notify_tables.h"
 #include "engine/core/object_parts.h"
 #include "engine/core/property_descriptions.h"
 #include "engine/values/conversion.h"
@@ -37,7 +38,15 @@ int nothing(const std::byte &) {
 }
 constexpr PropertyAccess baseProperties[] = {has<property::none, nothing>};
 
-// ---- userClass: what a class says of itself ----
+// ---- userClass: objects that come and go, and what a class says of itself ----
+
+// To a page, background, group or book, or away from it.
+void membership(AnyRequest &object, uint16_t change) {
+    constexpr uint16_t added = 1, removed = 2;
+    if (change == added) NotifyEntriesRegister(object.call, object.record);
+    if (change == removed) NotifyEntriesWithdraw(object.record);
+}
+constexpr MessageAnswer userMessages[] = {answer<objectMessage::membership, membership>};
 
 std::string_view className(const std::byte &object) {
     CallRecord own;
@@ -101,7 +110,7 @@ constexpr PropertyAccess userProperties[] = {
 
 constinit const ClassProcedures baseClass{
     nullptr, baseMessages, baseProperties, {.get = noSuchProperty, .set = noSuchProperty}};
-constinit const ClassProcedures userClass{&partsClass, {}, userProperties};
+constinit const ClassProcedures userClass{&partsClass, userMessages, userProperties};
 constinit const ClassProcedures bookObjectClass{&userClass, {}, {}};
 
 } // namespace engine

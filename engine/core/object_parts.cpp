@@ -123,6 +123,11 @@ Value handlerList(AnyRequest &object, uint16_t kind) {
     return names ? names : nullValue;
 }
 
+template<uint8_t kind>
+Value notifyNames(AnyRequest &object) {
+    return handlerList(object, kind);
+}
+
 // Shared scripts are resources.
 Value sharedScript(const std::byte &) {
     return nullValue;
@@ -144,6 +149,8 @@ constexpr PropertyAccess properties[] = {
     has<property::userPropertyInfo, userPropertyInfo>,
     has<property::userPropertyRaw, userPropertyRaw, setUserPropertyRaw>,
     has<property::handlerList, handlerList>,
+    has<property::notifybeforemessages, notifyNames<handlerKind::notifyBefore>>,
+    has<property::notifyaftermessages, notifyNames<handlerKind::notifyAfter>>,
     has<property::sharedscript, sharedScript, setSharedScript>,
 };
 

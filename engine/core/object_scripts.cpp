@@ -3,6 +3,7 @@
 #include "data/records.h"
 #include "engine/core/compiled_script.h"
 #include "engine/core/handler_cache.h"
+#include "engine/core/notify_tables.h"
 #include "engine/core/object_parts.h"
 #include "engine/status.h"
 
@@ -153,12 +154,15 @@ ObjectScript GetObjectScript(CallRecord &call, const void *object) {
 }
 
 bool SetObjectScript(CallRecord &call, const void *object, const ObjectScript &script) {
-    return script.text.empty() ? DeleteObjectScript(call, object) : replaceScript(call, object, script);
+    if (script.text.empty()) return DeleteObjectScript(call, object);
+    return replaceScript(call, object, script) && NotifyEntriesRegister(call, object);
 }
 
 bool DeleteObjectScript(CallRecord &call, const void *object) {
     const auto parts = partsOf(object);
-    return !parts || !parts->script || replaceScript(call, object, {});
+    if (!parts || !parts->script) return true;
+    NotifyEntriesWithdraw(object);
+    return replaceScript(call, object, {});
 }
 
 bool StripScriptText(CallRecord &call, const void *object) {

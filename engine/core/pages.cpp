@@ -5,6 +5,7 @@
 #include "engine/core/clients.h"
 #include "engine/core/id_table.h"
 #include "engine/core/name_index.h"
+#include "engine/core/notify_tables.h"
 #include "engine/core/page_order.h"
 #include "engine/core/resource_fields.h"
 #include "engine/display/hit_test.h"
@@ -247,11 +248,16 @@ constexpr MessageAnswer layerMessages[] = {
     answer<objectMessage::setStamp, setStamp>,
 };
 
+Value notifyObjects(Request<data::Page> layer) {
+    return notifyingObjects(layer.call, *layer);
+}
+
 constexpr PropertyAccess layerProperties[] = {
     has<property::idNumber, &Page::id>,
     has<property::name, &Page::name, setName>,
     has<property::imageInvalid, imageInvalid>,
     has<property::objects, objectIds>,
+    has<property::notifyObjects, notifyObjects>,
     has<property::pagenumber, position>,
     has<property::size, size>,
     has<property::storedimages, storedImages>,
