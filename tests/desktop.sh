@@ -18,6 +18,10 @@ trap 'kill $(jobs -p) 2>/dev/null || true' EXIT
 soon test -s display.txt
 export DISPLAY=":$(cat display.txt)"
 
+# Sanitizer builds also see what a library below SDL never frees.
+echo "leak:libdbus-1.so" >leaks.txt
+export LSAN_OPTIONS="suppressions=$PWD/leaks.txt:print_suppressions=0"
+
 XDG_CONFIG_HOME=$PWD/settings "$1" 2>errors.txt &
 demo=$!
 found() { window=$(xdotool search --onlyvisible --name '^Demo$' 2>/dev/null); }
