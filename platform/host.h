@@ -30,9 +30,10 @@ struct InputEvent {
         closeRequest,
         screenSize
     } kind;
-    Point point;      // mouse: screen pixels; screenSize: the new size
-    int button = 0;   // press, release: 0 left, 1 right, 2 middle
-    uint16_t key = 0; // a VK_ code
+    Point point;        // mouse: screen pixels; screenSize: the new size
+    int button = 0;     // press, release: 0 left, 1 right, 2 middle
+    bool first = false; // press: never the second one of a double click, however soon it comes
+    uint16_t key = 0;   // a VK_ code
     bool extended = false;
     unsigned char character_ = 0; // Windows-1252
 };

@@ -19,9 +19,10 @@ namespace platform {
 // must change nothing. Whoever makes it true calls wake().
 bool waitUntil(const std::function<bool()> &ready, std::optional<uint64_t> until = std::nullopt);
 
-// For a program that looks for something again and again instead of waiting: it rests until ready() is true,
-// or for a millisecond. A clock that is moved by hand goes on by that much when all others wait as well.
-void restBetweenLooks(const std::function<bool()> &ready);
+// For a program that looks for something again and again instead of waiting: it rests as waitUntil does, but
+// at most for 5 milliseconds. A clock that is moved by hand goes on by that much when all others wait as
+// well.
+void restBetweenLooks(const std::function<bool()> &ready, std::optional<uint64_t> until);
 
 // Something that a task may be waiting for has changed.
 void wake(Task task);
@@ -42,8 +43,8 @@ size_t hostStackLeft();
 // Called at the end of each task, in its thread, newest first: what belongs to the task is given back here.
 void atTaskEnd(std::function<void()> work);
 
-// For drawing and message calls: lets the host show the screen and bring input when its turn has come, 16 ms
-// after the last. Costs a look at the clock.
+// For calls that draw, look for messages or ask for the time: lets the host show the screen and bring input
+// when its turn has come, 16 ms after the last. Costs a look at the clock.
 void giveHostItsTurn();
 
 } // namespace platform

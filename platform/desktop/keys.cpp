@@ -69,7 +69,7 @@ constexpr KeyRun runs[] = {{SDL_SCANCODE_A, SDL_SCANCODE_Z, 'A'},
                            {SDL_SCANCODE_F1, SDL_SCANCODE_F12, VK_F1},
                            {SDL_SCANCODE_F13, SDL_SCANCODE_F24, VK_F12 + 1}};
 
-// The number pad without Num Lock, from 1 to 9, 0 and the point.
+// The number pad without Num Lock, from 1 to 9, 0 and the point. The 5 clears.
 constexpr uint16_t padMoves[] = {VK_END,  VK_DOWN, VK_NEXT,  VK_LEFT,   12,       VK_RIGHT,
                                  VK_HOME, VK_UP,   VK_PRIOR, VK_INSERT, VK_DELETE};
 

@@ -1,6 +1,7 @@
 #include "platform/clock.h"
 
 #include "platform/machine/machine_inside.h"
+#include "platform/tasks.h"
 
 #include <algorithm>
 #include <cassert>
@@ -34,6 +35,7 @@ uint64_t ticksNow() {
 
 uint32_t GetTickCount() {
     lookedInVain();
+    giveHostItsTurn(); // whoever waits for a time in a loop asks for nothing else
     return messageTime();
 }
 

@@ -175,13 +175,14 @@ bool waitUntil(const Condition &ready, std::optional<uint64_t> until) {
     return wait(ready, until, true);
 }
 
-void restBetweenLooks(const Condition &ready) {
+void restBetweenLooks(const Condition &ready, std::optional<uint64_t> until) {
     struct Rest {
         bool &restless = currentRecord->restless;
         Rest() { restless = true; }
         ~Rest() { restless = false; }
     } rest;
-    waitUntil(ready, ticksNow() + 1);
+    const uint64_t longest = ticksNow() + 5;
+    waitUntil(ready, std::min(until.value_or(longest), longest));
 }
 
 void wake(Task task) {

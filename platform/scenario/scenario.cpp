@@ -24,20 +24,26 @@ using Act = std::function<void(Stage &)>;
 
 // --- mouse and keys
 
-Act useMouse(Words &words, std::initializer_list<Kind> kinds, int button = 0) {
-    const Point point = words.point();
-    std::vector<InputEvent> events;
-    for (const Kind kind : kinds) events.push_back({.kind = kind, .point = point, .button = button});
-    return [events](Stage &stage) { stage.use(events); };
+// The clock stands still between two steps, but two clicks are not meant as a double one: each step begins
+// anew.
+std::vector<InputEvent> mouse(Point point, int button, std::initializer_list<Kind> kinds) {
+    std::vector<InputEvent> events = {{.kind = Kind::move, .point = point}};
+    for (const Kind kind : kinds)
+        events.push_back({.kind = kind, .point = point, .button = button, .first = events.size() == 1});
+    return events;
 }
 
-Act useButton(Words &words, Kind kind) {
+template<int button, Kind... kinds>
+Act useMouse(Words &words, const ScenarioScripts &) {
+    return [events = mouse(words.point(), button, {kinds...})](Stage &stage) { stage.use(events); };
+}
+
+template<Kind kind>
+Act useButton(Words &words, const ScenarioScripts &) {
     const Point point = words.point();
     const bool right = !words.atEnd();
     if (right && words.word() != "right") throw Unreadable{"Only \"right\" may follow the point."};
-    const std::vector<InputEvent> events = {{.kind = Kind::move, .point = point},
-                                            {.kind = kind, .point = point, .button = right}};
-    return [events](Stage &stage) { stage.use(events); };
+    return [events = mouse(point, right, {kind})](Stage &stage) { stage.use(events); };
 }
 
 // The last key is pressed while the others are held.
@@ -162,21 +168,12 @@ struct StepKind {
 };
 
 constexpr StepKind kinds[] = {
-    {"click",
-     [](Words &w, const ScenarioScripts &) {
-         return useMouse(w, {Kind::move, Kind::press, Kind::release});
-     }},
-    {"dblclick",
-     [](Words &w, const ScenarioScripts &) {
-         return useMouse(w, {Kind::move, Kind::press, Kind::release, Kind::press, Kind::release});
-     }},
-    {"rclick",
-     [](Words &w, const ScenarioScripts &) {
-         return useMouse(w, {Kind::move, Kind::press, Kind::release}, 1);
-     }},
-    {"move", [](Words &w, const ScenarioScripts &) { return useMouse(w, {Kind::move}); }},
-    {"press", [](Words &w, const ScenarioScripts &) { return useButton(w, Kind::press); }},
-    {"release", [](Words &w, const ScenarioScripts &) { return useButton(w, Kind::release); }},
+    {"click", useMouse<0, Kind::press, Kind::release>},
+    {"dblclick", useMouse<0, Kind::press, Kind::release, Kind::press, Kind::release>},
+    {"rclick", useMouse<1, Kind::press, Kind::release>},
+    {"move", useMouse<0>},
+    {"press", useButton<Kind::press>},
+    {"release", useButton<Kind::release>},
     {"key", pressKey},
     {"type", typeText},
     {"answer", prepare},
@@ -184,7 +181,8 @@ constexpr StepKind kinds[] = {
     {"boxes", tellBoxes},
     {"shot", takePicture},
     {"script", runScript, true},
-    {"expect", compare, true}};
+    {"expect", compare, true},
+};
 
 struct Step {
     int line;

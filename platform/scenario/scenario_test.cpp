@@ -129,7 +129,8 @@ TEST(Scenario, UsesAProgramAsAPersonWould) {
 size 400 300
 expect "C:\\BOOKS\\TOUR.QVN" diary
 click 15 26          # at 5, 6 of the window
-expect "press 5,6 release" diary
+click 15 26          # no double click
+expect "press 5,6 release press 5,6 release" diary
 dblclick 30 40
 expect "press 20,20 release double release" diary
 rclick 15 26
@@ -172,6 +173,10 @@ wait 2000
 expect "many" idles
 click 20 30
 expect "tick tick tick press 10,10 release" diary
+wait 999
+expect "" diary
+wait 1
+expect "tick" diary
 )");
     EXPECT_EQ(played.errors, "");
 }

@@ -191,7 +191,7 @@ unsigned mouseNumber(const Waiting &waiting, const Hit &hit, bool captured) {
     const WindowRecord *record = findWindow(hit.window);
     const bool wantsDouble = record && (!client || record->windowClass->data.style & CS_DBLCLKS);
     const Point way = event.point - last.point;
-    const bool isSecond = last.message == base && last.window == hit.window &&
+    const bool isSecond = !event.first && last.message == base && last.window == hit.window &&
                           waiting.time - last.time <= 500 &&
                           std::abs(way.x) <= GetSystemMetrics(SM_CXDOUBLECLK) &&
                           std::abs(way.y) <= GetSystemMetrics(SM_CYDOUBLECLK);
@@ -317,8 +317,8 @@ void takeInput(const InputEvent &event) {
         if (event.button < 2 && event.kind != Kind::move && GetSystemMetrics(SM_SWAPBUTTON))
             taken.button ^= 1;
     }
-    if (event.kind == Kind::move) {
-        std::erase_if(all.waiting, [](const Waiting &waiting) { return waiting.event.kind == Kind::move; });
+    if (event.kind == Kind::move || event.kind == Kind::screenSize) { // only the last one counts
+        std::erase_if(all.waiting, [&](const Waiting &waiting) { return waiting.event.kind == event.kind; });
     } else if (event.kind == Kind::character && !all.waiting.empty()) {
         // The host tells the key first and then what it types.
         InputEvent &last = all.waiting.back().event;

@@ -160,7 +160,7 @@ bool PeekMessage(Message &message, Window window, unsigned first, unsigned last,
     if (!filter.takesAll() || how & PM_NOYIELD)
         lookedInVain();
     else if (++queue.looks > patience)
-        restBetweenLooks([&] { return queue.arrivals != before; });
+        restBetweenLooks([&] { return queue.arrivals != before; }, nextDue(queue, filter));
     return false;
 }
 
