@@ -110,8 +110,8 @@ TextPoint TextPointAt(const Text &text, Point point) {
 Rect CaretRect(const Text &text, const TextEdit &edit) {
     const Rect &area = text.area();
     const int pixel = displayMetrics().pixelWidth;
-    if (text.selectsLines() || edit.drag != TextEdit::Drag::none || area.width() < pixel ||
-        !(text.field().displayFlags & displayFlag::visible))
+    if (edit.mode != TextEdit::edited || text.selectsLines() || edit.drag != TextEdit::Drag::none ||
+        area.width() < pixel || !(text.field().displayFlags & displayFlag::visible))
         return {};
     const int top = LineTop(text, edit.line);
     if (top < area.top || top >= area.bottom) return {};

@@ -21,9 +21,12 @@ struct TextLook {
 };
 
 struct TextEdit {
-    FieldName field;      // whose text it is
+    // Of the focus, as CDBSETFOCUS sets it.
+    static constexpr uint16_t unseen = 0, edited = 2; // the selection does not show; there is a caret
+    FieldName field;                                  // whose text it is
     uint16_t segment = 0; // of the words: those of a record field are different on each page
 
+    uint16_t mode = edited;
     int anchor = 0, caret = 0;      // the selection lies between them
     int line = 0;                   // of the caret, or the line of a list that the keys start from
     std::optional<int> goalX;       // where up and down aim at, while they follow each other

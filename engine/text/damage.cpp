@@ -47,6 +47,10 @@ void TextDamageLines(const Text &text, int first, int last) {
     damageArea(text, LinesRect(text, first, last), Shortcut::none);
 }
 
+void TextDamageChars(const Text &text, TextRange range) {
+    if (!range.isEmpty()) damageArea(text, CharsRect(text, range), Shortcut::none);
+}
+
 void TextDamageSelection(const Text &text, TextRange before) {
     const TextRange now = text.edit()->selection();
     if (now == before || text.selectsLines()) return;

@@ -32,6 +32,7 @@ TextDamage TakeDamage(const Text &text);
 void TextDamageRect(const Text &text, platform::Rect rect);
 void TextDamageAll(const Text &text); // with the scroll bar
 void TextDamageLines(const Text &text, int first, int last);
+void TextDamageChars(const Text &text, TextRange range);
 // The selection has been another one, the first visible line another one.
 void TextDamageSelection(const Text &text, TextRange before);
 void TextDamageScroll(const Text &text, int lineBefore);

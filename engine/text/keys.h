@@ -26,9 +26,13 @@ DragDirection TextMouseMove(Text &text, platform::Point point);
 void TextMouseUp(Text &text, platform::Point point);
 void TextMouseStillDown(Text &text, DragDirection direction);
 
-// The focus comes to a field, or leaves it. The field's text must not be open.
-void TextFocusGained(CallRecord &call, data::Field &field);
+// Message `focus`: it comes to a field in some mode, the mode changes, or it leaves. The text must not be
+// open.
+void TextFocusGained(CallRecord &call, data::Field &field, uint16_t mode = TextEdit::edited);
+void TextFocusChanged(CallRecord &call, data::Field &field, uint16_t mode);
 void TextFocusLost(CallRecord &call, data::Field &field);
+// Message `displayChanged`: lists look and work in another way for their readers.
+void FieldPrepareText(CallRecord &call, data::Field &field);
 
 // Deletes what is selected. False: nothing was.
 bool TextDeleteSelection(Text &text);

@@ -1,5 +1,6 @@
 #include "engine/text/runs.h"
 #include "engine/text/text_test_fixture.h"
+#include "engine/text/walk.h"
 
 #include <random>
 
@@ -52,6 +53,72 @@ TEST_F(Layout, BreaksLines) {
         ASSERT_TRUE(text.insert(0, each.text, plain()));
         EXPECT_EQ(linesOf(text), each.lines);
     }
+}
+
+// Where each character of the first line begins, in page units. The field is 1,248 wide.
+TEST_F(Layout, PlacesCharacters) {
+    using namespace textAlignment;
+    constexpr uint8_t aligned = textAlignment::left;
+    const struct {
+        const char *text;
+        uint8_t alignment;
+        int16_t firstIndent, rightIndent, tabSpacing;
+        uint8_t flags;
+        std::vector<int> places;
+    } cases[] = {
+        {"ab", aligned, 0, 0, 0, 0, {0, 120}},
+        {"ab", right, 0, 0, 0, 0, {1008, 1128}},
+        {"ab ", right, 0, 100, 0, 0, {908, 1028, 1148}}, // blanks at the end don't count
+        {"abc", center, 0, 0, 0, 0, {444, 564, 684}},
+        {"a\tb", aligned, 0, 0, 720, 0, {0, 120, 720}},
+        {"a\tb", aligned, 100, 0, 720, 0, {100, 220, 720}},
+        {"abcdef\tb", aligned, 0, 0, 720, 0, {0, 120, 240, 360, 480, 600, 720}}, // up to the edge
+        {"\t12.5", aligned, 0, 0, 900, textFlag::decimalTabs, {0, 660, 780, 900, 1020}},
+        {"\t12.5", center, 0, 0, 300, 0, {309, 459, 579, 699, 819}}, // half a tab, wherever it stands
+        {"a b c d abcdef", justify, 0, 17, 0, 0, {0, 120, 370, 490, 740, 860, 1111, 1231}}, // 391 for 3
+                                                                                            // blanks
+        {"a b", justify, 0, 0, 0, 0, {0, 120, 240}},
+    };
+    setSize(10, 10);
+    for (const auto &each : cases) {
+        SCOPED_TRACE(each.text);
+        field->alignment = each.alignment;
+        field->firstIndent = each.firstIndent;
+        field->rightIndent = each.rightIndent;
+        field->tabSpacing = each.tabSpacing;
+        field->textFlags = each.flags;
+        Text text(call, *field);
+        text.layOutAgain();
+        text.erase({0, text.length()});
+        ASSERT_TRUE(text.insert(0, each.text, plain()));
+        std::vector<int> places;
+        for (TextWalk walk(text, 0); walk.next();) places.push_back(walk.x);
+        EXPECT_EQ(places, each.places);
+        for (const int x : places) EXPECT_EQ(PositionToX(text, 0, LinePositionAtX(text, 0, x)), x);
+    }
+}
+
+TEST_F(Layout, HeightsOfLines) {
+    const auto heights = [&](uint8_t spacing, uint8_t style, int16_t size = -200) {
+        field->spacing = spacing;
+        Text text(call, *field);
+        text.layOutAgain();
+        text.erase({0, text.length()});
+        FontDescription font = FormatDescribe(*book().record, field->defaultFormat);
+        font.style = style;
+        font.height = size;
+        const uint16_t format = FormatFindOrAdd(call, *book().record, font);
+        EXPECT_TRUE(text.insert(0, "a", plain()));
+        EXPECT_TRUE(text.insert(1, "b", {0, format, {}, 0, 0}));
+        const Line &first = text.lines().all[0];
+        return std::pair(first.ascent / 15, first.descent / 15);
+    };
+    EXPECT_EQ(heights(0, 0), std::pair(13, 3));
+    EXPECT_EQ(heights(1, 0), std::pair(19, 4)) << "one and a half";
+    EXPECT_EQ(heights(2, 0), std::pair(26, 6));
+    EXPECT_EQ(heights(0, fontStyle::subscript), std::pair(26, 6));
+    EXPECT_EQ(heights(0, fontStyle::superscript), std::pair(26, 6));
+    EXPECT_EQ(heights(0, 0, -400), std::pair(27, 3));
 }
 
 // Whatever is changed, the lines are those that a fresh layout gives.

@@ -115,6 +115,21 @@ CommonFont TextMergeFormats(const Text &text, TextRange range) {
     return common;
 }
 
+uint32_t TextInverseColour(uint32_t color) {
+    // Pure colours turn into their opposites, others into what is missing to white.
+    uint32_t used = 0, value = 0;
+    bool isPure = true;
+    for (int shift = 0; shift < 24; shift += 8) {
+        const uint32_t part = color >> shift & 0xFF;
+        if (!part) continue;
+        isPure &= !value || part == value;
+        value = part;
+        used |= 0xFFu << shift;
+    }
+    if (!isPure || used == 0 || used == 0xFFFFFF) return color ^ 0xFFFFFF;
+    return (value * 0x010101) & ~used & 0xFFFFFF;
+}
+
 // ---- What is selected ----
 
 bool TextSetFormat(Text &text, const FontChange &change) {

@@ -26,6 +26,9 @@ struct CommonFont {
 };
 CommonFont TextMergeFormats(const Text &text, TextRange range);
 
+// What stands out from a colour: letters on a selected line, and the line itself.
+uint32_t TextInverseColour(uint32_t color);
+
 // ---- What is selected ----
 
 // Where nothing is, these concern what is typed next. The changes can be undone.
