@@ -65,6 +65,44 @@ TEST_F(ScriptBlockTest, TellsTheDebuggerWhereStatementsAre) {
     EXPECT_TRUE(compile(text).debugEntries.empty());
 }
 
+// The runtime runs these instructions when a script calls a function of a library.
+TEST_F(ScriptBlockTest, DeclaresTheFunctionsOfLibraries) {
+    const CompileRequest request = compile("to handle a\nlinkDLL \"x\"\nINT size=lstrlen(STRING)\nDOUBLE "
+                                           "half=7(INT,FLOAT)\nVOID stop()\nend\nend");
+    const data::HandlerImage &image = *handlersOf(request.block)[0];
+    const auto code = image.code(image.nameOffset - sizeof image);
+    std::span<const uint8_t> block;
+    for (data::CodeStep step = data::stepAt(code, 0); step; step = data::stepAt(code, step.next))
+        if (step.opcode() == data::Opcode::OP_PUSH_CODE_FAR) block = code.subspan(size_t(step.operands[0]));
+
+    const auto word = [&](size_t at) { return size_t(block[at] | block[at + 1] << 8); };
+    const auto textAt = [&](size_t at) { return std::string(reinterpret_cast<const char *>(&block[at])); };
+    const auto sequence = [&](size_t entry) {
+        const auto own = block.subspan(word(entry + 6), block[entry + 8]);
+        std::string text;
+        for (data::CodeStep step = data::stepAt(own, 0); step; step = data::stepAt(own, step.next)) {
+            if (step.offset + 1u == block[entry + 9]) text += '*'; // its operand is the address
+            text += data::textOf(step).substr(3) + "; ";
+        }
+        return text;
+    };
+    ASSERT_EQ(word(0), 3u);
+    EXPECT_EQ(textAt(word(2) & 0x7FFF), "lstrlen");
+    EXPECT_TRUE(word(2) & 0x8000) << "by name";
+    EXPECT_EQ(textAt(word(4)), "size");
+    EXPECT_EQ(sequence(2), "ENTER 4; PUSH_LOCAL_DWORD 8; VALUE_TO_RAW 9; *CALL_LINKED_WORD 0; "
+                           "RAW16_TO_VALUE 35; RETURN_VALUE; END 18; ");
+    EXPECT_EQ(textAt(word(12)), "7");
+    EXPECT_EQ(textAt(word(14)), "half");
+    EXPECT_EQ(word(16), 7u);
+    // Room for the result lies below the arguments.
+    EXPECT_EQ(sequence(12), "ENTER 8; DROP -8; PUSH_LOCAL_DWORD 8; VALUE_TO_RAW 35; PUSH_LOCAL_DWORD 12; "
+                            "VALUE_TO_RAW 94; PUSH_STACK_ADDR_NEAR 6; *CALL_LINKED_WORD 0; DROP 2; "
+                            "DOUBLE_TO_VALUE; RETURN_VALUE; END 31; ");
+    EXPECT_EQ(textAt(word(24)), "stop");
+    EXPECT_EQ(sequence(22), "ENTER 0; *CALL_LINKED_DWORD 0; PUSH_DWORD 67108865; RETURN_VALUE; END 16; ");
+}
+
 TEST_F(ScriptBlockTest, CompilesTextsThatRunInTheFrameOfAHandler) {
     const CompileRequest request =
         compile("to handle a b\nlocal LONG n\nlocal STACK s\nx = 1\nexecute b\nend",
