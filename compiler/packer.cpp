@@ -41,26 +41,42 @@ constexpr bool continuesWord(Byte c) {
     return startsWord(c) || (c >= '0' && c <= '9');
 }
 
-// The code of a word of the list, or -1.
-int findWord(std::string_view word) {
+struct Word {
+    size_t length = 0;
+    int code = -1; // of a word of the list
+};
+
+// The word with which the text begins.
+Word wordAt(std::string_view text) {
+    static constexpr auto belongs = [] {
+        std::array<bool, 256> belongs{};
+        for (int c = 0; c < 256; ++c) belongs[c] = continuesWord(Byte(c));
+        return belongs;
+    }();
+    Word word;
+    uint32_t hash = HASH_START;
+    for (; word.length < text.size() && belongs[Byte(text[word.length])]; ++word.length)
+        hash = hashStep(hash, Byte(text[word.length]));
+
     constexpr uint32_t places = std::size(PACKER_WORDS);
-    for (uint32_t place = hashOf(word) % places; PACKER_WORDS[place] >= 0; place = (place + 1) % places)
-        if (data::packerWords[PACKER_WORDS[place]].word == word) return PACKER_WORDS[place];
-    return -1;
+    for (uint32_t place = hash % places; PACKER_WORDS[place] >= 0; place = (place + 1) % places) {
+        if (data::packerWords[PACKER_WORDS[place]].word != text.substr(0, word.length)) continue;
+        word.code = PACKER_WORDS[place];
+        break;
+    }
+    return word;
 }
 
 class Packer {
 public:
     Packer(std::string_view text, bool escaped)
-        : text(text), isLiteral(std::min(3 * text.size() + 2, MAX_SIZE) + 1),
-          older(std::make_unique_for_overwrite<uint16_t[]>(isLiteral.size())) {
-        packed.reserve(text.size() / 2 + 16);
+        : text(text), packed(std::make_unique_for_overwrite<char[]>(room(text))),
+          older(std::make_unique_for_overwrite<uint16_t[]>(room(text))) {
         if (escaped) write(ESCAPED);
     }
 
     std::string pack() {
-        while (at < text.size()) {
-            if (packed.size() > MAX_SIZE) return {};
+        while (at < text.size() && size <= MAX_SIZE) {
             const Byte c = Byte(text[at]);
             if (startsWord(c))
                 packWord();
@@ -72,10 +88,13 @@ public:
                 packRun(c);
         }
         write(END);
-        return packed.size() <= MAX_SIZE ? std::move(packed) : std::string();
+        return size <= MAX_SIZE ? std::string(packed.get(), size) : std::string();
     }
 
 private:
+    // A character takes up to three bytes. The last code and the end can lie beyond what fits into a book.
+    static size_t room(std::string_view text) { return std::min(3 * text.size() + 2, MAX_SIZE + 4); }
+
     // How often the character stands from a place on.
     size_t countRun(size_t from, char c, size_t limit) const {
         size_t end = from;
@@ -83,17 +102,19 @@ private:
         return end - from;
     }
 
-    void write(int byte) { packed += char(byte); }
+    void write(int byte) {
+        packed[size] = char(byte);
+        older[size++] = NOT_LITERAL;
+        literals = 0;
+    }
 
     // Literal characters can be referred to later, when at least three stand in a row.
     void writeLiteral(size_t length) {
-        for (; length > 0; --length, ++at) {
-            const size_t place = packed.size();
-            packed += text[at];
-            if (place > MAX_SIZE) return;
-            isLiteral[place] = true;
-            if (place < 2 || !isLiteral[place - 1] || !isLiteral[place - 2]) continue;
-            older[place - 2] = std::exchange(newestAt(&packed[place - 2]), uint16_t(place - 1));
+        for (const size_t end = at + length; at < end && size <= MAX_SIZE; ++at) {
+            packed[size] = text[at];
+            older[size++] = 0;
+            if (++literals >= 3)
+                older[size - 3] = std::exchange(newestAt(&packed[size - 3]), uint16_t(size - 2));
         }
     }
 
@@ -108,7 +129,7 @@ private:
 
     void packBlanks() {
         size_t blanks = countRun(at, ' ', 16);
-        if (packed.empty() && blanks == ESCAPED - BLANKS + 2)
+        if (size == 0 && blanks == ESCAPED - BLANKS + 2)
             --blanks; // would look like the mark of an escaped text
         if (blanks == 1) return writeLiteral(1);
         write(BLANKS + int(blanks) - 2);
@@ -125,20 +146,18 @@ private:
     }
 
     void packWord() {
-        size_t end = at;
-        while (end < text.size() && continuesWord(Byte(text[end]))) ++end;
-        const size_t length = end - at;
-        const int word = findWord(text.substr(at, length));
-        if (word < 0) {
-            if (length < NEAR_MIN || !refer(length)) writeLiteral(length);
+        const Word word = wordAt(text.substr(at));
+        if (word.code < 0) {
+            if (word.length < NEAR_MIN || !refer(word.length)) writeLiteral(word.length);
             return;
         }
+        const size_t end = at + word.length;
         const bool blank = end < text.size() && text[end] == ' ';
-        if (word < 16) {
-            write((blank ? SHORT_WORD_AND_BLANK : SHORT_WORD) + word);
+        if (word.code < 16) {
+            write((blank ? SHORT_WORD_AND_BLANK : SHORT_WORD) + word.code);
         } else {
-            write((blank ? WORD_AND_BLANK : WORD) + (word >> 8));
-            write(word & 0xFF);
+            write((blank ? WORD_AND_BLANK : WORD) + (word.code >> 8));
+            write(word.code & 0xFF);
         }
         at = end + blank;
     }
@@ -149,18 +168,18 @@ private:
         size_t nearLength = 0, nearStart = 0, farLength = 0, farStart = 0;
         unsigned place = newestAt(text.data() + at);
         for (int i = 0; i < TRIES && place; ++i, place = older[place - 1]) {
-            const size_t start = place - 1, distance = packed.size() - start;
-            const size_t length = match(start);
-            if (distance <= NEAR_REACH) {
-                if (length > nearLength) nearLength = length, nearStart = start;
-            } else if (length > farLength) {
-                farLength = length, farStart = start;
-            }
+            const size_t start = place - 1;
+            const bool isNear = size - start <= NEAR_REACH;
+            const size_t length = match(start, isNear ? nearLength : farLength);
+            if (length == 0) continue;
+            (isNear ? nearLength : farLength) = length;
+            (isNear ? nearStart : farStart) = start;
+            if (length == FAR_MAX) break;
         }
         nearLength = std::min(nearLength, NEAR_MAX);
         farLength = std::min(farLength, FAR_MAX);
         if (farLength > nearLength && farLength >= std::max(FAR_MIN, std::min(wordLength, FAR_MAX))) {
-            const size_t distance = packed.size() - farStart;
+            const size_t distance = size - farStart;
             if (distance > MAX_SIZE) return false;
             write(FAR + int(farLength - FAR_MIN));
             write(int(distance & 0xFF));
@@ -169,29 +188,33 @@ private:
             return true;
         }
         if (nearLength < std::max(NEAR_MIN, std::min(wordLength, NEAR_MAX))) return false;
-        const size_t distance = packed.size() - nearStart;
+        const size_t distance = size - nearStart;
         write(NEAR + int(nearLength - NEAR_MIN));
         write(int(distance - NEAR_MIN));
         at += nearLength;
         return true;
     }
 
-    // How many characters of the text stand at an earlier place. Only literal ones count: a byte of a code
-    // can look like a character.
-    size_t match(size_t start) const {
+    // How many characters of the text stand at an earlier place, or 0 when they are not more than `least`.
+    // Only literal ones count: a byte of a code can look like a character.
+    size_t match(size_t start, size_t least) const {
+        const size_t most = std::min({FAR_MAX, text.size() - at, size - start});
+        if (least >= most || packed[start + least] != text[at + least]) return 0;
         size_t length = 0;
-        while (length < FAR_MAX && at + length < text.size() && start + length < packed.size() &&
-               packed[start + length] == text[at + length] && isLiteral[start + length])
+        while (length < most && packed[start + length] == text[at + length] &&
+               older[start + length] != NOT_LITERAL)
             ++length;
-        return length;
+        return length > least ? length : 0;
     }
 
     std::string_view text;
     size_t at = 0;
-    std::string packed;
-    std::vector<bool> isLiteral; // by place in the packed text
-    // By place: the one before it with the same three characters, + 1. Only written where a literal stands.
+    std::unique_ptr<char[]> packed;
+    size_t size = 0;     // of it
+    size_t literals = 0; // characters with which it ends
+    // By place in it: the one before with the same three characters, + 1.
     std::unique_ptr<uint16_t[]> older;
+    static constexpr uint16_t NOT_LITERAL = 0xFFFF;
     std::array<uint16_t, 1024> newestPlaces{}; // by a hash of three characters: the last place, + 1
 };
 

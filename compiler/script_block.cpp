@@ -66,7 +66,7 @@ std::vector<uint8_t> ScriptBlock::block(bool hasPackedText) const {
     header->handlerCount(1)[0] = uint16_t(table.size());
     auto *entries = reinterpret_cast<data::HandlerEntry *>(block.data() + sizeof *header + sizeof(uint16_t));
     std::copy(table.begin(), table.end(), entries);
-    std::copy(area.begin(), area.end(), block.data() + header->codeOffset);
+    area.copy(reinterpret_cast<char *>(block.data()) + header->codeOffset, area.size());
     return block;
 }
 

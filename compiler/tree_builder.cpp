@@ -178,7 +178,9 @@ Name *TreeBuilder::name(int part) {
 Name *TreeBuilder::name(std::string_view spelling, uint32_t hash) {
     Name *&first = names[hash % names.size()];
     for (Name *known = first; known; known = known->next)
-        if (known->hash == hash && platform::lstrcmpi(known->text, spelling) == 0) return known;
+        if (known->hash == hash &&
+            (known->text == spelling || platform::lstrcmpi(known->text, spelling) == 0))
+            return known;
     auto *added = arena.make<Name>();
     *added = {spelling, hash, nullptr, first};
     return first = added;
