@@ -76,8 +76,8 @@ Value Machine::interpret() {
 
     // What changes from cell to cell. Everything else is fetched when it is needed, so that these stay in
     // registers.
-    std::byte *frame = top().frame;
-    const Cell *ip = top().code->cells.data();
+    std::byte *frame = top_->frame;
+    const Cell *ip = top_->code->cells.data();
     Value answer;
 
 #define RUN() goto *labels[static_cast<size_t>(ip->operation)]
@@ -154,10 +154,10 @@ do_loadIndirect:
     std::memcpy(A, runtime_.stack + get<uint16_t>(B), static_cast<size_t>(ip->c));
     NEXT();
 do_loadOuter:
-    std::memcpy(A, top().texts->storage.data() + ip->b, static_cast<size_t>(ip->c));
+    std::memcpy(A, top_->texts->storage.data() + ip->b, static_cast<size_t>(ip->c));
     NEXT();
 do_storeOuter:
-    std::memcpy(top().texts->storage.data() + ip->a, B, static_cast<size_t>(ip->c));
+    std::memcpy(top_->texts->storage.data() + ip->a, B, static_cast<size_t>(ip->c));
     NEXT();
 
     // ---- Numbers ----
@@ -202,7 +202,7 @@ do_addToValue : {
         put(A, Value::integer(sum));
         NEXT();
     }
-    top().at = ip;
+    top_->at = ip;
     const Number number = calculate<Plus>(call, numberOf(runtime_, value), {true, ip->integer});
     FAIL_ON_ERROR();
     const Value made = valueOf(call, number);
@@ -261,7 +261,7 @@ do_numberFromValue : {
         storeNumber(A, {true, value.integer()});
         NEXT();
     }
-    top().at = ip;
+    top_->at = ip;
     const Number number = numberOf(runtime_, value);
     FAIL_ON_ERROR();
     storeNumber(A, number);
@@ -287,7 +287,7 @@ do_valueFromNumber : {
         put(A, Value::integer(get<int32_t>(B + 2)));
         NEXT();
     }
-    top().at = ip;
+    top_->at = ip;
     const Value made = valueOf(call, loadNumber(B));
     FAIL_ON_ERROR();
     put(A, made);
@@ -295,7 +295,7 @@ do_valueFromNumber : {
 }
 #define MAKE_VALUE(name, made)                                                                               \
     do_##name : {                                                                                            \
-        top().at = ip;                                                                                       \
+        top_->at = ip;                                                                                       \
         const Value value = made;                                                                            \
         FAIL_ON_ERROR();                                                                                     \
         put(A, value);                                                                                       \
@@ -312,7 +312,7 @@ do_coerce : {
         put(A, value);
         NEXT();
     }
-    top().at = ip;
+    top_->at = ip;
     const Value converted = coerce(runtime_, value, static_cast<engine::TypeCode>(ip->c));
     FAIL_ON_ERROR();
     put(A, converted);
@@ -325,7 +325,7 @@ do_toRaw:
         put(A, static_cast<uint16_t>(value.integer())); // the number of an element
         NEXT();
     }
-    top().at = ip;
+    top_->at = ip;
     valueToRaw(runtime_, get<Value>(B), static_cast<engine::TypeCode>(ip->c), A);
     FAIL_ON_ERROR();
     NEXT();
@@ -335,7 +335,7 @@ do_textFromValue : {
         put(A, runtime_.space->addressOf(textOf(call, value).data()));
         NEXT();
     }
-    top().at = ip;
+    top_->at = ip;
     const platform::FarAddress text = textAddress(runtime_, value);
     FAIL_ON_ERROR();
     put(A, text);
@@ -353,7 +353,7 @@ do_ownList : {
     }
 }
 do_ownValue : {
-    top().at = ip;
+    top_->at = ip;
     const Value copy = ownCopy(runtime_, get<Value>(B));
     FAIL_ON_ERROR();
     put(A, copy);
@@ -368,9 +368,18 @@ do_rejectArray : {
 arrayGiven:
     engine::CDBSETPLERR(call, notForArrays);
     goto failed;
-    MAKE_VALUE(pushSystemValue, pushSystemValue(ip->c))
+do_pushSystemValue : {
+    Value value = systemValueAt(ip->c);
+    if (value.isEngineReference()) {
+        top_->at = ip;
+        value = VALUEFROMCDBVALUE(call, value);
+        FAIL_ON_ERROR();
+    }
+    put(A, value);
+    NEXT();
+}
 do_popSystemValue:
-    top().at = ip;
+    top_->at = ip;
     setSystemValue(ip->c, referenceBehind(get<Value>(B)));
     FAIL_ON_ERROR();
     NEXT();
@@ -383,7 +392,7 @@ do_getVariable : {
 do_setVariable : {
     SystemVariable *const variable = variableAt(*ip->variable);
     FAIL_ON_ERROR();
-    top().at = ip;
+    top_->at = ip;
     runtime_.keepGlobal(variable->value, sound(runtime_, get<Value>(B)));
     FAIL_ON_ERROR();
     NEXT();
@@ -405,7 +414,7 @@ do_jumpFar : {
     RUN();
 }
 do_jumpToOffset : {
-    const Cell *const target = jumpTo(ip, top().handler->start + get<uint16_t>(B));
+    const Cell *const target = jumpTo(ip, top_->handler->start + get<uint16_t>(B));
     if (!target) goto failed;
     ip = target;
     RUN();
@@ -424,7 +433,7 @@ do_jumpThrough : {
     do_get##Name##Element : {                                                                                \
         const std::byte *element = elementInPlace(call, get<Value>(B), get<uint16_t>(C), size);              \
         if (!element) {                                                                                      \
-            top().at = ip;                                                                                   \
+            top_->at = ip;                                                                                   \
             element = callForElement(*ip, frame, size, false);                                               \
             FAIL_ON_ERROR();                                                                                 \
         }                                                                                                    \
@@ -436,7 +445,7 @@ do_jumpThrough : {
             copyItem<size>(element, A);                                                                      \
             NEXT();                                                                                          \
         }                                                                                                    \
-        top().at = ip;                                                                                       \
+        top_->at = ip;                                                                                       \
         callForElement(*ip, frame, size, true);                                                              \
         FAIL_ON_ERROR();                                                                                     \
         NEXT();                                                                                              \
@@ -453,7 +462,7 @@ do_getValueElement : {
         put(A, value);
         NEXT();
     }
-    top().at = ip;
+    top_->at = ip;
     element = callForElement(*ip, frame, 4, false);
     FAIL_ON_ERROR();
     copyItem<4>(A, element);
@@ -466,7 +475,7 @@ do_setValueElement : {
         put(element, value);
         NEXT();
     }
-    top().at = ip;
+    top_->at = ip;
     callForElement(*ip, frame, 4, true);
     FAIL_ON_ERROR();
     NEXT();
@@ -475,19 +484,19 @@ do_setValueElement : {
     // ---- Calls ----
 
 do_callRoutine:
-    top().at = ip;
+    top_->at = ip;
     callOut(ip->adapter, B, ip->c);
     FAIL_ON_ERROR();
     NEXT();
 do_callRoutineWord : {
-    top().at = ip;
+    top_->at = ip;
     const uint32_t result = callOut(ip->adapter, B, ip->c);
     FAIL_ON_ERROR();
     put(A, static_cast<uint16_t>(result));
     NEXT();
 }
 do_callRoutineLong : {
-    top().at = ip;
+    top_->at = ip;
     const uint32_t result = callOut(ip->adapter, B, ip->c);
     FAIL_ON_ERROR();
     put(A, result);
@@ -495,7 +504,7 @@ do_callRoutineLong : {
 }
 do_send:
 do_callNamed : {
-    top().at = ip;
+    top_->at = ip;
     const MessageSite &site = *ip->message;
     const Value receiver = referenceBehind(get<Value>(frame + site.receiverPlace));
     if (site.handler && site.receiver == receiver && site.stamp == runtime_.handlers.stamp()) [[likely]] {
@@ -508,8 +517,8 @@ do_callNamed : {
         FAIL_ON_ERROR();
         goto answered;
     }
-    frame = top().frame;
-    ip = top().handler->cells.data();
+    frame = top_->frame;
+    ip = top_->handler->cells.data();
     RUN();
 }
 
@@ -520,10 +529,10 @@ do_leaveValue:
     answer = get<Value>(B);
 returned:
     answer = leave(answer);
-    ip = top().caller;
-    --depth_;
+    ip = top_->caller;
+    --top_;
     if (!ip) return answer;
-    frame = top().frame;
+    frame = top_->frame;
     FAIL_ON_ERROR(); // there was no room for the answer
 answered:
     if (ip->c != dropped) {
@@ -551,7 +560,7 @@ do_selectChunk : { // the numbers lie on top of the chunk, the last one first
 }
 do_chunkText : {
     const auto chunk = get<ChunkRange>(B);
-    top().at = ip;
+    top_->at = ip;
     const std::string_view text = textAt(runtime_, platform::FarAddress(chunk.holderWord()));
     const std::string_view part = textOfChunk(chunk, text);
     const Value made = part.empty() ? engine::nullValue : VALUENEWSTRING(call, part);
@@ -561,7 +570,7 @@ do_chunkText : {
 }
 do_putChunk : { // the new text lies on top of the chunk
     const auto chunk = get<ChunkRange>(B + 4);
-    top().at = ip;
+    top_->at = ip;
     const Value made =
         PutIntoTextChunk(call, chunk, textAt(runtime_, platform::FarAddress(chunk.holderWord())),
                          textAt(runtime_, get<platform::FarAddress>(B)), static_cast<Placement>(ip->c));
@@ -577,7 +586,7 @@ do_objectChunk: // texts of objects come with the objects
 
 failed:
     // The rest of the statement is left out.
-    top().at = ip;
+    top_->at = ip;
     ip = recover();
     if (ip) RUN();
     answer = engine::nullValue;

@@ -26,7 +26,8 @@ struct DecodedScript : engine::CodeImage::Decoded {
 } // namespace
 
 Machine::Machine(Runtime &runtime)
-    : runtime_(runtime), activations_(std::make_unique<Activation[]>(engine::mostFrames + 1)) {
+    : runtime_(runtime), activations_(std::make_unique<Activation[]>(engine::mostFrames + 1)),
+      top_(activations_.get()) {
     std::ranges::fill(systemValues, engine::nullValue);
 }
 Machine::~Machine() = default;
@@ -58,10 +59,10 @@ const DecodedHandler *Machine::decoded(const FoundHandler &found) {
 class Machine::Unwinding {
 public:
     explicit Unwinding(Machine &machine)
-        : machine(machine), depth(machine.depth_), frame(machine.runtime_.call.frame) {}
+        : machine(machine), top(machine.top_), frame(machine.runtime_.call.frame) {}
     ~Unwinding() {
         engine::CallRecord &call = machine.runtime_.call;
-        while (machine.depth_ > depth) machine.activations_[machine.depth_--].texts.reset();
+        while (machine.top_ != top) machine.top_--->texts.reset();
         while (newestFrame(*call.heap) > frame) HEAPRELEASEFRAME(*call.heap);
         call.frame = frame;
     }
@@ -70,15 +71,15 @@ public:
 
 private:
     Machine &machine;
-    const unsigned depth;
+    Activation *const top;
     const uint16_t frame;
 };
 
 Value Machine::run(const DecodedHandler &handler, std::span<const Value> arguments) {
-    const unsigned before = depth_;
+    const Activation *const before = running();
     // Behind everything that the running handler may use.
     std::byte *at = runtime_.stack + 0x10000;
-    if (before) at = activations_[before].frame - activations_[before].code->room;
+    if (before) at = before->frame - before->code->room;
     at -= arguments.size_bytes();
     if (at - runtime_.stack < DecodedHandler::leastRoom || platform::hostStackLeft() < leastHostStack) {
         refuseCall(tooDeeplyNested);
@@ -92,7 +93,7 @@ Value Machine::run(const DecodedHandler &handler, std::span<const Value> argumen
         if (enter(handler, at, static_cast<unsigned>(arguments.size_bytes()), nullptr)) answer = interpret();
     } catch (const ScriptAbort &) {
     }
-    if (before == 0) endEvent();
+    if (!before) endEvent();
     return answer;
 }
 
@@ -118,7 +119,7 @@ bool Machine::refuseCall(uint16_t error) {
 
 std::vector<Value> Machine::arguments() const {
     std::vector<Value> values;
-    const Activation *const handler = depth_ ? &activations_[depth_] : nullptr;
+    const Activation *const handler = running();
     if (!handler) return values;
     constexpr unsigned setHandler = 2;
     for (unsigned at = handler->handler->kind == setHandler ? valueBytes : 0; at < handler->argumentBytes;
@@ -139,7 +140,7 @@ uint32_t Machine::callOut(Adapter *routine, const std::byte *arguments, int size
 const Cell *Machine::recover() {
     HandlePendingScriptError(runtime_);
     for (;;) {
-        Activation &top = activations_[depth_];
+        Activation &top = *top_;
         const DecodedHandler &code = *top.code;
         const data::CheckedCode &stored = code.stored();
         const size_t failed = code.stepOfCell(top.at);
@@ -170,7 +171,7 @@ void Machine::leaveText(Activation &top) {
 }
 
 const Cell *Machine::jumpTo(const Cell *from, platform::FarAddress target) {
-    Activation &top = activations_[depth_];
+    Activation &top = *top_;
     const int32_t taken = top.code->frameBytes + from->c;
     const auto cellAt = [&](const DecodedHandler &code) -> const Cell * {
         if (target < code.start || target >= code.end()) return nullptr;
@@ -205,14 +206,6 @@ SystemVariable *Machine::variableAt(VariableSite &site) {
     return site.variable;
 }
 
-Value Machine::pushSystemValue(int index) {
-    const Value value = index == systemValue::book         ? runtime_.call.book
-                        : index == systemValue::background ? runtime_.call.background
-                        : index == systemValue::page       ? runtime_.call.page
-                                                           : systemValues[index];
-    return value.isEngineReference() ? VALUEFROMCDBVALUE(runtime_.call, value) : value;
-}
-
 Value Machine::currentObject() const {
     const Value page = runtime_.call.editsBackground ? runtime_.call.background : runtime_.call.page;
     return page ? page : engine::nullValue;
@@ -229,8 +222,8 @@ void Machine::changeSystemValue(int index, Value value) {
 void Machine::collect() {
     engine::ScriptHeap &heap = *runtime_.call.heap;
     const uint16_t frame = newestFrame(heap);
-    if (!depth_ || frame == 0 || HEAPGETBPFRAME(heap, frame) != depth_) return;
-    const Activation &top = activations_[depth_];
+    if (!running() || frame != top_->heapFrame) return;
+    const Activation &top = *top_;
     const auto markWords = [&](const std::byte *from, const std::byte *end) {
         for (; from + 4 <= end; from += 2) markWord(heap, frame, get<uint32_t>(from));
     };
@@ -243,10 +236,9 @@ void Machine::collect() {
 
 std::vector<uint32_t> Machine::heldWords() const {
     std::vector<uint32_t> words;
-    if (!depth_) return words;
+    if (!running()) return words;
     const std::byte *const end = runtime_.stack + 0x10000;
-    for (const std::byte *at = activations_[depth_].frame - activations_[depth_].code->room; at + 4 <= end;
-         at += 2)
+    for (const std::byte *at = top_->frame - top_->code->room; at + 4 <= end; at += 2)
         words.push_back(get<uint32_t>(at));
     std::ranges::sort(words);
     return words;

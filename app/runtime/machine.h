@@ -22,6 +22,7 @@ struct Activation {
     const Cell *at = nullptr;             // where it is while something else runs
     const Cell *caller = nullptr;         // in the activation below; null: a run began here
     uint16_t argumentBytes = 0;           // that were passed
+    uint16_t heapFrame = 0;               // where it makes its values
     std::unique_ptr<TextsInFrame> texts;  // what `execute` and `evaluate` have brought
 };
 
@@ -41,7 +42,7 @@ public:
     const DecodedHandler *decoded(const FoundHandler &found);
 
     // The running handler; null outside of handlers.
-    Activation *running() { return depth_ ? &activations_[depth_] : nullptr; }
+    Activation *running() const { return top_ != activations_.get() ? top_ : nullptr; }
     // Its arguments as values, without the new value that a set handler gets first.
     std::vector<engine::Value> arguments() const;
 
@@ -62,7 +63,6 @@ private:
     class Unwinding;
     void endEvent();
 
-    Activation &top() { return activations_[depth_]; }
     engine::Value interpret();
 
     bool enter(const DecodedHandler &handler, std::byte *arguments, unsigned bytes, const Cell *caller);
@@ -88,15 +88,15 @@ private:
     platform::FarAddress nameInMemory(std::string_view name);
 
     SystemVariable *variableAt(VariableSite &site);
-    engine::Value pushSystemValue(int index);
+    engine::Value systemValueAt(int index) const;
     // The engine's reference behind an object that a script holds; anything else as it is.
     engine::Value referenceBehind(engine::Value value) const;
     void setSystemValue(int index, engine::Value value);
     void changeSystemValue(int index, engine::Value value);
 
     Runtime &runtime_;
-    std::unique_ptr<Activation[]> activations_; // 0 is none
-    unsigned depth_ = 0;
+    std::unique_ptr<Activation[]> activations_; // the first is none
+    Activation *top_;
 };
 
 // Indexes of system values.

@@ -40,10 +40,11 @@ inline bool Machine::enter(const DecodedHandler &handler, std::byte *arguments, 
     }
     if (frame - runtime_.stack < handler.neededRoom) [[unlikely]]
         return refuseCall(tooDeeplyNested);
-    if (!HEAPCREATEFRAME(*call.heap, handler.start, handler.image, depth_ + 1)) [[unlikely]]
+    if (!HEAPCREATEFRAME(*call.heap, handler.start, handler.image, 0)) [[unlikely]]
         return refuseCall(noMemory);
     call.frame = newestFrame(*call.heap);
-    Activation &made = activations_[++depth_];
+    Activation &made = *++top_;
+    made.heapFrame = call.frame;
     made.handler = made.code = &handler;
     made.frame = frame;
     made.caller = caller;
@@ -53,9 +54,8 @@ inline bool Machine::enter(const DecodedHandler &handler, std::byte *arguments, 
 
 inline engine::Value Machine::leave(engine::Value answer) {
     engine::CallRecord &call = runtime_.call;
-    Activation &left = activations_[depth_];
-    if (left.texts) [[unlikely]]
-        left.texts.reset();
+    if (top_->texts) [[unlikely]]
+        top_->texts.reset();
     if (answer.isHeapValue() || answer.type() == engine::valueType::handlerText ||
         answer.type() == engine::valueType::handlerReal) {
         answer = releaseFrameKeeping(call, sound(runtime_, answer));
@@ -68,6 +68,15 @@ inline engine::Value Machine::leave(engine::Value answer) {
 
 inline engine::Value Machine::referenceBehind(engine::Value value) const {
     return value.isObject() ? referenceOf(runtime_.call, sound(runtime_, value)) : value;
+}
+
+inline engine::Value Machine::systemValueAt(int index) const {
+    switch (index) {
+    case systemValue::book: return runtime_.call.book;
+    case systemValue::background: return runtime_.call.background;
+    case systemValue::page: return runtime_.call.page;
+    default: return systemValues[index];
+    }
 }
 
 inline void Machine::setSystemValue(int index, engine::Value value) {

@@ -50,7 +50,7 @@ bool Machine::deliver(const Cell &cell, std::byte *frame, Value &answer) {
     std::byte *arguments = frame + cell.b;
     unsigned size = site.argumentBytes;
     if (site.ownArguments) {
-        const Activation &running = activations_[depth_];
+        const Activation &running = *top_;
         size = std::max<unsigned>(running.argumentBytes, running.handler->parameterBytes);
         arguments -= size;
         std::memmove(arguments, running.frame + 8, size);
