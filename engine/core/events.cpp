@@ -3,6 +3,7 @@
 #include "engine/core/class_table.h"
 #include "engine/core/client_data.h"
 #include "engine/core/references.h"
+#include "engine/display/paint_pass.h"
 #include "engine/display/view.h"
 #include "platform/painting.h"
 #include "platform/windows.h"

@@ -1,5 +1,6 @@
 // What views show. Nothing is drawn yet, so there is nothing to repaint and no palette to rebuild.
 #include "engine/display/view.h"
+#include "engine/display/paint_pass.h"
 
 #include "engine/core/book_file.h"
 #include "engine/core/clients.h"
@@ -24,10 +25,10 @@ void ClearView(Instance &instance) {
 void RelayoutView(CallRecord &, Instance &) {}
 void RepaintView(CallRecord &, Instance &) {}
 void RefreshViewsOfLayers(CallRecord &, Layer &) {}
-void CDBSYNCSCREENS(CallRecord &, Client) {}
 void ResizeViewsOfBook(CallRecord &, BookFile &) {}
 void RedrawViewsOfBook(CallRecord &, BookFile &) {}
 void RebuildBookPalette(CallRecord &, BookFile &) {}
+void CDBSYNCSCREENS(CallRecord &, Client) {}
 void ReleaseObjectFromViews(Layer &) {}
 
 } // namespace engine

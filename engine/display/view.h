@@ -34,8 +34,6 @@ void RepaintView(CallRecord &call, Instance &instance);
 
 // An object has changed: whatever shows its page or background is brought up to date.
 void RefreshViewsOfLayers(CallRecord &call, Layer &layer);
-// Repaints what has been damaged in all views of the instance's book.
-void CDBSYNCSCREENS(CallRecord &call, Client instance);
 // The size of a book or background has changed.
 void ResizeViewsOfBook(CallRecord &call, BookFile &book);
 // Something that all its pages show has changed: colours of hotwords, wrapping of words.
