@@ -10,5 +10,6 @@ using console::Arguments;
 void check(const Arguments &arguments);
 void list(const Arguments &arguments);
 void dump(const Arguments &arguments);
+void tree(const Arguments &arguments);
 
 } // namespace bookfile

@@ -7,6 +7,7 @@ constexpr console::Command commands[] = {
     {"check", "FILE", bookfile::check, 1, 1},
     {"list", "FILE", bookfile::list, 1, 1},
     {"dump", "FILE SEGMENT", bookfile::dump, 2, 2},
+    {"tree", "FILE", bookfile::tree, 1, 1},
 };
 
 } // namespace
