@@ -4,6 +4,9 @@
 #include "platform/text.h"
 
 #include <cstring>
+#include <string>
+#include <utility>
+#include <vector>
 
 namespace engine {
 namespace {
@@ -38,10 +41,12 @@ public:
 
     // The place of the entry for a name; the number of entries when there is none.
     size_t find(uint16_t hash, std::string_view name) {
+        name = name.substr(0, longestName);
         const auto entries = this->entries();
         auto at = std::ranges::lower_bound(entries, hash, {}, hashIn);
         for (; at != entries.end() && at->hash == hash; ++at)
-            if (const NameRecord *record = recordAt(*at); record && hasName(*record, name))
+            if (const NameRecord *record = recordAt(*at);
+                record && platform::lstrcmpi(nameOf(*record), name) == 0)
                 return static_cast<size_t>(at - entries.begin());
         return bucket_->count;
     }
@@ -79,6 +84,19 @@ public:
         return false;
     }
 
+    // Calls visit(name, owner) for all until it answers false.
+    template<class Visit>
+    bool forEach(Visit visit) {
+        for (size_t entry = 0; entry < entries().size(); ++entry) {
+            const NameRecord *const record = recordAt(entries()[entry]);
+            if (!record) return false;
+            const std::string name(nameOf(*record));
+            const auto owners = this->owners(entry);
+            if (!std::ranges::all_of(owners, [&](ObjRef owner) { return visit(name, owner); })) return false;
+        }
+        return !call_.status;
+    }
+
     bool remove(size_t entry, ObjRef owner) {
         const NameBucketEntry removed = entries()[entry];
         NameRecord &record = *recordAt(removed);
@@ -107,11 +125,10 @@ private:
         call_.status = status::damaged;
         return nullptr;
     }
-    static bool hasName(const NameRecord &record, std::string_view name) {
+    static std::string_view nameOf(const NameRecord &record) {
         const auto stored = record.name(std::min<size_t>(record.length, longestName));
         const auto *const characters = reinterpret_cast<const char *>(stored.data());
-        return platform::lstrcmpi({characters, strnlen(characters, stored.size())},
-                                  name.substr(0, longestName)) == 0;
+        return {characters, strnlen(characters, stored.size())};
     }
     bool addOwner(NameRecord &record, ObjRef owner) {
         const uint16_t count = record.ownerCount;
@@ -166,11 +183,12 @@ ObjRef NameIndexLookup(CallRecord &call, const void *book, Near<NameIndex> index
     return {};
 }
 
-bool addName(CallRecord &call, const void *book, Near<NameIndex> index, std::string_view name, ObjRef owner) {
+namespace {
+
+bool add(CallRecord &call, const void *book, Near<NameIndex> index, std::string_view name, ObjRef owner) {
     const uint16_t hash = hashOf(name);
     ObjRef *const slot = slotOf(call, book, index, hash);
     if (!slot) return false;
-    if (name.empty()) return true;
     const StoreFile file = OBJGETFILE(book);
     const bool isNew = !*slot;
     const ObjRef place =
@@ -187,6 +205,52 @@ bool addName(CallRecord &call, const void *book, Near<NameIndex> index, std::str
     CallRecord ignored;
     if (isNew) OBJFREESEG(ignored, file, place.segment);
     return false;
+}
+
+std::vector<ObjRef> bucketsOf(const void *book, Near<NameIndex> index) {
+    CallRecord own;
+    const auto slots = itemsOf<ObjRef>(own, book, index, nearRecord(book, index)->buckets, sizeof(NameIndex));
+    std::vector<ObjRef> buckets;
+    std::ranges::copy_if(slots, std::back_inserter(buckets), [](ObjRef bucket) { return bool(bucket); });
+    return buckets;
+}
+
+void freeIndex(const void *book, Near<NameIndex> index) {
+    CallRecord ignored;
+    for (const ObjRef bucket : bucketsOf(book, index)) OBJFREESEG(ignored, OBJGETFILE(book), bucket.segment);
+    OBJFREENEAR(ignored, book, index);
+}
+
+// Puts an index with twice as many buckets in the place of one.
+bool grow(CallRecord &call, const void *book, Near<NameIndex> &index) {
+    constexpr size_t mostBuckets = 4096;
+    const size_t buckets = nearRecord(book, index)->buckets * 2u;
+    if (buckets > mostBuckets) return fail(call, status::recordTooLarge);
+    const Near<NameIndex> made = newNameIndex(call, book, static_cast<uint16_t>(buckets));
+    if (!made) return false;
+    for (const ObjRef old : bucketsOf(book, index)) {
+        Bucket bucket(call, OBJGETFILE(book), old);
+        CallRecord own;
+        const bool done = bucket && bucket.forEach([&](std::string_view name, ObjRef owner) {
+            return add(own, book, made, name, owner);
+        });
+        if (done) continue;
+        if (own.status) call.status = own.status;
+        freeIndex(book, made);
+        return false;
+    }
+    freeIndex(book, std::exchange(index, made));
+    return true;
+}
+
+} // namespace
+
+bool addName(CallRecord &call, const void *book, Near<NameIndex> &index, std::string_view name,
+             ObjRef owner) {
+    call.status = 0;
+    while (!name.empty() && !add(call, book, index, name, owner))
+        if (call.status != status::recordTooLarge || !grow(call, book, index)) return false;
+    return true;
 }
 
 bool removeName(CallRecord &call, const void *book, Near<NameIndex> index, std::string_view name,
@@ -211,7 +275,7 @@ bool removeName(CallRecord &call, const void *book, Near<NameIndex> index, std::
     return true;
 }
 
-bool changeName(CallRecord &call, const void *book, Near<NameIndex> index, std::string_view oldName,
+bool changeName(CallRecord &call, const void *book, Near<NameIndex> &index, std::string_view oldName,
                 std::string_view newName, ObjRef owner) {
     return addName(call, book, index, newName, owner) && removeName(call, book, index, oldName, owner);
 }

@@ -5,9 +5,10 @@
 // index keeps them in the order in which they got it. It says nothing about what stands in the objects
 // themselves: whoever names an object tells the index.
 //
-// The index lies in the segment of the Book record and its buckets in segments of their own. Each call takes
-// the index from the locked book and leaves a status when it fails: 66 when nobody bears the name, 116 when
-// the index is damaged. After a failure everything is as it was before.
+// The index lies in the segment of the Book record and its buckets in segments of their own. When one of them
+// is full, the index is made anew with twice as many, so a new name can move it. Each call takes the index
+// from the locked book and leaves a status when it fails: 66 when nobody bears the name, 116 when the index
+// is damaged. After a failure everything is as it was before.
 #pragma once
 
 #include "data/records.h"
@@ -24,10 +25,10 @@ Near<NameIndex> newNameIndex(CallRecord &call, const void *book, uint16_t bucket
 // The first object with a name.
 ObjRef NameIndexLookup(CallRecord &call, const void *book, Near<NameIndex> index, std::string_view name);
 // Nameless objects are not in the index: an empty name adds and removes nothing.
-bool addName(CallRecord &call, const void *book, Near<NameIndex> index, std::string_view name, ObjRef owner);
+bool addName(CallRecord &call, const void *book, Near<NameIndex> &index, std::string_view name, ObjRef owner);
 bool removeName(CallRecord &call, const void *book, Near<NameIndex> index, std::string_view name,
                 ObjRef owner);
-bool changeName(CallRecord &call, const void *book, Near<NameIndex> index, std::string_view oldName,
+bool changeName(CallRecord &call, const void *book, Near<NameIndex> &index, std::string_view oldName,
                 std::string_view newName, ObjRef owner);
 
 } // namespace engine

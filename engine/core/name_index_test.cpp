@@ -61,5 +61,13 @@ TEST_F(NameIndexTest, LeavesNothingBehind) {
     for (const ObjRef bucket : nearRecord(book.get(), index)->bucket(4)) EXPECT_FALSE(bucket);
 }
 
+TEST_F(NameIndexTest, GrowsWhenABucketIsFull) {
+    constexpr uint32_t count = 12000;
+    for (uint32_t i = 1; i <= count; ++i)
+        ASSERT_TRUE(add("Chapter " + std::to_string(i), i)) << i << ": " << int{call.status};
+    EXPECT_GT(nearRecord(book.get(), index)->buckets, 4);
+    for (uint32_t i = 1; i <= count; ++i) ASSERT_EQ(find("CHAPTER " + std::to_string(i)), i);
+}
+
 } // namespace
 } // namespace engine

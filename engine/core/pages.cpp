@@ -91,8 +91,8 @@ bool setName(LayerRequest layer, std::string_view name) {
     CallRecord &call = layer.call;
     name = name.substr(0, sizeof layer->name);
     const ObjRef self = OBJOPTOOH(call, layer.record);
-    const Book &record = *book->record;
-    const Near<NameIndex> index = isPage(layer.record) ? record.pageNames : record.backgroundNames;
+    Book &record = *book->record;
+    Near<NameIndex> &index = isPage(layer.record) ? record.pageNames : record.backgroundNames;
     const ObjRef bearer = name.empty() ? self : NameIndexLookup(call, &record, index, name);
     if (call.status && call.status != status::objectNotFound) return false;
     if (bearer && !(bearer == self)) return layer.fail(status::valueNotAllowed);
