@@ -190,7 +190,7 @@ T argument(MessageValue value) {
         return value.to<std::remove_pointer_t<T>>();
     else if constexpr (std::is_same_v<T, std::string_view>)
         return value ? *value.to<const std::string_view>() : std::string_view();
-    else if constexpr (std::is_same_v<T, Point>)
+    else if constexpr (std::is_same_v<T, Point> || std::is_same_v<T, platform::Point>)
         return {static_cast<int16_t>(value.lo()), static_cast<int16_t>(value.hi())};
     else if constexpr (isNear<T> || isHandle<T>)
         return T(value.lo());
@@ -223,7 +223,8 @@ int64_t result(const AnyRequest &request, const T &made) {
         return give<Rect>(request, made);
     else if constexpr (std::is_same_v<T, data::StoredRectangle>)
         return give<Rect>(request, Rect{made.left, made.top, made.right, made.bottom});
-    else if constexpr (std::is_same_v<T, Point> || std::is_same_v<T, data::StoredPoint>)
+    else if constexpr (std::is_same_v<T, Point> || std::is_same_v<T, platform::Point> ||
+                       std::is_same_v<T, data::StoredPoint>)
         return pack(made.x, made.y);
     else if constexpr (std::is_same_v<T, data::StoredColor>)
         return made.red | made.green << 8 | made.blue << 16;

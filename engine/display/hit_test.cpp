@@ -189,11 +189,11 @@ bool hitsLayer(HitSearch &search, const std::byte *record, bool direct) {
 
 } // namespace
 
-bool ObjectAtPoint(LayerRequest layer, Point point, ObjectHit *hit) {
+bool ObjectAtPoint(LayerRequest layer, PagePoint point, ObjectHit *hit) {
     const LayerPointer known = layerOfObject(layer.call, layer.record);
     if (!known || !hit) return false;
     const Layer *const background = known->background;
-    HitSearch search{.point = {point.x, point.y}};
+    HitSearch search{.point = point};
     for (const bool direct : {true, false}) {
         const bool onLayer = hitsLayer(search, layer.record, direct);
         if (!onLayer && !(background && background->record && hitsLayer(search, background->record, direct)))

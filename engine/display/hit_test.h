@@ -28,7 +28,7 @@ struct HitSearch {
 };
 
 // What pages and backgrounds answer to `hitTest`: whether something was hit, with the details in `hit`.
-bool ObjectAtPoint(LayerRequest layer, Point point, ObjectHit *hit);
+bool ObjectAtPoint(LayerRequest layer, PagePoint point, ObjectHit *hit);
 
 // Whether the point hits this one object. The object then stands in `hit`.
 bool HitTestObject(HitSearch &search, data::PageObject &object);

@@ -73,7 +73,7 @@ class Turn {
 public:
     Turn(Transform transform, const PageRect &rect)
         : transform_(transform), e_(rect.left + rect.right), f_(rect.top + rect.bottom) {
-        // Halves are rounded so that turning a figure back brings it to its old place.
+        // Halves are rounded so that four quarter turns bring a figure back to its old place.
         const bool bySum = transform == Transform::reflectRising || transform == Transform::turnLeft;
         const int doubled = bySum ? e_ + f_ : e_ - f_;
         const bool up = bySum ? !(e_ % 2 != 0 && f_ % 2 == 0) : e_ % 2 == 0 && f_ % 2 != 0;

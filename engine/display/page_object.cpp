@@ -64,7 +64,7 @@ void moveBy(ObjectRequest object, int16_t dx, int16_t dy) {
 }
 
 // The handle that is held stands in the low word of b; the high word is the sender's, and comes back.
-MessageValue resize(ObjectRequest object, Point by, MessageValue held, bool centred) {
+MessageValue resize(ObjectRequest object, PagePoint by, MessageValue held, bool centred) {
     const PageRect reference = referenceOf(*object);
     const bool isFlat = hasVertexList(*object);
     const int dx = isFlat && reference.width() == 0 ? 0 : by.x,
@@ -86,7 +86,7 @@ bool isDrawnByPoints(PageObject &object) {
 }
 
 template<bool centred>
-MessageValue dragStart(ObjectRequest object, Point by, MessageValue held) {
+MessageValue dragStart(ObjectRequest object, PagePoint by, MessageValue held) {
     if (!isDrawnByPoints(*object)) return resize(object, by, held, centred);
     const PageRect bounds = onPage(object->bounds);
     std::vector<PagePoint> points = VerticesToPage(*object);
@@ -98,16 +98,16 @@ MessageValue dragStart(ObjectRequest object, Point by, MessageValue held) {
 }
 
 template<bool centred>
-MessageValue dragStep(ObjectRequest object, Point by, MessageValue held) {
+MessageValue dragStep(ObjectRequest object, PagePoint by, MessageValue held) {
     if (!isDrawnByPoints(*object)) return resize(object, by, held, centred);
     std::vector<PagePoint> points = VerticesToPage(*object);
     if (points.empty()) return held;
-    points.back() = points.back() + PagePoint{by.x, by.y};
+    points.back() = points.back() + by;
     storePoints(*object, points);
     return held;
 }
 
-MessageValue dragHandle(ObjectRequest object, Point by, MessageValue held) {
+MessageValue dragHandle(ObjectRequest object, PagePoint by, MessageValue held) {
     return resize(object, by, held, false);
 }
 
@@ -166,10 +166,9 @@ std::vector<PageRect> handlesAround(std::span<const PagePoint> points) {
 }
 
 // Which handle is hit stands in the low word. The other one is never 0, so that handle 0 counts, too.
-int64_t hitHandle(ObjectRequest object, std::span<const PageRect> handles, Point point, ObjectHit *hit) {
-    const auto found = std::ranges::find_if(handles, [&](const PageRect &handle) {
-        return platform::PtInRect(handle, {point.x, point.y});
-    });
+int64_t hitHandle(ObjectRequest object, std::span<const PageRect> handles, PagePoint point, ObjectHit *hit) {
+    const auto found = std::ranges::find_if(
+        handles, [&](const PageRect &handle) { return platform::PtInRect(handle, point); });
     if (found == handles.end()) return 0;
     if (hit) hit->object = {classOf(object.record), object->id}, hit->bounds = onPage(object->bounds);
     return pack(static_cast<int>(found - handles.begin()), placeOf(*object));
@@ -184,22 +183,22 @@ std::vector<PageRect> handleRects(ObjectRequest object) {
                                 {x, bounds.bottom},         {bounds.right, bounds.bottom}};
     return handlesAround(points);
 }
-int64_t handleHit(ObjectRequest object, Point point, ObjectHit *hit) {
+int64_t handleHit(ObjectRequest object, PagePoint point, ObjectHit *hit) {
     return hitHandle(object, handleRects(object), point, hit);
 }
 
 std::vector<PageRect> vertexRects(ObjectRequest object) {
     return handlesAround(VerticesToPage(*object));
 }
-int64_t vertexHit(ObjectRequest object, Point point, ObjectHit *hit) {
+int64_t vertexHit(ObjectRequest object, PagePoint point, ObjectHit *hit) {
     return hitHandle(object, vertexRects(object), point, hit);
 }
 
 // ---- Vertices ----
 
-MessageValue setVertex(ObjectRequest object, Point point, MessageValue index) {
+MessageValue setVertex(ObjectRequest object, PagePoint point, MessageValue index) {
     if (!hasOwnPoints(*object)) return 0;
-    if (!SetVertex(object.call, *object, index.lo(), {point.x, point.y})) return 0;
+    if (!SetVertex(object.call, *object, index.lo(), point)) return 0;
     OBJTOUCH(object.record);
     return index;
 }

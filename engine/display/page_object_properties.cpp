@@ -31,24 +31,24 @@ uint8_t moveTo(ObjectRequest object, const PageRect &bounds, bool tellGroup) {
     return movedOrResized;
 }
 
-uint8_t setBounds(ObjectRequest object, Point topLeft, Point bottomRight) {
+uint8_t setBounds(ObjectRequest object, PagePoint topLeft, PagePoint bottomRight) {
     return moveTo(object, {topLeft.x, topLeft.y, bottomRight.x, bottomRight.y}, true);
 }
 // For the group itself, when it has been resized.
-uint8_t setBoundsNoNotify(ObjectRequest object, Point topLeft, Point bottomRight) {
+uint8_t setBoundsNoNotify(ObjectRequest object, PagePoint topLeft, PagePoint bottomRight) {
     return moveTo(object, {topLeft.x, topLeft.y, bottomRight.x, bottomRight.y}, false);
 }
 
-Point position(const PageObject &object) {
+PagePoint position(const PageObject &object) {
     return {object.bounds.left, object.bounds.top};
 }
-uint8_t setPosition(ObjectRequest object, Point position) {
+uint8_t setPosition(ObjectRequest object, PagePoint position) {
     PageRect bounds = onPage(object->bounds);
     platform::OffsetRect(bounds, position.x - bounds.left, position.y - bounds.top);
     return moveTo(object, bounds, true);
 }
 
-Point size(const PageObject &object) {
+PagePoint size(const PageObject &object) {
     const PageRect bounds = onPage(object.bounds);
     return {stored(bounds.width()), stored(bounds.height())};
 }
@@ -81,16 +81,15 @@ uint8_t setVertices(ObjectRequest object, const PagePoint *points, uint16_t coun
     return change::fields;
 }
 
-Point vertexAt(ObjectRequest object, uint16_t index) {
+PagePoint vertexAt(ObjectRequest object, uint16_t index) {
     const std::vector<PagePoint> points = VerticesToPage(*object);
-    if (hasOwnPoints(*object) && index < points.size())
-        return {stored(points[index].x), stored(points[index].y)};
+    if (hasOwnPoints(*object) && index < points.size()) return points[index];
     object.fail(hasOwnPoints(*object) ? status::numberOutOfRange : status::unknownProperty);
     return {};
 }
-bool setVertexAt(ObjectRequest object, Point point, uint16_t index) {
+bool setVertexAt(ObjectRequest object, PagePoint point, uint16_t index) {
     if (!hasOwnPoints(*object)) return object.fail(status::unknownProperty);
-    return SetVertex(object.call, *object, index, {point.x, point.y});
+    return SetVertex(object.call, *object, index, point);
 }
 
 // ---- Styles ----

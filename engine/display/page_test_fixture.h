@@ -10,6 +10,17 @@
 
 #include <vector>
 
+namespace platform { // for messages of failed tests
+
+inline void PrintTo(const Point &point, std::ostream *out) {
+    *out << point.x << ',' << point.y;
+}
+inline void PrintTo(const Rect &rect, std::ostream *out) {
+    *out << rect.left << ',' << rect.top << ',' << rect.right << ',' << rect.bottom;
+}
+
+} // namespace platform
+
 namespace engine {
 
 class PageTest : public BookTest {

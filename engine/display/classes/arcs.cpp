@@ -121,7 +121,7 @@ void ArcDrag(ObjectRequest arc, PagePoint by, bool isFirst, bool centred) {
     OBJTOUCH(arc.record);
 }
 template<bool isFirst, bool centred>
-void drag(ObjectRequest arc, platform::Point by) {
+void drag(ObjectRequest arc, PagePoint by) {
     ArcDrag(arc, by, isFirst, centred);
 }
 

@@ -53,7 +53,7 @@ int64_t handleRects(Request<Line> line, MessageValue into) {
 }
 
 // Answers how the handle is called afterwards.
-MessageValue dragHandle(Request<Line> line, Point by, MessageValue held) {
+MessageValue dragHandle(Request<Line> line, PagePoint by, MessageValue held) {
     const int corner = finishCorner(*line);
     const bool isFinish = held.lo() == corner;
     const data::StoredPoint end = isFinish ? line->finish : line->start;
