@@ -1,11 +1,19 @@
-// What scripts need of the program around them: its windows, dialogs and settings. The program supplies it;
-// the console tools and tests use this class as it is, which has no window and answers "not available".
+// What scripts need of the program around them: its windows, books, dialogs and settings. The program
+// supplies it; the console tools and tests use this class as it is, which has no window and answers "not
+// available".
+//
+// Calls that fail answer false and have recorded the script error. Most of them send messages to scripts, so
+// afterwards another page may be shown, or another book.
 #pragma once
 
+#include "engine/core/navigation.h"
+#include "engine/core/page_geometry.h"
 #include "engine/values/value.h"
+#include "platform/handles.h"
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 
 namespace app {
 
@@ -20,9 +28,17 @@ struct ErrorReport {
 
 enum class BookPassword : uint8_t { author = 1, save = 2, open = 3 };
 
+// A key as the messages KeyDown and KeyChar tell it.
+struct KeyPress {
+    int code = 0; // a VK_ number, or the character
+    bool isCharacter = false, shift = false, control = false;
+};
+
 class Shell {
 public:
     virtual ~Shell() = default;
+
+    // ---- Errors and passwords ----
 
     // Whether the user knows a password that the book has. Without a user nobody does.
     virtual bool askBookPassword(Runtime &, engine::Value /*book*/, BookPassword) { return false; }
@@ -32,6 +48,50 @@ public:
     // The outermost handler of an event has ended: saves that were put off can be made, and the viewer that
     // was current when the event began becomes so again.
     virtual void scriptsHaveEnded(Runtime &) {}
+
+    // ---- Dialogs ----
+
+    // Who owns the dialogs that a script opens; 0: there are no windows.
+    virtual platform::Window dialogOwner() { return {}; }
+    virtual platform::Module module() { return {}; }
+
+    // ---- Pages, in the current viewer ----
+
+    // By the kinds of engine/core/navigation.h that need no key, as next and last; or by position and id.
+    virtual bool goToPage(Runtime &runtime, uint16_t /*kind*/, uint32_t /*key*/ = 0) {
+        return notAvailable(runtime);
+    }
+    // A reference to a book, page or object, or what can be made into one. Another book is opened.
+    virtual bool goTo(Runtime &runtime, engine::Value) { return notAvailable(runtime); }
+    virtual bool goBack(Runtime &runtime) { return notAvailable(runtime); }
+    // Makes a page behind the current one, on its background, and shows it.
+    virtual bool newPage(Runtime &runtime) { return notAvailable(runtime); }
+
+    // ---- Books, in the current viewer ----
+
+    virtual bool newBook(Runtime &runtime) { return notAvailable(runtime); }
+    virtual bool openBook(Runtime &runtime, std::string_view /*path*/) { return notAvailable(runtime); }
+    // Without a path the book is saved where it lies; one that lies nowhere asks the user.
+    virtual bool saveBook(Runtime &runtime, std::string_view /*path*/ = {}) { return notAvailable(runtime); }
+    // The program ends when the running scripts have, unless the user wants to keep a changed book open.
+    virtual bool requestExit(Runtime &runtime) { return notAvailable(runtime); }
+
+    // ---- Keys, mouse and screen ----
+
+    // What a key does that no script has taken: it moves the focus or edits a text. False: nothing.
+    virtual bool handleKey(Runtime &, const KeyPress &) { return false; }
+
+    virtual engine::PagePoint mousePosition() { return {}; }
+    virtual bool setMousePosition(Runtime &runtime, engine::PagePoint) { return notAvailable(runtime); }
+    // The point of the page in the corner of its window.
+    virtual engine::PagePoint pageScroll() { return {}; }
+    virtual bool setPageScroll(Runtime &runtime, engine::PagePoint) { return notAvailable(runtime); }
+    // While it is locked, changes of the page are not painted.
+    virtual bool isScreenLocked() { return false; }
+    virtual bool lockScreen(Runtime &runtime, bool /*on*/) { return notAvailable(runtime); }
+
+protected:
+    static bool notAvailable(Runtime &runtime);
 };
 
 } // namespace app
