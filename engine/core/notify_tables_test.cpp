@@ -38,10 +38,6 @@ ObjectScript scriptWith(const std::vector<Handler> &handlers) {
 
 class NotifyTables : public ShownBookTest {
 protected:
-    NotifyTables() {
-        auto &row = const_cast<ClassRow &>(*book().classes->row(objectClass::Rectangle));
-        if (!row.procedures) row.procedures = &bookObjectClass;
-    }
     data::Page &shownPage() { return *context().page->page(); }
 
     // A rectangle on the page; answers its record.

@@ -36,8 +36,8 @@ uint64_t keyOf(const BookFile &book, const Layer *layer, uint16_t classId, uint3
 Value valueOf(TypeCode type, uint16_t classId, uint16_t number) {
     return {type, uint32_t{classId} << 16 | number * 2u};
 }
-uint16_t numberOf(Value reference, TypeCode type) {
-    return reference.type() == type ? static_cast<uint16_t>(reference.word) / 2 : 0;
+uint16_t numberOf(Value reference) {
+    return static_cast<uint16_t>(reference.word) / 2;
 }
 
 Value objectReference(CallRecord &call, BookFile &book, Layer *layer, uint16_t classId, uint32_t id) {
@@ -77,13 +77,14 @@ void release(ObjectReference &object) {
 // ---- From values to what they name ----
 
 BookFile *bookBehind(Value reference) {
-    return bookByNumber(numberOf(reference, valueType::bookReference));
+    return reference.type() == valueType::bookReference ? bookByNumber(numberOf(reference)) : nullptr;
 }
 Layer *layerBehind(Value reference) {
-    return layerByNumber(numberOf(reference, valueType::layerReference));
+    return reference.type() == valueType::layerReference ? layerByNumber(numberOf(reference)) : nullptr;
 }
 ObjectReference *objectBehind(Value reference) {
-    return referenceData().objects.find(numberOf(reference, valueType::graphicReference));
+    return reference.type() == valueType::graphicReference ? referenceData().objects.find(numberOf(reference))
+                                                           : nullptr;
 }
 
 Layer *layerOfReference(Value reference) {

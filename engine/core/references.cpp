@@ -209,6 +209,13 @@ uint16_t CDBGETCLASSIDVALUE(CallRecord &call, Value reference, std::string_view 
     return row ? row->id : 0;
 }
 
+bool CDBCLASSTABLEGETBEHAVIOR(CallRecord &call, Value reference, uint16_t mark) {
+    call.status = 0;
+    const ClassTable *const classes = classesOf(call, reference);
+    const ClassRow *const row = classes ? classes->row(reference.referenceClass()) : nullptr;
+    return row && row->is(mark);
+}
+
 bool CDBSAMEVALUEP(Value a, Value b, Sameness mode) {
     const BookFile *const book = bookOfReference(a);
     const Layer *const layer = layerOfReference(a), *const other = layerOfReference(b);

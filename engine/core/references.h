@@ -81,6 +81,9 @@ std::string CDBGETCLASSNAMEVALUE(CallRecord &call, Value reference);
 // The class of that name in the book of the reference. Status 1: there is none.
 uint16_t CDBGETCLASSIDVALUE(CallRecord &call, Value reference, std::string_view name);
 
+// Whether objects of its class have one of the marks of data/classes.tsv (classMark).
+bool CDBCLASSTABLEGETBEHAVIOR(CallRecord &call, Value reference, uint16_t mark);
+
 enum class Sameness : uint8_t { book = 1, layer = 2, object = 4, parent = 8 };
 bool CDBSAMEVALUEP(Value a, Value b, Sameness mode);
 

@@ -1,5 +1,6 @@
 #include "engine/core/object_texts.h"
 #include "engine/core/shown_book_test_fixture.h"
+#include "engine/display/page_test_fixture.h"
 #include "engine/values/conversion.h"
 
 #include <random>
@@ -112,6 +113,44 @@ TEST_F(References, StandAnyNumber) {
     }
     EXPECT_EQ(nameOf(call.page), "");
     EXPECT_EQ(call.status, 0);
+}
+
+class ObjectReferences : public PageTest {
+protected:
+    ObjectReferences() { call.page = referenceTo(*layer); }
+    ~ObjectReferences() override { CDBDEREFVALUE(std::exchange(call.page, noValue)); }
+};
+
+TEST_F(ObjectReferences, FindObjectsAndNoticeWhenTheyGo) {
+    PageObject &back = add(objectClass::Rectangle, PageRect{0, 0, 720, 720});
+    PageObject &front = add(objectClass::Ellipse, PageRect{0, 0, 720, 720});
+    const std::string_view name = "Sun";
+    set(back, property::name, &name);
+    set(front, property::name, &name);
+
+    const Reference byName(CDBCREATEGRAPHICREF(call, call.page, objectClass::Ellipse, "SUN"));
+    const Reference byId(CDBCREATEGRAPHICREF(call, call.page, objectClass::Ellipse, uint32_t{front.id}));
+    ASSERT_TRUE(byName);
+    EXPECT_EQ(Value(byName), Value(byId));
+    EXPECT_EQ(Value(Reference(ReferenceFromObject(call, &front))), Value(byId));
+    EXPECT_EQ(Value(Reference(CDBPARENTVALUE(call, byId))), call.page);
+    EXPECT_EQ(Value(Reference(CDBLAYEROFVALUE(call, byId))), call.page);
+    EXPECT_EQ(getText(byId, property::name), "Sun");
+    EXPECT_EQ(CDBGETVALUE(call, byId, property::idNumber), 1);
+    EXPECT_TRUE(CDBCLASSTABLEGETBEHAVIOR(call, byId, classMark::drawn));
+    EXPECT_FALSE(CDBCLASSTABLEGETBEHAVIOR(call, byId, classMark::focusable));
+
+    EXPECT_FALSE(Reference(CDBCREATEGRAPHICREF(call, call.page, objectClass::Ellipse, uint32_t{back.id})));
+    EXPECT_EQ(call.status, 9);
+    EXPECT_FALSE(Reference(CDBCREATEGRAPHICREF(call, call.page, objectClass::Line, "Sun")));
+    EXPECT_EQ(call.status, 66);
+
+    DispatchSend(call, layer->record, objectMessage::removeObject, placeOf(front));
+    OBJFREENEAR(call, layer->record, Near<void>(placeOf(front)));
+    EXPECT_EQ(getText(byId, property::name), "");
+    EXPECT_EQ(call.status, 66);
+    EXPECT_EQ(CDBQUERYVALUE(call, byId).id, 1u);
+    EXPECT_EQ(call.status, 66);
 }
 
 } // namespace
