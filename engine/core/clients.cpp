@@ -161,9 +161,9 @@ Client CDBCREATEINSTANCE(CallRecord &call, NotificationProcedure notify, bool ow
     Instance *const instance = newInstance(call, std::move(notify), nullptr);
     if (!instance) return {};
     if (ownView || others.empty())
-        instance->view = std::make_shared<View>(View{.cacheModel = static_cast<CacheModel>(cacheModel)});
+        instance->view = newView(cacheModel);
     else
-        instance->view = instanceOf(others.front())->view;
+        instance->view = newViewBeside(*instanceOf(others.front())->view);
     return instance->number;
 }
 
@@ -176,7 +176,7 @@ Client CDBCLONEINSTANCE(CallRecord &call, Client source, NotificationProcedure n
     clone->window = original.window;
     clone->registration = original.registration;
     clone->wantsObjectStates = original.wantsObjectStates;
-    clone->view = std::make_shared<View>(View{.cacheModel = original.view->cacheModel});
+    clone->view = newView(original.view->memoryModel());
     return clone->number;
 }
 

@@ -6,6 +6,7 @@
 #include "engine/core/page_order.h"
 #include "engine/core/reference_table.h"
 #include "engine/core/references.h"
+#include "engine/display/paint_pass.h"
 #include "engine/display/view.h"
 #include "engine/status.h"
 
@@ -105,13 +106,12 @@ void bringViewUpToDate(CallRecord &call, Client client, bool sizeChanged) {
     Instance *instance = instanceOf(client);
     if (!instance) return;
     if (sizeChanged) {
-        RelayoutView(call, *instance);
         const platform::Size size = instance->view->pageSize;
         CdbNotifyInstance(client, event::pageSize, size.width, size.height);
         instance = instanceOf(client);
         if (!instance) return;
     }
-    RepaintView(call, *instance);
+    CDBSYNCSCREENS(call, client);
     CdbNotifyInstance(client, event::contentsChanged);
 }
 

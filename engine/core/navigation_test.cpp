@@ -75,14 +75,14 @@ TEST_F(Navigation, PassesOverSkippedPages) {
 TEST_F(Navigation, ShowsPagesAndTellsTheClient) {
     EXPECT_TRUE(CDBVIEWPAGE(call, client, pageKind::last));
     EXPECT_EQ(shownPage(), "3");
-    EXPECT_EQ(eventNumbers(), std::vector{40});
+    EXPECT_EQ(eventNumbers(), (std::vector{44, 40}));
 
     // A background of its own size: the new size comes first.
     events.clear();
     CDBSETVALUE(call, backgroundOf(pageAt(0)), property::size, 1440, 2880);
     events.clear();
     EXPECT_TRUE(CDBVIEWPAGE(call, client, pageKind::first));
-    EXPECT_EQ(eventNumbers(), (std::vector{46, 40}));
+    EXPECT_EQ(eventNumbers(), (std::vector{46, 44, 40}));
     EXPECT_EQ(events[0].argument, 1440);
     EXPECT_EQ(events[0].value, 2880);
 

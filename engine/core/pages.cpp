@@ -8,6 +8,7 @@
 #include "engine/core/notify_tables.h"
 #include "engine/core/page_order.h"
 #include "engine/core/resource_fields.h"
+#include "engine/display/damage.h"
 #include "engine/display/hit_test.h"
 #include "engine/display/object_list.h"
 #include "engine/display/view.h"
@@ -297,19 +298,36 @@ bool setSize(Request<Background> background, uint16_t width, uint16_t height) {
     return true;
 }
 
+// Its looks; every view of it is painted again.
+template<auto member>
+void setLook(AnyRequest &background) {
+    procedure::setField<member>(background);
+    DamageLayer(background.record);
+}
+template<uint16_t number, auto member>
+inline constexpr PropertyAccess look = has<number, member, setLook<member>>;
+
+bool usesWindowsColors(const Background &background) {
+    return background.colorFlags & 1;
+}
+void setUsesWindowsColors(Background &background, bool on) {
+    background.colorFlags = static_cast<uint8_t>((background.colorFlags & ~1) | (on ? 1 : 0));
+    DamageLayer(&background);
+}
+
 constexpr MessageAnswer backgroundMessages[] = {
     answer<objectMessage::addPageUse, addPageUse>,
     answer<objectMessage::initialise, initialiseBackground>,
 };
 constexpr PropertyAccess backgroundProperties[] = {
-    field<property::fillColor, &Background::fillColor>,
-    field<property::rgbFill, &Background::fillColor>,
-    field<property::strokecolor, &Background::strokeColor>,
-    field<property::rgbStroke, &Background::strokeColor>,
-    field<property::pattern, &Background::pattern>,
+    look<property::fillColor, &Background::fillColor>,
+    look<property::rgbFill, &Background::fillColor>,
+    look<property::strokecolor, &Background::strokeColor>,
+    look<property::rgbStroke, &Background::strokeColor>,
+    look<property::pattern, &Background::pattern>,
     has<property::pageCount, &Background::pageCount>,
     has<property::size, size, setSize>,
-    bits<property::useWindowsColors, &Background::colorFlags, 0>,
+    has<property::useWindowsColors, usesWindowsColors, setUsesWindowsColors>,
 };
 
 } // namespace

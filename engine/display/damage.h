@@ -7,6 +7,7 @@
 #pragma once
 
 #include "data/records.h"
+#include "engine/core/page_geometry.h"
 
 #include <cstdint>
 
@@ -28,5 +29,11 @@ void DamageObjectExtent(data::PageObject &object);
 void DamageObject(data::PageObject &object, uint8_t changes = 0);
 // After a property has been set: either of the two, as the changes want it.
 void DamageChangedObject(data::PageObject &object, uint8_t changes);
+// A part of it, which it can paint by itself: the words of a field that have changed. `direct`: on the level
+// of direct objects, for fields whose text alone stands there.
+void DamageInObject(data::PageObject &object, const PageRect &area, bool direct = false);
+
+// A whole page or background, by its record: its colours, or the order of its objects.
+void DamageLayer(const void *layer);
 
 } // namespace engine

@@ -7,6 +7,7 @@
 #include "engine/core/near_text.h"
 #include "engine/core/object_scripts.h"
 #include "engine/core/references.h"
+#include "engine/display/damage.h"
 #include "engine/values/lists.h"
 #include "engine/values/objects.h"
 #include "platform/text.h"
@@ -158,6 +159,7 @@ int insertObject(LayerRequest layer, uint16_t index, ObjectPlace place) {
     object->parent = Near<void>(principalOffset);
     countRecordField(*layer, *object, 1);
     OBJTOUCH(layer.record);
+    DamageObject(*object, change::order);
     DispatchSend(call, object, objectMessage::membership, 1, layer.record);
     return 0;
 }
@@ -191,6 +193,7 @@ int removeObject(LayerRequest layer, ObjectPlace place) {
     IdTableRemove(call, layer.record, layer->ids, id);
     countRecordField(*layer, *object, -1);
     OBJTOUCH(layer.record);
+    DamageObject(*object, change::order);
     return 0;
 }
 
@@ -232,6 +235,7 @@ void moveItem(LayerRequest layer, std::span<ObjectPlace> objects, size_t from, s
         std::copy_backward(&objects[to], &objects[from], &objects[from] + 1);
     objects[to] = moved;
     OBJTOUCH(layer.record);
+    if (PageObject *const object = nearRecord(layer.record, moved)) DamageObject(*object, change::order);
 }
 
 } // namespace
@@ -280,6 +284,7 @@ int restoreOrder(LayerRequest layer, const ObjectOrder *order) {
     std::ranges::copy(*order, slotsOf(layer.call, *layer, *table).begin());
     table->count = static_cast<uint16_t>(order->size());
     OBJTOUCH(layer.record);
+    DamageLayer(layer.record);
     return 0;
 }
 

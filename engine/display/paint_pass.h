@@ -55,8 +55,10 @@ void IMBITBLT(PaintRequest &request, const platform::Rect *area, uint32_t operat
 // place of the rectangle.
 void CDBPAINTCLIENT(CallRecord &call, Client instance, const platform::Rect &rect,
                     platform::DeviceContext context, platform::Region region = {});
-// Paints what has been damaged in all views of the page and background that the client shows.
+// Paints what has been damaged in all views of the client's book, its own first.
 void CDBSYNCSCREENS(CallRecord &call, Client client);
+// Paints what has been damaged in one view, if anything.
+void RequestPaint(Client instance, platform::DeviceContext context = {});
 // Paints every view anew.
 void IMDRAW();
 // The next paint covers the rectangle around all damage, without gaps.

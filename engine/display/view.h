@@ -1,26 +1,49 @@
-// Views: what each instance shows of its book. The core tells the display here what has changed; drawing,
-// damage and palettes are the display's business.
+// Views: what each instance shows of its book, and what of it must be painted anew.
+//
+// The core tells the display here what has changed. Nothing is painted by these calls themselves: see
+// paint_pass.h. Objects tell their changes through damage.h.
 #pragma once
 
 #include "engine/call_record.h"
 #include "engine/core/layers.h"
+#include "engine/display/draw_lists.h"
+#include "engine/display/level_damage.h"
 #include "platform/geometry.h"
 
+#include <array>
 #include <cstdint>
+#include <functional>
+#include <memory>
 
 namespace engine {
 
 struct BookFile;
 struct Instance;
-
-// How much is kept as bitmaps: nothing, the page with its background, or both apart.
-enum class CacheModel : uint8_t { none, together, apart };
+class PageBitmaps;
 
 struct View {
-    CacheModel cacheModel = CacheModel::none;
     LayerPointer page, background; // shown; the same when a background is shown alone
     platform::Size pageSize;       // page units
+    std::array<LevelDamage, level::count> damage;
+    std::shared_ptr<const DrawLists> lists; // null: objects have come, gone or moved
+    std::shared_ptr<PageBitmaps> bitmaps;   // views may share them (page_bitmaps.h)
+    uint16_t state = 0;                     // displayState, as far as the instance doesn't keep it
+
+    bool showsBackgroundAlone() const { return page.get() == background.get(); }
+    uint8_t memoryModel() const;
+    // It shows a page, or a background, that is still there.
+    bool isShown() const { return page && page->record && background->record; }
+    bool isDamaged() const;
+    platform::Rect area() const; // of the page, in pixels
+    void damageAll(int onLevel);
 };
+
+// A view for a new instance, with bitmaps of its own (see CDBSETIMAGEMEMORYMODEL) or those of another view.
+std::shared_ptr<View> newView(uint8_t memoryModel);
+std::shared_ptr<View> newViewBeside(const View &other);
+
+// Every view that shows a page or background, with the level on which it has it.
+void eachViewOf(const Layer &layer, const std::function<void(View &view, int onLevel)> &visit);
 
 // ---- What is shown ----
 
@@ -28,9 +51,7 @@ struct View {
 // before.
 bool ShowLayersInView(CallRecord &call, Instance &instance, Layer &page, Layer &background,
                       bool &sizeChanged);
-void ClearView(Instance &instance);                      // it shows nothing
-void RelayoutView(CallRecord &call, Instance &instance); // the size has changed: events 46 and 40 follow
-void RepaintView(CallRecord &call, Instance &instance);
+void ClearView(Instance &instance); // it shows nothing
 
 // An object has changed: whatever shows its page or background is brought up to date.
 void RefreshViewsOfLayers(CallRecord &call, Layer &layer);
@@ -38,11 +59,11 @@ void RefreshViewsOfLayers(CallRecord &call, Layer &layer);
 void ResizeViewsOfBook(CallRecord &call, BookFile &book);
 // Something that all its pages show has changed: colours of hotwords, wrapping of words.
 void RedrawViewsOfBook(CallRecord &call, BookFile &book);
-// Its custom colours, palette resource or solid-colour setting.
+
+// Its palette, or which colours are mixed.
 void RebuildBookPalette(CallRecord &call, BookFile &book);
 
-// The layer leaves memory: the pens, fonts and windows that the display gave its records (Layer::isAttached)
-// go.
+// The layer leaves memory: what its objects have prepared for the screen (Layer::isAttached) goes.
 void ReleaseObjectFromViews(Layer &layer);
 
 } // namespace engine

@@ -1,0 +1,290 @@
+#include "engine/display/paint_pass.h"
+
+#include "engine/core/class_table.h"
+#include "engine/core/clients.h"
+#include "engine/display/object_geometry.h"
+#include "engine/display/object_list.h"
+#include "engine/display/page_bitmaps.h"
+#include "engine/display/painting.h"
+#include "engine/display/view.h"
+#include "engine/status.h"
+#include "platform/drawing.h"
+#include "platform/regions.h"
+
+#include <optional>
+
+namespace engine {
+namespace {
+
+using platform::Boxes, platform::DeviceContext, platform::Rect;
+
+// Views of the same layers share their lists.
+void bringListsUpToDate(View &view) {
+    if (view.lists) return;
+    eachViewOf(*view.background, [&](const View &other, int) {
+        if (other.page.get() == view.page.get() && other.lists) view.lists = other.lists;
+    });
+    if (!view.lists) view.lists = buildDrawLists(*view.page, *view.background);
+}
+
+void copy(DeviceContext to, DeviceContext from, const Boxes &area, uint32_t operation = platform::SRCCOPY) {
+    if (area.empty()) return;
+    clipTo(to, area);
+    const Rect &box = area.bounds();
+    platform::BitBlt(to, box.left, box.top, box.width(), box.height(), from, box.left, box.top, operation);
+    platform::SelectClipRgn(to, {});
+}
+
+// One paint of a view, level by level. Objects that are painted may do anything: what the pass needs it
+// holds, and damage that they make is for the next one.
+class PaintPass {
+public:
+    PaintPass(CallRecord &call, Instance &instance, const PaintRequest &request)
+        : call_(call), instance_(instance), view_(instance.view), request_(request), page_(view_->page),
+          background_(view_->background), bitmaps_(view_->bitmaps) {
+        if (request.context) window_.emplace(request.context);
+    }
+
+    void run(const Rect *area) {
+        bringListsUpToDate(*view_);
+        lists_ = view_->lists;
+        const int stale = bitmaps_->prepare(view_->area().size(), *page_, *background_);
+        if (stale != level::count) view_->damageAll(stale);
+        damage_ = std::exchange(view_->damage, {});
+        if (area) damage_[level::backgroundDirect].add(Boxes(*area) & Boxes(view_->area()));
+
+        const bool intoWindow = !bitmaps_->stateOf(level::background);
+        if (intoWindow)
+            for (const LevelDamage &one : damage_) damage_[level::background].add(one.area);
+        else if (!bitmaps_->areApart())
+            damage_[level::background].add(damage_[level::page].area);
+
+        if (!intoWindow || window_) {
+            paintOn(level::background, intoWindow ? nullptr : bitmaps_->stateOf(level::background));
+            if (!intoWindow && bitmaps_->areApart() && !isAlone())
+                copy((*bitmaps_)[0].context(), (*bitmaps_)[1].context(), damage_[level::page].area);
+            paintOn(level::page, intoWindow ? nullptr : bitmaps_->stateOf(level::page));
+        }
+        if (!window_) return keepForWindow();
+        if (!intoWindow) copyToWindow();
+        paintOn(level::backgroundDirect, nullptr);
+        paintOn(level::pageDirect, nullptr);
+    }
+
+private:
+    bool isAlone() const { return page_.get() == background_.get(); }
+
+    // What has been painted on the bitmaps is still to come into the window.
+    void keepForWindow() {
+        for (size_t i = 0; i < level::count; ++i) {
+            if (i < level::backgroundDirect && bitmaps_->stateOf(level::background)) continue;
+            view_->damage[i].add(damage_[i].area);
+            for (const LevelDamage::Changed &one : damage_[i].changed) view_->damage[i].add(one);
+        }
+    }
+
+    void copyToWindow() {
+        LevelDamage &below = damage_[level::backgroundDirect], &above = damage_[level::pageDirect];
+        below.add(above.area);
+        const DCState &source = *bitmaps_->stateOf(isAlone() ? level::background : level::page);
+        copy(request_.context, source.hdc(), below.area);
+    }
+
+    // Into a bitmap, or into the window.
+    void paintOn(size_t onLevel, DCState *bitmap) {
+        LevelDamage &damage = damage_[onLevel];
+        if (!damage.empty()) {
+            DCState &state = bitmap ? *bitmap : *window_;
+            if (onLevel == level::background) fill(state.hdc(), damage.area);
+            paintObjects(onLevel, state, damage);
+            platform::SelectClipRgn(state.hdc(), {});
+        }
+        if (onLevel + 1 < level::count) damage_[onLevel + 1].add(damage.everything());
+    }
+
+    void fill(DeviceContext context, const Boxes &area) {
+        if (area.empty()) return;
+        const platform::Region region = platform::createRegion(area);
+        LayerFill(call_, *background_->asBackground(), region, context);
+        platform::DeleteObject(region);
+    }
+
+    void paintObjects(size_t onLevel, DCState &state, LevelDamage &damage) {
+        const bool ofPage = onLevel == level::page || onLevel == level::pageDirect;
+        const Layer &layer = ofPage ? *page_ : *background_;
+        clipTo(state.hdc(), damage.area);
+        PaintRecord paint{.dcState = state,
+                          .instance = &instance_,
+                          .level = static_cast<uint8_t>(onLevel),
+                          .list = static_cast<uint8_t>(onLevel),
+                          .printing = request_.printing};
+        for (const ObjectPlace place : (*lists_)[onLevel]) {
+            if (!layer.record) return; // deleted by one of its objects
+            PageObject *const object = nearRecord(layer.record, place);
+            if (!object || !isShown(*object)) continue;
+            if (!damage.changed.empty() && damage.reach(place)) clipTo(state.hdc(), damage.area);
+            if (damage.area.touches(BoundsToPixels(ObjectVisualBounds(*object))))
+                DrawObject(call_, paint, *object);
+        }
+    }
+
+    bool isShown(const PageObject &object) const {
+        constexpr uint8_t hiddenFromReaders = 0x04; // objectFlags
+        return instance_.isAuthor || !(object.objectFlags & hiddenFromReaders);
+    }
+
+    CallRecord &call_;
+    Instance &instance_;
+    const std::shared_ptr<View> view_;
+    const PaintRequest &request_;
+    const LayerPointer page_, background_;
+    const std::shared_ptr<PageBitmaps> bitmaps_;
+    std::optional<DCState> window_;
+    std::shared_ptr<const DrawLists> lists_;
+    std::array<LevelDamage, level::count> damage_;
+};
+
+// The view of an instance that shows something, or null. A page can be deleted under its view.
+View *viewOf(Client client) {
+    const Instance *const instance = instanceOf(client);
+    return instance && instance->view->isShown() ? instance->view.get() : nullptr;
+}
+
+// The bitmap with the picture of the whole page, or of a background that is shown alone.
+void copyFromBitmap(const PaintRequest &request, DeviceContext source, const Rect *area, uint32_t operation) {
+    if (source) copy(request.context, source, Boxes(area ? *area : request.area), operation);
+}
+
+} // namespace
+
+void IMDRAWLEVELS(PaintRequest &request, const platform::Rect *area, uint32_t) {
+    const SavedContext saved;
+    CallRecord own;
+    if (!viewOf(request.instance) || !CdbEnterClient(own, request.instance, ClientKind::instance)) return;
+    if (viewOf(request.instance)) PaintPass(own, *context().instance, request).run(area);
+}
+
+void IMBITBLT(PaintRequest &request, const platform::Rect *area, uint32_t operation) {
+    const View *const view = viewOf(request.instance);
+    if (!view) return;
+    const DCState *const source =
+        view->bitmaps->stateOf(view->showsBackgroundAlone() ? level::background : level::page);
+    if (source) copyFromBitmap(request, source->hdc(), area, operation);
+}
+
+// ---- Asking for a paint ----
+
+void RequestPaint(Client client, DeviceContext context) {
+    View *const view = viewOf(client);
+    if (!view || !view->isDamaged() || view->state & displayState::holdsUpdates) return;
+    bringListsUpToDate(*view);
+    PaintRequest request{.context = context, .paint = IMDRAWLEVELS, .instance = client};
+    for (const LevelDamage &one : view->damage) platform::UnionRect(request.area, request.area, one.bounds());
+    request.drawsDirectly =
+        !(*view->lists)[level::backgroundDirect].empty() || !(*view->lists)[level::pageDirect].empty();
+    CdbNotifyInstance(client, event::paint, &request);
+}
+
+void CDBPAINTCLIENT(CallRecord &call, Client client, const platform::Rect &rect, DeviceContext context,
+                    platform::Region region) {
+    if (!CdbEnterClient(call, client, ClientKind::instance)) return;
+    View *const view = viewOf(client);
+    if (!view) return fail(call, status::notAllowedNow), void();
+    const Boxes *const exact = region ? platform::regionBoxes(region) : nullptr;
+    view->damage[level::backgroundDirect].add((exact ? *exact : Boxes(BoundsToPixels(rect))) &
+                                              Boxes(view->area()));
+    RequestPaint(client, context);
+}
+
+void CDBSYNCSCREENS(CallRecord &call, Client client) {
+    const SavedContext saved;
+    if (!CdbEnterClient(call, client, ClientKind::any) || !context().book) return;
+    const Client own = context().thread->instance;
+    const std::vector<Client> all = instancesOfBook(*context().book);
+    RequestPaint(own);
+    for (const Client instance : all)
+        if (instance != own) RequestPaint(instance);
+}
+
+void IMDRAW() {
+    for (const Client instance : allInstances())
+        if (View *const view = viewOf(instance)) {
+            view->damageAll(level::background);
+            RequestPaint(instance);
+        }
+}
+
+void CDBUNIONDAMAGE(Client client) {
+    if (View *const view = viewOf(client))
+        for (LevelDamage &one : view->damage) one = {.area = Boxes(one.bounds())};
+}
+
+// ---- How a view shows its page ----
+
+uint32_t CDBDISPLAYSTATE(CallRecord &call, Client client, uint16_t flags, uint32_t) {
+    using namespace displayState;
+    if (!CdbEnterClient(call, client, ClientKind::instance)) return 0;
+    if (flags & (palette | decimalCharacter)) return 0;
+    Instance &instance = *context().instance;
+    const std::shared_ptr<View> view = instance.view;
+    if (flags & repaint && view->isShown()) view->damageAll(level::background);
+
+    constexpr uint16_t all = holdsUpdates | isAuthor | flag1 | flag5;
+    const auto before = static_cast<uint16_t>(view->state | (instance.isAuthor ? isAuthor : 0));
+    if (flags & ask) return before;
+    const int wanted = flags & set ? before | flags : flags & clear ? before & ~flags : flags;
+    const auto now = static_cast<uint16_t>(wanted & all);
+    view->state = now & ~isAuthor;
+    instance.isAuthor = now & isAuthor;
+    if (now == before || !view->isShown()) return now;
+
+    if ((now ^ before) & (isAuthor | flag1)) view->damageAll(level::background);
+    if (!((now ^ before) & isAuthor)) return now;
+    const int64_t agreed =
+        DispatchSend(call, view->background->record, objectMessage::displayChanged, now & isAuthor ? -1 : 0);
+    return agreed ? now : now | refused;
+}
+
+void CDBSETIMAGEMEMORYMODEL(Client client, uint8_t model) {
+    const Instance *const instance = instanceOf(client);
+    if (!instance || instance->view->memoryModel() == model) return;
+    instance->view->bitmaps->setModel(model);
+    if (View *const view = viewOf(client)) view->damageAll(level::background);
+}
+
+// ---- Effects ----
+
+namespace {
+
+void coverBitmap(int number, uint32_t operation) {
+    const Instance *const instance = context().instance;
+    if (!instance || number < 0 || number > 1) return;
+    const PageBitmap &bitmap = (*instance->view->bitmaps)[static_cast<size_t>(number)];
+    if (bitmap.state())
+        platform::PatBlt(bitmap.context(), 0, 0, bitmap.size().width, bitmap.size().height, operation);
+}
+
+} // namespace
+
+void IMBLACKOUTBMP(int bitmap) {
+    coverBitmap(bitmap, platform::BLACKNESS);
+}
+void IMINVERTBMP(int bitmap) {
+    coverBitmap(bitmap, platform::DSTINVERT);
+}
+
+void IMSHOWBMP(int bitmap) {
+    if (bitmap < 0 || bitmap > 1) return;
+    for (const Client client : allInstances()) {
+        const View *const view = viewOf(client);
+        if (!view || !(*view->bitmaps)[static_cast<size_t>(bitmap)].state()) continue;
+        PaintRequest request{.area = view->area(), .instance = client};
+        request.paint = [source = (*view->bitmaps)[static_cast<size_t>(bitmap)].context()](
+                            PaintRequest &shown, const platform::Rect *area, uint32_t operation) {
+            copyFromBitmap(shown, source, area, operation);
+        };
+        CdbNotifyInstance(client, event::paint, &request);
+    }
+}
+
+} // namespace engine
