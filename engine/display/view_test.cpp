@@ -1,25 +1,153 @@
 #include "engine/display/view_test_fixture.h"
 #include "platform/surface.h"
 
+#include <random>
+
 namespace engine {
 namespace {
 
-class Views : public PageTest {
-protected:
-    Views() { window.show(client); }
+constexpr platform::Size windowSize{360, 220}; // the page is 333 by 200 pixels
 
-    ViewWindow window;
+class Views : public PageTest, public testing::WithParamInterface<int> {
+protected:
+    // Two windows on the same page, the second one with bitmaps as the test wants them.
+    Views() : second(windowSize, {windowSize.width, 0}) {
+        first.show(client);
+        other = CDBCLONEINSTANCE(call, client, {});
+        CDBVIEWPAGE(call, other, pageKind::first);
+        second.show(other);
+    }
+    ~Views() override {
+        CDBVIEWNONE(call, other);
+        CDBFILECLOSE(call, other, true);
+        CDBDESTROYINSTANCE(call, other);
+    }
+
+    static std::vector<uint32_t> pixels() {
+        std::vector<uint32_t> all;
+        for (int y = 0; y < windowSize.height; ++y)
+            for (int x = 0; x < 2 * windowSize.width; ++x)
+                all.push_back(platform::screenSurface().pixel(x, y));
+        return all;
+    }
+
+    ViewWindow first{windowSize}, second;
+    Client other;
 };
 
-TEST_F(Views, X) {
-    add(objectClass::Rectangle, PageRect{300, 300, 1500, 1200});
-    auto &e = add(objectClass::Ellipse, PageRect{900, 600, 2500, 2200});
-    CDBSYNCSCREENS(call, client);
-    EXPECT_EQ(window.paints, 0);
-    DamageObjectExtent(e);
-    CDBSYNCSCREENS(call, client);
-    EXPECT_EQ(window.paints, 0);
-    platform::writePicture(platform::screenSurface(), {0, 0, 400, 300}, "/tmp/v1.png");
+// Whatever happens to objects, painting the damage leaves what painting all would leave.
+TEST_P(Views, ShowEachChangeAsIfAllWerePainted) {
+    CDBSETIMAGEMEMORYMODEL(other, static_cast<uint8_t>(GetParam()));
+    std::mt19937 random(static_cast<unsigned>(GetParam()));
+    const auto number = [&](int from, int to) { return from + static_cast<int>(random() % (to - from + 1)); };
+    const auto color = [&] { return number(0, 0xFFFFFF); };
+    const auto place = [&]() -> PageRect {
+        const int left = number(-500, 4500), top = number(-300, 2700);
+        return {left, top, left + number(0, 1200), top + number(0, 1200)};
+    };
+    constexpr uint16_t classes[] = {
+        objectClass::Rectangle, objectClass::Ellipse, objectClass::RoundedRectangle,
+        objectClass::Line,      objectClass::Arc,     objectClass::Pie};
+    std::vector<PageObject *> objects;
+    for (int i = 0; i < 24; ++i) objects.push_back(&add(classes[random() % std::size(classes)], place()));
+
+    const struct {
+        const char *name;
+        std::function<void(PageObject &)> change;
+    } changes[] = {
+        {"fill colour", [&](PageObject &object) { set(object, property::fillColor, color()); }},
+        {"line colour", [&](PageObject &object) { set(object, property::strokecolor, color()); }},
+        {"pattern", [&](PageObject &object) { set(object, property::pattern, number(1, 128)); }},
+        {"no pattern", [&](PageObject &object) { set(object, property::pattern, fillPattern::none); }},
+        {"line style", [&](PageObject &object) { set(object, property::linestyle, number(1, 9)); }},
+        {"transparent", [&](PageObject &object) { set(object, property::transparent, number(0, 1)); }},
+        {"visible", [&](PageObject &object) { set(object, property::visible, number(0, 3) != 0); }},
+        {"drawdirect", [&](PageObject &object) { set(object, property::drawdirect, number(0, 3) == 0); }},
+        {"position",
+         [&](PageObject &object) { set(object, property::position, pack(place().left, place().top)); }},
+        {"size", [&](PageObject &object) { set(object, property::size, number(0, 1500), number(0, 1500)); }},
+        {"order", [&](PageObject &object) {
+             DispatchSend(call, layer->record, objectMessage::moveToIndex, placeOf(object), number(0, 23));
+         }}};
+    for (int step = 0; step < 150; ++step) {
+        const auto &[name, change] = changes[random() % std::size(changes)];
+        PageObject &object = *objects[random() % objects.size()];
+        change(object);
+        if (number(0, 2) == 0) continue; // several changes at once
+        CDBSYNCSCREENS(call, client);
+        const std::vector<uint32_t> shown = pixels();
+        IMDRAW();
+        const std::vector<uint32_t> wanted = pixels();
+        const auto differs = std::ranges::mismatch(shown, wanted).in1 - shown.begin();
+        ASSERT_EQ(shown, wanted) << "step " << step << ", " << name << " of class " << classOf(&object)
+                                 << ", at " << differs % (2 * windowSize.width) << ", "
+                                 << differs / (2 * windowSize.width);
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(WithBitmaps, Views, testing::Values(1, 2, 3));
+
+class PaintedAgain : public PageTest {
+protected:
+    PaintedAgain() {
+        CDBSETIMAGEMEMORYMODEL(client, 2);
+        window.show(client);
+    }
+
+    // Does something, and tells which shapes are painted then.
+    std::vector<std::string> after(const std::function<void()> &change) {
+        CDBSYNCSCREENS(call, client);
+        const platform::DrawingLog log;
+        change();
+        CDBSYNCSCREENS(call, client);
+        std::vector<std::string> shapes;
+        copied = 0;
+        for (const platform::DrawingCall &one : log.calls())
+            if (one.name == std::string("BitBlt") && one.window)
+                copied += one.pixels;
+            else if (one.name != std::string("BitBlt"))
+                shapes.emplace_back(one.name);
+        return shapes;
+    }
+
+    ViewWindow window{windowSize};
+    int64_t copied = 0; // pixels, into the window
+};
+using Calls = std::vector<std::string>;
+
+TEST_F(PaintedAgain, IsOnlyWhatMustBe) {
+    // From back to front, each over the one before; the line lies apart.
+    add(objectClass::Ellipse, PageRect{150, 150, 1500, 1500});
+    PageObject &middle = add(objectClass::Rectangle, PageRect{750, 750, 1050, 1050});
+    add(objectClass::RoundedRectangle, PageRect{900, 900, 2100, 2100});
+    PageObject &line = add(objectClass::Line, PageRect{3000, 300, 4500, 600});
+
+    EXPECT_EQ(after([] {}), Calls());
+    // It covers what it covered: what lies below stays as it is.
+    EXPECT_EQ(after([&] { set(middle, property::fillColor, 0xFF); }), (Calls{"Rectangle", "RoundRect"}));
+    EXPECT_EQ(copied, 22 * 22);
+    // What it uncovers is painted, with the background from its own bitmap.
+    EXPECT_EQ(after([&] { set(middle, property::transparent, true); }),
+              (Calls{"Ellipse", "Rectangle", "RoundRect"}));
+    EXPECT_EQ(after([&] { set(line, property::position, pack(3000, 1500)); }), Calls{"Polyline"});
+    EXPECT_EQ(after([&] { set(line, property::visible, false); }), Calls());
+    EXPECT_EQ(after([&] { set(line, property::strokecolor, 0xFF); }), Calls()) << "nobody sees it";
+}
+
+TEST_F(PaintedAgain, IsNothingWhileUpdatesAreHeld) {
+    PageObject &object = add(objectClass::Rectangle, PageRect{150, 150, 300, 300});
+    using namespace displayState;
+    EXPECT_EQ(CDBDISPLAYSTATE(call, client, displayState::set | holdsUpdates), holdsUpdates);
+    EXPECT_EQ(after([&] { PageTest::set(object, property::fillColor, 0xFF); }), Calls());
+    CDBDISPLAYSTATE(call, client, clear | holdsUpdates);
+    EXPECT_EQ(after([] {}), Calls());
+    EXPECT_EQ(platform::screenSurface().pixel(15, 15), 0xFF0000u);
+}
+
+TEST_F(PaintedAgain, IsTheWindowAfterItWasCovered) {
+    add(objectClass::Rectangle, PageRect{150, 150, 300, 300});
+    EXPECT_EQ(after([&] { window.refresh(); }), Calls()) << "it is copied from the bitmap";
+    EXPECT_EQ(copied, 333 * 200);
 }
 
 } // namespace

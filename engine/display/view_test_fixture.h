@@ -17,10 +17,10 @@ namespace engine {
 
 class ViewWindow {
 public:
-    explicit ViewWindow(platform::Size size = {400, 300}) {
+    explicit ViewWindow(platform::Size size, platform::Point place = {}) {
         platform::RegisterClass({.name = "View", .procedure = procedure});
-        window_ = platform::CreateWindow("View", "", platform::WS_POPUP | platform::WS_VISIBLE, 0, 0,
-                                         size.width, size.height, {}, 0, {}, this);
+        window_ = platform::CreateWindow("View", "", platform::WS_POPUP | platform::WS_VISIBLE, place.x,
+                                         place.y, size.width, size.height, {}, 0, {}, this);
     }
     ~ViewWindow() { platform::DestroyWindow(window_); }
     ViewWindow(const ViewWindow &) = delete;
@@ -65,7 +65,9 @@ private:
     void paintWindow() {
         platform::PaintData damage;
         const platform::DeviceContext context = platform::BeginPaint(window_, damage);
-        const auto toPage = [&](platform::Point point) { return utilities::CLIENTTOPAGE(point, scrolled, 1); };
+        const auto toPage = [&](platform::Point point) {
+            return utilities::CLIENTTOPAGE(point, scrolled, 1);
+        };
         const platform::Point topLeft = toPage(damage.rect.topLeft()),
                               bottomRight = toPage({damage.rect.right, damage.rect.bottom});
         CallRecord call;
@@ -76,8 +78,6 @@ private:
 
     static platform::LResult procedure(platform::Window window, unsigned message, platform::WParam wParam,
                                        platform::LParam lParam) {
-        constexpr int owner = 0;
-        static_cast<void>(owner);
         if (message == platform::WM_CREATE)
             platform::SetProp(window, "View", lParam.to<platform::CreateData>()->parameter);
         auto *const self = platform::GetProp(window, "View").to<ViewWindow>();
