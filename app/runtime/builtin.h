@@ -40,10 +40,6 @@ public:
     Span(const Runtime &runtime, const std::byte *first, size_t count)
         : runtime_(&runtime), first_(first), count_(count) {}
     size_t size() const { return count_; }
-    // Words lie aligned on the stack, so they can be handed on as they are.
-    operator std::span<const T>() const requires(sizeof(T) == 2) {
-        return {reinterpret_cast<const T *>(first_), count_};
-    }
     T operator[](size_t index) const { return load<T>(*runtime_, first_ + index * sizeof(T)); }
 
 private:

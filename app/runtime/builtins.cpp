@@ -7,7 +7,7 @@ namespace app {
 // One line for each family; its file says what belongs to it.
 extern const std::span<const Binding> arithmeticRoutines, arrayRoutines, fileRoutines, financialRoutines,
     formatRoutines, leavingRoutines, listRoutines, mathematicalRoutines, memoryRoutines, operatorRoutines,
-    systemPropertyRoutines, textRoutines, textRunningRoutines;
+    screenRoutines, systemPropertyRoutines, textRoutines, textRunningRoutines;
 
 namespace {
 
@@ -21,8 +21,8 @@ const auto table = [] {
     table.fill(unavailable);
     for (const auto family :
          {arithmeticRoutines, arrayRoutines, fileRoutines, financialRoutines, formatRoutines, leavingRoutines,
-          listRoutines, mathematicalRoutines, memoryRoutines, operatorRoutines, systemPropertyRoutines,
-          textRoutines, textRunningRoutines})
+          listRoutines, mathematicalRoutines, memoryRoutines, operatorRoutines, screenRoutines,
+          systemPropertyRoutines, textRoutines, textRunningRoutines})
         for (const Binding &routine : family) table[routine.slot] = routine.adapter;
     return table;
 }();

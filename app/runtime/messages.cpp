@@ -9,6 +9,8 @@
 #include "engine/values/objects.h"
 #include "engine/values/strings.h"
 
+#include <algorithm>
+
 namespace app {
 
 using engine::CDBSETPLERR;
@@ -67,7 +69,7 @@ bool Machine::deliver(const Cell &cell, std::byte *frame, Value &answer) {
     if (runtime_.call.error) return false;
     if (!found.script || found.hasListeners) {
         std::vector<Value> values(size / valueBytes);
-        std::memcpy(values.data(), arguments, size);
+        std::copy_n(arguments, size, reinterpret_cast<std::byte *>(values.data()));
         answer = found.hasListeners ? tellListeners(found, message, receiver, values)
                                     : answerWithoutHandler(message, receiver, values);
         return false;

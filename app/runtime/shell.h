@@ -9,9 +9,11 @@
 #include "engine/core/navigation.h"
 #include "engine/core/page_geometry.h"
 #include "engine/values/value.h"
+#include "platform/geometry.h"
 #include "platform/handles.h"
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -32,6 +34,13 @@ enum class BookPassword : uint8_t { author = 1, save = 2, open = 3 };
 struct KeyPress {
     int code = 0; // a VK_ number, or the character
     bool isCharacter = false, shift = false, control = false;
+};
+
+// Where a viewer shows its page, for scripts that measure.
+struct ViewerPlace {
+    platform::Window frame, client; // 0: the viewer is not open
+    platform::Point scroll;         // in pixels
+    int magnification = 1;
 };
 
 class Shell {
@@ -89,6 +98,17 @@ public:
     // While it is locked, changes of the page are not painted.
     virtual bool isScreenLocked() { return false; }
     virtual bool lockScreen(Runtime &runtime, bool /*on*/) { return notAvailable(runtime); }
+
+    // ---- Viewers ----
+
+    // Nothing: the value names no viewer.
+    virtual std::optional<ViewerPlace> findViewer(Runtime &, engine::Value /*viewer*/) { return {}; }
+    // The viewer to which a window belongs, and the object at a point of an open viewer; null when there is
+    // none.
+    virtual engine::Value viewerOf(Runtime &, platform::Window) { return engine::nullValue; }
+    virtual engine::Value objectAt(Runtime &, engine::Value /*viewer*/, platform::Point) {
+        return engine::nullValue;
+    }
 
 protected:
     static bool notAvailable(Runtime &runtime);

@@ -29,6 +29,20 @@ constexpr uint16_t repeatedKind = 8181, notInitialized = 8271, redefined = 8275,
                    onlyDynamic = 8388, tooLargeForText = 8409;
 constexpr size_t largestElement = 16;
 
+// Sizes or numbers as the calls on arrays want them. On the stack they may lie at odd addresses, when the
+// code is damaged.
+class Row {
+public:
+    Row(Span<uint16_t> given) : count_(std::min(given.size(), std::size(numbers_))) {
+        for (size_t i = 0; i < count_; ++i) numbers_[i] = given[i];
+    }
+    operator Numbers() const { return {numbers_, count_}; }
+
+private:
+    uint16_t numbers_[64];
+    size_t count_;
+};
+
 constexpr std::array<uint8_t, 256> elementSizes = [] {
     std::array<uint8_t, 256> sizes;
     sizes.fill(sizeof(Value));
@@ -40,7 +54,7 @@ constexpr std::array<uint8_t, 256> elementSizes = [] {
 // ---- Declaring ----
 
 Value newArray(CallRecord &call, uint16_t type, uint16_t, Span<uint16_t> sizes) {
-    return VALUENEWARRAY(call, static_cast<TypeCode>(type), elementSizes[type & 0xFF], sizes);
+    return VALUENEWARRAY(call, static_cast<TypeCode>(type), elementSizes[type & 0xFF], Row(sizes));
 }
 
 bool mayGrow(uint16_t dimensions) {
@@ -59,7 +73,7 @@ Value declareArray(CallRecord &call, Value current, uint16_t type, uint16_t dime
     bool fits;
     {
         const engine::TryOnly attempt(call);
-        fits = VALUEARRAYCHKDIMS(call, current, static_cast<TypeCode>(type), {sizes});
+        fits = VALUEARRAYCHKDIMS(call, current, static_cast<TypeCode>(type), {Row(sizes)});
     }
     if (!fits)
         CDBSETPLERR(call, redefined);
@@ -73,7 +87,7 @@ Value conformArray(CallRecord &call, Value array, uint16_t type, uint16_t dimens
     ArrayInfo info;
     if (!VALUEARRAYINFO(call, array, info)) return array;
     if ((sizes.size() && sizes[0] != 0) || mayGrow(dimensions) || info.open)
-        VALUEARRAYCHKDIMS(call, array, static_cast<TypeCode>(type), {sizes});
+        VALUEARRAYCHKDIMS(call, array, static_cast<TypeCode>(type), {Row(sizes)});
     else
         CDBSETPLERR(call, engine::errorNumber::otherArray);
     return array;
@@ -117,23 +131,23 @@ bool isArrayOf(CallRecord &call, Value array, size_t rawSize) {
 template<class Item>
 Item getItem(CallRecord &call, Value array, uint16_t, Span<uint16_t> numbers) {
     Item item{};
-    if (isArrayOf(call, array, sizeof item)) VALUEARRAYGET(call, &item, array, {numbers});
+    if (isArrayOf(call, array, sizeof item)) VALUEARRAYGET(call, &item, array, {Row(numbers)});
     return item;
 }
 template<class Item>
 void setItem(CallRecord &call, Value array, Item item, uint16_t, Span<uint16_t> numbers) {
-    if (isArrayOf(call, array, sizeof item)) VALUEARRAYSET(call, array, {numbers}, &item);
+    if (isArrayOf(call, array, sizeof item)) VALUEARRAYSET(call, array, {Row(numbers)}, &item);
 }
 
 Number getNumber(CallRecord &call, Value array, uint16_t, Span<uint16_t> numbers) {
     std::byte item[10] = {};
-    if (isArrayOf(call, array, sizeof item)) VALUEARRAYGET(call, item, array, {numbers});
+    if (isArrayOf(call, array, sizeof item)) VALUEARRAYGET(call, item, array, {Row(numbers)});
     return loadNumber(item);
 }
 void setNumber(CallRecord &call, Value array, Number number, uint16_t, Span<uint16_t> numbers) {
     std::byte item[10];
     storeNumber(item, number);
-    if (isArrayOf(call, array, sizeof item)) VALUEARRAYSET(call, array, {numbers}, item);
+    if (isArrayOf(call, array, sizeof item)) VALUEARRAYSET(call, array, {Row(numbers)}, item);
 }
 
 // The form in which an array holds a value.
@@ -149,14 +163,14 @@ bool toElement(Runtime &runtime, const ArrayInfo &info, Value value, std::byte *
 }
 
 Value getValue(CallRecord &call, Value array, uint16_t, Span<uint16_t> numbers) {
-    return isArrayOf(call, array, 0) ? VALUEARRAYGETVALUE(call, array, {numbers}) : engine::nullValue;
+    return isArrayOf(call, array, 0) ? VALUEARRAYGETVALUE(call, array, {Row(numbers)}) : engine::nullValue;
 }
 void setValue(Runtime &runtime, Value array, Value value, uint16_t, Span<uint16_t> numbers) {
     ArrayInfo info;
     std::byte element[largestElement];
     if (isArrayOf(runtime.call, array, 0) && VALUEARRAYINFO(runtime.call, array, info) &&
         toElement(runtime, info, value, element))
-        VALUEARRAYSET(runtime.call, array, {numbers}, element);
+        VALUEARRAYSET(runtime.call, array, {Row(numbers)}, element);
 }
 
 // ---- Whole arrays ----
