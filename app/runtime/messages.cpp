@@ -69,7 +69,7 @@ bool Machine::deliver(const Cell &cell, std::byte *frame, Value &answer) {
     if (runtime_.call.error) return false;
     if (!found.script || found.hasListeners) {
         std::vector<Value> values(size / valueBytes);
-        std::copy_n(arguments, size, reinterpret_cast<std::byte *>(values.data()));
+        std::copy_n(arguments, values.size() * valueBytes, reinterpret_cast<std::byte *>(values.data()));
         answer = found.hasListeners ? tellListeners(found, message, receiver, values)
                                     : answerWithoutHandler(message, receiver, values);
         return false;
