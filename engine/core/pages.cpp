@@ -9,7 +9,7 @@
 #include "engine/core/page_order.h"
 #include "engine/core/resource_fields.h"
 #include "engine/display/damage.h"
-#include "engine/display/hit_test.h"
+#include "engine/display/hit_testing.h"
 #include "engine/display/object_list.h"
 #include "engine/display/view.h"
 

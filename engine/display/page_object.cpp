@@ -8,7 +8,7 @@
 #include "engine/core/near_text.h"
 #include "engine/core/object_scripts.h"
 #include "engine/core/user_properties.h"
-#include "engine/display/hit_test.h"
+#include "engine/display/hit_testing.h"
 #include "engine/display/object_geometry.h"
 #include "engine/display/object_points.h"
 #include "engine/display/record_styles.h"

@@ -2,7 +2,7 @@
 //
 // A class of page objects has `pageObjectClass` (or, for lines, `lineShapeClass`) as its base, and says only
 // what is different: at least how it is painted (painting.h). Everything that all page objects have is
-// answered here: place and size, styles, moving, resizing by handles, turning, hits (hit_test.h has the
+// answered here: place and size, styles, moving, resizing by handles, turning, hits (hit_testing.h has the
 // functions for classes that are no boxes).
 //
 //     constexpr MessageAnswer messages[] = {answer<objectMessage::draw, draw>};

@@ -276,7 +276,7 @@ constexpr PropertyAccess properties[] = {
     has<property::visible, hasFlag<isVisible>, setVisible>,
     has<property::idNumber, &PageObject::id>,
     has<property::name, name, setName>,
-    has<property::object, classIdOf>,
+    has<property::object2, classIdOf>,
     shows<property::layer, layer, setLayer>,
     has<property::defaultAllowDrag, dragFlag<1>, setDragFlag<1>>,
     has<property::defaultAllowDrop, dragFlag<2>, setDragFlag<2>>,

@@ -1,6 +1,6 @@
 #include "engine/display/page_object.h"
 
-#include "engine/display/hit_test.h"
+#include "engine/display/hit_testing.h"
 #include "engine/display/page_test_fixture.h"
 #include "engine/values/lists.h"
 #include "platform/drawing.h"

@@ -1,6 +1,6 @@
 // Line, and AngledLine with any number of points.
 #include "engine/display/classes/shapes.h"
-#include "engine/display/hit_test.h"
+#include "engine/display/hit_testing.h"
 #include "engine/display/object_points.h"
 #include "engine/display/page_object.h"
 #include "engine/display/painting.h"

@@ -22,7 +22,10 @@ struct ObjectHit {
 };
 
 struct HitSearch {
+    explicit HitSearch(PagePoint point);
+
     PagePoint point;
+    int reach, farthest;   // from a line without a width, and from the bounds of any object; page units
     bool asAuthor = false; // also what readers don't see
     ObjectHit hit;
 };
@@ -35,8 +38,8 @@ bool HitTestObject(HitSearch &search, data::PageObject &object);
 
 // ---- For classes ----
 
-// A class that isn't hit anywhere in its bounds has a function of its own; its line stands in hit_test.cpp.
-// The point is in or near the bounds when it is called.
+// A class that isn't hit anywhere in its bounds has a function of its own; its line stands in
+// hit_testing.cpp. The point is in or near the bounds when it is called.
 using HitFunction = bool (*)(HitSearch &search, data::PageObject &object);
 
 bool isNearLine(PagePoint from, PagePoint to, PagePoint point, int reach);

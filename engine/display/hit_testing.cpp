@@ -1,4 +1,4 @@
-#include "engine/display/hit_test.h"
+#include "engine/display/hit_testing.h"
 
 #include "engine/core/layers.h"
 #include "engine/core/near_arrays.h"
@@ -15,19 +15,16 @@ namespace {
 
 constexpr uint8_t isVisible = 0x01, isDirect = 0x20; // displayFlags
 constexpr uint8_t hiddenFromReaders = 0x04;          // objectFlags
-constexpr int reachInPixels = 2;
 
-bool isWithin(const PageRect &rect, PagePoint point) { // right and lower side included
-    return point.x >= rect.left && point.x <= rect.right && point.y >= rect.top && point.y <= rect.bottom;
+// Right and lower side included.
+bool isWithin(const PageRect &rect, PagePoint point, int reach = 0) {
+    return point.x >= rect.left - reach && point.x <= rect.right + reach && point.y >= rect.top - reach &&
+           point.y <= rect.bottom + reach;
 }
 
 int penWidth(data::PageObject &object) {
     return utilities::FMCXTTOPXT(PenWidthOfIndex(RecordStyles(&object).get().penIndex));
 }
-int reachOfLine(data::PageObject &object) {
-    return penWidth(object) + utilities::FMCXTTOPXT(reachInPixels);
-}
-
 // ---- Line ends ----
 
 bool LineEndHit(LineEnd end, PagePoint from, PagePoint tip, PagePoint point, int reach) {
@@ -46,7 +43,7 @@ bool hitsLineEnds(HitSearch &search, data::PageObject &object, std::span<const P
     bool hit = false;
     if (!ends) return false;
     forEachLineEnd(*ends, path, [&](LineEnd end, PagePoint from, PagePoint tip) {
-        hit = hit || LineEndHit(end, from, tip, search.point, utilities::FMCXTTOPXT(reachInPixels));
+        hit = hit || LineEndHit(end, from, tip, search.point, search.reach);
     });
     return hit;
 }
@@ -78,7 +75,7 @@ bool HitRoundedRectangle(HitSearch &search, data::PageObject &object) {
 }
 
 bool hitsPath(HitSearch &search, data::PageObject &object, std::span<const PagePoint> path) {
-    const int reach = reachOfLine(object);
+    const int reach = penWidth(object) + search.reach;
     for (size_t i = 1; i < path.size(); ++i)
         if (isNearLine(path[i - 1], path[i], search.point, reach)) return true;
     return false;
@@ -108,7 +105,7 @@ bool HitArc(HitSearch &search, data::PageObject &object) {
     const PagePoint point = search.point;
     if (isPie && point == figure.centre) return true;
 
-    const int width = std::max(penWidth(object), utilities::FMCXTTOPXT(reachInPixels));
+    const int width = std::max(penWidth(object), search.reach);
     const auto squaredDistance = [&](PagePoint other, int outwards) {
         const int64_t dx = std::max(std::abs(other.x - figure.centre.x) + outwards, 0),
                       dy = std::max(std::abs(other.y - figure.centre.y) + outwards, 0);
@@ -163,7 +160,9 @@ bool isPaintedWith(const data::PageObject &object, bool direct) {
 }
 
 bool hitsAmong(HitSearch &search, data::PageObject *object, bool direct, int depth = 0) {
-    if (!object || depth > deepestGroup) return false;
+    // Most objects are far away, and nothing else is asked of them.
+    if (!object || depth > deepestGroup || !isWithin(onPage(object->bounds), search.point, search.farthest))
+        return false;
     if (classOf(object) != objectClass::Group)
         return isPaintedWith(*object, direct) && HitTestObject(search, *object);
     const auto &group = static_cast<const data::Group &>(*object);
@@ -189,11 +188,15 @@ bool hitsLayer(HitSearch &search, const std::byte *record, bool direct) {
 
 } // namespace
 
+HitSearch::HitSearch(PagePoint point)
+    : point(point), reach(utilities::FMCXTTOPXT(2)),
+      farthest(reach + utilities::FMCXTTOPXT(PenWidthOfIndex(9))) {}
+
 bool ObjectAtPoint(LayerRequest layer, PagePoint point, ObjectHit *hit) {
     const LayerPointer known = layerOfObject(layer.call, layer.record);
     if (!known || !hit) return false;
     const Layer *const background = known->background;
-    HitSearch search{.point = point};
+    HitSearch search(point);
     for (const bool direct : {true, false}) {
         const bool onLayer = hitsLayer(search, layer.record, direct);
         if (!onLayer && !(background && background->record && hitsLayer(search, background->record, direct)))
@@ -209,14 +212,7 @@ bool HitTestObject(HitSearch &search, data::PageObject &object) {
     if (!(object.displayFlags & isVisible)) return false;
     if ((object.objectFlags & hiddenFromReaders) && !search.asAuthor) return false;
 
-    // Most objects are far away, and nothing else is asked of them.
-    PageRect around = onPage(object.bounds);
-    const int reach = utilities::FMCXTTOPXT(reachInPixels),
-              widest = utilities::FMCXTTOPXT(PenWidthOfIndex(9));
-    platform::InflateRect(around, reach + widest, reach + widest);
-    if (!isWithin(around, search.point)) return false;
-    platform::InflateRect(around, penWidth(object) / 2 - widest, penWidth(object) / 2 - widest);
-    if (!isWithin(around, search.point)) return false;
+    if (!isWithin(onPage(object.bounds), search.point, penWidth(object) / 2 + search.reach)) return false;
 
     const HitFunction hits = hitFunctionOf(classOf(&object));
     search.hit.object = {classOf(&object), object.id};

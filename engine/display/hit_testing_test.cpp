@@ -1,4 +1,4 @@
-#include "engine/display/hit_test.h"
+#include "engine/display/hit_testing.h"
 
 #include "engine/display/page_test_fixture.h"
 
@@ -8,7 +8,7 @@ namespace {
 class HitTest : public PageTest {
 protected:
     bool hits(PageObject &object, PagePoint point) {
-        HitSearch search{.point = point};
+        HitSearch search(point);
         return HitTestObject(search, object);
     }
     uint32_t idAt(PagePoint point) {
