@@ -79,9 +79,12 @@ public:
     // ---- Books, in the current viewer ----
 
     virtual bool newBook(Runtime &runtime) { return notAvailable(runtime); }
-    virtual bool openBook(Runtime &runtime, std::string_view /*path*/) { return notAvailable(runtime); }
-    // Without a path the book is saved where it lies; one that lies nowhere asks the user.
-    virtual bool saveBook(Runtime &runtime, std::string_view /*path*/ = {}) { return notAvailable(runtime); }
+    // Without a path the user is asked for one, but saveBook saves a book that has a file there.
+    virtual bool openBook(Runtime &runtime, std::string_view /*path*/ = {}) { return notAvailable(runtime); }
+    virtual bool saveBook(Runtime &runtime) { return notAvailable(runtime); }
+    virtual bool saveBookAs(Runtime &runtime, std::string_view /*path*/ = {}) {
+        return notAvailable(runtime);
+    }
     // The program ends when the running scripts have, unless the user wants to keep a changed book open.
     virtual bool requestExit(Runtime &runtime) { return notAvailable(runtime); }
 

@@ -1,0 +1,200 @@
+#include "app/shell/books.h"
+
+#include "app/runtime/machine.h"
+#include "app/shell/boxes.h"
+#include "app/shell/layout.h"
+#include "app/shell/pages.h"
+#include "engine/core/clients.h"
+#include "engine/status.h"
+#include "platform/common_dialogs.h"
+
+namespace app {
+
+using engine::BookCloseRequest;
+using engine::Reference;
+using engine::SaveAnswer;
+using engine::Value;
+namespace property = engine::property;
+namespace status = engine::status;
+
+namespace {
+
+constexpr uint16_t saveQuestion = 7001, olderSaveQuestion = 7019, readOnlyWarning = 7013,
+                   replaceQuestion = 7003;
+constexpr uint16_t untitled = 5037;
+
+// What the book itself says about saving its changes when it closes.
+namespace saveOnClose {
+constexpr int64_t unset = 0, always = 1, never = 2;
+}
+
+// The engine asks this for each book with changes.
+SaveAnswer askWhetherToSave(Program &program, const BookCloseRequest &request) {
+    engine::CallRecord own;
+    int64_t rule = CDBGETVALUE(own, request.book, property::saveonclose);
+    if (rule == saveOnClose::unset && !program.savesChanges) rule = saveOnClose::never;
+    if (rule == saveOnClose::never) return SaveAnswer::discard;
+    const std::string name = request.path.empty() ? textOrNumber(untitled) : fileNameOf(request.path);
+    if (request.mode == BookCloseRequest::readOnly) {
+        const int answer =
+            showMessage(readOnlyWarning, platform::MB_OKCANCEL | platform::MB_ICONEXCLAMATION, name);
+        return answer == platform::IDOK ? SaveAnswer::discard : SaveAnswer::cancel;
+    }
+    if (rule == saveOnClose::always) return SaveAnswer::save;
+    const uint16_t question = request.mode == BookCloseRequest::older ? olderSaveQuestion : saveQuestion;
+    switch (showMessage(question, platform::MB_YESNOCANCEL | platform::MB_ICONQUESTION, name)) {
+    case platform::IDYES: return SaveAnswer::save;
+    case platform::IDNO: return SaveAnswer::discard;
+    default: return SaveAnswer::cancel;
+    }
+}
+
+// The same, but a book without a file gets one before it is saved. False: the user has cancelled.
+bool askAboutChanges(Program &program, Viewer &viewer, bool allBooks) {
+    const auto ask = [&](const BookCloseRequest &request) {
+        const SaveAnswer answer = askWhetherToSave(program, request);
+        if (answer != SaveAnswer::save || !request.path.empty()) return answer;
+        return saveViewerBook(program, viewer, {}) ? SaveAnswer::discard : SaveAnswer::cancel;
+    };
+    engine::CallRecord own;
+    return CDBQUERYMULTISAVE(own, viewer.instance, allBooks, ask);
+}
+
+// Does what was answered. A book that can't be saved stays open.
+bool saveAsAnswered() {
+    engine::CallRecord own;
+    if (CDBMULTISAVE(own, true)) return true;
+    showError(own.status, platform::MB_OK | platform::MB_ICONSTOP);
+    return false;
+}
+
+void dropBook(Viewer &viewer) {
+    engine::CallRecord own;
+    CDBVIEWNONE(own, viewer.instance);
+    CDBFILECLOSE(own, viewer.instance, true);
+    viewer.page = viewer.background = viewer.object = viewer.book = {};
+}
+
+} // namespace
+
+std::string titleOf(Program &, const Viewer &viewer) {
+    engine::CallRecord own;
+    const std::string path = CDBFILEPATH(own, viewer.instance);
+    return path.empty() ? textOrNumber(untitled) : fileNameOf(path);
+}
+
+// ---- Opening ----
+
+bool takeBook(Program &program, Viewer &viewer, engine::CallRecord &call, const std::string &path) {
+    const bool isOpen = path.empty() ? CDBFILENEW(call, viewer.instance, program.settings.newPage)
+                                     : CDBFILEOPEN(call, viewer.instance, path);
+    if (!isOpen) return false;
+    viewer.book = Reference(CDBCREATEBOOKREF(call, {}, viewer.instance));
+    const auto main = static_cast<uint32_t>(CDBGETVALUE(call, viewer.book, property::mainViewer));
+    viewer.object = Reference(CDBCREATEGRAPHICREF(call, viewer.book, engine::objectClass::Viewer, main));
+    CDBREGISTERINSTWINDOW(call, viewer.instance, viewer.client, Value(viewer.object).word);
+    if (&viewer == &program.viewers.current()) program.viewers.makeCurrent(viewer);
+    readDescription(program, viewer);
+    return true;
+}
+
+bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, Reference page) {
+    engine::CallRecord &call = program.runtime.call;
+    engine::CallRecord own;
+    // A book that can't be opened is found out before the old one is closed.
+    Reference next;
+    if (!path.empty()) {
+        next = Reference(CDBCREATEBOOKREF(own, path, viewer.instance));
+        if (!next) {
+            engine::CDBSETPLERR(call, own.status, std::string_view(path));
+            return false;
+        }
+    }
+    const bool isShared = CDBFILESTATUS(own, viewer.instance).shared;
+    const bool goes = (isShared || (askAboutChanges(program, viewer, false) && saveAsAnswered())) &&
+                      tellLeaving(program, viewer, true, true);
+    if (!goes) {
+        if (program.runtime.machine->running()) engine::setSilentError(call);
+        return false;
+    }
+    const std::string before = CDBFILEPATH(own, viewer.instance);
+    dropBook(viewer);
+    if (!takeBook(program, viewer, own, path)) {
+        engine::CDBSETPLERR(call, own.status, std::string_view(path));
+        engine::CallRecord again;
+        if (!takeBook(program, viewer, again, before)) takeBook(program, viewer, again, {});
+        page = {};
+    }
+    if (!page) page = Reference(CDBCREATEPAGEREF(own, viewer.book, engine::pageKind::first));
+    return page && showPage(program, viewer, std::move(page), {.opensBook = true}) && !call.error;
+}
+
+// ---- Saving ----
+
+bool askForBook(Program &program, FilePurpose purpose, std::string &path) {
+    constexpr uint16_t filter = 1141, saveTitle = 1140, product = 1143, extension = 1142;
+    const bool saves = purpose == FilePurpose::save;
+    platform::OPENFILENAME dialog{.owner = program.dialogOwner(),
+                                  .flags =
+                                      platform::OFN_HIDEREADONLY |
+                                      (saves ? platform::OFN_PATHMUSTEXIST : platform::OFN_FILEMUSTEXIST)};
+    if (saves) dialog.title = textOrNumber(saveTitle);
+    dialog.defaultExtension = textOrNumber(extension).substr(1); // without its point
+    dialog.filter = platform::wsprintf(textOrNumber(filter), textOrNumber(product), dialog.defaultExtension);
+    std::ranges::replace(dialog.filter, '|', '\0');
+    if (!(saves ? GetSaveFileName(dialog) : GetOpenFileName(dialog))) return false;
+    path = dialog.file;
+    return true;
+}
+
+namespace {
+
+// Writes the book to another file and goes on with that. A file that is there already is replaced when the
+// user agrees.
+bool saveUnder(Program &program, Viewer &viewer, engine::CallRecord &own, const std::string &path) {
+    engine::SaveAs how;
+    while (!CDBFILESAVEAS(own, viewer.instance, path, how)) {
+        const bool exists = own.status == status::fileExists, isOlder = own.status == status::oldVersion;
+        if ((!exists && !isOlder) || (exists && how.overwrite) || (isOlder && how.force)) return false;
+        const unsigned style = platform::MB_YESNO | platform::MB_ICONQUESTION;
+        const int answer = exists ? showMessage(replaceQuestion, style | platform::MB_DEFBUTTON2, path)
+                                  : showMessage(olderSaveQuestion, style, fileNameOf(path));
+        if (answer != platform::IDYES) return false;
+        (exists ? how.overwrite : how.force) = true;
+    }
+    const int position = CDBQUERYVALUE(own, viewer.page).position;
+    dropBook(viewer);
+    if (!takeBook(program, viewer, own, path)) return false;
+    Reference page(CDBCREATEPAGEREF(own, viewer.book, engine::pageKind::position, position));
+    const Program::Phase phase = std::exchange(program.phase, Program::Phase::starting);
+    const bool isShown = page && showPage(program, viewer, std::move(page)); // nobody has left it
+    program.phase = phase;
+    return isShown;
+}
+
+} // namespace
+
+bool saveViewerBook(Program &program, Viewer &viewer, std::string path) {
+    engine::CallRecord own;
+    const std::string present = CDBFILEPATH(own, viewer.instance);
+    if (path.empty() && !askForBook(program, FilePurpose::save, path)) return false;
+    path = withBookExtension(path);
+    const bool isSaved =
+        path == present ? CDBFILESAVE(own, viewer.instance, false) : saveUnder(program, viewer, own, path);
+    if (isSaved || !own.status) return isSaved;
+    engine::CDBSETPLERR(program.runtime.call, own.status, std::string_view(path));
+    return false;
+}
+
+// ---- Leaving ----
+
+bool closeAllBooks(Program &program) {
+    Viewer &main = program.viewers.main();
+    if (!askAboutChanges(program, main, true) || !tellLeaving(program, main, true, true) || !saveAsAnswered())
+        return false;
+    program.phase = Program::Phase::closing;
+    dropBook(main);
+    return true;
+}
+
+} // namespace app

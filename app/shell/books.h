@@ -1,0 +1,32 @@
+// The books in viewers: opening, saving and closing them, and the questions that the user is asked before
+// changes could be lost.
+#pragma once
+
+#include "app/shell/program.h"
+#include "engine/core/books.h"
+
+#include <string>
+
+namespace app {
+
+// Opens a book into a viewer without telling any script, as at the start. An empty path makes a new one.
+// False: the call record has the status, and the viewer has no book.
+bool takeBook(Program &program, Viewer &viewer, engine::CallRecord &call, const std::string &path);
+
+// Closes the book of a viewer and opens another one (an empty path: a new one), at a page of it or at the
+// first. False, with the script error recorded: it could not be opened, or the user wanted to keep the old
+// one; that is shown as before.
+bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, engine::Reference page = {});
+
+enum class FilePurpose : uint8_t { open, save };
+// Lets the user choose the file of a book. False: the user did not.
+bool askForBook(Program &program, FilePurpose purpose, std::string &path);
+
+// An empty path asks the user for one.
+bool saveViewerBook(Program &program, Viewer &viewer, std::string path);
+
+// The user wants to leave: asks about all changed books, lets scripts know, and saves what is to be saved.
+// False: the program goes on, and nothing has changed.
+bool closeAllBooks(Program &program);
+
+} // namespace app

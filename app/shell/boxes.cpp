@@ -1,0 +1,46 @@
+#include "app/shell/boxes.h"
+
+#include "app/shell/program.h"
+#include "platform/callback.h"
+#include "platform/windows.h"
+#include "utilities/texts.h"
+
+namespace app {
+namespace {
+
+// Boxes stand over the active window of the program, or over its main window.
+platform::Window ownerOfBoxes() {
+    const platform::Window active = platform::GetActiveWindow();
+    return active && GetWindowTask(active) == platform::GetCurrentTask() ? active
+                                                                         : program().viewers.main().frame;
+}
+
+} // namespace
+
+std::string textOrNumber(uint16_t number) {
+    constexpr uint16_t missingText = 4029;
+    if (const auto text = utilities::LOADRESSTR(number)) return std::string(*text);
+    return platform::wsprintf(utilities::LOADRESSTR(missingText).value_or("%u"), number);
+}
+
+int showBox(BoxKind kind, uint16_t text, unsigned style,
+            std::span<const platform::FormatArgument> arguments) {
+    constexpr uint16_t errorCaption = 5026;
+    Program &own = program();
+    if (own.hasBoxOpen) return platform::IDCANCEL;
+    own.hasBoxOpen = true;
+    const std::string title =
+        kind == BoxKind::error ? textOrNumber(errorCaption) : titleOf(own, own.viewers.current());
+    const platform::Window owner = ownerOfBoxes();
+    if (platform::GetCapture() == owner) platform::ReleaseCapture();
+    if (!(style & platform::MB_SYSTEMMODAL)) style |= platform::MB_TASKMODAL;
+    const int answer = MessageBox(owner, platform::wvsprintf(textOrNumber(text), arguments), title, style);
+    own.hasBoxOpen = false;
+    return answer;
+}
+
+std::string fileNameOf(const std::string &path) {
+    return path.substr(path.find_last_of(":\\") + 1);
+}
+
+} // namespace app

@@ -1,0 +1,33 @@
+#include "app/shell/messages.h"
+
+#include "app/runtime/machine.h"
+#include "app/runtime/script_errors.h"
+#include "data/lookup.h"
+#include "engine/values/strings.h"
+
+namespace app {
+
+using engine::Value;
+
+bool tell(Program &program, Viewer &viewer, uint16_t message, Value receiver,
+          std::span<const Value> arguments) {
+    Runtime &runtime = program.runtime;
+    if (!receiver.isEngineReference()) return true;
+    const engine::Reference kept(engine::CDBREFVALUE(receiver)); // a handler may go elsewhere
+    const CurrentViewer current(program.viewers, viewer);
+    runtime.machine->send({.kind = MessageKind::send, .number = message, .receiver = kept}, arguments);
+    const bool ends = runtime.call.error.kind == engine::ScriptError::Kind::silent;
+    if (runtime.call.error) ReportPendingScriptError(runtime);
+    return !ends;
+}
+
+void sendCommand(Program &program, Viewer &viewer, uint16_t command) {
+    const data::Symbol *const symbol = data::findSymbol(data::SymbolTable::messages, command);
+    if (!symbol) return;
+    engine::CallRecord &call = program.runtime.call;
+    const engine::ProtectedSection section(*call.heap);
+    const Value arguments[] = {VALUENEWSTRING(call, ""), VALUENEWSTRING(call, symbol->name)};
+    tell(program, viewer, message::menuItemSelected, viewer.object, arguments);
+}
+
+} // namespace app

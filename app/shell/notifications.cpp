@@ -1,0 +1,73 @@
+#include "app/shell/notifications.h"
+
+#include "app/shell/boxes.h"
+#include "app/shell/layout.h"
+#include "app/shell/messages.h"
+#include "app/shell/painting.h"
+#include "engine/display/paint_pass.h"
+#include "engine/values/points.h"
+#include "engine/values/strings.h"
+#include "platform/painting.h"
+#include "platform/windows.h"
+#include "utilities/units.h"
+
+namespace app {
+
+using engine::Value;
+namespace event = engine::event;
+
+namespace {
+
+// An object has been clicked, or something has been chosen in it.
+void sendForEngine(Program &program, Viewer &viewer, uint16_t number, const engine::ScriptMessage &request) {
+    engine::CallRecord &call = program.runtime.call;
+    const engine::ProtectedSection section(*call.heap);
+    if (number == message::buttonClick) {
+        sendMouseMessage(program, viewer, number, request.object, request.a.point());
+    } else if (number == message::selectChange) {
+        const auto *const text = request.a.to<const std::string_view>();
+        const Value arguments[] = {VALUENEWSTRING(call, text ? *text : std::string_view())};
+        tell(program, viewer, number, request.object, arguments);
+    } else {
+        tell(program, viewer, number, request.object);
+    }
+}
+
+} // namespace
+
+int64_t answerEngine(Program &program, const engine::Event &event) {
+    constexpr uint16_t irreversible = 7007;
+    Viewer *const viewer = program.viewers.of(event.window);
+    if (!viewer) return 0;
+    switch (event.number) {
+    case event::irreversible:
+        return showMessage(irreversible, platform::MB_OKCANCEL | platform::MB_ICONSTOP) == platform::IDOK;
+    case event::paint: paintPage(*viewer, *event.argument.to<engine::PaintRequest>()); return 1;
+    case event::pageSize:
+        takePageSize(*viewer, {static_cast<int>(event.argument), static_cast<int>(event.value)});
+        return 1;
+    case event::areaChanged: {
+        platform::Rect area = *event.argument.to<const platform::Rect>();
+        OffsetRect(area, -viewer->origin.x, -viewer->origin.y);
+        InvalidateRect(viewer->client, area, false);
+        return 0;
+    }
+    case event::pageToClient:
+        return platform::pack(utilities::PAGETOCLIENT(event.argument.point(), viewer->origin, 1));
+    case event::coloursChanged:
+    case event::solidColours: InvalidateRect(viewer->client, std::nullopt, false); return 1;
+    case event::viewerSetting:
+        readDescription(program, *viewer);
+        layOut(*viewer);
+        return 1;
+    case event::scriptMessage:
+        sendForEngine(program, *viewer, event.argument.lo(), *event.value.to<engine::ScriptMessage>());
+        return 1;
+    case event::levelShown: return 1;
+    case event::readerMode: return 1;
+    case event::mainWindow: return program.viewers.main().frame.number();
+    default: return 1;
+    }
+}
+
+} // namespace app

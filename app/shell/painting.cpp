@@ -1,0 +1,68 @@
+#include "app/shell/painting.h"
+
+#include "platform/drawing.h"
+#include "platform/drawing_objects.h"
+#include "platform/painting.h"
+#include "platform/windows.h"
+#include "utilities/units.h"
+
+namespace app {
+
+using platform::DeviceContext;
+using platform::Rect;
+
+void paintPage(Viewer &viewer, engine::PaintRequest &request) {
+    if (viewer.isLocked || !IsWindowVisible(viewer.client) || IsIconic(viewer.frame)) return;
+    Rect seen = GetClientRect(viewer.client);
+    OffsetRect(seen, viewer.origin.x, viewer.origin.y);
+    if (!IntersectRect(seen, seen, request.area)) return;
+
+    const DeviceContext given = request.context;
+    if (!given) request.context = platform::GetDC(viewer.client);
+    const int state = platform::SaveDC(request.context);
+    SetWindowOrg(request.context, viewer.origin.x, viewer.origin.y);
+    request.paint(request, nullptr, platform::SRCCOPY);
+    RestoreDC(request.context, state);
+    if (!given) ReleaseDC(viewer.client, request.context);
+    request.context = given;
+}
+
+void paintClientWindow(Viewer &viewer) {
+    platform::PaintData damage;
+    const DeviceContext context = BeginPaint(viewer.client, damage);
+    if (viewer.isLocked) {
+        UnionRect(viewer.missed, viewer.missed, damage.rect);
+    } else if (!IsRectEmpty(damage.rect) && viewer.page) {
+        const auto toPage = [&](platform::Point point) {
+            return utilities::CLIENTTOPAGE(point, viewer.origin, 1);
+        };
+        const platform::Point topLeft = toPage(damage.rect.topLeft()),
+                              bottomRight = toPage({damage.rect.right, damage.rect.bottom});
+        engine::CallRecord own;
+        CDBPAINTCLIENT(own, viewer.instance, {topLeft.x, topLeft.y, bottomRight.x, bottomRight.y}, context);
+    }
+    EndPaint(viewer.client, damage);
+}
+
+void paintMat(const Viewer &viewer) {
+    platform::PaintData damage;
+    const DeviceContext context = BeginPaint(viewer.frame, damage);
+    const platform::Brush brush = platform::CreateSolidBrush(viewer.matColor);
+    FillRect(context, damage.rect, brush);
+    DeleteObject(brush);
+    EndPaint(viewer.frame, damage);
+}
+
+void lockScreen(Viewer &viewer, bool on) {
+    if (std::exchange(viewer.isLocked, on) == on) return;
+    namespace displayState = engine::displayState;
+    engine::CallRecord own;
+    const uint16_t change = on ? displayState::set : displayState::clear;
+    CDBDISPLAYSTATE(own, viewer.instance, displayState::holdsUpdates | change);
+    if (on) return;
+    const Rect missed = std::exchange(viewer.missed, {});
+    if (!IsRectEmpty(missed)) InvalidateRect(viewer.client, missed, false);
+    CDBSYNCSCREENS(own, viewer.instance);
+}
+
+} // namespace app

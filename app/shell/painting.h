@@ -1,0 +1,17 @@
+// How pages get into their windows: the engine paints them, and the viewer says where.
+#pragma once
+
+#include "app/shell/program.h"
+#include "engine/display/paint_pass.h"
+
+namespace app {
+
+// The engine wants to paint what has changed. While the screen is locked it is put off.
+void paintPage(Viewer &viewer, engine::PaintRequest &request);
+
+void paintClientWindow(Viewer &viewer); // WM_PAINT of the client window
+void paintMat(const Viewer &viewer);    // and of the frame
+
+void lockScreen(Viewer &viewer, bool on);
+
+} // namespace app

@@ -1,0 +1,232 @@
+#include "app/shell/program.h"
+
+#include "app/runtime/error_box.h"
+#include "app/runtime/machine.h"
+#include "app/shell/books.h"
+#include "app/shell/boxes.h"
+#include "app/shell/layout.h"
+#include "app/shell/messages.h"
+#include "app/shell/notifications.h"
+#include "app/shell/pages.h"
+#include "app/shell/painting.h"
+#include "app/shell/windows.h"
+#include "data/lookup.h"
+#include "engine/core/engine_start.h"
+#include "engine/values/strings.h"
+#include "platform/input.h"
+#include "platform/machine.h"
+#include "platform/windows.h"
+#include "utilities/units.h"
+
+namespace app {
+
+using engine::Reference;
+using engine::Value;
+
+namespace {
+
+struct Running {
+    Program *program = nullptr;
+};
+
+constexpr uint16_t startFailed = 4040;
+
+// The one argument, which may stand in quotes.
+std::string bookOnCommandLine(const std::string &commandLine) {
+    const size_t first = commandLine.find_first_not_of(" \t");
+    if (first == commandLine.npos) return {};
+    const bool isQuoted = commandLine[first] == '"';
+    const size_t begin = first + isQuoted;
+    return commandLine.substr(begin, commandLine.find_first_of(isQuoted ? "\"" : " \t", begin) - begin);
+}
+
+int main(const platform::ProgramStart &start) {
+    Program program(start);
+    return program.run();
+}
+
+const platform::ModuleRegistration registration({.name = "QV40RUN", .fileName = "QV40RUN.EXE", .main = main});
+
+} // namespace
+
+Program &program() {
+    return *platform::own<Running>().program;
+}
+
+Program::Program(const platform::ProgramStart &start) : start(start) {
+    platform::own<Running>().program = this;
+}
+
+Program::~Program() {
+    Viewer &main = viewers.main();
+    if (main.frame) DestroyWindow(main.frame);
+    engine::CallRecord own;
+    if (main.instance) {
+        CDBVIEWNONE(own, main.instance);
+        CDBFILECLOSE(own, main.instance, true);
+        CDBDESTROYINSTANCE(own, main.instance);
+    }
+    platform::own<Running>().program = nullptr;
+}
+
+// ---- Start ----
+
+bool Program::begin() {
+    engine::CallRecord own;
+    if (!CDBINIT(own)) return false;
+    registerWindowClasses(start.instance);
+    settings.readAtStart();
+
+    Viewer &main = viewers.main();
+    constexpr uint8_t twoBitmaps = 2;
+    main.instance = CDBCREATEINSTANCE(
+        own, [this](const engine::Event &event) { return answerEngine(*this, event); }, true, twoBitmaps);
+    if (!main.instance || !createMainWindow(*this)) return false;
+    viewers.makeCurrent(main);
+
+    std::string path = bookOnCommandLine(start.commandLine);
+    path = path.empty() ? startupBook() : withBookExtension(path);
+    if (!takeBook(*this, main, own, path)) {
+        engine::CDBSETPLERR(runtime.call, own.status, std::string_view(path));
+        if (path.empty() || !takeBook(*this, main, own, {})) return false;
+    }
+    // Told when there is a window to tell it in.
+    const engine::ScriptError notOpened = runtime.call.error;
+    ResetScriptError(runtime);
+    if (!goToPageKind(*this, main, engine::pageKind::first)) return false;
+    if (!settings.systemBooks.empty()) {
+        runtime.systemBooks.set(runtime, VALUENEWSTRING(runtime.call, settings.systemBooks), true);
+        ReportPendingScriptError(runtime);
+    }
+    phase = Phase::running;
+    enterAtStart(*this);
+    if (notOpened) showScriptError(runtime, {notOpened.number, notOpened.message, {}});
+    return true;
+}
+
+int Program::run() {
+    if (!begin()) {
+        showError(startFailed, platform::MB_OK | platform::MB_ICONEXCLAMATION);
+        return 1;
+    }
+    platform::Message message;
+    for (;;) {
+        if (wantsToLeave && closeAllBooks(*this)) return 0;
+        wantsToLeave = false;
+        if (PeekMessage(message, {}, 0, 0, platform::PM_REMOVE)) {
+            if (message.number == platform::WM_QUIT) return static_cast<int>(message.wParam);
+            TranslateMessage(message);
+            DispatchMessage(message);
+        } else {
+            workWhileIdle();
+            platform::WaitMessage();
+        }
+    }
+}
+
+void Program::workWhileIdle() {
+    runtime.collectWhenIdle();
+    // The idle messages come by a timer, so that a handler for them doesn't keep the processor busy.
+    constexpr unsigned idleMilliseconds = 10;
+    const Viewer &main = viewers.main();
+    const auto name = data::findSymbol(data::SymbolTable::messages, message::idle)->name;
+    const bool isWanted =
+        main.page && platform::GetActiveWindow() == main.frame &&
+        handlers
+            .find(
+                runtime,
+                {.hash = data::nameHash(name), .number = message::idle, .name = name, .receiver = main.page})
+            .script;
+    ResetScriptError(runtime);
+    if (isWanted == hasIdleTimer) return;
+    hasIdleTimer = isWanted;
+    if (isWanted)
+        SetTimer(main.client, idleTimer, idleMilliseconds);
+    else
+        KillTimer(main.client, idleTimer);
+}
+
+// ---- What scripts ask for ----
+
+void Program::showScriptError(Runtime &, const ErrorReport &error) {
+    if (errorInstead) {
+        if (errorInstead->empty()) *errorInstead = error.message;
+        return;
+    }
+    showErrorBox(viewers.main().frame, start.instance, error);
+}
+
+void Program::scriptsHaveEnded(Runtime &) {
+    if (Viewer &viewer = viewers.current(); viewer.isLocked) app::lockScreen(viewer, false);
+}
+
+bool Program::goToPage(Runtime &, uint16_t kind, uint32_t key) {
+    return goToPageKind(*this, viewers.current(), kind, key);
+}
+bool Program::goTo(Runtime &, Value place) {
+    return goToPlace(*this, viewers.current(), place);
+}
+
+bool Program::newPage(Runtime &) {
+    Viewer &viewer = viewers.current();
+    engine::CallRecord own;
+    const int position = CDBQUERYVALUE(own, viewer.page).position + 1;
+    const engine::ObjRef onSameBackground{};
+    CDBSENDVALUE(own, viewer.book, engine::objectMessage::newPage, onSameBackground.number(), position);
+    Reference page;
+    if (!own.status)
+        page = Reference(CDBCREATEPAGEREF(own, viewer.book, engine::pageKind::position, position));
+    if (page) return showPage(*this, viewer, std::move(page), {.isNew = true});
+    engine::CDBSETPLERR(runtime.call, own.status);
+    return false;
+}
+
+bool Program::newBook(Runtime &) {
+    return openIntoViewer(*this, viewers.current(), {});
+}
+bool Program::openBook(Runtime &, std::string_view path) {
+    std::string chosen(path);
+    if (chosen.empty() && !askForBook(*this, FilePurpose::open, chosen)) return false;
+    return openIntoViewer(*this, viewers.current(), withBookExtension(chosen));
+}
+bool Program::saveBook(Runtime &) {
+    Viewer &viewer = viewers.current();
+    engine::CallRecord own;
+    return saveViewerBook(*this, viewer, CDBFILEPATH(own, viewer.instance));
+}
+bool Program::saveBookAs(Runtime &, std::string_view path) {
+    return saveViewerBook(*this, viewers.current(), std::string(path));
+}
+bool Program::requestExit(Runtime &) {
+    wantsToLeave = true;
+    return true;
+}
+
+engine::PagePoint Program::mousePosition() {
+    const Viewer &viewer = viewers.current();
+    return utilities::CLIENTTOPAGE(ScreenToClient(viewer.client, platform::GetCursorPos()), viewer.origin, 1);
+}
+bool Program::setMousePosition(Runtime &, engine::PagePoint point) {
+    const Viewer &viewer = viewers.current();
+    SetCursorPos(ClientToScreen(viewer.client, utilities::PAGETOCLIENT(point, viewer.origin, 1)));
+    return true;
+}
+
+engine::PagePoint Program::pageScroll() {
+    const platform::Point origin = viewers.current().origin;
+    return {utilities::CXTTOPXT(origin.x), utilities::CYTTOPYT(origin.y)};
+}
+bool Program::setPageScroll(Runtime &, engine::PagePoint origin) {
+    constexpr uint16_t outsideRange = 56;
+    if (scrollTo(*this, viewers.current(), {utilities::PXTTOCXT(origin.x), utilities::PYTTOCYT(origin.y)}))
+        return true;
+    engine::CDBSETPLERR(runtime.call, outsideRange);
+    return false;
+}
+
+bool Program::lockScreen(Runtime &, bool on) {
+    app::lockScreen(viewers.current(), on);
+    return true;
+}
+
+} // namespace app

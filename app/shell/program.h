@@ -1,0 +1,75 @@
+// The program that shows books: what its parts share, and what scripts ask of it.
+//
+// It lives from the start of its task to the end. Everything runs in that task, and nearly everything can
+// send messages to scripts, which may do anything.
+#pragma once
+
+#include "app/runtime/object_handlers.h"
+#include "app/runtime/runtime.h"
+#include "app/runtime/shell.h"
+#include "app/shell/settings.h"
+#include "app/shell/viewer.h"
+#include "platform/modules.h"
+
+#include <string>
+
+namespace app {
+
+class Program final : public Shell {
+public:
+    explicit Program(const platform::ProgramStart &start);
+    ~Program() override;
+
+    // Opens the window with the first page, and runs until the user wants to leave. The exit code.
+    int run();
+
+    const platform::ProgramStart start;
+    ObjectHandlers handlers;
+    Runtime runtime{*this, handlers};
+    Settings settings;
+    Viewers viewers{runtime};
+
+    enum class Phase : uint8_t {
+        starting, // the first page is being shown
+        running,
+        closing
+    } phase = Phase::starting;
+    bool wantsToLeave = false;
+    bool hasBoxOpen = false;
+    bool savesChanges = true; // syschangesdb: changed books may be saved
+    bool hasIdleTimer = false;
+    std::string *errorInstead = nullptr; // takes the first script error in place of a box
+
+    // ---- What scripts ask for ----
+
+    void showScriptError(Runtime &runtime, const ErrorReport &error) override;
+    void scriptsHaveEnded(Runtime &runtime) override;
+    platform::Window dialogOwner() override { return viewers.main().frame; }
+    platform::Module module() override { return start.instance; }
+    bool goToPage(Runtime &runtime, uint16_t kind, uint32_t key) override;
+    bool goTo(Runtime &runtime, engine::Value place) override;
+    bool newPage(Runtime &runtime) override;
+    bool newBook(Runtime &runtime) override;
+    bool openBook(Runtime &runtime, std::string_view path) override;
+    bool saveBook(Runtime &runtime) override;
+    bool saveBookAs(Runtime &runtime, std::string_view path) override;
+    bool requestExit(Runtime &runtime) override;
+    engine::PagePoint mousePosition() override;
+    bool setMousePosition(Runtime &runtime, engine::PagePoint point) override;
+    engine::PagePoint pageScroll() override;
+    bool setPageScroll(Runtime &runtime, engine::PagePoint origin) override;
+    bool isScreenLocked() override { return viewers.current().isLocked; }
+    bool lockScreen(Runtime &runtime, bool on) override;
+
+private:
+    bool begin();
+    void workWhileIdle();
+};
+
+// That of the running task.
+Program &program();
+
+// The name of the book that a viewer shows, or what stands in its place for one that was never saved.
+std::string titleOf(Program &program, const Viewer &viewer);
+
+} // namespace app

@@ -1,0 +1,111 @@
+// Books that write down which messages they get, shown by the program and used as a person would.
+#include "app/runtime/object_handlers.h"
+#include "app/runtime/runtime.h"
+#include "app/runtime/script_texts.h"
+#include "app/runtime/shell.h"
+#include "app/shell/scripts_from_outside.h"
+#include "engine/display/page_test_fixture.h"
+
+#include <fstream>
+#include <sstream>
+
+namespace app {
+namespace {
+
+using engine::Reference;
+using engine::Value;
+
+class ProgramTest : public engine::PageTest, protected Shell {
+protected:
+    ProgramTest() {
+        runtime.call.client = client;
+        // Each message is answered by its name; the list is read by `told()`.
+        std::string script = "to get told\n system STRING told\n local was\n was = told\n told = null\n"
+                             " return was\nend\n";
+        for (const char *const name :
+             {"EnterSystem", "EnterApplication", "OpenWindow", "EnterBook", "EnterBackground", "EnterPage",
+              "LeavePage", "LeaveBackground", "LeaveBook", "CloseWindow", "LeaveApplication"})
+            script += "to handle " + std::string(name) + "\n system STRING told\n told = told & \"" + name +
+                      " \"\nend\n";
+        giveScript(bookReference(), script);
+    }
+
+    void giveScript(Value object, std::string_view text) {
+        ASSERT_TRUE(StoreScriptText(runtime, object, text)) << runtime.call.error.message;
+    }
+    Reference referenceTo(const engine::PageObject &object) {
+        return Reference(ReferenceFromObject(call, &object));
+    }
+
+    // Saves the book and plays a scenario with it. What the program has written to the error stream.
+    std::string play(const std::string &steps) {
+        EXPECT_TRUE(CDBFILESAVEAS(call, client, "C:\\book.qvn", {.overwrite = true})) << int{call.status};
+        const std::string scenario = folder() + "/steps.scenario";
+        std::ofstream(scenario) << "size 800 600\n" << steps;
+        testing::internal::CaptureStderr();
+        const int result =
+            platform::playScenario(scenario, "QV40RUN", folder() + "/book.qvn", scenarioScripts());
+        const std::string errors = testing::internal::GetCapturedStderr();
+        EXPECT_EQ(result == 0, errors.empty()) << errors;
+        return errors;
+    }
+
+    ObjectHandlers handlers;
+    Runtime runtime{*this, handlers};
+};
+
+TEST_F(ProgramTest, ScriptsLearnInOrderThatABookOpens) {
+    EXPECT_EQ(play("expect \"EnterSystem EnterApplication OpenWindow EnterBook EnterBackground EnterPage \" "
+                   "told()\n"),
+              "");
+}
+
+TEST_F(ProgramTest, AClickRunsTheScriptOfAnObject) {
+    engine::PageObject &box = add(engine::objectClass::Rectangle, {1440, 1440, 2880, 2880});
+    giveScript(referenceTo(box), "to handle ButtonClick where\n system STRING told\n"
+                                 " told = \"clicked at\" && where\nend");
+    EXPECT_EQ(play("expect \"EnterSystem\" word 1 of told()\nclick 144 163\n"
+                   "expect \"clicked at 2100,2100\" told()\n"),
+              "");
+}
+
+TEST_F(ProgramTest, PagesAreLeftAndEntered) {
+    const Reference book = bookReference();
+    const auto addPage = [&](uint32_t background, int position) {
+        CDBSENDVALUE(call, book, engine::objectMessage::newPage, background, position);
+        EXPECT_EQ(call.status, 0);
+    };
+    addPage(layer->background->reference.number(), 1);
+    addPage(0, 2);
+    // The handler of the third page goes on by itself: what was left to tell of it is not told.
+    giveScript(page(engine::pageKind::last), "to handle EnterBackground\n send First\nend");
+    EXPECT_EQ(play("expect \"EnterSystem\" word 1 of told()\n"
+                   "script send Next\n"
+                   "expect \"LeavePage EnterPage \" told()\n"
+                   "script send Next\n"
+                   "expect \"LeavePage LeaveBackground LeavePage LeaveBackground "
+                   "EnterBackground EnterPage \" told()\n"
+                   "script send Previous\n"),
+              "");
+}
+
+TEST_F(ProgramTest, AChangedBookAsksBeforeItCloses) {
+    EXPECT_EQ(play("script send NewPage\n"
+                   "expect \"EnterSystem\" word 1 of told()\n"
+                   "answer Cancel \"Save current changes\"\n"
+                   "key Alt+F4\n"
+                   "expect \"\" told()\n"
+                   "answer No\n"
+                   "key Alt+F4\n"),
+              "");
+}
+
+TEST_F(ProgramTest, AnErrorIsShownAndTheProgramGoesOn) {
+    engine::PageObject &box = add(engine::objectClass::Rectangle, {1440, 1440, 2880, 2880});
+    giveScript(referenceTo(box), "to handle ButtonClick\n send Nonsense\nend");
+    EXPECT_EQ(play("answer OK \"Nonsense\"\nclick 144 163\nexpect \"7\" 3 + 4\n"), "");
+    EXPECT_NE(play("script send Nonsense\n").find("Nonsense"), std::string::npos);
+}
+
+} // namespace
+} // namespace app

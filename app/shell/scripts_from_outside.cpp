@@ -1,0 +1,49 @@
+#include "app/shell/scripts_from_outside.h"
+
+#include "app/runtime/run_text.h"
+#include "app/runtime/script_errors.h"
+#include "app/shell/program.h"
+#include "engine/values/conversion.h"
+#include "engine/values/strings.h"
+
+namespace app {
+namespace {
+
+// Runs some work with the current viewer's page. Script errors are thrown instead of shown.
+template<class Work>
+std::string runFromOutside(Work work) {
+    Program &own = program();
+    engine::CallRecord &call = own.runtime.call;
+    const engine::ProtectedSection section(*call.heap);
+    std::string error;
+    std::string *const before = std::exchange(own.errorInstead, &error);
+    std::string answer = work(own.runtime);
+    ReportPendingScriptError(own.runtime);
+    own.errorInstead = before;
+    if (!error.empty()) throw platform::ScriptFailure{error};
+    return answer;
+}
+
+} // namespace
+
+platform::ScenarioScripts scenarioScripts() {
+    return {.run =
+                [](const std::string &statements) {
+                    runFromOutside([&](Runtime &runtime) {
+                        ExecuteScriptText(runtime, statements);
+                        return std::string();
+                    });
+                },
+            .evaluate =
+                [](const std::string &expression) {
+                    return runFromOutside([&](Runtime &runtime) {
+                        const engine::CodePointer compiled = CompileExpressionText(runtime, expression);
+                        if (!compiled) return std::string();
+                        const engine::Value value = EvaluateCompiledExpression(runtime, compiled);
+                        const engine::Value text = VALUETOSTRING(runtime.call, value);
+                        return text ? std::string(textOf(runtime.call, text)) : std::string();
+                    });
+                }};
+}
+
+} // namespace app

@@ -1,0 +1,58 @@
+#include "app/shell/settings.h"
+
+#include "platform/ini.h"
+#include "utilities/files.h"
+
+#include <cctype>
+#include <charconv>
+
+namespace app {
+namespace {
+
+constexpr const char *file = "QV40.INI", *section = "Quorvane";
+
+std::string text(const char *key) {
+    return platform::GetPrivateProfileString(section, key, "", file);
+}
+
+// Whatever is no number, or none that a page can have, leaves the usual one.
+int number(const char *key, int least, int usual) {
+    constexpr int greatest = 20160;
+    const std::string given = text(key);
+    int value = 0;
+    const auto [end, fault] = std::from_chars(given.data(), given.data() + given.size(), value);
+    const bool isNumber = fault == std::errc() && end == given.data() + given.size();
+    return isNumber && value >= least && value <= greatest ? value : usual;
+}
+
+bool isOn(const char *key) {
+    const std::string given = text(key);
+    return given.empty() || std::toupper(static_cast<unsigned char>(given[0])) == 'T';
+}
+
+} // namespace
+
+void Settings::readAtStart() {
+    drawsDirect = isOn("startupDrawDirect");
+    systemBooks = text("startupSysBooks");
+    readAgain();
+}
+
+void Settings::readAgain() {
+    newPage = {number("startupWidth", 1, 8640), number("startupHeight", 144, 5760)};
+    const std::string swap = platform::GetProfileString("Windows", "SwapMouseButtons", "");
+    swapsMouseButtons = !swap.empty() && std::toupper(static_cast<unsigned char>(swap[0])) == 'Y';
+    isMetric = platform::GetProfileInt("intl", "iMeasure", 1) == 0;
+}
+
+std::string withBookExtension(std::string path) {
+    const size_t last = path.find_last_of(".:\\");
+    return last != path.npos && path[last] == '.' ? path : path + ".qvn";
+}
+
+std::string startupBook() {
+    const std::string name = text("startupBook");
+    return name.empty() ? name : utilities::FILEINWINPATH(withBookExtension(name));
+}
+
+} // namespace app

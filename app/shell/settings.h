@@ -1,0 +1,27 @@
+// What the program reads from ini files when it starts, and again when the system's settings have changed.
+#pragma once
+
+#include "platform/geometry.h"
+
+#include <string>
+
+namespace app {
+
+struct Settings {
+    platform::Size newPage = {8640, 5760}; // of new books, in page units
+    bool drawsDirect = true;               // new objects are drawn straight into the window
+    bool swapsMouseButtons = false;
+    bool isMetric = false; // dialogs show centimetres
+    std::string systemBooks;
+
+    void readAtStart();
+    void readAgain();
+};
+
+// The book that opens when nobody names one; its full path. Empty: none, or it cannot be found.
+std::string startupBook();
+
+// A name without an extension gets that of books.
+std::string withBookExtension(std::string path);
+
+} // namespace app
