@@ -174,15 +174,34 @@ void IMBITBLT(PaintRequest &request, const platform::Rect *area, uint32_t operat
 
 // ---- Asking for a paint ----
 
-void RequestPaint(Client client, DeviceContext context) {
+namespace {
+
+void requestPaint(Client client, DeviceContext context, Painter painter) {
     View *const view = viewOf(client);
     if (!view || !view->isDamaged() || view->state & displayState::holdsUpdates) return;
     bringListsUpToDate(*view);
-    PaintRequest request{.context = context, .paint = IMDRAWLEVELS, .instance = client};
+    PaintRequest request{.context = context, .paint = std::move(painter), .instance = client};
     for (const LevelDamage &one : view->damage) platform::UnionRect(request.area, request.area, one.bounds());
     request.drawsDirectly =
         !(*view->lists)[level::backgroundDirect].empty() || !(*view->lists)[level::pageDirect].empty();
     CdbNotifyInstance(client, event::paint, &request);
+}
+
+// Paints all damage, but into a context that may show only a part of it: the rest goes on waiting.
+void paintPart(PaintRequest &request, const platform::Rect *area, uint32_t operation) {
+    Boxes waiting;
+    if (const View *view = viewOf(request.instance))
+        for (const LevelDamage &one : view->damage) waiting |= one.everything();
+    IMDRAWLEVELS(request, area, operation);
+    platform::Rect seen;
+    if (platform::GetClipBox(request.context, seen) == platform::RegionType::simple) waiting -= Boxes(seen);
+    if (View *view = viewOf(request.instance)) view->damage[level::backgroundDirect].add(waiting);
+}
+
+} // namespace
+
+void RequestPaint(Client client) {
+    requestPaint(client, {}, IMDRAWLEVELS);
 }
 
 void CDBPAINTCLIENT(CallRecord &call, Client client, const platform::Rect &rect, DeviceContext context,
@@ -190,10 +209,11 @@ void CDBPAINTCLIENT(CallRecord &call, Client client, const platform::Rect &rect,
     if (!CdbEnterClient(call, client, ClientKind::instance)) return;
     View *const view = viewOf(client);
     if (!view) return fail(call, status::notAllowedNow), void();
+    const bool wasDamaged = view->isDamaged();
     const Boxes *const exact = region ? platform::regionBoxes(region) : nullptr;
     view->damage[level::backgroundDirect].add((exact ? *exact : Boxes(BoundsToPixels(rect))) &
                                               Boxes(view->area()));
-    RequestPaint(client, context);
+    requestPaint(client, context, context && wasDamaged ? Painter(paintPart) : Painter(IMDRAWLEVELS));
 }
 
 void CDBSYNCSCREENS(CallRecord &call, Client client) {
@@ -224,10 +244,11 @@ void CDBUNIONDAMAGE(Client client) {
 uint32_t CDBDISPLAYSTATE(CallRecord &call, Client client, uint16_t flags, uint32_t) {
     using namespace displayState;
     if (!CdbEnterClient(call, client, ClientKind::instance)) return 0;
-    if (flags & (palette | decimalCharacter)) return 0;
+    if (flags & palette) return 0;
     Instance &instance = *context().instance;
     const std::shared_ptr<View> view = instance.view;
-    if (flags & repaint && view->isShown()) view->damageAll(level::background);
+    if (flags & (repaint | decimalCharacter) && view->isShown()) view->damageAll(level::background);
+    if (flags & decimalCharacter) return 0;
 
     constexpr uint16_t all = holdsUpdates | isAuthor | flag1 | flag5;
     const auto before = static_cast<uint16_t>(view->state | (instance.isAuthor ? isAuthor : 0));

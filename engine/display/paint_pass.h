@@ -58,7 +58,7 @@ void CDBPAINTCLIENT(CallRecord &call, Client instance, const platform::Rect &rec
 // Paints what has been damaged in all views of the client's book, its own first.
 void CDBSYNCSCREENS(CallRecord &call, Client client);
 // Paints what has been damaged in one view, if anything.
-void RequestPaint(Client instance, platform::DeviceContext context = {});
+void RequestPaint(Client instance);
 // Paints every view anew.
 void IMDRAW();
 // The next paint covers the rectangle around all damage, without gaps.
@@ -73,8 +73,8 @@ inline constexpr uint16_t holdsUpdates = 0x04, // paints only collect damage
 
 // What to do with them; without one of these, the flags replace the state.
 inline constexpr uint16_t ask = 0x8000, set = 0x2000, clear = 0x1000, palette = 0x4000, repaint = 0x0200,
-                          decimalCharacter = 0x10;
-inline constexpr uint32_t refused = 0x0800; // in answers: an object of the page did not go along
+                          decimalCharacter = 0x10; // has another one: texts are painted again
+inline constexpr uint32_t refused = 0x0800;        // in answers: an object of the page did not go along
 } // namespace displayState
 // Answers the new state; with `ask` the present one, with `palette` the palette of the page.
 uint32_t CDBDISPLAYSTATE(CallRecord &call, Client instance, uint16_t flags, uint32_t value = 0);

@@ -8,6 +8,8 @@ namespace {
 
 constexpr platform::Size windowSize{360, 220}; // the page is 333 by 200 pixels
 
+constexpr int sharedBitmaps = 4;
+
 class Views : public PageTest, public testing::WithParamInterface<int> {
 protected:
     // Two windows on the same page, the second one with bitmaps as the test wants them.
@@ -38,6 +40,7 @@ protected:
 // Whatever happens to objects, painting the damage leaves what painting all would leave.
 TEST_P(Views, ShowEachChangeAsIfAllWerePainted) {
     CDBSETIMAGEMEMORYMODEL(other, static_cast<uint8_t>(GetParam()));
+    if (GetParam() == sharedBitmaps) instanceOf(other)->view->bitmaps = instanceOf(client)->view->bitmaps;
     std::mt19937 random(static_cast<unsigned>(GetParam()));
     const auto number = [&](int from, int to) { return from + static_cast<int>(random() % (to - from + 1)); };
     const auto color = [&] { return number(0, 0xFFFFFF); };
@@ -66,6 +69,15 @@ TEST_P(Views, ShowEachChangeAsIfAllWerePainted) {
         {"position",
          [&](PageObject &object) { set(object, property::position, pack(place().left, place().top)); }},
         {"size", [&](PageObject &object) { set(object, property::size, number(0, 1500), number(0, 1500)); }},
+        {"window",
+         [&](PageObject &) { // a part of it was covered
+             const platform::Rect part{number(0, 200), number(0, 100), number(200, 360), number(100, 220)};
+             const platform::DeviceContext context = platform::GetDC(second.window());
+             platform::InvertRect(context, part);
+             platform::ReleaseDC(second.window(), context);
+             platform::InvalidateRect(second.window(), part, false);
+             platform::UpdateWindow(second.window());
+         }},
         {"order", [&](PageObject &object) {
              DispatchSend(call, layer->record, objectMessage::moveToIndex, placeOf(object), number(0, 23));
          }}};
@@ -85,7 +97,7 @@ TEST_P(Views, ShowEachChangeAsIfAllWerePainted) {
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(WithBitmaps, Views, testing::Values(1, 2, 3));
+INSTANTIATE_TEST_SUITE_P(WithBitmaps, Views, testing::Values(1, 2, 3, sharedBitmaps));
 
 class PaintedAgain : public PageTest {
 protected:
@@ -142,6 +154,28 @@ TEST_F(PaintedAgain, IsNothingWhileUpdatesAreHeld) {
     CDBDISPLAYSTATE(call, client, clear | holdsUpdates);
     EXPECT_EQ(after([] {}), Calls());
     EXPECT_EQ(platform::screenSurface().pixel(15, 15), 0xFF0000u);
+}
+
+TEST_F(PaintedAgain, IsThePageAloneWhenItIsTurned) {
+    const auto onBackground = [&](const PageRect &bounds) {
+        const LayerPointer page = std::exchange(layer, LayerPointer(layer->background));
+        add(objectClass::Ellipse, bounds);
+        layer = page;
+    };
+    onBackground({150, 150, 900, 900});
+    add(objectClass::Rectangle, PageRect{300, 300, 1500, 600});
+    const uint32_t background = layer->background->reference.number();
+    DispatchSend(call, book().record.get(), objectMessage::newPage, background, 1);
+
+    const auto show = [&](uint16_t kind) {
+        return after([&] { CDBVIEWPAGE(call, client, kind); });
+    };
+    EXPECT_EQ(show(pageKind::last), Calls());
+    EXPECT_EQ(platform::screenSurface().pixel(40, 20), 0xFFFFFFu) << "the rectangle lies on the first page";
+    EXPECT_EQ(show(pageKind::first), Calls{"Rectangle"});
+    EXPECT_EQ(platform::screenSurface().pixel(40, 20), 0u);
+    EXPECT_EQ(after([&] { CDBVIEWBKGND(call, client); }), (Calls{"FillRgn", "Ellipse"}));
+    EXPECT_EQ(platform::screenSurface().pixel(40, 20), 0xFFFFFFu);
 }
 
 TEST_F(PaintedAgain, IsTheWindowAfterItWasCovered) {
