@@ -143,12 +143,10 @@ void Text::read() {
     runs_ = all(std::type_identity<StyleRun>(), header ? header->runs : Near<StyleRunTable>());
 
     // The words of a text with damaged runs can still be read.
-    int start = 0;
-    for (size_t run = 0; run < runs_.size(); ++run) {
-        if (runStart(run) < start || runStart(run) > length()) runs_ = {};
-        start = runStart(run);
-    }
-    if (runs_.empty()) runs_ = {&plainRun_, 1};
+    bool isSound = !runs_.empty();
+    for (size_t run = 1; run < runs_.size(); ++run)
+        isSound &= runStart(run - 1) <= runStart(run) && runStart(run) <= length();
+    if (!isSound) runs_ = {&plainRun_, 1};
 }
 
 TextLines &Text::lines() const {
@@ -227,18 +225,21 @@ data::EmbeddedObject *Text::objectOf(const StyleRun &run) const {
 // Blocks of characters and runs know how many items they have room for, and are a byte larger than that.
 template<class Item, class Record>
 static bool setCount(CallRecord &call, const void *segment, Near<Record> &block, size_t count, size_t step) {
-    Record *record = nearRecord(segment, block);
+    Record *record = block ? nearRecord(segment, block) : nullptr;
     if (count == 0) {
         CallRecord own;
         if (record) OBJFREENEAR(own, segment, block);
         block = {};
         return true;
     }
-    if (!record || record->capacity < count) {
+    const auto sizeFor = [](size_t items) {
+        return static_cast<uint32_t>(sizeof(Record) + items * sizeof(Item) + 1);
+    };
+    // A damaged block may say that it has more room than there is.
+    if (!record || record->capacity < count || !nearRecord(segment, block.offset, sizeFor(count))) {
         const size_t capacity = record ? (count + step - 1) / step * step : count;
-        const auto size = static_cast<uint32_t>(sizeof(Record) + capacity * sizeof(Item) + 1);
-        const Near<void> resized =
-            record ? OBJREALLOCNEAR(call, segment, block, size) : OBJNEWNEAR(call, segment, size);
+        const Near<void> resized = record ? OBJREALLOCNEAR(call, segment, block, sizeFor(capacity))
+                                          : OBJNEWNEAR(call, segment, sizeFor(capacity));
         if (!resized) return false;
         block.offset = resized.offset;
         record = nearRecord(segment, block);

@@ -9,9 +9,8 @@
 //     TextReplaceRange(text, {0, text.length()}, "New words");
 //
 // What holds:
-//   - Reading never fails. Lines are laid out when somebody asks for one (lines.h), and after a change only
-//   as
-//     far as the change reaches, so nobody has to say when.
+//   - Reading never fails. Lines are laid out when somebody asks for one (lines.h); a change lays out only
+//     those that it reaches.
 //   - A change happens as a whole or not at all, and leaves a status: 114 for more than 32,000 characters, 16
 //     when the page is full, 72 when there is no font.
 //   - One text is open at a time. A call that leaves the engine (an event, a script, a save) may do anything,
@@ -131,7 +130,8 @@ public:
     }
     void erase(TextRange range) { replace(range, {}, plainRun_); } // can't fail
     bool replaceAll(std::string_view characters, std::vector<data::StyleRun> runs);
-    // The area, the default format or something else that concerns all lines has changed.
+    // The area, the default format or something else that concerns all lines has changed; the caller lets the
+    // field be painted again.
     void layOutAgain();
 
     // Runs `work` with the text closed. False, with status 66: the text is gone now.

@@ -102,5 +102,36 @@ TEST_F(TextStorage, RefusesWhatHasNoRoom) {
     EXPECT_EQ(uses(large), static_cast<uint32_t>(length / 4) + 1);
 }
 
+// What a damaged book says about counts and places is not believed.
+TEST_F(TextStorage, StandsDamage) {
+    const auto damage = [&](auto spoil) {
+        {
+            Text text(call, *field);
+            text.erase({0, text.length()});
+            ASSERT_TRUE(text.insert(0, "some words", plain()));
+            ASSERT_TRUE(text.insert(4, "bold", {0, format(12, fontStyle::bold), {}, 0, 0}));
+        }
+        data::TextHeader &header = *nearRecord(field, field->text);
+        spoil(*nearRecord(field, header.characters), *nearRecord(field, header.runs));
+        Text text(call, *field);
+        EXPECT_TRUE(text.insert(0, std::string(100, 'a'), {0, format(20), {}, 0, 0}));
+        EXPECT_TRUE(text.characters().starts_with("aaaa"));
+        EXPECT_GT(text.lines().all.size(), 1u);
+    };
+    using Characters = data::TextChars &;
+    using Runs = data::StyleRunTable &;
+    damage([](Characters characters, Runs) { characters.count = 0xFFFF; });
+    damage([](Characters characters, Runs) { characters.capacity = 0xFFFF; });
+    damage([](Characters, Runs runs) { runs.count = runs.capacity = 0xFFFF; });
+    damage([](Characters, Runs runs) { runs.runs(2)[1].start = 40000; });
+    damage([](Characters, Runs runs) { runs.runs(2)[1].format = 77; });
+    damage([](Characters, Runs runs) {
+        runs.runs(2)[1].flags = runFlag::object;
+        runs.runs(2)[1].value = 40001;
+    });
+    field->text = Near<data::TextHeader>(3);
+    EXPECT_EQ(Text(call, *field).characters(), "");
+}
+
 } // namespace
 } // namespace engine
