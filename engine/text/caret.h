@@ -38,7 +38,9 @@ struct TextEdit {
     enum class Drag : uint8_t { none, characters, words } drag = Drag::none;
     TextRange dragWord; // picked by a double click
     bool mayBeep = false;
-    int undrawn = 0; // typed characters that wait to be drawn with the next ones
+    // Typed characters that are painted together with the next ones, which wait already.
+    int unpainted = 0;
+    platform::Rect unpaintedArea;
 
     TextRange selection() const { return {std::min(anchor, caret), std::max(anchor, caret)}; }
 };

@@ -1,6 +1,7 @@
 #include "engine/text/damage.h"
 
 #include "engine/core/engine_start.h"
+#include "engine/display/damage.h"
 #include "engine/text/caret.h"
 #include "engine/text/lines.h"
 
@@ -19,6 +20,12 @@ Rect wholeArea(const Text &text) {
     return area;
 }
 
+// Tells the views. A field may have its words alone on the level of direct objects.
+void damageViews(const Text &text, const Rect &area) {
+    if (!platform::IsRectEmpty(area))
+        DamageInObject(text.field(), area, text.field().layoutFlags & layoutFlag::drawTextDirect);
+}
+
 // A change may be shown in short as long as it is the only one. That counts also for one that can't be seen:
 // the text may scroll back to it before the paint.
 void damageArea(const Text &text, Rect area, Shortcut shortcut) {
@@ -26,9 +33,18 @@ void damageArea(const Text &text, Rect area, Shortcut shortcut) {
     damage.shortcut =
         platform::IsRectEmpty(damage.area) && !platform::IsRectEmpty(area) ? shortcut : Shortcut::none;
     platform::UnionRect(damage.area, damage.area, area);
+    if (TextEdit *const edit = text.edit(); edit && edit->unpainted)
+        platform::UnionRect(edit->unpaintedArea, edit->unpaintedArea, area);
+    else
+        damageViews(text, area);
 }
 
 } // namespace
+
+void TextShowTyped(const Text &text) {
+    TextEdit *const edit = text.edit();
+    if (edit && std::exchange(edit->unpainted, 0)) damageViews(text, std::exchange(edit->unpaintedArea, {}));
+}
 
 TextDamage TakeDamage(const Text &text) {
     return std::exchange(text.lines().damage, {});

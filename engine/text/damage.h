@@ -26,6 +26,9 @@ struct TextDamage {
     int scrolledBy = 0;
 };
 
+// Lets typed characters be painted that have waited for others.
+void TextShowTyped(const Text &text);
+
 // For the painter: takes the damage away.
 TextDamage TakeDamage(const Text &text);
 

@@ -5,9 +5,10 @@
 #include "engine/text/scrolling.h"
 #include "engine/text/text_undo.h"
 #include "platform/input.h"
+#include "platform/messages.h"
+#include "platform/windows.h"
 
 #include <algorithm>
-#include <string>
 
 namespace engine {
 namespace {
@@ -64,6 +65,17 @@ bool hasRoom(const Text &text, unsigned char character) {
     return LineAt(text, line).width + FONTCHARWIDTH(font, character) <= LineAvailWidth(text, line);
 }
 
+// Whether the next key that waits will put a character into the text as well.
+bool typingPending() {
+    platform::Message next;
+    if (!platform::PeekMessage(next, platform::GetFocus(), platform::WM_KEYDOWN, platform::WM_KEYDOWN,
+                               platform::PM_NOREMOVE | platform::PM_NOYIELD))
+        return false;
+    const auto key = static_cast<uint16_t>(next.wParam);
+    return (key >= '0' && key <= '_') || key == platform::VK_RETURN || key == platform::VK_SHIFT ||
+           key == platform::VK_SPACE;
+}
+
 // ---- Moves ----
 
 void moveToLine(Text &text, int line, bool extend) {
@@ -107,14 +119,20 @@ void TextTypeKey(Text &text, unsigned char character, uint16_t keyFlags) {
     const TextRange selected = text.edit()->selection();
     if (!selected.isEmpty()) eraseAtCaret(text, selected);
     if (!isReturn && !hasRoom(text, character)) return platform::MessageBeep(0);
-    type(text,
-         isReturn ? std::string_view(shift ? "\n" : "\r\n") : std::string(1, static_cast<char>(character)));
+    // Painting may wait for a few more characters, so that it never falls behind the keyboard.
+    constexpr int mostUnpainted = 10;
+    const bool waits = text.edit()->unpainted < mostUnpainted && typingPending();
+    text.edit()->unpainted += waits;
+    const char typed = static_cast<char>(character);
+    type(text, !isReturn ? std::string_view(&typed, 1) : shift ? "\n" : "\r\n");
+    if (!waits) TextShowTyped(text);
 }
 
 void TextKeyDown(Text &text, uint16_t key, uint16_t keyFlags) {
     TextEdit *const edit = text.edit();
     if (!edit || text.length() == 0) return;
     if (text.selectsLines()) return ListKeyDown(text, key);
+    TextShowTyped(text);
     const bool extend = keyFlags & keyFlag::shift, control = keyFlags & keyFlag::control;
     const int caret = edit->caret, line = edit->line;
     edit->mayBeep = true;

@@ -6,6 +6,8 @@
 #include "engine/text/text_test_fixture.h"
 #include "engine/text/text_undo.h"
 #include "platform/input.h"
+#include "platform/messages.h"
+#include "platform/windows.h"
 
 namespace engine {
 namespace {
@@ -134,6 +136,25 @@ TEST_F(Keys, Type) {
     start("1234|");
     type("56\r");
     EXPECT_EQ(state(), "12345|") << "what does not fit is refused";
+}
+
+TEST_F(Keys, PaintWhatIsTypedInOneGo) {
+    const Window window = CreateWindow("STATIC", "", WS_VISIBLE, 0, 0, 100, 100, {}, {}, {}, nullptr);
+    SetFocus(window);
+    Message message;
+    while (PeekMessage(message, {}, 0, 0, PM_REMOVE)) DispatchMessage(message);
+    const auto unpainted = [&] { return instanceOf(client)->textEdit->unpainted; };
+    start("|");
+    PostMessage(window, WM_KEYDOWN, 'A', 0);
+    type("abcde");
+    EXPECT_EQ(unpainted(), 5);
+    type("fghijk");
+    EXPECT_EQ(unpainted(), 0) << "ten at most";
+    type("l");
+    EXPECT_EQ(unpainted(), 1);
+    PeekMessage(message, window, WM_KEYDOWN, WM_KEYDOWN, PM_REMOVE);
+    type("m");
+    EXPECT_EQ(unpainted(), 0);
 }
 
 TEST_F(Keys, TypeInTheLookThatIsChosenOrWasDeleted) {

@@ -36,6 +36,7 @@ void dragTo(Text &text, Point point) {
 void TextMouseDown(Text &text, Point point, uint16_t keyFlags) {
     TextEdit *const edit = text.edit();
     if (!edit) return;
+    TextShowTyped(text);
     edit->drag = Drag::characters;
     edit->mayBeep = true;
     if (text.selectsLines()) return ListPointAt(text, point, true);
@@ -113,6 +114,7 @@ void TextFocusChanged(CallRecord &call, data::Field &field, uint16_t mode) {
     Text text(call, field);
     TextEdit *const edit = text.edit();
     if (!edit) return;
+    TextShowTyped(text);
     const uint16_t before = std::exchange(edit->mode, mode);
     if (text.selectsLines())
         TextDamageLines(text, edit->line, edit->line);
