@@ -6,7 +6,6 @@
 #include "engine/core/clients.h"
 #include "engine/core/engine_start.h"
 #include "engine/core/navigation.h"
-#include "engine/display/hits.h"
 #include "engine/display/page_object.h"
 #include "engine/display/paint_pass.h"
 #include "engine/display/record_styles.h"
