@@ -297,12 +297,10 @@ Value newDatum(CallRecord &call, const Datum &datum, TypeCode type) {
 
 ValueSettings &valueSettings(const CallRecord &call) {
     ValueSettings &settings = call.settings ? *call.settings : platform::shared<ValueSettings>();
-    if (!settings.international) {
-        settings.international = readInternational();
-        if (settings.dateFormat.empty())
-            settings.dateFormat = defaultDateFormat(settings.international->shortDate);
-        if (settings.timeFormat.empty()) settings.timeFormat = defaultTimeFormat(*settings.international);
-    }
+    if (!settings.international) settings.international = readInternational();
+    if (settings.dateFormat.empty())
+        settings.dateFormat = defaultDateFormat(settings.international->shortDate);
+    if (settings.timeFormat.empty()) settings.timeFormat = defaultTimeFormat(*settings.international);
     return settings;
 }
 

@@ -61,7 +61,7 @@ bool mayGrow(uint16_t dimensions) {
     return dimensions & 0xFF00;
 }
 
-// For an array of one frame whose declaration runs more than once: the array that is there stays.
+// For system variables, whose declaration runs again in each handler: the array that is there stays.
 Value declareArray(CallRecord &call, Value current, uint16_t type, uint16_t dimensions,
                    Span<uint16_t> sizes) {
     if (current.isNull()) {

@@ -231,6 +231,7 @@ TEST_F(LibraryTest, SystemProperties) {
     runAll({
         {"return sysDate & \" \" & sysTime", "12/24/99 2:05:09 PM"},
         {"sysDateFormat = \"d.m.yyyy\"\nreturn sysDate", "24.12.1999"},
+        {"sysDateFormat = null\nreturn sysDate", "12/24/99"},
         {"sysCurrency = \"DM marks\"\nsysICurrency = 3\nreturn sysCurrency & sysICurrency", "DM 3"},
         {"sysIDate = 3", "error 8095: Value \"3\" is out of range."},
         {"sysDecimal = \",\"\nsysThousand = \".\"\nlocal x\nx = 1234.5\nformat x as \"#.##0,00\"\nreturn x",
