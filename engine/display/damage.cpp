@@ -81,9 +81,11 @@ void DamageChangedObject(data::PageObject &object, uint8_t changes) {
 }
 
 void DamageInObject(data::PageObject &object, const PageRect &area, bool direct) {
-    if (const Layer *layer = layerBelow(&object))
-        damage(*layer, object, BoundsToPixels(area), direct ? level::backgroundDirect : 0,
-               !direct && coversItself(object));
+    const Layer *const layer = layerBelow(&object);
+    if (!layer || !isPainted(object)) return;
+    const bool onWindow = direct || object.displayFlags & isDirect;
+    damage(*layer, object, BoundsToPixels(area), onWindow ? level::backgroundDirect : 0,
+           !direct && coversItself(object));
 }
 
 void DamageLayer(const void *layer) {

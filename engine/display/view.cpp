@@ -42,7 +42,6 @@ std::shared_ptr<View> newViewBeside(const View &other) {
 
 void eachViewOf(const Layer &layer, const std::function<void(View &, int)> &visit) {
     clientData().instances.forEach([&](uint16_t, const Instance &instance) {
-        if (!instance.view) return;
         View &view = *instance.view;
         if (view.background.get() == &layer)
             visit(view, level::background);
@@ -100,14 +99,8 @@ void ClearView(Instance &instance) {
 }
 
 void RefreshViewsOfLayers(CallRecord &call, Layer &layer) {
-    std::vector<Client> damaged;
-    clientData().instances.forEach([&](uint16_t, const Instance &instance) {
-        const View &view = *instance.view;
-        const bool shows = view.page.get() == &layer || view.background.get() == &layer;
-        if (shows && view.isDamaged()) damaged.push_back(instance.number);
-    });
     call.status = 0;
-    for (const Client instance : damaged) RequestPaint(instance);
+    for (const Client instance : instancesShowing(layer)) RequestPaint(instance);
 }
 
 namespace {
