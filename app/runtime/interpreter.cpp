@@ -302,8 +302,24 @@ do_valueFromNumber : {
         NEXT();                                                                                              \
     }
     MAKE_VALUE(valueFromReal, VALUENEWFROMDOUBLE(call, get<double>(B)))
-    MAKE_VALUE(valueFromWord, RawToValue16(runtime_, get<uint16_t>(B), static_cast<engine::TypeCode>(ip->c)))
-    MAKE_VALUE(valueFromLong, RawToValue32(runtime_, get<uint32_t>(B), static_cast<engine::TypeCode>(ip->c)))
+// Small integers in the range of their type need no call.
+#define MAKE_INTEGER(name, Raw, made)                                                                        \
+    do_##name : {                                                                                            \
+        const auto type = static_cast<engine::TypeCode>(ip->c);                                              \
+        const int32_t number = get<Raw>(B);                                                                  \
+        if (engine::takesInteger(type, number) && isSmall(number)) [[likely]] {                              \
+            put(A, Value::integer(number));                                                                  \
+            NEXT();                                                                                          \
+        }                                                                                                    \
+        top_->at = ip;                                                                                       \
+        const Value value = made;                                                                            \
+        FAIL_ON_ERROR();                                                                                     \
+        put(A, value);                                                                                       \
+        NEXT();                                                                                              \
+    }
+    // Where words have a sign and where not, they agree as long as they are not below 0.
+    MAKE_INTEGER(valueFromWord, int16_t, RawToValue16(runtime_, get<uint16_t>(B), type))
+    MAKE_INTEGER(valueFromLong, int32_t, RawToValue32(runtime_, get<uint32_t>(B), type))
     MAKE_VALUE(valueFromByte, byteToValue(runtime_, get<uint16_t>(B), static_cast<engine::TypeCode>(ip->c)))
 
 do_coerce : {
@@ -318,17 +334,22 @@ do_coerce : {
     put(A, converted);
     NEXT();
 }
-do_toRaw:
-    if (const Value value = get<Value>(B); value.type() == engine::valueType::integer &&
-                                           ip->c == engine::constraintType::nonZeroWord &&
-                                           value.integer() > 0 && value.integer() <= UINT16_MAX) {
-        put(A, static_cast<uint16_t>(value.integer())); // the number of an element
+do_toRaw : {
+    const auto type = static_cast<engine::TypeCode>(ip->c);
+    const Value value = get<Value>(B);
+    if (value.type() == engine::valueType::integer && engine::takesInteger(type, value.integer()))
+        [[likely]] {
+        if (type >= engine::constraintType::long_ && type <= engine::constraintType::plusLong)
+            put(A, value.integer());
+        else
+            put(A, static_cast<uint16_t>(value.integer()));
         NEXT();
     }
     top_->at = ip;
-    valueToRaw(runtime_, get<Value>(B), static_cast<engine::TypeCode>(ip->c), A);
+    valueToRaw(runtime_, value, type, A);
     FAIL_ON_ERROR();
     NEXT();
+}
 do_textFromValue : {
     const Value value = get<Value>(B);
     if (value.type() == engine::valueType::string && HeapCheckValue(*call.heap, value)) [[likely]] {
