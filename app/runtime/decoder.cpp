@@ -69,6 +69,7 @@ public:
             made->cellOfStep.push_back(static_cast<uint32_t>(made->cells.size()));
             if (checked.depths[index] < 0) continue; // nothing leads here
             depth = checked.depths[index];
+            if ((made->frameBytes + depth) % wordSize != 0) refuse("half a word on the stack");
             decodeStep(checked.steps[index]);
         }
         for (const Jump &jump : jumps)
@@ -112,6 +113,7 @@ private:
             steps[1].opcode() != Opcode::OP_ENTER_HEAP_FRAME)
             refuse("not the beginning of a handler", 0);
         made->parameterBytes = static_cast<uint8_t>(steps[0].operands[0]);
+        if (made->parameterBytes % valueSize != 0) refuse("half a parameter", 0);
         made->frameBytes = image.valueBytes + image.otherBytes;
         const bool reserves =
             steps[2].opcode() == Opcode::OP_DROP && steps[2].operands[0] == -made->frameBytes;

@@ -68,8 +68,9 @@ bool Machine::deliver(const Cell &cell, std::byte *frame, Value &answer) {
     const FoundHandler found = search(message);
     if (runtime_.call.error) return false;
     if (!found.script || found.hasListeners) {
-        std::vector<Value> values(size / valueBytes);
-        std::copy_n(arguments, values.size() * valueBytes, reinterpret_cast<std::byte *>(values.data()));
+        std::vector<Value> values;
+        for (unsigned at = 0; at < size; at += valueBytes)
+            values.push_back(sound(runtime_, get<Value>(arguments + at)));
         answer = found.hasListeners ? tellListeners(found, message, receiver, values)
                                     : answerWithoutHandler(message, receiver, values);
         return false;
