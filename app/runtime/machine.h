@@ -82,7 +82,7 @@ private:
     bool complete(Message &message);
     engine::Value tellListeners(const FoundHandler &found, const Message &message, engine::Value receiver,
                                 std::span<const engine::Value> arguments);
-    FoundHandler search(const Message &message);
+    FoundHandler search(const Message &message, size_t argumentCount);
     engine::Value answerWithoutHandler(const Message &message, engine::Value receiver,
                                        std::span<const engine::Value> arguments);
     platform::FarAddress nameInMemory(std::string_view name);

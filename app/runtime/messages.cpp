@@ -65,7 +65,7 @@ bool Machine::deliver(const Cell &cell, std::byte *frame, Value &answer) {
                     .receiver = receiver,
                     .target = target};
     if (!complete(message)) return false;
-    const FoundHandler found = search(message);
+    const FoundHandler found = search(message, size / valueBytes);
     if (runtime_.call.error) return false;
     if (!found.script || found.hasListeners) {
         std::vector<Value> values;
@@ -79,7 +79,8 @@ bool Machine::deliver(const Cell &cell, std::byte *frame, Value &answer) {
     if (!handler || !enter(*handler, arguments, size, &cell)) return false;
     setSystemValue(systemValue::self, found.holder);
     setSystemValue(systemValue::target, message.target);
-    const bool isSteady = !site.ownArguments && site.how != MessageSite::Name::computed && !found.holdsOnce;
+    const bool isSteady = !site.ownArguments && site.how != MessageSite::Name::computed && !found.holdsOnce &&
+                          !runtime_.trace.isOn();
     site.handler = isSteady ? handler : nullptr;
     site.stamp = runtime_.handlers.stamp();
     site.receiver = message.receiver;
@@ -112,9 +113,11 @@ bool Machine::complete(Message &message) {
     return false;
 }
 
-FoundHandler Machine::search(const Message &message) {
+FoundHandler Machine::search(const Message &message, size_t argumentCount) {
     if (!message.receiver) return {}; // the system has no scripts
-    return runtime_.handlers.find(runtime_, message);
+    const FoundHandler found = runtime_.handlers.find(runtime_, message);
+    if (runtime_.trace.isOn()) runtime_.trace.report(runtime_, message, found, argumentCount);
+    return found;
 }
 
 Value Machine::answerWithoutHandler(const Message &message, Value receiver,
@@ -185,7 +188,7 @@ Value Machine::send(Message message, std::span<const Value> arguments) {
     const Value receiver = message.receiver;
     if (!message.target) message.target = receiver;
     if (!complete(message)) return engine::nullValue;
-    const FoundHandler found = search(message);
+    const FoundHandler found = search(message, arguments.size());
     if (runtime_.call.error) return engine::nullValue;
     if (found.hasListeners) return tellListeners(found, message, receiver, arguments);
     return found.script ? run(found, message, arguments) : answerWithoutHandler(message, receiver, arguments);

@@ -10,6 +10,7 @@
 #include "engine/core/object_scripts.h"
 #include "platform/dialogs.h"
 #include "platform/modules.h"
+#include "platform/windows.h"
 
 #include <functional>
 
@@ -88,6 +89,39 @@ TEST_F(ObjectHandlersTest, ScriptsAreCompiledWhenTheyAreNeeded) {
     EXPECT_EQ(ask(first, "height"), 7);
     CDBGETVALUE(call, first, data::property::script, &script);
     EXPECT_FALSE(script.compiled.empty());
+}
+
+struct Reports {
+    std::string text;
+};
+
+TEST_F(ObjectHandlersTest, AWindowCanWatchTheMessages) {
+    const engine::Reference first = page(engine::pageKind::first);
+    giveScript(first, "to get height\n return 3\nend\nto get twice\n return height() * 2\nend");
+    const auto watch = [](platform::Window window, unsigned message, platform::WParam wParam,
+                          platform::LParam lParam) -> platform::LResult {
+        if (message != platform::WM_USER) return DefWindowProc(window, message, wParam, lParam);
+        const auto &report = *lParam.to<const TraceReport>();
+        platform::shared<Reports>().text += std::string(report.kind) + " " + std::string(report.name) +
+                                            (report.holder.brief.empty() ? "? " : " ");
+        return 0;
+    };
+    platform::RegisterClass({.name = "watcher", .procedure = watch});
+    const platform::Window window = platform::CreateWindow("watcher", "", 0, 0, 0, 10, 10, {}, 0, {});
+
+    EXPECT_EQ(ask(first, "twice"), 6);
+    runtime.trace.configure(0, platform::pack(window.number(), platform::WM_USER));
+    EXPECT_EQ(ask(first, "twice"), 6);
+    EXPECT_EQ(platform::shared<Reports>().text, "");
+    runtime.trace.configure(3, 4); // messages without a number
+    runtime.trace.configure(7, 2); // questions
+    EXPECT_EQ(ask(first, "twice"), 6);
+    EXPECT_EQ(ask(first, "thrice"), -1);
+    EXPECT_EQ(platform::shared<Reports>().text, "Get twice Get height Get thrice? ");
+
+    DestroyWindow(window);
+    EXPECT_EQ(ask(first, "twice"), 6);
+    EXPECT_FALSE(runtime.trace.isOn());
 }
 
 TEST_F(ObjectHandlersTest, SystemBooksStandBehindTheBook) {

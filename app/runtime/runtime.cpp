@@ -1,5 +1,6 @@
 #include "app/runtime/runtime.h"
 
+#include "app/runtime/compiler_binding.h"
 #include "app/runtime/machine.h"
 #include "app/runtime/shell.h"
 #include "engine/values/conversion.h"
@@ -37,6 +38,8 @@ Runtime::Runtime(Shell &shell, HandlerSource &handlers)
 }
 
 Runtime::~Runtime() {
+    systemBooks.set(*this, engine::nullValue); // tells them that they leave
+    UnloadCompiler();
     engine::HEAPDEREGISTER(call.heap);
     space->release(space->addressOf(stack));
 }

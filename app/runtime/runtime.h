@@ -5,6 +5,7 @@
 #include "app/runtime/script_errors.h"
 #include "app/runtime/system_books.h"
 #include "app/runtime/system_variables.h"
+#include "app/runtime/trace_window.h"
 #include "engine/call_record.h"
 #include "engine/values/dates.h"
 #include "engine/values/script_heap.h"
@@ -60,6 +61,7 @@ struct Runtime : private engine::HeapClient {
     ScriptErrors errors;
     SystemVariables variables;
     SystemBooks systemBooks;
+    TraceWindow trace;
     RandomNumbers random;
     ScriptFiles files;
     std::string numberFormat;       // sysnumberformat, a picture; empty: none
