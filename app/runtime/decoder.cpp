@@ -1,6 +1,7 @@
 #include "app/runtime/decoder.h"
 
 #include "app/runtime/builtins.h"
+#include "app/runtime/cell_writer.h"
 #include "engine/values/value.h"
 
 #include <algorithm>
@@ -14,31 +15,15 @@ using data::Opcode;
 
 namespace {
 
-constexpr int numberSize = 10, wordSize = 2, valueSize = 4, chunkSize = sizeof(ChunkRange);
+constexpr int chunkSize = sizeof(ChunkRange);
 constexpr uint8_t numberType = 34, textType = 9;
-
-// Where an operand is: in a place, or a constant that stands in the code. A number may also lie in a place as
-// an integer of 4 bytes.
-struct Operand {
-    enum class Kind : uint8_t { place, address, constant, integer, real, longPlace };
-    Kind kind = Kind::place;
-    int32_t place = 0; // of an address: the place that it names
-    uint64_t bits = 0;
-
-    bool isPlace() const { return kind == Kind::place; }
-    bool reads(int32_t from, int32_t end, int size) const {
-        if (kind == Kind::longPlace) size = 4;
-        return (isPlace() || kind == Kind::longPlace) && place < end && place + size > from;
-    }
-};
 
 } // namespace
 
-class Decoder {
+class Decoder : CellWriter {
 public:
     Decoder(engine::CodeImage &code, const data::HandlerImage &image, size_t size, const HostFrame *host)
-        : image(image), host(host), checked(data::checkHandler(image, size, host)),
-          made(std::make_unique<DecodedHandler>()) {
+        : image(image), host(host), checked(data::checkHandler(image, size, host)) {
         if (!checked.fault.empty()) throw DecodingFailure{checked.fault, checked.faultOffset};
         const auto *header = reinterpret_cast<const std::byte *>(&image);
         made->image = &code;
@@ -79,21 +64,9 @@ public:
     }
 
 private:
-    struct Pending {
-        Operand operand;
-        int32_t place; // where it belongs
-        int size;
-    };
     struct Jump {
         size_t cell, target;
     };
-    // What the last cell has left on top of the stack, so that it can go elsewhere at once.
-    struct Result {
-        size_t cell = SIZE_MAX;
-        int32_t place = 0;
-        int size = 0;
-    };
-
     [[noreturn]] void refuse(std::string_view fault, size_t offset) {
         throw DecodingFailure{fault, static_cast<uint16_t>(offset)};
     }
@@ -120,9 +93,6 @@ private:
         if (made->frameBytes && !reserves) refuse("a handler without its frame", 0);
     }
 
-    // The place of what lies on top when so many bytes are on the stack.
-    int32_t placeAt(int32_t bytes) const { return -(made->frameBytes + bytes); }
-
     // A place that the code names. The check of a handler knows its frame, that of a text does not.
     int32_t framePlace(const CodeStep &step, int size) {
         const auto place = static_cast<int32_t>(step.operands[0]);
@@ -147,140 +117,12 @@ private:
         }
     }
 
-    // ---- The stack while the code is read ----
-    //
-    // What is only pushed to be used at once is never pushed: it waits as an operand, and whoever takes it
-    // reads it where it is.
+    // ---- Instructions ----
 
-    void push(Operand operand, int size) {
-        depth += size;
-        pending.push_back({operand, placeAt(depth), size});
-    }
-    void pushConstant(uint64_t bits, int size) { push({Operand::Kind::constant, 0, bits}, size); }
-    void pushResult(int size) { depth += size; }
-
-    // What lies on top, of this size.
-    Operand take(int size) {
-        const int32_t place = placeAt(depth);
-        depth -= size;
-        if (!pending.empty() && pending.back().place == place) {
-            const Pending top = pending.back();
-            if (top.size == size) {
-                pending.pop_back();
-                return top.operand;
-            }
-            if (size == numberSize && top.size == wordSize && pending.size() > 1 &&
-                pending[pending.size() - 2].size == 8 && top.operand.kind == Operand::Kind::constant &&
-                pending[pending.size() - 2].operand.kind == Operand::Kind::constant) {
-                const uint64_t bits = pending[pending.size() - 2].operand.bits;
-                pending.resize(pending.size() - 2);
-                return {top.operand.bits ? Operand::Kind::integer : Operand::Kind::real, 0, bits};
-            }
-            settle();
-        }
-        return {Operand::Kind::place, place};
-    }
-    // The same, but in a place. A constant goes to where it belongs.
-    int32_t takePlace(int size) {
-        const int32_t home = placeAt(depth);
-        return inPlace(take(size), home, size);
-    }
-    int32_t inPlace(const Operand &operand, int32_t home, int size) {
-        if (operand.isPlace()) return operand.place;
-        write({operand, home, size});
-        return home;
-    }
-
-    // Writes everything that waits to where it belongs.
-    void settle() {
-        for (const Pending &item : pending) write(item);
-        pending.clear();
-        result = {};
-    }
-    void beginBlock() {
-        settle();
-        blockStart = made->cells.size();
-    }
-    // The cell so many before the end, unless a jump may lead behind it.
-    Cell *earlierCell(size_t back) {
-        const size_t count = made->cells.size();
-        return count >= back && count - back >= blockStart ? &made->cells[count - back] : nullptr;
-    }
-    // Before a place changes, what waits to be read from there is read.
-    bool settleReadersOf(int32_t place, int size) {
-        bool hasWritten = false;
-        for (Pending &item : pending) {
-            if (!item.operand.reads(place, place + size, item.size)) continue;
-            write(item);
-            item.operand = {Operand::Kind::place, item.place};
-            hasWritten = true;
-        }
-        return hasWritten;
-    }
-
-    void write(const Pending &item) {
-        const Operand &from = item.operand;
-        const auto copy = [&](Operation operation) { emit(operation, item.place, from.place); };
-        const auto set = [&](Operation operation) { emit(operation, item.place).bits = from.bits; };
-        switch (from.kind) {
-        case Operand::Kind::place:
-            if (from.place == item.place) return;
-            switch (item.size) {
-            case 2: return copy(Operation::copyWord);
-            case 4: return copy(Operation::copyLong);
-            case 8: return copy(Operation::copyQuad);
-            case 10: return copy(Operation::copyNumber);
-            default: emit(Operation::copyBytes, item.place, from.place, item.size); return;
-            }
-        case Operand::Kind::address: emit(Operation::nearAddress, item.place, from.place); return;
-        case Operand::Kind::longPlace: emit(Operation::numberFromLong, item.place, from.place); return;
-        case Operand::Kind::constant:
-            return set(item.size == 2   ? Operation::setWord
-                       : item.size == 4 ? Operation::setLong
-                                        : Operation::setQuad);
-        case Operand::Kind::integer:
-        case Operand::Kind::real:
-            emit(Operation::setNumber, item.place, 0, from.kind == Operand::Kind::integer).bits = from.bits;
-        }
-    }
-
-    // ---- Cells ----
-
-    Cell &emit(Operation operation, int32_t a = 0, int32_t b = 0, int32_t c = 0) {
-        result = {};
-        made->cells.push_back(
-            {operation, static_cast<int16_t>(a), static_cast<int16_t>(b), static_cast<int16_t>(c)});
-        return made->cells.back();
-    }
-    // A cell that reads its operands before it writes its result, the new top of the stack.
-    Cell &emitResult(Operation operation, int size, int32_t b = 0, int32_t c = 0) {
-        depth += size;
-        Cell &cell = emit(operation, placeAt(depth), b, c);
-        result = {made->cells.size() - 1, placeAt(depth), size};
-        return cell;
-    }
     void emitJump(Operation operation, int32_t b, int32_t c, size_t target) {
         emit(operation, 0, b, c);
         jumps.push_back({made->cells.size() - 1, target});
     }
-
-    // Takes what is on top to a place of the frame.
-    void popTo(int32_t place, int size) {
-        const bool isResult = result.size == size && result.place == placeAt(depth) &&
-                              result.cell + 1 == made->cells.size() &&
-                              (pending.empty() || pending.back().place != result.place);
-        const size_t cell = result.cell;
-        const Operand from = take(size);
-        const bool hasWritten = settleReadersOf(place, size);
-        if (isResult && !hasWritten) {
-            made->cells[cell].a = static_cast<int16_t>(place);
-            result = {};
-        } else {
-            write({from, place, size});
-        }
-    }
-
-    // ---- Instructions ----
 
     void decodeStep(const CodeStep &step) {
         const auto operand = [&](int i) { return static_cast<int32_t>(step.operands[i]); };
@@ -326,7 +168,10 @@ private:
         case Opcode::OP_POP_LOCAL_NUMBER: return popTo(framePlace(step, numberSize), numberSize);
         case Opcode::OP_POP_LOCAL_VALUE: ownTop(Operation::ownList); return popTo(framePlace(step, 4), 4);
 
-        case Opcode::OP_DROP: return drop(operand(0));
+        case Opcode::OP_DROP:
+            if (index != 2 || host || -operand(0) != made->frameBytes)
+                drop(operand(0)); // else it makes the frame
+            return;
         case Opcode::OP_DUP: return copyTop(operand(0));
         case Opcode::OP_NIP: {
             const int32_t top = takePlace(valueSize);
@@ -466,10 +311,7 @@ private:
         case Opcode::OP_CHUNK_OP_56:
         case Opcode::OP_CHUNK_OP_110:
             settle();
-            depth += step.instruction->pushes - step.instruction->pops;
-            emit(Operation::objectChunk, placeAt(depth), placeAt(checked.depths[index]),
-                 static_cast<int>(step.opcode()))
-                .integer = step.instruction->operands.empty() ? 0 : operand(0);
+            emit(Operation::objectChunk);
             return;
         default: refuse("an instruction that handlers can't have");
         }
@@ -485,31 +327,6 @@ private:
 
     void pushLocal(const CodeStep &step, int size) {
         push({Operand::Kind::place, framePlace(step, size)}, size);
-    }
-
-    void drop(int32_t bytes) {
-        if (index == 2 && !host && -bytes == made->frameBytes) return; // the frame
-        if (bytes < 0) {
-            depth -= bytes;
-            return;
-        }
-        const int32_t end = placeAt(depth - bytes);
-        while (!pending.empty() && pending.back().place < end) {
-            if (pending.back().place + pending.back().size > end) return settle();
-            pending.pop_back();
-        }
-        depth -= bytes;
-    }
-
-    void copyTop(int32_t bytes) {
-        const int32_t place = placeAt(depth);
-        if (!pending.empty() && pending.back().place == place && pending.back().size == bytes)
-            return push(Operand(pending.back().operand), bytes);
-        const bool isAbove = pending.empty() || pending.back().place >= place + bytes;
-        if (!isAbove) settle();
-        if (bytes == 2 || bytes == 4 || bytes == 8 || bytes == numberSize)
-            return push({Operand::Kind::place, place}, bytes);
-        emitResult(Operation::copyBytes, bytes, place, bytes);
     }
 
     void ownTop(Operation operation) { convert(operation, valueSize, valueSize, 0); }
@@ -535,7 +352,7 @@ private:
             sum && number && result.place == placeAt(depth) && result.size == numberSize &&
             (sum->operation == Operation::addInteger || sum->operation == Operation::subtractInteger);
         if (!adds || number->operation != Operation::numberFromValue || number->a != sum->b ||
-            sum->integer == INT32_MIN)
+            sum->integer == INT32_MIN || isAwaited(number->a, numberSize))
             return convert(Operation::valueFromNumber, numberSize, valueSize, 0);
         const int32_t value = number->b;
         const int32_t amount = sum->operation == Operation::addInteger ? sum->integer : -sum->integer;
@@ -781,10 +598,7 @@ private:
     bool arithmetic(Operation operation, int operands) {
         // The result goes to where the code has made room for it, directly above the operands.
         const int32_t home = placeAt(depth - wordSize - operands * numberSize);
-        if (pending.empty() || pending.back().operand.kind != Operand::Kind::address ||
-            pending.back().operand.place != home)
-            return false;
-        take(wordSize);
+        if (!takeAddressOf(home)) return false;
         const Operand right = operands == 1 ? Operand{Operand::Kind::integer, 0, 1} : take(numberSize);
         const int32_t left = takePlace(numberSize);
         settleReadersOf(home, numberSize);
@@ -806,21 +620,16 @@ private:
     // Finding the handler and calling it are separate instructions, but they always come together.
     void send(const CodeStep &step) {
         MessageSite &site = made->messages.emplace_back();
-        site.kind = static_cast<uint8_t>(step.operands[step.opcode() == Opcode::OP_SEND_BY_NAME ||
-                                                               step.opcode() == Opcode::OP_SEND_BY_NAME_NOTIFY
-                                                           ? 1
-                                                           : 0]);
+        size_t kind = 0; // its operand
         switch (step.opcode()) {
-        case Opcode::OP_SEND: site.how = MessageSite::Name::computed; break;
-        case Opcode::OP_SEND_NUMBERED:
-            site.how = MessageSite::Name::numbered;
-            site.number = static_cast<uint16_t>(step.operands[1]);
-            break;
-        default: readName(site, step.operands[0]);
-        }
-        site.passesOn = step.opcode() == Opcode::OP_SEND_BY_NAME_NOTIFY;
-        if (site.how == MessageSite::Name::computed)
+        case Opcode::OP_SEND:
+            site.isComputed = true;
             site.namePlace = static_cast<int16_t>(takePlace(valueSize));
+            break;
+        case Opcode::OP_SEND_NUMBERED: site.number = static_cast<uint16_t>(step.operands[1]); break;
+        default: readName(site, step.operands[0]); kind = 1;
+        }
+        site.kind = static_cast<uint8_t>(step.operands[kind]);
         takeReceiver(site);
 
         const CodeStep &next = checked.steps[index + 1];
@@ -847,7 +656,7 @@ private:
         takeReceiver(site);
         const int32_t arguments = placeAt(depth);
         if (step.opcode() == Opcode::OP_FORWARD_BY_NAME) {
-            site.passesOn = site.ownArguments = true;
+            site.ownArguments = true;
         } else {
             site.argumentBytes = static_cast<uint16_t>(step.operands[2] + (site.kind == set ? valueSize : 0));
             checkArguments(site);
@@ -892,16 +701,10 @@ private:
     const data::HandlerImage &image;
     const HostFrame *host;
     data::CheckedCode checked;
-    std::unique_ptr<DecodedHandler> made;
     std::span<const uint8_t> constants;
     std::vector<uint32_t> jumpsTo; // each step: how many places
-    size_t blockStart = 0;         // the first cell behind the last place to which jumps lead
     std::vector<Jump> jumps;
-
     size_t index = 0;
-    int32_t depth = 0;
-    std::vector<Pending> pending;
-    Result result;
 };
 
 size_t DecodedHandler::stepOfCell(const Cell *cell) const {

@@ -9,11 +9,8 @@ namespace app {
 
 // A message that code sends, with the handler that answered it last time.
 struct MessageSite {
-    enum class Name : uint8_t { stored, numbered, computed };
-
-    Name how = Name::stored;
     uint8_t kind = 0;
-    bool passesOn = false;     // to where the running handler's message would go next
+    bool isComputed = false;   // its name lies on the stack
     bool ownArguments = false; // those of the running handler
     uint16_t hash = 0;         // of name and kind
     uint16_t number = 0;       // of a standard message

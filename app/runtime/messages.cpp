@@ -45,8 +45,7 @@ private:
 bool Machine::deliver(const Cell &cell, std::byte *frame, Value &answer) {
     MessageSite &site = *cell.message;
     std::string_view name = site.name;
-    if (site.how == MessageSite::Name::computed)
-        name = textAt(runtime_, get<platform::FarAddress>(frame + site.namePlace));
+    if (site.isComputed) name = textAt(runtime_, get<platform::FarAddress>(frame + site.namePlace));
     const Value target = get<Value>(frame + site.targetPlace),
                 receiver = get<Value>(frame + site.receiverPlace);
     std::byte *arguments = frame + cell.b;
@@ -79,8 +78,8 @@ bool Machine::deliver(const Cell &cell, std::byte *frame, Value &answer) {
     if (!handler || !enter(*handler, arguments, size, &cell)) return false;
     setSystemValue(systemValue::self, found.holder);
     setSystemValue(systemValue::target, message.target);
-    const bool isSteady = !site.ownArguments && site.how != MessageSite::Name::computed && !found.holdsOnce &&
-                          !runtime_.trace.isOn();
+    const bool isSteady =
+        !site.ownArguments && !site.isComputed && !found.holdsOnce && !runtime_.trace.isOn();
     site.handler = isSteady ? handler : nullptr;
     site.stamp = runtime_.handlers.stamp();
     site.receiver = message.receiver;
