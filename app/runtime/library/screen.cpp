@@ -122,7 +122,7 @@ uint16_t flushMessageQueue() {
     constexpr unsigned ranges[][2] = {
         {WM_MOUSEFIRST, WM_MOUSELAST}, {WM_KEYFIRST, WM_KEYLAST}, {WM_COMMAND, WM_SYSCOMMAND}};
     uint16_t count = 0;
-    Message message;
+    platform::Message message;
     for (const auto &[first, last] : ranges)
         while (PeekMessage(message, {}, first, last, PM_REMOVE)) ++count;
     return count;
