@@ -6,8 +6,9 @@ namespace app {
 
 // One line for each family; its file says what belongs to it.
 extern const std::span<const Binding> arithmeticRoutines, arrayRoutines, fileRoutines, financialRoutines,
-    formatRoutines, leavingRoutines, listRoutines, mathematicalRoutines, memoryRoutines, operatorRoutines,
-    screenRoutines, systemPropertyRoutines, textRoutines, textRunningRoutines;
+    formatRoutines, leavingRoutines, listRoutines, mathematicalRoutines, memoryRoutines,
+    objectPropertyRoutines, operatorRoutines, referenceRoutines, screenRoutines, showingRoutines,
+    systemPropertyRoutines, textRoutines, textRunningRoutines, userPropertyRoutines;
 
 namespace {
 
@@ -21,8 +22,9 @@ const auto table = [] {
     table.fill(unavailable);
     for (const auto family :
          {arithmeticRoutines, arrayRoutines, fileRoutines, financialRoutines, formatRoutines, leavingRoutines,
-          listRoutines, mathematicalRoutines, memoryRoutines, operatorRoutines, screenRoutines,
-          systemPropertyRoutines, textRoutines, textRunningRoutines})
+          listRoutines, mathematicalRoutines, memoryRoutines, objectPropertyRoutines, operatorRoutines,
+          referenceRoutines, screenRoutines, showingRoutines, systemPropertyRoutines, textRoutines,
+          textRunningRoutines, userPropertyRoutines})
         for (const Binding &routine : family) table[routine.slot] = routine.adapter;
     return table;
 }();

@@ -1,0 +1,58 @@
+#include "app/runtime/objects/object_calls.h"
+
+#include "app/runtime/machine.h"
+#include "engine/status.h"
+#include "engine/values/objects.h"
+
+namespace app {
+
+using engine::MessageValue;
+using engine::Value;
+
+Value objectBehind(Runtime &runtime, Value object) {
+    if (object.isObject()) object = referenceOf(runtime.call, object);
+    if (object.isEngineReference()) return object;
+    CDBSETPLERR(runtime.call, hasNoProperties, object);
+    return engine::noValue;
+}
+
+namespace {
+
+using EngineCall = int64_t (*)(engine::CallRecord &, engine::Client, Value, uint16_t, MessageValue,
+                               MessageValue);
+
+std::optional<int64_t> callEngine(Runtime &runtime, EngineCall function, Value object, uint16_t number,
+                                  MessageValue a, MessageValue b) {
+    engine::CallRecord &call = runtime.call;
+    const Value reference = objectBehind(runtime, object);
+    if (!reference) return std::nullopt;
+    const int64_t answer = function(call, call.client, reference, number, a, b);
+    if (!call.status) return answer;
+    if (call.status == engine::status::unknownProperty)
+        CDBSETPLERR(call, notSupported, object);
+    else if (call.status == engine::status::valueNotAllowed && function == &engine::CDBSETVALUEEX)
+        CDBSETPLERR(call, notAsRequested, object);
+    else
+        CDBSETPLERR(call, call.status);
+    return std::nullopt;
+}
+
+} // namespace
+
+std::optional<int64_t> GetObjectProp(Runtime &runtime, Value object, uint16_t property, MessageValue a,
+                                     MessageValue b) {
+    return callEngine(runtime, engine::CDBGETVALUEEX, object, property, a, b);
+}
+bool SetObjectProp(Runtime &runtime, Value object, uint16_t property, MessageValue a, MessageValue b) {
+    return callEngine(runtime, engine::CDBSETVALUEEX, object, property, a, b).has_value();
+}
+std::optional<int64_t> SendObjectMessage(Runtime &runtime, Value object, uint16_t message, MessageValue a,
+                                         MessageValue b) {
+    return callEngine(runtime, engine::CDBSENDVALUEEX, object, message, a, b);
+}
+
+void tellObject(Runtime &runtime, Value object, uint16_t message) {
+    runtime.machine->send({.number = message, .receiver = object, .target = object}, {});
+}
+
+} // namespace app

@@ -1,0 +1,55 @@
+// The objects of books as built-in routines use them. A call that fails leaves the script error that a
+// script's author understands; what the engine answers is passed on.
+#pragma once
+
+#include "app/runtime/runtime.h"
+#include "engine/core/references.h"
+
+#include <cstdint>
+#include <optional>
+
+namespace app {
+
+// The engine's reference behind a value of a script; noValue, with the error recorded, for anything else.
+engine::Value objectBehind(Runtime &runtime, engine::Value object);
+
+std::optional<int64_t> GetObjectProp(Runtime &runtime, engine::Value object, uint16_t property,
+                                     engine::MessageValue a = {}, engine::MessageValue b = {});
+bool SetObjectProp(Runtime &runtime, engine::Value object, uint16_t property, engine::MessageValue a,
+                   engine::MessageValue b = {});
+std::optional<int64_t> SendObjectMessage(Runtime &runtime, engine::Value object, uint16_t message,
+                                         engine::MessageValue a = {}, engine::MessageValue b = {});
+
+// Tells the scripts of an object what has happened to it. Their errors are left in the call record.
+void tellObject(Runtime &runtime, engine::Value object, uint16_t message);
+
+// Does something to an object, or to each object of a list. What single objects of a list do not support is
+// passed over; any other error ends the walk.
+template<class Action>
+void forEachObject(Runtime &runtime, engine::Value objects, Action action);
+
+} // namespace app
+
+#include "app/runtime/script_errors.h"
+#include "engine/values/lists.h"
+
+namespace app {
+
+inline constexpr uint16_t notSupported = 8033, notAsRequested = 8034, hasNoProperties = 8019;
+
+template<class Action>
+void forEachObject(Runtime &runtime, engine::Value objects, Action action) {
+    engine::CallRecord &call = runtime.call;
+    if (!engine::isList(objects)) return void(action(objects));
+    const uint32_t count = STACKGETSIZE(call, objects);
+    if (count == 0) CDBSETPLERR(call, hasNoProperties, engine::nullValue);
+    for (uint32_t i = 0; i < count; ++i) {
+        action(STACKELEMENT(call, objects, i));
+        if (call.error.number == notSupported || call.error.number == notAsRequested)
+            CDBRESETPLERR(call);
+        else if (call.error)
+            return;
+    }
+}
+
+} // namespace app

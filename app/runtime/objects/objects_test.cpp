@@ -1,0 +1,72 @@
+#include "app/runtime/object_handlers.h"
+#include "app/runtime/run_text.h"
+#include "app/runtime/runtime.h"
+#include "app/runtime/script_errors.h"
+#include "app/runtime/script_texts.h"
+#include "app/runtime/shell.h"
+#include "data/classes.h"
+#include "engine/core/references.h"
+#include "engine/display/page_test_fixture.h"
+#include "engine/values/conversion.h"
+#include "engine/values/strings.h"
+
+namespace app {
+namespace {
+
+using engine::Value;
+
+// Scripts on a page with a few rectangles.
+class ObjectsTest : public engine::PageTest, protected Shell {
+protected:
+    ObjectsTest() : shownPage(page(engine::pageKind::first)), shownBook(bookReference()) {
+        runtime.call.client = client;
+        runtime.call.book = shownBook;
+        runtime.call.page = shownPage;
+        for (const std::string_view name : {"a", "b", "c"})
+            set(add(data::objectClass::Rectangle, {0, 0, 100, 100}), engine::property::name, &name);
+    }
+
+    // What `expression` shows, or the error.
+    std::string evaluate(std::string_view expression) {
+        const engine::CodePointer compiled = CompileExpressionText(runtime, expression);
+        const Value value = compiled ? EvaluateCompiledExpression(runtime, compiled) : engine::nullValue;
+        const Value text = runtime.call.error ? engine::nullValue : VALUETOSTRING(runtime.call, value);
+        const std::string shown(textOf(runtime.call, text));
+        ReportPendingScriptError(runtime);
+        return lastError.empty() ? shown : std::exchange(lastError, {});
+    }
+    std::string run(std::string_view statements) {
+        EXPECT_TRUE(
+            StoreScriptText(runtime, shownPage, "to get test\r\n" + std::string(statements) + "\r\nend"));
+        return evaluate("test() of this page");
+    }
+    void showScriptError(Runtime &, const ErrorReport &error) override { lastError = error.message; }
+
+    const engine::Reference shownPage, shownBook;
+    ObjectHandlers handlers;
+    Runtime runtime{*this, handlers};
+    std::string lastError;
+};
+
+TEST_F(ObjectsTest, ScriptsReadAndChangeProperties) {
+    const struct {
+        const char *statements, *answer;
+    } cases[] = {
+        {"bounds of rectangle \"a\" = 100,200,400,500\nreturn size of rectangle \"a\" && position of "
+         "rectangle \"a\"",
+         "300,300 100,200"},
+        {"name of rectangle \"b\" = \"box\"\nreturn name of rectangle \"box\"", "box"},
+        {"visible of rectangle \"a\" = false\nreturn visible of rectangle \"a\"", "false"},
+        {"show rectangle \"a\" at 5,6\nreturn visible of rectangle \"a\" && position of rectangle \"a\"",
+         "true 5,6"},
+        {"move rectangle \"a\" by -10,4\nreturn position of rectangle \"a\"", "-5,10"},
+        {"score of rectangle \"a\" = 42\nreturn score of rectangle \"a\" + 1", "43"},
+        {"layer of rectangle \"a\" = 3\nreturn layer of rectangle \"a\"", "3"},
+        {"return object of rectangle \"c\" && pageNumber of this page", "Rectangle 1"},
+        {"return rectangle \"nobody\"", "There is no object named nobody."},
+    };
+    for (const auto &[statements, answer] : cases) EXPECT_EQ(run(statements), answer) << statements;
+}
+
+} // namespace
+} // namespace app

@@ -1,0 +1,273 @@
+// The properties of objects that the system knows, by the families in which scripts pass them. The compiler
+// knows the number and the family of each; most go to the object as they are.
+#include "app/runtime/builtin.h"
+#include "app/runtime/objects/object_calls.h"
+#include "app/runtime/script_texts.h"
+#include "data/classes.h"
+#include "engine/core/object_texts.h"
+#include "engine/core/page_geometry.h"
+#include "engine/display/object_list.h"
+#include "engine/values/colors.h"
+#include "engine/values/conversion.h"
+#include "engine/values/objects.h"
+#include "engine/values/points.h"
+#include "engine/values/strings.h"
+#include "utilities/units.h"
+
+namespace app {
+namespace {
+
+using engine::CallRecord;
+using engine::MessageValue;
+using engine::Value;
+using std::string_view;
+namespace property = data::property;
+namespace objectClass = data::objectClass;
+
+constexpr uint16_t sized = 27; // the message
+constexpr uint16_t tooLong = 8191, wrongVertices = 8043, beyondPage = 8399, notAnObject = 8162;
+
+bool isPage(Runtime &runtime, Value object) {
+    if (object.isObject()) object = referenceOf(runtime.call, object);
+    return object.isEngineReference() && object.referenceClass() == objectClass::Page;
+}
+
+template<class Set>
+void setEach(Runtime &runtime, Value objects, Set set) {
+    forEachObject(runtime, objects, set);
+}
+
+// ---- Logical ----
+
+bool getSwitch(Runtime &runtime, Value object, uint16_t number) {
+    return GetObjectProp(runtime, object, number).value_or(0) != 0;
+}
+void setSwitch(Runtime &runtime, Value objects, bool value, uint16_t number) {
+    setEach(runtime, objects, [&](Value object) { SetObjectProp(runtime, object, number, value); });
+}
+
+// ---- Numbers ----
+
+uint16_t getNumber(Runtime &runtime, Value object, uint16_t number) {
+    // The place of a page is its number; scripts count from 1.
+    if (number == property::layer && isPage(runtime, object)) number = property::pagenumber;
+    const auto answer = GetObjectProp(runtime, object, number);
+    if (!answer) return 0;
+    const auto value = static_cast<int>(*answer);
+    switch (number) {
+    case property::layer:
+    case property::pagenumber: return static_cast<uint16_t>(value + 1);
+    case property::fontsize:
+        return static_cast<uint16_t>(std::abs(utilities::CYTTOTYT(utilities::PYTTOCYT(value))));
+    }
+    return static_cast<uint16_t>(value);
+}
+
+void movePage(Runtime &runtime, Value page, int to) {
+    const auto from = GetObjectProp(runtime, page, property::pagenumber);
+    if (!from || *from == to) return;
+    const engine::Reference book(CDBBOOKOFVALUE(runtime.call, objectBehind(runtime, page)));
+    SendObjectMessage(runtime, book, data::objectMessage::movePage, *from, to);
+}
+
+void setNumber(Runtime &runtime, Value objects, uint16_t value, uint16_t number) {
+    setEach(runtime, objects, [&](Value object) {
+        const bool countsFromOne = number == property::layer || number == property::pagenumber;
+        if (countsFromOne && isPage(runtime, object)) return movePage(runtime, object, value - 1);
+        SetObjectProp(runtime, object, number, value - countsFromOne);
+    });
+}
+
+template<class Number>
+Number getPlain(Runtime &runtime, Value object, uint16_t number) {
+    return static_cast<Number>(GetObjectProp(runtime, object, number).value_or(0));
+}
+template<class Number>
+void setPlain(Runtime &runtime, Value objects, Number value, uint16_t number) {
+    setEach(runtime, objects, [&](Value object) { SetObjectProp(runtime, object, number, value); });
+}
+
+// ---- Places ----
+
+Value getRectangle(Runtime &runtime, Value object, uint16_t number) {
+    engine::Rect rect;
+    return GetObjectProp(runtime, object, number, &rect) ? VALUENEWRECT(runtime.call, rect)
+                                                         : engine::nullValue;
+}
+
+// Beyond this an object can't be converted to pixels and back.
+bool liesOnPaper(const engine::Rect &rect) {
+    constexpr int farthest = 32000;
+    const auto lies = [](int coordinate) { return std::abs(coordinate) <= farthest; };
+    return lies(rect.left) && lies(rect.top) && lies(rect.right) && lies(rect.bottom);
+}
+
+void setRectangle(Runtime &runtime, Value objects, Value rectangle, uint16_t number) {
+    CallRecord &call = runtime.call;
+    const auto rect = engine::VALUEASC<engine::Rect>(call, engine::valueType::rect, rectangle);
+    if (!rect) return;
+    setEach(runtime, objects, [&](Value object) {
+        if (!liesOnPaper(*rect)) return CDBSETPLERR(call, beyondPage, object);
+        if (SetObjectProp(runtime, object, number, engine::pack(rect->left, rect->top),
+                          engine::pack(rect->right, rect->bottom)) &&
+            number == property::bounds)
+            tellObject(runtime, object, sized);
+    });
+}
+
+engine::Point getPoint(Runtime &runtime, Value object, uint16_t number) {
+    const MessageValue point = GetObjectProp(runtime, object, number).value_or(0);
+    return {static_cast<int16_t>(point.lo()), static_cast<int16_t>(point.hi())};
+}
+void setPoint(Runtime &runtime, Value objects, engine::Point point, uint16_t number) {
+    setEach(runtime, objects, [&](Value object) {
+        if (number != property::size)
+            SetObjectProp(runtime, object, number, engine::pack(point.x, point.y));
+        else if (SetObjectProp(runtime, object, number, point.x, point.y))
+            tellObject(runtime, object, sized);
+    });
+}
+
+// ---- Texts ----
+
+Value getText(Runtime &runtime, Value object, uint16_t number) {
+    CallRecord &call = runtime.call;
+    const Value reference = objectBehind(runtime, object);
+    if (!reference) return engine::nullValue;
+    if (number == property::script) {
+        const Value text = ReadScriptText(runtime, reference);
+        return text ? text : engine::nullValue;
+    }
+    if (number == property::name && reference.type() == engine::valueType::bookReference)
+        return TextToValue(call, CDBQUERYFILEPATH(call, reference));
+    if (number == property::object) {
+        const auto name = GetObjectProp(runtime, object, number);
+        return name ? Value(static_cast<uint32_t>(*name)) : engine::nullValue;
+    }
+    std::string text;
+    return GetObjectProp(runtime, object, number, &text) ? TextToValue(call, text) : engine::nullValue;
+}
+
+size_t longestText(uint16_t number, Value object) {
+    switch (number) {
+    case property::fontface: return 30;
+    case property::name: return 32;
+    case property::caption: {
+        const int kind = object.referenceClass();
+        return kind == objectClass::Book || kind == objectClass::Viewer ? 78 : 255;
+    }
+    }
+    return engine::longestText;
+}
+
+void setText(Runtime &runtime, Value objects, string_view text, uint16_t number) {
+    setEach(runtime, objects, [&](Value object) {
+        const Value reference = objectBehind(runtime, object);
+        if (!reference) return;
+        if (text.size() > longestText(number, reference)) return CDBSETPLERR(runtime.call, tooLong, text);
+        if (number == property::script)
+            StoreScriptText(runtime, reference, text);
+        else
+            SetObjectProp(runtime, reference, number, &text);
+    });
+}
+
+// ---- Lists ----
+
+Value objectsOn(Runtime &runtime, Value layer) {
+    CallRecord &call = runtime.call;
+    std::vector<engine::ObjectId> ids;
+    const Value reference = objectBehind(runtime, layer);
+    if (!reference || !GetObjectProp(runtime, reference, property::objects, &ids)) return engine::nullValue;
+    const Value list = engine::VALUENEWSTACK(call);
+    for (const engine::ObjectId &object : ids)
+        appendBelow(call, list, VALUENEWGRAPHIC(call, reference, object.classId, object.id));
+    return list;
+}
+
+Value getList(Runtime &runtime, Value object, uint16_t number) {
+    if (number == property::objects) return objectsOn(runtime, object);
+    const auto list = GetObjectProp(runtime, object, number);
+    return list ? Value(static_cast<uint32_t>(*list)) : engine::nullValue;
+}
+
+void setVertices(Runtime &runtime, Value objects, Value list) {
+    CallRecord &call = runtime.call;
+    const uint32_t count = STACKGETSIZE(call, list);
+    if (count % 2) return CDBSETPLERR(call, wrongVertices);
+    std::vector<engine::PagePoint> points(count / 2);
+    for (uint32_t i = 0; i < count; ++i) {
+        const auto coordinate =
+            engine::VALUEASC<int16_t>(call, engine::constraintType::int_, STACKELEMENT(call, list, i));
+        if (!coordinate) return;
+        (i % 2 ? points[i / 2].y : points[i / 2].x) = *coordinate;
+    }
+    setEach(runtime, objects, [&](Value object) {
+        if (SetObjectProp(runtime, object, property::vertices, points.data(), points.size()))
+            return tellObject(runtime, object, sized);
+        if (call.error.number != engine::status::numberOutOfRange) return;
+        CDBRESETPLERR(call);
+        CDBSETPLERR(call, wrongVertices);
+    });
+}
+
+void setList(Runtime &runtime, Value objects, Value list, uint16_t number) {
+    if (number == property::vertices) return setVertices(runtime, objects, list);
+    setEach(runtime, objects, [&](Value object) { SetObjectProp(runtime, object, number, list.word); });
+}
+
+// ---- Other values ----
+
+Value parentOf(Runtime &runtime, Value object) {
+    CallRecord &call = runtime.call;
+    const Value reference = objectBehind(runtime, object);
+    if (!reference) return engine::nullValue;
+    const engine::Reference parent(CDBPARENTVALUE(call, reference));
+    if (call.status) return CDBSETPLERR(call, notAnObject, object), engine::nullValue;
+    return parent ? VALUEFROMCDBVALUE(call, parent) : engine::nullValue;
+}
+
+Value getValue(Runtime &runtime, Value object, uint16_t number) {
+    namespace option = engine::textOption;
+    if (number == property::parent) return parentOf(runtime, object);
+    if (number == property::uniqueName) {
+        const Value reference = objectBehind(runtime, object);
+        if (!reference) return engine::nullValue;
+        const bool isGraphic = reference.type() == engine::valueType::graphicReference;
+        return OBJECTNAME(runtime.call, reference, isGraphic ? option::layer : option::layer | option::book);
+    }
+    const auto value = GetObjectProp(runtime, object, number);
+    return value ? Value(static_cast<uint32_t>(*value)) : engine::nullValue;
+}
+void setValue(Runtime &runtime, Value objects, Value value, uint16_t number) {
+    setEach(runtime, objects, [&](Value object) { SetObjectProp(runtime, object, number, value.word); });
+}
+
+constexpr Binding list[] = {
+    bind<builtin::GetBoolProp, getSwitch>,
+    bind<builtin::SetBoolProp, setSwitch>,
+    bind<builtin::GetIntProp, getNumber>,
+    bind<builtin::SetIntProp, setNumber>,
+    bind<builtin::GetSignedIntProp, getPlain<int16_t>>,
+    bind<builtin::SetSignedIntProp, setPlain<int16_t>>,
+    bind<builtin::GetLongProp, getPlain<int32_t>>,
+    bind<builtin::SetLongProp, setPlain<int32_t>>,
+    bind<builtin::GetColorProp, getPlain<uint32_t>>,
+    bind<builtin::SetColorProp, setPlain<uint32_t>>,
+    bind<builtin::GetRectProp, getRectangle>,
+    bind<builtin::SetRectProp, setRectangle>,
+    bind<builtin::GetPointProp, getPoint>,
+    bind<builtin::SetPointProp, setPoint>,
+    bind<builtin::GetStringProp, getText>,
+    bind<builtin::SetStringProp, setText>,
+    bind<builtin::GetListProp, getList>,
+    bind<builtin::SetListProp, setList>,
+    bind<builtin::GetValueProp, getValue>,
+    bind<builtin::SetValueProp, setValue>,
+};
+
+} // namespace
+
+extern constinit const std::span<const Binding> objectPropertyRoutines = list;
+
+} // namespace app

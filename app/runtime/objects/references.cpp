@@ -1,0 +1,182 @@
+// References that scripts write: pages and backgrounds of a book, objects of a page; going from page to page.
+#include "app/runtime/builtin.h"
+#include "app/runtime/objects/object_calls.h"
+#include "app/runtime/shell.h"
+#include "data/classes.h"
+#include "engine/core/navigation.h"
+#include "engine/core/object_texts.h"
+#include "engine/values/conversion.h"
+#include "engine/values/objects.h"
+#include "engine/values/strings.h"
+
+namespace app {
+namespace {
+
+using engine::CallRecord;
+using engine::Value;
+using std::string_view;
+namespace objectClass = data::objectClass;
+namespace pageKind = engine::pageKind;
+
+constexpr uint16_t noSuchPage = 8011, notABook = 8134, notAReference = 8395;
+
+Value bookOf(Runtime &runtime, Value reference) {
+    const engine::Reference book(CDBBOOKOFVALUE(runtime.call, objectBehind(runtime, reference)));
+    return book ? VALUEFROMCDBVALUE(runtime.call, book) : engine::noValue;
+}
+
+bool isBackground(Runtime &runtime, Value value) {
+    if (value.isObject()) value = referenceOf(runtime.call, value);
+    return value.isEngineReference() && value.referenceClass() == objectClass::Background;
+}
+
+// ---- Books, backgrounds, objects ----
+
+Value bookByName(CallRecord &call, string_view path) {
+    return VALUENEWBOOK(call, path);
+}
+Value backgroundById(CallRecord &call, Value book, uint32_t id) {
+    return VALUENEWLAYER(call, book, objectClass::Background, pageKind::ofBackground, id);
+}
+Value backgroundByName(CallRecord &call, Value book, string_view name) {
+    return VALUENEWLAYER(call, book, objectClass::Background, pageKind::ofNamedBackground, &name);
+}
+Value graphicById(CallRecord &call, Value parent, uint32_t id, uint16_t classId) {
+    return VALUENEWGRAPHIC(call, parent, classId, id);
+}
+Value graphicByName(CallRecord &call, Value parent, string_view name, uint16_t classId) {
+    return VALUENEWGRAPHIC(call, parent, classId, name);
+}
+
+// ---- Pages ----
+
+Value pageById(CallRecord &call, Value book, uint32_t id) {
+    return VALUENEWLAYER(call, book, objectClass::Page, pageKind::id, id);
+}
+
+// Of a book, or of a background: the n-th of its pages.
+Value pageAt(Runtime &runtime, Value owner, int position) {
+    CallRecord &call = runtime.call;
+    if (!isBackground(runtime, owner))
+        return VALUENEWLAYER(call, owner, objectClass::Page, pageKind::position, position);
+    const uint32_t background = CDBQUERYVALUE(call, objectBehind(runtime, owner)).layerId;
+    const engine::BackgroundPage key{.background = background, .count = static_cast<uint16_t>(position)};
+    return VALUENEWLAYER(call, bookOf(runtime, owner), objectClass::Page, pageKind::nthOfBackground, &key);
+}
+
+// A number is one of those that readers see, from 1.
+Value pageByName(Runtime &runtime, Value owner, string_view name) {
+    CallRecord &call = runtime.call;
+    std::optional<int32_t> number;
+    {
+        const engine::TryOnly trying(call);
+        number = engine::VALUEASC<int32_t>(call, engine::constraintType::long_, VALUENEWSTRING(call, name));
+    }
+    if (number && *number != 0) {
+        if (*number > 0) return pageAt(runtime, owner, *number - 1);
+        CDBSETPLERR(call, noSuchPage, *number);
+        return engine::noValue;
+    }
+    if (!isBackground(runtime, owner))
+        return VALUENEWLAYER(call, owner, objectClass::Page, pageKind::name, &name);
+    const uint32_t background = CDBQUERYVALUE(call, objectBehind(runtime, owner)).layerId;
+    const engine::BackgroundPage key{.background = background, .name = name};
+    return VALUENEWLAYER(call, bookOf(runtime, owner), objectClass::Page, pageKind::namedOfBackground, &key);
+}
+
+// Places that are not numbers, as the compiler writes them.
+namespace place {
+constexpr int16_t last = -1, any = -2, middle = -3, next = -4, previous = -5;
+}
+
+Value pageByPosition(Runtime &runtime, Value owner, uint16_t code) {
+    const auto position = static_cast<int16_t>(code);
+    if (position > 0) return pageAt(runtime, owner, position - 1);
+    const auto count = GetObjectProp(runtime, owner, data::property::pageCount);
+    if (!count || *count == 0) {
+        CDBSETPLERR(runtime.call, notABook, owner);
+        return engine::noValue;
+    }
+    const auto pages = static_cast<uint32_t>(*count);
+    if (position == place::any) {
+        const uint32_t high = runtime.random.next();
+        return pageAt(runtime, owner, static_cast<int>((high << 15 | runtime.random.next()) % pages));
+    }
+    return pageAt(runtime, owner, static_cast<int>(position == place::middle ? (pages - 1) / 2 : pages - 1));
+}
+
+// From the page that is shown, around the ends of the book.
+Value pageNeighbour(Runtime &runtime, Value book, uint16_t code) {
+    const bool forward = static_cast<int16_t>(code) == place::next;
+    return VALUENEWLAYER(runtime.call, book, objectClass::Page, forward ? pageKind::next : pageKind::previous,
+                         runtime.call.page.word);
+}
+
+// ---- By functions: pages that readers pass over do not count, and behind the last there is none ----
+
+Value pageOrNull(Runtime &runtime, Value from, uint16_t kind, uint32_t key) {
+    CallRecord &call = runtime.call;
+    const engine::Reference book(CDBBOOKOFVALUE(call, objectBehind(runtime, from)));
+    if (!book) return engine::nullValue;
+    const engine::Reference page(CDBCREATEPAGEREF(call, book, kind, key));
+    return page ? VALUEFROMCDBVALUE(call, page) : engine::nullValue;
+}
+
+template<uint16_t kind>
+Value outermostPage(Runtime &runtime, Value owner) {
+    if (isBackground(runtime, owner))
+        return pageByPosition(runtime, owner,
+                              static_cast<uint16_t>(kind == pageKind::lastUnskipped ? place::last : 1));
+    return pageOrNull(runtime, owner, kind, 0);
+}
+
+template<uint16_t kind>
+Value pageBeside(Runtime &runtime, Value page) {
+    CallRecord &call = runtime.call;
+    const Value reference = page.isObject() ? referenceOf(call, page) : page;
+    if (!reference.isEngineReference()) {
+        CDBSETPLERR(call, notAReference, page);
+        return engine::nullValue;
+    }
+    const Value found = pageOrNull(runtime, reference, kind, reference.word);
+    if (found.isNull()) return found;
+    // The search goes on at the other end of the book.
+    const int from = CDBQUERYVALUE(call, reference).position,
+              to = CDBQUERYVALUE(call, referenceOf(call, found)).position;
+    return (kind == pageKind::nextUnskipped ? to > from : to < from) ? found : engine::nullValue;
+}
+
+// ---- Questions ----
+
+bool isObject(Runtime &runtime, Value value) {
+    const engine::TryOnly trying(runtime.call);
+    return !value.isNull() && VALUEAS(runtime.call, data::type::Objects, value);
+}
+
+void go(Runtime &runtime, Value place) {
+    runtime.shell.goTo(runtime, place);
+}
+
+constexpr Binding list[] = {
+    bind<builtin::bookByName, bookByName>,
+    bind<builtin::backgroundById, backgroundById>,
+    bind<builtin::backgroundByName, backgroundByName>,
+    bind<builtin::graphicById, graphicById>,
+    bind<builtin::graphicByName, graphicByName>,
+    bind<builtin::pageById, pageById>,
+    bind<builtin::pageByName, pageByName>,
+    bind<builtin::pageByPosition, pageByPosition>,
+    bind<builtin::pageNeighbour, pageNeighbour>,
+    bind<builtin::firstPage, outermostPage<pageKind::firstUnskipped>>,
+    bind<builtin::lastPage, outermostPage<pageKind::lastUnskipped>>,
+    bind<builtin::nextPage, pageBeside<pageKind::nextUnskipped>>,
+    bind<builtin::previousPage, pageBeside<pageKind::previousUnskipped>>,
+    bind<builtin::isObject, isObject>,
+    bind<builtin::go, go>,
+};
+
+} // namespace
+
+extern constinit const std::span<const Binding> referenceRoutines = list;
+
+} // namespace app
