@@ -7,8 +7,8 @@ namespace app {
 // One line for each family; its file says what belongs to it.
 extern const std::span<const Binding> arithmeticRoutines, arrayRoutines, fileRoutines, financialRoutines,
     formatRoutines, leavingRoutines, listRoutines, mathematicalRoutines, memoryRoutines,
-    objectPropertyRoutines, operatorRoutines, referenceRoutines, screenRoutines, showingRoutines,
-    systemPropertyRoutines, textRoutines, textRunningRoutines, userPropertyRoutines;
+    objectPropertyRoutines, operatorRoutines, questionRoutines, referenceRoutines, screenRoutines,
+    showingRoutines, systemPropertyRoutines, textRoutines, textRunningRoutines, userPropertyRoutines;
 
 namespace {
 
@@ -23,8 +23,8 @@ const auto table = [] {
     for (const auto family :
          {arithmeticRoutines, arrayRoutines, fileRoutines, financialRoutines, formatRoutines, leavingRoutines,
           listRoutines, mathematicalRoutines, memoryRoutines, objectPropertyRoutines, operatorRoutines,
-          referenceRoutines, screenRoutines, showingRoutines, systemPropertyRoutines, textRoutines,
-          textRunningRoutines, userPropertyRoutines})
+          questionRoutines, referenceRoutines, screenRoutines, showingRoutines, systemPropertyRoutines,
+          textRoutines, textRunningRoutines, userPropertyRoutines})
         for (const Binding &routine : family) table[routine.slot] = routine.adapter;
     return table;
 }();

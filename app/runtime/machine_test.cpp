@@ -51,7 +51,7 @@ TEST_F(RuntimeTest, AScriptGoesOnBehindAStatementThatFails) {
         {"get t * 2", "x", 8144},
         {"send foo 1", "x", 8029},
         {"my price = 4", "x", 8029},
-        {"go to page 3", "x", 8274},
+        {"go to page 3", "x", 8162},
         {"if t > 1\n put \"1\" after r\nelse\n put \"2\" after r\nend", "1x", 8144},
         {"while t > 1\n put \"1\" after r\n break while\nend", "1x", 8144},
         {"do\n put \"1\" after r\nuntil t > 1", "1x", 8144},

@@ -254,6 +254,8 @@ Value CDBVALUENEWLAYERREF(CallRecord &call, Value book, uint16_t classId, uint16
     Reference page(CDBCREATEPAGEREF(call, book, kind, key));
     if (!page && call.status == status::objectNotFound)
         recordNoLayer(call, kind, key);
+    else if (!page && call.status == status::wrongType) // there is no book
+        CDBSETPLERR(call, missing::noObject);
     else if (!page)
         recordStatus(call, "");
     return !page || classId == objectClass::Page ? page.release() : CDBCREATEBKGNDREF(call, page);

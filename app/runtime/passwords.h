@@ -1,0 +1,17 @@
+// Passwords of books. A book keeps them scrambled, and scripts hand them on in that form; clear texts live
+// only while a dialog is open. The key is the setting `passwordKey`: every copy of the program that shall
+// read the same books must have the same one.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace app {
+
+// What a password can consist of: letters, and whatever comes behind them in the set of characters.
+std::string passwordCharacters(std::string_view typed);
+
+std::string ScramblePassword(std::string_view clear);
+std::string UnscramblePassword(std::string_view scrambled);
+
+} // namespace app
