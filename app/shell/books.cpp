@@ -4,6 +4,7 @@
 #include "app/shell/boxes.h"
 #include "app/shell/layout.h"
 #include "app/shell/pages.h"
+#include "app/shell/viewer_windows.h"
 #include "engine/core/clients.h"
 #include "engine/status.h"
 #include "platform/common_dialogs.h"
@@ -70,12 +71,19 @@ bool saveAsAnswered() {
 
 void dropBook(Viewer &viewer) {
     engine::CallRecord own;
+    viewer.mouse.reset();
     CDBVIEWNONE(own, viewer.instance);
     CDBFILECLOSE(own, viewer.instance, true);
     viewer.page = viewer.background = viewer.object = viewer.book = {};
 }
 
 } // namespace
+
+bool mayLeaveBook(Program &program, Viewer &viewer) {
+    engine::CallRecord own;
+    return CDBFILESTATUS(own, viewer.instance).shared ||
+           (askAboutChanges(program, viewer, false) && saveAsAnswered());
+}
 
 std::string titleOf(Program &, const Viewer &viewer) {
     engine::CallRecord own;
@@ -110,14 +118,13 @@ bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, R
             return false;
         }
     }
-    const bool isShared = CDBFILESTATUS(own, viewer.instance).shared;
-    const bool goes = (isShared || (askAboutChanges(program, viewer, false) && saveAsAnswered())) &&
-                      tellLeaving(program, viewer, true, true);
+    const bool goes = mayLeaveBook(program, viewer) && tellLeaving(program, viewer, true, true);
     if (!goes) {
         if (program.runtime.machine->running()) engine::setSilentError(call);
         return false;
     }
     const std::string before = CDBFILEPATH(own, viewer.instance);
+    if (&viewer == &program.viewers.main()) closeOtherViewers(program, viewer);
     dropBook(viewer);
     if (!takeBook(program, viewer, own, path)) {
         engine::CDBSETPLERR(call, own.status, std::string_view(path));
@@ -192,6 +199,7 @@ bool closeAllBooks(Program &program) {
     Viewer &main = program.viewers.main();
     if (!askAboutChanges(program, main, true) || !tellLeaving(program, main, true, true) || !saveAsAnswered())
         return false;
+    closeOtherViewers(program, main);
     program.phase = Program::Phase::closing;
     dropBook(main);
     return true;

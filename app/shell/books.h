@@ -18,6 +18,10 @@ bool takeBook(Program &program, Viewer &viewer, engine::CallRecord &call, const 
 // one; that is shown as before.
 bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, engine::Reference page = {});
 
+// Asks about the changes of a viewer's book, and saves them when the user wants that, unless others have the
+// book open as well. False: it must stay open.
+bool mayLeaveBook(Program &program, Viewer &viewer);
+
 enum class FilePurpose : uint8_t { open, save };
 // Lets the user choose the file of a book. False: the user did not.
 bool askForBook(Program &program, FilePurpose purpose, std::string &path);

@@ -66,6 +66,45 @@ void updateBars(const Viewer &viewer) {
 
 // ---- What the book wants ----
 
+FrameStyle frameStyle(const engine::WindowDescription &description) {
+    using namespace platform;
+    constexpr int child = 1;                                       // type
+    constexpr int thick = 20, thin = 21, dialog = 22;              // border
+    constexpr int normalCaption = 2, smallCaption = 3;             // caption
+    constexpr int minimises = 2, maximises = 4, hasSystemMenu = 8; // style
+    FrameStyle style{WS_CLIPSIBLINGS | WS_CLIPCHILDREN, 0};
+    style.style |= description.defaultType == child ? WS_CHILD : WS_POPUP;
+    if (description.borderStyle == thick) style.style |= WS_BORDER | WS_THICKFRAME;
+    if (description.borderStyle == thin) style.style |= WS_BORDER;
+    if (description.borderStyle == dialog) style.extended |= WS_EX_DLGMODALFRAME;
+    if (description.captionBar == normalCaption || description.captionBar == smallCaption) {
+        style.style |= WS_CAPTION;
+        if (description.style & hasSystemMenu) style.style |= WS_SYSMENU;
+        const bool hasBoxes = description.borderStyle != dialog;
+        if (hasBoxes && description.style & minimises) style.style |= WS_MINIMIZEBOX;
+        if (hasBoxes && description.style & maximises) style.style |= WS_MAXIMIZEBOX;
+    }
+    if (description.alwaysOnTop) style.extended |= WS_EX_TOPMOST;
+    return style;
+}
+
+namespace {
+
+// Changes the frame of a window that is there already; its kind and state stay.
+void takeFrameStyle(const Viewer &viewer, FrameStyle wanted) {
+    using namespace platform;
+    constexpr uint32_t frameBits = WS_CAPTION | WS_THICKFRAME | WS_SYSMENU | WS_MINIMIZEBOX | WS_MAXIMIZEBOX;
+    const auto before = static_cast<uint32_t>(GetWindowLong(viewer.frame, GWL_STYLE));
+    const uint32_t style = (before & ~frameBits) | (wanted.style & frameBits);
+    if (style == before) return;
+    SetWindowLong(viewer.frame, GWL_STYLE, style);
+    SetWindowLong(viewer.frame, GWL_EXSTYLE, wanted.extended);
+    SetWindowPos(viewer.frame, {}, 0, 0, 0, 0,
+                 SWP_NOMOVE | SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE | SWP_FRAMECHANGED);
+}
+
+} // namespace
+
 void readDescription(Program &program, Viewer &viewer) {
     engine::WindowDescription description;
     engine::CallRecord own;
@@ -76,6 +115,9 @@ void readDescription(Program &program, Viewer &viewer) {
     constexpr int pageSize = 3;
     viewer.fitsPage = description.autoSize || description.clientSizeCode == pageSize;
     viewer.centersPage = CDBGETVALUE(own, viewer.object, engine::property::centerClient) != 0;
+    constexpr int withBars = 0x10;
+    viewer.hasBars = description.style & withBars;
+    takeFrameStyle(viewer, frameStyle(description));
     updateCaption(program, viewer);
 }
 
@@ -103,9 +145,10 @@ void layOut(Viewer &viewer) {
     const Size page = viewer.pageSize;
     Size room = all.size();
     const bool scrollsDown =
-        page.height > room.height || (page.width > room.width && page.height > room.height - barHeight());
+        viewer.hasBars &&
+        (page.height > room.height || (page.width > room.width && page.height > room.height - barHeight()));
     if (scrollsDown) room.width -= barWidth();
-    const bool scrollsAcross = page.width > room.width;
+    const bool scrollsAcross = viewer.hasBars && page.width > room.width;
     if (scrollsAcross) room.height -= barHeight();
 
     const Size seen{std::max(0, std::min(page.width, room.width)),
@@ -123,8 +166,37 @@ void layOut(Viewer &viewer) {
     InvalidateRect(viewer.frame, std::nullopt, false);
 }
 
+void placeWindow(Program &program, Viewer &viewer, const engine::WindowDescription &description) {
+    constexpr int explicitly = 0, centered = 2; // codes of size and position
+    const auto style = static_cast<uint32_t>(GetWindowLong(viewer.frame, platform::GWL_STYLE));
+    const auto extended = static_cast<uint32_t>(GetWindowLong(viewer.frame, platform::GWL_EXSTYLE));
+    const platform::Window parent = style & platform::WS_CHILD ? GetParent(viewer.frame) : platform::Window();
+    const Size room = parent ? GetClientRect(parent).size()
+                             : Size{platform::GetSystemMetrics(platform::SM_CXSCREEN),
+                                    platform::GetSystemMetrics(platform::SM_CYSCREEN)};
+    Size size = viewer.pageSize;
+    if (description.clientSizeCode == explicitly && !viewer.fitsPage)
+        size = {utilities::PXTTOCXT(description.clientSize.x), utilities::PYTTOCYT(description.clientSize.y)};
+    Rect frame{0, 0, size.width, size.height};
+    AdjustWindowRectEx(frame, style, false, extended);
+    size = {std::min(frame.width(), room.width), std::min(frame.height(), room.height)};
+
+    Point place{description.position.x, description.position.y};
+    if (description.positionCode == centered) {
+        place = {(room.width - size.width) / 2, (room.height - size.height) / 2};
+    } else if (description.positionCode != explicitly) {
+        // Each one lies a caption further down than the one before.
+        const int step = platform::GetSystemMetrics(platform::SM_CYCAPTION) *
+                         static_cast<int>(program.viewers.open().size() - 1);
+        place = {std::min(step, room.width - size.width), std::min(step, room.height - size.height)};
+    }
+    SetWindowPos(viewer.frame, {}, place.x, place.y, size.width, size.height,
+                 platform::SWP_NOZORDER | platform::SWP_NOACTIVATE);
+}
+
 void showMainWindow(Program &program) {
-    const Viewer &main = program.viewers.main();
+    Viewer &main = program.viewers.main();
+    main.hasBeenShown = true;
     if (IsWindowVisible(main.frame)) return;
     ShowWindow(main.frame, program.start.show);
     UpdateWindow(main.frame);

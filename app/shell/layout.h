@@ -5,8 +5,15 @@
 #pragma once
 
 #include "app/shell/program.h"
+#include "engine/core/viewers.h"
 
 namespace app {
+
+// What the window of a viewer looks like, as the book describes it.
+struct FrameStyle {
+    uint32_t style, extended;
+};
+FrameStyle frameStyle(const engine::WindowDescription &description);
 
 // Takes over what the book says about its window: frame, mat and caption.
 void readDescription(Program &program, Viewer &viewer);
@@ -18,6 +25,8 @@ void takePageSize(Viewer &viewer, platform::Size size);
 void layOut(Viewer &viewer);
 
 void showMainWindow(Program &program);
+// Gives a new window the place and size that its description wants.
+void placeWindow(Program &program, Viewer &viewer, const engine::WindowDescription &description);
 
 // False: that point can't be in the corner.
 bool scrollTo(Program &program, Viewer &viewer, platform::Point origin);

@@ -14,6 +14,8 @@ inline constexpr uint16_t idle = 1, mouseEnter = 2, mouseLeave = 3, buttonDown =
                           buttonUp = 6, buttonStillDown = 7, keyChar = 8, keyDown = 9, keyUp = 10;
 inline constexpr uint16_t enterBackground = 12, enterBook = 13, enterPage = 17, enterSystem = 18,
                           leaveBackground = 19, leaveBook = 20, leavePage = 24, make = 29;
+inline constexpr uint16_t sized = 27, moved = 28, windowMoved = 38, windowShown = 39, windowSized = 40,
+                          hidden = 216, shown = 217;
 inline constexpr uint16_t rightButtonDown = 32, rightButtonDoubleClick = 33, rightButtonUp = 34;
 inline constexpr uint16_t exit = 70;
 inline constexpr uint16_t selectChange = 179, enterApplication = 184, leaveApplication = 185,

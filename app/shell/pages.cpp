@@ -43,6 +43,13 @@ struct Shown {
     bool operator==(const Shown &) const = default;
 };
 
+// Scripts enter a book once, however many viewers show it.
+bool isShownElsewhere(const Program &program, const Viewer &viewer) {
+    return std::ranges::any_of(program.viewers.open(), [&](const Viewer *other) {
+        return other != &viewer && other->hasEnteredBook && other->shows(viewer.book);
+    });
+}
+
 bool tellPage(Program &program, Viewer &viewer, uint16_t message) {
     return tell(program, viewer, message, viewer.page);
 }
@@ -61,7 +68,8 @@ bool tellLeaving(Program &program, Viewer &viewer, bool background, bool book) {
     if (!tellIfStill(true, message::leavePage) || !tellIfStill(background, message::leaveBackground))
         return false;
     if (!book) return true;
-    if (!tellIfStill(viewer.hasEnteredBook, message::leaveBook)) return false;
+    const bool wasEntered = viewer.hasEnteredBook && !isShownElsewhere(program, viewer);
+    if (!tellIfStill(wasEntered, message::leaveBook)) return false;
     viewer.hasEnteredBook = false;
     tell(program, viewer, message::closeWindow, viewer.object);
     return tellIfStill(&viewer == &program.viewers.main(), message::leaveApplication);
@@ -72,7 +80,7 @@ bool tellEnteringBook(Program &program, Viewer &viewer) {
     if (isMain && !tellPage(program, viewer, message::enterApplication)) return false;
     if (!tell(program, viewer, message::openWindow, viewer.object)) return false;
     viewer.hasEnteredBook = true;
-    return tellPage(program, viewer, message::enterBook);
+    return isShownElsewhere(program, viewer) || tellPage(program, viewer, message::enterBook);
 }
 
 bool tellEnteringPage(Program &program, Viewer &viewer, bool background, bool isNew) {

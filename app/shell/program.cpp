@@ -81,7 +81,7 @@ bool Program::begin() {
     constexpr uint8_t twoBitmaps = 2;
     main.instance = CDBCREATEINSTANCE(
         own, [this](const engine::Event &event) { return answerEngine(*this, event); }, true, twoBitmaps);
-    if (!main.instance || !createMainWindow(*this)) return false;
+    if (!main.instance || !createWindows(*this, main)) return false;
     viewers.makeCurrent(main);
 
     std::string path = bookOnCommandLine(start.commandLine);
@@ -126,6 +126,7 @@ int Program::run() {
 
 void Program::workWhileIdle() {
     runtime.collectWhenIdle();
+    viewers.forgetClosed();
     // The idle messages come by a timer, so that a handler for them doesn't keep the processor busy.
     constexpr unsigned idleMilliseconds = 10;
     const Viewer &main = viewers.main();

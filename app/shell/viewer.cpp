@@ -25,4 +25,29 @@ Viewer *Viewers::of(platform::Window window) {
     return nullptr;
 }
 
+Viewer *Viewers::of(engine::Value object) {
+    for (const auto &viewer : list_)
+        if (viewer->isOpen() && viewer->object &&
+            CDBSAMEVALUEP(viewer->object, object, engine::Sameness::object))
+            return viewer.get();
+    return nullptr;
+}
+
+std::vector<Viewer *> Viewers::open() const {
+    std::vector<Viewer *> found;
+    for (const auto &viewer : list_)
+        if (viewer->isOpen()) found.push_back(viewer.get());
+    return found;
+}
+
+Viewer &Viewers::add() {
+    return *list_.emplace_back(std::make_unique<Viewer>());
+}
+
+void Viewers::forgetClosed() {
+    if (!current_->isOpen()) makeCurrent(main());
+    if (active && !active->isOpen()) active = nullptr;
+    std::erase_if(list_, [&](const auto &viewer) { return viewer.get() != &main() && !viewer->isOpen(); });
+}
+
 } // namespace app

@@ -3,7 +3,7 @@
 //
 // One viewer is current: `this page` and `this book` of scripts are its own. Messages to scripts may show
 // another page or close a viewer, so whoever sends some asks again afterwards: isOpen, and what the viewer
-// shows.
+// shows. The record of a closed viewer stays until the program is idle.
 #pragma once
 
 #include "app/shell/mouse.h"
@@ -33,13 +33,18 @@ struct Viewer {
     uint32_t matColor = 0x00808080; // around the page
     bool centersPage = true;        // in a window that is larger
     bool fitsPage = false;          // the window takes the size of the page
+    bool hasBars = true;            // where the page is larger
     bool hasEnteredBook = false;    // scripts know that the book is open here
+    bool hasBeenShown = false;      // its window; before, scripts are not told of sizes
     bool isLocked = false;          // nothing is painted
     platform::Rect missed;          // what should have been painted meanwhile
 
     MouseMachine mouse;
 
     bool isOpen() const { return static_cast<bool>(frame); }
+    bool shows(engine::Value otherBook) const {
+        return isOpen() && book && CDBSAMEVALUEP(book, otherBook, engine::Sameness::book);
+    }
 };
 
 class Viewers {
@@ -50,8 +55,16 @@ public:
     Viewer &current() { return *current_; }
     // Scripts see the pages of this one from now on. Call it again when the current one shows another page.
     void makeCurrent(Viewer &viewer);
-    // By its frame or client window; null for any other.
+    // By its frame or client window, or by its object in the book; null for any other.
     Viewer *of(platform::Window window);
+    Viewer *of(engine::Value object);
+
+    // All that are open, to be gone through while anything may happen.
+    std::vector<Viewer *> open() const;
+    Viewer &add();
+    void forgetClosed(); // for the idle program: nobody holds one now
+
+    Viewer *active = nullptr; // whose client window had the keyboard last
 
 private:
     Runtime &runtime_;
@@ -66,7 +79,8 @@ public:
         if (&before_ != &viewer) viewers.makeCurrent(viewer);
     }
     ~CurrentViewer() {
-        if (&viewers_.current() != &before_) viewers_.makeCurrent(before_);
+        if (&viewers_.current() != &before_)
+            viewers_.makeCurrent(before_.isOpen() ? before_ : viewers_.main());
     }
     CurrentViewer(const CurrentViewer &) = delete;
     CurrentViewer &operator=(const CurrentViewer &) = delete;

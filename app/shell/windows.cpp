@@ -1,8 +1,11 @@
 #include "app/shell/windows.h"
 
+#include "app/runtime/machine.h"
 #include "app/shell/layout.h"
 #include "app/shell/messages.h"
 #include "app/shell/painting.h"
+#include "app/shell/viewer_windows.h"
+#include "engine/values/objects.h"
 #include "platform/colours.h"
 #include "platform/controls.h"
 #include "platform/images.h"
@@ -34,17 +37,34 @@ bool createParts(Program &program, Viewer &viewer) {
 
 // ---- Frames ----
 
+// The page learns what has happened to the window, and then the viewer itself.
+void tellWindow(Program &own, Viewer &viewer, uint16_t toPage, uint16_t toViewer) {
+    if (own.phase != Program::Phase::running || !viewer.page || !viewer.hasBeenShown) return;
+    tell(own, viewer, toPage, viewer.page);
+    if (viewer.isOpen()) tell(own, viewer, toViewer, viewer.object);
+}
+
 LResult frameProcedure(Window window, unsigned number, WParam wParam, LParam lParam) {
     Program &own = program();
     if (number == platform::WM_CREATE) {
-        Viewer &viewer = own.viewers.main();
+        Viewer &viewer = *lParam.to<platform::CreateData>()->parameter.to<Viewer>();
         viewer.frame = window;
         return createParts(own, viewer) ? 0 : -1;
     }
     Viewer *const viewer = own.viewers.of(window);
     if (!viewer) return DefWindowProc(window, number, wParam, lParam);
     switch (number) {
-    case platform::WM_SIZE: layOut(*viewer); return 0;
+    case platform::WM_SIZE:
+        layOut(*viewer);
+        if (wParam != platform::SIZE_MINIMIZED)
+            tellWindow(own, *viewer, message::windowSized, message::sized);
+        return 0;
+    case platform::WM_MOVE:
+        if (!IsIconic(window)) tellWindow(own, *viewer, message::windowMoved, message::moved);
+        return 0;
+    case platform::WM_SHOWWINDOW:
+        tellWindow(own, *viewer, message::windowShown, wParam ? message::shown : message::hidden);
+        break;
     case platform::WM_PAINT:
         if (IsIconic(window)) break;
         paintMat(*viewer);
@@ -58,7 +78,10 @@ LResult frameProcedure(Window window, unsigned number, WParam wParam, LParam lPa
     case platform::WM_SYSCOMMAND:
         // Scripts may have other plans.
         if ((wParam & 0xFFF0) != platform::SC_CLOSE) break;
-        sendCommand(own, *viewer, message::exit);
+        if (viewer == &own.viewers.main())
+            sendCommand(own, *viewer, message::exit);
+        else
+            closeViewer(own, *viewer);
         return 0;
     case platform::WM_CLOSE: own.wantsToLeave = true; return 0;
     case platform::WM_WININICHANGE: own.settings.readAgain(); return 0;
@@ -70,6 +93,23 @@ LResult frameProcedure(Window window, unsigned number, WParam wParam, LParam lPa
 
 // ---- Client windows ----
 
+// The keyboard has come to a viewer.
+void enterWindow(Program &own, Viewer &viewer, Window before) {
+    if (!own.runtime.machine->running()) own.viewers.makeCurrent(viewer);
+    Viewer *const left = std::exchange(own.viewers.active, &viewer);
+    if (left == &viewer || own.phase != Program::Phase::running) return;
+    engine::CallRecord &call = own.runtime.call;
+    const engine::ProtectedSection section(*call.heap);
+    const auto tellOf = [&](Viewer &receiver, uint16_t number, const Viewer *other, Window window) {
+        const engine::Value arguments[] = {other && other->object ? VALUEFROMCDBVALUE(call, other->object)
+                                                                  : engine::nullValue,
+                                           engine::Value::integer(window.number())};
+        tell(own, receiver, number, receiver.object, arguments);
+    };
+    if (left && left->isOpen()) tellOf(*left, message::leaveWindow, &viewer, viewer.client);
+    if (viewer.isOpen()) tellOf(viewer, message::enterWindow, own.viewers.of(before), before);
+}
+
 LResult clientProcedure(Window window, unsigned number, WParam wParam, LParam lParam) {
     Program &own = program();
     Viewer *const viewer = own.viewers.of(window);
@@ -77,6 +117,7 @@ LResult clientProcedure(Window window, unsigned number, WParam wParam, LParam lP
     switch (number) {
     case platform::WM_PAINT: paintClientWindow(*viewer); return 0;
     case platform::WM_ERASEBKGND: return 1; // the page covers everything
+    case platform::WM_SETFOCUS: enterWindow(own, *viewer, Window(wParam.lo())); return 0;
     case platform::WM_LBUTTONDOWN:
     case platform::WM_RBUTTONDOWN:
         if (platform::GetFocus() != window) SetFocus(window);
@@ -113,10 +154,15 @@ void registerWindowClasses(platform::Module module) {
                    .cursor = arrow});
 }
 
-bool createMainWindow(Program &program) {
+bool createWindows(Program &program, Viewer &viewer, const engine::WindowDescription *description,
+                   Window parent) {
     using namespace platform;
-    return static_cast<bool>(CreateWindow(mainClass, "", WS_OVERLAPPEDWINDOW | WS_CLIPCHILDREN, CW_USEDEFAULT,
-                                          CW_USEDEFAULT, CW_USEDEFAULT, 0, {}, 0, program.start.instance));
+    FrameStyle style{WS_OVERLAPPEDWINDOW, 0};
+    if (description) style = frameStyle(*description);
+    const int place = description ? 0 : CW_USEDEFAULT;
+    return static_cast<bool>(CreateWindowEx(style.extended, mainClass, "", style.style | WS_CLIPCHILDREN,
+                                            place, place, place, 0, parent, 0, program.start.instance,
+                                            &viewer));
 }
 
 } // namespace app
