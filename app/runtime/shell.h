@@ -16,6 +16,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace app {
 
@@ -87,6 +88,25 @@ public:
     }
     // The program ends when the running scripts have, unless the user wants to keep a changed book open.
     virtual bool requestExit(Runtime &runtime) { return notAvailable(runtime); }
+
+    // ---- Viewers, by references to their objects ----
+
+    virtual bool openViewer(Runtime &runtime, engine::Value /*viewer*/) { return notAvailable(runtime); }
+    virtual bool closeViewer(Runtime &runtime, engine::Value /*viewer*/) { return notAvailable(runtime); }
+    // `this page` and `this book` are those of this viewer from now on. False: it is not open.
+    virtual bool selectViewer(Runtime &runtime, engine::Value /*viewer*/) { return notAvailable(runtime); }
+    virtual engine::Value currentViewer() { return engine::nullValue; }
+    virtual std::vector<engine::Value> openViewers() { return {}; }
+    // The properties that only a window knows, as bounds and visible. Nothing: it is none of them, and the
+    // object answers itself.
+    virtual std::optional<engine::Value> windowProperty(Runtime &, engine::Value /*viewer*/,
+                                                        uint16_t /*property*/) {
+        return std::nullopt;
+    }
+    virtual std::optional<bool> setWindowProperty(Runtime &, engine::Value /*viewer*/, uint16_t /*property*/,
+                                                  engine::Value /*value*/) {
+        return std::nullopt;
+    }
 
     // ---- Keys, mouse and screen ----
 

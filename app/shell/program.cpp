@@ -9,6 +9,8 @@
 #include "app/shell/notifications.h"
 #include "app/shell/pages.h"
 #include "app/shell/painting.h"
+#include "app/shell/viewer_properties.h"
+#include "app/shell/viewer_windows.h"
 #include "app/shell/windows.h"
 #include "data/lookup.h"
 #include "engine/core/engine_start.h"
@@ -201,6 +203,35 @@ bool Program::saveBookAs(Runtime &, std::string_view path) {
 bool Program::requestExit(Runtime &) {
     wantsToLeave = true;
     return true;
+}
+
+bool Program::openViewer(Runtime &, Value viewer) {
+    const Viewer *const opened = app::openViewer(*this, viewer);
+    return opened && !runtime.call.error;
+}
+bool Program::closeViewer(Runtime &, Value viewer) {
+    Viewer *const open = viewers.of(viewer);
+    return !open || app::closeViewer(*this, *open);
+}
+bool Program::selectViewer(Runtime &, Value viewer) {
+    constexpr uint16_t notOpen = 8324;
+    if (Viewer *const open = viewers.of(viewer)) {
+        viewers.makeCurrent(*open);
+        return true;
+    }
+    engine::CDBSETPLERR(runtime.call, notOpen, viewer);
+    return false;
+}
+std::vector<Value> Program::openViewers() {
+    std::vector<Value> objects;
+    for (const Viewer *const viewer : viewers.open()) objects.push_back(viewer->object);
+    return objects;
+}
+std::optional<Value> Program::windowProperty(Runtime &, Value viewer, uint16_t property) {
+    return app::windowProperty(*this, viewer, property);
+}
+std::optional<bool> Program::setWindowProperty(Runtime &, Value viewer, uint16_t property, Value value) {
+    return app::setWindowProperty(*this, viewer, property, value);
 }
 
 engine::PagePoint Program::mousePosition() {

@@ -54,6 +54,15 @@ public:
     bool saveBook(Runtime &runtime) override;
     bool saveBookAs(Runtime &runtime, std::string_view path) override;
     bool requestExit(Runtime &runtime) override;
+    bool openViewer(Runtime &runtime, engine::Value viewer) override;
+    bool closeViewer(Runtime &runtime, engine::Value viewer) override;
+    bool selectViewer(Runtime &runtime, engine::Value viewer) override;
+    engine::Value currentViewer() override { return viewers.current().object; }
+    std::vector<engine::Value> openViewers() override;
+    std::optional<engine::Value> windowProperty(Runtime &runtime, engine::Value viewer,
+                                                uint16_t property) override;
+    std::optional<bool> setWindowProperty(Runtime &runtime, engine::Value viewer, uint16_t property,
+                                          engine::Value value) override;
     engine::PagePoint mousePosition() override;
     bool setMousePosition(Runtime &runtime, engine::PagePoint point) override;
     engine::PagePoint pageScroll() override;

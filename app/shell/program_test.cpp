@@ -3,10 +3,12 @@
 #include "app/runtime/runtime.h"
 #include "app/runtime/script_texts.h"
 #include "app/runtime/shell.h"
+#include "app/shell/program.h"
 #include "app/shell/scripts_from_outside.h"
 #include "engine/display/page_test_fixture.h"
 
 #include <fstream>
+#include <functional>
 #include <sstream>
 
 namespace app {
@@ -43,13 +45,17 @@ protected:
         const std::string scenario = folder() + "/steps.scenario";
         std::ofstream(scenario) << "size 800 600\n" << steps;
         testing::internal::CaptureStderr();
-        const int result =
-            platform::playScenario(scenario, "QV40RUN", folder() + "/book.qvn", scenarioScripts());
+        platform::ScenarioScripts scripts = scenarioScripts();
+        scripts.run = [&, run = scripts.run](const std::string &statements) {
+            statements == "act" ? act(program()) : run(statements);
+        };
+        const int result = platform::playScenario(scenario, "QV40RUN", folder() + "/book.qvn", scripts);
         const std::string errors = testing::internal::GetCapturedStderr();
         EXPECT_EQ(result == 0, errors.empty()) << errors;
         return errors;
     }
 
+    std::function<void(Program &)> act; // what the step `script act` does
     ObjectHandlers handlers;
     Runtime runtime{*this, handlers};
 };
@@ -97,6 +103,32 @@ TEST_F(ProgramTest, AChangedBookAsksBeforeItCloses) {
                    "expect \"\" told()\n"
                    "answer No\n"
                    "key Alt+F4\n"),
+              "");
+}
+
+TEST_F(ProgramTest, AnotherViewerShowsTheSameBook) {
+    const auto id =
+        static_cast<uint32_t>(CDBSENDVALUE(call, bookReference(), engine::objectMessage::newViewer));
+    Reference second;
+    act = [&](Program &program) {
+        engine::CallRecord own;
+        if (!second) {
+            second = Reference(
+                CDBCREATEGRAPHICREF(own, program.viewers.main().book, engine::objectClass::Viewer, id));
+            EXPECT_TRUE(program.openViewer(program.runtime, second)) << program.runtime.call.error.message;
+            EXPECT_EQ(program.openViewers().size(), 2);
+        } else {
+            EXPECT_TRUE(program.closeViewer(program.runtime, second));
+            EXPECT_EQ(program.openViewers().size(), 1);
+            second = {};
+        }
+    };
+    EXPECT_EQ(play("expect \"EnterSystem\" word 1 of told()\n"
+                   "script act\n"
+
+                   "expect \"OpenWindow EnterBackground EnterPage \" told()\n"
+                   "script act\n"
+                   "expect \"LeavePage LeaveBackground CloseWindow \" told()\n"),
               "");
 }
 

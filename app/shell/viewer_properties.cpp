@@ -1,0 +1,235 @@
+#include "app/shell/viewer_properties.h"
+
+#include "app/shell/layout.h"
+#include "app/shell/pages.h"
+#include "app/shell/painting.h"
+#include "app/shell/viewer_windows.h"
+#include "engine/values/conversion.h"
+#include "engine/values/objects.h"
+#include "engine/values/points.h"
+#include "platform/input.h"
+#include "platform/windows.h"
+#include "utilities/units.h"
+
+namespace app {
+
+using engine::Value;
+using platform::Point;
+using platform::Rect;
+namespace property = engine::property;
+
+namespace {
+
+constexpr uint16_t notOpen = 8324, outsideRange = 56, outsideSizes = 8190, notAPage = 8162;
+
+// ---- Reading ----
+
+int16_t half(int number) {
+    return static_cast<int16_t>(std::clamp<int>(number, INT16_MIN, INT16_MAX));
+}
+Value pointValue(Program &program, Point point) {
+    return VALUENEWPOINT(program.runtime.call, {half(point.x), half(point.y)});
+}
+Point toPage(Point pixels) {
+    return {utilities::CXTTOPXT(pixels.x), utilities::CYTTOPYT(pixels.y)};
+}
+Point toPixels(Point page) {
+    return {utilities::PXTTOCXT(page.x), utilities::PYTTOCYT(page.y)};
+}
+
+// A child lies in the client area of its parent, every other window on the screen. In pixels.
+Rect placeOf(const Viewer &viewer) {
+    const auto style = static_cast<uint32_t>(GetWindowLong(viewer.frame, platform::GWL_STYLE));
+    const Rect place = GetWindowRect(viewer.frame);
+    return style & platform::WS_CHILD ? MapWindowPoints({}, GetParent(viewer.frame), place) : place;
+}
+
+enum State { normal, maximized, minimized };
+
+Value stateOf(Program &, Viewer &viewer) {
+    const State state = IsIconic(viewer.frame) ? minimized : IsZoomed(viewer.frame) ? maximized : normal;
+    return Value::keyword(engine::keywordType::state, state);
+}
+Value boundsOf(Program &program, Viewer &viewer) {
+    const Rect place = placeOf(viewer);
+    return VALUENEWRECT(program.runtime.call,
+                        {half(place.left), half(place.top), half(place.right), half(place.bottom)});
+}
+Value sizeOf(Program &program, Viewer &viewer) {
+    const Rect place = placeOf(viewer);
+    return pointValue(program, {place.width(), place.height()});
+}
+Value clientSizeOf(Program &program, Viewer &viewer) {
+    const Rect client = GetClientRect(viewer.client);
+    return pointValue(program, toPage({client.right, client.bottom}));
+}
+Value mousePositionOf(Program &program, Viewer &viewer) {
+    const Point mouse = ScreenToClient(viewer.client, platform::GetCursorPos());
+    return pointValue(program, utilities::CLIENTTOPAGE(mouse, viewer.origin, 1));
+}
+Value parentOf(Program &program, Viewer &viewer) {
+    const Viewer *const parent = program.viewers.of(GetParent(viewer.frame));
+    return parent ? VALUEFROMCDBVALUE(program.runtime.call, parent->object) : engine::nullValue;
+}
+
+// ---- Setting. False: the script error is recorded. ----
+
+bool refuse(Program &program, uint16_t error) {
+    engine::CDBSETPLERR(program.runtime.call, error);
+    return false;
+}
+
+std::optional<Point> pointFrom(Program &program, Value value) {
+    const auto point = engine::VALUEASC<engine::Point>(program.runtime.call, engine::valueType::point, value);
+    return point ? std::optional(Point{point->x, point->y}) : std::nullopt;
+}
+std::optional<bool> truthFrom(Program &program, Value value) {
+    const Value truth = VALUEAS(program.runtime.call, engine::keywordType::bool_, value);
+    return truth ? std::optional(truth == Value::boolean(true)) : std::nullopt;
+}
+
+constexpr unsigned quietly = platform::SWP_NOZORDER | platform::SWP_NOACTIVATE;
+
+bool setPosition(Program &program, Viewer &viewer, Value value) {
+    const auto place = pointFrom(program, value);
+    return place && SetWindowPos(viewer.frame, {}, place->x, place->y, 0, 0, quietly | platform::SWP_NOSIZE);
+}
+bool setSize(Program &program, Viewer &viewer, Value value) {
+    const auto size = pointFrom(program, value);
+    if (!size) return false;
+    if (const int least = std::min(size->x, size->y); least < 0) {
+        engine::CDBSETPLERR(program.runtime.call, outsideSizes, int32_t{least});
+        return false;
+    }
+    return SetWindowPos(viewer.frame, {}, 0, 0, size->x, size->y, quietly | platform::SWP_NOMOVE);
+}
+bool setBounds(Program &program, Viewer &viewer, Value value) {
+    const auto given =
+        engine::VALUEASC<engine::Rect>(program.runtime.call, engine::valueType::rect, value);
+    if (!given) return false;
+    Rect place{given->left, given->top, given->right, given->bottom};
+    utilities::ORIENTRECT(place);
+    return SetWindowPos(viewer.frame, {}, place.left, place.top, place.width(), place.height(), quietly);
+}
+bool setClientSize(Program &program, Viewer &viewer, Value value) {
+    const auto size = pointFrom(program, value);
+    if (!size) return false;
+    if (size->x < 0 || size->y < 0) return refuse(program, outsideSizes);
+    const Rect frame = GetWindowRect(viewer.frame), client = GetClientRect(viewer.frame);
+    const Point wanted = toPixels(*size);
+    return SetWindowPos(viewer.frame, {}, 0, 0, wanted.x + frame.width() - client.right,
+                        wanted.y + frame.height() - client.bottom, quietly | platform::SWP_NOMOVE);
+}
+bool setVisible(Program &program, Viewer &viewer, Value value) {
+    const auto shows = truthFrom(program, value);
+    if (!shows) return false;
+    ShowWindow(viewer.frame, *shows ? platform::SW_SHOW : platform::SW_HIDE);
+    return true;
+}
+bool setEnabled(Program &program, Viewer &viewer, Value value) {
+    const auto enabled = truthFrom(program, value);
+    if (enabled) EnableWindow(viewer.frame, *enabled);
+    return enabled.has_value();
+}
+bool setState(Program &program, Viewer &viewer, Value value) {
+    const Value state = VALUEAS(program.runtime.call, engine::keywordType::state, value);
+    if (!state) return false;
+    constexpr int commands[] = {platform::SW_SHOWNORMAL, platform::SW_SHOWMAXIMIZED,
+                                platform::SW_SHOWMINIMIZED, platform::SW_SHOWMINIMIZED};
+    if (state.keywordNumber() < std::size(commands))
+        ShowWindow(viewer.frame, commands[state.keywordNumber()]);
+    return true;
+}
+bool setCurrentPage(Program &program, Viewer &viewer, Value value) {
+    const CurrentViewer current(program.viewers, viewer);
+    return goToPlace(program, viewer, value);
+}
+bool setLock(Program &program, Viewer &viewer, Value value) {
+    const auto locks = truthFrom(program, value);
+    if (locks) lockScreen(viewer, *locks);
+    return locks.has_value();
+}
+bool setMousePosition(Program &program, Viewer &viewer, Value value) {
+    const auto place = pointFrom(program, value);
+    if (!place) return false;
+    platform::SetCursorPos(ClientToScreen(viewer.client, utilities::PAGETOCLIENT(*place, viewer.origin, 1)));
+    return true;
+}
+bool setScroll(Program &program, Viewer &viewer, Value value) {
+    const auto origin = pointFrom(program, value);
+    if (!origin) return false;
+    return scrollTo(program, viewer, toPixels(*origin)) || refuse(program, outsideRange);
+}
+
+// ---- All of them ----
+
+struct WindowProperty {
+    uint16_t number;
+    Value (*get)(Program &, Viewer &);
+    bool (*set)(Program &, Viewer &, Value); // null: it can't be set
+};
+constexpr WindowProperty properties[] = {
+    {property::bounds, boundsOf, setBounds},
+    {property::position,
+     [](Program &program, Viewer &viewer) { return pointValue(program, placeOf(viewer).topLeft()); },
+     setPosition},
+    {property::size, sizeOf, setSize},
+    {property::clientsize, clientSizeOf, setClientSize},
+    {property::visible,
+     [](Program &, Viewer &viewer) { return Value::boolean(IsWindowVisible(viewer.frame)); }, setVisible},
+    {property::enabled,
+     [](Program &, Viewer &viewer) { return Value::boolean(IsWindowEnabled(viewer.frame)); }, setEnabled},
+    {property::state, stateOf, setState},
+    {property::currentpage,
+     [](Program &program, Viewer &viewer) { return VALUEFROMCDBVALUE(program.runtime.call, viewer.page); },
+     setCurrentPage},
+    {property::isopen, [](Program &, Viewer &) { return Value::boolean(true); }, nullptr},
+    {property::windowhandle, [](Program &, Viewer &viewer) { return Value::integer(viewer.frame.number()); },
+     nullptr},
+    {property::clienthandle, [](Program &, Viewer &viewer) { return Value::integer(viewer.client.number()); },
+     nullptr},
+    {property::parentWindow, parentOf, nullptr},
+    {property::lockscreen, [](Program &, Viewer &viewer) { return Value::boolean(viewer.isLocked); },
+     setLock},
+    {property::mousePosition, mousePositionOf, setMousePosition},
+    {property::pageScroll,
+     [](Program &program, Viewer &viewer) { return pointValue(program, toPage(viewer.origin)); }, setScroll},
+};
+
+const WindowProperty *find(uint16_t number) {
+    const auto *const found = std::ranges::find(properties, number, &WindowProperty::number);
+    return found == std::end(properties) ? nullptr : found;
+}
+
+Value refuseClosed(Program &program, Value viewer) {
+    engine::CDBSETPLERR(program.runtime.call, notOpen, viewer);
+    return engine::nullValue;
+}
+
+} // namespace
+
+std::optional<Value> windowProperty(Program &program, Value viewer, uint16_t number) {
+    const WindowProperty *const found = find(number);
+    if (!found) return std::nullopt;
+    if (Viewer *const open = program.viewers.of(viewer)) return found->get(program, *open);
+    if (number == property::visible || number == property::isopen) return Value::boolean(false);
+    if (number == property::windowhandle) return Value::integer(0);
+    return refuseClosed(program, viewer);
+}
+
+std::optional<bool> setWindowProperty(Program &program, Value viewer, uint16_t number, Value value) {
+    const WindowProperty *const found = find(number);
+    if (!found || !found->set) return std::nullopt;
+    Viewer *open = program.viewers.of(viewer);
+    if (!open && number == property::visible) {
+        const auto shows = truthFrom(program, value);
+        return shows && (!*shows || openViewer(program, viewer));
+    }
+    if (!open) {
+        refuseClosed(program, viewer);
+        return false;
+    }
+    return found->set(program, *open, value);
+}
+
+} // namespace app
