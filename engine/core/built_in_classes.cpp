@@ -3,6 +3,7 @@
 #include "engine/core/class_table.h"
 #include "engine/core/pages.h"
 #include "engine/core/viewers.h"
+#include "engine/display/classes/buttons.h"
 #include "engine/display/classes/shapes.h"
 
 namespace engine {
@@ -13,6 +14,7 @@ const ClassProcedures *builtInProcedures(uint16_t classId) {
     case objectClass::Background: return &backgroundClass;
     case objectClass::Page: return &pageClass;
     case objectClass::Viewer: return &viewerClass;
+    case objectClass::Button: return &buttonClass;
     case objectClass::Rectangle: return &rectangleClass;
     case objectClass::Ellipse: return &ellipseClass;
     case objectClass::RoundedRectangle: return &roundedRectangleClass;

@@ -1,0 +1,147 @@
+#include "engine/display/classes/buttons.h"
+
+#include "engine/display/view_test_fixture.h"
+#include "engine/text/formats.h"
+#include "engine/values/lists.h"
+
+namespace engine {
+namespace {
+
+namespace border { // keywords of property borderstyle
+constexpr uint16_t rectangle = 0, none = 1, shadowed = 3, rounded = 9, checkBox = 10, radioButton = 11,
+                   pushButton = 12, checkBox3D = 13, radioButton3D = 14, label = 23;
+}
+
+class Buttons : public PageTest {
+protected:
+    Buttons() {
+        CDBSETIMAGEMEMORYMODEL(client, 2);
+        window.show(client);
+    }
+    data::Button &button(const PageRect &bounds, std::string_view caption,
+                         uint16_t borderstyle = border::pushButton) {
+        auto &made = add<data::Button>(objectClass::Button, bounds);
+        send(made, objectMessage::initialise);
+        set(made, property::caption, &caption);
+        set(made, property::borderstyle, borderstyle);
+        return made;
+    }
+
+    // What a change lets be written, drawn and copied on the page.
+    std::vector<std::string> paintedAfter(const std::function<void()> &change) {
+        CDBSYNCSCREENS(call, client);
+        const platform::DrawingLog log;
+        change();
+        CDBSYNCSCREENS(call, client);
+        std::vector<std::string> texts;
+        for (const platform::DrawingCall &one : log.calls())
+            if (!one.text.empty()) texts.push_back(one.text);
+        return texts;
+    }
+
+    ViewWindow window{{460, 420}};
+};
+
+TEST_F(Buttons, ShowWhatFitsOfTheirCaption) {
+    // With the built-in font, each letter is 120 units wide and 240 high.
+    struct Case {
+        std::string_view caption;
+        int width, height;
+        uint16_t border;
+        int overflow;
+    };
+    constexpr int frame = 30 - 15; // both sides, less the pixel at the right
+    const Case cases[] = {
+        {"OK", 240 + frame, 300, border::rectangle, 0},
+        {"OK", 239 + frame, 300, border::rectangle, 1},
+        {"&OK", 240 + frame, 300, border::rectangle, 0},
+        {"R&&D", 360 + frame, 300, border::rectangle, 0},
+        {"R&&D", 240 + frame, 300, border::rectangle, 1},
+        {"OK&", 240 + frame, 300, border::rectangle, 0},
+        {"&OK", 900, 200, border::rectangle, 2},
+        {"OK", 240 + frame, 300, border::label, 1},
+        {"OK", 240 + 195 + 60 + frame, 300, border::checkBox, 0},
+        {"OK", 239 + 195 + 60 + frame, 300, border::checkBox, 1},
+        {"", 100, 100, border::pushButton, 0},
+    };
+    for (const Case &one : cases) {
+        auto &made = button({0, 0, one.width, one.height}, one.caption, one.border);
+        EXPECT_EQ(get(made, property::textoverflow), one.overflow) << one.caption << ' ' << one.width;
+    }
+}
+
+TEST_F(Buttons, AreCheckedByTheirStyle) {
+    auto &made = button({0, 0, 900, 300}, "Sound");
+    set(made, property::checked, true); // is kept, but cannot be seen
+    EXPECT_EQ(get(made, property::checked), 1);
+    set(made, property::toggleChecked, 0);
+    EXPECT_EQ(get(made, property::checked), 1);
+    set(made, property::borderstyle, border::checkBox);
+    EXPECT_EQ(get(made, property::checked), 0);
+    EXPECT_EQ(paintedAfter([&] { send(made, objectMessage::mnemonic, 's'); }),
+              (std::vector<std::string>{"Sound"}));
+    EXPECT_EQ(get(made, property::checked), 1);
+    EXPECT_FALSE(set(made, property::borderstyle, 2));
+    EXPECT_EQ(call.status, status::valueNotAllowed);
+    EXPECT_EQ(get(made, property::borderstyle), border::checkBox);
+}
+
+TEST_F(Buttons, ArePressedWithoutChangingTheBook) {
+    auto &made = button({0, 0, 900, 300}, "OK");
+    CDBSYNCSCREENS(call, client);
+    const auto corner = [] { return platform::screenSurface().pixel(2, 2); };
+    const auto raised = corner();
+    set(made, property::pressed, true);
+    CDBSYNCSCREENS(call, client);
+    EXPECT_EQ(get(made, property::invert), 1);
+    EXPECT_NE(corner(), raised);
+    set(made, property::pressed, false);
+    set(made, property::enabled, false);
+    set(made, property::pressed, true);
+    EXPECT_EQ(get(made, property::invert), 0);
+}
+
+TEST_F(Buttons, HaveFontsOfTheirBook) {
+    auto &made = button({0, 0, 900, 300}, "OK");
+    const Value words = VALUENEWSTACK(call);
+    STACKPUSHONE(call, words, Value::keyword(keywordType::fontStyle, 1));
+    STACKPUSHONE(call, words, Value::keyword(keywordType::fontStyle, 2));
+    EXPECT_TRUE(set(made, property::fontstyle, words.word));
+    EXPECT_TRUE(set(made, property::fontsize, 12));
+    const std::string_view face = "Arial";
+    EXPECT_TRUE(set(made, property::fontface, &face));
+
+    FontDescription font{};
+    get(made, property::fontDescription, &font);
+    EXPECT_EQ(font.style & fontStyle::attributes, fontStyle::bold | fontStyle::italic);
+    EXPECT_EQ(font.height, -240);
+    std::string named;
+    get(made, property::fontface, &named);
+    EXPECT_EQ(named, face);
+    const Value list(static_cast<uint32_t>(get(made, property::fontstyle)));
+    ASSERT_EQ(STACKGETSIZE(call, list), 2u);
+    EXPECT_EQ(STACKELEMENT(call, list, 0).keywordNumber(), 1);
+
+    STACKPUSHONE(call, words, Value::keyword(keywordType::fontStyle, 7)); // no room for lowered letters
+    EXPECT_FALSE(set(made, property::fontstyle, words.word));
+    EXPECT_EQ(call.status, status::valueNotAllowed);
+}
+
+TEST_F(Buttons, TellWhereTheFocusIs) {
+    auto &made = button({0, 0, 900, 300}, "OK");
+    std::vector<platform::Rect> shown;
+    instanceOf(client)->notify = [&](const Event &event) {
+        if (event.number == event::focusRectangle) shown.push_back(*event.argument.to<platform::Rect>());
+        return 0;
+    };
+    context().instance = instanceOf(client);
+    send(made, objectMessage::focus, 2, 2);
+    send(made, objectMessage::focus, 0, 0);
+    ASSERT_EQ(shown.size(), 2u);
+    EXPECT_GT(shown[0].width(), 16);
+    EXPECT_LT(shown[0].right, 61);
+    EXPECT_EQ(shown[1], platform::Rect());
+}
+
+} // namespace
+} // namespace engine

@@ -1,0 +1,17 @@
+// Font styles and sizes as scripts have them: `set fontStyle of button "OK" to bold, italic`.
+#pragma once
+
+#include "engine/text/fonts.h"
+
+namespace engine {
+
+// A list of keywords; that of a plain font says `regular`.
+Value FontStyleToList(CallRecord &call, const FontDescription &font);
+// Takes bold, italic, underlined, struck out and the position from a list, or from one word. False, with
+// status 54, when it holds anything else.
+bool FontStyleFromList(CallRecord &call, FontDescription &font, Value list);
+
+// The height that a font of so many points has in its description.
+int16_t FontHeightFromPoints(int points);
+
+} // namespace engine
