@@ -28,9 +28,8 @@ void forgetLists(const void *object) {
 }
 
 // Whether it can be painted over itself: whatever it covered, it still covers.
-bool coversItself(const data::PageObject &object) {
-    return !(object.displayFlags & isTransparent) &&
-           RecordStyles(const_cast<data::PageObject *>(&object)).get().pattern != fillPattern::none;
+bool coversItself(data::PageObject &object) {
+    return !(object.displayFlags & isTransparent) && RecordStyles(&object).get().pattern != fillPattern::none;
 }
 
 void damage(const Layer &layer, const data::PageObject &object, const Rect &box, int direct,

@@ -8,17 +8,13 @@
 namespace engine {
 
 void clipTo(platform::DeviceContext context, const platform::Boxes &boxes) {
+    platform::Rect unit{0, 0, 1, 1};
+    platform::LPtoDP(context, unit);
     platform::Boxes onDevice;
-    if (const platform::Rect unit =
-            [&] {
-                platform::Rect corners{0, 0, 1, 1};
-                platform::LPtoDP(context, corners);
-                return corners;
-            }();
-        unit.width() == 1 && unit.height() == 1) {
+    if (unit.size() == platform::Size{1, 1}) {
         onDevice = boxes;
         onDevice.move(unit.left, unit.top);
-    } else {
+    } else { // magnified
         for (platform::Rect box : boxes.list()) {
             platform::LPtoDP(context, box);
             onDevice |= platform::Boxes(box);

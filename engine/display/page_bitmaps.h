@@ -51,6 +51,8 @@ public:
     bool areApart() const { return bitmaps_[1].state(); }
     const PageBitmap &operator[](size_t number) const { return bitmaps_[number]; }
 
+    bool inUse = false; // by a paint; nobody else may paint or change them meanwhile
+
 private:
     Model wanted_ = Model::together;
     std::array<PageBitmap, 2> bitmaps_;                   // the page, or all; the background alone

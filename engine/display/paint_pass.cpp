@@ -41,9 +41,13 @@ class PaintPass {
 public:
     PaintPass(CallRecord &call, Instance &instance, const PaintRequest &request)
         : call_(call), instance_(instance), view_(instance.view), request_(request), page_(view_->page),
-          background_(view_->background), bitmaps_(view_->bitmaps) {
+          background_(view_->background), bitmaps_(view_->bitmaps), isAuthor_(instance.isAuthor) {
+        bitmaps_->inUse = true;
         if (request.context) window_.emplace(request.context);
     }
+    ~PaintPass() { bitmaps_->inUse = false; }
+    PaintPass(const PaintPass &) = delete;
+    PaintPass &operator=(const PaintPass &) = delete;
 
     void run(const Rect *area) {
         bringListsUpToDate(*view_);
@@ -130,7 +134,7 @@ private:
 
     bool isShown(const PageObject &object) const {
         constexpr uint8_t hiddenFromReaders = 0x04; // objectFlags
-        return instance_.isAuthor || !(object.objectFlags & hiddenFromReaders);
+        return isAuthor_ || !(object.objectFlags & hiddenFromReaders);
     }
 
     CallRecord &call_;
@@ -139,6 +143,7 @@ private:
     const PaintRequest &request_;
     const LayerPointer page_, background_;
     const std::shared_ptr<PageBitmaps> bitmaps_;
+    const bool isAuthor_;
     std::optional<DCState> window_;
     std::shared_ptr<const DrawLists> lists_;
     std::array<LevelDamage, level::count> damage_;
@@ -152,7 +157,7 @@ View *viewOf(Client client) {
 
 // The bitmap with the picture of the whole page, or of a background that is shown alone.
 void copyFromBitmap(const PaintRequest &request, DeviceContext source, const Rect *area, uint32_t operation) {
-    if (source) copy(request.context, source, Boxes(area ? *area : request.area), operation);
+    copy(request.context, source, Boxes(area ? *area : request.area), operation);
 }
 
 } // namespace
@@ -161,15 +166,16 @@ void IMDRAWLEVELS(PaintRequest &request, const platform::Rect *area, uint32_t) {
     const SavedContext saved;
     CallRecord own;
     if (!viewOf(request.instance) || !CdbEnterClient(own, request.instance, ClientKind::instance)) return;
-    if (viewOf(request.instance)) PaintPass(own, *context().instance, request).run(area);
+    const View *const view = viewOf(request.instance);
+    if (view && !view->bitmaps->inUse) PaintPass(own, *context().instance, request).run(area);
 }
 
 void IMBITBLT(PaintRequest &request, const platform::Rect *area, uint32_t operation) {
     const View *const view = viewOf(request.instance);
     if (!view) return;
-    const DCState *const source =
-        view->bitmaps->stateOf(view->showsBackgroundAlone() ? level::background : level::page);
-    if (source) copyFromBitmap(request, source->hdc(), area, operation);
+    const int shown = view->showsBackgroundAlone() ? level::background : level::page;
+    if (const DCState *source = view->bitmaps->stateOf(shown))
+        copyFromBitmap(request, source->hdc(), area, operation);
 }
 
 // ---- Asking for a paint ----
@@ -261,14 +267,17 @@ uint32_t CDBDISPLAYSTATE(CallRecord &call, Client client, uint16_t flags, uint32
 
     if ((now ^ before) & (isAuthor | flag1)) view->damageAll(level::background);
     if (!((now ^ before) & isAuthor)) return now;
-    const int64_t agreed =
-        DispatchSend(call, view->background->record, objectMessage::displayChanged, now & isAuthor ? -1 : 0);
+    const int author = now & isAuthor ? -1 : 0;
+    if (!view->showsBackgroundAlone()) sendToObjectsOf(*view->page, objectMessage::displayChanged, author);
+    const LayerPointer background = view->background; // the client is asked, and may do anything
+    const bool agreed = background && background->record &&
+                        DispatchSend(call, background->record, objectMessage::displayChanged, author);
     return agreed ? now : now | refused;
 }
 
 void CDBSETIMAGEMEMORYMODEL(Client client, uint8_t model) {
     const Instance *const instance = instanceOf(client);
-    if (!instance || instance->view->memoryModel() == model) return;
+    if (!instance || instance->view->memoryModel() == model || instance->view->bitmaps->inUse) return;
     instance->view->bitmaps->setModel(model);
     if (View *const view = viewOf(client)) view->damageAll(level::background);
 }

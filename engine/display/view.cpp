@@ -50,23 +50,23 @@ void eachViewOf(const Layer &layer, const std::function<void(View &, int)> &visi
     });
 }
 
-// ---- What is shown ----
-
-namespace {
-
-void sendToObjects(const Layer &layer, uint16_t message, int flags) {
+void sendToObjectsOf(const Layer &layer, uint16_t message, int argument) {
     const ObjectVisitor send = [&](std::byte *object, uint32_t, uint16_t) {
         CallRecord own; // one that fails doesn't keep the others
-        DispatchSend(own, object, message, flags);
+        DispatchSend(own, object, message, argument);
         return false;
     };
     CallRecord own;
     DispatchSend(own, layer.record, objectMessage::enumerate, &send, pack(0, enumerate::notIntoFields));
 }
 
+// ---- What is shown ----
+
+namespace {
+
 void attach(Layer &layer) {
     constexpr int forView = 2;
-    if (!std::exchange(layer.isAttached, true)) sendToObjects(layer, objectMessage::realize, forView);
+    if (!std::exchange(layer.isAttached, true)) sendToObjectsOf(layer, objectMessage::realize, forView);
 }
 
 } // namespace
@@ -139,7 +139,7 @@ void RebuildBookPalette(CallRecord &, BookFile &book) {
 void ReleaseObjectFromViews(Layer &layer) {
     constexpr int forGood = 7;
     layer.isAttached = false;
-    sendToObjects(layer, objectMessage::unrealize, forGood);
+    sendToObjectsOf(layer, objectMessage::unrealize, forGood);
 }
 
 } // namespace engine

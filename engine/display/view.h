@@ -45,6 +45,9 @@ std::shared_ptr<View> newViewBeside(const View &other);
 // Every view that shows a page or background, with the level on which it has it.
 void eachViewOf(const Layer &layer, const std::function<void(View &view, int onLevel)> &visit);
 
+// To all objects of a layer, members of groups included.
+void sendToObjectsOf(const Layer &layer, uint16_t message, int argument);
+
 // ---- What is shown ----
 
 // The view shows these from now on. `sizeChanged` tells whether the page has another size than the one

@@ -51,8 +51,22 @@ TEST_P(Views, ShowEachChangeAsIfAllWerePainted) {
     constexpr uint16_t classes[] = {
         objectClass::Rectangle, objectClass::Ellipse, objectClass::RoundedRectangle,
         objectClass::Line,      objectClass::Arc,     objectClass::Pie};
+    constexpr uint16_t manyPoints[] = {objectClass::AngledLine, objectClass::Curve,
+                                       objectClass::IrregularPolygon};
     std::vector<PageObject *> objects;
-    for (int i = 0; i < 24; ++i) objects.push_back(&add(classes[random() % std::size(classes)], place()));
+    const LayerPointer page = layer, background(layer->background);
+    for (int i = 0; i < 24; ++i) {
+        layer = i % 3 == 0 ? background : page;
+        if (i % 4 != 0) {
+            objects.push_back(&add(classes[random() % std::size(classes)], place()));
+            continue;
+        }
+        std::vector<PagePoint> points(5);
+        for (PagePoint &point : points) point = place().topLeft();
+        objects.push_back(&add(manyPoints[random() % std::size(manyPoints)], points));
+    }
+    layer = page;
+    DispatchSend(call, book().record.get(), objectMessage::newPage, background->reference.number(), 1);
 
     const struct {
         const char *name;
@@ -79,7 +93,7 @@ TEST_P(Views, ShowEachChangeAsIfAllWerePainted) {
              platform::UpdateWindow(second.window());
          }},
         {"order", [&](PageObject &object) {
-             DispatchSend(call, layer->record, objectMessage::moveToIndex, placeOf(object), number(0, 23));
+             DispatchSend(call, holderOf(object), objectMessage::moveToIndex, placeOf(object), number(0, 23));
          }}};
     for (int step = 0; step < 150; ++step) {
         const auto &[name, change] = changes[random() % std::size(changes)];
@@ -167,15 +181,21 @@ TEST_F(PaintedAgain, IsThePageAloneWhenItIsTurned) {
     const uint32_t background = layer->background->reference.number();
     DispatchSend(call, book().record.get(), objectMessage::newPage, background, 1);
 
-    const auto show = [&](uint16_t kind) {
-        return after([&] { CDBVIEWPAGE(call, client, kind); });
-    };
+    const auto show = [&](uint16_t kind) { return after([&] { CDBVIEWPAGE(call, client, kind); }); };
     EXPECT_EQ(show(pageKind::last), Calls());
     EXPECT_EQ(platform::screenSurface().pixel(40, 20), 0xFFFFFFu) << "the rectangle lies on the first page";
     EXPECT_EQ(show(pageKind::first), Calls{"Rectangle"});
     EXPECT_EQ(platform::screenSurface().pixel(40, 20), 0u);
     EXPECT_EQ(after([&] { CDBVIEWBKGND(call, client); }), (Calls{"FillRgn", "Ellipse"}));
     EXPECT_EQ(platform::screenSurface().pixel(40, 20), 0xFFFFFFu);
+}
+
+TEST_F(PaintedAgain, IsThePageWhenItGetsAnotherSize) {
+    add(objectClass::Rectangle, PageRect{150, 150, 9000, 300});
+    EXPECT_EQ(after([&] { CDBSETVALUE(call, bookReference(), property::size, 3000, 1500); }),
+              (Calls{"FillRgn", "Rectangle"}));
+    EXPECT_EQ(window.pageSize, (platform::Size{3000, 1500}));
+    EXPECT_EQ(copied, 200 * 100);
 }
 
 TEST_F(PaintedAgain, IsTheWindowAfterItWasCovered) {
