@@ -205,6 +205,7 @@ void RefitBounds(data::PageObject &object, bool tellGroup) {
     if (data::VertexList *const list = vertexListOf(object))
         list->reference = stored(PointsBounds(storedPoints(object)));
     object.bounds = boundsAroundPoints(object);
+    OBJTOUCH(&object);
     if (tellGroup) tellGroupOf(object);
     if (object.displayFlags & isVisible) DamageObject(object, change::fields);
 }

@@ -38,7 +38,7 @@ void mapToPage(data::PageObject &object, std::span<PagePoint> points);
 PageRect LineEndMargins(data::PageObject &object);
 void InsetByLineEndMargins(PageRect &rect, data::PageObject &object);
 
-// ---- Changes; each refits the bounds ----
+// ---- Changes; each refits the bounds, and marks the record as changed ----
 
 // Status 56: no such point.
 bool SetVertex(CallRecord &call, data::PageObject &object, size_t index, PagePoint point);

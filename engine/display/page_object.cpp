@@ -6,8 +6,6 @@
 #include "engine/core/engine_start.h"
 #include "engine/core/near_arrays.h"
 #include "engine/core/near_text.h"
-#include "engine/core/object_scripts.h"
-#include "engine/core/user_properties.h"
 #include "engine/display/hit_testing.h"
 #include "engine/display/object_geometry.h"
 #include "engine/display/object_points.h"
@@ -44,8 +42,6 @@ void repaint(ObjectRequest object, uint8_t changes, Change change) {
 void destroy(ObjectRequest object) {
     CallRecord own; // whatever fails, the rest is given back
     setNearText(own, object.record, object->name, {});
-    DeleteObjectScript(own, object.record);
-    UserPropertyFree(own, object.record, object->userProperties);
     if (object->dragDrop) OBJFREENEAR(own, object.record, object->dragDrop);
     object->dragDrop.offset = 0;
     unlockStyles(RecordStyles(object.record));
@@ -198,17 +194,13 @@ int64_t vertexHit(ObjectRequest object, PagePoint point, ObjectHit *hit) {
 
 MessageValue setVertex(ObjectRequest object, PagePoint point, MessageValue index) {
     if (!hasOwnPoints(*object)) return 0;
-    if (!SetVertex(object.call, *object, index.lo(), point)) return 0;
-    OBJTOUCH(object.record);
-    return index;
+    return SetVertex(object.call, *object, index.lo(), point) ? index : MessageValue(0);
 }
 
 bool replaceVertices(ObjectRequest object, const std::vector<PagePoint> &points) {
     constexpr size_t most = 513;
     if (points.size() > most) return object.fail(status::numberOutOfRange);
-    const bool done = ReplaceVertices(object.call, *object, points);
-    if (done) OBJTOUCH(object.record);
-    return done;
+    return ReplaceVertices(object.call, *object, points);
 }
 
 void appendVertex(ObjectRequest object) {
@@ -271,9 +263,6 @@ void mnemonic(ObjectRequest object) {
 void stateEvent(PageObject &object, uint16_t state) {
     if (object.displayFlags & isVisible) sendObjectState(object, state);
 }
-void discardCompiled(ObjectRequest object) {
-    ScriptDiscardCompiled(object.call, object.record);
-}
 
 int refused(ObjectRequest object) {
     return object.fail(status::generalFailure);
@@ -319,7 +308,6 @@ constexpr MessageAnswer messages[] = {
     answer<objectMessage::selectCommand1, always<0>>,
     answer<objectMessage::selectCommand2, always<0>>,
     answer<objectMessage::selectCommand3, always<1>>,
-    answer<objectMessage::discardCompiled, discardCompiled>,
     answer<objectMessage::mayRemove, always<1>>,
     answer<objectMessage::stateEvent, stateEvent>,
 };

@@ -118,7 +118,6 @@ void ArcDrag(ObjectRequest arc, PagePoint by, bool isFirst, bool centred) {
     }
     UpdateOrientation(*arc, !isFirst);
     RefitBounds(*arc, false);
-    OBJTOUCH(arc.record);
 }
 template<bool isFirst, bool centred>
 void drag(ObjectRequest arc, PagePoint by) {

@@ -58,7 +58,6 @@ MessageValue dragHandle(Request<Line> line, PagePoint by, MessageValue held) {
     const bool isFinish = held.lo() == corner;
     const data::StoredPoint end = isFinish ? line->finish : line->start;
     SetVertex(line.call, *line, isFinish, {end.x + by.x, end.y + by.y});
-    OBJTOUCH(line.record);
     const int now = finishCorner(*line);
     return now == corner ? held : pack(isFinish ? now : opposite(now), held.hi());
 }
@@ -67,9 +66,7 @@ MessageValue dragHandle(Request<Line> line, PagePoint by, MessageValue held) {
 template<bool centred>
 void drag(Request<Line> line, PagePoint start, PagePoint finish) {
     const PagePoint by{line.a.point()};
-    UpdateOrientation(*line);
     storePoints(*line, std::array{centred ? start - by : start, finish + by});
-    OBJTOUCH(line.record);
 }
 template<bool centred>
 void dragStart(Request<Line> line) {

@@ -27,7 +27,6 @@ int64_t dragStep(ObjectRequest object) {
     corners =
         utilities::COMPUTEPOLYPOINTS(platform::shared<PolygonCentre>(), corners[0] + object.a.point(), sides);
     storePoints(*object, corners);
-    OBJTOUCH(object.record);
     return object.b;
 }
 
