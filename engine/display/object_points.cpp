@@ -3,7 +3,7 @@
 #include "engine/core/class_table.h"
 #include "engine/core/near_arrays.h"
 #include "engine/display/arcs.h"
-#include "engine/display/damage.h"
+#include "engine/display/page_object.h"
 #include "engine/status.h"
 #include "utilities/units.h"
 
@@ -180,7 +180,7 @@ void freeVertices(CallRecord &call, data::PageObject &object) {
 }
 
 void tellGroupOf(data::PageObject &object) {
-    std::byte *const parent = nearRecord(&object, object.parent.offset, sizeof(data::PageObject));
+    std::byte *const parent = holderOf(object);
     if (!parent || classOf(parent) != objectClass::Group) return;
     CallRecord own; // what the group makes of it is its own affair
     DispatchSend(own, parent, objectMessage::memberChanged, pack(object.bounds.left, object.bounds.top),

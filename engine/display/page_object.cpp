@@ -241,8 +241,18 @@ MessageValue deleteVertex(ObjectRequest object, MessageValue, MessageValue index
 
 // ---- The rest ----
 
-void realize(PageObject &object) {
-    object.objectFlags &= static_cast<uint8_t>(~isPrepared);
+// Comes when the page is shown for the first time, and `unrealize` when it leaves memory. An object that is
+// made in between gets on without pen and brush of its own.
+void realize(ObjectRequest object, uint16_t flags) {
+    constexpr uint16_t forView = 2;
+    object->objectFlags &= static_cast<uint8_t>(~isPrepared);
+    if (!(flags & forView)) return;
+    const RecordStyles styles(object.record);
+    unlockStyles(styles);
+    lockStyles(object.call, styles);
+}
+void unrealize(PageObject &object) {
+    unlockStyles(RecordStyles(&object));
 }
 int displayChanged(PageObject &object) {
     if (isPainted(object)) DamageObjectExtent(object);
@@ -281,6 +291,7 @@ constexpr MessageAnswer messages[] = {
     answer<objectMessage::handleHit, handleHit>,
     answer<objectMessage::moveBy, moveBy>,
     answer<objectMessage::realize, realize>,
+    answer<objectMessage::unrealize, unrealize>,
     answer<objectMessage::handleRects, handleRects>,
     answer<objectMessage::dragStart, dragStart<false>>,
     answer<objectMessage::dragStep, dragStep<false>>,

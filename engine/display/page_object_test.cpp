@@ -125,7 +125,7 @@ TEST_F(PageObjects, ShareTheirPensAndBrushes) {
 
 TEST_F(PageObjects, KeepTheirLookWhenResourcesRunOut) {
     auto &object = add<data::Rectangle>(objectClass::Rectangle, {0, 0, 100, 100});
-    ASSERT_TRUE(lockStyles(call, RecordStyles(&object)));
+    send(object, objectMessage::realize, 2);
     const uint16_t brush = object.brush;
     platform::setFreeSystemResources(5);
     EXPECT_FALSE(set(object, property::pattern, 77));
