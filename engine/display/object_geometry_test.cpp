@@ -1,5 +1,6 @@
 #include "engine/display/object_geometry.h"
 
+#include "engine/display/hit_testing.h"
 #include "engine/display/page_test_fixture.h"
 
 #include <map>
@@ -185,8 +186,8 @@ TEST_F(Geometry, KeepsTheDirectionOfLines) {
     EXPECT_EQ(at(line, 0), (Point{510, 620}));
 
     // Its ends are called by the corners at which they lie, and change their names when they pass each other.
-    PageRect box;
-    EXPECT_EQ(MessageValue(send(line, objectMessage::handleHit, pack(10, 20), &box)).lo(), 0);
+    ObjectHit hit;
+    EXPECT_EQ(MessageValue(send(line, objectMessage::handleHit, pack(10, 20), &hit)).lo(), 0);
     EXPECT_EQ(MessageValue(send(line, objectMessage::dragHandle, pack(600, 0), 0)).lo(), 2);
     EXPECT_EQ(at(line, 1), (Point{610, 20}));
 }
