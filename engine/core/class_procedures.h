@@ -3,7 +3,7 @@
 //     // Functions get the record of the object, and what the sender passes in the types they want it in.
 //     uint16_t pageCount(const data::Book &book) { return book.pageCount; }
 //     bool setControlStyle(Request<data::Book> book, uint16_t style) {
-//         if (style > 2) return book.fail(status::badControlStyle);
+//         if (style > 2) return book.fail(status::wrongControlStyle);
 //         ...
 //     }
 //     void movePage(Request<data::Book> book, uint16_t from, uint16_t to) { ... }
@@ -12,10 +12,10 @@
 //         answer<objectMessage::movePage, movePage>,
 //     };
 //     constexpr PropertyAccess properties[] = {
-//         has<property::pageCount, pageCount>,                         // can be read
+//         has<property::pageCount, pageCount>,                        // can be read
 //         has<property::controlStyle, controlStyle, setControlStyle>, // and set
-//         field<property::fillColor, &data::Background::fillColor>,     // is a field of the record
-//         bits<property::saveonclose, &data::Book::flags, 4, 2>,        // or some bits of one, from bit 4
+//         field<property::hotwordcolor, &data::Book::hotwordColor>,   // is a field of the record
+//         bits<property::saveonclose, &data::Book::flags, 4, 2>,      // or some bits of one, from bit 4
 //     };
 //     constinit const ClassProcedures bookClass{&userClass, messages, properties};
 //
