@@ -145,6 +145,8 @@ void measure(FontTableEntry &entry, data::Book *book) {
         entry.above -= entry.shift;
         entry.below += entry.descent;
     }
+    // Slanted letters lean over by about a quarter of their height, others by a pixel at most.
+    entry.overhang = FMCXTTOPXT(metrics.tmItalic ? metrics.tmAscent / 4 + 1 : 1);
 }
 
 void free(FontTableEntry &entry) {
