@@ -5,6 +5,7 @@
 #include "engine/core/books.h"
 #include "engine/core/class_registry.h"
 #include "engine/core/layers.h"
+#include "engine/core/page_order.h"
 #include "engine/status.h"
 #include "engine/text/text.h"
 #include "platform/handle_table.h"
@@ -81,11 +82,19 @@ void abandon(BookFile &book) {
     OBJFILECLOSE(ignored, std::exchange(book.file, {}), true);
 }
 
-// Whether the Book record is one; its page order tells that it belongs to this book.
 bool lockRecord(CallRecord &call, BookFile &book) {
     book.record = Locked<data::Book>(call, book.file, book.reference);
     if (!book.record) return false;
     return classOf(book.record.get()) == data::Book::classId || fail(call, status::damaged);
+}
+
+// Whether the book has the pages and backgrounds that it counts.
+bool isComplete(CallRecord &call, data::Book &book) {
+    const auto has = [&](LayerKind kind, size_t count) {
+        return count > 0 && PageOrder(call, book, kind).size() == count;
+    };
+    return (has(LayerKind::page, book.pageCount) && has(LayerKind::background, book.backgroundCount)) ||
+           fail(call, status::damaged);
 }
 
 bool attach(CallRecord &call, BookFile &book, StoreFile file) {
@@ -93,7 +102,7 @@ bool attach(CallRecord &call, BookFile &book, StoreFile file) {
     setClientOf(call, file, &book);
     book.path = ObjFileName(call, file);
     book.reference = ObjRef(OBJGETHDRLONG(call, file, bookInHeader));
-    if (lockRecord(call, book) && ClassBindingLoad(call, book)) return true;
+    if (lockRecord(call, book) && isComplete(call, *book.record) && ClassBindingLoad(call, book)) return true;
     abandon(book);
     return false;
 }
