@@ -4,6 +4,7 @@
 #include "engine/core/book_class.h"
 #include "engine/core/books.h"
 #include "engine/core/class_registry.h"
+#include "engine/core/clients.h"
 #include "engine/core/layers.h"
 #include "engine/core/page_order.h"
 #include "engine/status.h"
@@ -27,7 +28,9 @@ BookList &bookList() {
 constexpr uint16_t bookInHeader = 16; // offset of the reference of the Book record
 
 void dropIfUnused(BookFile &book) {
-    if (!book.file && !book.users && !book.references && !book.calls) bookList().books.remove(book.number);
+    if (book.file || book.users || book.references || book.calls) return;
+    SavedContext::forget(&book);
+    bookList().books.remove(book.number);
 }
 
 BookFile *newEntry(CallRecord &call) {
@@ -127,10 +130,10 @@ BookFile *bookByNumber(uint16_t number) {
     return bookList().books.find(number);
 }
 
-std::vector<BookFile *> openBooks() {
-    std::vector<BookFile *> open;
-    bookList().books.forEach([&](uint16_t, BookFile &book) {
-        if (book.file) open.push_back(&book);
+std::vector<uint16_t> openBooks() {
+    std::vector<uint16_t> open;
+    bookList().books.forEach([&](uint16_t number, const BookFile &book) {
+        if (book.file) open.push_back(number);
     });
     return open;
 }
