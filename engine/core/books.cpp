@@ -3,6 +3,7 @@
 #include "engine/core/book_file.h"
 #include "engine/core/clients.h"
 #include "engine/core/references.h"
+#include "engine/core/undo.h"
 #include "engine/status.h"
 
 namespace engine {
@@ -50,6 +51,7 @@ bool CDBFILECLOSE(CallRecord &call, Client client, bool discard) {
     if (!thread) return false;
     if (thread->edits && !discard) return fail(call, status::valueNotAllowed);
     const Client number = thread->number;
+    closeUndoRecord(number);
     if (!releaseUser(call, *thread->book, discard)) return false;
     thread = threadOf(number); // others may have learned of the closing
     if (!thread) return true;
