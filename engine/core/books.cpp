@@ -3,6 +3,7 @@
 #include "engine/core/book_file.h"
 #include "engine/core/clients.h"
 #include "engine/core/references.h"
+#include "engine/core/undo.h"
 #include "engine/status.h"
 
 namespace engine {
@@ -56,6 +57,7 @@ bool CDBFILECLOSE(CallRecord &call, Client client, bool discard) {
     if (!thread) return false;
     if (thread->edits && !discard) return fail(call, status::valueNotAllowed);
     const Client number = thread->number;
+    closeUndoRecord(number);
     BookFile &book = *thread->book;
     const Client editor = book.editor;
     if (thread->edits) book.editor = {};
