@@ -5,8 +5,8 @@
 namespace app {
 
 // One line for each family; its file says what belongs to it.
-extern const std::span<const Binding> arithmeticRoutines, arrayRoutines, fileRoutines, financialRoutines,
-    formatRoutines, leavingRoutines, listRoutines, mathematicalRoutines, memoryRoutines,
+extern const std::span<const Binding> arithmeticRoutines, arrayRoutines, drawingRoutines, fileRoutines,
+    financialRoutines, formatRoutines, leavingRoutines, listRoutines, mathematicalRoutines, memoryRoutines,
     objectPropertyRoutines, operatorRoutines, questionRoutines, referenceRoutines, screenRoutines,
     showingRoutines, systemPropertyRoutines, textRoutines, textRunningRoutines, userPropertyRoutines;
 
@@ -21,10 +21,11 @@ const auto table = [] {
     std::array<Adapter *, std::size(data::builtins)> table;
     table.fill(unavailable);
     for (const auto family :
-         {arithmeticRoutines, arrayRoutines, fileRoutines, financialRoutines, formatRoutines, leavingRoutines,
-          listRoutines, mathematicalRoutines, memoryRoutines, objectPropertyRoutines, operatorRoutines,
-          questionRoutines, referenceRoutines, screenRoutines, showingRoutines, systemPropertyRoutines,
-          textRoutines, textRunningRoutines, userPropertyRoutines})
+         {arithmeticRoutines,     arrayRoutines,     drawingRoutines,        fileRoutines,
+          financialRoutines,      formatRoutines,    leavingRoutines,        listRoutines,
+          mathematicalRoutines,   memoryRoutines,    objectPropertyRoutines, operatorRoutines,
+          questionRoutines,       referenceRoutines, screenRoutines,         showingRoutines,
+          systemPropertyRoutines, textRoutines,      textRunningRoutines,    userPropertyRoutines})
         for (const Binding &routine : family) table[routine.slot] = routine.adapter;
     return table;
 }();

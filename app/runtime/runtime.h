@@ -7,6 +7,7 @@
 #include "app/runtime/system_variables.h"
 #include "app/runtime/trace_window.h"
 #include "engine/call_record.h"
+#include "engine/display/new_objects.h"
 #include "engine/values/dates.h"
 #include "engine/values/script_heap.h"
 #include "platform/far_space.h"
@@ -63,6 +64,7 @@ struct Runtime : private engine::HeapClient {
     SystemBooks systemBooks;
     TraceWindow trace;
     RandomNumbers random;
+    engine::DrawingStyle drawing; // of the next object that a script draws
     ScriptFiles files;
     std::string numberFormat;       // sysnumberformat, a picture; empty: none
     engine::ValueSettings settings; // what scripts have made of the reader's conventions

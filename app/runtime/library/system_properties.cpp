@@ -82,6 +82,8 @@ const Row *findRow(const Row (&rows)[size], uint16_t number) {
 uint16_t getNumber(Runtime &runtime, uint16_t number) {
     if (number == property("argcount")) return static_cast<uint16_t>(runtime.machine->arguments().size());
     if (number == property("syserrornumber")) return runtime.errors.number;
+    if (number == property("syslinestyle")) return runtime.drawing.lineStyle;
+    if (number == property("syspattern")) return runtime.drawing.pattern;
     if (const CountryNumber *const row = findRow(countryNumbers, number))
         return static_cast<uint16_t>(VALUELOADINTLPKT(runtime.call).*row->setting);
     cannotGet(runtime.call);
@@ -90,6 +92,10 @@ uint16_t getNumber(Runtime &runtime, uint16_t number) {
 void setNumber(Runtime &runtime, uint16_t value, uint16_t number) {
     if (number == property("syserrornumber")) {
         runtime.errors.number = value;
+    } else if (number == property("syslinestyle") && engine::ValidPenIndex(value)) {
+        runtime.drawing.lineStyle = static_cast<uint8_t>(value);
+    } else if (number == property("syspattern") && engine::ValidPattern(value)) {
+        runtime.drawing.pattern = static_cast<uint8_t>(value);
     } else if (const CountryNumber *const row = findRow(countryNumbers, number)) {
         if (value > row->most)
             return CDBSETPLERR(runtime.call, engine::errorNumber::outOfRange, Value::integer(value));
@@ -111,6 +117,25 @@ void setSwitch(Runtime &runtime, bool value, uint16_t number) {
     if (number != property("syssuspend")) return cannotSet(runtime.call);
     if (value && !runtime.errors.suspend) runtime.errors.busy = false;
     runtime.errors.suspend = value;
+}
+
+// The colours of the next object that is drawn. Null: no such property.
+engine::ColorRef *colorBehind(Runtime &runtime, uint16_t number) {
+    switch (number) {
+    case property("sysfillcolor"):
+    case property("sysRgbFill"): return &runtime.drawing.fill;
+    case property("sysstrokecolor"):
+    case property("sysRgbStroke"): return &runtime.drawing.stroke;
+    }
+    return nullptr;
+}
+uint32_t getColor(Runtime &runtime, uint16_t number) {
+    const engine::ColorRef *const color = colorBehind(runtime, number);
+    return color ? *color : (cannotGet(runtime.call), 0);
+}
+void setColor(Runtime &runtime, uint32_t value, uint16_t number) {
+    engine::ColorRef *const color = colorBehind(runtime, number);
+    color ? void(*color = value) : cannotSet(runtime.call);
 }
 
 Value getText(Runtime &runtime, uint16_t number) {
@@ -174,6 +199,7 @@ constexpr Binding list[] = {
     bind<builtin::GetSysIntProp, getNumber>,  bind<builtin::SetSysIntProp, setNumber>,
     bind<builtin::GetSysBoolProp, getSwitch>, bind<builtin::SetSysBoolProp, setSwitch>,
     bind<builtin::GetSysStringProp, getText>, bind<builtin::SetSysStringProp, setText>,
+    bind<builtin::GetSysColorProp, getColor>, bind<builtin::SetSysColorProp, setColor>,
     bind<builtin::GetSysListProp, getList>,   bind<builtin::GetSysValueProp, getValue>,
 };
 
