@@ -177,8 +177,8 @@ bool Program::newPage(Runtime &) {
     Viewer &viewer = viewers.current();
     engine::CallRecord own;
     const int position = CDBQUERYVALUE(own, viewer.page).position + 1;
-    const engine::ObjRef onSameBackground{};
-    CDBSENDVALUE(own, viewer.book, engine::objectMessage::newPage, onSameBackground.number(), position);
+    const int64_t background = CDBGETVALUE(own, viewer.page, engine::property::backgroundOfPage);
+    CDBSENDVALUE(own, viewer.book, engine::objectMessage::newPage, background, position);
     Reference page;
     if (!own.status)
         page = Reference(CDBCREATEPAGEREF(own, viewer.book, engine::pageKind::position, position));
