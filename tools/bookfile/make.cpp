@@ -40,7 +40,7 @@ void make(const Arguments &arguments) {
     scripts.run = [&, run = scripts.run](const std::string &) {
         run(statements);
         app::Program &program = app::program();
-        if (!program.saveBookAs(program.runtime, platform::asArgument(unfinished.string())))
+        if (!program.saveBookAs(program.runtime, platform::asArgument(unfinished.string()), {}))
             throw platform::ScriptFailure{program.runtime.call.error.message};
     };
     const std::filesystem::path steps =
