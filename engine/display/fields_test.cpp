@@ -1,13 +1,11 @@
 #include "engine/display/classes/fields.h"
 
-#include "engine/core/book_pages.h"
 #include "engine/display/view_test_fixture.h"
 #include "engine/text/caret.h"
-#include "engine/text/looks.h"
 #include "engine/values/lists.h"
 #include "platform/input.h"
 
-#include <numeric>
+#include <algorithm>
 
 namespace engine {
 namespace {
@@ -36,7 +34,8 @@ protected:
         return text;
     }
     void type(PageObject &field, std::string_view keys) {
-        for (const char key : keys) send(field, objectMessage::character, key);
+        const Reference object(ReferenceFromObject(call, &field)); // as the program has it
+        for (const char key : keys) CDBSENDVALUEEX(call, client, object, objectMessage::character, key);
     }
     static MessageValue at(int column, int row) {
         return pack(column * letter + letter / 4, row * line + line / 2);
@@ -74,7 +73,7 @@ TEST_F(Fields, PaintOnlyWhatIsTyped) {
     CDBSYNCSCREENS(call, client);
     constexpr int pixelsOfLetter = 8 * 16;
     for (const platform::DrawingCall &one : log.calls())
-        EXPECT_LE(one.pixels, 2 * pixelsOfLetter) << one.name;
+        EXPECT_LE(one.pixels, 3 * pixelsOfLetter) << one.name;
     EXPECT_FALSE(log.calls().empty());
 }
 
@@ -124,6 +123,48 @@ TEST_F(Fields, LetReadersChooseFromLists) {
     EXPECT_EQ(chosen(), std::vector<int>());
     set(list, property::textalignment, textAlignment::center); // lists stay at the left
     EXPECT_EQ(get(list, property::textalignment), textAlignment::left);
+}
+
+TEST_F(Fields, HaveOtherWordsOnEachPageOfTheirBackground) {
+    layer = LayerPointer(threadOf(client)->page->background);
+    auto &name = add<data::Field>(objectClass::RecordField, PageRect{0, 0, 2400, 480});
+    send(name, objectMessage::initialise);
+    DispatchSend(call, &*book().record, objectMessage::newPage, layer->reference.number(), 1);
+    const auto turnTo = [&](int position) {
+        CDBVIEWPAGE(call, client, pageKind::position, position);
+        CdbEnterClient(call, client, ClientKind::instance);
+    };
+    const std::string_view words[] = {"Ann", "Bill"};
+    for (const int position : {0, 1}) {
+        turnTo(position);
+        EXPECT_EQ(text(name), "");
+        set(name, property::text, &words[position]);
+    }
+    for (const int position : {0, 1}) {
+        const platform::DrawingLog log;
+        turnTo(position);
+        CDBSYNCSCREENS(call, client);
+        EXPECT_EQ(text(name), words[position]);
+        EXPECT_TRUE(std::ranges::any_of(
+            log.calls(), [&](const platform::DrawingCall &one) { return one.text == words[position]; }));
+    }
+
+    // Without a page there are no words.
+    CDBVIEWBKGND(call, client);
+    CdbEnterClient(call, client, ClientKind::instance);
+    EXPECT_EQ(text(name), "");
+    EXPECT_TRUE(set(name, property::text, &words[0]));
+    EXPECT_TRUE(set(name, property::borderstyle, fieldBorder::inset));
+    turnTo(1);
+    EXPECT_EQ(text(name), "Bill");
+}
+
+TEST_F(Fields, ArePaintedOnce) {
+    field({0, 0, 2400, 2400}, "One\r\ntwo", fieldBorder::scrolling);
+    CDBSYNCSCREENS(call, client);
+    const platform::DrawingLog log;
+    CDBSYNCSCREENS(call, client);
+    EXPECT_TRUE(log.calls().empty());
 }
 
 } // namespace

@@ -26,7 +26,9 @@ bool isAuthor() {
 
 int64_t initialise(FieldRequest field, MessageValue, const PageRect *drawn) {
     if (drawn) placeObject(*field, *drawn);
+    constexpr int16_t halfInch = 720;
     if (!field->defaultFormat) field->defaultFormat = plainFormat;
+    if (!field->tabSpacing) field->tabSpacing = halfInch;
     field->layoutFlags |= layoutFlag::layoutWanted;
     return field.passOn();
 }
