@@ -197,8 +197,8 @@ bool Program::saveBook(Runtime &) {
     engine::CallRecord own;
     return saveViewerBook(*this, viewer, CDBFILEPATH(own, viewer.instance));
 }
-bool Program::saveBookAs(Runtime &, std::string_view path) {
-    return saveViewerBook(*this, viewers.current(), std::string(path));
+bool Program::saveBookAs(Runtime &, std::string_view path, const BookCopy &how) {
+    return saveViewerBook(*this, viewers.current(), std::string(path), how);
 }
 bool Program::requestExit(Runtime &) {
     wantsToLeave = true;
