@@ -39,6 +39,12 @@ bool isDown(int key) {
     return platform::GetKeyState(key) < 0;
 }
 
+bool isSame(const Reference &a, const Reference &b) {
+    return a && b ? CDBSAMEVALUEP(a, b, engine::Sameness::object) : !a && !b;
+}
+
+} // namespace
+
 Reference objectAt(const Viewer &viewer, Point page) {
     engine::CallRecord own;
     engine::ObjectHit hit;
@@ -48,12 +54,6 @@ Reference objectAt(const Viewer &viewer, Point page) {
     return Reference(CDBCREATEGRAPHICREF(own, hit.onBackground ? viewer.background : viewer.page,
                                          hit.object.classId, hit.object.id));
 }
-
-bool isSame(const Reference &a, const Reference &b) {
-    return a && b ? CDBSAMEVALUEP(a, b, engine::Sameness::object) : !a && !b;
-}
-
-} // namespace
 
 bool sendMouseMessage(Program &program, Viewer &viewer, uint16_t number, Value receiver, Point page) {
     engine::CallRecord &call = program.runtime.call;

@@ -50,6 +50,9 @@ private:
     uint16_t generation_ = 0; // changes with each reset
 };
 
+// The object at a point of the page; nothing where there is none.
+engine::Reference objectAt(const Viewer &viewer, platform::Point page);
+
 // A message with a point of the page and the states of Shift and Ctrl. False: it has ended what runs.
 bool sendMouseMessage(Program &program, Viewer &viewer, uint16_t message, engine::Value receiver,
                       platform::Point page);

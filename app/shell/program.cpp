@@ -2,6 +2,7 @@
 
 #include "app/runtime/error_box.h"
 #include "app/runtime/machine.h"
+#include "app/runtime/objects/object_calls.h"
 #include "app/shell/books.h"
 #include "app/shell/boxes.h"
 #include "app/shell/layout.h"
@@ -14,6 +15,7 @@
 #include "app/shell/windows.h"
 #include "data/lookup.h"
 #include "engine/core/engine_start.h"
+#include "engine/values/objects.h"
 #include "engine/values/strings.h"
 #include "platform/input.h"
 #include "platform/machine.h"
@@ -232,6 +234,24 @@ std::optional<Value> Program::windowProperty(Runtime &, Value viewer, uint16_t p
 }
 std::optional<bool> Program::setWindowProperty(Runtime &, Value viewer, uint16_t property, Value value) {
     return app::setWindowProperty(*this, viewer, property, value);
+}
+
+std::optional<ViewerPlace> Program::findViewer(Runtime &, Value value) {
+    const Value object = viewerBehind(runtime, value);
+    if (!object) return std::nullopt;
+    const Viewer *const open = viewers.of(object);
+    return open ? ViewerPlace{open->frame, open->client, open->origin} : ViewerPlace();
+}
+Value Program::viewerOf(Runtime &, platform::Window window) {
+    for (; window; window = GetParent(window))
+        if (const Viewer *const viewer = viewers.of(window))
+            return VALUEFROMCDBVALUE(runtime.call, viewer->object);
+    return engine::nullValue;
+}
+Value Program::objectAt(Runtime &, Value value, platform::Point place) {
+    const Viewer *const viewer = viewers.of(viewerBehind(runtime, value));
+    const Reference object = viewer ? app::objectAt(*viewer, place) : Reference();
+    return object ? VALUEFROMCDBVALUE(runtime.call, object) : engine::nullValue;
 }
 
 engine::PagePoint Program::mousePosition() {

@@ -62,6 +62,9 @@ public:
                                                 uint16_t property) override;
     std::optional<bool> setWindowProperty(Runtime &runtime, engine::Value viewer, uint16_t property,
                                           engine::Value value) override;
+    std::optional<ViewerPlace> findViewer(Runtime &runtime, engine::Value viewer) override;
+    engine::Value viewerOf(Runtime &runtime, platform::Window window) override;
+    engine::Value objectAt(Runtime &runtime, engine::Value viewer, platform::Point place) override;
     engine::PagePoint mousePosition() override;
     bool setMousePosition(Runtime &runtime, engine::PagePoint point) override;
     engine::PagePoint pageScroll() override;

@@ -4,6 +4,7 @@
 #include "app/shell/layout.h"
 #include "app/shell/messages.h"
 #include "app/shell/painting.h"
+#include "app/shell/scripts_from_outside.h"
 #include "app/shell/viewer_windows.h"
 #include "engine/values/objects.h"
 #include "platform/colours.h"
@@ -86,7 +87,9 @@ LResult frameProcedure(Window window, unsigned number, WParam wParam, LParam lPa
     case platform::WM_CLOSE: own.wantsToLeave = true; return 0;
     case platform::WM_WININICHANGE: own.settings.readAgain(); return 0;
     case platform::WM_DESTROY: viewer->frame = viewer->client = {}; return 0;
-    default: break;
+    default:
+        if (const auto answer = answerOtherProgram(own, number, wParam, lParam)) return *answer;
+        break;
     }
     return DefWindowProc(window, number, wParam, lParam);
 }
@@ -131,7 +134,9 @@ LResult clientProcedure(Window window, unsigned number, WParam wParam, LParam lP
     case platform::WM_KEYUP:
     case platform::WM_CHAR: sendKeyMessage(own, *viewer, number, wParam.lo()); return 0;
     case platform::WM_TIMER: viewer->mouse.idle(own, *viewer); return 0;
-    default: return DefWindowProc(window, number, wParam, lParam);
+    default:
+        if (const auto answer = answerOtherProgram(own, number, wParam, lParam)) return *answer;
+        return DefWindowProc(window, number, wParam, lParam);
     }
 }
 
