@@ -225,8 +225,10 @@ std::optional<ViewerPlace> Program::findViewer(Runtime &, Value value) {
     return viewer ? ViewerPlace{viewer->frame, viewer->client, viewer->origin} : ViewerPlace{};
 }
 Value Program::viewerOf(Runtime &, platform::Window window) {
-    const Viewer *const viewer = viewers.of(window);
-    return viewer ? VALUEFROMCDBVALUE(runtime.call, viewer->object) : engine::nullValue;
+    for (; window; window = GetParent(window))
+        if (const Viewer *const viewer = viewers.of(window))
+            return VALUEFROMCDBVALUE(runtime.call, viewer->object);
+    return engine::nullValue;
 }
 Value Program::objectAt(Runtime &, Value value, platform::Point page) {
     const Viewer *const viewer = viewers.of(viewerObject(value));
