@@ -127,6 +127,14 @@ TEST_F(Classes, KeepTheirIdsInTheBook) {
         ClassBindingLoad(call, book());
         return int{call.status};
     };
+    const auto root = [&] {
+        for (Near<data::ClassEntry> next = registry->first;; next = nearRecord(registry.get(), next)->next)
+            if (nearRecord(registry.get(), next)->id == 60) return nearRecord(registry.get(), next);
+    }();
+    root->id = objectClass::Page; // which is taken
+    EXPECT_EQ(load(), 255);
+    root->id = 60;
+    EXPECT_EQ(load(), 0);
     first.next = registry->first; // a chain without an end
     EXPECT_EQ(load(), 255);
     first.next = Near<data::ClassEntry>(65000);

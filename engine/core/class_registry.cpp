@@ -93,6 +93,9 @@ private:
         if (call_.status || (!entry && !(entry = newEntry(facts, version, size)))) return false;
         if (entry->version != version || entry->objectSize != size)
             return fail(call_, entry->version == version ? status::classSizeDiffers : registryDamaged);
+        // An id that was handed out lies beyond those of the other classes.
+        if (entry->id != id && (entry->id < firstFreeId || entry->id > lastId || table.row(entry->id)))
+            return fail(call_, registryDamaged);
 
         if (table.rows_.size() <= entry->id) table.rows_.resize(entry->id + 1u);
         ClassRow &row = table.rows_[entry->id];
