@@ -58,7 +58,7 @@ private:
     uint16_t generation_ = 0; // changes with each reset
 };
 
-// What lies at a point of the page; empty for the page itself.
+// The object at a point of the page; nothing where there is none.
 engine::Reference objectAt(const Viewer &viewer, platform::Point page);
 
 // A message with a point of the page and the states of Shift and Ctrl. False: it has ended what runs.
