@@ -5,6 +5,7 @@
 #include "app/runtime/objects/object_calls.h"
 #include "app/shell/books.h"
 #include "app/shell/boxes.h"
+#include "app/shell/cursors.h"
 #include "app/shell/layout.h"
 #include "app/shell/messages.h"
 #include "app/shell/notifications.h"
@@ -274,6 +275,10 @@ bool Program::setPageScroll(Runtime &, engine::PagePoint origin) {
         return true;
     engine::CDBSETPLERR(runtime.call, outsideRange);
     return false;
+}
+
+bool Program::setCursor(Runtime &, uint16_t number) {
+    return setCursorNumber(*this, number);
 }
 
 bool Program::lockScreen(Runtime &, bool on) {
