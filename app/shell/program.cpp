@@ -2,9 +2,9 @@
 
 #include "app/runtime/error_box.h"
 #include "app/runtime/machine.h"
-#include "app/runtime/objects/object_calls.h"
 #include "app/shell/books.h"
 #include "app/shell/boxes.h"
+#include "app/shell/cursors.h"
 #include "app/shell/focus.h"
 #include "app/shell/layout.h"
 #include "app/shell/messages.h"
@@ -16,6 +16,7 @@
 #include "app/shell/windows.h"
 #include "data/lookup.h"
 #include "engine/core/engine_start.h"
+#include "engine/values/conversion.h"
 #include "engine/values/objects.h"
 #include "engine/values/strings.h"
 #include "platform/input.h"
@@ -241,24 +242,6 @@ bool Program::handleKey(Runtime &, const KeyPress &key) {
     return typeIntoFocus(*this, viewers.current(), key);
 }
 
-std::optional<ViewerPlace> Program::findViewer(Runtime &, Value value) {
-    const Value object = viewerBehind(runtime, value);
-    if (!object) return std::nullopt;
-    const Viewer *const open = viewers.of(object);
-    return open ? ViewerPlace{open->frame, open->client, open->origin} : ViewerPlace();
-}
-Value Program::viewerOf(Runtime &, platform::Window window) {
-    for (; window; window = GetParent(window))
-        if (const Viewer *const viewer = viewers.of(window))
-            return VALUEFROMCDBVALUE(runtime.call, viewer->object);
-    return engine::nullValue;
-}
-Value Program::objectAt(Runtime &, Value value, platform::Point place) {
-    const Viewer *const viewer = viewers.of(viewerBehind(runtime, value));
-    const Reference object = viewer ? app::objectAt(*viewer, place) : Reference();
-    return object ? VALUEFROMCDBVALUE(runtime.call, object) : engine::nullValue;
-}
-
 engine::PagePoint Program::mousePosition() {
     const Viewer &viewer = viewers.current();
     return utilities::CLIENTTOPAGE(ScreenToClient(viewer.client, platform::GetCursorPos()), viewer.origin, 1);
@@ -279,6 +262,10 @@ bool Program::setPageScroll(Runtime &, engine::PagePoint origin) {
         return true;
     engine::CDBSETPLERR(runtime.call, outsideRange);
     return false;
+}
+
+bool Program::setCursor(Runtime &, uint16_t number) {
+    return setCursorNumber(*this, number);
 }
 
 bool Program::lockScreen(Runtime &, bool on) {

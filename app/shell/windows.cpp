@@ -1,6 +1,7 @@
 #include "app/shell/windows.h"
 
 #include "app/runtime/machine.h"
+#include "app/shell/cursors.h"
 #include "app/shell/focus.h"
 #include "app/shell/layout.h"
 #include "app/shell/messages.h"
@@ -122,6 +123,9 @@ LResult clientProcedure(Window window, unsigned number, WParam wParam, LParam lP
     switch (number) {
     case platform::WM_PAINT: paintClientWindow(*viewer); return 0;
     case platform::WM_ERASEBKGND: return 1; // the page covers everything
+    case platform::WM_SETCURSOR:
+        if (showChosenCursor(own)) return 1;
+        return DefWindowProc(window, number, wParam, lParam);
     case platform::WM_SETFOCUS: enterWindow(own, *viewer, Window(wParam.lo())); return 0;
     case platform::WM_LBUTTONDOWN:
     case platform::WM_RBUTTONDOWN:
