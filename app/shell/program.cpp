@@ -2,6 +2,7 @@
 
 #include "app/runtime/error_box.h"
 #include "app/runtime/machine.h"
+#include "app/runtime/objects/object_calls.h"
 #include "app/shell/books.h"
 #include "app/shell/boxes.h"
 #include "app/shell/cursors.h"
