@@ -63,6 +63,7 @@ Program::Program(const platform::ProgramStart &start) : start(start) {
 }
 
 Program::~Program() {
+    runtime.systemBooks.set(runtime, engine::nullValue); // their scripts need the program to be whole
     Viewer &main = viewers.main();
     if (main.frame) DestroyWindow(main.frame);
     engine::CallRecord own;
@@ -163,7 +164,11 @@ void Program::showScriptError(Runtime &, const ErrorReport &error) {
 }
 
 void Program::scriptsHaveEnded(Runtime &) {
-    if (Viewer &viewer = viewers.current(); viewer.isLocked) app::lockScreen(viewer, false);
+    Viewer &current = viewers.current();
+    if (current.isLocked) return app::lockScreen(current, false);
+    // Whatever has changed without being shown at once, like a new object.
+    engine::CallRecord own;
+    CDBSYNCSCREENS(own, current.instance);
 }
 
 bool Program::goToPage(Runtime &, uint16_t kind, uint32_t key) {
