@@ -2,9 +2,9 @@
 
 #include "app/runtime/error_box.h"
 #include "app/runtime/machine.h"
-#include "app/runtime/objects/object_calls.h"
 #include "app/shell/books.h"
 #include "app/shell/boxes.h"
+#include "app/shell/cursors.h"
 #include "app/shell/focus.h"
 #include "app/shell/layout.h"
 #include "app/shell/messages.h"
@@ -16,6 +16,7 @@
 #include "app/shell/windows.h"
 #include "data/lookup.h"
 #include "engine/core/engine_start.h"
+#include "engine/values/conversion.h"
 #include "engine/values/objects.h"
 #include "engine/values/strings.h"
 #include "platform/input.h"
@@ -213,17 +214,43 @@ bool Program::requestExit(Runtime &) {
     return true;
 }
 
+Reference Program::viewerObject(Value value) {
+    engine::CallRecord &call = runtime.call;
+    if (!value.isObject() && !value.isEngineReference())
+        value = VALUEAS(call, engine::valueType::graphic, value);
+    const Value object = value && value.isObject() ? referenceOf(call, value) : value;
+    const bool isViewer =
+        object.isEngineReference() && object.referenceClass() == engine::objectClass::Viewer;
+    return isViewer ? Reference(engine::CDBREFVALUE(object)) : Reference();
+}
+
+std::optional<ViewerPlace> Program::findViewer(Runtime &, Value value) {
+    const Reference object = viewerObject(value);
+    if (!object) return std::nullopt;
+    const Viewer *const viewer = viewers.of(object);
+    return viewer ? ViewerPlace{viewer->frame, viewer->client, viewer->origin} : ViewerPlace{};
+}
+Value Program::viewerOf(Runtime &, platform::Window window) {
+    const Viewer *const viewer = viewers.of(window);
+    return viewer ? VALUEFROMCDBVALUE(runtime.call, viewer->object) : engine::nullValue;
+}
+Value Program::objectAt(Runtime &, Value value, platform::Point page) {
+    const Viewer *const viewer = viewers.of(viewerObject(value));
+    const Reference object = viewer ? app::objectAt(*viewer, page) : Reference();
+    return object ? VALUEFROMCDBVALUE(runtime.call, object) : engine::nullValue;
+}
+
 bool Program::openViewer(Runtime &, Value viewer) {
-    const Value object = viewerBehind(runtime, viewer);
+    const Reference object = viewerObject(viewer);
     return object && app::openViewer(*this, object) && !runtime.call.error;
 }
 bool Program::closeViewer(Runtime &, Value viewer) {
-    Viewer *const open = viewers.of(viewerBehind(runtime, viewer));
+    Viewer *const open = viewers.of(viewerObject(viewer));
     return !open || app::closeViewer(*this, *open);
 }
 bool Program::selectViewer(Runtime &, Value viewer) {
     constexpr uint16_t notOpen = 8324;
-    if (Viewer *const open = viewers.of(viewerBehind(runtime, viewer))) {
+    if (Viewer *const open = viewers.of(viewerObject(viewer))) {
         viewers.makeCurrent(*open);
         return true;
     }
@@ -236,32 +263,14 @@ std::vector<Value> Program::openViewers() {
     return objects;
 }
 std::optional<Value> Program::windowProperty(Runtime &, Value viewer, uint16_t property) {
-    return app::windowProperty(*this, viewerBehind(runtime, viewer), property);
+    return app::windowProperty(*this, viewerObject(viewer), property);
 }
 std::optional<bool> Program::setWindowProperty(Runtime &, Value viewer, uint16_t property, Value value) {
-    return app::setWindowProperty(*this, viewerBehind(runtime, viewer), property, value);
+    return app::setWindowProperty(*this, viewerObject(viewer), property, value);
 }
 
 bool Program::handleKey(Runtime &, const KeyPress &key) {
     return typeIntoFocus(*this, viewers.current(), key);
-}
-
-std::optional<ViewerPlace> Program::findViewer(Runtime &, Value value) {
-    const Value object = viewerBehind(runtime, value);
-    if (!object) return std::nullopt;
-    const Viewer *const open = viewers.of(object);
-    return open ? ViewerPlace{open->frame, open->client, open->origin} : ViewerPlace();
-}
-Value Program::viewerOf(Runtime &, platform::Window window) {
-    for (; window; window = GetParent(window))
-        if (const Viewer *const viewer = viewers.of(window))
-            return VALUEFROMCDBVALUE(runtime.call, viewer->object);
-    return engine::nullValue;
-}
-Value Program::objectAt(Runtime &, Value value, platform::Point place) {
-    const Viewer *const viewer = viewers.of(viewerBehind(runtime, value));
-    const Reference object = viewer ? app::objectAt(*viewer, place) : Reference();
-    return object ? VALUEFROMCDBVALUE(runtime.call, object) : engine::nullValue;
 }
 
 engine::PagePoint Program::mousePosition() {
@@ -284,6 +293,10 @@ bool Program::setPageScroll(Runtime &, engine::PagePoint origin) {
         return true;
     engine::CDBSETPLERR(runtime.call, outsideRange);
     return false;
+}
+
+bool Program::setCursor(Runtime &, uint16_t number) {
+    return setCursorNumber(*this, number);
 }
 
 bool Program::lockScreen(Runtime &, bool on) {

@@ -37,6 +37,8 @@ public:
     bool wantsToLeave = false;
     bool hasBoxOpen = false;
     bool hasIdleTimer = false;
+    uint16_t cursorNumber = 1; // see cursors.h
+    platform::Cursor chosenCursor;
     std::string *errorInstead = nullptr; // takes the first script error in place of a box
 
     // ---- What scripts ask for ----
@@ -64,16 +66,20 @@ public:
                                           engine::Value value) override;
     std::optional<ViewerPlace> findViewer(Runtime &runtime, engine::Value viewer) override;
     engine::Value viewerOf(Runtime &runtime, platform::Window window) override;
-    engine::Value objectAt(Runtime &runtime, engine::Value viewer, platform::Point place) override;
+    engine::Value objectAt(Runtime &runtime, engine::Value viewer, platform::Point page) override;
     bool handleKey(Runtime &runtime, const KeyPress &key) override;
     engine::PagePoint mousePosition() override;
     bool setMousePosition(Runtime &runtime, engine::PagePoint point) override;
     engine::PagePoint pageScroll() override;
     bool setPageScroll(Runtime &runtime, engine::PagePoint origin) override;
+    uint16_t cursor() override { return cursorNumber; }
+    bool setCursor(Runtime &runtime, uint16_t number) override;
     bool isScreenLocked() override { return viewers.current().isLocked; }
     bool lockScreen(Runtime &runtime, bool on) override;
 
 private:
+    // Scripts name a viewer by its object, or by a text. Empty: it is none.
+    engine::Reference viewerObject(engine::Value value);
     bool begin();
     void workWhileIdle();
 };

@@ -149,6 +149,10 @@ TEST_F(ProgramTest, ScriptsOpenMoveAndCloseViewers) {
                    "expect \"10,20\" defaultPosition of viewer \"second\"\n"
                    "script defaultPosition of viewer \"second\" = center\n"
                    "expect \"center\" defaultPosition of viewer \"second\"\n"
+                   "script sysCursor = 4\n"
+                   "expect \"4\" sysCursor\n"
+                   "script sysCursor = default\n"
+                   "expect \"1\" sysCursor\n"
                    "script close viewer \"second\"\n"
                    "expect \"false 1\" isOpen of viewer \"second\" && itemCount(shownBy of this page)\n"),
               "");

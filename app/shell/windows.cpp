@@ -1,6 +1,7 @@
 #include "app/shell/windows.h"
 
 #include "app/runtime/machine.h"
+#include "app/shell/cursors.h"
 #include "app/shell/focus.h"
 #include "app/shell/layout.h"
 #include "app/shell/messages.h"
@@ -125,8 +126,9 @@ LResult clientProcedure(Window window, unsigned number, WParam wParam, LParam lP
     case platform::WM_ERASEBKGND: return 1; // the page covers everything
     case platform::WM_SETCURSOR:
         if (lParam.lo() != platform::HTCLIENT) break;
-        platform::SetCursor(
-            platform::LoadCursor({}, viewer->mouse.isOverText() ? platform::IDC_IBEAM : platform::IDC_ARROW));
+        if (!showChosenCursor(own))
+            platform::SetCursor(platform::LoadCursor({}, viewer->mouse.isOverText() ? platform::IDC_IBEAM
+                                                                                    : platform::IDC_ARROW));
         return 1;
     case platform::WM_SETFOCUS: enterWindow(own, *viewer, Window(wParam.lo())); return 0;
     case platform::WM_LBUTTONDOWN:
