@@ -126,6 +126,13 @@ void MouseMachine::showPressed(Viewer &viewer, bool on) {
     CDBSETVALUEEX(own, viewer.instance, pressed_, engine::property::pressed, on);
 }
 
+bool MouseMachine::isOverText() const {
+    if (!under_ || !isTextClass(Value(under_).referenceClass())) return false;
+    engine::CallRecord own;
+    return !CDBGETVALUE(own, under_, engine::property::activated) &&
+           CDBGETVALUE(own, under_, engine::property::enabled);
+}
+
 void MouseMachine::reset() {
     under_ = pressed_ = {};
     awaited_ = 0;

@@ -27,6 +27,8 @@ public:
     void scrollText(Program &program, Viewer &viewer);
     // Nothing has happened for a while.
     void idle(Program &program, Viewer &viewer);
+    // It would select text there, or place the caret.
+    bool isOverText() const;
     // Forgets the press and what was under the mouse: another page is shown.
     void reset();
 
@@ -58,7 +60,7 @@ private:
     uint16_t generation_ = 0; // changes with each reset
 };
 
-// The object at a point of the page; nothing where there is none.
+// What lies at a point of the page; empty for the page itself.
 engine::Reference objectAt(const Viewer &viewer, platform::Point page);
 
 // A message with a point of the page and the states of Shift and Ctrl. False: it has ended what runs.

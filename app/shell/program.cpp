@@ -2,7 +2,6 @@
 
 #include "app/runtime/error_box.h"
 #include "app/runtime/machine.h"
-#include "app/runtime/objects/object_calls.h"
 #include "app/shell/books.h"
 #include "app/shell/boxes.h"
 #include "app/shell/cursors.h"
@@ -65,6 +64,7 @@ Program::Program(const platform::ProgramStart &start) : start(start) {
 }
 
 Program::~Program() {
+    runtime.systemBooks.set(runtime, engine::nullValue); // their scripts need the program to be whole
     Viewer &main = viewers.main();
     if (main.frame) DestroyWindow(main.frame);
     engine::CallRecord own;
@@ -165,7 +165,11 @@ void Program::showScriptError(Runtime &, const ErrorReport &error) {
 }
 
 void Program::scriptsHaveEnded(Runtime &) {
-    if (Viewer &viewer = viewers.current(); viewer.isLocked) app::lockScreen(viewer, false);
+    Viewer &current = viewers.current();
+    if (current.isLocked) return app::lockScreen(current, false);
+    // Whatever has changed without being shown at once, like a new object.
+    engine::CallRecord own;
+    CDBSYNCSCREENS(own, current.instance);
 }
 
 bool Program::goToPage(Runtime &, uint16_t kind, uint32_t key) {
@@ -210,17 +214,45 @@ bool Program::requestExit(Runtime &) {
     return true;
 }
 
+Reference Program::viewerObject(Value value) {
+    engine::CallRecord &call = runtime.call;
+    if (!value.isObject() && !value.isEngineReference())
+        value = VALUEAS(call, engine::valueType::graphic, value);
+    const Value object = value && value.isObject() ? referenceOf(call, value) : value;
+    const bool isViewer =
+        object.isEngineReference() && object.referenceClass() == engine::objectClass::Viewer;
+    return isViewer ? Reference(engine::CDBREFVALUE(object)) : Reference();
+}
+
+std::optional<ViewerPlace> Program::findViewer(Runtime &, Value value) {
+    const Reference object = viewerObject(value);
+    if (!object) return std::nullopt;
+    const Viewer *const viewer = viewers.of(object);
+    return viewer ? ViewerPlace{viewer->frame, viewer->client, viewer->origin} : ViewerPlace{};
+}
+Value Program::viewerOf(Runtime &, platform::Window window) {
+    for (; window; window = GetParent(window))
+        if (const Viewer *const viewer = viewers.of(window))
+            return VALUEFROMCDBVALUE(runtime.call, viewer->object);
+    return engine::nullValue;
+}
+Value Program::objectAt(Runtime &, Value value, platform::Point page) {
+    const Viewer *const viewer = viewers.of(viewerObject(value));
+    const Reference object = viewer ? app::objectAt(*viewer, page) : Reference();
+    return object ? VALUEFROMCDBVALUE(runtime.call, object) : engine::nullValue;
+}
+
 bool Program::openViewer(Runtime &, Value viewer) {
-    const Value object = viewerBehind(runtime, viewer);
+    const Reference object = viewerObject(viewer);
     return object && app::openViewer(*this, object) && !runtime.call.error;
 }
 bool Program::closeViewer(Runtime &, Value viewer) {
-    Viewer *const open = viewers.of(viewerBehind(runtime, viewer));
+    Viewer *const open = viewers.of(viewerObject(viewer));
     return !open || app::closeViewer(*this, *open);
 }
 bool Program::selectViewer(Runtime &, Value viewer) {
     constexpr uint16_t notOpen = 8324;
-    if (Viewer *const open = viewers.of(viewerBehind(runtime, viewer))) {
+    if (Viewer *const open = viewers.of(viewerObject(viewer))) {
         viewers.makeCurrent(*open);
         return true;
     }
@@ -233,10 +265,10 @@ std::vector<Value> Program::openViewers() {
     return objects;
 }
 std::optional<Value> Program::windowProperty(Runtime &, Value viewer, uint16_t property) {
-    return app::windowProperty(*this, viewerBehind(runtime, viewer), property);
+    return app::windowProperty(*this, viewerObject(viewer), property);
 }
 std::optional<bool> Program::setWindowProperty(Runtime &, Value viewer, uint16_t property, Value value) {
-    return app::setWindowProperty(*this, viewerBehind(runtime, viewer), property, value);
+    return app::setWindowProperty(*this, viewerObject(viewer), property, value);
 }
 
 bool Program::handleKey(Runtime &, const KeyPress &key) {

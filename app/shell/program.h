@@ -66,7 +66,7 @@ public:
                                           engine::Value value) override;
     std::optional<ViewerPlace> findViewer(Runtime &runtime, engine::Value viewer) override;
     engine::Value viewerOf(Runtime &runtime, platform::Window window) override;
-    engine::Value objectAt(Runtime &runtime, engine::Value viewer, platform::Point place) override;
+    engine::Value objectAt(Runtime &runtime, engine::Value viewer, platform::Point page) override;
     bool handleKey(Runtime &runtime, const KeyPress &key) override;
     engine::PagePoint mousePosition() override;
     bool setMousePosition(Runtime &runtime, engine::PagePoint point) override;
@@ -78,6 +78,8 @@ public:
     bool lockScreen(Runtime &runtime, bool on) override;
 
 private:
+    // Scripts name a viewer by its object, or by a text. Empty: it is none.
+    engine::Reference viewerObject(engine::Value value);
     bool begin();
     void workWhileIdle();
 };

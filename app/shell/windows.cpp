@@ -12,6 +12,7 @@
 #include "platform/colours.h"
 #include "platform/controls.h"
 #include "platform/images.h"
+#include "platform/input.h"
 #include "platform/metrics.h"
 #include "platform/windows.h"
 
@@ -124,8 +125,11 @@ LResult clientProcedure(Window window, unsigned number, WParam wParam, LParam lP
     case platform::WM_PAINT: paintClientWindow(*viewer); return 0;
     case platform::WM_ERASEBKGND: return 1; // the page covers everything
     case platform::WM_SETCURSOR:
-        if (showChosenCursor(own)) return 1;
-        return DefWindowProc(window, number, wParam, lParam);
+        if (lParam.lo() != platform::HTCLIENT) break;
+        if (!showChosenCursor(own))
+            platform::SetCursor(platform::LoadCursor({}, viewer->mouse.isOverText() ? platform::IDC_IBEAM
+                                                                                    : platform::IDC_ARROW));
+        return 1;
     case platform::WM_SETFOCUS: enterWindow(own, *viewer, Window(wParam.lo())); return 0;
     case platform::WM_LBUTTONDOWN:
     case platform::WM_RBUTTONDOWN:
@@ -148,8 +152,9 @@ LResult clientProcedure(Window window, unsigned number, WParam wParam, LParam lP
         return 0;
     default:
         if (const auto answer = answerOtherProgram(own, number, wParam, lParam)) return *answer;
-        return DefWindowProc(window, number, wParam, lParam);
+        break;
     }
+    return DefWindowProc(window, number, wParam, lParam);
 }
 
 } // namespace
