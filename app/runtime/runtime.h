@@ -7,6 +7,7 @@
 #include "app/runtime/system_variables.h"
 #include "app/runtime/trace_window.h"
 #include "engine/call_record.h"
+#include "engine/display/new_objects.h"
 #include "engine/values/dates.h"
 #include "engine/values/script_heap.h"
 #include "platform/far_space.h"
@@ -29,6 +30,17 @@ struct RandomNumbers {
         state = state * 214013 + 2531011;
         return state >> 16 & 0x7FFF;
     }
+};
+
+// What scripts switch on and off for the whole program. They find what they have set, even where this system
+// has nothing that goes by it.
+struct ProgramSwitches {
+    bool savesChanges = true;      // changed books may be saved
+    bool suspendsMessages = false; // other programs can't run scripts here
+    bool isMetric = false;
+    bool drawsFromCenter = false, drawsDirect = true, drawsTransparent = false;
+    bool recordsHistory = true, showsHotwords = false, usesSystemColors = false;
+    bool sendsSystemMessages = false, hasSafePalettes = false;
 };
 
 struct Runtime : private engine::HeapClient {
@@ -59,10 +71,12 @@ struct Runtime : private engine::HeapClient {
     Shell &shell;
     HandlerSource &handlers;
     ScriptErrors errors;
+    ProgramSwitches switches;
     SystemVariables variables;
     SystemBooks systemBooks;
     TraceWindow trace;
     RandomNumbers random;
+    engine::DrawingStyle drawing; // of the next object that a script draws
     ScriptFiles files;
     std::string numberFormat;       // sysnumberformat, a picture; empty: none
     engine::ValueSettings settings; // what scripts have made of the reader's conventions

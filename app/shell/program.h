@@ -36,7 +36,6 @@ public:
     } phase = Phase::starting;
     bool wantsToLeave = false;
     bool hasBoxOpen = false;
-    bool savesChanges = true; // syschangesdb: changed books may be saved
     bool hasIdleTimer = false;
     std::string *errorInstead = nullptr; // takes the first script error in place of a box
 
@@ -52,7 +51,7 @@ public:
     bool newBook(Runtime &runtime) override;
     bool openBook(Runtime &runtime, std::string_view path) override;
     bool saveBook(Runtime &runtime) override;
-    bool saveBookAs(Runtime &runtime, std::string_view path) override;
+    bool saveBookAs(Runtime &runtime, std::string_view path, const BookCopy &how) override;
     bool requestExit(Runtime &runtime) override;
     bool openViewer(Runtime &runtime, engine::Value viewer) override;
     bool closeViewer(Runtime &runtime, engine::Value viewer) override;
@@ -63,6 +62,10 @@ public:
                                                 uint16_t property) override;
     std::optional<bool> setWindowProperty(Runtime &runtime, engine::Value viewer, uint16_t property,
                                           engine::Value value) override;
+    std::optional<ViewerPlace> findViewer(Runtime &runtime, engine::Value viewer) override;
+    engine::Value viewerOf(Runtime &runtime, platform::Window window) override;
+    engine::Value objectAt(Runtime &runtime, engine::Value viewer, platform::Point page) override;
+    bool handleKey(Runtime &runtime, const KeyPress &key) override;
     engine::PagePoint mousePosition() override;
     bool setMousePosition(Runtime &runtime, engine::PagePoint point) override;
     engine::PagePoint pageScroll() override;
@@ -71,6 +74,8 @@ public:
     bool lockScreen(Runtime &runtime, bool on) override;
 
 private:
+    // Scripts name a viewer by its object, or by a text. Empty: it is none.
+    engine::Reference viewerObject(engine::Value value);
     bool begin();
     void workWhileIdle();
 };

@@ -2,10 +2,12 @@
 
 #include "engine/core/book_file.h"
 #include "engine/core/class_table.h"
+#include "engine/core/focus.h"
 #include "engine/core/clients.h"
 #include "engine/core/page_order.h"
 #include "engine/core/reference_table.h"
 #include "engine/core/references.h"
+#include "engine/core/undo.h"
 #include "engine/display/paint_pass.h"
 #include "engine/display/view.h"
 #include "engine/status.h"
@@ -84,6 +86,7 @@ namespace {
 
 // Tells the page that is shown, and when that changes too its background, that they are left.
 void leaveLayers(Client client, bool leavesBackground) {
+    dropFocus(client);
     const SavedContext saved;
     const Instance &instance = *instanceOf(client);
     const LayerPointer page = instance.view->page, background = instance.view->background;
@@ -193,6 +196,7 @@ bool CDBVIEWNONE(CallRecord &call, Client client) {
     if (!enterInBook(call, client)) return false;
     const Thread &shown = *context().thread;
     if (shown.edits || shown.shows == Thread::Shows::nothing) return fail(call, status::notAllowedNow);
+    closeUndoRecord(client); // it may hold objects of the book
     if (context().instance) {
         leaveLayers(client, true);
         if (!CdbEnterClient(call, client, ClientKind::any)) return false;
