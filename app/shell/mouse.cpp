@@ -62,9 +62,9 @@ Part partAt(const Reference &object, Point page) {
     if (!has(property::enabled)) return Part::disabled;
     if (isButton) return Part::button;
     if (has(property::partHit, platform::pack(page))) return Part::text;
-    if (has(property::activated)) return Part::plain;
     constexpr int singleSelect = 1905;
-    return CDBGETVALUE(own, object, property::fieldtype) >= singleSelect ? Part::list : Part::text;
+    if (CDBGETVALUE(own, object, property::fieldtype) >= singleSelect) return Part::list;
+    return has(property::activated) ? Part::plain : Part::text;
 }
 
 bool isSame(const Reference &a, const Reference &b) {
@@ -204,6 +204,8 @@ void MouseMachine::press(Program &program, Viewer &viewer, Input input, Point pa
         namespace focusCommand = engine::focusCommand;
         selectText(program, viewer, press.isDouble ? focusCommand::doubleClick : focusCommand::buttonDown,
                    page);
+        // Tells whether something goes on while the button is held: the arrows of a scroll bar do.
+        selectText(program, viewer, focusCommand::mouseMove, page);
         constexpr unsigned scrollMilliseconds = 50;
         SetTimer(viewer.client, textTimer, scrollMilliseconds);
         if (part == Part::text) return;
