@@ -88,6 +88,16 @@ bool isEditingKey(int key) {
 
 } // namespace
 
+bool pressMnemonic(Program &program, Viewer &viewer, char key) {
+    engine::CallRecord own;
+    const Reference button = objectWithMnemonic(own, viewer.instance, key);
+    if (!button) return false;
+    // The button knows what else belongs to it, and has the click sent.
+    if (giveFocus(program, viewer, button))
+        CDBSENDVALUEEX(own, viewer.instance, button, engine::objectMessage::mnemonic, key);
+    return true;
+}
+
 bool typeIntoFocus(Program &program, Viewer &viewer, const KeyPress &key) {
     namespace focusCommand = engine::focusCommand;
     constexpr int shift = 4, control = 8; // key flags of messages

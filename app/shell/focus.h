@@ -17,6 +17,9 @@ bool giveFocus(Program &program, Viewer &viewer, const engine::Reference &object
 // goes to the text. False: nothing.
 bool typeIntoFocus(Program &program, Viewer &viewer, const KeyPress &key);
 
+// Alt and a character: presses the button whose caption underlines it. False: there is none.
+bool pressMnemonic(Program &program, Viewer &viewer, char key);
+
 inline bool isTextClass(uint16_t classId) {
     return classId == engine::objectClass::Field || classId == engine::objectClass::RecordField ||
            classId == engine::objectClass::ComboBox;

@@ -168,7 +168,7 @@ TEST_F(ProgramTest, AnErrorIsShownAndTheProgramGoesOn) {
 TEST_F(ProgramTest, KeysGoToTheFocus) {
     engine::PageObject &field = add(engine::objectClass::Field, {480, 480, 2880, 900});
     engine::PageObject &button = add(engine::objectClass::Button, {480, 1440, 2880, 1920});
-    const std::string_view caption = "Press";
+    const std::string_view caption = "&Press";
     set(button, engine::property::caption, &caption);
     set(button, engine::property::enabled, true);
     const auto note = [](const char *messages) {
@@ -186,6 +186,8 @@ TEST_F(ProgramTest, KeysGoToTheFocus) {
                    "expect \"LeaveField EnterButton \" told()\n"
                    "key Space\n"
                    "expect \"ButtonDown ButtonUp ButtonClick \" told()\n"
+                   "key Alt+P\n"
+                   "expect \"ButtonClick \" told()\n"
                    "click 100 70\n"
                    "expect \"LeaveButton EnterField \" told()\n"
                    "type \"!\"\n"
