@@ -8,7 +8,10 @@
 #include "engine/core/engine_start.h"
 #include "engine/core/navigation.h"
 #include "engine/text/keys.h"
+#include "engine/text/walk.h"
 #include "engine/values/script_heap.h"
+#include "platform/drawing.h"
+#include "platform/fonts.h"
 #include "platform/machine.h"
 
 #include <pango/pangoft2.h>
@@ -25,6 +28,27 @@ std::string thousandParagraphs(std::string_view lineBreak) {
     std::string text;
     for (int i = 0; i < 1000; ++i) (text += "Thirty characters in a row. ") += lineBreak;
     return text;
+}
+
+// Paints what a change has damaged, as a field does.
+void paint(platform::DeviceContext context, const engine::Text &text) {
+    const platform::Rect area = engine::TakeDamage(text).area;
+    const int left = area.left / pixel, top = area.top / pixel;
+    platform::SaveDC(context);
+    platform::IntersectClipRect(context, left, top, area.right / pixel, area.bottom / pixel);
+    platform::PatBlt(context, left, top, area.width() / pixel, area.height() / pixel, platform::WHITENESS);
+    const int last = engine::LineAtHeight(text, area.bottom - 1);
+    for (int line = engine::LineAtHeight(text, area.top); line <= last; ++line) {
+        const int baseline = engine::LineTop(text, line) + engine::LineAt(text, line).ascent;
+        for (const engine::TextPiece &piece : engine::TextPieces(text, line)) {
+            platform::SelectObject(context, piece.font->font);
+            platform::TextOut(context, piece.x / pixel,
+                              (baseline - piece.font->ascent + piece.font->shift) / pixel,
+                              text.characters().substr(static_cast<size_t>(piece.from),
+                                                       static_cast<size_t>(piece.to - piece.from)));
+        }
+    }
+    platform::RestoreDC(context, -1);
 }
 
 struct Pango {
@@ -55,7 +79,8 @@ int main() {
     CallRecord call;
     CDBINIT(call);
     const Client client = CDBCREATEINSTANCE(call, {}, true, 0);
-    if (!CDBFILENEW(call, client, {width * pixel, height * pixel}) || !CDBVIEWPAGE(call, client, pageKind::first)) {
+    if (!CDBFILENEW(call, client, {width * pixel, height * pixel}) ||
+        !CDBVIEWPAGE(call, client, pageKind::first)) {
         std::cerr << "No book can be made: status " << int{call.status} << ".\n";
         return 1;
     }
@@ -87,6 +112,7 @@ int main() {
     benchmarks::report("layout of 30,000 characters", ours, "Pango",
                        benchmarks::timeOf(1, [&] { theirLines = pango.layOut(pangoText); }));
 
+    const platform::DeviceContext screen = platform::CreateDC("DISPLAY");
     double typing = 1e9;
     for (int round = 0; round < 7; ++round) {
         {
@@ -98,9 +124,10 @@ int main() {
         for (int key = 0; key < keys; ++key) {
             Text open(call, field);
             TextTypeKey(open, key % 6 == 5 ? ' ' : 'a', 0);
+            paint(screen, open);
         }
         typing = std::min(typing, watch.milliseconds());
     }
-    std::printf("%-50s %10.3f ms   for all, without painting\n", "1,000 keys at its start", typing);
+    std::printf("%-50s %10.3f ms   for all, painted one by one\n", "1,000 keys at its start", typing);
     std::printf("%zu and %d lines\n", lines, theirLines);
 }

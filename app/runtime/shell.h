@@ -89,7 +89,7 @@ public:
     // The program ends when the running scripts have, unless the user wants to keep a changed book open.
     virtual bool requestExit(Runtime &runtime) { return notAvailable(runtime); }
 
-    // ---- Viewers, by references to their objects ----
+    // ---- Viewers, by their objects ----
 
     virtual bool openViewer(Runtime &runtime, engine::Value /*viewer*/) { return notAvailable(runtime); }
     virtual bool closeViewer(Runtime &runtime, engine::Value /*viewer*/) { return notAvailable(runtime); }
@@ -108,6 +108,15 @@ public:
         return std::nullopt;
     }
 
+    // Nothing: the value names no viewer.
+    virtual std::optional<ViewerPlace> findViewer(Runtime &, engine::Value /*viewer*/) { return {}; }
+    // The viewer to which a window belongs, and the object at a point of an open viewer; null when there is
+    // none.
+    virtual engine::Value viewerOf(Runtime &, platform::Window) { return engine::nullValue; }
+    virtual engine::Value objectAt(Runtime &, engine::Value /*viewer*/, platform::Point) {
+        return engine::nullValue;
+    }
+
     // ---- Keys, mouse and screen ----
 
     // What a key does that no script has taken: it moves the focus or edits a text. False: nothing.
@@ -121,17 +130,6 @@ public:
     // While it is locked, changes of the page are not painted.
     virtual bool isScreenLocked() { return false; }
     virtual bool lockScreen(Runtime &runtime, bool /*on*/) { return notAvailable(runtime); }
-
-    // ---- Viewers ----
-
-    // Nothing: the value names no viewer.
-    virtual std::optional<ViewerPlace> findViewer(Runtime &, engine::Value /*viewer*/) { return {}; }
-    // The viewer to which a window belongs, and the object at a point of an open viewer; null when there is
-    // none.
-    virtual engine::Value viewerOf(Runtime &, platform::Window) { return engine::nullValue; }
-    virtual engine::Value objectAt(Runtime &, engine::Value /*viewer*/, platform::Point) {
-        return engine::nullValue;
-    }
 
 protected:
     static bool notAvailable(Runtime &runtime);

@@ -12,6 +12,9 @@ namespace app {
 namespace message {
 inline constexpr uint16_t idle = 1, mouseEnter = 2, mouseLeave = 3, buttonDown = 4, buttonDoubleClick = 5,
                           buttonUp = 6, buttonStillDown = 7, keyChar = 8, keyDown = 9, keyUp = 10;
+inline constexpr uint16_t textScrolled = 11, enterButton = 14, enterField = 15, enterRecordField = 16,
+                          leaveButton = 21, leaveField = 22, leaveRecordField = 23, enterComboBox = 205,
+                          leaveComboBox = 206;
 inline constexpr uint16_t enterBackground = 12, enterBook = 13, enterPage = 17, enterSystem = 18,
                           leaveBackground = 19, leaveBook = 20, leavePage = 24, make = 29;
 inline constexpr uint16_t sized = 27, moved = 28, windowMoved = 38, windowShown = 39, windowSized = 40,

@@ -23,6 +23,8 @@ class MouseMachine {
 public:
     // A mouse message of the client window, at a point of it.
     void take(Program &program, Viewer &viewer, unsigned message, platform::Point point);
+    // The mouse is held outside of a text that it selects.
+    void scrollText(Program &program, Viewer &viewer);
     // Nothing has happened for a while.
     void idle(Program &program, Viewer &viewer);
     // Forgets the press and what was under the mouse: another page is shown.
@@ -38,17 +40,26 @@ private:
     bool moveTo(Program &program, Viewer &viewer, platform::Point page);
     void press(Program &program, Viewer &viewer, Input input, platform::Point page);
     void drag(Program &program, Viewer &viewer, platform::Point page);
+    void selectText(Program &program, Viewer &viewer, uint16_t command, platform::Point page);
+    void showPressed(Viewer &viewer, bool on);
     void release(Program &program, Viewer &viewer, platform::Point page);
     bool keepForLater(Input input);
 
     engine::Reference under_, pressed_; // an object; the page where there is none
     unsigned awaited_ = 0;              // the message that ends the press; 0: nothing is pressed
-    unsigned told_ = 0;                 // the press that a handler is being told of
+    // Text that the press selects; a list tells scripts of the press as well.
+    enum class Selecting : uint8_t { nothing, text, list } selecting_ = Selecting::nothing;
+    uint16_t scrolling_ = 0; // where the text goes while the mouse is outside of it
+    bool looksPressed_ = false;
+    unsigned told_ = 0; // the press that a handler is being told of
     std::vector<Input> later_;
     uint32_t pressedAt_ = 0; // ticks
     bool isDoubleClick_ = false, hasBeenIdle_ = false;
     uint16_t generation_ = 0; // changes with each reset
 };
+
+// What lies at a point of the page; empty for the page itself.
+engine::Reference objectAt(const Viewer &viewer, platform::Point page);
 
 // A message with a point of the page and the states of Shift and Ctrl. False: it has ended what runs.
 bool sendMouseMessage(Program &program, Viewer &viewer, uint16_t message, engine::Value receiver,

@@ -1,6 +1,7 @@
 #include "app/shell/notifications.h"
 
 #include "app/shell/boxes.h"
+#include "app/shell/focus.h"
 #include "app/shell/layout.h"
 #include "app/shell/messages.h"
 #include "app/shell/painting.h"
@@ -46,6 +47,16 @@ int64_t answerEngine(Program &program, const engine::Event &event) {
     case event::pageSize:
         takePageSize(*viewer, {static_cast<int>(event.argument), static_cast<int>(event.value)});
         return 1;
+    case event::focus: {
+        const engine::Value object = event.argument.to<const engine::FocusState>()->object;
+        viewer->focus = engine::Reference(engine::CDBREFVALUE(object));
+        return 1;
+    }
+    case event::caret: showCaret(*viewer, event.argument.to<const engine::CaretState>()->box); return 1;
+    case event::leaveEditing: {
+        constexpr int refused = 2;
+        return moveFocus(program, *viewer, engine::focusKind::none) ? 1 : refused;
+    }
     case event::areaChanged: {
         platform::Rect area = *event.argument.to<const platform::Rect>();
         OffsetRect(area, -viewer->origin.x, -viewer->origin.y);

@@ -3,6 +3,7 @@
 #include "app/runtime/machine.h"
 #include "app/runtime/script_errors.h"
 #include "app/shell/books.h"
+#include "app/shell/focus.h"
 #include "app/shell/layout.h"
 #include "app/shell/messages.h"
 #include "engine/core/clients.h"
@@ -98,6 +99,7 @@ void enterAtStart(Program &program) {
     const bool mayEnter = tellEnteringBook(program, viewer);
     showMainWindow(program);
     if (mayEnter) tellEnteringPage(program, viewer, true, false);
+    if (!viewer.focus) moveFocus(program, viewer, engine::focusKind::next);
 }
 
 // ---- Showing ----
@@ -135,8 +137,10 @@ bool showPage(Program &program, Viewer &viewer, Reference page, PageChange chang
     const Shown shown(viewer);
     if (change.opensBook && !tellEnteringBook(program, viewer)) return stopSilently(program);
     if (Shown(viewer) != shown) return true;
-    return tellEnteringPage(program, viewer, changesBackground || change.opensBook, change.isNew) ||
-           stopSilently(program);
+    if (!tellEnteringPage(program, viewer, changesBackground || change.opensBook, change.isNew))
+        return stopSilently(program);
+    if (Shown(viewer) == shown && !viewer.focus) moveFocus(program, viewer, engine::focusKind::next);
+    return true;
 }
 
 bool goToPageKind(Program &program, Viewer &viewer, uint16_t kind, uint32_t key) {

@@ -2,6 +2,7 @@
 
 #include "platform/drawing.h"
 #include "platform/drawing_objects.h"
+#include "platform/input.h"
 #include "platform/painting.h"
 #include "platform/windows.h"
 #include "utilities/units.h"
@@ -51,6 +52,15 @@ void paintMat(const Viewer &viewer) {
     FillRect(context, damage.rect, brush);
     DeleteObject(brush);
     EndPaint(viewer.frame, damage);
+}
+
+void showCaret(const Viewer &viewer, const Rect &box) {
+    if (IsRectEmpty(box)) return platform::DestroyCaret();
+    const platform::Point corner = utilities::PAGETOCLIENT(box.topLeft(), viewer.origin, 1);
+    platform::CreateCaret(viewer.client, {}, std::max(1, utilities::PXTTOCXT(box.width())),
+                          utilities::PYTTOCYT(box.height()));
+    platform::SetCaretPos(corner);
+    platform::ShowCaret(viewer.client);
 }
 
 void lockScreen(Viewer &viewer, bool on) {

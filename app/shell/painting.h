@@ -12,6 +12,9 @@ void paintPage(Viewer &viewer, engine::PaintRequest &request);
 void paintClientWindow(Viewer &viewer); // WM_PAINT of the client window
 void paintMat(const Viewer &viewer);    // and of the frame
 
+// Where the next character will stand, in page units. Empty: there is no caret.
+void showCaret(const Viewer &viewer, const platform::Rect &box);
+
 void lockScreen(Viewer &viewer, bool on);
 
 } // namespace app

@@ -4,6 +4,7 @@
 #include "app/runtime/machine.h"
 #include "app/shell/books.h"
 #include "app/shell/boxes.h"
+#include "app/shell/focus.h"
 #include "app/shell/layout.h"
 #include "app/shell/messages.h"
 #include "app/shell/notifications.h"
@@ -14,6 +15,8 @@
 #include "app/shell/windows.h"
 #include "data/lookup.h"
 #include "engine/core/engine_start.h"
+#include "engine/values/conversion.h"
+#include "engine/values/objects.h"
 #include "engine/values/strings.h"
 #include "platform/input.h"
 #include "platform/machine.h"
@@ -205,17 +208,43 @@ bool Program::requestExit(Runtime &) {
     return true;
 }
 
+Reference Program::viewerObject(Value value) {
+    engine::CallRecord &call = runtime.call;
+    if (!value.isObject() && !value.isEngineReference())
+        value = VALUEAS(call, engine::valueType::graphic, value);
+    const Value object = value && value.isObject() ? referenceOf(call, value) : value;
+    const bool isViewer =
+        object.isEngineReference() && object.referenceClass() == engine::objectClass::Viewer;
+    return isViewer ? Reference(engine::CDBREFVALUE(object)) : Reference();
+}
+
+std::optional<ViewerPlace> Program::findViewer(Runtime &, Value value) {
+    const Reference object = viewerObject(value);
+    if (!object) return std::nullopt;
+    const Viewer *const viewer = viewers.of(object);
+    return viewer ? ViewerPlace{viewer->frame, viewer->client, viewer->origin} : ViewerPlace{};
+}
+Value Program::viewerOf(Runtime &, platform::Window window) {
+    const Viewer *const viewer = viewers.of(window);
+    return viewer ? VALUEFROMCDBVALUE(runtime.call, viewer->object) : engine::nullValue;
+}
+Value Program::objectAt(Runtime &, Value value, platform::Point page) {
+    const Viewer *const viewer = viewers.of(viewerObject(value));
+    const Reference object = viewer ? app::objectAt(*viewer, page) : Reference();
+    return object ? VALUEFROMCDBVALUE(runtime.call, object) : engine::nullValue;
+}
+
 bool Program::openViewer(Runtime &, Value viewer) {
-    const Viewer *const opened = app::openViewer(*this, viewer);
-    return opened && !runtime.call.error;
+    const Reference object = viewerObject(viewer);
+    return object && app::openViewer(*this, object) && !runtime.call.error;
 }
 bool Program::closeViewer(Runtime &, Value viewer) {
-    Viewer *const open = viewers.of(viewer);
+    Viewer *const open = viewers.of(viewerObject(viewer));
     return !open || app::closeViewer(*this, *open);
 }
 bool Program::selectViewer(Runtime &, Value viewer) {
     constexpr uint16_t notOpen = 8324;
-    if (Viewer *const open = viewers.of(viewer)) {
+    if (Viewer *const open = viewers.of(viewerObject(viewer))) {
         viewers.makeCurrent(*open);
         return true;
     }
@@ -228,10 +257,14 @@ std::vector<Value> Program::openViewers() {
     return objects;
 }
 std::optional<Value> Program::windowProperty(Runtime &, Value viewer, uint16_t property) {
-    return app::windowProperty(*this, viewer, property);
+    return app::windowProperty(*this, viewerObject(viewer), property);
 }
 std::optional<bool> Program::setWindowProperty(Runtime &, Value viewer, uint16_t property, Value value) {
-    return app::setWindowProperty(*this, viewer, property, value);
+    return app::setWindowProperty(*this, viewerObject(viewer), property, value);
+}
+
+bool Program::handleKey(Runtime &, const KeyPress &key) {
+    return typeIntoFocus(*this, viewers.current(), key);
 }
 
 engine::PagePoint Program::mousePosition() {

@@ -63,6 +63,10 @@ public:
                                                 uint16_t property) override;
     std::optional<bool> setWindowProperty(Runtime &runtime, engine::Value viewer, uint16_t property,
                                           engine::Value value) override;
+    std::optional<ViewerPlace> findViewer(Runtime &runtime, engine::Value viewer) override;
+    engine::Value viewerOf(Runtime &runtime, platform::Window window) override;
+    engine::Value objectAt(Runtime &runtime, engine::Value viewer, platform::Point page) override;
+    bool handleKey(Runtime &runtime, const KeyPress &key) override;
     engine::PagePoint mousePosition() override;
     bool setMousePosition(Runtime &runtime, engine::PagePoint point) override;
     engine::PagePoint pageScroll() override;
@@ -71,6 +75,8 @@ public:
     bool lockScreen(Runtime &runtime, bool on) override;
 
 private:
+    // Scripts name a viewer by its object, or by a text. Empty: it is none.
+    engine::Reference viewerObject(engine::Value value);
     bool begin();
     void workWhileIdle();
 };

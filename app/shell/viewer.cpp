@@ -26,6 +26,7 @@ Viewer *Viewers::of(platform::Window window) {
 }
 
 Viewer *Viewers::of(engine::Value object) {
+    if (!object.isEngineReference()) return nullptr;
     for (const auto &viewer : list_)
         if (viewer->isOpen() && viewer->object &&
             CDBSAMEVALUEP(viewer->object, object, engine::Sameness::object))

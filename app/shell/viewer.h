@@ -26,6 +26,7 @@ struct Viewer {
     // What it shows. Without a book there is no page; a book that has just been opened has none yet.
     engine::Reference object; // the viewer in the book whose settings the window has
     engine::Reference book, page, background;
+    engine::Reference focus; // the object that gets the keys
 
     platform::Size pageSize;        // in pixels
     platform::Point origin;         // the pixel of the page in the corner of the client window

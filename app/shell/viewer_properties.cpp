@@ -104,8 +104,7 @@ bool setSize(Program &program, Viewer &viewer, Value value) {
     return SetWindowPos(viewer.frame, {}, 0, 0, size->x, size->y, quietly | platform::SWP_NOMOVE);
 }
 bool setBounds(Program &program, Viewer &viewer, Value value) {
-    const auto given =
-        engine::VALUEASC<engine::Rect>(program.runtime.call, engine::valueType::rect, value);
+    const auto given = engine::VALUEASC<engine::Rect>(program.runtime.call, engine::valueType::rect, value);
     if (!given) return false;
     Rect place{given->left, given->top, given->right, given->bottom};
     utilities::ORIENTRECT(place);

@@ -1,6 +1,7 @@
 #include "app/shell/windows.h"
 
 #include "app/runtime/machine.h"
+#include "app/shell/focus.h"
 #include "app/shell/layout.h"
 #include "app/shell/messages.h"
 #include "app/shell/painting.h"
@@ -97,6 +98,7 @@ LResult frameProcedure(Window window, unsigned number, WParam wParam, LParam lPa
 void enterWindow(Program &own, Viewer &viewer, Window before) {
     if (!own.runtime.machine->running()) own.viewers.makeCurrent(viewer);
     Viewer *const left = std::exchange(own.viewers.active, &viewer);
+    if (viewer.focus) moveFocus(own, viewer, engine::focusKind::same);
     if (left == &viewer || own.phase != Program::Phase::running) return;
     engine::CallRecord &call = own.runtime.call;
     const engine::ProtectedSection section(*call.heap);
@@ -130,7 +132,13 @@ LResult clientProcedure(Window window, unsigned number, WParam wParam, LParam lP
     case platform::WM_KEYDOWN:
     case platform::WM_KEYUP:
     case platform::WM_CHAR: sendKeyMessage(own, *viewer, number, wParam.lo()); return 0;
-    case platform::WM_TIMER: viewer->mouse.idle(own, *viewer); return 0;
+    case platform::WM_TIMER:
+        wParam == textTimer ? viewer->mouse.scrollText(own, *viewer) : viewer->mouse.idle(own, *viewer);
+        return 0;
+    case platform::WM_KILLFOCUS:
+        if (own.phase == Program::Phase::running && viewer->focus)
+            moveFocus(own, *viewer, engine::focusKind::same); // the caret goes
+        return 0;
     default: return DefWindowProc(window, number, wParam, lParam);
     }
 }

@@ -14,5 +14,7 @@ bool createWindows(Program &program, Viewer &viewer, const engine::WindowDescrip
 
 // Sent to a client window by the timer that runs while a script wants to know that nothing happens.
 inline constexpr unsigned idleTimer = 1;
+// And by this one while the mouse selects text.
+inline constexpr unsigned textTimer = 2;
 
 } // namespace app

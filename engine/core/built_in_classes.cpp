@@ -4,6 +4,7 @@
 #include "engine/core/pages.h"
 #include "engine/core/viewers.h"
 #include "engine/display/classes/buttons.h"
+#include "engine/display/classes/fields.h"
 #include "engine/display/classes/shapes.h"
 
 namespace engine {
@@ -15,6 +16,8 @@ const ClassProcedures *builtInProcedures(uint16_t classId) {
     case objectClass::Page: return &pageClass;
     case objectClass::Viewer: return &viewerClass;
     case objectClass::Button: return &buttonClass;
+    case objectClass::Field: return &fieldClass;
+    case objectClass::RecordField: return &recordFieldClass;
     case objectClass::Rectangle: return &rectangleClass;
     case objectClass::Ellipse: return &ellipseClass;
     case objectClass::RoundedRectangle: return &roundedRectangleClass;

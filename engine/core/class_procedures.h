@@ -119,7 +119,7 @@ public:
         for (size_t i = 0; i < messages.size(); ++i)
             messageAt_.at(messageSlot(messages[i].number)) = static_cast<uint8_t>(i + 1);
         for (size_t i = 0; i < properties.size(); ++i)
-            propertyAt_.at(properties[i].number - firstProperty) = static_cast<uint8_t>(i + 1);
+            propertyAt_.at(propertySlot(properties[i].number)) = static_cast<uint8_t>(i + 1);
     }
 
     const ClassProcedures *base() const { return base_; }
@@ -130,7 +130,7 @@ public:
             const size_t at = slot < messageAt_.size() ? messageAt_[slot] : 0;
             return at ? messages_[at - 1].procedure : others_.send;
         }
-        const size_t slot = static_cast<size_t>(number) - firstProperty;
+        const size_t slot = propertySlot(number);
         const size_t at = slot < propertyAt_.size() ? propertyAt_[slot] : 0;
         const bool isGet = mode == DispatchMode::get;
         const Procedure found = !at ? nullptr : isGet ? properties_[at - 1].get : properties_[at - 1].set;
@@ -138,10 +138,15 @@ public:
     }
 
 private:
-    static constexpr size_t firstMessage = 0x3000, firstProperty = 0x4000;
+    static constexpr size_t firstMessage = 0x3000, firstProperty = 0x4000, commonProperties = 0x290;
     // Messages below 0x3000 are few and old: 10, destroy.
     static constexpr size_t messageSlot(uint16_t number) {
         return number == data::objectMessage::destroy ? 0 : static_cast<size_t>(number) - firstMessage;
+    }
+    // A few properties of the text that has the focus come from 0x5000 on.
+    static constexpr size_t propertySlot(uint16_t number) {
+        constexpr uint16_t ofFocus = 0x5000;
+        return number < ofFocus ? number - firstProperty : commonProperties + (number - ofFocus);
     }
 
     const ClassProcedures *base_;
@@ -150,7 +155,7 @@ private:
     OtherProcedures others_;
     // The way from a number to its line, counted from 1.
     std::array<uint8_t, 0x160> messageAt_{};
-    std::array<uint8_t, 0x290> propertyAt_{};
+    std::array<uint8_t, commonProperties + 0x10> propertyAt_{};
 };
 
 // ---- The types in which functions take and answer ----

@@ -28,6 +28,7 @@ struct BookFile;
 struct Selection; // of objects or pages, by the author (selection.h)
 struct UndoLog;   // undo.h
 struct View;      // what an instance shows, and how (engine/display/view.h)
+struct Focus;     // the object that the keyboard works on (focus.h)
 struct TextEdit;  // where the user is in the text that has the focus (engine/text/caret.h)
 
 namespace event = data::event;
@@ -81,6 +82,7 @@ struct Instance {
     bool wantsObjectStates = false;  // event 90
     bool isAuthor = false;           // sees what is hidden from readers, and edits lists as texts
     std::shared_ptr<View> view;
+    std::shared_ptr<Focus> focus;       // null: no object has it
     std::shared_ptr<TextEdit> textEdit; // null: no text has the focus
 };
 

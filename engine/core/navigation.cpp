@@ -2,6 +2,7 @@
 
 #include "engine/core/book_file.h"
 #include "engine/core/class_table.h"
+#include "engine/core/focus.h"
 #include "engine/core/clients.h"
 #include "engine/core/page_order.h"
 #include "engine/core/reference_table.h"
@@ -85,6 +86,7 @@ namespace {
 
 // Tells the page that is shown, and when that changes too its background, that they are left.
 void leaveLayers(Client client, bool leavesBackground) {
+    dropFocus(client);
     const SavedContext saved;
     const Instance &instance = *instanceOf(client);
     const LayerPointer page = instance.view->page, background = instance.view->background;

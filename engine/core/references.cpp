@@ -263,9 +263,9 @@ Target::Target(CallRecord &call, Value reference) {
 namespace {
 
 // Makes current what a call through a reference is about.
-void enter(const Target &target, Client client, uint16_t classId) {
+void enter(const Target &target, Client client) {
     Context &now = context();
-    now = {.instance = isText(classId) ? nullptr : instanceOf(client), .book = &target.book()};
+    now = {.instance = instanceOf(client), .book = &target.book()};
     Layer *const layer = target.layer();
     if (!layer) return;
     now.onBackground = !layer->isPage();
@@ -324,7 +324,7 @@ int64_t use(CallRecord &call, Client client, Value object, DispatchMode mode, ui
 
     const SavedContext saved;
     const uint16_t classId = object.referenceClass();
-    if (mode != DispatchMode::get || needsContext(number, classId)) enter(target, client, classId);
+    if (mode != DispatchMode::get || needsContext(number, classId)) enter(target, client);
     const int64_t answer = Dispatch(call, target.record(), mode, number, a, b);
     if (target.layer() && refreshesViews(mode, number, b)) {
         CallRecord own;

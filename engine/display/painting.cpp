@@ -117,6 +117,18 @@ platform::Rect DrawShadowedFrame(DCState &state, const platform::Rect &rect, boo
     return inner;
 }
 
+void FillBox(DCState &state, const platform::Rect &box, ColorRef color, uint32_t operation) {
+    state.SelectPatternBrush(fillPattern::solidFill, color, color);
+    platform::PatBlt(state.hdc(), box.left, box.top, box.width(), box.height(), operation);
+}
+
+void DrawEdges(DCState &state, const platform::Rect &box, ColorRef leftAndTop, ColorRef rightAndBottom) {
+    FillBox(state, {box.left, box.top, box.left + 1, box.bottom}, leftAndTop);
+    FillBox(state, {box.left, box.top, box.right, box.top + 1}, leftAndTop);
+    FillBox(state, {box.right - 1, box.top, box.right, box.bottom}, rightAndBottom);
+    FillBox(state, {box.left, box.bottom - 1, box.right, box.bottom}, rightAndBottom);
+}
+
 bool LayerFill(CallRecord &call, data::Background &background, platform::Region region,
                platform::DeviceContext context) {
     constexpr uint8_t usesWindowsColors = 0x01; // colorFlags

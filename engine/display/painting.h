@@ -17,6 +17,7 @@
 #include "engine/call_record.h"
 #include "engine/display/dc_state.h"
 #include "engine/display/line_ends.h"
+#include "platform/drawing.h"
 
 #include <cstdint>
 #include <vector>
@@ -54,6 +55,12 @@ void drawLineEnds(PaintRecord &paint, const LineEnds &ends, std::span<const plat
 
 // A box with a shadow at its right and lower side. Answers the box without it.
 platform::Rect DrawShadowedFrame(DCState &state, const platform::Rect &rect, bool systemShadow);
+
+// A plain box, whatever pen and pen operation are selected, and the lines along the inside of one: first left
+// and top, then right and bottom, which run over them at the corners.
+void FillBox(DCState &state, const platform::Rect &box, ColorRef color,
+             uint32_t operation = platform::PATCOPY);
+void DrawEdges(DCState &state, const platform::Rect &box, ColorRef leftAndTop, ColorRef rightAndBottom);
 
 // The colour or pattern of a background, over a region of the context.
 bool LayerFill(CallRecord &call, data::Background &background, platform::Region region,

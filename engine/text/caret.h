@@ -67,7 +67,7 @@ void TextSetSelection(Text &text, int caret, int anchor);
 // A position that is not between the two characters of a line break: the one before, or behind it.
 int wholePosition(const Text &text, int position, bool behind = false);
 
-// What may be typed over or clicked at.
+// A position, and the line on which it is meant.
 struct TextPoint {
     int position = 0, line = 0;
 };

@@ -91,7 +91,7 @@ void TextDamageSelection(const Text &text, TextRange before) {
 }
 
 void TextDamageScroll(const Text &text, int lineBefore) {
-    const int by = LineAt(text, text.field().topLine).top - LineAt(text, lineBefore).top;
+    const int by = LineAt(text, FirstVisibleLine(text)).top - LineAt(text, lineBefore).top;
     if (!by) return;
     TextDamage &damage = text.lines().damage;
     const bool goesOn = damage.shortcut == Shortcut::scroll;

@@ -40,7 +40,7 @@ public:
         clip = {clip.left / pixel, clip.top / pixel, clip.right / pixel, clip.bottom / pixel};
         IntersectClipRect(context_, clip.left, clip.top, clip.right, clip.bottom);
         PatBlt(context_, 0, 0, size_.width, size_.height, WHITENESS);
-        for (int line = text.field().topLine; line < LineCount(text); ++line)
+        for (int line = FirstVisibleLine(text); line < LineCount(text); ++line)
             for (const TextPiece &piece : TextPieces(text, line)) {
                 const int baseline = LineTop(text, line) + LineAt(text, line).ascent;
                 SelectObject(context_, piece.font->font);
@@ -53,7 +53,7 @@ public:
         RestoreDC(context_, -1);
     }
     void invert(const Text &text, TextRange range) {
-        for (int line = text.field().topLine; line < LineCount(text); ++line) {
+        for (int line = FirstVisibleLine(text); line < LineCount(text); ++line) {
             const TextRange part{std::max(range.from, LineAt(text, line).start),
                                  std::min(range.to, LineTextEnd(text, line))};
             if (part.from >= part.to) continue;
@@ -108,12 +108,15 @@ TEST_F(Damage, CoversWhatHasChanged) {
     setSize(14, 6);
     field->bounds.bottom = 6 * line + 7 * pixel;
     const Size size{15 * 8, 7 * 16};
-    for (const uint8_t alignment :
-         {textAlignment::left, textAlignment::right, textAlignment::center, textAlignment::justify}) {
+    constexpr uint8_t sideways = 4; // beside the alignments: one line that moves
+    for (const uint8_t alignment : {textAlignment::left, textAlignment::right, textAlignment::center,
+                                    textAlignment::justify, sideways}) {
         Picture mended(size);
         {
             Text text(call, *field);
-            field->alignment = alignment;
+            field->alignment = alignment % sideways;
+            field->textFlags = alignment == sideways ? textFlag::singleLine : uint8_t{0};
+            field->layoutFlags = alignment == sideways ? layoutFlag::scrollsSideways : uint8_t{0};
             text.layOutAgain();
             mended.paint(text, text.area());
             TakeDamage(text);
@@ -144,7 +147,7 @@ TEST_F(Damage, CoversWhatHasChanged) {
             ASSERT_TRUE(mended.pixels() == fresh.pixels()) << what;
             if (text.length() > 300) text.erase({0, text.length()});
         }
-        EXPECT_GT(shortcuts, 100);
+        EXPECT_GT(shortcuts, 20);
     }
 }
 

@@ -42,7 +42,7 @@ struct FontTableEntry {
 
     int ascent = 0, descent = 0;
     int shift = 0;            // the cell of a character begins at baseline - ascent + shift
-    int overhang = 0;         // how far letters may reach out of their cells
+    int overhang = 0;         // how far letters may lean out of their cells
     int above = 0, below = 0; // what a line needs on both sides of its baseline
     std::array<int16_t, 256> widths{}, pageWidths{};
 };

@@ -17,28 +17,28 @@ constexpr unsigned char nonBreakingSpace = 160;
 
 // ---- Characters ----
 
-// Puts characters at the caret, in the look that has been chosen or in that of the character before.
-bool type(Text &text, std::string_view added) {
+// Puts characters in the place of what is selected. They look like that, or else as has been chosen, or like
+// the character before.
+void type(Text &text, std::string_view added) {
     TextEdit &edit = *text.edit();
-    data::StyleRun style = styleBefore(text, edit.caret);
+    const TextRange selected = edit.selection();
+    data::StyleRun style = styleBefore(text, selected.isEmpty() ? edit.caret : selected.from + 1);
     uint16_t chosen = plainFormat;
-    if (edit.typing) {
+    if (edit.typing && selected.isEmpty()) {
         if (edit.typing->font) chosen = FormatFindOrAdd(text.call, text.book(), *edit.typing->font);
-        if (!chosen) return false;
+        if (!chosen) return;
         style.format = chosen;
         style.flags = edit.typing->color ? runFlag::ownColor : uint8_t{0};
         style.value = edit.typing->color.value_or(0);
     }
-    const int end = edit.caret + static_cast<int>(added.size());
-    const bool done = text.insert(edit.caret, added, style);
+    const bool done = text.replace(selected, added, style);
     FormatRelease(text.book(), chosen);
-    if (!done) return false;
-    edit.caret = edit.anchor = end;
-    edit.line = LineOfPosition(text, end);
+    if (!done) return;
+    edit.caret = edit.anchor = selected.from + static_cast<int>(added.size());
+    edit.line = LineOfPosition(text, edit.caret);
     edit.goalX = std::nullopt;
     edit.typing = std::nullopt;
     ScrollToCaret(text);
-    return true;
 }
 
 // What is typed where a range has been looks as the range did.
@@ -60,6 +60,7 @@ void eraseAtCaret(Text &text, TextRange range) {
 // Lines that are not wrapped take no more than what shows of them.
 bool hasRoom(const Text &text, unsigned char character) {
     if (text.scrollsSideways() || !text.is(textFlag::singleLine | textFlag::noWrap)) return true;
+    if (!text.edit()->selection().isEmpty()) return true; // that goes
     const int line = text.edit()->line;
     const uint16_t font = text.fontOf(styleBefore(text, text.edit()->caret));
     return LineAt(text, line).width + FONTCHARWIDTH(font, character) <= LineAvailWidth(text, line);
@@ -115,10 +116,8 @@ void TextTypeKey(Text &text, unsigned char character, uint16_t keyFlags) {
     if (isReturn && text.is(textFlag::singleLine)) return;
     if (character == ' ' && shift && (keyFlags & keyFlag::control)) character = nonBreakingSpace;
 
-    if (!TextUndoRecord(text, textChange::typing)) return;
-    const TextRange selected = text.edit()->selection();
-    if (!selected.isEmpty()) eraseAtCaret(text, selected);
     if (!isReturn && !hasRoom(text, character)) return platform::MessageBeep(0);
+    if (!TextUndoRecord(text, textChange::typing)) return;
     // Painting may wait for a few more characters, so that it never falls behind the keyboard.
     constexpr int mostUnpainted = 10;
     const bool waits = text.edit()->unpainted < mostUnpainted && typingPending();

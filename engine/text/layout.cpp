@@ -193,9 +193,9 @@ LineMetrics DefaultLineMetrics(const Text &text) {
 
 void linesChanged(TextLines &lines, TextRange removed, int inserted) {
     std::vector<Line> &all = lines.all;
-    const auto first = firstLineBehind(all, removed.from);
-    all.erase(first, firstLineBehind(all, removed.to));
-    const int by = inserted - (removed.to - removed.from);
+    // The first line stays, also when it has moved sideways and begins behind the change.
+    if (all.size() > 1) all.erase(firstLineBehind(all, removed.from), firstLineBehind(all, removed.to));
+    const int by = inserted - removed.length();
     for (Line &line : all) {
         if (line.start > removed.from) line.start += by;
         if (line.end > removed.from) line.end += by;
@@ -217,6 +217,8 @@ void TextLayoutLines(const Text &text, TextLines &lines) {
     // A word may move up to the line before.
     const auto behind = firstLineBehind(all, stale.from);
     const size_t first = static_cast<size_t>(std::max<ptrdiff_t>(behind - all.begin() - 2, 0));
+
+    lines.firstCharacter = text.scrollsSideways() ? std::min(lines.firstCharacter, text.length()) : 0;
 
     LineLayout layout(text);
     std::vector<Line> fresh;
@@ -241,7 +243,8 @@ void TextLayoutLines(const Text &text, TextLines &lines) {
            fresh[same] == all[first + same])
         ++same;
     const int movedBy = rest < all.size() ? top - all[rest].top : top - lines.height;
-    const bool replacesOne = fresh.size() == same + 1 && rest == first + same + 1;
+    const bool replacesOne =
+        fresh.size() == same + 1 && rest == first + same + 1 && fresh.back().start == all[first + same].start;
     const int widthBefore = replacesOne ? all[first + same].width : 0;
 
     for (size_t i = rest; i < all.size(); ++i) all[i].top += movedBy;
@@ -265,10 +268,11 @@ void TextLayoutLines(const Text &text, TextLines &lines) {
     const bool staysLeft = LineAlignment(text, line) == textAlignment::left &&
                            !(fresh.back().hasTab && text.is(textFlag::decimalTabs));
     if (!movedBy && replacesOne && staysLeft) {
-        // Only what stands behind the first changed character.
+        // Only what stands behind the first changed character. Slanted letters lean out of their places.
         const int from = std::clamp(stale.from, fresh.back().start, fresh.back().end);
-        changed.left = PositionToX(text, line, from);
-        changed.right = LineLeft(text, line) + std::max(widthBefore, fresh.back().width);
+        const int lean = wholePixels(fresh.back().height() / 4);
+        changed.left = PositionToX(text, line, from) - lean;
+        changed.right = LineLeft(text, line) + std::max(widthBefore, fresh.back().width) + lean;
     }
     TextDamageRect(text, changed);
 }

@@ -15,7 +15,7 @@ const std::vector<Line> &linesOf(const Text &text) {
 }
 // From the top of the first line to the top of the field's area.
 int hiddenHeight(const Text &text) {
-    return LineAt(text, text.field().topLine).top;
+    return LineAt(text, FirstVisibleLine(text)).top;
 }
 // Texts that have been moved to the left begin at the left.
 bool isMoved(const Text &text) {
@@ -34,6 +34,11 @@ const Line &LineAt(const Text &text, int line) {
 
 // ---- Down the field ----
 
+int FirstVisibleLine(const Text &text) {
+    text.lines();
+    return text.field().topLine;
+}
+
 int LineTop(const Text &text, int line) {
     const int margin = text.is(textFlag::comboBox) ? utilities::CYTTOPYT(1) : 0;
     return text.area().top + margin + LineAt(text, line).top - hiddenHeight(text);
@@ -45,7 +50,7 @@ int LineHeight(const Text &text, int line) {
 
 int LineAtHeight(const Text &text, int y) {
     const std::vector<Line> &all = linesOf(text);
-    const auto found = std::upper_bound(all.begin() + text.field().topLine, all.end() - 1,
+    const auto found = std::upper_bound(all.begin() + FirstVisibleLine(text), all.end() - 1,
                                         y - text.area().top + hiddenHeight(text),
                                         [](int height, const Line &line) { return height < line.bottom(); });
     return static_cast<int>(found - all.begin());
@@ -59,7 +64,7 @@ int LineOfPosition(const Text &text, int position) {
 }
 
 int LastVisibleLine(const Text &text) {
-    const int first = text.field().topLine;
+    const int first = FirstVisibleLine(text);
     const int below = hiddenHeight(text) + text.area().height();
     int line = first;
     while (line < LineCount(text) && LineAt(text, line).bottom() <= below) ++line;
@@ -75,7 +80,7 @@ static int firstAbove(const Text &text, int line) {
 }
 
 int FirstLineToShow(const Text &text, int line) {
-    const int top = text.field().topLine;
+    const int top = FirstVisibleLine(text);
     if (top >= line) return line;
     return LineTop(text, line) + LineHeight(text, line) <= text.area().bottom ? top : firstAbove(text, line);
 }

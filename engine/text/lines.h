@@ -1,7 +1,7 @@
 // The lines of a text, and where everything lies in its field.
 //
 // All positions are page units on the page: `Text::area` is the inside of the field, and its first visible
-// line (Field::topLine) begins at its top. Lines are numbered from 0. There is always at least one.
+// line begins at its top. Lines are numbered from 0. There is always at least one.
 //
 // A position where a line breaks between two words belongs to two lines, to the end of one and to the start
 // of the next. Whoever has a caret keeps its line beside its position.
@@ -51,6 +51,7 @@ const Line &LineAt(const Text &text, int line); // beyond the last one: the last
 
 // ---- Down the field ----
 
+int FirstVisibleLine(const Text &text);  // Field::topLine, which a change may have moved up
 int LineTop(const Text &text, int line); // may lie above or below the area
 int LineHeight(const Text &text, int line);
 // The line at a height on the page: the first visible one above the area, the last one below the text.

@@ -52,7 +52,7 @@ void ListSetSelection(Text &text, std::span<const int> lines) {
     }
     for (int line = 0; line < LineCount(text); ++line) select(text, line, wanted[static_cast<size_t>(line)]);
     if (text.edit() && text.selectsLines() && (last >= 0 || lines.empty()))
-        ListFocusLine(text, last >= 0 ? last : int{text.field().topLine});
+        ListFocusLine(text, last >= 0 ? last : FirstVisibleLine(text));
 }
 
 Value ListSelectionValue(const Text &text) {
@@ -102,7 +102,7 @@ void ListTypeKey(Text &text, unsigned char character) {
 
 void ListKeyDown(Text &text, uint16_t key) {
     const int line = text.edit()->line, last = LineCount(text) - 1;
-    const int page = std::max(LastVisibleLine(text) - text.field().topLine - 1, 1);
+    const int page = std::max(LastVisibleLine(text) - FirstVisibleLine(text) - 1, 1);
     int next = line;
     switch (key) {
     case platform::VK_PRIOR: next -= page; break;

@@ -81,7 +81,7 @@ void TextMouseStillDown(Text &text, DragDirection direction) {
         return;
     }
     if (!(back ? ScrollLineUp(text) : ScrollLineDown(text))) return;
-    const int line = back ? int{text.field().topLine} : LastVisibleLine(text) - 1;
+    const int line = back ? FirstVisibleLine(text) : LastVisibleLine(text) - 1;
     dragTo(text, {PositionToX(text, edit->line, edit->caret), LineTop(text, line)});
 }
 
@@ -92,7 +92,7 @@ namespace {
 // Keys start at the line of a list that is selected.
 void enterList(Text &text) {
     const int selected = text.is(textFlag::multipleSelect) ? -1 : FirstSelectedLine(text);
-    ListFocusLine(text, selected >= 0 ? selected : int{text.field().topLine});
+    ListFocusLine(text, selected >= 0 ? selected : FirstVisibleLine(text));
 }
 
 } // namespace
@@ -107,7 +107,7 @@ void TextFocusGained(CallRecord &call, data::Field &field, uint16_t mode) {
     if (text.selectsLines())
         enterList(text);
     else
-        CaretPlace(text, LineAt(text, field.topLine).start);
+        CaretPlace(text, LineAt(text, FirstVisibleLine(text)).start);
 }
 
 void TextFocusChanged(CallRecord &call, data::Field &field, uint16_t mode) {

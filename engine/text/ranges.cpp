@@ -54,7 +54,7 @@ TextLineNumber TextLineAtPoint(const Text &text, platform::Point point) {
 // ---- What does not show ----
 
 int TextFirstVisiblePosition(const Text &text) {
-    return LineAt(text, text.field().topLine).start;
+    return LineAt(text, FirstVisibleLine(text)).start;
 }
 
 int TextOverflowLength(const Text &text) {
@@ -69,7 +69,7 @@ Value TextVisibleLineLengths(const Text &text) {
         lengths = {text.length() - LineAt(text, 0).end};
     } else {
         const int behind = std::min(LastVisibleLine(text), LineCount(text));
-        for (int line = text.field().topLine; line < behind; ++line)
+        for (int line = FirstVisibleLine(text); line < behind; ++line)
             lengths.push_back(LineAt(text, line).end - LineAt(text, line).start);
     }
     const Value list = VALUENEWSTACK(text.call, lengths.size());

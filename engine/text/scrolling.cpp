@@ -22,7 +22,7 @@ int lastTop(const Text &text) {
 
 bool scrollTo(Text &text, int line) {
     data::Field &field = text.field();
-    const int before = field.topLine, last = text.is(textFlag::singleLine) ? 0 : lastTop(text);
+    const int before = FirstVisibleLine(text), last = text.is(textFlag::singleLine) ? 0 : lastTop(text);
     field.topLine = static_cast<uint16_t>(std::clamp(line, 0, std::max(last, 0)));
     TextDamageScroll(text, before);
     return field.topLine != before;
@@ -39,17 +39,17 @@ int distance(const Text &text, int position) {
 } // namespace
 
 bool ScrollLineDown(Text &text) {
-    return scrollTo(text, text.field().topLine + 1) || refuse(text);
+    return scrollTo(text, FirstVisibleLine(text) + 1) || refuse(text);
 }
 bool ScrollLineUp(Text &text) {
-    return scrollTo(text, text.field().topLine - 1) || refuse(text);
+    return scrollTo(text, FirstVisibleLine(text) - 1) || refuse(text);
 }
 bool ScrollPageDown(Text &text) {
     return scrollTo(text, LastVisibleLine(text)) || refuse(text);
 }
 
 bool ScrollPageUp(Text &text) {
-    const int top = text.field().topLine;
+    const int top = FirstVisibleLine(text);
     const int wanted = LineAt(text, top).bottom() - text.area().height();
     int line = std::max(top - 1, 0);
     while (line > 0 && LineAt(text, line).top > wanted) --line;
@@ -80,7 +80,7 @@ void ScrollToCaret(Text &text) {
         if (x > LineAvailWidth(text, 0)) ScrollSideways(text, edit.caret, 6);
         return;
     }
-    const int top = text.field().topLine, behind = LastVisibleLine(text), line = edit.line;
+    const int top = FirstVisibleLine(text), behind = LastVisibleLine(text), line = edit.line;
     if (line <= top || line < behind) {
         if (line < top) scrollTo(text, line);
         return;

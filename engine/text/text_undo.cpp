@@ -21,14 +21,15 @@ struct TextSnapshot {
 
 static bool restore(Text &text, const TextSnapshot &snapshot) {
     std::vector<data::StyleRun> runs = snapshot.runs;
-    bool hasFormats = true;
-    for (size_t i = 0; i < runs.size(); ++i)
-        if (runs[i].format != plainFormat && hasFormats) {
-            runs[i].format = FormatFindOrAdd(text.call, text.book(), snapshot.looks[i]);
-            hasFormats = runs[i].format != 0;
-        }
-    const bool done = hasFormats && text.replaceAll(snapshot.characters, runs);
-    for (const data::StyleRun &run : runs) FormatRelease(text.book(), run.format);
+    std::vector<uint16_t> formats; // counted here until the runs count them
+    for (size_t i = 0; i < runs.size(); ++i) {
+        if (runs[i].format == plainFormat) continue;
+        formats.push_back(FormatFindOrAdd(text.call, text.book(), snapshot.looks[i]));
+        runs[i].format = formats.back();
+        if (!formats.back()) break;
+    }
+    const bool done = (formats.empty() || formats.back()) && text.replaceAll(snapshot.characters, runs);
+    for (const uint16_t format : formats) FormatRelease(text.book(), format);
     return done;
 }
 
@@ -50,11 +51,13 @@ bool TextUndoRecord(Text &text, uint16_t kind) {
 }
 
 bool TextUndoApply(Text &text, const UndoStep &step) {
-    const auto *const before = static_cast<const TextSnapshot *>(step.state.get());
-    if (!before || !text.edit() || !TextUndoRecord(text, step.kind)) return false;
-    if (!restore(text, *before)) return false;
-    text.edit()->typingStep.reset();
-    TextSetSelection(text, before->caret, before->anchor);
+    if (!step.state || !text.edit()) return false;
+    const std::shared_ptr<const void> state = step.state; // recording may drop the step
+    text.edit()->typingStep.reset();                      // the present state is a step of its own
+    if (!TextUndoRecord(text, step.kind)) return false;
+    const auto &before = *static_cast<const TextSnapshot *>(state.get());
+    if (!restore(text, before)) return false;
+    TextSetSelection(text, before.caret, before.anchor);
     return true;
 }
 

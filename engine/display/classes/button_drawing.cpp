@@ -66,15 +66,10 @@ private:
         platform::RoundRect(hdc(), rect.left, rect.top, rect.right, rect.bottom, corner, corner);
     }
     void fill(const Rect &rect, ColorRef brush, uint32_t operation = platform::PATCOPY) {
-        useBrush(brush);
-        platform::PatBlt(hdc(), rect.left, rect.top, rect.width(), rect.height(), operation);
+        FillBox(state_, rect, brush, operation);
     }
-    // The lines along the inside of a rectangle, one pixel wide; the second pair runs over the first.
     void edges(const Rect &rect, ColorRef leftAndTop, ColorRef rightAndBottom) {
-        fill({rect.left, rect.top, rect.left + 1, rect.bottom}, leftAndTop);
-        fill({rect.left, rect.top, rect.right, rect.top + 1}, leftAndTop);
-        fill({rect.right - 1, rect.top, rect.right, rect.bottom}, rightAndBottom);
-        fill({rect.left, rect.bottom - 1, rect.right, rect.bottom}, rightAndBottom);
+        DrawEdges(state_, rect, leftAndTop, rightAndBottom);
     }
 
     void drawFace();

@@ -309,9 +309,9 @@ void focus(ButtonRequest button, MessageValue how, MessageValue passed) {
 }
 
 constexpr MessageAnswer messages[] = {
-    answer<objectMessage::destroy, destroy>,       answer<objectMessage::initialise, initialise>,
-    answer<objectMessage::focus, focus>,           answer<objectMessage::draw, drawButton>,
-    answer<objectMessage::mnemonic, mnemonic>,     answer<objectMessage::usesResource, always0>,
+    answer<objectMessage::destroy, destroy>,   answer<objectMessage::initialise, initialise>,
+    answer<objectMessage::focus, focus>,       answer<objectMessage::draw, drawButton>,
+    answer<objectMessage::mnemonic, mnemonic>, answer<objectMessage::usesResource, always0>,
     answer<objectMessage::colors, always0>,
 };
 constexpr PropertyAccess properties[] = {

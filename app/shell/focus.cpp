@@ -1,0 +1,107 @@
+#include "app/shell/focus.h"
+
+#include "app/shell/messages.h"
+#include "platform/input.h"
+#include "platform/windows.h"
+#include "utilities/units.h"
+
+namespace app {
+
+using engine::Reference;
+using engine::Value;
+namespace focusKind = engine::focusKind;
+namespace objectClass = engine::objectClass;
+namespace property = engine::property;
+
+namespace {
+
+struct FocusMessages {
+    uint16_t classId, enter, leave;
+};
+constexpr FocusMessages messages[] = {
+    {objectClass::Button, message::enterButton, message::leaveButton},
+    {objectClass::Field, message::enterField, message::leaveField},
+    {objectClass::RecordField, message::enterRecordField, message::leaveRecordField},
+    {objectClass::ComboBox, message::enterComboBox, message::leaveComboBox},
+};
+
+bool tellOf(Program &program, Viewer &viewer, const Reference &object, uint16_t FocusMessages::*which) {
+    if (!object) return true;
+    const auto *const row =
+        std::ranges::find(messages, Value(object).referenceClass(), &FocusMessages::classId);
+    return row == std::end(messages) || tell(program, viewer, row->*which, object);
+}
+
+// A text in a window that has the keyboard is edited; in one of ours that waits, its selection shows.
+uint16_t modeFor(const Viewer &viewer) {
+    constexpr uint16_t isShown = 1, isEdited = 2;
+    return platform::GetFocus() == viewer.client ? isEdited : isShown;
+}
+
+bool isSame(const Reference &a, const Reference &b) {
+    return a && b ? CDBSAMEVALUEP(a, b, engine::Sameness::object) : !a && !b;
+}
+
+} // namespace
+
+bool moveFocus(Program &program, Viewer &viewer, uint16_t kind, uint32_t id) {
+    const Reference before = viewer.focus;
+    engine::CallRecord own;
+    if (kind != focusKind::same && before) {
+        if (!tellOf(program, viewer, before, &FocusMessages::leave)) return false;
+        if (!viewer.isOpen() || !isSame(viewer.focus, before)) return true; // a handler has moved it
+    }
+    const bool isMoved = CDBSETFOCUS(own, viewer.instance, kind, id, modeFor(viewer));
+    if (!isMoved || isSame(viewer.focus, before)) return isMoved;
+    return tellOf(program, viewer, viewer.focus, &FocusMessages::enter);
+}
+
+bool giveFocus(Program &program, Viewer &viewer, const Reference &object) {
+    if (isSame(viewer.focus, object)) return true;
+    engine::CallRecord own;
+    const engine::ReferenceDetails details = CDBQUERYVALUE(own, object);
+    const bool isOnPage = details.layerClass == objectClass::Page;
+    return moveFocus(program, viewer, isOnPage ? focusKind::onPage : focusKind::onBackground, details.id);
+}
+
+// ---- Keys ----
+
+namespace {
+
+bool pressButton(Program &program, Viewer &viewer) {
+    const Reference button = viewer.focus;
+    const platform::Point mouse =
+        utilities::CLIENTTOPAGE(ScreenToClient(viewer.client, platform::GetCursorPos()), viewer.origin, 1);
+    if (!sendMouseMessage(program, viewer, message::buttonDown, button, mouse)) return true;
+    engine::CallRecord own;
+    CDBSETVALUEEX(own, viewer.instance, button, property::toggleChecked);
+    if (sendMouseMessage(program, viewer, message::buttonUp, button, mouse))
+        sendMouseMessage(program, viewer, message::buttonClick, button, mouse);
+    return true;
+}
+
+// Keys that do something in a text, besides typing.
+bool isEditingKey(int key) {
+    return key == platform::VK_BACK || key == platform::VK_DELETE ||
+           (key >= platform::VK_PRIOR && key <= platform::VK_DOWN);
+}
+
+} // namespace
+
+bool typeIntoFocus(Program &program, Viewer &viewer, const KeyPress &key) {
+    namespace focusCommand = engine::focusCommand;
+    constexpr int shift = 4, control = 8; // key flags of messages
+    const uint16_t classId = viewer.focus ? Value(viewer.focus).referenceClass() : 0;
+    if (!key.isCharacter && key.code == platform::VK_TAB && !key.control)
+        return moveFocus(program, viewer, key.shift ? focusKind::previous : focusKind::next);
+    if (key.isCharacter && key.code == ' ' && classId == objectClass::Button)
+        return pressButton(program, viewer);
+    const bool isWanted = key.isCharacter ? key.code != '\t' && key.code != '\b' : isEditingKey(key.code);
+    if (!isWanted || !isTextClass(classId)) return false;
+    engine::CallRecord own;
+    CDBSENDFOCUS(own, viewer.instance, key.isCharacter ? focusCommand::character : focusCommand::keyDown,
+                 key.code, (key.shift ? shift : 0) | (key.control ? control : 0));
+    return !own.status;
+}
+
+} // namespace app

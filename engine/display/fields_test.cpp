@@ -1,0 +1,171 @@
+#include "engine/display/classes/fields.h"
+
+#include "engine/display/view_test_fixture.h"
+#include "engine/text/caret.h"
+#include "engine/values/lists.h"
+#include "platform/input.h"
+
+#include <algorithm>
+
+namespace engine {
+namespace {
+
+// With the built-in font, each letter is 120 units wide and 240 high.
+constexpr int letter = 120, line = 240;
+
+class Fields : public PageTest {
+protected:
+    static constexpr uint16_t edited = 2;
+
+    Fields() {
+        CDBSETIMAGEMEMORYMODEL(client, 2);
+        window.show(client);
+    }
+    data::Field &field(const PageRect &bounds, std::string_view words, uint16_t border = fieldBorder::none) {
+        auto &made = add<data::Field>(objectClass::Field, bounds);
+        send(made, objectMessage::initialise);
+        set(made, property::borderstyle, border);
+        set(made, property::text, &words);
+        return made;
+    }
+    std::string text(PageObject &field) {
+        std::string text;
+        get(field, property::text, &text);
+        return text;
+    }
+    void type(PageObject &field, std::string_view keys) {
+        const Reference object(ReferenceFromObject(call, &field)); // as the program has it
+        for (const char key : keys) CDBSENDVALUEEX(call, client, object, objectMessage::character, key);
+    }
+    static MessageValue at(int column, int row) {
+        return pack(column * letter + letter / 4, row * line + line / 2);
+    }
+
+    ViewWindow window{{400, 300}};
+};
+
+TEST_F(Fields, AreTypedInto) {
+    PageObject &words = field({0, 0, 3000, 2000}, "One two\r\nthree");
+    send(words, objectMessage::focus, 1, edited);
+    send(words, objectMessage::buttonDown, at(4, 0));
+    send(words, objectMessage::buttonUp, at(4, 0));
+    type(words, "and ");
+    EXPECT_EQ(text(words), "One and two\r\nthree");
+    send(words, objectMessage::buttonDown, at(0, 1));
+    send(words, objectMessage::mouseMove, at(5, 1));
+    send(words, objectMessage::buttonUp, at(5, 1));
+    type(words, "3");
+    send(words, objectMessage::keyDown, platform::VK_BACK);
+    EXPECT_EQ(text(words), "One and two\r\n");
+
+    set(words, property::enabled, false);
+    EXPECT_EQ(MessageValue(send(words, objectMessage::buttonDown, at(0, 0))).lo(), 0);
+}
+
+TEST_F(Fields, PaintOnlyWhatIsTyped) {
+    PageObject &words = field({0, 0, 3000, 2400}, "One\r\ntwo\r\nthree\r\nfour");
+    send(words, objectMessage::focus, 1, edited);
+    send(words, objectMessage::buttonDown, at(3, 1));
+    send(words, objectMessage::buttonUp, at(3, 1));
+    CDBSYNCSCREENS(call, client);
+    const platform::DrawingLog log;
+    type(words, "!");
+    CDBSYNCSCREENS(call, client);
+    constexpr int pixelsOfLetter = 8 * 16;
+    for (const platform::DrawingCall &one : log.calls())
+        EXPECT_LE(one.pixels, 2 * pixelsOfLetter) << one.name;
+    EXPECT_FALSE(log.calls().empty());
+}
+
+TEST_F(Fields, ScrollByTheirBar) {
+    std::string words = "0";
+    for (int i = 1; i < 40; ++i) words += "\r\n" + std::to_string(i);
+    PageObject &list = field({0, 0, 2400, 2400}, words, fieldBorder::scrolling);
+    const auto click = [&](int y) {
+        const MessageValue point = pack(2300, y), answer = send(list, objectMessage::buttonDown, point);
+        send(list, objectMessage::buttonUp, point);
+        return static_cast<int16_t>(answer.hi());
+    };
+    EXPECT_EQ(click(2300), 1); // arrow down
+    EXPECT_EQ(get(list, property::scroll), 1);
+    EXPECT_GT(click(2000), 5); // page down
+    EXPECT_EQ(click(400), 1);  // page up
+    EXPECT_EQ(click(100), 0);
+    EXPECT_EQ(click(100), -1); // there is nothing above
+
+    // The thumb takes the text along when it is let go.
+    send(list, objectMessage::buttonDown, pack(2300, 300));
+    send(list, objectMessage::mouseMove, pack(2300, 1200));
+    EXPECT_EQ(get(list, property::scroll), 0);
+    send(list, objectMessage::buttonUp, pack(2300, 1200));
+    EXPECT_NEAR(static_cast<int>(get(list, property::scroll)), 20, 4);
+}
+
+TEST_F(Fields, LetReadersChooseFromLists) {
+    constexpr uint16_t singleSelect = 1905, multiSelect = 1906;
+    PageObject &list = field({0, 0, 2400, 2400}, "a\r\nb\r\nc");
+    set(list, property::fieldtype, multiSelect);
+    EXPECT_EQ(get(list, property::activated), 1);
+    send(list, objectMessage::focus, 1, edited);
+    const auto chosen = [&] {
+        std::vector<int> lines;
+        const Value all(static_cast<uint32_t>(get(list, property::selectedtextlines)));
+        for (uint32_t i = 0; i < STACKGETSIZE(call, all); ++i)
+            lines.push_back(STACKELEMENT(call, all, i).integer());
+        return lines;
+    };
+    for (const int row : {0, 2}) {
+        send(list, objectMessage::buttonDown, at(0, row));
+        send(list, objectMessage::buttonUp, at(0, row));
+    }
+    EXPECT_EQ(chosen(), (std::vector<int>{1, 3}));
+    set(list, property::fieldtype, singleSelect);
+    EXPECT_EQ(chosen(), std::vector<int>());
+    set(list, property::textalignment, textAlignment::center); // lists stay at the left
+    EXPECT_EQ(get(list, property::textalignment), textAlignment::left);
+}
+
+TEST_F(Fields, HaveOtherWordsOnEachPageOfTheirBackground) {
+    layer = LayerPointer(threadOf(client)->page->background);
+    auto &name = add<data::Field>(objectClass::RecordField, PageRect{0, 0, 2400, 480});
+    send(name, objectMessage::initialise);
+    DispatchSend(call, &*book().record, objectMessage::newPage, layer->reference.number(), 1);
+    const auto turnTo = [&](int position) {
+        CDBVIEWPAGE(call, client, pageKind::position, position);
+        CdbEnterClient(call, client, ClientKind::instance);
+    };
+    const std::string_view words[] = {"Ann", "Bill"};
+    for (const int position : {0, 1}) {
+        turnTo(position);
+        EXPECT_EQ(text(name), "");
+        set(name, property::text, &words[position]);
+    }
+    for (const int position : {0, 1}) {
+        const platform::DrawingLog log;
+        turnTo(position);
+        CDBSYNCSCREENS(call, client);
+        EXPECT_EQ(text(name), words[position]);
+        EXPECT_TRUE(std::ranges::any_of(
+            log.calls(), [&](const platform::DrawingCall &one) { return one.text == words[position]; }));
+    }
+
+    // Without a page there are no words.
+    CDBVIEWBKGND(call, client);
+    CdbEnterClient(call, client, ClientKind::instance);
+    EXPECT_EQ(text(name), "");
+    EXPECT_TRUE(set(name, property::text, &words[0]));
+    EXPECT_TRUE(set(name, property::borderstyle, fieldBorder::inset));
+    turnTo(1);
+    EXPECT_EQ(text(name), "Bill");
+}
+
+TEST_F(Fields, ArePaintedOnce) {
+    field({0, 0, 2400, 2400}, "One\r\ntwo", fieldBorder::scrolling);
+    CDBSYNCSCREENS(call, client);
+    const platform::DrawingLog log;
+    CDBSYNCSCREENS(call, client);
+    EXPECT_TRUE(log.calls().empty());
+}
+
+} // namespace
+} // namespace engine

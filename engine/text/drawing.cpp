@@ -1,0 +1,168 @@
+#include "engine/text/drawing.h"
+
+#include "engine/core/engine_start.h"
+#include "engine/display/fill_patterns.h"
+#include "engine/display/object_geometry.h"
+#include "engine/display/record_styles.h"
+#include "engine/text/caret.h"
+#include "engine/text/lines.h"
+#include "engine/text/looks.h"
+#include "engine/text/walk.h"
+#include "platform/drawing.h"
+#include "platform/fonts.h"
+#include "platform/metrics.h"
+#include "utilities/units.h"
+
+#include <algorithm>
+
+namespace engine {
+namespace {
+
+using platform::Rect;
+using utilities::PXTTOCXT, utilities::PYTTOCYT;
+
+constexpr ColorRef gray = 0x808080, lightGray = 0xC0C0C0;
+
+Rect toPixels(const Rect &page) {
+    return {PXTTOCXT(page.left), PYTTOCYT(page.top), PXTTOCXT(page.right), PYTTOCYT(page.bottom)};
+}
+
+class LinePainter {
+public:
+    LinePainter(const Text &text, PaintRecord &paint) : text_(text), state_(paint.dcState), paint_(paint) {}
+
+    void drawAll() {
+        const Rect area = toPixels(text_.area());
+        platform::IntersectClipRect(hdc(), area.left, area.top, area.right, area.bottom);
+        Rect clip;
+        platform::GetClipBox(hdc(), clip);
+        if (platform::IsRectEmpty(clip)) return;
+        state_.SetBkModeCached(platform::TRANSPARENT);
+        const bool hasOneLine = text_.is(textFlag::singleLine);
+        const int count = LineCount(text_);
+        int line = text_.field().topLine;
+        for (; line < count; ++line) {
+            const Rect box = lineBox(line);
+            if (box.top >= clip.bottom) break;
+            if (box.bottom > clip.top) draw(line, box);
+            if (hasOneLine) break;
+        }
+        if (text_.field().layoutFlags & layoutFlag::baselines) drawBaselines(clip);
+    }
+
+private:
+    platform::DeviceContext hdc() const { return state_.hdc(); }
+
+    Rect lineBox(int line) const {
+        const int top = LineTop(text_, line);
+        return toPixels({text_.area().left, top, text_.area().right, top + LineHeight(text_, line)});
+    }
+
+    void draw(int line, const Rect &box) {
+        const std::vector<bool> &selected = text_.lines().selected;
+        const auto index = static_cast<size_t>(line);
+        const bool isSelected = text_.selectsLines() && index < selected.size() && selected[index];
+        if (isSelected) drawSelectedGround(box);
+        const int baseline = LineTop(text_, line) + LineAt(text_, line).ascent;
+        for (const TextPiece &piece : TextPieces(text_, line))
+            if (!piece.object) draw(piece, baseline, isSelected);
+        if (!paint_.printing) drawSelection(line, box);
+    }
+
+    void drawSelectedGround(const Rect &box) {
+        if (!text_.is(textFlag::list)) return;
+        if (!(text_.field().displayFlags & displayFlag::systemColors)) {
+            platform::InvertRect(hdc(), box);
+            return;
+        }
+        FillBox(state_, box, TextGround(text_, true));
+    }
+
+    void draw(const TextPiece &piece, int baseline, bool isSelected) {
+        const data::StyleRun &run = text_.runs()[piece.run];
+        const bool hasOwnColor = run.flags & runFlag::ownColor;
+        const ColorRef color = !hasOwnColor ? TextColour(text_, isSelected)
+                               : isSelected ? TextInverseColour(run.value)
+                                            : ColorRef{run.value};
+        state_.SelectFontObject(piece.font->font);
+        state_.SetTextColorCached(deviceColor(color));
+        if (piece.spaceExtra)
+            platform::SetTextJustification(hdc(), utilities::FMPXTTOCXT(piece.spaceExtra), 1);
+        platform::TextOut(hdc(), PXTTOCXT(piece.x),
+                          PYTTOCYT(baseline - piece.font->ascent + piece.font->shift),
+                          text_.characters().substr(static_cast<size_t>(piece.from),
+                                                    static_cast<size_t>(piece.to - piece.from)));
+        if (piece.spaceExtra) platform::SetTextJustification(hdc(), 0, 0);
+    }
+
+    // An empty line shows that it is selected by the width of a blank. Lists at work have a frame instead.
+    void drawSelection(int number, const Rect &box) {
+        const TextEdit *const edit = text_.edit();
+        if (!edit || edit->mode == TextEdit::unseen) return;
+        if (text_.selectsLines()) {
+            const bool isActivated = text_.field().layoutFlags & layoutFlag::activated;
+            if (number == edit->line && !isActivated) platform::DrawFocusRect(hdc(), box);
+            return;
+        }
+        const Line &line = LineAt(text_, number);
+        const TextRange all = edit->selection();
+        const int from = std::max(all.from, line.start), to = std::min(all.to, line.end);
+        if (from >= to) return;
+        const int end = LineTextEnd(text_, number);
+        const int left = PositionToX(text_, number, from);
+        const bool isEmpty = line.start == end;
+        const int right = isEmpty ? left + text_.lines().all[static_cast<size_t>(number)].ascent / 2
+                                  : PositionToX(text_, number, std::min(to, end));
+        platform::InvertRect(hdc(), {PXTTOCXT(left), box.top, PXTTOCXT(right), box.bottom});
+    }
+
+    // Below each line, and on down to the end of the field.
+    void drawBaselines(const Rect &clip) {
+        constexpr uint8_t dots = 25;
+        state_.SelectPatternBrush(dots, 0, 0xFFFFFF);
+        const auto rule = [&](int y) {
+            const int row = PYTTOCYT(y) - 1;
+            if (row >= clip.top && row < clip.bottom)
+                platform::PatBlt(hdc(), clip.left, row, clip.width(), 1, platform::PATCOPY);
+        };
+        int y = text_.area().top;
+        if (text_.length())
+            for (int line = text_.field().topLine; line < LineCount(text_) && y < text_.area().bottom; ++line)
+                rule(y = LineTop(text_, line) + LineHeight(text_, line));
+        const LineMetrics metrics = DefaultLineMetrics(text_);
+        const int step = std::max(metrics.ascent + metrics.descent, displayMetrics().pixelHeight);
+        while ((y += step) < text_.area().bottom) rule(y);
+    }
+
+    const Text &text_;
+    DCState &state_;
+    PaintRecord &paint_;
+};
+
+} // namespace
+
+ColorRef TextGround(const Text &text, bool isSelected) {
+    if (text.field().displayFlags & displayFlag::systemColors)
+        return platform::GetSysColor(isSelected ? platform::COLOR_HIGHLIGHT : platform::COLOR_WINDOW);
+    const ColorRef fill = colorOf(text.field().fillColor);
+    return isSelected ? TextInverseColour(fill) : fill;
+}
+
+ColorRef TextColour(const Text &text, bool isSelected) {
+    const bool isDisabled = text.is(textFlag::disabled);
+    if (text.field().displayFlags & displayFlag::systemColors)
+        return platform::GetSysColor(isDisabled   ? platform::COLOR_GRAYTEXT
+                                     : isSelected ? platform::COLOR_HIGHLIGHTTEXT
+                                                  : platform::COLOR_WINDOWTEXT);
+    const ColorRef color = !isDisabled                                    ? colorOf(text.field().strokeColor)
+                           : colorOf(text.field().fillColor) == lightGray ? gray
+                                                                          : lightGray;
+    return isSelected ? TextInverseColour(color) : color;
+}
+
+void TextDrawLines(const Text &text, PaintRecord &paint) {
+    const SavedDCState saved(paint.dcState);
+    if (saved) LinePainter(text, paint).drawAll();
+}
+
+} // namespace engine
