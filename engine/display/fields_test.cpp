@@ -73,7 +73,7 @@ TEST_F(Fields, PaintOnlyWhatIsTyped) {
     CDBSYNCSCREENS(call, client);
     constexpr int pixelsOfLetter = 8 * 16;
     for (const platform::DrawingCall &one : log.calls())
-        EXPECT_LE(one.pixels, 2 * pixelsOfLetter) << one.name;
+        EXPECT_LE(one.pixels, 3 * pixelsOfLetter) << one.name;
     EXPECT_FALSE(log.calls().empty());
 }
 

@@ -50,7 +50,8 @@ TEST_P(Views, ShowEachChangeAsIfAllWerePainted) {
     };
     constexpr uint16_t classes[] = {
         objectClass::Rectangle, objectClass::Ellipse, objectClass::RoundedRectangle,
-        objectClass::Line,      objectClass::Arc,     objectClass::Pie};
+        objectClass::Line,      objectClass::Arc,     objectClass::Pie,
+        objectClass::Button,    objectClass::Field,   objectClass::Field};
     constexpr uint16_t manyPoints[] = {objectClass::AngledLine, objectClass::Curve,
                                        objectClass::IrregularPolygon};
     std::vector<PageObject *> objects;
@@ -92,10 +93,29 @@ TEST_P(Views, ShowEachChangeAsIfAllWerePainted) {
              platform::InvalidateRect(second.window(), part, false);
              platform::UpdateWindow(second.window());
          }},
+        {"words",
+         [&](PageObject &object) {
+             const std::string_view words[] = {"", "OK", "One\r\ntwo", "Words that flow on\r\nand on and on"};
+             set(object, property::caption, &words[number(0, 3)]);
+             set(object, property::text, &words[number(0, 3)]);
+         }},
+        {"added words",
+         [&](PageObject &object) {
+             const std::string_view word = "new ";
+             set(object, property::textRange, pack(number(0, 9), number(0, 3)), &word);
+         }},
+        {"border", [&](PageObject &object) { set(object, property::borderstyle, number(0, 14)); }},
+        {"pressed", [&](PageObject &object) { set(object, property::invert, number(0, 1)); }},
+        {"enabled", [&](PageObject &object) { set(object, property::enabled, number(0, 1)); }},
+        {"scroll", [&](PageObject &object) { set(object, property::scroll, number(0, 3)); }},
+        {"fieldtype", [&](PageObject &object) { set(object, property::fieldtype, number(1902, 1906)); }},
+        {"baselines", [&](PageObject &object) { set(object, property::baselines, number(0, 1)); }},
+        {"drawtextdirect",
+         [&](PageObject &object) { set(object, property::drawtextdirect, number(0, 3) == 0); }},
         {"order", [&](PageObject &object) {
              DispatchSend(call, holderOf(object), objectMessage::moveToIndex, placeOf(object), number(0, 23));
          }}};
-    for (int step = 0; step < 150; ++step) {
+    for (int step = 0; step < 250; ++step) {
         const auto &[name, change] = changes[random() % std::size(changes)];
         PageObject &object = *objects[random() % objects.size()];
         change(object);

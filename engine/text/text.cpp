@@ -114,8 +114,8 @@ void Text::open() {
 
 void Text::close() {
     if (textData().open != this) return;
-    // Whoever has seen the text wants to see what has become of it.
-    if (lines_) followLayout(*this);
+    // Whoever has seen the text wants to see what has become of it: its damage is found by laying it out.
+    if (lines_) lines(), followLayout(*this);
     if (header_ && classOf(&field_) == data::RecordField::classId)
         if (auto *const words = nearRecord(segment_, Near<data::RecordTextHeader>(header_.offset)))
             words->topLine = field_.topLine;
