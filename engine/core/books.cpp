@@ -51,7 +51,7 @@ bool CDBFILECLOSE(CallRecord &call, Client client, bool discard) {
     if (!thread) return false;
     if (thread->edits && !discard) return fail(call, status::valueNotAllowed);
     const Client number = thread->number;
-    closeUndoRecord(number);
+    forgetUndo(number);
     if (!releaseUser(call, *thread->book, discard)) return false;
     thread = threadOf(number); // others may have learned of the closing
     if (!thread) return true;
