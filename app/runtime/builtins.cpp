@@ -5,10 +5,11 @@
 namespace app {
 
 // One line for each family; its file says what belongs to it.
-extern const std::span<const Binding> arithmeticRoutines, arrayRoutines, drawingRoutines, fileRoutines,
-    financialRoutines, formatRoutines, leavingRoutines, listRoutines, mathematicalRoutines, memoryRoutines,
-    objectPropertyRoutines, operatorRoutines, questionRoutines, referenceRoutines, screenRoutines,
-    showingRoutines, systemPropertyRoutines, textRoutines, textRunningRoutines, userPropertyRoutines;
+extern const std::span<const Binding> arithmeticRoutines, arrayRoutines, commandRoutines, drawingRoutines,
+    fileRoutines, financialRoutines, formatRoutines, leavingRoutines, listRoutines, mathematicalRoutines,
+    memoryRoutines, objectPropertyRoutines, objectTextRoutines, operatorRoutines, questionRoutines,
+    referenceRoutines, screenRoutines, showingRoutines, systemPropertyRoutines, textRoutines,
+    textRunningRoutines, userPropertyRoutines;
 
 namespace {
 
@@ -21,11 +22,12 @@ const auto table = [] {
     std::array<Adapter *, std::size(data::builtins)> table;
     table.fill(unavailable);
     for (const auto family :
-         {arithmeticRoutines,     arrayRoutines,     drawingRoutines,        fileRoutines,
-          financialRoutines,      formatRoutines,    leavingRoutines,        listRoutines,
-          mathematicalRoutines,   memoryRoutines,    objectPropertyRoutines, operatorRoutines,
-          questionRoutines,       referenceRoutines, screenRoutines,         showingRoutines,
-          systemPropertyRoutines, textRoutines,      textRunningRoutines,    userPropertyRoutines})
+         {arithmeticRoutines,  arrayRoutines,        commandRoutines,        drawingRoutines,
+          fileRoutines,        financialRoutines,    formatRoutines,         leavingRoutines,
+          listRoutines,        mathematicalRoutines, memoryRoutines,         objectPropertyRoutines,
+          objectTextRoutines,  operatorRoutines,     questionRoutines,       referenceRoutines,
+          screenRoutines,      showingRoutines,      systemPropertyRoutines, textRoutines,
+          textRunningRoutines, userPropertyRoutines})
         for (const Binding &routine : family) table[routine.slot] = routine.adapter;
     return table;
 }();

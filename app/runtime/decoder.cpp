@@ -304,14 +304,22 @@ private:
             return chunk(Operation::selectChunk, chunkSize + 4, chunkSize, operand(0) | chunkRange);
         case Opcode::OP_CHUNK_TO_STRING: return chunk(Operation::chunkText, chunkSize, 4, 0);
         case Opcode::OP_CHUNK_OP_55: return chunk(Operation::putChunk, chunkSize + 4, 4, operand(0));
-        case Opcode::OP_CHUNK_FROM_CONTAINER:
-        case Opcode::OP_CHUNK_TEXT_VALUE:
+        case Opcode::OP_CHUNK_FROM_CONTAINER: return chunk(Operation::wholeObjectText, 4, chunkSize, 0);
         case Opcode::OP_CHUNK_COUNT:
+            return chunk(Operation::selectObjectChunk, chunkSize + 2, chunkSize, operand(0));
         case Opcode::OP_CHUNK_OP_54:
-        case Opcode::OP_CHUNK_OP_56:
+            return chunk(Operation::selectObjectChunk, chunkSize + 4, chunkSize, operand(0) | chunkRange);
+        case Opcode::OP_CHUNK_TEXT_VALUE: return chunk(Operation::objectChunkText, chunkSize, 4, 0);
+        case Opcode::OP_CHUNK_OP_56: {
+            settle();
+            const int32_t place = placeAt(depth);
+            depth -= chunkSize + 4;
+            emit(Operation::putObjectChunk, 0, place, operand(0));
+            return;
+        }
         case Opcode::OP_CHUNK_OP_110:
             settle();
-            emit(Operation::objectChunk);
+            emit(Operation::selectedText);
             return;
         default: refuse("an instruction that handlers can't have");
         }

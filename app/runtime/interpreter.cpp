@@ -2,6 +2,7 @@
 #include "app/runtime/machine_inside.h"
 
 #include "app/runtime/arithmetic.h"
+#include "app/runtime/objects/object_chunks.h"
 #include "app/runtime/raw_values.h"
 #include "app/runtime/text_chunks.h"
 #include "engine/values/arrays.h"
@@ -599,7 +600,39 @@ do_putChunk : { // the new text lies on top of the chunk
     put(A, made);
     NEXT();
 }
-do_objectChunk: // texts of objects come with the objects
+
+do_wholeObjectText : {
+    top_->at = ip;
+    const ChunkRange chunk = wholeObjectText(runtime_, get<Value>(B));
+    FAIL_ON_ERROR();
+    put(A, chunk);
+    NEXT();
+}
+do_selectObjectChunk : { // as in selectChunk
+    const bool isRange = ip->c & chunkRange;
+    const auto to = get<int16_t>(B), from = isRange ? get<int16_t>(B + 2) : to;
+    auto chunk = get<ChunkRange>(B + (isRange ? 4 : 2));
+    top_->at = ip;
+    selectObjectChunks(runtime_, chunk, static_cast<engine::ChunkType>(ip->c & 3), from, to);
+    FAIL_ON_ERROR();
+    put(A, chunk);
+    NEXT();
+}
+do_objectChunkText : {
+    top_->at = ip;
+    const Value made = textOfObjectChunk(runtime_, get<ChunkRange>(B));
+    FAIL_ON_ERROR();
+    put(A, made);
+    NEXT();
+}
+do_putObjectChunk : { // the new text lies on top of the chunk
+    top_->at = ip;
+    PutIntoObjectChunk(runtime_, get<ChunkRange>(B + 4), textAt(runtime_, get<platform::FarAddress>(B)),
+                       static_cast<Placement>(ip->c));
+    FAIL_ON_ERROR();
+    NEXT();
+}
+do_selectedText: // comes with the selection
     engine::CDBSETPLERR(call, 8274);
     goto failed;
 

@@ -1,6 +1,7 @@
 // What reaches scripts from outside, and what they tell the user.
 #include "app/runtime/error_box.h"
 #include "app/runtime/extension_messages.h"
+#include "app/runtime/outside_requests.h"
 #include "app/runtime/runtime_test_fixture.h"
 #include "platform/dialogs.h"
 
@@ -59,6 +60,44 @@ TEST_F(RuntimeTest, AnErrorIsShownInABox) {
     const auto boxes = platform::takeBoxesShown();
     ASSERT_EQ(boxes.size(), 1u);
     EXPECT_EQ(boxes[0].title + ": " + boxes[0].text, "Error: Error: Overflow.");
+}
+
+TEST_F(RuntimeTest, OtherProgramsAskForValues) {
+    platform::FarSpace &space = *runtime.space;
+    const platform::FarAddress block = space.allocate(platform::SelectorKind::block, 100);
+    std::byte *const bytes = space.pointer(block);
+    const auto ask = [&](std::string_view expression, uint16_t form, uint16_t room = 0) {
+        const platform::FarAddress text = block + 40, place = block + 20;
+        std::memset(bytes, 0, 100);
+        std::memcpy(bytes, &text, 4);
+        std::memcpy(bytes + 4, &form, 2);
+        std::memcpy(bytes + 6, &place, 4);
+        std::memcpy(bytes + 10, &room, 2);
+        std::memcpy(bytes + 40, expression.data(), expression.size());
+        return EvaluateRequest(runtime, true, block);
+    };
+    const auto answer = [&]<class T>(T) {
+        T item;
+        std::memcpy(&item, bytes + 20, sizeof item);
+        return item;
+    };
+    EXPECT_TRUE(ask("-100 - 28", 0));
+    EXPECT_EQ(answer(int8_t()), -128);
+    EXPECT_FALSE(ask("128", 0)) << "it has no room for that";
+    EXPECT_TRUE(ask("4000000000", 5));
+    EXPECT_EQ(answer(uint32_t()), 4000000000);
+    EXPECT_FALSE(ask("1.5", 5));
+    EXPECT_TRUE(ask("1 / 4", 7));
+    EXPECT_EQ(answer(double()), 0.25);
+    EXPECT_TRUE(ask("\"abcdef\"", 9, 4));
+    EXPECT_STREQ(reinterpret_cast<const char *>(bytes + 20), "abc");
+    EXPECT_FALSE(ask("1 +", 2));
+    EXPECT_FALSE(EvaluateRequest(runtime, true, platform::FarAddress(0x7FFF0000))) << "nothing is there";
+
+    std::memcpy(bytes, "sysError = 5", 13);
+    EXPECT_TRUE(ExecuteRequest(runtime, true, block));
+    EXPECT_EQ(evaluate("sysError"), "5");
+    EXPECT_TRUE(runtime.errors.suspend);
 }
 
 } // namespace

@@ -32,6 +32,17 @@ struct RandomNumbers {
     }
 };
 
+// What scripts switch on and off for the whole program. They find what they have set, even where this system
+// has nothing that goes by it.
+struct ProgramSwitches {
+    bool savesChanges = true;      // changed books may be saved
+    bool suspendsMessages = false; // other programs can't run scripts here
+    bool isMetric = false;
+    bool drawsFromCenter = false, drawsDirect = true, drawsTransparent = false;
+    bool recordsHistory = true, showsHotwords = false, usesSystemColors = false;
+    bool sendsSystemMessages = false, hasSafePalettes = false;
+};
+
 struct Runtime : private engine::HeapClient {
     // Throws std::bad_alloc when there is no memory for scripts.
     Runtime(Shell &shell, HandlerSource &handlers);
@@ -60,6 +71,7 @@ struct Runtime : private engine::HeapClient {
     Shell &shell;
     HandlerSource &handlers;
     ScriptErrors errors;
+    ProgramSwitches switches;
     SystemVariables variables;
     SystemBooks systemBooks;
     TraceWindow trace;

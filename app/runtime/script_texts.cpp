@@ -40,15 +40,8 @@ Value referenceTo(Runtime &runtime, Value target) {
 bool isAllowed(Runtime &runtime, Value target, Access access) {
     engine::CallRecord &call = runtime.call;
     const Reference book(CDBBOOKOFVALUE(call, target));
-    const auto knows = [&](BookPassword kind) {
-        std::string password;
-        CDBGETVALUE(call, book, engine::property::password, &password, kind);
-        return password.empty() || runtime.shell.askBookPassword(runtime, book, kind);
-    };
-    if (!book || (knows(BookPassword::author) && (access == Access::read || knows(BookPassword::save))))
-        return true;
-    setSilentError(call);
-    return false;
+    return !book || (KnowsBookPassword(runtime, book, BookPassword::author) &&
+                     (access == Access::read || KnowsBookPassword(runtime, book, BookPassword::save)));
 }
 
 std::string_view bytesAsText(const std::vector<std::byte> &bytes) {
@@ -123,6 +116,14 @@ bool store(Runtime &runtime, Value target, const ObjectScript &script) {
 }
 
 } // namespace
+
+bool KnowsBookPassword(Runtime &runtime, Value book, BookPassword kind) {
+    std::string password;
+    CDBGETVALUE(runtime.call, book, engine::property::password, &password, kind);
+    if (password.empty() || runtime.shell.askBookPassword(runtime, book, kind)) return true;
+    setSilentError(runtime.call);
+    return false;
+}
 
 Value ReadScriptText(Runtime &runtime, Value target) {
     target = referenceTo(runtime, target);

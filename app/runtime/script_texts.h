@@ -4,13 +4,11 @@
 // stores one the second as well. A refusal ends the running script without another word.
 #pragma once
 
-#include "engine/values/value.h"
+#include "app/runtime/shell.h"
 
 #include <string_view>
 
 namespace app {
-
-struct Runtime;
 
 // The targets are references to books, pages, backgrounds, objects and viewers, or values that hold one.
 
@@ -19,6 +17,9 @@ engine::Value ReadScriptText(Runtime &runtime, engine::Value target);
 bool HasScript(Runtime &runtime, engine::Value target);
 // An empty text removes the script. False, with the error recorded: the object keeps its old script.
 bool StoreScriptText(Runtime &runtime, engine::Value target, std::string_view text);
+
+// Whether the user may do what a password of the book is for. Asks for it; a refusal ends the running script.
+bool KnowsBookPassword(Runtime &runtime, engine::Value book, BookPassword kind);
 
 // Compiles the script of an object that has none compiled, or one of an older system, because a message has
 // come. Only the user can be asked when that fails: the script then stays as a text without handlers. False,

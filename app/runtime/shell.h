@@ -37,6 +37,12 @@ struct KeyPress {
     bool isCharacter = false, shift = false, control = false;
 };
 
+// How a book is written to another file.
+struct BookCopy {
+    enum class Existing : uint8_t { ask, keep, replace } existing = Existing::ask; // a file of that name
+    bool asProgram = false; // a file that starts the system with this book
+};
+
 // Where a viewer shows its page, for scripts that measure.
 struct ViewerPlace {
     platform::Window frame, client; // 0: the viewer is not open
@@ -83,7 +89,7 @@ public:
     // Without a path the user is asked for one, but saveBook saves a book that has a file there.
     virtual bool openBook(Runtime &runtime, std::string_view /*path*/ = {}) { return notAvailable(runtime); }
     virtual bool saveBook(Runtime &runtime) { return notAvailable(runtime); }
-    virtual bool saveBookAs(Runtime &runtime, std::string_view /*path*/ = {}) {
+    virtual bool saveBookAs(Runtime &runtime, std::string_view /*path*/ = {}, const BookCopy & = {}) {
         return notAvailable(runtime);
     }
     // The program ends when the running scripts have, unless the user wants to keep a changed book open.
@@ -96,6 +102,7 @@ public:
     // `this page` and `this book` are those of this viewer from now on. False: it is not open.
     virtual bool selectViewer(Runtime &runtime, engine::Value /*viewer*/) { return notAvailable(runtime); }
     virtual engine::Value currentViewer() { return engine::nullValue; }
+    // The main one first.
     virtual std::vector<engine::Value> openViewers() { return {}; }
     // The properties that only a window knows, as bounds and visible. Nothing: it is none of them, and the
     // object answers itself.

@@ -71,15 +71,19 @@ std::string MakeSeparatorText(ChunkType type, size_t count, std::string_view tex
     return made += text;
 }
 
-engine::Value PutIntoTextChunk(engine::CallRecord &call, const ChunkRange &chunk, std::string_view container,
-                               std::string_view text, Placement placement) {
+std::string paddingBefore(const ChunkRange &chunk) {
     const auto type = static_cast<ChunkType>(chunk.kind);
     std::string padding;
     if (chunk.spare)
         padding =
             MakeSeparatorText(type == ChunkType::item ? ChunkType::line : ChunkType::item, chunk.spare, {});
     if (chunk.missing) padding += MakeSeparatorText(type, chunk.missing, {});
+    return padding;
+}
 
+engine::Value PutIntoTextChunk(engine::CallRecord &call, const ChunkRange &chunk, std::string_view container,
+                               std::string_view text, Placement placement) {
+    const std::string padding = paddingBefore(chunk);
     const std::string_view old = textOfChunk(chunk, container);
     const std::string_view before = container.substr(0, std::min<size_t>(chunk.start, container.size()));
     const std::string_view behind = container.substr(before.size() + old.size());

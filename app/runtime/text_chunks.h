@@ -21,6 +21,9 @@ std::string_view textOfChunk(const ChunkRange &chunk, std::string_view container
 void selectChunks(Runtime &runtime, ChunkRange &chunk, std::string_view container, engine::ChunkType type,
                   int16_t from, int16_t to);
 
+// The separators that a chunk needs before it can begin.
+std::string paddingBefore(const ChunkRange &chunk);
+
 enum class Placement : uint8_t { into, before, after };
 // The container with a new text at the place of the chunk. Where items or lines are missing before it, their
 // separators are added. The null value, with error 8191, when it gets too long.

@@ -33,7 +33,7 @@ constexpr int64_t unset = 0, always = 1, never = 2;
 SaveAnswer askWhetherToSave(Program &program, const BookCloseRequest &request) {
     engine::CallRecord own;
     int64_t rule = CDBGETVALUE(own, request.book, property::saveonclose);
-    if (rule == saveOnClose::unset && !program.savesChanges) rule = saveOnClose::never;
+    if (rule == saveOnClose::unset && !program.runtime.switches.savesChanges) rule = saveOnClose::never;
     if (rule == saveOnClose::never) return SaveAnswer::discard;
     const std::string name = request.path.empty() ? textOrNumber(untitled) : fileNameOf(request.path);
     if (request.mode == BookCloseRequest::readOnly) {
@@ -158,17 +158,21 @@ namespace {
 
 // Writes the book to another file and goes on with that. A file that is there already is replaced when the
 // user agrees.
-bool saveUnder(Program &program, Viewer &viewer, engine::CallRecord &own, const std::string &path) {
-    engine::SaveAs how;
+bool saveUnder(Program &program, Viewer &viewer, engine::CallRecord &own, const std::string &path,
+               const BookCopy &copy) {
+    using Existing = BookCopy::Existing;
+    engine::SaveAs how{.overwrite = copy.existing == Existing::replace, .asProgram = copy.asProgram};
     while (!CDBFILESAVEAS(own, viewer.instance, path, how)) {
         const bool exists = own.status == status::fileExists, isOlder = own.status == status::oldVersion;
-        if ((!exists && !isOlder) || (exists && how.overwrite) || (isOlder && how.force)) return false;
+        if ((!exists && !isOlder) || (exists && copy.existing != Existing::ask) || (isOlder && how.force))
+            return false;
         const unsigned style = platform::MB_YESNO | platform::MB_ICONQUESTION;
         const int answer = exists ? showMessage(replaceQuestion, style | platform::MB_DEFBUTTON2, path)
                                   : showMessage(olderSaveQuestion, style, fileNameOf(path));
         if (answer != platform::IDYES) return false;
         (exists ? how.overwrite : how.force) = true;
     }
+    if (copy.asProgram) return true;
     const int position = CDBQUERYVALUE(own, viewer.page).position;
     dropBook(viewer);
     if (!takeBook(program, viewer, own, path)) return false;
@@ -181,13 +185,13 @@ bool saveUnder(Program &program, Viewer &viewer, engine::CallRecord &own, const 
 
 } // namespace
 
-bool saveViewerBook(Program &program, Viewer &viewer, std::string path) {
+bool saveViewerBook(Program &program, Viewer &viewer, std::string path, const BookCopy &copy) {
     engine::CallRecord own;
     const std::string present = CDBFILEPATH(own, viewer.instance);
     if (path.empty() && !askForBook(program, FilePurpose::save, path)) return false;
     path = withBookExtension(path);
-    const bool isSaved =
-        path == present ? CDBFILESAVE(own, viewer.instance, false) : saveUnder(program, viewer, own, path);
+    const bool isSaved = path == present ? CDBFILESAVE(own, viewer.instance, false)
+                                         : saveUnder(program, viewer, own, path, copy);
     if (isSaved || !own.status) return isSaved;
     engine::CDBSETPLERR(program.runtime.call, own.status, std::string_view(path));
     return false;

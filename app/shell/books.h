@@ -27,7 +27,7 @@ enum class FilePurpose : uint8_t { open, save };
 bool askForBook(Program &program, FilePurpose purpose, std::string &path);
 
 // An empty path asks the user for one.
-bool saveViewerBook(Program &program, Viewer &viewer, std::string path);
+bool saveViewerBook(Program &program, Viewer &viewer, std::string path, const BookCopy &copy = {});
 
 // The user wants to leave: asks about all changed books, lets scripts know, and saves what is to be saved.
 // False: the program goes on, and nothing has changed.

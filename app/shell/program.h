@@ -36,7 +36,6 @@ public:
     } phase = Phase::starting;
     bool wantsToLeave = false;
     bool hasBoxOpen = false;
-    bool savesChanges = true; // syschangesdb: changed books may be saved
     bool hasIdleTimer = false;
     std::string *errorInstead = nullptr; // takes the first script error in place of a box
 
@@ -52,7 +51,7 @@ public:
     bool newBook(Runtime &runtime) override;
     bool openBook(Runtime &runtime, std::string_view path) override;
     bool saveBook(Runtime &runtime) override;
-    bool saveBookAs(Runtime &runtime, std::string_view path) override;
+    bool saveBookAs(Runtime &runtime, std::string_view path, const BookCopy &how) override;
     bool requestExit(Runtime &runtime) override;
     bool openViewer(Runtime &runtime, engine::Value viewer) override;
     bool closeViewer(Runtime &runtime, engine::Value viewer) override;

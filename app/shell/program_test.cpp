@@ -132,6 +132,28 @@ TEST_F(ProgramTest, AnotherViewerShowsTheSameBook) {
               "");
 }
 
+TEST_F(ProgramTest, ScriptsOpenMoveAndCloseViewers) {
+    giveScript(bookReference(), "to handle makeSecond\n new viewer\n name of it = \"second\"\nend");
+    EXPECT_EQ(play("script send makeSecond\n"
+                   "expect \"false\" visible of viewer \"second\"\n"
+                   "script show viewer \"second\" at 30,40\n"
+                   "expect \"true 30,40\" visible of viewer \"second\" && position of viewer \"second\"\n"
+                   "script move viewer \"second\" by 5,-10\n"
+                   "expect \"35,30\" position of viewer \"second\"\n"
+                   "expect \"2 2\" itemCount(sysOpenWindows) && itemCount(windows of this book)\n"
+                   "script activate viewer \"second\"\n"
+                   "expect \"true\" windowHandle of viewer \"second\" = activeWindowHandle\n"
+                   "script hide viewer \"second\"\n"
+                   "expect \"false true\" visible of viewer \"second\" && isOpen of viewer \"second\"\n"
+                   "script defaultPosition of viewer \"second\" = 10,20\n"
+                   "expect \"10,20\" defaultPosition of viewer \"second\"\n"
+                   "script defaultPosition of viewer \"second\" = center\n"
+                   "expect \"center\" defaultPosition of viewer \"second\"\n"
+                   "script close viewer \"second\"\n"
+                   "expect \"false 1\" isOpen of viewer \"second\" && itemCount(shownBy of this page)\n"),
+              "");
+}
+
 TEST_F(ProgramTest, AnErrorIsShownAndTheProgramGoesOn) {
     engine::PageObject &box = add(engine::objectClass::Rectangle, {1440, 1440, 2880, 2880});
     giveScript(referenceTo(box), "to handle ButtonClick\n send Nonsense\nend");

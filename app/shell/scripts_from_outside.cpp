@@ -1,10 +1,13 @@
 #include "app/shell/scripts_from_outside.h"
 
+#include "app/runtime/outside_requests.h"
 #include "app/runtime/run_text.h"
 #include "app/runtime/script_errors.h"
 #include "app/shell/program.h"
 #include "engine/values/conversion.h"
 #include "engine/values/strings.h"
+#include "platform/windows.h"
+#include "utilities/texts.h"
 
 namespace app {
 namespace {
@@ -44,6 +47,22 @@ platform::ScenarioScripts scenarioScripts() {
                         return text ? std::string(textOf(runtime.call, text)) : std::string();
                     });
                 }};
+}
+
+std::optional<platform::LResult> answerOtherProgram(Program &program, unsigned message,
+                                                    platform::WParam wParam, platform::LParam lParam) {
+    constexpr unsigned firstRegistered = 0xC000;
+    if (message < firstRegistered) return std::nullopt;
+    const auto is = [&](uint16_t name) {
+        return message == platform::RegisterWindowMessage(utilities::LOADRESSTR(name).value_or(""));
+    };
+    const bool executes = is(5032);
+    if (!executes && !is(5033)) return std::nullopt;
+    if (program.runtime.switches.suspendsMessages || program.phase != Program::Phase::running ||
+        !IsWindowEnabled(program.viewers.current().frame))
+        return 0;
+    const platform::FarAddress request(static_cast<uint32_t>(lParam));
+    return (executes ? ExecuteRequest : EvaluateRequest)(program.runtime, wParam != 0, request);
 }
 
 } // namespace app

@@ -5,6 +5,7 @@
 #include "app/shell/layout.h"
 #include "app/shell/messages.h"
 #include "app/shell/painting.h"
+#include "app/shell/scripts_from_outside.h"
 #include "app/shell/viewer_windows.h"
 #include "engine/values/objects.h"
 #include "platform/colours.h"
@@ -87,7 +88,9 @@ LResult frameProcedure(Window window, unsigned number, WParam wParam, LParam lPa
     case platform::WM_CLOSE: own.wantsToLeave = true; return 0;
     case platform::WM_WININICHANGE: own.settings.readAgain(); return 0;
     case platform::WM_DESTROY: viewer->frame = viewer->client = {}; return 0;
-    default: break;
+    default:
+        if (const auto answer = answerOtherProgram(own, number, wParam, lParam)) return *answer;
+        break;
     }
     return DefWindowProc(window, number, wParam, lParam);
 }
@@ -139,7 +142,9 @@ LResult clientProcedure(Window window, unsigned number, WParam wParam, LParam lP
         if (own.phase == Program::Phase::running && viewer->focus)
             moveFocus(own, *viewer, engine::focusKind::same); // the caret goes
         return 0;
-    default: return DefWindowProc(window, number, wParam, lParam);
+    default:
+        if (const auto answer = answerOtherProgram(own, number, wParam, lParam)) return *answer;
+        return DefWindowProc(window, number, wParam, lParam);
     }
 }
 

@@ -1,14 +1,23 @@
-// System properties that the runtime itself keeps: errors, formats, the reader's country, time and arguments.
+// System properties: the state of the program as scripts find and change it.
 #include "app/runtime/builtin.h"
 #include "app/runtime/machine.h"
+#include "app/runtime/shell.h"
 #include "data/catalogue.h"
 #include "engine/values/conversion.h"
 #include "engine/values/dates.h"
 #include "engine/values/lists.h"
 #include "engine/values/numbers.h"
+#include "engine/values/objects.h"
 #include "engine/values/strings.h"
 #include "platform/clock.h"
+#include "platform/format.h"
+#include "platform/ini.h"
+#include "platform/modules.h"
+#include "platform/system.h"
+#include "platform/text.h"
+#include "platform/windows.h"
 #include "utilities/texts.h"
+#include "utilities/units.h"
 
 namespace app {
 namespace {
@@ -77,7 +86,100 @@ const Row *findRow(const Row (&rows)[size], uint16_t number) {
     return found == std::end(rows) ? nullptr : found;
 }
 
+// ---- What the program reads when it starts ----
+
+struct StartupSetting {
+    uint16_t property;
+    const char *key;
+};
+constexpr StartupSetting startupSettings[] = {
+    {property("startupwidth"), "startupWidth"},
+    {property("startupheight"), "startupHeight"},
+    {property("startupunits"), "startupUnits"},
+    {property("startupbook"), "startupBook"},
+    {property("startupsysbooks"), "startupSysBooks"},
+    {property("startupdrawdirect"), "startupDrawDirect"},
+    {property("startup3dinterface"), "startup3DInterface"},
+};
+
+constexpr const char *settingsFile = "QV40.INI", *settingsSection = "Quorvane";
+
+// Null: there is no such entry, or an empty one.
+Value startupText(CallRecord &call, const StartupSetting &setting) {
+    const std::string text =
+        platform::GetPrivateProfileString(settingsSection, setting.key, "", settingsFile);
+    return text.empty() ? engine::nullValue : TextToValue(call, text);
+}
+void writeStartup(CallRecord &call, const StartupSetting &setting, string_view text) {
+    if (!platform::WritePrivateProfileString(settingsSection, setting.key, text, settingsFile))
+        cannotSet(call);
+}
+
+uint16_t getStartupNumber(CallRecord &call, const StartupSetting &setting) {
+    const Value text = startupText(call, setting);
+    if (setting.property != property("startupunits"))
+        return text.isNull()
+                   ? 0
+                   : engine::VALUEASC<uint16_t>(call, engine::constraintType::word, text).value_or(0);
+    constexpr uint16_t english = 1;
+    const Value units = text.isNull() ? text : VALUEAS(call, engine::keywordType::units, text);
+    return units.isNull() || !units ? english : units.keywordNumber();
+}
+void setStartupNumber(CallRecord &call, const StartupSetting &setting, uint16_t value) {
+    const bool isUnits = setting.property == property("startupunits");
+    constexpr uint16_t longestSide = 20160;
+    if (value > (isUnits ? 1 : longestSide))
+        return CDBSETPLERR(call, engine::errorNumber::outOfRange, Value::integer(value));
+    const Value text = VALUETOSTRING(call, isUnits ? Value::keyword(engine::keywordType::units, value)
+                                                   : Value::integer(value));
+    if (text) writeStartup(call, setting, textOf(call, text));
+}
+
+// ---- Switches ----
+
+struct Switch {
+    uint16_t property;
+    bool ProgramSwitches::*state;
+};
+constexpr Switch switches[] = {
+    {property("syschangesdb"), &ProgramSwitches::savesChanges},
+    {property("syssuspendmessages"), &ProgramSwitches::suspendsMessages},
+    {property("syscentered"), &ProgramSwitches::drawsFromCenter},
+    {property("sysdrawdirect"), &ProgramSwitches::drawsDirect},
+    {property("systransparent"), &ProgramSwitches::drawsTransparent},
+    {property("syshistoryrecord"), &ProgramSwitches::recordsHistory},
+    {property("syshotwordsshown"), &ProgramSwitches::showsHotwords},
+    {property("sysUseWindowsColors"), &ProgramSwitches::usesSystemColors},
+    {property("syssendquorvanemessages"), &ProgramSwitches::sendsSystemMessages},
+    {property("sysSafePaletteManager"), &ProgramSwitches::hasSafePalettes},
+};
+
+// What authors have and readers don't: always off. Some of them may be set without effect.
+struct AuthorSwitch {
+    uint16_t property;
+    bool canBeSet;
+};
+constexpr AuthorSwitch authorSwitches[] = {
+    {property("sysgrid"), false},
+    {property("sysgridsnap"), false},
+    {property("sysruler"), false},
+    {property("sysShowMRUFiles"), false},
+    {property("sysReaderRightClick"), false},
+    {property("startupReaderRightClick"), false},
+    {property("sysOptimizedSave"), true},
+    {property("sysMediaSuspend"), true},
+    {property("sys3dinterface"), true},
+    {property("sysSoundManager"), false},
+};
+constexpr uint16_t onlyForAuthors = 8021;
+
 // ---- By the families in which scripts pass them ----
+
+platform::Window mainClient(Runtime &runtime) {
+    const std::vector<Value> open = runtime.shell.openViewers();
+    const auto place = open.empty() ? std::nullopt : runtime.shell.findViewer(runtime, open.front());
+    return place ? place->client : platform::Window();
+}
 
 uint16_t getNumber(Runtime &runtime, uint16_t number) {
     if (number == property("argcount")) return static_cast<uint16_t>(runtime.machine->arguments().size());
@@ -86,8 +188,23 @@ uint16_t getNumber(Runtime &runtime, uint16_t number) {
     if (number == property("syspattern")) return runtime.drawing.pattern;
     if (const CountryNumber *const row = findRow(countryNumbers, number))
         return static_cast<uint16_t>(VALUELOADINTLPKT(runtime.call).*row->setting);
+    if (const StartupSetting *const row = findRow(startupSettings, number))
+        return getStartupNumber(runtime.call, *row);
+    constexpr uint16_t reader = 1, readersTool = 100;
+    switch (number) {
+    case property("sysunits"): return !runtime.switches.isMetric;
+    case property("syslevel"): return reader;
+    case property("sysTool"): return readersTool;
+    case property("sysmagnification"): return 1;
+    case property("syswindowhandle"): return runtime.shell.dialogOwner().number();
+    case property("sysclienthandle"): return mainClient(runtime).number();
+    case property("activeWindowHandle"): return platform::GetActiveWindow().number();
+    }
     cannotGet(runtime.call);
     return 0;
+}
+void activateWindow(CallRecord &call, platform::Window window) {
+    if (!IsWindow(window) || !SetActiveWindow(window)) cannotSet(call);
 }
 void setNumber(Runtime &runtime, uint16_t value, uint16_t number) {
     if (number == property("syserrornumber")) {
@@ -100,8 +217,14 @@ void setNumber(Runtime &runtime, uint16_t value, uint16_t number) {
         if (value > row->most)
             return CDBSETPLERR(runtime.call, engine::errorNumber::outOfRange, Value::integer(value));
         valueSettings(runtime.call).international.value().*row->setting = value;
-    } else {
-        cannotSet(runtime.call);
+    } else if (const StartupSetting *const setting = findRow(startupSettings, number)) {
+        setStartupNumber(runtime.call, *setting, value);
+    } else if (number == property("sysunits")) {
+        runtime.switches.isMetric = value == 0;
+    } else if (number == property("activeWindowHandle")) {
+        activateWindow(runtime.call, platform::Window(value));
+    } else if (number != property("syslevel") || value == 0) {
+        CDBSETPLERR(runtime.call, onlyForAuthors);
     }
 }
 
@@ -109,14 +232,30 @@ bool getSwitch(Runtime &runtime, uint16_t number) {
     switch (number) {
     case property("syssuspend"): return runtime.errors.suspend;
     case property("sysruntime"): return true;
+    case property("syslockscreen"): return runtime.shell.isScreenLocked();
+    }
+    if (const Switch *const row = findRow(switches, number)) return runtime.switches.*row->state;
+    if (findRow(authorSwitches, number)) return false;
+    if (const StartupSetting *const row = findRow(startupSettings, number)) {
+        const Value text = startupText(runtime.call, *row);
+        return text.isNull() || platform::AnsiLower(textOf(runtime.call, text)).starts_with('t');
     }
     cannotGet(runtime.call);
     return false;
 }
 void setSwitch(Runtime &runtime, bool value, uint16_t number) {
-    if (number != property("syssuspend")) return cannotSet(runtime.call);
-    if (value && !runtime.errors.suspend) runtime.errors.busy = false;
-    runtime.errors.suspend = value;
+    if (number == property("syssuspend")) {
+        if (value && !runtime.errors.suspend) runtime.errors.busy = false;
+        runtime.errors.suspend = value;
+    } else if (number == property("syslockscreen")) {
+        if (value != runtime.shell.isScreenLocked()) runtime.shell.lockScreen(runtime, value);
+    } else if (const Switch *const row = findRow(switches, number)) {
+        runtime.switches.*row->state = value;
+    } else if (const StartupSetting *const setting = findRow(startupSettings, number)) {
+        writeStartup(runtime.call, *setting, value ? "TRUE" : "FALSE");
+    } else if (const AuthorSwitch *const none = findRow(authorSwitches, number); !none || !none->canBeSet) {
+        CDBSETPLERR(runtime.call, onlyForAuthors);
+    }
 }
 
 // The colours of the next object that is drawn. Null: no such property.
@@ -148,7 +287,17 @@ Value getText(Runtime &runtime, uint16_t number) {
     case property("sysdateformat"): return TextToValue(call, valueSettings(call).dateFormat);
     case property("systimeformat"): return TextToValue(call, valueSettings(call).timeFormat);
     case property("sysversion"): return VALUENEWSTRING(call, *utilities::LOADRESSTR(5022));
+    case property("sysoperatingsystem"): {
+        const uint32_t version = platform::GetVersion();
+        return TextToValue(
+            call, platform::wsprintf(*utilities::LOADRESSTR(5023), version & 0xFF, version >> 8 & 0xFF));
     }
+    case property("sysQuorvaneDirectory"): {
+        const std::string program = GetModuleFileName(runtime.shell.module());
+        return VALUENEWSTRING(call, program.substr(0, program.rfind('\\') + 1));
+    }
+    }
+    if (const StartupSetting *const row = findRow(startupSettings, number)) return startupText(call, *row);
     cannotGet(call);
     return engine::nullValue;
 }
@@ -164,6 +313,8 @@ void setText(Runtime &runtime, string_view text, uint16_t number) {
     case property("sysdateformat"): valueSettings(call).dateFormat = text; return;
     case property("systimeformat"): valueSettings(call).timeFormat = text; return;
     }
+    if (const StartupSetting *const row = findRow(startupSettings, number))
+        return writeStartup(call, *row, text);
     cannotSet(call);
 }
 
@@ -177,11 +328,73 @@ Value getList(Runtime &runtime, uint16_t number) {
         for (const Value argument : arguments) appendBelow(call, list, argument);
         return list;
     }
+    switch (number) {
+    case property("sysbooks"): {
+        const Value names = runtime.systemBooks.names;
+        return names.isNull() ? names
+                              : VALUECOPY(call, call.frame, VALUEAS(call, engine::valueType::stack, names));
+    }
+    case property("startupsysbooks"): {
+        const Value text = startupText(call, *findRow(startupSettings, number));
+        return text.isNull() ? text : VALUEAS(call, engine::valueType::stack, text);
+    }
+    case property("sysOpenWindows"): {
+        const Value list = engine::VALUENEWSTACK(call);
+        for (const Value viewer : runtime.shell.openViewers())
+            appendBelow(call, list, VALUEFROMCDBVALUE(call, viewer));
+        return list;
+    }
+    case property("syspageunitsperpixel"): {
+        const platform::Size pixels = utilities::GETGDIMETRICS().pixelsPerInch;
+        const Value list = engine::VALUENEWSTACK(call);
+        for (const int perInch : {pixels.width, pixels.height})
+            appendBelow(call, list, VALUENEWDOUBLE(call, 1440.0 / perInch));
+        return list;
+    }
+    }
     cannotGet(call);
     return engine::nullValue;
 }
+void setList(Runtime &runtime, Value names, uint16_t number) {
+    CallRecord &call = runtime.call;
+    if (number == property("sysbooks")) {
+        runtime.systemBooks.set(runtime, names);
+    } else if (const StartupSetting *const row = findRow(startupSettings, number)) {
+        const Value text = names.isNull() ? names : VALUETOSTRING(call, names);
+        if (text) writeStartup(call, *row, textOf(call, text));
+    } else {
+        cannotSet(call);
+    }
+}
 
-Value getValue(CallRecord &call, uint16_t number) {
+// ---- Points ----
+
+engine::Point getPoint(Runtime &runtime, uint16_t number) {
+    if (number != property("sysmouseposition") && number != property("syspagescroll"))
+        return cannotGet(runtime.call), engine::Point();
+    const engine::PagePoint point =
+        number == property("syspagescroll") ? runtime.shell.pageScroll() : runtime.shell.mousePosition();
+    return {engine::stored(point.x), engine::stored(point.y)};
+}
+void setPoint(Runtime &runtime, engine::Point point, uint16_t number) {
+    switch (number) {
+    case property("sysmouseposition"): runtime.shell.setMousePosition(runtime, {point.x, point.y}); return;
+    case property("syspagescroll"): runtime.shell.setPageScroll(runtime, {point.x, point.y}); return;
+    }
+    cannotSet(runtime.call);
+}
+
+// ---- Other values ----
+
+Value getWindow(Runtime &runtime, uint16_t number) {
+    if (number == property("focusWindow")) return runtime.shell.viewerOf(runtime, platform::GetFocus());
+    if (number == property("targetWindow")) return runtime.shell.currentViewer();
+    const std::vector<Value> open = runtime.shell.openViewers();
+    return open.empty() ? engine::nullValue : open.front();
+}
+
+Value getValue(Runtime &runtime, uint16_t number) {
+    CallRecord &call = runtime.call;
     const platform::DateTime now = platform::dateNow();
     const engine::Time time{static_cast<uint8_t>(now.hour), static_cast<uint8_t>(now.minute),
                             static_cast<uint8_t>(now.second)};
@@ -190,9 +403,21 @@ Value getValue(CallRecord &call, uint16_t number) {
     case property("sysdate"):
         return VALUENEWDATE(call, {static_cast<uint16_t>(now.year), static_cast<uint8_t>(now.month),
                                    static_cast<uint8_t>(now.day), time});
+    case property("focusWindow"):
+    case property("targetWindow"):
+    case property("mainWindow"): {
+        const Value window = getWindow(runtime, number);
+        return window.isEngineReference() ? VALUEFROMCDBVALUE(call, window) : engine::nullValue;
+    }
     }
     cannotGet(call);
     return engine::nullValue;
+}
+
+void setValue(Runtime &runtime, Value value, uint16_t number) {
+    if (number != property("focusWindow")) return cannotSet(runtime.call);
+    if (runtime.shell.selectViewer(runtime, value))
+        if (const auto place = runtime.shell.findViewer(runtime, value)) SetFocus(place->client);
 }
 
 constexpr Binding list[] = {
@@ -200,7 +425,9 @@ constexpr Binding list[] = {
     bind<builtin::GetSysBoolProp, getSwitch>, bind<builtin::SetSysBoolProp, setSwitch>,
     bind<builtin::GetSysStringProp, getText>, bind<builtin::SetSysStringProp, setText>,
     bind<builtin::GetSysColorProp, getColor>, bind<builtin::SetSysColorProp, setColor>,
-    bind<builtin::GetSysListProp, getList>,   bind<builtin::GetSysValueProp, getValue>,
+    bind<builtin::GetSysListProp, getList>,   bind<builtin::SetSysListProp, setList>,
+    bind<builtin::GetSysPointProp, getPoint>, bind<builtin::SetSysPointProp, setPoint>,
+    bind<builtin::GetSysValueProp, getValue>, bind<builtin::SetSysValueProp, setValue>,
 };
 
 } // namespace

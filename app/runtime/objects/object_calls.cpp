@@ -1,8 +1,12 @@
 #include "app/runtime/objects/object_calls.h"
 
 #include "app/runtime/machine.h"
+#include "data/classes.h"
+#include "engine/core/object_texts.h"
 #include "engine/status.h"
+#include "engine/values/conversion.h"
 #include "engine/values/objects.h"
+#include "engine/values/strings.h"
 
 namespace app {
 
@@ -12,8 +16,19 @@ using engine::Value;
 Value objectBehind(Runtime &runtime, Value object) {
     if (object.isObject()) object = referenceOf(runtime.call, object);
     if (object.isEngineReference()) return object;
-    CDBSETPLERR(runtime.call, hasNoProperties, object);
+    CDBSETPLERR(runtime.call, isScreenElement(object) ? notSupported : hasNoProperties, object);
     return engine::noValue;
+}
+
+Value viewerBehind(Runtime &runtime, Value object) {
+    constexpr uint16_t viewer = data::objectClass::Viewer;
+    engine::CallRecord &call = runtime.call;
+    if (object.isText()) {
+        const engine::TryOnly attempt(call);
+        object = VALUENEWGRAPHIC(call, call.book, viewer, textOf(call, object));
+    }
+    if (object.isObject()) object = referenceOf(call, object);
+    return object.isEngineReference() && object.referenceClass() == viewer ? object : engine::noValue;
 }
 
 namespace {

@@ -13,6 +13,15 @@ namespace app {
 // The engine's reference behind a value of a script; noValue, with the error recorded, for anything else.
 engine::Value objectBehind(Runtime &runtime, engine::Value object);
 
+// Palettes and bars of the program, which scripts know by words. Readers have none of them.
+inline bool isScreenElement(engine::Value value) {
+    return value.type() == engine::valueType::keyword &&
+           value.keywordType() == engine::keywordType::windowName;
+}
+
+// The viewer that a value means, itself or by its name in the current book; noValue for anything else.
+engine::Value viewerBehind(Runtime &runtime, engine::Value object);
+
 std::optional<int64_t> GetObjectProp(Runtime &runtime, engine::Value object, uint16_t property,
                                      engine::MessageValue a = {}, engine::MessageValue b = {});
 bool SetObjectProp(Runtime &runtime, engine::Value object, uint16_t property, engine::MessageValue a,

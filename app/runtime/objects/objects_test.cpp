@@ -24,6 +24,8 @@ protected:
         runtime.call.page = shownPage;
         for (const std::string_view name : {"a", "b", "c"})
             set(add(data::objectClass::Rectangle, {0, 0, 100, 100}), engine::property::name, &name);
+        const std::string_view line = "l";
+        set(add(data::objectClass::Line, {0, 0, 100, 100}), engine::property::name, &line);
     }
 
     // What `expression` shows, or the error.
@@ -71,6 +73,10 @@ TEST_F(ObjectsTest, ScriptsReadAndChangeProperties) {
         {"draw angledLine from 100,100 to 200,300 to 400,500\n"
          "return vertices of last item of objects of this page",
          "100,100,200,300,400,500"},
+        {"lineEndSize of line \"l\" = \"2,9\"\nreturn lineEndSize of line \"l\"", "2,9"},
+        {"return visible of toolPalette", "false"},
+        {"visible of statusBar = true\nreturn 0", "Cannot execute this command in runtime version."},
+        {"return size of toolPalette", "Property not supported by object: toolPalette."},
         {"return rectangle \"nobody\"", "There is no object named nobody."},
     };
     for (const auto &[statements, answer] : cases) EXPECT_EQ(run(statements), answer) << statements;

@@ -3,6 +3,7 @@
 #include "app/runtime/builtin.h"
 #include "app/runtime/objects/object_calls.h"
 #include "app/runtime/script_texts.h"
+#include "app/runtime/shell.h"
 #include "data/classes.h"
 #include "engine/core/object_texts.h"
 #include "engine/core/page_geometry.h"
@@ -25,25 +26,49 @@ namespace property = data::property;
 namespace objectClass = data::objectClass;
 
 constexpr uint16_t sized = 27; // the message
-constexpr uint16_t tooLong = 8191, wrongVertices = 8043, beyondPage = 8399, notAnObject = 8162;
+constexpr uint16_t onlyForAuthors = 8021, tooLong = 8191, wrongVertices = 8043, beyondPage = 8399,
+                   notAnObject = 8162;
 
 bool isPage(Runtime &runtime, Value object) {
     if (object.isObject()) object = referenceOf(runtime.call, object);
     return object.isEngineReference() && object.referenceClass() == objectClass::Page;
 }
 
+// What only the window of a viewer knows.
+std::optional<Value> askWindow(Runtime &runtime, Value object, uint16_t number) {
+    const Value viewer = viewerBehind(runtime, object);
+    return viewer ? runtime.shell.windowProperty(runtime, viewer, number) : std::nullopt;
+}
+
 template<class Set>
 void setEach(Runtime &runtime, Value objects, Set set) {
     forEachObject(runtime, objects, set);
+}
+// The window of a viewer may take the value instead; `asValue` makes it.
+template<class AsValue, class Set>
+void setEach(Runtime &runtime, Value objects, uint16_t number, AsValue asValue, Set set) {
+    forEachObject(runtime, objects, [&](Value object) {
+        const Value viewer = viewerBehind(runtime, object);
+        if (!viewer || !runtime.shell.setWindowProperty(runtime, viewer, number, asValue())) set(object);
+    });
 }
 
 // ---- Logical ----
 
 bool getSwitch(Runtime &runtime, Value object, uint16_t number) {
+    if (isScreenElement(object) && number == property::visible) return false;
+    if (const auto known = askWindow(runtime, object, number)) return *known == Value::boolean(true);
     return GetObjectProp(runtime, object, number).value_or(0) != 0;
 }
 void setSwitch(Runtime &runtime, Value objects, bool value, uint16_t number) {
-    setEach(runtime, objects, [&](Value object) { SetObjectProp(runtime, object, number, value); });
+    setEach(
+        runtime, objects, number, [&] { return Value::boolean(value); },
+        [&](Value object) {
+            if (isScreenElement(object) && number == property::visible)
+                CDBSETPLERR(runtime.call, onlyForAuthors);
+            else
+                SetObjectProp(runtime, object, number, value);
+        });
 }
 
 // ---- Numbers ----
@@ -51,6 +76,10 @@ void setSwitch(Runtime &runtime, Value objects, bool value, uint16_t number) {
 uint16_t getNumber(Runtime &runtime, Value object, uint16_t number) {
     // The place of a page is its number; scripts count from 1.
     if (number == property::layer && isPage(runtime, object)) number = property::pagenumber;
+    if (const auto known = askWindow(runtime, object, number)) {
+        if (known->type() == engine::valueType::keyword) return known->keywordNumber();
+        return engine::VALUEASC<uint16_t>(runtime.call, engine::constraintType::word, *known).value_or(0);
+    }
     const auto answer = GetObjectProp(runtime, object, number);
     if (!answer) return 0;
     const auto value = static_cast<int>(*answer);
@@ -71,7 +100,11 @@ void movePage(Runtime &runtime, Value page, int to) {
 }
 
 void setNumber(Runtime &runtime, Value objects, uint16_t value, uint16_t number) {
-    setEach(runtime, objects, [&](Value object) {
+    const auto asValue = [&] {
+        return number == property::state ? Value::keyword(engine::keywordType::state, value)
+                                         : Value::integer(value);
+    };
+    setEach(runtime, objects, number, asValue, [&](Value object) {
         const bool countsFromOne = number == property::layer || number == property::pagenumber;
         if (countsFromOne && isPage(runtime, object)) return movePage(runtime, object, value - 1);
         SetObjectProp(runtime, object, number, value - countsFromOne);
@@ -90,6 +123,7 @@ void setPlain(Runtime &runtime, Value objects, Number value, uint16_t number) {
 // ---- Places ----
 
 Value getRectangle(Runtime &runtime, Value object, uint16_t number) {
+    if (const auto known = askWindow(runtime, object, number)) return *known;
     engine::Rect rect;
     return GetObjectProp(runtime, object, number, &rect) ? VALUENEWRECT(runtime.call, rect)
                                                          : engine::nullValue;
@@ -106,7 +140,8 @@ void setRectangle(Runtime &runtime, Value objects, Value rectangle, uint16_t num
     CallRecord &call = runtime.call;
     const auto rect = engine::VALUEASC<engine::Rect>(call, engine::valueType::rect, rectangle);
     if (!rect) return;
-    setEach(runtime, objects, [&](Value object) {
+    const auto asValue = [&] { return rectangle; };
+    setEach(runtime, objects, number, asValue, [&](Value object) {
         if (!liesOnPaper(*rect)) return CDBSETPLERR(call, beyondPage, object);
         if (SetObjectProp(runtime, object, number, engine::pack(rect->left, rect->top),
                           engine::pack(rect->right, rect->bottom)) &&
@@ -116,11 +151,15 @@ void setRectangle(Runtime &runtime, Value objects, Value rectangle, uint16_t num
 }
 
 engine::Point getPoint(Runtime &runtime, Value object, uint16_t number) {
+    if (const auto known = askWindow(runtime, object, number))
+        return engine::VALUEASC<engine::Point>(runtime.call, engine::valueType::point, *known)
+            .value_or(engine::Point());
     const MessageValue point = GetObjectProp(runtime, object, number).value_or(0);
     return {static_cast<int16_t>(point.lo()), static_cast<int16_t>(point.hi())};
 }
 void setPoint(Runtime &runtime, Value objects, engine::Point point, uint16_t number) {
-    setEach(runtime, objects, [&](Value object) {
+    const auto asValue = [&] { return VALUENEWPOINT(runtime.call, point); };
+    setEach(runtime, objects, number, asValue, [&](Value object) {
         if (number != property::size)
             SetObjectProp(runtime, object, number, engine::pack(point.x, point.y));
         else if (SetObjectProp(runtime, object, number, point.x, point.y))
@@ -185,10 +224,46 @@ Value objectsOn(Runtime &runtime, Value layer) {
     return list;
 }
 
+// Ends of lines have sizes from 1 to 9 in scripts.
+constexpr int smallestLineEnd = 10, lineEndStep = 5;
+template<class Convert>
+Value convertNumbers(CallRecord &call, Value list, Convert convert) {
+    const Value made = engine::VALUENEWSTACK(call);
+    for (uint32_t i = 0; i < STACKGETSIZE(call, list); ++i) {
+        const auto number =
+            engine::VALUEASC<int16_t>(call, engine::constraintType::int_, STACKELEMENT(call, list, i));
+        if (!number) break;
+        appendBelow(call, made, Value::integer(convert(*number)));
+    }
+    return made;
+}
+
+// The open viewers that show a page, or any page of a book.
+Value viewersOf(Runtime &runtime, Value shown, uint16_t number) {
+    CallRecord &call = runtime.call;
+    const Value reference = objectBehind(runtime, shown);
+    if (!reference) return engine::nullValue;
+    const bool ofBook = number == property::windows;
+    if (reference.referenceClass() != (ofBook ? objectClass::Book : objectClass::Page))
+        return CDBSETPLERR(call, notSupported, shown), engine::nullValue;
+    const Value list = engine::VALUENEWSTACK(call);
+    for (const Value viewer : runtime.shell.openViewers()) {
+        const auto page = runtime.shell.windowProperty(runtime, viewer, property::currentpage);
+        const auto sameness = ofBook ? engine::Sameness::book : engine::Sameness::layer;
+        if (page && page->isObject() && CDBSAMEVALUEP(referenceOf(call, *page), reference, sameness))
+            appendBelow(call, list, VALUEFROMCDBVALUE(call, viewer));
+    }
+    return list;
+}
+
 Value getList(Runtime &runtime, Value object, uint16_t number) {
     if (number == property::objects) return objectsOn(runtime, object);
-    const auto list = GetObjectProp(runtime, object, number);
-    return list ? Value(static_cast<uint32_t>(*list)) : engine::nullValue;
+    if (number == property::windows || number == property::shownBy) return viewersOf(runtime, object, number);
+    const auto answer = GetObjectProp(runtime, object, number);
+    if (!answer) return engine::nullValue;
+    const Value list(static_cast<uint32_t>(*answer));
+    constexpr auto inScripts = [](int size) { return (size - smallestLineEnd) / lineEndStep; };
+    return number == property::lineEndSize ? convertNumbers(runtime.call, list, inScripts) : list;
 }
 
 void setVertices(Runtime &runtime, Value objects, Value list) {
@@ -213,6 +288,8 @@ void setVertices(Runtime &runtime, Value objects, Value list) {
 
 void setList(Runtime &runtime, Value objects, Value list, uint16_t number) {
     if (number == property::vertices) return setVertices(runtime, objects, list);
+    constexpr auto inObjects = [](int size) { return size * lineEndStep + smallestLineEnd; };
+    if (number == property::lineEndSize) list = convertNumbers(runtime.call, list, inObjects);
     setEach(runtime, objects, [&](Value object) { SetObjectProp(runtime, object, number, list.word); });
 }
 
@@ -227,8 +304,50 @@ Value parentOf(Runtime &runtime, Value object) {
     return parent ? VALUEFROMCDBVALUE(call, parent) : engine::nullValue;
 }
 
+// Sizes and places of viewers are points, or words for those that the system finds.
+struct PointOrWord {
+    uint16_t property, point;
+    engine::TypeCode words;
+};
+constexpr PointOrWord pointsOrWords[] = {
+    {property::maximumsize, property::largestSize, engine::keywordType::sizeLimitWord},
+    {property::minimumsize, property::smallestSize, engine::keywordType::sizeLimitWord},
+    {property::defaultclientsize, property::defaultClientSizePoint,
+     engine::keywordType::defaultClientSizeWord},
+    {property::defaultposition, property::defaultPositionPoint, engine::keywordType::defaultPositionWord},
+};
+const PointOrWord *findPointOrWord(uint16_t number) {
+    const auto *const found = std::ranges::find(pointsOrWords, number, &PointOrWord::property);
+    return found == std::end(pointsOrWords) ? nullptr : found;
+}
+
+Value getPointOrWord(Runtime &runtime, Value object, const PointOrWord &which) {
+    const auto word = GetObjectProp(runtime, object, which.property);
+    if (!word) return engine::nullValue;
+    return *word ? Value::keyword(which.words, static_cast<uint16_t>(*word))
+                 : VALUENEWPOINT(runtime.call, getPoint(runtime, object, which.point));
+}
+void setPointOrWord(Runtime &runtime, Value objects, Value value, const PointOrWord &which) {
+    CallRecord &call = runtime.call;
+    std::optional<engine::Point> point;
+    {
+        const engine::TryOnly trying(call);
+        point = engine::VALUEASC<engine::Point>(call, engine::valueType::point, value);
+    }
+    if (point && std::min(point->x, point->y) < 0)
+        return CDBSETPLERR(call, engine::errorNumber::outOfRange, value);
+    const Value word = point ? engine::nullValue : VALUEAS(call, which.words, value);
+    if (!word) return;
+    setEach(runtime, objects, [&](Value object) {
+        if (!point || SetObjectProp(runtime, object, which.point, engine::pack(point->x, point->y)))
+            SetObjectProp(runtime, object, which.property, point ? 0 : word.keywordNumber());
+    });
+}
+
 Value getValue(Runtime &runtime, Value object, uint16_t number) {
     namespace option = engine::textOption;
+    if (const PointOrWord *const which = findPointOrWord(number))
+        return getPointOrWord(runtime, object, *which);
     if (number == property::parent) return parentOf(runtime, object);
     if (number == property::uniqueName) {
         const Value reference = objectBehind(runtime, object);
@@ -236,11 +355,16 @@ Value getValue(Runtime &runtime, Value object, uint16_t number) {
         const bool isGraphic = reference.type() == engine::valueType::graphicReference;
         return OBJECTNAME(runtime.call, reference, isGraphic ? option::layer : option::layer | option::book);
     }
+    if (const auto known = askWindow(runtime, object, number)) return *known;
     const auto value = GetObjectProp(runtime, object, number);
     return value ? Value(static_cast<uint32_t>(*value)) : engine::nullValue;
 }
 void setValue(Runtime &runtime, Value objects, Value value, uint16_t number) {
-    setEach(runtime, objects, [&](Value object) { SetObjectProp(runtime, object, number, value.word); });
+    if (const PointOrWord *const which = findPointOrWord(number))
+        return setPointOrWord(runtime, objects, value, *which);
+    setEach(
+        runtime, objects, number, [&] { return value; },
+        [&](Value object) { SetObjectProp(runtime, object, number, value.word); });
 }
 
 constexpr Binding list[] = {

@@ -3,6 +3,7 @@
 #include "app/runtime/objects/object_calls.h"
 #include "app/runtime/shell.h"
 #include "data/classes.h"
+#include "engine/core/engine_start.h"
 #include "engine/core/navigation.h"
 #include "engine/core/object_texts.h"
 #include "engine/values/conversion.h"
@@ -172,6 +173,7 @@ constexpr Binding list[] = {
     bind<builtin::nextPage, pageBeside<pageKind::nextUnskipped>>,
     bind<builtin::previousPage, pageBeside<pageKind::previousUnskipped>>,
     bind<builtin::isObject, isObject>,
+    bind<builtin::systemMetrics, engine::CDBMETRICS>,
     bind<builtin::go, go>,
 };
 

@@ -1,9 +1,14 @@
-// Commands that show, hide and move objects. Each takes one object or a list, and stops at the first object
-// with which it can't be done.
+// Commands that show, hide and move objects, and that open and close viewers. Each takes one object or a
+// list, and stops at the first object with which it can't be done.
 #include "app/runtime/builtin.h"
 #include "app/runtime/objects/object_calls.h"
 #include "app/runtime/shell.h"
+#include "data/classes.h"
 #include "engine/core/navigation.h"
+#include "engine/core/object_texts.h"
+#include "engine/values/conversion.h"
+#include "engine/values/points.h"
+#include "platform/windows.h"
 
 namespace app {
 namespace {
@@ -12,7 +17,8 @@ using engine::Point;
 using engine::Value;
 namespace property = data::property;
 
-constexpr uint16_t noLongerValid = 8089, notMovable = 8148, moved = 28;
+constexpr uint16_t noLongerValid = 8089, notMovable = 8148, notInThisVersion = 8274, notForMainWindow = 8382;
+constexpr uint16_t moved = 28; // the message
 
 template<class Action>
 void eachObject(Runtime &runtime, Value objects, Action action) {
@@ -29,9 +35,21 @@ void eachObject(Runtime &runtime, Value objects, Action action) {
     }
 }
 
+// A viewer that is not open has nothing to hide, and is opened to be shown.
+void showViewer(Runtime &runtime, Value viewer, bool visible, const Point *place) {
+    Shell &shell = runtime.shell;
+    const bool isOpen = shell.windowProperty(runtime, viewer, property::isopen) == Value::boolean(true);
+    if (!isOpen && (!visible || !shell.openViewer(runtime, viewer))) return;
+    if (!place || shell.setWindowProperty(runtime, viewer, property::position,
+                                          VALUENEWPOINT(runtime.call, *place)) == true)
+        shell.setWindowProperty(runtime, viewer, property::visible, Value::boolean(visible));
+}
+
 void setVisible(Runtime &runtime, Value objects, bool visible, const Point *place) {
     if (objects.isNull()) return CDBSETPLERR(runtime.call, noLongerValid, objects);
     eachObject(runtime, objects, [&](Value object) {
+        if (const Value viewer = viewerBehind(runtime, object))
+            return showViewer(runtime, viewer, visible, place);
         if (!place || SetObjectProp(runtime, object, property::position, engine::pack(place->x, place->y)))
             SetObjectProp(runtime, object, property::visible, visible);
     });
@@ -42,14 +60,38 @@ void show(Runtime &runtime, Value objects) {
 void showAt(Runtime &runtime, Value objects, Point place) {
     setVisible(runtime, objects, true, &place);
 }
+void showAs(Runtime &runtime, Value objects, uint16_t mode, uint16_t isPlaced, Point place) {
+    constexpr uint16_t modal = 2;
+    if (mode == modal) return CDBSETPLERR(runtime.call, notInThisVersion);
+    const platform::Window active = platform::GetActiveWindow();
+    setVisible(runtime, objects, true, isPlaced ? &place : nullptr);
+    if (IsWindow(active)) SetActiveWindow(active);
+}
 void hide(Runtime &runtime, Value objects) {
     setVisible(runtime, objects, false, nullptr);
+}
+
+// ---- Moving ----
+
+// Its window tells the scripts.
+void moveViewer(Runtime &runtime, Value viewer, Point to, bool isRelative) {
+    if (isRelative) {
+        const auto position = runtime.shell.windowProperty(runtime, viewer, property::position);
+        const auto from = position
+                              ? engine::VALUEASC<Point>(runtime.call, engine::valueType::point, *position)
+                              : std::nullopt;
+        if (!from) return;
+        to = {engine::stored(from->x + to.x), engine::stored(from->y + to.y)};
+    }
+    runtime.shell.setWindowProperty(runtime, viewer, property::position, VALUENEWPOINT(runtime.call, to));
 }
 
 void move(Runtime &runtime, Value objects, Point point, bool isRelative) {
     if (objects.isNull() || (engine::isList(objects) && STACKGETSIZE(runtime.call, objects) == 0))
         return CDBSETPLERR(runtime.call, notMovable, objects);
     eachObject(runtime, objects, [&](Value object) {
+        if (const Value viewer = viewerBehind(runtime, object))
+            return moveViewer(runtime, viewer, point, isRelative);
         platform::Point place{point.x, point.y};
         if (isRelative) {
             const auto from = GetObjectProp(runtime, object, property::position);
@@ -68,6 +110,38 @@ void moveBy(Runtime &runtime, Value objects, Point distance) {
     move(runtime, objects, distance, true);
 }
 
+// ---- Viewers ----
+
+void openViewers(Runtime &runtime, Value objects) {
+    if (objects.isNull()) return CDBSETPLERR(runtime.call, noLongerValid, objects);
+    eachObject(runtime, objects, [&](Value object) {
+        if (const Value viewer = viewerBehind(runtime, object)) runtime.shell.openViewer(runtime, viewer);
+    });
+}
+void closeViewers(Runtime &runtime, Value objects) {
+    if (objects.isNull()) return CDBSETPLERR(runtime.call, noLongerValid, objects);
+    eachObject(runtime, objects, [&](Value object) {
+        if (const Value viewer = viewerBehind(runtime, object)) runtime.shell.closeViewer(runtime, viewer);
+        if (engine::isList(objects) && runtime.call.error.number == notForMainWindow)
+            CDBRESETPLERR(runtime.call);
+    });
+}
+void activate(Runtime &runtime, Value object) {
+    const Value viewer = viewerBehind(runtime, object);
+    if (!viewer) return CDBSETPLERR(runtime.call, noLongerValid, object);
+    if (!runtime.shell.selectViewer(runtime, viewer)) return;
+    if (const auto place = runtime.shell.findViewer(runtime, viewer)) SetActiveWindow(place->frame);
+}
+Value newObject(Runtime &runtime, uint16_t classId) {
+    engine::CallRecord &call = runtime.call;
+    const auto id = classId == data::objectClass::Viewer
+                        ? SendObjectMessage(runtime, call.book, data::objectMessage::newViewer, classId)
+                        : (CDBSETPLERR(call, notInThisVersion), std::nullopt);
+    return id ? VALUENEWGRAPHIC(call, call.book, classId, static_cast<uint32_t>(*id)) : engine::nullValue;
+}
+
+// ---- Turning pages ----
+
 // Turns pages one after the other, as long as nothing stops it.
 void flip(Runtime &runtime, uint16_t count) {
     for (; count > 0; --count)
@@ -79,9 +153,18 @@ void flipAll(Runtime &runtime) {
 }
 
 constexpr Binding list[] = {
-    bind<builtin::show, show>,       bind<builtin::showAt, showAt>, bind<builtin::hide, hide>,
-    bind<builtin::moveTo, moveTo>,   bind<builtin::moveBy, moveBy>, bind<builtin::flip, flip>,
+    bind<builtin::show, show>,
+    bind<builtin::showAt, showAt>,
+    bind<builtin::hide, hide>,
+    bind<builtin::moveTo, moveTo>,
+    bind<builtin::moveBy, moveBy>,
+    bind<builtin::flip, flip>,
     bind<builtin::flipAll, flipAll>,
+    bind<builtin::showAs, showAs>,
+    bind<builtin::openViewer, openViewers>,
+    bind<builtin::closeViewer, closeViewers>,
+    bind<builtin::activateObject, activate>,
+    bind<builtin::new_, newObject>,
 };
 
 } // namespace

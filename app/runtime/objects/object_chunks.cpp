@@ -1,0 +1,65 @@
+#include "app/runtime/objects/object_chunks.h"
+
+#include "app/runtime/builtin.h"
+#include "app/runtime/objects/object_calls.h"
+#include "data/classes.h"
+#include "engine/values/strings.h"
+
+namespace app {
+
+using engine::Value;
+namespace property = data::property;
+
+namespace {
+
+std::string textOf(Runtime &runtime, Value object) {
+    std::string text;
+    GetObjectProp(runtime, object, property::text, &text);
+    return text;
+}
+uint32_t rangeOf(uint16_t start, uint16_t length) {
+    return start | uint32_t{length} << 16;
+}
+
+// One separator goes with it.
+void clearFieldChunk(Runtime &runtime, ChunkRange chunk) {
+    if (!chunk.missing)
+        SendObjectMessage(runtime, Value(chunk.holderWord()), data::objectMessage::removeChunk,
+                          rangeOf(chunk.start, chunk.length), chunk.kind);
+}
+
+constexpr Binding list[] = {bind<builtin::clearFieldChunk, clearFieldChunk>};
+
+} // namespace
+
+extern constinit const std::span<const Binding> objectTextRoutines = list;
+
+ChunkRange wholeObjectText(Runtime &runtime, Value object) {
+    ChunkRange chunk{.length = static_cast<uint16_t>(textOf(runtime, object).size())};
+    chunk.setHolder(object.word);
+    return chunk;
+}
+
+void selectObjectChunks(Runtime &runtime, ChunkRange &chunk, engine::ChunkType type, int16_t from,
+                        int16_t to) {
+    selectChunks(runtime, chunk, textOf(runtime, Value(chunk.holderWord())), type, from, to);
+}
+
+Value textOfObjectChunk(Runtime &runtime, const ChunkRange &chunk) {
+    const std::string text = textOf(runtime, Value(chunk.holderWord()));
+    const std::string_view part = textOfChunk(chunk, text);
+    return part.empty() ? engine::nullValue : VALUENEWSTRING(runtime.call, part);
+}
+
+void PutIntoObjectChunk(Runtime &runtime, const ChunkRange &chunk, std::string_view text,
+                        Placement placement) {
+    const std::string words = paddingBefore(chunk).append(text);
+    const std::string_view put = words;
+    const auto end = static_cast<uint16_t>(chunk.start + chunk.length);
+    const uint32_t range = placement == Placement::into     ? rangeOf(chunk.start, chunk.length)
+                           : placement == Placement::before ? rangeOf(chunk.start, 0)
+                                                            : rangeOf(end, 0);
+    SetObjectProp(runtime, Value(chunk.holderWord()), property::textRange, range, &put);
+}
+
+} // namespace app

@@ -1,0 +1,18 @@
+// Parts of the texts of objects, as chunk instructions address them: word 2 of text of field 1. The object
+// holds the text; a ChunkRange names a part of it. Failures leave the script error.
+#pragma once
+
+#include "app/runtime/text_chunks.h"
+
+namespace app {
+
+ChunkRange wholeObjectText(Runtime &runtime, engine::Value object);
+// From one chunk to another inside what is selected already.
+void selectObjectChunks(Runtime &runtime, ChunkRange &chunk, engine::ChunkType type, int16_t from,
+                        int16_t to);
+// Null when it is empty.
+engine::Value textOfObjectChunk(Runtime &runtime, const ChunkRange &chunk);
+void PutIntoObjectChunk(Runtime &runtime, const ChunkRange &chunk, std::string_view text,
+                        Placement placement);
+
+} // namespace app
