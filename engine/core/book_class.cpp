@@ -301,7 +301,7 @@ uint32_t nextNumber(BookRequest book, bool quietly) {
 
 // There is nothing to ask, so all is well.
 int closeUndo(AnyRequest &book) {
-    closeUndoRecords(fileOf(book));
+    forgetUndo(fileOf(book));
     return 1;
 }
 int agree(const Book &) {

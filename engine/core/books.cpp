@@ -57,7 +57,7 @@ bool CDBFILECLOSE(CallRecord &call, Client client, bool discard) {
     if (!thread) return false;
     if (thread->edits && !discard) return fail(call, status::valueNotAllowed);
     const Client number = thread->number;
-    closeUndoRecord(number);
+    forgetUndo(number);
     BookFile &book = *thread->book;
     const Client editor = book.editor;
     if (thread->edits) book.editor = {};

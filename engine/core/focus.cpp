@@ -1,6 +1,7 @@
 #include "engine/core/focus.h"
 
 #include "engine/core/class_table.h"
+#include "engine/core/undo.h"
 #include "engine/display/object_list.h"
 #include "engine/display/paint_pass.h"
 #include "engine/text/caret.h"
@@ -232,6 +233,7 @@ void dropFocus(Client client) {
     const SavedContext saved;
     tellObject(client, before->object, lost, before->mode, 0);
     if (Instance *const still = instanceOf(client)) still->textEdit = nullptr;
+    closeUndoRecord(client);
     if (!IsRectEmpty(before->caret)) {
         CaretState none;
         CdbNotifyInstance(client, event::caret, &none);
@@ -259,6 +261,36 @@ void RefreshFocusOfObject(Value object) {
         tellObject(client, focus->object, refreshed, focus->mode, focus->mode);
         reportCaret(client);
         reportFocus(client);
+    }
+}
+
+namespace {
+
+// Most objects change while nothing has the focus, or something else: those cost little.
+Reference referenceToFocus(const void *object) {
+    const auto mayHaveIt = [&](Client client) {
+        const Instance *const instance = instanceOf(client);
+        return instance && instance->focus && instance->focus->classId == classOf(object);
+    };
+    CallRecord own;
+    return std::ranges::any_of(allInstances(), mayHaveIt) ? Reference(ReferenceFromObject(own, object))
+                                                          : Reference();
+}
+
+} // namespace
+
+void RefreshFocusOfObject(const void *object) {
+    if (const Reference reference = referenceToFocus(object)) RefreshFocusOfObject(Value(reference));
+}
+
+void dropFocusOn(const void *object) {
+    const Reference reference = referenceToFocus(object);
+    if (!reference) return;
+    for (const Client client : allInstances()) {
+        const Instance *const instance = instanceOf(client);
+        if (instance && instance->focus &&
+            CDBSAMEVALUEP(instance->focus->object, reference, Sameness::object))
+            dropFocus(client);
     }
 }
 

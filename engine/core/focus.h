@@ -49,6 +49,9 @@ Reference objectWithMnemonic(CallRecord &call, Client client, char key);
 void dropFocus(Client client);
 // The object has been hidden, disabled or changed: whoever has it as the focus gives it up or looks again.
 void RefreshFocusOfObject(Value object);
+void RefreshFocusOfObject(const void *object); // by its locked record
+// Before the object goes.
+void dropFocusOn(const void *object);
 
 // ---- Using it. Status 108: nothing has the focus. ----
 

@@ -196,7 +196,7 @@ bool CDBVIEWNONE(CallRecord &call, Client client) {
     if (!enterInBook(call, client)) return false;
     const Thread &shown = *context().thread;
     if (shown.edits || shown.shows == Thread::Shows::nothing) return fail(call, status::notAllowedNow);
-    closeUndoRecord(client); // it may hold objects of the book
+    forgetUndo(client); // it may hold objects of the book
     if (context().instance) {
         leaveLayers(client, true);
         if (!CdbEnterClient(call, client, ClientKind::any)) return false;

@@ -94,9 +94,9 @@ void RecordChange(std::unique_ptr<Change> change) {
 }
 
 bool RecordUndoStep(CallRecord &, const void *object, UndoStep step) {
-    // Keys reach a text through its reference: they are kept for the window that has them.
+    // Keys reach a text through its reference, for the instance that has them.
     const SavedContext saved;
-    if (!context().thread) context().thread = threadOf(instanceWithFocus());
+    if (Context &now = context(); !now.thread && now.instance) now.thread = now.instance->thread;
     if (!isRecorded()) return true;
     CallRecord own;
     Reference reference(ReferenceFromObject(own, object));
@@ -125,15 +125,20 @@ void closeUndoGroup(Client client) {
 }
 
 void closeUndoRecord(Client client) {
+    Thread *const thread = threadOf(client);
+    if (thread && thread->undo && thread->undo->openGroups == 0) forgetChanges(*thread);
+}
+
+void forgetUndo(Client client) {
     if (Thread *const thread = threadOf(client)) forgetChanges(*thread);
 }
 
-void closeUndoRecords(const BookFile &book) {
+void forgetUndo(const BookFile &book) {
     std::vector<Client> clients;
     clientData().threads.forEach([&](uint16_t, const Thread &thread) {
         if (thread.book == &book) clients.push_back(thread.number);
     });
-    for (const Client client : clients) closeUndoRecord(client);
+    for (const Client client : clients) forgetUndo(client);
 }
 
 // ---- Undoing ----

@@ -68,9 +68,11 @@ public:
 
 void openUndoGroup(Client client);
 void closeUndoGroup(Client client);
-// What was done until now stays as it is.
+// What was done until now stays as it is. Within a group nothing is closed: it is one command.
 void closeUndoRecord(Client client);
-void closeUndoRecords(const BookFile &book); // of all its threads
+// The same in any case: for a thread that leaves its book, and for all threads of one.
+void forgetUndo(Client client);
+void forgetUndo(const BookFile &book);
 bool undo(CallRecord &call, Client client);
 
 // Commands undo, closeRecord, openGroup and closeGroup.

@@ -2,6 +2,7 @@
 
 #include "engine/core/book_file.h"
 #include "engine/core/clients.h"
+#include "engine/core/focus.h"
 #include "engine/core/id_table.h"
 #include "engine/core/near_arrays.h"
 #include "engine/core/near_text.h"
@@ -171,6 +172,8 @@ int removeObject(LayerRequest layer, ObjectPlace place) {
     const uint32_t id = object->id;
     const Near<void> parent = object->parent;
     Watch watch(layer.record);
+    dropFocusOn(object);
+    if (!watch.isThere()) return 0;
     const BookFile *const book = bookOfObject(layer.record);
     const Layer *const known = book ? LayerFind(*book, OBJOPTOOH(call, layer.record)) : nullptr;
     const ClassRow *const row = ClassRowOf(call, object);

@@ -3,6 +3,7 @@
 
 #include "engine/core/book_file.h"
 #include "engine/core/clients.h"
+#include "engine/core/focus.h"
 #include "engine/core/near_text.h"
 #include "engine/core/resource_fields.h"
 #include "engine/display/object_points.h"
@@ -163,6 +164,7 @@ bool setVisible(ObjectRequest object, bool visible) {
     DamageChangedObject(*object, visible ? change::picture | change::fields | change::lists
                                          : change::fields | change::lists);
     if (ParentChainVisible(*object)) sendObjectState(*object, visible);
+    if (!visible) RefreshFocusOfObject(object.record);
     return true;
 }
 

@@ -2,6 +2,7 @@
 
 #include "engine/core/book_file.h"
 #include "engine/core/clients.h"
+#include "engine/core/focus.h"
 #include "engine/core/near_text.h"
 #include "engine/core/resource_fields.h"
 #include "engine/display/page_object.h"
@@ -237,6 +238,11 @@ bool setGraphic(ButtonRequest button, Value resource) {
     return ResolveResourceReference(button, none, resource);
 }
 
+void setEnabled(Button &button, bool on) {
+    setAndRepaint<buttonFlag::enabled>(button, on);
+    if (!on) RefreshFocusOfObject(&button);
+}
+
 // ---- Messages ----
 
 int64_t initialise(ButtonRequest button, MessageValue, const PageRect *drawn) {
@@ -328,7 +334,7 @@ constexpr PropertyAccess properties[] = {
     has<property::textunderflow, textunderflow>,
     has<property::excludetab, excludetab, setExcludetab>,
     has<property::highlight, highlight, setHighlight>,
-    has<property::enabled, enabled, setAndRepaint<buttonFlag::enabled>>,
+    has<property::enabled, enabled, setEnabled>,
     has<property::invert, is<buttonFlag::inverted>, setAndRepaint<buttonFlag::inverted>>,
     PropertyAccess{property::pressed, nullptr, procedure::run<press>},
     has<property::checked, is<buttonFlag::checked>, setChecked>,

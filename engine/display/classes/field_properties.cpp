@@ -1,6 +1,7 @@
 // What scripts and the engine may ask and set about a field and its text.
 #include "engine/core/book_file.h"
 #include "engine/core/class_table.h"
+#include "engine/core/focus.h"
 #include "engine/display/classes/fields.h"
 #include "engine/display/object_list.h"
 #include "engine/display/page_object.h"
@@ -110,8 +111,11 @@ bool enabled(const Field &field) {
 uint8_t setEnabled(FieldRequest field, bool on) {
     if (enabled(*field) == on) return 0;
     setFlag(field->textFlags, textFlag::disabled, !on);
-    Text text(field.call, *field);
-    ListSetSelection(text, {});
+    {
+        Text text(field.call, *field);
+        ListSetSelection(text, {});
+    }
+    if (!on) RefreshFocusOfObject(field.record);
     return change::picture;
 }
 

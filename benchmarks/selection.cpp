@@ -1,0 +1,83 @@
+// What the author does with many objects at once: selecting, moving and undoing, beside ten. 1,000
+// are about as many as a page can hold.
+#include "benchmarks/measure.h"
+
+#include "data/commands.h"
+#include "engine/core/books.h"
+#include "engine/core/class_table.h"
+#include "engine/core/clients.h"
+#include "engine/core/engine_start.h"
+#include "engine/core/navigation.h"
+#include "engine/core/references.h"
+#include "engine/core/selection.h"
+#include "engine/core/undo.h"
+#include "engine/display/new_objects.h"
+#include "platform/machine.h"
+
+namespace {
+
+using namespace engine;
+namespace command = data::command;
+
+constexpr int few = 10, many = 1000, size = 100, columns = 50; // page units
+
+[[noreturn]] void stop(const char *reason) {
+    std::fprintf(stderr, "%s\n", reason);
+    std::exit(1);
+}
+
+// Milliseconds for 1,000 objects.
+struct Times {
+    double select = 0, move = 0, undo = 0;
+};
+
+Times measure(int count) {
+    CallRecord call;
+    const Client client = CDBCREATEINSTANCE(call, {}, true, 0);
+    if (!CDBFILENEW(call, client, {columns * size, many / columns * size}) ||
+        !CDBVIEWPAGE(call, client, pageKind::first))
+        stop("There is no page.");
+    // Otherwise the lists of the page would leave holes as they grow, and it could not hold so many.
+    DispatchSend(call, threadOf(client)->page->record, objectMessage::reserve, many);
+    for (int i = 0; i < count; ++i) {
+        const int x = i % columns * size, y = i / columns * size;
+        const PagePoint corners[] = {{x, y}, {x + size / 2, y + size / 2}};
+        CDBDEREFVALUE(CDBNEWOBJECT(call, client, objectClass::Rectangle, corners, {}));
+        if (call.status) stop("An object cannot be made.");
+    }
+    const auto send = [&](uint16_t number, platform::MessageValue a = {}) {
+        const int64_t answer = CDBSENDSELECT(call, client, number, a);
+        if (call.status) stop("A command fails.");
+        return answer;
+    };
+    if (send(command::selectAll) != count) stop("Not all objects are selected.");
+
+    const int rounds = many / count;
+    Times times;
+    times.select = benchmarks::timeOf(rounds, [&] { send(command::selectAll); }) * many / count;
+    int by = 15;
+    times.move = benchmarks::timeOf(rounds,
+                                    [&] {
+                                        send(command::moveEnd, platform::pack(by, 0));
+                                        by = -by;
+                                    }) *
+                 many / count;
+    times.undo = benchmarks::timeOf(rounds, [&] { CDBSENDUNDO(call, client, command::undo); }) * many / count;
+    CDBVIEWNONE(call, client);
+    CDBFILECLOSE(call, client, true);
+    CDBDESTROYINSTANCE(call, client);
+    return times;
+}
+
+} // namespace
+
+int main() {
+    platform::Machine machine;
+    const platform::TaskHere here(machine);
+    CallRecord call;
+    if (!CDBINIT(call)) stop("The engine does not start.");
+    const Times ten = measure(few), all = measure(many);
+    benchmarks::report("selecting 1,000 objects at once", all.select, "ten at a time", ten.select);
+    benchmarks::report("moving 1,000 objects at once", all.move, "ten at a time", ten.move);
+    benchmarks::report("undoing the move", all.undo, "ten at a time", ten.undo);
+}

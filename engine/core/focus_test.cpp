@@ -1,0 +1,89 @@
+#include "engine/core/focus.h"
+
+#include "data/commands.h"
+#include "engine/core/selection.h"
+#include "engine/core/undo.h"
+#include "engine/display/object_changes.h"
+#include "engine/display/page_test_fixture.h"
+
+#include <gtest/gtest.h>
+
+namespace engine {
+namespace {
+
+class FocusTest : public PageTest {
+protected:
+    static constexpr uint16_t edited = 2;
+
+    FocusTest() {
+        for (const uint16_t classId :
+             {objectClass::Field, objectClass::Rectangle, objectClass::Button, objectClass::Button}) {
+            PageObject &object = add(classId, PageRect{0, 0, 1000, 1000});
+            send(object, objectMessage::initialise);
+            ids.push_back(object.id);
+        }
+    }
+    PageObject &object(size_t i) {
+        const int64_t found =
+            DispatchSend(call, layer->record, objectMessage::findObject, objectKind::id, ids[i]);
+        return *reinterpret_cast<PageObject *>(static_cast<intptr_t>(found));
+    }
+    // Which one has it; -1: none.
+    int focus() {
+        const int64_t id = CDBGETFOCUSPROP(call, client, property::idNumber);
+        const auto found = std::ranges::find(ids, static_cast<uint32_t>(id));
+        return call.status || found == ids.end() ? -1 : static_cast<int>(found - ids.begin());
+    }
+    int move(uint16_t kind) {
+        CDBSETFOCUS(call, client, kind, {}, edited);
+        return call.status ? -call.status : focus();
+    }
+    std::string text() {
+        std::string text;
+        get(object(0), property::text, &text);
+        return text;
+    }
+
+    std::vector<uint32_t> ids;
+};
+
+TEST_F(FocusTest, GoesThroughTheObjectsInTheirOrder) {
+    EXPECT_EQ(move(focusKind::first), 0);
+    EXPECT_EQ(move(focusKind::next), 2) << "shapes don't take it";
+    EXPECT_EQ(move(focusKind::next), 3);
+    EXPECT_EQ(move(focusKind::next), 0);
+    EXPECT_EQ(move(focusKind::previous), 3);
+    set(object(3), property::excludetab, true);
+    EXPECT_EQ(move(focusKind::first), 0);
+    EXPECT_EQ(move(focusKind::previous), 2) << "Tab passes over the last one";
+    EXPECT_EQ(move(focusKind::last), 3) << "but it can have the focus";
+    set(object(2), property::enabled, false);
+    EXPECT_EQ(move(focusKind::previous), 0);
+}
+
+TEST_F(FocusTest, IsLostByWhateverIsHiddenDisabledOrRemoved) {
+    EXPECT_EQ(move(focusKind::first), 0);
+    set(object(0), property::enabled, false);
+    EXPECT_EQ(focus(), -1);
+    EXPECT_EQ(call.status, 108);
+    EXPECT_EQ(move(focusKind::first), 2);
+    set(object(2), property::visible, false);
+    EXPECT_EQ(focus(), -1);
+    EXPECT_EQ(move(focusKind::first), 3);
+    ASSERT_TRUE(RemoveObjects(call, *layer, std::array{ids[3]}));
+    EXPECT_EQ(focus(), -1);
+    EXPECT_EQ(move(focusKind::first), -66);
+}
+
+TEST_F(FocusTest, TypingCanBeUndone) {
+    EXPECT_EQ(move(focusKind::first), 0);
+    for (const char key : std::string_view("abc")) CDBSENDFOCUS(call, client, focusCommand::character, key);
+    EXPECT_EQ(text(), "abc");
+    CDBSENDUNDO(call, client, data::command::undo);
+    EXPECT_EQ(text(), "");
+    CDBSENDUNDO(call, client, data::command::undo);
+    EXPECT_EQ(text(), "abc");
+}
+
+} // namespace
+} // namespace engine
