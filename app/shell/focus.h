@@ -17,6 +17,10 @@ bool giveFocus(Program &program, Viewer &viewer, const engine::Reference &object
 // goes to the text. False: nothing.
 bool typeIntoFocus(Program &program, Viewer &viewer, const KeyPress &key);
 
+TextSelection selectedText(const Viewer &viewer);
+// False, with the script error recorded: that object holds no text that could be selected now.
+bool selectText(Program &program, Viewer &viewer, const TextSelection &selection);
+
 inline bool isTextClass(uint16_t classId) {
     return classId == engine::objectClass::Field || classId == engine::objectClass::RecordField ||
            classId == engine::objectClass::ComboBox;

@@ -158,6 +158,22 @@ TEST_F(ProgramTest, ScriptsOpenMoveAndCloseViewers) {
               "");
 }
 
+TEST_F(ProgramTest, ScriptsSelectTexts) {
+    const std::string_view name = "f";
+    set(add(engine::objectClass::Field, {1440, 1440, 4320, 2880}), engine::property::name, &name);
+    EXPECT_EQ(play("script text of field \"f\" = \"one two three\"\n"
+                   "script select word 2 of text of field \"f\"\n"
+                   "expect \"ttwo f\" char 1 of selectedText & selectedText && name of focus\n"
+                   "script put \"2\" into selectedText\n"
+                   "expect \"one 2 three\" text of field \"f\"\n"
+                   "script select text of field \"f\"\n"
+                   "script selectedText = \"all\"\n"
+                   "expect \"all\" text of field \"f\"\n"
+                   "script focus = null\n"
+                   "expect \"true\" focus = null\n"),
+              "");
+}
+
 TEST_F(ProgramTest, AnErrorIsShownAndTheProgramGoesOn) {
     engine::PageObject &box = add(engine::objectClass::Rectangle, {1440, 1440, 2880, 2880});
     giveScript(referenceTo(box), "to handle ButtonClick\n send Nonsense\nend");
