@@ -4,8 +4,10 @@
 #include "app/runtime/runtime.h"
 #include "app/runtime/script_texts.h"
 #include "app/runtime/shell.h"
+#include "data/lookup.h"
 #include "data/properties.h"
 #include "engine/core/books_test_fixture.h"
+#include "engine/core/breakpoints.h"
 #include "engine/core/handler_cache.h"
 #include "engine/core/object_scripts.h"
 #include "platform/dialogs.h"
@@ -223,6 +225,28 @@ TEST_F(ObjectHandlersTest, ScriptsAreRefusedWhereTheyMustNotBe) {
     CDBSETVALUE(call, bookReference(), engine::property::password, &password, 1);
     EXPECT_FALSE(StoreScriptText(runtime, first, "to get answer\n return 1\nend"));
     EXPECT_EQ(runtime.call.error.kind, engine::ScriptError::Kind::silent);
+}
+
+TEST_F(ObjectHandlersTest, BreakpointsGoWithTheirScript) {
+    const engine::Reference first = page(engine::pageKind::first);
+    ASSERT_TRUE(StoreScriptText(runtime, first, "to get answer\n return 42\nend"));
+    const auto hash = static_cast<uint16_t>(data::nameHash("answer") + engine::handlerKind::get);
+    const uint16_t positions[] = {0, 4};
+    const uint8_t instruction = CDBGETBREAKOPCODE(call, first, hash, 0);
+    EXPECT_TRUE(CDBSETHANDLERBREAKS(call, first, hash, {}));
+    ASSERT_TRUE(CDBSETHANDLERBREAKS(call, first, hash, positions));
+    EXPECT_TRUE(engine::CDBBREAKPOINTSTATE(engine::Breakpoints::arm));
+    EXPECT_EQ(CDBGETHANDLERBREAKCOUNT(call, first, hash), 2u);
+    EXPECT_EQ(CDBGETBREAKOPCODE(call, first, hash, 0), instruction);
+    EXPECT_EQ(ask(first, "answer"), 42);
+    for (uint16_t i = 1; i < engine::mostHandlersWithBreaks; ++i)
+        ASSERT_TRUE(CDBSETHANDLERBREAKS(call, bookReference(), i, positions));
+    EXPECT_FALSE(CDBSETHANDLERBREAKS(call, bookReference(), 0, positions));
+
+    ASSERT_TRUE(StoreScriptText(runtime, first, "to get other\n return 42\nend"));
+    EXPECT_EQ(CDBGETHANDLERBREAKCOUNT(call, first, hash), 0u);
+    EXPECT_EQ(CDBGETBREAKOPCODE(call, first, hash, 0), 26);
+    EXPECT_FALSE(engine::CDBBREAKPOINTSTATE(engine::Breakpoints::clear));
 }
 
 } // namespace

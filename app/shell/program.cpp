@@ -178,8 +178,8 @@ bool Program::newPage(Runtime &) {
     Viewer &viewer = viewers.current();
     engine::CallRecord own;
     const int position = CDBQUERYVALUE(own, viewer.page).position + 1;
-    const engine::ObjRef onSameBackground{};
-    CDBSENDVALUE(own, viewer.book, engine::objectMessage::newPage, onSameBackground.number(), position);
+    const int64_t background = CDBGETVALUE(own, viewer.page, engine::property::backgroundOfPage);
+    CDBSENDVALUE(own, viewer.book, engine::objectMessage::newPage, background, position);
     Reference page;
     if (!own.status)
         page = Reference(CDBCREATEPAGEREF(own, viewer.book, engine::pageKind::position, position));
@@ -226,8 +226,10 @@ std::optional<ViewerPlace> Program::findViewer(Runtime &, Value value) {
     return viewer ? ViewerPlace{viewer->frame, viewer->client, viewer->origin} : ViewerPlace{};
 }
 Value Program::viewerOf(Runtime &, platform::Window window) {
-    const Viewer *const viewer = viewers.of(window);
-    return viewer ? VALUEFROMCDBVALUE(runtime.call, viewer->object) : engine::nullValue;
+    for (; window; window = GetParent(window))
+        if (const Viewer *const viewer = viewers.of(window))
+            return VALUEFROMCDBVALUE(runtime.call, viewer->object);
+    return engine::nullValue;
 }
 Value Program::objectAt(Runtime &, Value value, platform::Point page) {
     const Viewer *const viewer = viewers.of(viewerObject(value));

@@ -7,6 +7,7 @@
 #include "engine/core/near_arrays.h"
 #include "engine/core/page_order.h"
 #include "engine/core/resource_fields.h"
+#include "engine/core/undo.h"
 #include "engine/core/viewers.h"
 #include "engine/display/view.h"
 #include "engine/text/text.h"
@@ -299,6 +300,10 @@ uint32_t nextNumber(BookRequest book, bool quietly) {
 }
 
 // There is nothing to ask, so all is well.
+int closeUndo(AnyRequest &book) {
+    closeUndoRecords(fileOf(book));
+    return 1;
+}
 int agree(const Book &) {
     return 1;
 }
@@ -325,7 +330,7 @@ constexpr MessageAnswer messages[] = {
     answer<objectMessage::enumeratePages, enumeratePages>,
     answer<objectMessage::enumeratePagesOfBackground, enumeratePagesOfBackground>,
     answer<objectMessage::enumerateBackgrounds, enumerateBackgrounds>,
-    answer<objectMessage::closeUndo, agree>,
+    answer<objectMessage::closeUndo, closeUndo>,
 };
 
 constexpr PropertyAccess properties[] = {

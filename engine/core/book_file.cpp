@@ -4,7 +4,9 @@
 #include "engine/core/book_class.h"
 #include "engine/core/books.h"
 #include "engine/core/class_registry.h"
+#include "engine/core/clients.h"
 #include "engine/core/layers.h"
+#include "engine/core/page_order.h"
 #include "engine/status.h"
 #include "engine/text/text.h"
 #include "platform/handle_table.h"
@@ -26,7 +28,9 @@ BookList &bookList() {
 constexpr uint16_t bookInHeader = 16; // offset of the reference of the Book record
 
 void dropIfUnused(BookFile &book) {
-    if (!book.file && !book.users && !book.references && !book.calls) bookList().books.remove(book.number);
+    if (book.file || book.users || book.references || book.calls) return;
+    SavedContext::forget(&book);
+    bookList().books.remove(book.number);
 }
 
 BookFile *newEntry(CallRecord &call) {
@@ -81,11 +85,19 @@ void abandon(BookFile &book) {
     OBJFILECLOSE(ignored, std::exchange(book.file, {}), true);
 }
 
-// Whether the Book record is one; its page order tells that it belongs to this book.
 bool lockRecord(CallRecord &call, BookFile &book) {
     book.record = Locked<data::Book>(call, book.file, book.reference);
     if (!book.record) return false;
     return classOf(book.record.get()) == data::Book::classId || fail(call, status::damaged);
+}
+
+// Whether the book has the pages and backgrounds that it counts.
+bool isComplete(CallRecord &call, data::Book &book) {
+    const auto has = [&](LayerKind kind, size_t count) {
+        return count > 0 && PageOrder(call, book, kind).size() == count;
+    };
+    return (has(LayerKind::page, book.pageCount) && has(LayerKind::background, book.backgroundCount)) ||
+           fail(call, status::damaged);
 }
 
 bool attach(CallRecord &call, BookFile &book, StoreFile file) {
@@ -93,7 +105,7 @@ bool attach(CallRecord &call, BookFile &book, StoreFile file) {
     setClientOf(call, file, &book);
     book.path = ObjFileName(call, file);
     book.reference = ObjRef(OBJGETHDRLONG(call, file, bookInHeader));
-    if (lockRecord(call, book) && ClassBindingLoad(call, book)) return true;
+    if (lockRecord(call, book) && isComplete(call, *book.record) && ClassBindingLoad(call, book)) return true;
     abandon(book);
     return false;
 }
@@ -118,10 +130,10 @@ BookFile *bookByNumber(uint16_t number) {
     return bookList().books.find(number);
 }
 
-std::vector<BookFile *> openBooks() {
-    std::vector<BookFile *> open;
-    bookList().books.forEach([&](uint16_t, BookFile &book) {
-        if (book.file) open.push_back(&book);
+std::vector<uint16_t> openBooks() {
+    std::vector<uint16_t> open;
+    bookList().books.forEach([&](uint16_t number, const BookFile &book) {
+        if (book.file) open.push_back(number);
     });
     return open;
 }

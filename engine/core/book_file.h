@@ -39,7 +39,7 @@ struct BookFile {
 BookFile *FindBookByFile(StoreFile file);
 BookFile *bookOfObject(const void *object);
 BookFile *bookByNumber(uint16_t number); // null for a stale number
-std::vector<BookFile *> openBooks();
+std::vector<uint16_t> openBooks();       // their numbers, to go through while anything may happen
 
 // The book at a path, open; a new book without a file, with one page. Nobody uses it yet: add a user or a
 // reference next. Null with a status.

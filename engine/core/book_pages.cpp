@@ -213,12 +213,11 @@ int deletePage(BookRequest book, uint16_t position) {
         if (background->pageCount <= 1) {
             lastUsed = PageOrder(book.call, *book, LayerKind::background).of(record->background);
             if (!lastUsed) return 0;
-        } else {
-            --background->pageCount;
-            OBJTOUCH(background.get());
         }
+        if (!removeLayer(book, LayerKind::page, page)) return 0;
+        --background->pageCount;
+        OBJTOUCH(background.get());
     }
-    if (!removeLayer(book, LayerKind::page, page)) return 0;
     --book->pageCount;
     if (lastUsed && removeLayer(book, LayerKind::background, lastUsed)) --book->backgroundCount;
     OBJTOUCH(book.record);

@@ -3,6 +3,7 @@
 #include "engine/core/book_file.h"
 #include "engine/core/clients.h"
 #include "engine/core/references.h"
+#include "engine/core/undo.h"
 #include "engine/status.h"
 
 namespace engine {
@@ -21,6 +22,12 @@ bool setBook(Thread *thread, BookFile *book) {
     addUser(*book);
     thread->book = book;
     return true;
+}
+
+// Null when it has gone or been closed since its number was noted.
+BookFile *openBook(uint16_t number) {
+    BookFile *const book = bookByNumber(number);
+    return book && book->file ? book : nullptr;
 }
 
 bool isOlder(CallRecord &call, const BookFile &book) {
@@ -50,11 +57,16 @@ bool CDBFILECLOSE(CallRecord &call, Client client, bool discard) {
     if (!thread) return false;
     if (thread->edits && !discard) return fail(call, status::valueNotAllowed);
     const Client number = thread->number;
-    if (!releaseUser(call, *thread->book, discard)) return false;
-    thread = threadOf(number); // others may have learned of the closing
-    if (!thread) return true;
-    if (thread->edits) thread->book->editor = {};
-    *thread = {.number = number, .instance = thread->instance};
+    closeUndoRecord(number);
+    BookFile &book = *thread->book;
+    const Client editor = book.editor;
+    if (thread->edits) book.editor = {};
+    if (!releaseUser(call, book, discard)) {
+        book.editor = editor;
+        return false;
+    }
+    thread = threadOf(number); // whoever was asked to save may have ended it
+    if (thread) *thread = {.number = number, .instance = thread->instance};
     context() = {};
     return true;
 }
@@ -123,14 +135,17 @@ bool CDBQUERYMULTISAVE(CallRecord &call, Client client, bool allBooks, const Boo
     if (!thread) return false;
     CDBMULTISAVE(call, false);
     const SavedContext context;
-    const BookFile *const own = thread->book;
-    for (BookFile *const book : openBooks()) {
-        if (!allBooks && book != own) continue;
+    const uint16_t own = thread->book->number;
+    for (const uint16_t number : allBooks ? openBooks() : std::vector<uint16_t>{own}) {
+        BookFile *book = openBook(number);
+        if (!book) continue;
         const SaveAnswer answer = askFor(*book, ask);
         if (answer == SaveAnswer::cancel) {
             CDBMULTISAVE(call, false);
             return fail(call, status::stoppedByUser);
         }
+        book = openBook(number);
+        if (!book) continue;
         book->saveNext = answer == SaveAnswer::save;
         book->discardNext = answer == SaveAnswer::discard;
     }
@@ -140,7 +155,9 @@ bool CDBQUERYMULTISAVE(CallRecord &call, Client client, bool allBooks, const Boo
 bool CDBMULTISAVE(CallRecord &call, bool doIt) {
     call.status = 0;
     uint8_t firstFailure = 0;
-    for (BookFile *const book : openBooks()) {
+    for (const uint16_t number : openBooks()) {
+        BookFile *const book = openBook(number);
+        if (!book) continue;
         const bool save = std::exchange(book->saveNext, false),
                    discard = std::exchange(book->discardNext, false);
         if (!doIt) continue;
@@ -166,11 +183,16 @@ Value CDBCREATEBOOKREF(CallRecord &call, std::string_view path, Client client) {
 bool CDBCLEARBOOKREFS(CallRecord &call, const BookQuerySave &ask) {
     call.status = 0;
     const SavedContext context;
-    for (BookFile *const book : openBooks()) {
-        const uint16_t number = book->number;
-        if (book->users || book->references || book->calls) continue;
+    const auto unused = [](uint16_t number) {
+        BookFile *const book = openBook(number);
+        return book && !book->users && !book->references && !book->calls ? book : nullptr;
+    };
+    for (const uint16_t number : openBooks()) {
+        BookFile *book = unused(number);
+        if (!book) continue;
         const SaveAnswer answer = askFor(*book, ask);
-        if (bookByNumber(number) != book || !book->file || book->users || book->references) continue;
+        book = unused(number);
+        if (!book) continue;
         if (answer == SaveAnswer::cancel)
             CdbNotifyBookViews(*book, event::bookStays);
         else if (!closeBookFile(call, *book, answer == SaveAnswer::discard))

@@ -39,7 +39,9 @@ int64_t Dispatch(CallRecord &call, void *object, DispatchMode mode, uint16_t num
     if (!row) return 0;
     const KeepInMemory kept(object); // it may delete itself
     AnyRequest request{call, static_cast<std::byte *>(object), mode, number, a, b};
-    if (mode == DispatchMode::set && !RecordPropertyUndo(request)) return 0;
+    if (mode != DispatchMode::set) return letAnswer(row->procedures, request);
+    if (!RecordPropertyUndo(request)) return 0;
+    const UndoSuspended others; // what follows from a set follows from its undoing, too
     return letAnswer(row->procedures, request);
 }
 

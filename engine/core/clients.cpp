@@ -62,6 +62,7 @@ void dropClients(platform::Task task) {
         const Instance *const instance = instanceOf(thread.instance);
         if (!instance || instance->task != task) return;
         CallRecord own;
+        thread.undo = {};
         thread.page = {};
         if (thread.book && thread.book->editor == thread.number) thread.book->editor = {};
         if (thread.book) releaseUser(own, *std::exchange(thread.book, nullptr), true);

@@ -25,7 +25,8 @@
 namespace engine {
 
 struct BookFile;
-struct Selection; // of objects or pages, by the author
+struct Selection; // of objects or pages, by the author (selection.h)
+struct UndoLog;   // undo.h
 struct View;      // what an instance shows, and how (engine/display/view.h)
 struct Focus;     // the object that the keyboard works on (focus.h)
 struct TextEdit;  // where the user is in the text that has the focus (engine/text/caret.h)
@@ -62,6 +63,7 @@ struct Thread {
     bool edits = false;                  // holds the editor slot of its book
     LayerPointer page;                   // shown, or shown last before its background alone
     std::shared_ptr<Selection> selected; // null: nothing. Dropped with every change of the page
+    std::shared_ptr<UndoLog> undo;       // null: nothing has been changed yet
 
     Layer *layer() const { return shows == Shows::background ? page->background : page.get(); }
 };

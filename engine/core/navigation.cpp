@@ -7,6 +7,7 @@
 #include "engine/core/page_order.h"
 #include "engine/core/reference_table.h"
 #include "engine/core/references.h"
+#include "engine/core/undo.h"
 #include "engine/display/paint_pass.h"
 #include "engine/display/view.h"
 #include "engine/status.h"
@@ -195,6 +196,7 @@ bool CDBVIEWNONE(CallRecord &call, Client client) {
     if (!enterInBook(call, client)) return false;
     const Thread &shown = *context().thread;
     if (shown.edits || shown.shows == Thread::Shows::nothing) return fail(call, status::notAllowedNow);
+    closeUndoRecord(client); // it may hold objects of the book
     if (context().instance) {
         leaveLayers(client, true);
         if (!CdbEnterClient(call, client, ClientKind::any)) return false;

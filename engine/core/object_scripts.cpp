@@ -1,6 +1,7 @@
 #include "engine/core/object_scripts.h"
 
 #include "data/records.h"
+#include "engine/core/breakpoints.h"
 #include "engine/core/compiled_script.h"
 #include "engine/core/handler_cache.h"
 #include "engine/core/notify_tables.h"
@@ -110,6 +111,7 @@ bool replaceScript(CallRecord &call, const void *object, const ObjectScript &scr
     parts->script = made;
     parts->flags = static_cast<uint8_t>((parts->flags & ~3) | kind);
     OBJTOUCH(object);
+    dropBreakpoints(object);
     HCACHEPURGE();
     return freeScript(call, object, old, oldKind);
 }

@@ -12,6 +12,7 @@
 #include "engine/display/hit_testing.h"
 #include "engine/display/object_list.h"
 #include "engine/display/view.h"
+#include "platform/windows.h"
 
 #include <optional>
 
@@ -23,7 +24,11 @@ using data::Page;
 
 namespace {
 
-constexpr uint8_t storesImage = 4, isSkipped = 0x40; // flags of both
+constexpr uint8_t isSkipped = 0x40; // flag of both
+
+namespace scriptMessage { // in the table of messages
+constexpr uint16_t ButtonClick = 212, KeyMnemonic = 220;
+}
 
 bool isPage(const void *layer) {
     return classOf(layer) == Page::classId;
@@ -194,12 +199,23 @@ bool setStamp(LayerRequest layer, uint32_t stamp) {
     return true;
 }
 
+// The client whose window has the focus, if it works in the book of the layer.
+Client focusedClient(const AnyRequest &layer) {
+    const BookFile *const book = bookOf(layer);
+    const platform::Window focus = platform::GetFocus();
+    if (book && focus)
+        for (const Client client : instancesOfBook(*book))
+            if (instanceOf(client)->window == focus) return client;
+    return {};
+}
+
 // ---- Messages that go on to the objects ----
 
 int displayChanged(LayerRequest layer) {
     if (layer.a == 0)
-        if (const Instance *instance = context().instance) // may refuse, and may do anything
-            if (!CdbNotifyInstance(instance->number, event::mayChangeTool)) return 0;
+        if (const Client client = focusedClient(layer);
+            client && !CdbNotifyInstance(client, event::mayChangeTool))
+            return 0;
     return sendToObjects(layer, classMark::listener);
 }
 int viewerFocus(LayerRequest layer) {
@@ -280,7 +296,17 @@ constinit const ClassProcedures layerClass{&userClass, layerMessages, layerPrope
 
 // ---- Pages alone ----
 
+// Scripts learn of a click on the page itself, and of a key that no object has taken.
+template<uint16_t message>
+int64_t tellScripts(AnyRequest &page) {
+    if (const Client client = focusedClient(page))
+        sendScriptMessage(client, message, page.record, page.a, page.b);
+    return message == scriptMessage::KeyMnemonic;
+}
+
 constexpr MessageAnswer pageMessages[] = {
+    {objectMessage::click, tellScripts<scriptMessage::ButtonClick>},
+    {objectMessage::pageMnemonic, tellScripts<scriptMessage::KeyMnemonic>},
     answer<objectMessage::initialise, initialisePage>,
 };
 constexpr PropertyAccess pageProperties[] = {
@@ -314,8 +340,13 @@ void setUsesWindowsColors(Background &background, bool on) {
     background.colorFlags = static_cast<uint8_t>((background.colorFlags & ~1) | (on ? 1 : 0));
     DamageLayer(&background);
 }
+// The system's colours have changed.
+void windowsColors(Background &background) {
+    DamageLayer(&background);
+}
 
 constexpr MessageAnswer backgroundMessages[] = {
+    answer<objectMessage::windowsColors, windowsColors>,
     answer<objectMessage::addPageUse, addPageUse>,
     answer<objectMessage::initialise, initialiseBackground>,
 };

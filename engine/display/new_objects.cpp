@@ -1,14 +1,21 @@
 #include "engine/display/new_objects.h"
 
+#include "data/commands.h"
 #include "engine/core/class_table.h"
-#include "engine/core/clients.h"
 #include "engine/core/references.h"
+#include "engine/core/selection.h"
+#include "engine/core/undo.h"
 #include "engine/display/damage.h"
+#include "engine/display/object_changes.h"
 #include "engine/display/object_list.h"
 #include "engine/display/object_points.h"
 #include "engine/display/page_object.h"
+#include "engine/display/paint_pass.h"
 #include "engine/display/record_styles.h"
-#include "engine/display/view.h"
+#include "platform/machine.h"
+#include "utilities/fatal.h"
+
+#include <optional>
 
 namespace engine {
 namespace {
@@ -19,8 +26,9 @@ bool isArc(const PageObject &object) {
     return classOf(&object) == objectClass::Arc || classOf(&object) == objectClass::Pie;
 }
 
-// Whether the points give an object of the class any size. A line may be flat.
-bool haveSize(const PageObject &object, const PageRect &bounds) {
+// Whether its points give it any size. A line may be flat.
+bool hasSize(PageObject &object) {
+    const PageRect bounds = PointsBounds(VerticesToPage(object));
     const bool mayBeFlat = classFacts(&object).is(classMark::lineEnds);
     return mayBeFlat ? bounds.width() || bounds.height() : bounds.width() && bounds.height();
 }
@@ -55,41 +63,141 @@ void discard(PageObject &object, std::byte *layer, bool isInList) {
     if (nearRecord(layer, place)) OBJFREENEAR(own, layer, place);
 }
 
+// Where objects of a class are drawn: record fields lie on the background. Null, with a status, when the
+// client shows nothing.
+Layer *layerFor(CallRecord &call, Client client, uint16_t classId) {
+    if (!CdbEnterClient(call, client, ClientKind::any)) return nullptr;
+    const Thread &thread = *context().thread;
+    if (thread.shows == Thread::Shows::nothing) return fail(call, status::notAllowedNow), nullptr;
+    return classId == objectClass::RecordField ? thread.page->background : thread.layer();
+}
+
+// In front of the others, with the looks of the tool but no shape yet.
+PageObject *addObject(CallRecord &call, const Layer &layer, uint16_t classId, const PageRect &bounds,
+                      const DrawingStyle &style) {
+    PageObject *const object = NewPageObjectRecord(call, layer.record, classId);
+    if (!object) return nullptr;
+    if (!classFacts(object).is(classMark::creatable)) {
+        fail(call, status::noClass);
+    } else if (giveStyle(call, *object, style)) {
+        placeObject(*object, bounds);
+        object->id = static_cast<uint32_t>(DispatchSend(call, layer.record, objectMessage::nextId));
+        constexpr uint16_t front = UINT16_MAX;
+        if (!call.status)
+            DispatchSend(call, layer.record, objectMessage::insertObject, front, placeOf(*object));
+    }
+    if (!call.status) return object;
+    discard(*object, layer.record, false);
+    return nullptr;
+}
+
+// The object has its shape: it is kept, selected, and can be undone. False: it has gone again.
+bool keepObject(CallRecord &call, Client client, Layer &layer, PageObject &object) {
+    if (!call.status && !hasSize(object)) fail(call, status::objectWithoutSize);
+    if (call.status) {
+        discard(object, layer.record, true);
+        return false;
+    }
+    DamageObject(object, change::picture);
+    const uint32_t id = object.id;
+    RecordNewObject(layer, id);
+    if (threadOf(client)->layer() == &layer) {
+        selectObjects(client, {id});
+        reportSelection(client);
+    }
+    return true;
+}
+
 } // namespace
 
 Value CDBNEWOBJECT(CallRecord &call, Client client, uint16_t classId, std::span<const PagePoint> points,
                    const DrawingStyle &style) {
-    call.status = 0;
-    const Thread *const thread = threadOf(client);
-    if (!thread || !thread->layer()) return fail(call, status::notAllowedNow), noValue;
-    const LayerPointer layer(classId == objectClass::RecordField && thread->page->background
-                                 ? thread->page->background
-                                 : thread->layer());
+    const LayerPointer layer(layerFor(call, client, classId));
+    if (!layer) return noValue;
     if (points.size() > mostPoints || points.size() < 2) return fail(call, status::numberOutOfRange), noValue;
-
-    PageObject *const object = NewPageObjectRecord(call, layer->record, classId);
+    std::optional<UndoSuspended> building(std::in_place);
+    PageObject *const object = addObject(call, *layer, classId, PointsBounds(points), style);
     if (!object) return noValue;
-    const PageRect bounds = PointsBounds(points);
-    bool isInList = false;
-    if (!classFacts(object).is(classMark::creatable))
-        fail(call, status::noClass);
-    else if (!haveSize(*object, bounds))
-        fail(call, status::objectWithoutSize);
-    else if (giveStyle(call, *object, style)) {
-        placeObject(*object, bounds);
-        object->id = static_cast<uint32_t>(DispatchSend(call, layer->record, objectMessage::nextId));
-        constexpr uint16_t front = UINT16_MAX;
-        if (!call.status)
-            DispatchSend(call, layer->record, objectMessage::insertObject, front, placeOf(*object));
-        isInList = !call.status;
-        if (isInList) giveShape(call, *object, points, style);
+    giveShape(call, *object, points, style);
+    building.reset();
+    return keepObject(call, client, *layer, *object) ? ReferenceFromObject(call, object) : noValue;
+}
+
+// ---- By hand ----
+
+namespace {
+
+struct Drawing {
+    Client client;
+    Reference object; // none: nothing is being drawn
+};
+
+int64_t startDrawing(CallRecord &call, Client client, const DrawingStart &start) {
+    const LayerPointer layer(layerFor(call, client, start.classId));
+    if (!layer) return 0;
+    const UndoSuspended building;
+    const PageRect place{start.at.x, start.at.y, start.at.x, start.at.y};
+    PageObject *const object = addObject(call, *layer, start.classId, place, start.style);
+    if (!object) return 0;
+    if (start.classId == objectClass::Polygon)
+        ReplaceVertices(call, *object, std::vector<PagePoint>(start.sides, start.at));
+    const ObjectCreationContext tool{.lineEnds = start.style.lineEnds};
+    if (!call.status) DispatchSend(call, object, objectMessage::initialise, &tool);
+    if (call.status) return discard(*object, layer->record, true), 0;
+    platform::shared<Drawing>() = {client, Reference(ReferenceFromObject(call, object))};
+    return 1;
+}
+
+void endDrawing(CallRecord &call, Client client, const Target &target, bool keep) {
+    auto &object = *reinterpret_cast<PageObject *>(target.record());
+    platform::shared<Drawing>() = {};
+    if (keep)
+        keepObject(call, client, *target.layer(), object);
+    else
+        discard(object, target.layer()->record, true);
+}
+
+} // namespace
+
+int64_t CDBSENDCREATE(CallRecord &call, Client client, uint16_t step, MessageValue a, MessageValue b) {
+    if (!CdbEnterClient(call, client, ClientKind::any)) return 0;
+    const Drawing &drawing = platform::shared<Drawing>();
+    const bool isStart = step == data::command::drawStart || step == data::command::drawStartAlternate;
+    if (isStart) {
+        // What another client has not finished before its page went is forgotten.
+        if (drawing.object && Target(call, drawing.object)) return fail(call, status::notAllowedNow);
+        return startDrawing(call, client, *a.to<const DrawingStart>());
     }
-    if (call.status) {
-        discard(*object, layer->record, isInList);
-        return noValue;
+    if (!drawing.object || drawing.client != client) return fail(call, status::notAllowedNow);
+    const Target target(call, drawing.object);
+    if (!target) {
+        platform::shared<Drawing>() = {};
+        return 0;
     }
-    DamageObject(*object, change::picture);
-    return ReferenceFromObject(call, object);
+    int64_t answer = 0;
+    switch (step) {
+    case data::command::drawEnd:
+    case data::command::drawEndQuiet: endDrawing(call, client, target, a != 0); break;
+    case objectMessage::dragStart:
+    case objectMessage::dragStep:
+    case objectMessage::dragStartCentred:
+    case objectMessage::dragStepCentred:
+    case objectMessage::appendVertex: {
+        const UndoSuspended building;
+        answer = DispatchSend(call, target.record(), step, a, b);
+        if (call.status && call.status != status::numberOutOfRange) {
+            const uint8_t status = call.status;
+            endDrawing(call, client, target, false);
+            call.status = status;
+        }
+        break;
+    }
+    default: utilities::QUORVANEFATAL(__FILE__, __LINE__);
+    }
+    const uint8_t status = call.status;
+    CDBSYNCSCREENS(call, client);
+    call.status = status;
+    return answer;
 }
 
 } // namespace engine

@@ -6,10 +6,12 @@
 namespace bookfile {
 
 using console::Arguments;
+using console::CommandFailure;
 
 void check(const Arguments &arguments);
 void list(const Arguments &arguments);
 void dump(const Arguments &arguments);
 void tree(const Arguments &arguments);
+void make(const Arguments &arguments);
 
 } // namespace bookfile

@@ -8,6 +8,7 @@ constexpr console::Command commands[] = {
     {"list", "FILE", bookfile::list, 1, 1},
     {"dump", "FILE SEGMENT", bookfile::dump, 2, 2},
     {"tree", "FILE", bookfile::tree, 1, 1},
+    {"make", "FILE SCRIPT", bookfile::make, 2, 2},
 };
 
 } // namespace

@@ -1,0 +1,90 @@
+#include "engine/core/selection.h"
+
+#include "data/commands.h"
+#include "engine/display/page_test_fixture.h"
+
+#include <gtest/gtest.h>
+
+namespace engine {
+namespace {
+
+namespace command = data::command;
+
+class SelectionTest : public PageTest {
+protected:
+    SelectionTest() {
+        for (int i = 0; i < 3; ++i)
+            places.push_back(placeOf(
+                add(i == 1 ? objectClass::Ellipse : objectClass::Rectangle, {i * 100, 0, i * 100 + 50, 50})));
+        instanceOf(client)->notify = [this](const Event &event) -> int64_t {
+            if (event.number == event::selection) last = *event.argument.to<const SelectionState>();
+            return 0;
+        };
+    }
+    int64_t select(uint16_t number, MessageValue a = {}, MessageValue b = {}) {
+        return CDBSENDSELECT(call, client, number, a, b);
+    }
+    std::vector<int64_t> selected() {
+        std::vector<int64_t> ids;
+        for (int i = 0;; ++i) {
+            const int64_t id = select(command::idAt, i);
+            if (call.status) return ids;
+            ids.push_back(id);
+        }
+    }
+    PageObject &at(size_t i) { return *nearRecord(layer->record, ObjectPlace(places[i])); }
+
+    std::vector<uint16_t> places;
+    SelectionState last;
+};
+
+TEST_F(SelectionTest, KeepsTheOrderOfThePageAndTellsTheClient) {
+    select(command::addToSelection, places[2]);
+    EXPECT_EQ(last.kind, objectClass::Rectangle);
+    select(command::addToSelection, places[0]);
+    select(command::addToSelection, places[0]);
+    EXPECT_EQ(selected(), (std::vector<int64_t>{at(0).id, at(2).id}));
+    EXPECT_EQ(last.kind, SelectionState::several);
+    EXPECT_EQ(last.count, 2U);
+    EXPECT_EQ(last.bounds, (PageRect{0, 0, 250, 50}));
+    select(command::dropFromSelection, places[0]);
+    EXPECT_EQ(selected(), (std::vector<int64_t>{at(2).id}));
+    select(command::selectPage);
+    EXPECT_EQ(last.kind, SelectionState::page);
+    EXPECT_EQ(select(command::kindAt, 0), SelectionState::page);
+}
+
+TEST_F(SelectionTest, FindsWhatItIsAskedFor) {
+    EXPECT_EQ(select(command::selectClass, objectClass::Rectangle), 2);
+    EXPECT_EQ(select(command::selectInside, pack(90, 0), pack(260, 60)), 2);
+    EXPECT_EQ(select(command::countClass, objectClass::Ellipse), 1);
+    set(at(1), property::visible, false);
+    EXPECT_EQ(select(command::selectAll), 2);
+    select(command::addToSelection, places[1]);
+    EXPECT_EQ(call.status, 113);
+}
+
+TEST_F(SelectionTest, SetsWhateverHasTheProperty) {
+    const auto line = add(objectClass::Line, PageRect{0, 100, 50, 150}).id;
+    select(command::selectAll);
+    EXPECT_EQ(CDBSETSELECTPROP(call, client, property::lineEndStyle, 0), 1) << "only lines have ends";
+    EXPECT_EQ(CDBGETSELECTPROP(call, client, property::fillColor), 0);
+    EXPECT_EQ(call.status, 55);
+    select(command::selectNone);
+    CDBGETSELECTPROP(call, client, property::fillColor);
+    EXPECT_EQ(call.status, 67);
+    select(command::selectClass, objectClass::Line);
+    EXPECT_EQ(CDBGETSELECTPROP(call, client, property::idNumber), line);
+}
+
+TEST_F(SelectionTest, OneObjectAnswersForItself) {
+    EXPECT_EQ(select(command::selectCommand3), 1) << "nothing is in the way when nothing is selected";
+    EXPECT_EQ(select(command::buttonDown), 0);
+    select(command::addToSelection, places[0]);
+    EXPECT_EQ(select(command::buttonDown), 1);
+    select(command::selectAll);
+    EXPECT_EQ(select(command::buttonDown), 0);
+}
+
+} // namespace
+} // namespace engine

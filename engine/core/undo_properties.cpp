@@ -1,0 +1,166 @@
+// How the old values of properties are kept. Each form is read and set in its own way; what has none of them
+// (lists, resources, what a caller reads into memory of its own) can't be undone.
+#include "engine/core/object_scripts.h"
+#include "engine/core/page_geometry.h"
+#include "engine/core/property_descriptions.h"
+#include "engine/core/references.h"
+#include "engine/core/undo.h"
+#include "engine/display/object_points.h"
+#include "engine/text/fonts.h"
+
+#include <variant>
+
+namespace engine {
+namespace {
+
+using Points = std::vector<PagePoint>;
+using OldValue =
+    std::variant<std::monostate, int64_t, Rect, std::string, Points, ObjectScript, FontDescription, LineEnds>;
+
+bool isText(uint16_t classId) {
+    return classId == objectClass::Field || classId == objectClass::RecordField ||
+           classId == objectClass::ComboBox;
+}
+
+// Properties that are several views of one value are kept as that: `number` becomes the one that is set back.
+OldValue formOf(const ClassRow &row, uint16_t &number) {
+    const bool isOnPage = row.is(classMark::drawn);
+    switch (number) {
+    case property::size:
+    case property::backgroundcount:
+    case property::customcolors:
+    case property::captionshown: return {};
+    case property::name:
+    case property::caption: return std::string();
+    case property::captionText: number = property::caption; return std::string();
+    case property::script: return ObjectScript();
+    default: break;
+    }
+    if (isOnPage) switch (number) {
+        case property::bounds:
+        case property::boundsNoNotify:
+        case property::position: number = property::bounds; return Rect();
+        case property::vertices:
+        case property::vertexAt:
+        case property::polysides: number = property::vertices; return Points();
+        case property::lineEnds:
+        case property::lineEndStyle:
+        case property::lineEndSize: number = property::lineEnds; return LineEnds();
+        case property::fontface:
+        case property::fontsize:
+        case property::fontstyle:
+        case property::fontDescription:
+            number = property::fontDescription;
+            return isText(row.id) ? OldValue() : FontDescription(); // a text has many fonts
+        default: break;
+        }
+    const auto description = propertyOfClass(row.id, number);
+    if (!description) return {};
+    switch (description->type) {
+    case data::PropertyType::logical:
+    case data::PropertyType::integer:
+    case data::PropertyType::keyword:
+    case data::PropertyType::color:
+    case data::PropertyType::rgbColor: return int64_t{0};
+    default: return {};
+    }
+}
+
+// False: the object can't tell.
+bool read(void *object, uint16_t number, OldValue &value) {
+    CallRecord own;
+    if (auto *const plain = std::get_if<int64_t>(&value))
+        *plain = DispatchGet(own, object, number);
+    else if (auto *const rect = std::get_if<Rect>(&value))
+        DispatchGet(own, object, number, rect);
+    else if (auto *const text = std::get_if<std::string>(&value))
+        DispatchGet(own, object, number, text);
+    else if (auto *const points = std::get_if<Points>(&value))
+        *points = VerticesToPage(*static_cast<data::PageObject *>(object));
+    else if (auto *const script = std::get_if<ObjectScript>(&value))
+        DispatchGet(own, object, number, script);
+    else if (auto *const font = std::get_if<FontDescription>(&value))
+        DispatchGet(own, object, number, font);
+    else if (auto *const ends = std::get_if<LineEnds>(&value))
+        DispatchGet(own, object, number, &ends->start, &ends->finish);
+    else
+        return false;
+    return own.status == 0;
+}
+
+void setBack(CallRecord &call, void *object, uint16_t number, const OldValue &value) {
+    if (const auto *const plain = std::get_if<int64_t>(&value)) {
+        DispatchSet(call, object, number, *plain);
+    } else if (const auto *const rect = std::get_if<Rect>(&value)) {
+        DispatchSet(call, object, number, pack(rect->left, rect->top), pack(rect->right, rect->bottom));
+    } else if (const auto *const text = std::get_if<std::string>(&value)) {
+        const std::string_view view = *text;
+        DispatchSet(call, object, number, &view);
+    } else if (const auto *const points = std::get_if<Points>(&value)) {
+        DispatchSet(call, object, number, points->data(), points->size());
+    } else if (const auto *const script = std::get_if<ObjectScript>(&value)) {
+        DispatchSet(call, object, number, script);
+    } else if (const auto *const font = std::get_if<FontDescription>(&value)) {
+        DispatchSet(call, object, number, font);
+    } else if (const auto *const ends = std::get_if<LineEnds>(&value)) {
+        DispatchSet(call, object, number, &ends->start, &ends->finish);
+    }
+}
+
+// The kinds of steps, by which clients name what can be undone.
+uint16_t kindOf(const ClassRow &row, uint16_t number) {
+    struct Kinds {
+        uint16_t classId, script, name, caption, other;
+    };
+    constexpr Kinds layers[] = {{objectClass::Book, 46, 44, 44, 43},
+                                {objectClass::Page, 52, 49, 49, 60},
+                                {objectClass::Background, 54, 53, 53, 59},
+                                {objectClass::Viewer, 70, 68, 69, 70}};
+    constexpr Kinds onPage{0, 38, 37, 39, 10};
+    const auto *const layer = std::ranges::find(layers, row.id, &Kinds::classId);
+    const Kinds &kinds = layer == std::end(layers) ? onPage : *layer;
+    switch (number) {
+    case property::script: return kinds.script;
+    case property::name: return kinds.name;
+    case property::caption: return kinds.caption;
+    case property::bounds: return 2;
+    case property::vertices: return 74;
+    case property::fontDescription: return 40;
+    case property::lineEnds: return 75;
+    default: return kinds.other;
+    }
+}
+
+class PropertyChange : public Change {
+public:
+    PropertyChange(uint16_t kind, Reference object, uint16_t number, OldValue value)
+        : Change(kind), object_(std::move(object)), number_(number), value_(std::move(value)) {}
+    void undo(CallRecord &call) override {
+        const Target object(call, object_);
+        if (object) setBack(call, object.record(), number_, value_);
+    }
+
+private:
+    Reference object_;
+    uint16_t number_;
+    OldValue value_;
+};
+
+} // namespace
+
+bool RecordPropertyUndo(const AnyRequest &set) {
+    if (!isRecorded()) return true;
+    CallRecord own;
+    const ClassRow *const row = ClassRowOf(own, set.record);
+    if (!row) return true;
+    uint16_t number = set.number;
+    OldValue value = formOf(*row, number);
+    if (!read(set.record, number, value)) return true;
+    Reference object(ReferenceFromObject(own, set.record));
+    if (object)
+        RecordChange(std::make_unique<PropertyChange>(kindOf(*row, number), std::move(object), number,
+                                                      std::move(value)));
+    return true;
+}
+
+} // namespace engine
