@@ -1,6 +1,7 @@
 #include "app/shell/focus.h"
 
 #include "app/shell/messages.h"
+#include "engine/values/objects.h"
 #include "platform/input.h"
 #include "platform/windows.h"
 #include "utilities/units.h"
@@ -112,6 +113,28 @@ bool typeIntoFocus(Program &program, Viewer &viewer, const KeyPress &key) {
     CDBSENDFOCUS(own, viewer.instance, key.isCharacter ? focusCommand::character : focusCommand::keyDown,
                  key.code, (key.shift ? shift : 0) | (key.control ? control : 0));
     return !own.status;
+}
+
+TextSelection selectedText(const Viewer &viewer) {
+    if (!viewer.focus || !isTextClass(Value(viewer.focus).referenceClass())) return {};
+    engine::CallRecord own;
+    const engine::MessageValue range = CDBGETFOCUSPROP(own, viewer.instance, engine::property::caretRange);
+    const uint16_t from = std::min(range.lo(), range.hi()), to = std::max(range.lo(), range.hi());
+    return {viewer.focus, from, static_cast<uint16_t>(to - from)};
+}
+
+bool selectText(Program &program, Viewer &viewer, const TextSelection &selection) {
+    constexpr uint16_t notSelectable = 8164;
+    const Reference object(engine::CDBREFVALUE(selection.object));
+    engine::CallRecord own;
+    if (isTextClass(Value(object).referenceClass()) && giveFocus(program, viewer, object)) {
+        const int end = selection.start + selection.length;
+        CDBSETFOCUSPROP(own, viewer.instance, engine::property::caretRange,
+                        platform::pack(selection.start, end));
+        if (!own.status) return true;
+    }
+    engine::CDBSETPLERR(program.runtime.call, notSelectable, VALUEFROMCDBVALUE(program.runtime.call, object));
+    return false;
 }
 
 } // namespace app
