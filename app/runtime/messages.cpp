@@ -155,7 +155,7 @@ platform::FarAddress Machine::nameInMemory(std::string_view name) {
 Value Machine::tellListeners(const FoundHandler &found, const Message &message, Value receiver,
                              std::span<const Value> arguments) {
     const auto tell = [&](MessageKind kind) {
-        for (const Value listener : runtime_.handlers.listeners(message, kind)) {
+        for (const engine::Reference &listener : runtime_.handlers.listeners(message, kind)) {
             send({.kind = kind, .name = message.name, .receiver = listener}, arguments);
             if (!runtime_.call.error) continue;
             ResetScriptError(runtime_);

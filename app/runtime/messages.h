@@ -4,6 +4,7 @@
 #pragma once
 
 #include "engine/core/compiled_script.h"
+#include "engine/core/references.h"
 #include "engine/values/code_image.h"
 #include "engine/values/value.h"
 
@@ -49,7 +50,7 @@ public:
     virtual FoundHandler find(Runtime &runtime, const Message &message) = 0;
     // The objects that want to be told before (notifyBefore) or after (notifyAfter) such a message has
     // reached the page or background of its receiver.
-    virtual std::vector<engine::Value> listeners(const Message &, MessageKind) { return {}; }
+    virtual std::vector<engine::Reference> listeners(const Message &, MessageKind) { return {}; }
     // Changes whenever a search could end elsewhere than before. What was found stays alive until the next
     // search after that.
     uint32_t stamp() const { return *stamp_; }

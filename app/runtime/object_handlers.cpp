@@ -2,7 +2,9 @@
 
 #include "app/runtime/runtime.h"
 #include "app/runtime/script_texts.h"
+#include "data/lookup.h"
 #include "engine/core/handler_cache.h"
+#include "engine/core/notify_tables.h"
 #include "engine/core/script_search.h"
 #include "engine/status.h"
 #include "platform/text.h"
@@ -59,7 +61,30 @@ FoundHandler ObjectHandlers::find(Runtime &runtime, const Message &message) {
         handler.holdsOnce = true;
         return handler;
     }
+    handler.hasListeners =
+        message.kind == MessageKind::send && (!listeners(message, MessageKind::notifyBefore).empty() ||
+                                              !listeners(message, MessageKind::notifyAfter).empty());
     return found_[search] = handler;
+}
+
+// Objects on the page or background that the message has reached; they may lie on both.
+std::vector<engine::Reference> ObjectHandlers::listeners(const Message &message, MessageKind kind) {
+    std::vector<engine::Reference> objects;
+    if (!message.receiver.isEngineReference()) return objects;
+    engine::CallRecord own;
+    const engine::Reference layer(message.receiver.type() == engine::valueType::layerReference
+                                      ? CDBREFVALUE(message.receiver)
+                                      : CDBLAYEROFVALUE(own, message.receiver));
+    if (!layer) return objects;
+    const engine::Target target(own, layer);
+    if (!target) return objects;
+    const auto hash = static_cast<uint16_t>(data::nameHash(message.name) + static_cast<unsigned>(kind));
+    const engine::HandlerName wanted{hash, static_cast<uint8_t>(kind), message.name, message.number};
+    for (const data::NotifyItem &item :
+         notifiedObjects(own, *reinterpret_cast<const data::Page *>(target.record()), wanted))
+        if (engine::Reference object{CDBCREATEGRAPHICREF(own, layer, item.classId, item.id)})
+            objects.push_back(std::move(object));
+    return objects;
 }
 
 } // namespace app

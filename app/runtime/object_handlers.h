@@ -15,6 +15,7 @@ public:
     ObjectHandlers();
 
     FoundHandler find(Runtime &runtime, const Message &message) override;
+    std::vector<engine::Reference> listeners(const Message &message, MessageKind kind) override;
 
 private:
     // What has been found since the engine's stamp last changed, also that there is nothing: some messages

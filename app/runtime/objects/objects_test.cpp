@@ -106,5 +106,17 @@ TEST_F(ObjectsTest, FieldsHoldTexts) {
         EXPECT_EQ(run(statements + std::string("\nreturn text of field \"f\"")), text) << statements;
 }
 
+TEST_F(ObjectsTest, OthersHearOfAMessageBeforeAndAfterItsReceiver) {
+    const auto script = [&](const char *name, const char *text) {
+        const engine::Reference object(
+            CDBCREATEGRAPHICREF(call, shownPage, data::objectClass::Rectangle, std::string_view(name)));
+        EXPECT_TRUE(StoreScriptText(runtime, object, text)) << runtime.call.error.message;
+    };
+    script("a", "to handle greet\r\n system STRING said\r\n said = said & \"a\"\r\nend");
+    script("b", "notifyBefore greet\r\n system STRING said\r\n said = said & \"<\"\r\nend\r\n"
+                "notifyAfter greet\r\n system STRING said\r\n said = said & \">\"\r\nend");
+    EXPECT_EQ(run("system STRING said\nsaid = null\nsend greet to rectangle \"a\"\nreturn said"), "<a>");
+}
+
 } // namespace
 } // namespace app
