@@ -118,5 +118,19 @@ TEST_F(ObjectsTest, OthersHearOfAMessageBeforeAndAfterItsReceiver) {
     EXPECT_EQ(run("system STRING said\nsaid = null\nsend greet to rectangle \"a\"\nreturn said"), "<a>");
 }
 
+TEST_F(ObjectsTest, ForwardedMessagesGoUpToTheBookAndEndThere) {
+    const engine::Reference box(
+        CDBCREATEGRAPHICREF(call, shownPage, data::objectClass::Rectangle, std::string_view("a")));
+    const char *const greet =
+        "to handle greet\r\n system STRING said\r\n said = said & object of self & \" \"\r\n"
+        " forward\r\nend";
+    EXPECT_TRUE(StoreScriptText(runtime, box, greet));
+    EXPECT_TRUE(StoreScriptText(runtime, shownBook, greet));
+    // Behind the book nobody knows the message.
+    EXPECT_EQ(run("system STRING said\nsaid = null\nsysSuspend = false\nsend greet to rectangle \"a\"\n"
+                  "sysSuspend = true\nreturn said & sysError"),
+              "Rectangle Book No handler for message greet.");
+}
+
 } // namespace
 } // namespace app

@@ -350,7 +350,8 @@ Value getValue(Runtime &runtime, Value object, uint16_t number) {
     namespace option = engine::textOption;
     if (const PointOrWord *const which = findPointOrWord(number))
         return getPointOrWord(runtime, object, *which);
-    if (number == property::parent) return parentOf(runtime, object);
+    // A message that is forwarded would go to a shared script first; there are none yet.
+    if (number == property::parent || number == property::forwardTarget) return parentOf(runtime, object);
     if (number == property::uniqueName) {
         const Value reference = objectBehind(runtime, object);
         if (!reference) return engine::nullValue;
