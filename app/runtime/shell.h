@@ -134,6 +134,9 @@ public:
     // The point of the page in the corner of its window.
     virtual engine::PagePoint pageScroll() { return {}; }
     virtual bool setPageScroll(Runtime &runtime, engine::PagePoint) { return notAvailable(runtime); }
+    // By its number in scripts, for all viewers: 0 none, 1 the usual one.
+    virtual uint16_t cursor() { return 1; }
+    virtual bool setCursor(Runtime &runtime, uint16_t /*number*/) { return notAvailable(runtime); }
     // While it is locked, changes of the page are not painted.
     virtual bool isScreenLocked() { return false; }
     virtual bool lockScreen(Runtime &runtime, bool /*on*/) { return notAvailable(runtime); }

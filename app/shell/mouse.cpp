@@ -62,9 +62,9 @@ Part partAt(const Reference &object, Point page) {
     if (!has(property::enabled)) return Part::disabled;
     if (isButton) return Part::button;
     if (has(property::partHit, platform::pack(page))) return Part::text;
-    if (has(property::activated)) return Part::plain;
     constexpr int singleSelect = 1905;
-    return CDBGETVALUE(own, object, property::fieldtype) >= singleSelect ? Part::list : Part::text;
+    if (CDBGETVALUE(own, object, property::fieldtype) >= singleSelect) return Part::list;
+    return has(property::activated) ? Part::plain : Part::text;
 }
 
 bool isSame(const Reference &a, const Reference &b) {
@@ -124,6 +124,13 @@ void MouseMachine::showPressed(Viewer &viewer, bool on) {
     if (on && !CDBGETVALUE(own, pressed_, engine::property::highlight)) return;
     looksPressed_ = on;
     CDBSETVALUEEX(own, viewer.instance, pressed_, engine::property::pressed, on);
+}
+
+bool MouseMachine::isOverText() const {
+    if (!under_ || !isTextClass(Value(under_).referenceClass())) return false;
+    engine::CallRecord own;
+    return !CDBGETVALUE(own, under_, engine::property::activated) &&
+           CDBGETVALUE(own, under_, engine::property::enabled);
 }
 
 void MouseMachine::reset() {
@@ -197,6 +204,8 @@ void MouseMachine::press(Program &program, Viewer &viewer, Input input, Point pa
         namespace focusCommand = engine::focusCommand;
         selectText(program, viewer, press.isDouble ? focusCommand::doubleClick : focusCommand::buttonDown,
                    page);
+        // Tells whether something goes on while the button is held: the arrows of a scroll bar do.
+        selectText(program, viewer, focusCommand::mouseMove, page);
         constexpr unsigned scrollMilliseconds = 50;
         SetTimer(viewer.client, textTimer, scrollMilliseconds);
         if (part == Part::text) return;

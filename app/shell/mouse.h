@@ -27,6 +27,8 @@ public:
     void scrollText(Program &program, Viewer &viewer);
     // Nothing has happened for a while.
     void idle(Program &program, Viewer &viewer);
+    // It would select text there, or place the caret.
+    bool isOverText() const;
     // Forgets the press and what was under the mouse: another page is shown.
     void reset();
 

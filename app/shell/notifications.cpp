@@ -52,6 +52,7 @@ int64_t answerEngine(Program &program, const engine::Event &event) {
         viewer->focus = engine::Reference(engine::CDBREFVALUE(object));
         return 1;
     }
+    case event::focusRectangle: showFocusFrame(*viewer, *event.argument.to<const platform::Rect>()); return 1;
     case event::caret: showCaret(*viewer, event.argument.to<const engine::CaretState>()->box); return 1;
     case event::leaveEditing: {
         constexpr int refused = 2;

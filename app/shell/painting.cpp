@@ -22,7 +22,13 @@ void paintPage(Viewer &viewer, engine::PaintRequest &request) {
     if (!given) request.context = platform::GetDC(viewer.client);
     const int state = platform::SaveDC(request.context);
     SetWindowOrg(request.context, viewer.origin.x, viewer.origin.y);
+    // Drawing it twice takes it away, whatever the engine paints between.
+    const auto invertFrame = [&] {
+        if (!IsRectEmpty(viewer.focusFrame)) DrawFocusRect(request.context, viewer.focusFrame);
+    };
+    invertFrame();
     request.paint(request, nullptr, platform::SRCCOPY);
+    invertFrame();
     RestoreDC(request.context, state);
     if (!given) ReleaseDC(viewer.client, request.context);
     request.context = given;
@@ -61,6 +67,14 @@ void showCaret(const Viewer &viewer, const Rect &box) {
                           utilities::PYTTOCYT(box.height()));
     platform::SetCaretPos(corner);
     platform::ShowCaret(viewer.client);
+}
+
+void showFocusFrame(Viewer &viewer, const Rect &frame) {
+    const DeviceContext context = platform::GetDC(viewer.client);
+    SetWindowOrg(context, viewer.origin.x, viewer.origin.y);
+    for (const Rect &changed : {std::exchange(viewer.focusFrame, frame), frame})
+        if (!IsRectEmpty(changed)) DrawFocusRect(context, changed);
+    ReleaseDC(viewer.client, context);
 }
 
 void lockScreen(Viewer &viewer, bool on) {

@@ -15,6 +15,9 @@ void paintMat(const Viewer &viewer);    // and of the frame
 // Where the next character will stand, in page units. Empty: there is no caret.
 void showCaret(const Viewer &viewer, const platform::Rect &box);
 
+// The dotted rectangle around the button that has the focus, in pixels of the page; empty: none.
+void showFocusFrame(Viewer &viewer, const platform::Rect &frame);
+
 void lockScreen(Viewer &viewer, bool on);
 
 } // namespace app

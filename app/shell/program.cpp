@@ -4,6 +4,7 @@
 #include "app/runtime/machine.h"
 #include "app/shell/books.h"
 #include "app/shell/boxes.h"
+#include "app/shell/cursors.h"
 #include "app/shell/focus.h"
 #include "app/shell/layout.h"
 #include "app/shell/messages.h"
@@ -63,6 +64,7 @@ Program::Program(const platform::ProgramStart &start) : start(start) {
 }
 
 Program::~Program() {
+    runtime.systemBooks.set(runtime, engine::nullValue); // their scripts need the program to be whole
     Viewer &main = viewers.main();
     if (main.frame) DestroyWindow(main.frame);
     engine::CallRecord own;
@@ -163,7 +165,11 @@ void Program::showScriptError(Runtime &, const ErrorReport &error) {
 }
 
 void Program::scriptsHaveEnded(Runtime &) {
-    if (Viewer &viewer = viewers.current(); viewer.isLocked) app::lockScreen(viewer, false);
+    Viewer &current = viewers.current();
+    if (current.isLocked) return app::lockScreen(current, false);
+    // Whatever has changed without being shown at once, like a new object.
+    engine::CallRecord own;
+    CDBSYNCSCREENS(own, current.instance);
 }
 
 bool Program::goToPage(Runtime &, uint16_t kind, uint32_t key) {
@@ -289,6 +295,10 @@ bool Program::setPageScroll(Runtime &, engine::PagePoint origin) {
         return true;
     engine::CDBSETPLERR(runtime.call, outsideRange);
     return false;
+}
+
+bool Program::setCursor(Runtime &, uint16_t number) {
+    return setCursorNumber(*this, number);
 }
 
 bool Program::lockScreen(Runtime &, bool on) {

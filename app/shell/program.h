@@ -37,6 +37,8 @@ public:
     bool wantsToLeave = false;
     bool hasBoxOpen = false;
     bool hasIdleTimer = false;
+    uint16_t cursorNumber = 1; // see cursors.h
+    platform::Cursor chosenCursor;
     std::string *errorInstead = nullptr; // takes the first script error in place of a box
 
     // ---- What scripts ask for ----
@@ -70,6 +72,8 @@ public:
     bool setMousePosition(Runtime &runtime, engine::PagePoint point) override;
     engine::PagePoint pageScroll() override;
     bool setPageScroll(Runtime &runtime, engine::PagePoint origin) override;
+    uint16_t cursor() override { return cursorNumber; }
+    bool setCursor(Runtime &runtime, uint16_t number) override;
     bool isScreenLocked() override { return viewers.current().isLocked; }
     bool lockScreen(Runtime &runtime, bool on) override;
 

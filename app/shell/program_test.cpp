@@ -149,6 +149,10 @@ TEST_F(ProgramTest, ScriptsOpenMoveAndCloseViewers) {
                    "expect \"10,20\" defaultPosition of viewer \"second\"\n"
                    "script defaultPosition of viewer \"second\" = center\n"
                    "expect \"center\" defaultPosition of viewer \"second\"\n"
+                   "script sysCursor = 4\n"
+                   "expect \"4\" sysCursor\n"
+                   "script sysCursor = default\n"
+                   "expect \"1\" sysCursor\n"
                    "script close viewer \"second\"\n"
                    "expect \"false 1\" isOpen of viewer \"second\" && itemCount(shownBy of this page)\n"),
               "");
@@ -159,6 +163,36 @@ TEST_F(ProgramTest, AnErrorIsShownAndTheProgramGoesOn) {
     giveScript(referenceTo(box), "to handle ButtonClick\n send Nonsense\nend");
     EXPECT_EQ(play("answer OK \"Nonsense\"\nclick 144 163\nexpect \"7\" 3 + 4\n"), "");
     EXPECT_NE(play("script send Nonsense\n").find("Nonsense"), std::string::npos);
+}
+
+TEST_F(ProgramTest, KeysGoToTheFocus) {
+    engine::PageObject &field = add(engine::objectClass::Field, {480, 480, 2880, 900});
+    engine::PageObject &button = add(engine::objectClass::Button, {480, 1440, 2880, 1920});
+    const std::string_view caption = "Press";
+    set(button, engine::property::caption, &caption);
+    set(button, engine::property::enabled, true);
+    const auto note = [](const char *messages) {
+        std::istringstream names(messages);
+        std::string script;
+        for (std::string name; names >> name;)
+            script += "to handle " + name + "\n system STRING told\n told = told & \"" + name + " \"\nend\n";
+        return script;
+    };
+    giveScript(referenceTo(field), note("EnterField LeaveField ButtonDown"));
+    giveScript(referenceTo(button), note("EnterButton LeaveButton ButtonDown ButtonUp ButtonClick"));
+    EXPECT_EQ(play("expect \"EnterField\" last word of told()\n"
+                   "type \"Hello\"\n"
+                   "key Tab\n"
+                   "expect \"LeaveField EnterButton \" told()\n"
+                   "key Space\n"
+                   "expect \"ButtonDown ButtonUp ButtonClick \" told()\n"
+                   "click 100 70\n"
+                   "expect \"LeaveButton EnterField \" told()\n"
+                   "type \"!\"\n"
+                   "click 100 130\n"
+                   "expect \"LeaveField EnterButton ButtonDown ButtonUp ButtonClick \" told()\n"
+                   "expect \"Hello!\" text of field id 0\n"),
+              "");
 }
 
 } // namespace

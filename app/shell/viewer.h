@@ -38,6 +38,7 @@ struct Viewer {
     bool hasEnteredBook = false;    // scripts know that the book is open here
     bool hasBeenShown = false;      // its window; before, scripts are not told of sizes
     bool isLocked = false;          // nothing is painted
+    platform::Rect focusFrame;      // dotted, around a button; in pixels of the page
     platform::Rect missed;          // what should have been painted meanwhile
 
     MouseMachine mouse;

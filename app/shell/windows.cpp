@@ -1,6 +1,7 @@
 #include "app/shell/windows.h"
 
 #include "app/runtime/machine.h"
+#include "app/shell/cursors.h"
 #include "app/shell/focus.h"
 #include "app/shell/layout.h"
 #include "app/shell/messages.h"
@@ -11,6 +12,7 @@
 #include "platform/colours.h"
 #include "platform/controls.h"
 #include "platform/images.h"
+#include "platform/input.h"
 #include "platform/metrics.h"
 #include "platform/windows.h"
 
@@ -122,6 +124,12 @@ LResult clientProcedure(Window window, unsigned number, WParam wParam, LParam lP
     switch (number) {
     case platform::WM_PAINT: paintClientWindow(*viewer); return 0;
     case platform::WM_ERASEBKGND: return 1; // the page covers everything
+    case platform::WM_SETCURSOR:
+        if (lParam.lo() != platform::HTCLIENT) break;
+        if (!showChosenCursor(own))
+            platform::SetCursor(platform::LoadCursor({}, viewer->mouse.isOverText() ? platform::IDC_IBEAM
+                                                                                    : platform::IDC_ARROW));
+        return 1;
     case platform::WM_SETFOCUS: enterWindow(own, *viewer, Window(wParam.lo())); return 0;
     case platform::WM_LBUTTONDOWN:
     case platform::WM_RBUTTONDOWN:
@@ -144,8 +152,9 @@ LResult clientProcedure(Window window, unsigned number, WParam wParam, LParam lP
         return 0;
     default:
         if (const auto answer = answerOtherProgram(own, number, wParam, lParam)) return *answer;
-        return DefWindowProc(window, number, wParam, lParam);
+        break;
     }
+    return DefWindowProc(window, number, wParam, lParam);
 }
 
 } // namespace

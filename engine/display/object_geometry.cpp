@@ -251,6 +251,11 @@ PageRect ObjectVisualBounds(data::PageObject &object) {
     return withLine(bounds, isLine ? PenWidthOfIndex(RecordStyles(&object).get().penIndex) : 0);
 }
 
+platform::Rect PartToPixels(const PageRect &part) {
+    return {utilities::PXTTOCXT(part.left), utilities::PYTTOCYT(part.top), utilities::PXTTOCXT(part.right),
+            utilities::PYTTOCYT(part.bottom)};
+}
+
 platform::Rect BoundsToPixels(const PageRect &bounds) {
     std::array<platform::Point, 2> corners{{{bounds.left, bounds.top}, {bounds.right, bounds.bottom}}};
     PageToDevicePoints(corners);

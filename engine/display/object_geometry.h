@@ -58,6 +58,8 @@ int ObjectLineWidth(const data::PageObject &object);
 PageRect ObjectVisualBounds(data::PageObject &object);
 // Both corners, and the pixels in which they lie.
 platform::Rect BoundsToPixels(const PageRect &bounds);
+// Without those at the right and lower side: for parts that lie side by side.
+platform::Rect PartToPixels(const PageRect &part);
 
 // The straight pieces of a curve through the points with even numbers, to which the others pull it. Too few
 // points give no pieces.

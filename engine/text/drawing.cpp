@@ -23,16 +23,12 @@ using utilities::PXTTOCXT, utilities::PYTTOCYT;
 
 constexpr ColorRef gray = 0x808080, lightGray = 0xC0C0C0;
 
-Rect toPixels(const Rect &page) {
-    return {PXTTOCXT(page.left), PYTTOCYT(page.top), PXTTOCXT(page.right), PYTTOCYT(page.bottom)};
-}
-
 class LinePainter {
 public:
     LinePainter(const Text &text, PaintRecord &paint) : text_(text), state_(paint.dcState), paint_(paint) {}
 
     void drawAll() {
-        const Rect area = toPixels(text_.area());
+        const Rect area = PartToPixels(text_.area());
         platform::IntersectClipRect(hdc(), area.left, area.top, area.right, area.bottom);
         Rect clip;
         platform::GetClipBox(hdc(), clip);
@@ -55,7 +51,7 @@ private:
 
     Rect lineBox(int line) const {
         const int top = LineTop(text_, line);
-        return toPixels({text_.area().left, top, text_.area().right, top + LineHeight(text_, line)});
+        return PartToPixels({text_.area().left, top, text_.area().right, top + LineHeight(text_, line)});
     }
 
     void draw(int line, const Rect &box) {

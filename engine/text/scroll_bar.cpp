@@ -4,6 +4,7 @@
 #include "engine/core/clients.h"
 #include "engine/core/engine_start.h"
 #include "engine/display/damage.h"
+#include "engine/display/object_geometry.h"
 #include "engine/text/lines.h"
 #include "engine/text/scrolling.h"
 #include "platform/drawing.h"
@@ -18,7 +19,7 @@ namespace engine {
 namespace {
 
 using platform::Rect;
-using utilities::PXTTOCXT, utilities::PYTTOCYT;
+using utilities::PYTTOCYT;
 
 struct Tracking {
     ScrollPart part = ScrollPart::none;
@@ -174,7 +175,7 @@ public:
 
     void draw() {
         if (!bar_.fits) return;
-        const Rect box = toPixels(bar_.box);
+        const Rect box = BoundsToPixels(bar_.box);
         const int arrow = PYTTOCYT(bar_.box.top + bar_.arrow) - box.top;
         const int half = std::min(arrow, box.height() / 2);
         FillBox(state_, box, platform::GetSysColor(platform::COLOR_SCROLLBAR));
@@ -189,9 +190,6 @@ public:
     }
 
 private:
-    static Rect toPixels(const PageRect &page) {
-        return {PXTTOCXT(page.left), PYTTOCYT(page.top), PXTTOCXT(page.right) + 1, PYTTOCYT(page.bottom) + 1};
-    }
     bool isPressed(ScrollPart part) const { return ScrollBarIsTracking(text_) && tracking().part == part; }
 
     void drawButton(const Rect &box, bool pressed) {
@@ -249,7 +247,7 @@ private:
     }
 
     void drawThumb(const Rect &track) {
-        const Rect thumb = toPixels(bar_.thumbBox());
+        const Rect thumb = BoundsToPixels(bar_.thumbBox());
         const auto invert = [&](int top, int bottom) {
             if (top < bottom)
                 platform::InvertRect(state_.hdc(), {track.left + 1, top, track.right - 1, bottom});
@@ -259,7 +257,8 @@ private:
         drawButton({thumb.left, std::max(thumb.top, track.top - !isModern_), thumb.right,
                     std::min(thumb.bottom, track.bottom + !isModern_)},
                    false);
-        if (isPressed(ScrollPart::thumb)) platform::DrawFocusRect(state_.hdc(), toPixels(tracking().outline));
+        if (isPressed(ScrollPart::thumb))
+            platform::DrawFocusRect(state_.hdc(), BoundsToPixels(tracking().outline));
     }
 
     const Text &text_;

@@ -403,6 +403,8 @@ Value getValue(Runtime &runtime, uint16_t number) {
     case property("sysdate"):
         return VALUENEWDATE(call, {static_cast<uint16_t>(now.year), static_cast<uint8_t>(now.month),
                                    static_cast<uint8_t>(now.day), time});
+    case property("syscursor"):
+        return Value::keyword(engine::keywordType::cursorType, runtime.shell.cursor());
     case property("focusWindow"):
     case property("targetWindow"):
     case property("mainWindow"): {
@@ -415,6 +417,11 @@ Value getValue(Runtime &runtime, uint16_t number) {
 }
 
 void setValue(Runtime &runtime, Value value, uint16_t number) {
+    if (number == property("syscursor")) {
+        const Value cursor = VALUEAS(runtime.call, engine::keywordType::cursorType, value);
+        if (cursor) runtime.shell.setCursor(runtime, cursor.keywordNumber());
+        return;
+    }
     if (number != property("focusWindow")) return cannotSet(runtime.call);
     if (runtime.shell.selectViewer(runtime, value))
         if (const auto place = runtime.shell.findViewer(runtime, value)) SetFocus(place->client);

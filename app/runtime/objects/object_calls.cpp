@@ -48,7 +48,7 @@ std::optional<int64_t> callEngine(Runtime &runtime, EngineCall function, Value o
     else if (call.status == engine::status::valueNotAllowed && function == &engine::CDBSETVALUEEX)
         CDBSETPLERR(call, notAsRequested, object);
     else
-        CDBSETPLERR(call, call.status);
+        CDBSETPLERR(call, call.status, object);
     return std::nullopt;
 }
 

@@ -82,5 +82,29 @@ TEST_F(ObjectsTest, ScriptsReadAndChangeProperties) {
     for (const auto &[statements, answer] : cases) EXPECT_EQ(run(statements), answer) << statements;
 }
 
+TEST_F(ObjectsTest, FieldsHoldTexts) {
+    const std::string_view name = "f";
+    set(add(data::objectClass::Field, {0, 0, 4000, 4000}), engine::property::name, &name);
+    const struct {
+        const char *statements, *text;
+    } cases[] = {
+        {"put \"one two three\" into text of field \"f\"", "one two three"},
+        {"put \"2\" into word 2 of text of field \"f\"", "one 2 three"},
+        {"put word 3 of text of field \"f\" after text of field \"f\"", "one 2 threethree"},
+        {"put \"x\" before last word of text of field \"f\"", "one 2 xthreethree"},
+        {"text of field \"f\" = \"a,b\"\nput \"d\" into item 4 of text of field \"f\"", "a,b,,d"},
+        {"put \"z\" into textline 3 of text of field \"f\"", "a,b,,d\r\n\r\nz"},
+        {"put chars 1 to 3 of textline 1 of text of field \"f\" into text of field \"f\"", "a,b"},
+        {"clear item 1 of text of field \"f\"", "b"},
+        {"fontSize of field \"f\" = 12\nput fontSize of field \"f\" into text of field \"f\"", "12"},
+        {"fontStyle of field \"f\" = bold,italic\nput fontStyle of field \"f\" into text of field \"f\"",
+         "bold,italic"},
+        {"put word 2 of text of rectangle \"a\" into text of field \"f\"",
+         "Not an object that holds text: Rectangle id 0 of Page id 0."},
+    };
+    for (const auto &[statements, text] : cases)
+        EXPECT_EQ(run(statements + std::string("\nreturn text of field \"f\"")), text) << statements;
+}
+
 } // namespace
 } // namespace app

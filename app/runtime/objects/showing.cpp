@@ -132,6 +132,12 @@ void activate(Runtime &runtime, Value object) {
     if (!runtime.shell.selectViewer(runtime, viewer)) return;
     if (const auto place = runtime.shell.findViewer(runtime, viewer)) SetActiveWindow(place->frame);
 }
+// Compiled scripts go; the next message makes them again.
+void removeScript(Runtime &runtime, Value objects) {
+    eachObject(runtime, objects, [&](Value object) {
+        SendObjectMessage(runtime, object, data::objectMessage::discardCompiled);
+    });
+}
 Value newObject(Runtime &runtime, uint16_t classId) {
     engine::CallRecord &call = runtime.call;
     const auto id = classId == data::objectClass::Viewer
@@ -165,6 +171,7 @@ constexpr Binding list[] = {
     bind<builtin::closeViewer, closeViewers>,
     bind<builtin::activateObject, activate>,
     bind<builtin::new_, newObject>,
+    bind<builtin::removeScript, removeScript>,
 };
 
 } // namespace

@@ -18,11 +18,6 @@ using platform::Point, platform::Rect;
 constexpr ColorRef black = 0, white = 0xFFFFFF, gray = 0x808080, lightGray = 0xC0C0C0;
 constexpr uint8_t isTransparent = 0x02, usesWindowsColors = 0x40; // displayFlags
 
-Rect toPixels(const PageRect &rect) {
-    const auto point = [](int x, int y) { return Point{utilities::PXTTOCXT(x), utilities::PYTTOCYT(y)}; };
-    const Point topLeft = point(rect.left, rect.top), bottomRight = point(rect.right, rect.bottom);
-    return {topLeft.x, topLeft.y, bottomRight.x, bottomRight.y};
-}
 Rect shrunk(Rect rect, int by) {
     platform::InflateRect(rect, -by, -by);
     return rect;
@@ -33,8 +28,8 @@ class ButtonPainter {
 public:
     ButtonPainter(data::Button &button, PaintRecord &paint)
         : layout_(button), state_(paint.dcState), printing_(paint.printing),
-          object_(toPixels(layout_.object)), inner_(toPixels(layout_.inner)), mark_(toPixels(layout_.mark)),
-          own_(colorsOf(button)) {}
+          object_(PartToPixels(layout_.object)), inner_(PartToPixels(layout_.inner)),
+          mark_(PartToPixels(layout_.mark)), own_(colorsOf(button)) {}
 
     void draw() {
         drawFace();
@@ -252,7 +247,7 @@ void ButtonPainter::drawCaptionBackground(const Rect &text) {
 void ButtonPainter::drawCaption() {
     if (!layout_.shown) return;
     const bool onPage = isCheckStyle(layout_.style()) || layout_.style() == buttonStyle::label;
-    Rect text = toPixels(layout_.text);
+    Rect text = PartToPixels(layout_.text);
     drawCaptionBackground(text);
 
     state_.SelectFontObject(layout_.font.font);

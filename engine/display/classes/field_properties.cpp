@@ -131,6 +131,11 @@ uint8_t set(Field &field, bool on) {
     return changes;
 }
 
+// A shadow leaves two corners free, so what lies below is painted as well.
+uint8_t setBorder(FieldRequest field, uint16_t border) {
+    setChoice<&Field::borderStyle, fieldBorder::inset>(field, border);
+    return 0;
+}
 std::vector<uint16_t> borderChoices(const Field &field, MessageValue, uint16_t *present) {
     if (present) *present = field.borderStyle;
     return {fieldBorder::none,     fieldBorder::rectangle, fieldBorder::scrolling,
@@ -363,8 +368,8 @@ constexpr PropertyAccess properties[] = {
     shows<property::drawtextdirect, is<layoutFlag::drawTextDirect>,
           set<layoutFlag::drawTextDirect, change::directness>>,
     bits<property::lineScrolling, &Field::layoutFlags, 7>,
-    shows<property::borderstyle, &Field::borderStyle, setChoice<&Field::borderStyle, fieldBorder::inset>>,
-    shows<property::fieldBorder, &Field::borderStyle, setChoice<&Field::borderStyle, fieldBorder::inset>>,
+    shows<property::borderstyle, &Field::borderStyle, setBorder>,
+    shows<property::fieldBorder, &Field::borderStyle, setBorder>,
     has<property::borderChoices, borderChoices>,
     shows<property::textalignment, &Field::alignment, setAlignment>,
     shows<property::spacing, &Field::spacing, setChoice<&Field::spacing, 2>>,

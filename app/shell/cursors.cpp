@@ -1,0 +1,51 @@
+#include "app/shell/cursors.h"
+
+#include "app/shell/program.h"
+#include "platform/images.h"
+#include "platform/input.h"
+#include "platform/windows.h"
+
+namespace app {
+namespace {
+
+constexpr uint16_t noCursor = 0, usualCursor = 1, firstOfSystem = 2, firstOfProgram = 13;
+constexpr uint16_t unknownCursor = 8202, notLoaded = 4024;
+
+constexpr int ofSystem[] = {platform::IDC_ARROW,  platform::IDC_IBEAM,    platform::IDC_WAIT,
+                            platform::IDC_CROSS,  platform::IDC_UPARROW,  platform::IDC_SIZE,
+                            platform::IDC_ICON,   platform::IDC_SIZENWSE, platform::IDC_SIZENESW,
+                            platform::IDC_SIZEWE, platform::IDC_SIZENS};
+constexpr int ofProgram[] = {106, 108, 103, 104, 105, 109, 107, 101, 115, 116, 117, 118, 119, 120, 114, 113,
+                             122, 124, 126, 128, 121, 123, 125, 127, 110, 111, 129, 130, 131, 132, 133, 136};
+
+} // namespace
+
+bool setCursorNumber(Program &program, uint16_t number) {
+    engine::CallRecord &call = program.runtime.call;
+    if (number >= firstOfProgram + std::size(ofProgram)) {
+        CDBSETPLERR(call, unknownCursor);
+        return false;
+    }
+    platform::Cursor cursor;
+    if (number >= firstOfProgram)
+        cursor = LoadCursor(program.start.instance, ofProgram[number - firstOfProgram]);
+    else if (number >= firstOfSystem)
+        cursor = platform::LoadCursor({}, ofSystem[number - firstOfSystem]);
+    if (!cursor && number > usualCursor) {
+        CDBSETPLERR(call, notLoaded, int32_t{number});
+        return false;
+    }
+    program.cursorNumber = number;
+    program.chosenCursor = cursor;
+    const platform::Point mouse = platform::GetCursorPos();
+    platform::SetCursorPos(mouse); // so that the window under it is asked again
+    return true;
+}
+
+bool showChosenCursor(Program &program) {
+    if (program.cursorNumber == usualCursor) return false;
+    SetCursor(program.chosenCursor);
+    return true;
+}
+
+} // namespace app
