@@ -4,6 +4,7 @@
 #include "engine/core/class_table.h"
 #include "engine/core/references.h"
 #include "engine/core/undo.h"
+#include "engine/display/damage.h"
 #include "engine/display/object_changes.h"
 #include "engine/display/object_list.h"
 #include "engine/display/object_points.h"
@@ -297,6 +298,9 @@ int64_t drag(const SelectRequest &request, DragCommands commands, Keep keep, Mov
         std::ranges::for_each(objects, [&](PageObject *object) { keep(*object); });
     }
     selection.isDragged = request.command != commands.end;
+    // So many places are not painted one by one anyway.
+    constexpr size_t most = 256;
+    if (objects.size() > most) DamageLayer(request.layer().record);
     const UndoSuspended kept;
     int64_t answer = 0;
     for (PageObject *const object : objects) {
