@@ -317,10 +317,7 @@ private:
             emit(Operation::putObjectChunk, 0, place, operand(0));
             return;
         }
-        case Opcode::OP_CHUNK_OP_110:
-            settle();
-            emit(Operation::selectedText);
-            return;
+        case Opcode::OP_CHUNK_OP_110: return chunk(Operation::selectedText, 0, chunkSize, 0);
         default: refuse("an instruction that handlers can't have");
         }
     }

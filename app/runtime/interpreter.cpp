@@ -632,9 +632,13 @@ do_putObjectChunk : { // the new text lies on top of the chunk
     FAIL_ON_ERROR();
     NEXT();
 }
-do_selectedText: // comes with the selection
-    engine::CDBSETPLERR(call, 8274);
-    goto failed;
+do_selectedText : {
+    top_->at = ip;
+    const ChunkRange chunk = selectedText(runtime_);
+    FAIL_ON_ERROR();
+    put(A, chunk);
+    NEXT();
+}
 
     // ---- Errors ----
 

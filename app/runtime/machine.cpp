@@ -212,6 +212,13 @@ Value Machine::currentObject() const {
 }
 
 void Machine::changeSystemValue(int index, Value value) {
+    // Scripts go on in another viewer, and later back in the one that was current, unless it has been closed.
+    if (index == systemValue::window || index == systemValue::context) {
+        const bool isBack = index == systemValue::context, hadError = static_cast<bool>(runtime_.call.error);
+        if (!runtime_.shell.selectViewer(runtime_, value) && isBack && !hadError)
+            CDBRESETPLERR(runtime_.call);
+        return;
+    }
     if (value.isEngineReference()) engine::engineReferences().add(value);
     const Value old = std::exchange(systemValues[index], value);
     if (old.isEngineReference()) engine::engineReferences().release(old);

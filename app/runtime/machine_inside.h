@@ -4,6 +4,7 @@
 #include "app/runtime/machine.h"
 #include "app/runtime/raw_values.h"
 #include "app/runtime/runtime.h"
+#include "app/runtime/shell.h"
 #include "compiler/compiler.h"
 #include "engine/values/objects.h"
 
@@ -75,6 +76,8 @@ inline engine::Value Machine::systemValueAt(int index) const {
     case systemValue::book: return runtime_.call.book;
     case systemValue::background: return runtime_.call.background;
     case systemValue::page: return runtime_.call.page;
+    case systemValue::window:
+    case systemValue::context: return runtime_.shell.currentViewer();
     default: return systemValues[index];
     }
 }

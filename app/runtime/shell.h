@@ -50,6 +50,12 @@ struct ViewerPlace {
     int magnification = 1;
 };
 
+// Characters of a text on the page.
+struct TextSelection {
+    engine::Value object = engine::noValue; // its field; noValue: no text has the focus
+    uint16_t start = 0, length = 0;
+};
+
 class Shell {
 public:
     virtual ~Shell() = default;
@@ -128,6 +134,10 @@ public:
 
     // What a key does that no script has taken: it moves the focus or edits a text. False: nothing.
     virtual bool handleKey(Runtime &, const KeyPress &) { return false; }
+
+    // What is selected in the text with the focus. Selecting gives the text the focus.
+    virtual TextSelection selectedText() { return {}; }
+    virtual bool selectText(Runtime &runtime, const TextSelection &) { return notAvailable(runtime); }
 
     virtual engine::PagePoint mousePosition() { return {}; }
     virtual bool setMousePosition(Runtime &runtime, engine::PagePoint) { return notAvailable(runtime); }

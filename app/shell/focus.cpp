@@ -1,6 +1,7 @@
 #include "app/shell/focus.h"
 
 #include "app/shell/messages.h"
+#include "engine/values/objects.h"
 #include "platform/input.h"
 #include "platform/windows.h"
 #include "utilities/units.h"
@@ -88,6 +89,16 @@ bool isEditingKey(int key) {
 
 } // namespace
 
+bool pressMnemonic(Program &program, Viewer &viewer, char key) {
+    engine::CallRecord own;
+    const Reference button = objectWithMnemonic(own, viewer.instance, key);
+    if (!button) return false;
+    // The button knows what else belongs to it, and has the click sent.
+    if (giveFocus(program, viewer, button))
+        CDBSENDVALUEEX(own, viewer.instance, button, engine::objectMessage::mnemonic, key);
+    return true;
+}
+
 bool typeIntoFocus(Program &program, Viewer &viewer, const KeyPress &key) {
     namespace focusCommand = engine::focusCommand;
     constexpr int shift = 4, control = 8; // key flags of messages
@@ -102,6 +113,28 @@ bool typeIntoFocus(Program &program, Viewer &viewer, const KeyPress &key) {
     CDBSENDFOCUS(own, viewer.instance, key.isCharacter ? focusCommand::character : focusCommand::keyDown,
                  key.code, (key.shift ? shift : 0) | (key.control ? control : 0));
     return !own.status;
+}
+
+TextSelection selectedText(const Viewer &viewer) {
+    if (!viewer.focus || !isTextClass(Value(viewer.focus).referenceClass())) return {};
+    engine::CallRecord own;
+    const engine::MessageValue range = CDBGETFOCUSPROP(own, viewer.instance, engine::property::caretRange);
+    const uint16_t from = std::min(range.lo(), range.hi()), to = std::max(range.lo(), range.hi());
+    return {viewer.focus, from, static_cast<uint16_t>(to - from)};
+}
+
+bool selectText(Program &program, Viewer &viewer, const TextSelection &selection) {
+    constexpr uint16_t notSelectable = 8164;
+    const Reference object(engine::CDBREFVALUE(selection.object));
+    engine::CallRecord own;
+    if (isTextClass(Value(object).referenceClass()) && giveFocus(program, viewer, object)) {
+        const int end = selection.start + selection.length;
+        CDBSETFOCUSPROP(own, viewer.instance, engine::property::caretRange,
+                        platform::pack(selection.start, end));
+        if (!own.status) return true;
+    }
+    engine::CDBSETPLERR(program.runtime.call, notSelectable, VALUEFROMCDBVALUE(program.runtime.call, object));
+    return false;
 }
 
 } // namespace app

@@ -17,6 +17,13 @@ bool giveFocus(Program &program, Viewer &viewer, const engine::Reference &object
 // goes to the text. False: nothing.
 bool typeIntoFocus(Program &program, Viewer &viewer, const KeyPress &key);
 
+// Alt and a character: presses the button whose caption underlines it. False: there is none.
+bool pressMnemonic(Program &program, Viewer &viewer, char key);
+
+TextSelection selectedText(const Viewer &viewer);
+// False, with the script error recorded: that object holds no text that could be selected now.
+bool selectText(Program &program, Viewer &viewer, const TextSelection &selection);
+
 inline bool isTextClass(uint16_t classId) {
     return classId == engine::objectClass::Field || classId == engine::objectClass::RecordField ||
            classId == engine::objectClass::ComboBox;

@@ -25,6 +25,8 @@ void sendForEngine(Program &program, Viewer &viewer, uint16_t number, const engi
     const engine::ProtectedSection section(*call.heap);
     if (number == message::buttonClick) {
         sendMouseMessage(program, viewer, number, request.object, request.a.point());
+    } else if (number == message::keyMnemonic) {
+        sendMouseMessage(program, viewer, message::buttonClick, request.object, program.mousePosition());
     } else if (number == message::selectChange) {
         const auto *const text = request.a.to<const std::string_view>();
         const Value arguments[] = {VALUENEWSTRING(call, text ? *text : std::string_view())};

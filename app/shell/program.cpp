@@ -275,6 +275,13 @@ bool Program::handleKey(Runtime &, const KeyPress &key) {
     return typeIntoFocus(*this, viewers.current(), key);
 }
 
+TextSelection Program::selectedText() {
+    return app::selectedText(viewers.current());
+}
+bool Program::selectText(Runtime &, const TextSelection &selection) {
+    return app::selectText(*this, viewers.current(), selection);
+}
+
 engine::PagePoint Program::mousePosition() {
     const Viewer &viewer = viewers.current();
     return utilities::CLIENTTOPAGE(ScreenToClient(viewer.client, platform::GetCursorPos()), viewer.origin, 1);

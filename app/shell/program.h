@@ -68,6 +68,8 @@ public:
     engine::Value viewerOf(Runtime &runtime, platform::Window window) override;
     engine::Value objectAt(Runtime &runtime, engine::Value viewer, platform::Point page) override;
     bool handleKey(Runtime &runtime, const KeyPress &key) override;
+    TextSelection selectedText() override;
+    bool selectText(Runtime &runtime, const TextSelection &selection) override;
     engine::PagePoint mousePosition() override;
     bool setMousePosition(Runtime &runtime, engine::PagePoint point) override;
     engine::PagePoint pageScroll() override;

@@ -133,7 +133,9 @@ TEST_F(ProgramTest, AnotherViewerShowsTheSameBook) {
 }
 
 TEST_F(ProgramTest, ScriptsOpenMoveAndCloseViewers) {
-    giveScript(bookReference(), "to handle makeSecond\n new viewer\n name of it = \"second\"\nend");
+    giveScript(bookReference(), "to handle makeSecond\n new viewer\n name of it = \"second\"\nend\n"
+                                "to get names\n local inside\n in viewer \"second\"\n  inside = name of this "
+                                "window\n end\n return inside && (this window = mainWindow)\nend");
     EXPECT_EQ(play("script send makeSecond\n"
                    "expect \"false\" visible of viewer \"second\"\n"
                    "script show viewer \"second\" at 30,40\n"
@@ -143,6 +145,7 @@ TEST_F(ProgramTest, ScriptsOpenMoveAndCloseViewers) {
                    "expect \"2 2\" itemCount(sysOpenWindows) && itemCount(windows of this book)\n"
                    "script activate viewer \"second\"\n"
                    "expect \"true\" windowHandle of viewer \"second\" = activeWindowHandle\n"
+                   "expect \"second\" word 1 of names()\n"
                    "script hide viewer \"second\"\n"
                    "expect \"false true\" visible of viewer \"second\" && isOpen of viewer \"second\"\n"
                    "script defaultPosition of viewer \"second\" = 10,20\n"
@@ -158,6 +161,38 @@ TEST_F(ProgramTest, ScriptsOpenMoveAndCloseViewers) {
               "");
 }
 
+TEST_F(ProgramTest, OtherProgramsRunScriptsUnlessThatIsSuspended) {
+    act = [](Program &program) {
+        platform::FarSpace &space = *program.runtime.space;
+        const std::string_view statements = "system n\r\nn = n & 1";
+        const platform::FarAddress text = space.allocate(platform::SelectorKind::block, 100);
+        std::ranges::copy(std::as_bytes(std::span(statements)), space.pointer(text));
+        SendMessage(program.viewers.main().client, platform::RegisterWindowMessage("QVM_EXECUTE"), 0,
+                    text.value);
+        space.release(text);
+    };
+    giveScript(bookReference(), "to get count\n system n\n return n\nend");
+    EXPECT_EQ(play("script act\nexpect \"1\" count()\n"
+                   "script sysSuspendMessages = true\nscript act\nexpect \"1\" count()\n"),
+              "");
+}
+
+TEST_F(ProgramTest, ScriptsSelectTexts) {
+    const std::string_view name = "f";
+    set(add(engine::objectClass::Field, {1440, 1440, 4320, 2880}), engine::property::name, &name);
+    EXPECT_EQ(play("script text of field \"f\" = \"one two three\"\n"
+                   "script select word 2 of text of field \"f\"\n"
+                   "expect \"ttwo f\" char 1 of selectedText & selectedText && name of focus\n"
+                   "script put \"2\" into selectedText\n"
+                   "expect \"one 2 three\" text of field \"f\"\n"
+                   "script select text of field \"f\"\n"
+                   "script selectedText = \"all\"\n"
+                   "expect \"all\" text of field \"f\"\n"
+                   "script focus = null\n"
+                   "expect \"true\" focus = null\n"),
+              "");
+}
+
 TEST_F(ProgramTest, AnErrorIsShownAndTheProgramGoesOn) {
     engine::PageObject &box = add(engine::objectClass::Rectangle, {1440, 1440, 2880, 2880});
     giveScript(referenceTo(box), "to handle ButtonClick\n send Nonsense\nend");
@@ -168,7 +203,7 @@ TEST_F(ProgramTest, AnErrorIsShownAndTheProgramGoesOn) {
 TEST_F(ProgramTest, KeysGoToTheFocus) {
     engine::PageObject &field = add(engine::objectClass::Field, {480, 480, 2880, 900});
     engine::PageObject &button = add(engine::objectClass::Button, {480, 1440, 2880, 1920});
-    const std::string_view caption = "Press";
+    const std::string_view caption = "&Press";
     set(button, engine::property::caption, &caption);
     set(button, engine::property::enabled, true);
     const auto note = [](const char *messages) {
@@ -186,6 +221,8 @@ TEST_F(ProgramTest, KeysGoToTheFocus) {
                    "expect \"LeaveField EnterButton \" told()\n"
                    "key Space\n"
                    "expect \"ButtonDown ButtonUp ButtonClick \" told()\n"
+                   "key Alt+P\n"
+                   "expect \"ButtonClick \" told()\n"
                    "click 100 70\n"
                    "expect \"LeaveButton EnterField \" told()\n"
                    "type \"!\"\n"

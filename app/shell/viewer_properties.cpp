@@ -1,5 +1,6 @@
 #include "app/shell/viewer_properties.h"
 
+#include "app/shell/focus.h"
 #include "app/shell/layout.h"
 #include "app/shell/pages.h"
 #include "app/shell/painting.h"
@@ -7,6 +8,7 @@
 #include "engine/values/conversion.h"
 #include "engine/values/objects.h"
 #include "engine/values/points.h"
+#include "engine/values/strings.h"
 #include "platform/input.h"
 #include "platform/windows.h"
 #include "utilities/units.h"
@@ -70,6 +72,21 @@ Value mousePositionOf(Program &program, Viewer &viewer) {
 Value parentOf(Program &program, Viewer &viewer) {
     const Viewer *const parent = program.viewers.of(GetParent(viewer.frame));
     return parent ? VALUEFROMCDBVALUE(program.runtime.call, parent->object) : engine::nullValue;
+}
+
+Value focusOf(Program &program, Viewer &viewer) {
+    return viewer.focus ? VALUEFROMCDBVALUE(program.runtime.call, viewer.focus) : engine::nullValue;
+}
+engine::MessageValue rangeOf(const TextSelection &selection) {
+    return platform::pack(selection.start, selection.length);
+}
+Value selectedTextOf(Program &program, Viewer &viewer) {
+    const TextSelection selection = selectedText(viewer);
+    if (!selection.object || selection.length == 0) return engine::nullValue;
+    engine::CallRecord own;
+    std::string text;
+    CDBGETFOCUSPROP(own, viewer.instance, property::textRange, &text, rangeOf(selection));
+    return TextToValue(program.runtime.call, text);
 }
 
 // ---- Setting. False: the script error is recorded. ----
@@ -160,6 +177,27 @@ bool setScroll(Program &program, Viewer &viewer, Value value) {
     return scrollTo(program, viewer, toPixels(*origin)) || refuse(program, outsideRange);
 }
 
+bool setFocusOf(Program &program, Viewer &viewer, Value value) {
+    constexpr uint16_t notAsRequested = 8034;
+    engine::CallRecord &call = program.runtime.call;
+    if (value.isNull()) return moveFocus(program, viewer, engine::focusKind::none);
+    if (!value.isObject()) value = VALUEAS(call, engine::valueType::graphic, value);
+    if (!value) return false;
+    if (giveFocus(program, viewer, engine::Reference(engine::CDBREFVALUE(referenceOf(call, value)))))
+        return true;
+    engine::CDBSETPLERR(call, notAsRequested, value);
+    return false;
+}
+bool setSelectedText(Program &program, Viewer &viewer, Value value) {
+    constexpr uint16_t nothingSelected = 8048;
+    const TextSelection selection = selectedText(viewer);
+    if (!selection.object || selection.length == 0) return refuse(program, nothingSelected);
+    const std::string_view text = value.isNull() ? "" : textOf(program.runtime.call, value);
+    engine::CallRecord own;
+    CDBSETFOCUSPROP(own, viewer.instance, property::textRange, rangeOf(selection), &text);
+    return !own.status || refuse(program, own.status);
+}
+
 // ---- All of them ----
 
 struct WindowProperty {
@@ -190,6 +228,8 @@ constexpr WindowProperty properties[] = {
     {property::parentWindow, parentOf, nullptr},
     {property::lockscreen, [](Program &, Viewer &viewer) { return Value::boolean(viewer.isLocked); },
      setLock},
+    {property::focus, focusOf, setFocusOf},
+    {property::selectedText, selectedTextOf, setSelectedText},
     {property::mousePosition, mousePositionOf, setMousePosition},
     {property::pageScroll,
      [](Program &program, Viewer &viewer) { return pointValue(program, toPage(viewer.origin)); }, setScroll},

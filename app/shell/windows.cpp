@@ -143,6 +143,9 @@ LResult clientProcedure(Window window, unsigned number, WParam wParam, LParam lP
     case platform::WM_KEYDOWN:
     case platform::WM_KEYUP:
     case platform::WM_CHAR: sendKeyMessage(own, *viewer, number, wParam.lo()); return 0;
+    case platform::WM_SYSCHAR:
+        if (pressMnemonic(own, *viewer, static_cast<char>(wParam.lo()))) return 0;
+        break;
     case platform::WM_TIMER:
         wParam == textTimer ? viewer->mouse.scrollText(own, *viewer) : viewer->mouse.idle(own, *viewer);
         return 0;

@@ -5,6 +5,7 @@
 #include "engine/display/object_list.h"
 #include "engine/display/paint_pass.h"
 #include "engine/text/caret.h"
+#include "platform/text.h"
 #include "utilities/fatal.h"
 
 namespace engine {
@@ -203,6 +204,26 @@ bool CDBSETFOCUS(CallRecord &call, Client client, uint16_t kind, MessageValue ke
     reportFocus(client);
     call.status = 0;
     return true;
+}
+
+Reference objectWithMnemonic(CallRecord &call, Client client, char key) {
+    if (!enter(call, client)) return {};
+    const bool isAuthor = context().instance->isAuthor;
+    Reference found;
+    const ObjectVisitor look = [&](std::byte *object, uint32_t, uint16_t classId) {
+        if (classId != objectClass::Button || !takesFocus(object, isAuthor)) return false;
+        CallRecord own;
+        std::string caption;
+        DispatchGet(own, object, property::caption, &caption);
+        const size_t mark = caption.find('&');
+        if (mark == caption.npos || platform::lstrcmpi(caption.substr(mark + 1, 1), {&key, 1}) != 0)
+            return false;
+        found = Reference(ReferenceFromObject(own, object));
+        return true;
+    };
+    for (Layer *const layer : {context().background, context().page})
+        if (layer && !found) DispatchSend(call, layer->record, objectMessage::enumerate, &look);
+    return found;
 }
 
 void dropFocus(Client client) {

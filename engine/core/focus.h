@@ -42,6 +42,9 @@ inline constexpr uint16_t none = 0, first = 1, last = 2, next = 3, previous = 4,
 // Status 66: nothing there takes the focus, 201: that object doesn't. The old focus then stays.
 bool CDBSETFOCUS(CallRecord &call, Client client, uint16_t kind, MessageValue key = {}, uint16_t mode = 0);
 
+// The button that Alt and a key press: the letter behind the & of its caption. Empty: there is none.
+Reference objectWithMnemonic(CallRecord &call, Client client, char key);
+
 // Before another page is shown.
 void dropFocus(Client client);
 // The object has been hidden, disabled or changed: whoever has it as the focus gives it up or looks again.

@@ -36,7 +36,7 @@ public:
         state_.SetBkModeCached(platform::TRANSPARENT);
         const bool hasOneLine = text_.is(textFlag::singleLine);
         const int count = LineCount(text_);
-        int line = text_.field().topLine;
+        int line = FirstVisibleLine(text_);
         for (; line < count; ++line) {
             const Rect box = lineBox(line);
             if (box.top >= clip.bottom) break;
@@ -123,7 +123,8 @@ private:
         };
         int y = text_.area().top;
         if (text_.length())
-            for (int line = text_.field().topLine; line < LineCount(text_) && y < text_.area().bottom; ++line)
+            for (int line = FirstVisibleLine(text_); line < LineCount(text_) && y < text_.area().bottom;
+                 ++line)
                 rule(y = LineTop(text_, line) + LineHeight(text_, line));
         const LineMetrics metrics = DefaultLineMetrics(text_);
         const int step = std::max(metrics.ascent + metrics.descent, displayMetrics().pixelHeight);

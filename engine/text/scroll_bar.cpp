@@ -49,7 +49,7 @@ struct Bar {
         const bool isList = text.is(textFlag::noWrap) && text.is(textFlag::list);
         range = isList ? LastPageFirstLine(text) : LineCount(text) - 1;
         if (range > 0 && travel > 0 && !text.is(textFlag::singleLine))
-            offset = std::min(travel * text.field().topLine / range, travel);
+            offset = std::min(travel * FirstVisibleLine(text) / range, travel);
     }
     bool hasThumb() const { return travel > 0; }
     Rect thumbBox() const {

@@ -2,7 +2,9 @@
 
 #include "app/runtime/builtin.h"
 #include "app/runtime/objects/object_calls.h"
+#include "app/runtime/shell.h"
 #include "data/classes.h"
+#include "engine/values/objects.h"
 #include "engine/values/strings.h"
 
 namespace app {
@@ -28,7 +30,15 @@ void clearFieldChunk(Runtime &runtime, ChunkRange chunk) {
                           rangeOf(chunk.start, chunk.length), chunk.kind);
 }
 
-constexpr Binding list[] = {bind<builtin::clearFieldChunk, clearFieldChunk>};
+void selectTextRange(Runtime &runtime, ChunkRange chunk) {
+    const Value object = objectBehind(runtime, Value(chunk.holderWord()));
+    if (object) runtime.shell.selectText(runtime, {object, chunk.start, chunk.length});
+}
+
+constexpr Binding list[] = {
+    bind<builtin::clearFieldChunk, clearFieldChunk>,
+    bind<builtin::selectTextRange, selectTextRange>,
+};
 
 } // namespace
 
@@ -37,6 +47,16 @@ extern constinit const std::span<const Binding> objectTextRoutines = list;
 ChunkRange wholeObjectText(Runtime &runtime, Value object) {
     ChunkRange chunk{.length = static_cast<uint16_t>(textOf(runtime, object).size())};
     chunk.setHolder(object.word);
+    return chunk;
+}
+
+ChunkRange selectedText(Runtime &runtime) {
+    const TextSelection selection = runtime.shell.selectedText();
+    ChunkRange chunk{.start = selection.start, .length = selection.length};
+    if (selection.object)
+        chunk.setHolder(VALUEFROMCDBVALUE(runtime.call, selection.object).word);
+    else
+        CDBSETPLERR(runtime.call, hasNoProperties, engine::nullValue);
     return chunk;
 }
 

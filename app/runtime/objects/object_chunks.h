@@ -7,6 +7,8 @@
 namespace app {
 
 ChunkRange wholeObjectText(Runtime &runtime, engine::Value object);
+// What is selected in the text that has the focus.
+ChunkRange selectedText(Runtime &runtime);
 // From one chunk to another inside what is selected already.
 void selectObjectChunks(Runtime &runtime, ChunkRange &chunk, engine::ChunkType type, int16_t from,
                         int16_t to);

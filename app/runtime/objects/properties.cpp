@@ -171,6 +171,7 @@ void setPoint(Runtime &runtime, Value objects, engine::Point point, uint16_t num
 
 Value getText(Runtime &runtime, Value object, uint16_t number) {
     CallRecord &call = runtime.call;
+    if (const auto known = askWindow(runtime, object, number)) return *known;
     const Value reference = objectBehind(runtime, object);
     if (!reference) return engine::nullValue;
     if (number == property::script) {
@@ -200,7 +201,8 @@ size_t longestText(uint16_t number, Value object) {
 }
 
 void setText(Runtime &runtime, Value objects, string_view text, uint16_t number) {
-    setEach(runtime, objects, [&](Value object) {
+    const auto asValue = [&] { return TextToValue(runtime.call, text); };
+    setEach(runtime, objects, number, asValue, [&](Value object) {
         const Value reference = objectBehind(runtime, object);
         if (!reference) return;
         if (text.size() > longestText(number, reference)) return CDBSETPLERR(runtime.call, tooLong, text);

@@ -278,9 +278,8 @@ bool setRangeColor(FieldRequest field, MessageValue range, uint32_t color) {
 
 // ---- What shows ----
 
-uint16_t scroll(FieldRequest field) {
-    const Text text(field.call, *field);
-    return field->topLine;
+int scroll(FieldRequest field) {
+    return FirstVisibleLine(Text(field.call, *field));
 }
 bool setScroll(FieldRequest field, uint16_t line) {
     Text text(field.call, *field);
