@@ -103,6 +103,8 @@ TEST_F(ObjectsTest, ScriptsSelectAndClear) {
         EXPECT_EQ(run(std::string(statements) + "\r\nreturn \"done\""), "done") << statements;
         EXPECT_EQ(selected(), count) << statements;
     }
+    EXPECT_EQ(run("select (objects of this page)\r\nreturn 1"), "1");
+    EXPECT_EQ(selected(), 3);
     EXPECT_EQ(run("select this book\r\nreturn 1"), "Not a selectable object: Book \"\".");
 }
 

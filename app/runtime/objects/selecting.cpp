@@ -52,7 +52,17 @@ void selectOne(Runtime &runtime, Value object) {
         CDBSETPLERR(runtime.call, status == otherGroup || status == isHidden ? cannotSelect : tooMany);
 }
 void selectObjects(Runtime &runtime, Value objects) {
-    if (!objects.isNull()) forEachObject(runtime, objects, [&](Value object) { selectOne(runtime, object); });
+    if (objects.isNull()) return;
+    Value first = engine::noValue;
+    bool areTogether = true;
+    forEachObject(runtime, objects, [&](Value object) {
+        const Value reference = objectBehind(runtime, object);
+        if (!first) first = reference;
+        areTogether = areTogether && CDBSAMEVALUEP(first, reference, engine::Sameness::parent);
+    });
+    if (runtime.call.error) return;
+    if (!areTogether) return CDBSETPLERR(runtime.call, notSelectable, objects);
+    forEachObject(runtime, objects, [&](Value object) { selectOne(runtime, object); });
 }
 
 void unselect(Runtime &runtime, Value object) {
