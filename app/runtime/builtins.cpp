@@ -8,8 +8,8 @@ namespace app {
 extern const std::span<const Binding> arithmeticRoutines, arrayRoutines, commandRoutines, drawingRoutines,
     fileRoutines, financialRoutines, formatRoutines, leavingRoutines, listRoutines, mathematicalRoutines,
     memoryRoutines, objectPropertyRoutines, objectTextRoutines, operatorRoutines, questionRoutines,
-    referenceRoutines, screenRoutines, showingRoutines, systemPropertyRoutines, textRoutines,
-    textRunningRoutines, userPropertyRoutines;
+    referenceRoutines, screenRoutines, selectingRoutines, showingRoutines, systemPropertyRoutines,
+    textRoutines, textRunningRoutines, userPropertyRoutines;
 
 namespace {
 
@@ -22,12 +22,12 @@ const auto table = [] {
     std::array<Adapter *, std::size(data::builtins)> table;
     table.fill(unavailable);
     for (const auto family :
-         {arithmeticRoutines,  arrayRoutines,        commandRoutines,        drawingRoutines,
-          fileRoutines,        financialRoutines,    formatRoutines,         leavingRoutines,
-          listRoutines,        mathematicalRoutines, memoryRoutines,         objectPropertyRoutines,
-          objectTextRoutines,  operatorRoutines,     questionRoutines,       referenceRoutines,
-          screenRoutines,      showingRoutines,      systemPropertyRoutines, textRoutines,
-          textRunningRoutines, userPropertyRoutines})
+         {arithmeticRoutines, arrayRoutines,        commandRoutines,     drawingRoutines,
+          fileRoutines,       financialRoutines,    formatRoutines,      leavingRoutines,
+          listRoutines,       mathematicalRoutines, memoryRoutines,      objectPropertyRoutines,
+          objectTextRoutines, operatorRoutines,     questionRoutines,    referenceRoutines,
+          screenRoutines,     selectingRoutines,    showingRoutines,     systemPropertyRoutines,
+          textRoutines,       textRunningRoutines,  userPropertyRoutines})
         for (const Binding &routine : family) table[routine.slot] = routine.adapter;
     return table;
 }();

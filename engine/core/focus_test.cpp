@@ -85,5 +85,21 @@ TEST_F(FocusTest, TypingCanBeUndone) {
     EXPECT_EQ(text(), "abc");
 }
 
+TEST_F(FocusTest, SetsOfWordsAndFontsCanBeUndone) {
+    const std::string_view words = "One", more = "Two";
+    set(object(0), property::text, &words);
+    set(object(0), property::fontsize, 10);
+    const int64_t size = get(object(0), property::fontsize);
+    CDBSENDSELECT(call, client, data::command::selectClass, objectClass::Field);
+    CDBSETSELECTPROP(call, client, property::text, &more);
+    CDBSENDUNDO(call, client, data::command::undo);
+    EXPECT_EQ(text(), "One");
+    CDBSETSELECTPROP(call, client, property::fontsize, 24);
+    EXPECT_NE(get(object(0), property::fontsize), size);
+    CDBSENDUNDO(call, client, data::command::undo);
+    EXPECT_EQ(get(object(0), property::fontsize), size);
+    EXPECT_EQ(text(), "One");
+}
+
 } // namespace
 } // namespace engine

@@ -4,6 +4,7 @@
 #include "engine/core/class_table.h"
 #include "engine/core/references.h"
 #include "engine/core/undo.h"
+#include "engine/display/damage.h"
 #include "engine/display/object_changes.h"
 #include "engine/display/object_list.h"
 #include "engine/display/object_points.h"
@@ -297,6 +298,9 @@ int64_t drag(const SelectRequest &request, DragCommands commands, Keep keep, Mov
         std::ranges::for_each(objects, [&](PageObject *object) { keep(*object); });
     }
     selection.isDragged = request.command != commands.end;
+    // So many places are not painted one by one anyway.
+    constexpr size_t most = 256;
+    if (objects.size() > most) DamageLayer(request.layer().record);
     const UndoSuspended kept;
     int64_t answer = 0;
     for (PageObject *const object : objects) {
@@ -496,6 +500,7 @@ int64_t CDBSENDSELECT(CallRecord &call, Client client, uint16_t command, Message
         return 0;
     }
     if (!enter(call, client)) return 0;
+    const LayerPointer kept(context().thread->layer()); // clients may turn the page meanwhile
     const int64_t answer = known->run({call, client, command, a, b});
     const uint8_t status = call.status;
     if (known->afterwards == closesUndo) closeUndoRecord(client);
@@ -513,6 +518,7 @@ int64_t CDBGETSELECTPROP(CallRecord &call, Client client, uint16_t property, Mes
 
 int64_t CDBSETSELECTPROP(CallRecord &call, Client client, uint16_t property, MessageValue a, MessageValue b) {
     if (!enter(call, client)) return 0;
+    const LayerPointer kept(context().thread->layer());
     const Objects objects = someObjects({call, client, 0, a, b});
     if (objects.empty()) return 0;
     {

@@ -118,7 +118,7 @@ void closeUndoGroup(Client client) {
     Thread *const thread = threadOf(client);
     if (!thread || undoState().suspended) return;
     UndoLog &log = logOf(*thread);
-    if (log.openGroups == 0) return utilities::QUORVANEFATAL(__FILE__, __LINE__);
+    if (log.openGroups == 0) return; // the thread has left its book meanwhile
     if (--log.openGroups > 0) return;
     undoState().group = {};
     report(*thread);
@@ -171,7 +171,10 @@ int64_t CDBSENDUNDO(CallRecord &call, Client client, uint16_t command) {
     case data::command::undo: undo(call, client); break;
     case data::command::closeRecord: closeUndoRecord(client); break;
     case data::command::openGroup: openUndoGroup(client); return 0;
-    case data::command::closeGroup: closeUndoGroup(client); break;
+    case data::command::closeGroup:
+        if (logOf(*context().thread).openGroups == 0) utilities::QUORVANEFATAL(__FILE__, __LINE__);
+        closeUndoGroup(client);
+        break;
     default: break;
     }
     reportSelection(client);

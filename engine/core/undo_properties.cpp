@@ -7,6 +7,7 @@
 #include "engine/core/undo.h"
 #include "engine/display/object_points.h"
 #include "engine/text/fonts.h"
+#include "engine/text/text_undo.h"
 
 #include <variant>
 
@@ -20,6 +21,29 @@ using OldValue =
 bool isText(uint16_t classId) {
     return classId == objectClass::Field || classId == objectClass::RecordField ||
            classId == objectClass::ComboBox;
+}
+
+// Words and their fonts are kept together.
+bool isInText(uint16_t number) {
+    switch (number) {
+    case property::text:
+    case property::textRange:
+    case property::fontface:
+    case property::fontsize:
+    case property::fontstyle:
+    case property::fontDescription:
+    case property::rangeFace:
+    case property::rangeSize:
+    case property::rangeStyle:
+    case property::rangeColor: return true;
+    default: return false;
+    }
+}
+bool recordText(CallRecord &call, std::byte *record) {
+    constexpr uint16_t propertySet = 10;
+    auto &field = *reinterpret_cast<data::Field *>(record);
+    const UndoStep step = TextUndoStep(Text(call, field), propertySet);
+    return RecordUndoStep(call, record, step);
 }
 
 // Properties that are several views of one value are kept as that: `number` becomes the one that is set back.
@@ -49,9 +73,7 @@ OldValue formOf(const ClassRow &row, uint16_t &number) {
         case property::fontface:
         case property::fontsize:
         case property::fontstyle:
-        case property::fontDescription:
-            number = property::fontDescription;
-            return isText(row.id) ? OldValue() : FontDescription(); // a text has many fonts
+        case property::fontDescription: number = property::fontDescription; return FontDescription();
         default: break;
         }
     const auto description = propertyOfClass(row.id, number);
@@ -153,6 +175,7 @@ bool RecordPropertyUndo(const AnyRequest &set) {
     CallRecord own;
     const ClassRow *const row = ClassRowOf(own, set.record);
     if (!row) return true;
+    if (isText(row->id) && isInText(set.number)) return recordText(set.call, set.record);
     uint16_t number = set.number;
     OldValue value = formOf(*row, number);
     if (!read(set.record, number, value)) return true;

@@ -1,21 +1,26 @@
 #include "engine/text/text_undo.h"
 
+#include "engine/text/looks.h"
+
 #include <string>
 #include <vector>
 
 namespace engine {
 
-// The text as it was, and where its user was in it. Formats may go meanwhile, so their looks are kept.
+// The text as it was, and where its user was in it, if it had the focus. Formats may go meanwhile, so their
+// looks are kept.
 struct TextSnapshot {
     explicit TextSnapshot(const Text &text)
         : characters(text.characters()), runs(text.runs().begin(), text.runs().end()),
-          anchor(text.edit()->anchor), caret(text.edit()->caret) {
+          font(FormatDescribe(text.book(), text.field().defaultFormat)),
+          anchor(text.edit() ? text.edit()->anchor : 0), caret(text.edit() ? text.edit()->caret : 0) {
         for (const data::StyleRun &run : runs) looks.push_back(FormatDescribe(text.book(), run.format));
     }
 
     std::string characters;
     std::vector<data::StyleRun> runs;
     std::vector<FontDescription> looks;
+    FontDescription font; // of letters without a format of their own
     int anchor, caret;
 };
 
@@ -30,34 +35,40 @@ static bool restore(Text &text, const TextSnapshot &snapshot) {
     }
     const bool done = (formats.empty() || formats.back()) && text.replaceAll(snapshot.characters, runs);
     for (const uint16_t format : formats) FormatRelease(text.book(), format);
-    return done;
+    const FontDescription font = FormatDescribe(text.book(), text.field().defaultFormat);
+    return done && (sameFont(font, snapshot.font) || TextSetDefaultFormat(text, snapshot.font));
 }
 
 UndoStep TextUndoStep(const Text &text, uint16_t kind) {
     return {kind, std::make_shared<const TextSnapshot>(text)};
 }
 
-bool TextUndoRecord(Text &text, uint16_t kind) {
-    TextEdit *const edit = text.edit();
-    if (!edit) return true;
-    if (kind == textChange::typing && !edit->typingStep.expired()) return true;
+static bool record(Text &text, uint16_t kind) {
+    const bool isEdited = text.edit() != nullptr;
     const UndoStep step = TextUndoStep(text, kind);
     bool recorded = false;
     const bool isThere = text.outside([&] { recorded = RecordUndoStep(text.call, &text.field(), step); });
-    if (!isThere || !recorded || !text.edit()) return false;
+    if (!isThere || !recorded || isEdited != (text.edit() != nullptr)) return false;
+    if (!isEdited) return true;
     text.edit()->typingStep.reset();
     if (kind == textChange::typing) text.edit()->typingStep = step.state;
     return true;
 }
 
+bool TextUndoRecord(Text &text, uint16_t kind) {
+    const TextEdit *const edit = text.edit();
+    if (!edit || (kind == textChange::typing && !edit->typingStep.expired())) return true;
+    return record(text, kind);
+}
+
 bool TextUndoApply(Text &text, const UndoStep &step) {
-    if (!step.state || !text.edit()) return false;
+    if (!step.state) return false;
     const std::shared_ptr<const void> state = step.state; // recording may drop the step
-    text.edit()->typingStep.reset();                      // the present state is a step of its own
-    if (!TextUndoRecord(text, step.kind)) return false;
+    if (text.edit()) text.edit()->typingStep.reset();     // the present state is a step of its own
+    if (!record(text, step.kind)) return false;
     const auto &before = *static_cast<const TextSnapshot *>(state.get());
     if (!restore(text, before)) return false;
-    TextSetSelection(text, before.caret, before.anchor);
+    if (text.edit()) TextSetSelection(text, before.caret, before.anchor);
     return true;
 }
 

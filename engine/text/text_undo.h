@@ -1,4 +1,4 @@
-// Undoing changes of the text that has the focus. Each step is the whole text as it was.
+// Undoing changes of texts. Each step is the whole text as it was.
 #pragma once
 
 #include "engine/core/undo.h"
@@ -13,8 +13,8 @@ inline constexpr uint16_t typing = 20, paste = 21, clear = 22, format = 24, cut 
 
 // The text as it is now.
 UndoStep TextUndoStep(const Text &text, uint16_t kind);
-// Before a change. What is typed in one go is one step: it ends when the caret is moved. False: the change
-// must not happen.
+// Before a change of the text that has the focus. What is typed in one go is one step: it ends when the caret
+// is moved. False: the change must not happen.
 bool TextUndoRecord(Text &text, uint16_t kind);
 // The answer to message applyUndoStep. On failure the text stays as it is.
 bool TextUndoApply(Text &text, const UndoStep &step);

@@ -5,7 +5,9 @@
 #include "app/runtime/script_texts.h"
 #include "app/runtime/shell.h"
 #include "data/classes.h"
+#include "data/commands.h"
 #include "engine/core/references.h"
+#include "engine/core/selection.h"
 #include "engine/display/page_test_fixture.h"
 #include "engine/values/conversion.h"
 #include "engine/values/strings.h"
@@ -80,6 +82,30 @@ TEST_F(ObjectsTest, ScriptsReadAndChangeProperties) {
         {"return rectangle \"nobody\"", "There is no object named nobody."},
     };
     for (const auto &[statements, answer] : cases) EXPECT_EQ(run(statements), answer) << statements;
+}
+
+TEST_F(ObjectsTest, ScriptsSelectAndClear) {
+    const auto selected = [&] {
+        int count = 0;
+        while (CDBSENDSELECT(call, client, data::command::kindAt, count) && !call.status) ++count;
+        return count;
+    };
+    const struct {
+        const char *statements;
+        int count;
+    } cases[] = {
+        {"select rectangle \"a\"", 1},   {"extend select line \"l\"", 2},
+        {"unselect rectangle \"a\"", 1}, {"select all", 4},
+        {"select all rectangle", 3},     {"select rectangle \"a\"", 1},
+        {"clear rectangle \"b\"", 0},    {"select all", 3},
+    };
+    for (const auto &[statements, count] : cases) {
+        EXPECT_EQ(run(std::string(statements) + "\r\nreturn \"done\""), "done") << statements;
+        EXPECT_EQ(selected(), count) << statements;
+    }
+    EXPECT_EQ(run("select (objects of this page)\r\nreturn 1"), "1");
+    EXPECT_EQ(selected(), 3);
+    EXPECT_EQ(run("select this book\r\nreturn 1"), "Not a selectable object: Book \"\".");
 }
 
 TEST_F(ObjectsTest, FieldsHoldTexts) {

@@ -1,0 +1,104 @@
+// Scripts select objects of the page that is shown, as authors do, and clear them.
+#include "app/runtime/builtin.h"
+#include "app/runtime/objects/object_calls.h"
+#include "data/classes.h"
+#include "data/commands.h"
+#include "engine/core/selection.h"
+
+namespace app {
+namespace {
+
+using engine::Point;
+using engine::Value;
+namespace command = data::command;
+namespace objectClass = data::objectClass;
+
+constexpr uint16_t notSelectable = 8016, noLongerValid = 8089, tooMany = 8116, cannotSelect = 8176;
+constexpr uint16_t destroyed = 30; // the message
+
+bool select(Runtime &runtime, uint16_t number, uint16_t error, engine::MessageValue a = {},
+            engine::MessageValue b = {}) {
+    CDBSENDSELECT(runtime.call, runtime.call.client, number, a, b);
+    if (runtime.call.status) CDBSETPLERR(runtime.call, error);
+    return !runtime.call.error;
+}
+
+void deselectAll(Runtime &runtime) {
+    select(runtime, command::selectNone, cannotSelect);
+}
+void selectAll(Runtime &runtime) {
+    select(runtime, command::selectAll, cannotSelect);
+}
+void selectType(Runtime &runtime, uint16_t classId) {
+    if (classId == objectClass::Hotword) return CDBSETPLERR(runtime.call, cannotSelect);
+    select(runtime, command::selectClass, cannotSelect, classId);
+}
+void selectNet(Runtime &runtime, Point a, Point b) {
+    deselectAll(runtime);
+    select(runtime, command::selectInside, cannotSelect, engine::pack(std::min(a.x, b.x), std::min(a.y, b.y)),
+           engine::pack(std::max(a.x, b.x), std::max(a.y, b.y)));
+}
+
+void selectOne(Runtime &runtime, Value object) {
+    const Value reference = objectBehind(runtime, object);
+    if (!reference) return;
+    const uint16_t classId = reference.referenceClass();
+    if (classId == objectClass::Page) return void(select(runtime, command::selectPage, cannotSelect));
+    if (classId == objectClass::Viewer || classId == objectClass::Book || classId == objectClass::Background)
+        return CDBSETPLERR(runtime.call, notSelectable, object);
+    constexpr uint8_t otherGroup = 112, isHidden = 113;
+    CDBSENDSELECT(runtime.call, runtime.call.client, command::addReference, reference.word);
+    if (const uint8_t status = runtime.call.status)
+        CDBSETPLERR(runtime.call, status == otherGroup || status == isHidden ? cannotSelect : tooMany);
+}
+void selectObjects(Runtime &runtime, Value objects) {
+    if (objects.isNull()) return;
+    Value first = engine::noValue;
+    bool areTogether = true;
+    forEachObject(runtime, objects, [&](Value object) {
+        const Value reference = objectBehind(runtime, object);
+        if (!first) first = reference;
+        areTogether = areTogether && CDBSAMEVALUEP(first, reference, engine::Sameness::parent);
+    });
+    if (runtime.call.error) return;
+    if (!areTogether) return CDBSETPLERR(runtime.call, notSelectable, objects);
+    forEachObject(runtime, objects, [&](Value object) { selectOne(runtime, object); });
+}
+
+void unselect(Runtime &runtime, Value object) {
+    const Value reference = objectBehind(runtime, object);
+    if (!reference) return;
+    if (reference.referenceClass() == objectClass::Page) return deselectAll(runtime);
+    CDBSENDSELECT(runtime.call, runtime.call.client, command::dropReference, reference.word);
+    if (runtime.call.status) CDBSETPLERR(runtime.call, noLongerValid, object);
+}
+
+// The objects learn of it while they are still there.
+void clear(Runtime &runtime, Value objects) {
+    const Value single = engine::isList(objects) ? engine::noValue : objectBehind(runtime, objects);
+    if (runtime.call.error) return;
+    if (single && single.referenceClass() == objectClass::Page)
+        return CDBSETPLERR(runtime.call, notSelectable, objects);
+    deselectAll(runtime);
+    selectObjects(runtime, objects);
+    if (runtime.call.error) return;
+    forEachObject(runtime, objects,
+                  [&](Value object) { tellObject(runtime, objectBehind(runtime, object), destroyed); });
+    if (!runtime.call.error) select(runtime, command::clear, cannotSelect);
+}
+
+constexpr Binding list[] = {
+    bind<builtin::deselectAll, deselectAll>,
+    bind<builtin::selectAll, selectAll>,
+    bind<builtin::selectType, selectType>,
+    bind<builtin::selectNet, selectNet>,
+    bind<builtin::selectObjects, selectObjects>,
+    bind<builtin::unselect, unselect>,
+    bind<builtin::clear, clear>,
+};
+
+} // namespace
+
+extern constinit const std::span<const Binding> selectingRoutines = list;
+
+} // namespace app
