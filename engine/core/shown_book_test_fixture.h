@@ -21,6 +21,8 @@ protected:
         events.clear();
     }
     ~ShownBookTest() override {
+        // The client still learns of its end when what it keeps here is gone.
+        if (Instance *const instance = instanceOf(client)) instance->notify = {};
         for (Value *reference : {&call.page, &call.background, &call.book})
             CDBDEREFVALUE(std::exchange(*reference, noValue));
     }
