@@ -3,15 +3,22 @@
 // read the same books must have the same one.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 
 namespace app {
+
+struct Runtime;
 
 // What a password can consist of: letters, and whatever comes behind them in the set of characters.
 std::string passwordCharacters(std::string_view typed);
 
 std::string ScramblePassword(std::string_view clear);
 std::string UnscramblePassword(std::string_view scrambled);
+
+// Asks the user for one, in a dialog that shows none of it. It comes scrambled; nothing when the user
+// cancels.
+std::optional<std::string> AskForPassword(Runtime &runtime, std::string_view prompt);
 
 } // namespace app

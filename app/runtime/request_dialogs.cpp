@@ -118,7 +118,7 @@ Value askText(Runtime &runtime, string_view text, string_view usual) {
     return tellOutcome(runtime, ask(runtime, withTexts(askDialog, {{askPrompt, text}}), askProcedure, usual));
 }
 
-Value askPassword(Runtime &runtime, string_view text) {
+Question askForPassword(Runtime &runtime, string_view text) {
     auto dialog = withTexts(askDialog, {{askPrompt, text}});
     dialog.text = utilities::LOADRESSTR(1080).value_or("Password");
     for (platform::DialogControl &control : dialog.controls)
@@ -127,7 +127,10 @@ Value askPassword(Runtime &runtime, string_view text) {
     std::string typed = std::exchange(question.answer, {});
     question.answer = ScramblePassword(passwordCharacters(typed));
     std::ranges::fill(typed, '\0');
-    return tellOutcome(runtime, question);
+    return question;
+}
+Value askPassword(Runtime &runtime, string_view text) {
+    return tellOutcome(runtime, askForPassword(runtime, text));
 }
 
 constexpr Binding list[] = {
@@ -139,5 +142,10 @@ constexpr Binding list[] = {
 } // namespace
 
 extern constinit const std::span<const Binding> questionRoutines = list;
+
+std::optional<std::string> AskForPassword(Runtime &runtime, string_view prompt) {
+    const Question question = askForPassword(runtime, prompt);
+    return question.isAnswered > 0 ? std::optional(question.answer) : std::nullopt;
+}
 
 } // namespace app

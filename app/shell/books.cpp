@@ -1,6 +1,7 @@
 #include "app/shell/books.h"
 
 #include "app/runtime/machine.h"
+#include "app/runtime/script_texts.h"
 #include "app/shell/boxes.h"
 #include "app/shell/layout.h"
 #include "app/shell/pages.h"
@@ -98,6 +99,11 @@ bool takeBook(Program &program, Viewer &viewer, engine::CallRecord &call, const 
                                      : CDBFILEOPEN(call, viewer.instance, path);
     if (!isOpen) return false;
     viewer.book = Reference(CDBCREATEBOOKREF(call, {}, viewer.instance));
+    if (!KnowsBookPassword(program.runtime, viewer.book, BookPassword::open)) {
+        ResetScriptError(program.runtime);
+        dropBook(viewer);
+        return engine::fail(call, status::stoppedByUser);
+    }
     const auto main = static_cast<uint32_t>(CDBGETVALUE(call, viewer.book, property::mainViewer));
     viewer.object = Reference(CDBCREATEGRAPHICREF(call, viewer.book, engine::objectClass::Viewer, main));
     CDBREGISTERINSTWINDOW(call, viewer.instance, viewer.client, Value(viewer.object).word);

@@ -2,6 +2,7 @@
 
 #include "app/runtime/error_box.h"
 #include "app/runtime/machine.h"
+#include "app/runtime/passwords.h"
 #include "app/shell/books.h"
 #include "app/shell/boxes.h"
 #include "app/shell/cursors.h"
@@ -19,8 +20,10 @@
 #include "engine/values/conversion.h"
 #include "engine/values/objects.h"
 #include "engine/values/strings.h"
+#include "platform/format.h"
 #include "platform/input.h"
 #include "platform/machine.h"
+#include "platform/text.h"
 #include "platform/windows.h"
 #include "utilities/units.h"
 
@@ -177,6 +180,27 @@ bool Program::goToPage(Runtime &, uint16_t kind, uint32_t key) {
 }
 bool Program::goTo(Runtime &, Value place) {
     return goToPlace(*this, viewers.current(), place);
+}
+
+bool Program::askBookPassword(Runtime &runtime, Value book, BookPassword kind) {
+    constexpr uint16_t prompt = 1049, wrongPassword = 4003; // behind the first come what the kinds are for
+    const auto isSame = [&](const Granted &given) {
+        return given.kind == kind && CDBSAMEVALUEP(given.book, book, engine::Sameness::book);
+    };
+    if (std::ranges::any_of(granted_, isSame)) return true;
+    engine::CallRecord own;
+    std::string stored;
+    CDBGETVALUE(own, book, engine::property::password, &stored, kind);
+    const std::string purpose = textOrNumber(static_cast<uint16_t>(prompt + static_cast<int>(kind)));
+    const auto typed = AskForPassword(runtime, platform::wsprintf(textOrNumber(prompt), purpose));
+    if (!typed) return false;
+    if (platform::lstrcmpi(UnscramblePassword(*typed), UnscramblePassword(stored)) != 0) {
+        showMessage(wrongPassword, platform::MB_OK | platform::MB_ICONEXCLAMATION);
+        return false;
+    }
+    // Who saves is asked each time.
+    if (kind != BookPassword::save) granted_.push_back({Reference(CDBREFVALUE(book)), kind});
+    return true;
 }
 
 bool Program::newPage(Runtime &) {

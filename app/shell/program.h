@@ -43,6 +43,7 @@ public:
 
     // ---- What scripts ask for ----
 
+    bool askBookPassword(Runtime &runtime, engine::Value book, BookPassword kind) override;
     void showScriptError(Runtime &runtime, const ErrorReport &error) override;
     void scriptsHaveEnded(Runtime &runtime) override;
     platform::Window dialogOwner() override { return viewers.main().frame; }
@@ -80,6 +81,13 @@ public:
     bool lockScreen(Runtime &runtime, bool on) override;
 
 private:
+    // Books whose passwords the user has given, for opening and for authors.
+    struct Granted {
+        engine::Reference book;
+        BookPassword kind;
+    };
+    std::vector<Granted> granted_;
+
     // Scripts name a viewer by its object, or by a text. Empty: it is none.
     engine::Reference viewerObject(engine::Value value);
     bool begin();

@@ -1,5 +1,6 @@
 // Books that write down which messages they get, shown by the program and used as a person would.
 #include "app/runtime/object_handlers.h"
+#include "app/runtime/passwords.h"
 #include "app/runtime/runtime.h"
 #include "app/runtime/script_texts.h"
 #include "app/runtime/shell.h"
@@ -229,6 +230,17 @@ TEST_F(ProgramTest, KeysGoToTheFocus) {
                    "click 100 130\n"
                    "expect \"LeaveField EnterButton ButtonDown ButtonUp ButtonClick \" told()\n"
                    "expect \"Hello!\" text of field id 0\n"),
+              "");
+}
+
+TEST_F(ProgramTest, ABookOpensForWhoeverKnowsItsPassword) {
+    const std::string stored = ScramblePassword("sesame");
+    const std::string_view password = stored;
+    CDBSETVALUE(call, bookReference(), engine::property::password, &password, BookPassword::open);
+    ASSERT_EQ(call.status, 0);
+    EXPECT_EQ(play("type \"Sesame\"\nkey Enter\nexpect \"EnterSystem\" word 1 of told()\n"), "");
+    EXPECT_EQ(play("answer OK \"not correct\"\nanswer OK \"canceled\"\ntype \"simsim\"\nkey Enter\n"
+                   "expect \"\" name of this page\n"),
               "");
 }
 
