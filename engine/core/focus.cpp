@@ -195,7 +195,10 @@ bool focusRecord(CallRecord &call, Client client, const void *record, uint16_t m
 // ---- Moving it ----
 
 uint16_t focusKindFor(const ReferenceDetails &object) {
-    return object.layerClass == objectClass::Page ? focusKind::onPage : focusKind::onBackground;
+    // A record field belongs to its page, but lies on the background.
+    const bool isOnPage =
+        object.layerClass == objectClass::Page && object.classId != objectClass::RecordField;
+    return isOnPage ? focusKind::onPage : focusKind::onBackground;
 }
 
 bool CDBSETFOCUS(CallRecord &call, Client client, uint16_t kind, MessageValue key, uint16_t mode) {

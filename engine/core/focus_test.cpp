@@ -3,6 +3,7 @@
 #include "data/commands.h"
 #include "engine/core/selection.h"
 #include "engine/core/undo.h"
+#include "engine/display/new_objects.h"
 #include "engine/display/object_changes.h"
 #include "engine/display/page_test_fixture.h"
 
@@ -72,6 +73,13 @@ TEST_F(FocusTest, GoesThroughTheObjectsInTheirOrder) {
     EXPECT_EQ(focus(), 3);
     EXPECT_TRUE(CDBSETFOCUS(call, {}, focusKind::ofRecord, &object(0))) << "for who shows it";
     EXPECT_EQ(focus(), 0);
+
+    const std::vector<PagePoint> corners{{0, 0}, {1000, 500}};
+    const Reference recordField(CDBNEWOBJECT(call, client, objectClass::RecordField, corners, {}));
+    const Target target(call, recordField);
+    ASSERT_TRUE(target) << int{call.status};
+    EXPECT_TRUE(CDBSETFOCUS(call, client, focusKind::ofRecord, target.record()));
+    EXPECT_EQ(CDBGETFOCUSPROP(call, client, property::object2), objectClass::RecordField);
 }
 
 TEST_F(FocusTest, IsLostByWhateverIsHiddenDisabledOrRemoved) {
