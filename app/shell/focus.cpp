@@ -61,8 +61,7 @@ bool giveFocus(Program &program, Viewer &viewer, const Reference &object) {
     if (isSame(viewer.focus, object)) return true;
     engine::CallRecord own;
     const engine::ReferenceDetails details = CDBQUERYVALUE(own, object);
-    const bool isOnPage = details.layerClass == objectClass::Page;
-    return moveFocus(program, viewer, isOnPage ? focusKind::onPage : focusKind::onBackground, details.id);
+    return moveFocus(program, viewer, engine::focusKindFor(details), details.id);
 }
 
 // ---- Keys ----

@@ -163,12 +163,48 @@ Reference focusOf(CallRecord &call, Client client) {
     return focus->object;
 }
 
+bool findMnemonic(CallRecord &call, Client client, Mnemonic &wanted) {
+    const Reference object = objectWithMnemonic(call, client, wanted.key, wanted.staysOnPage);
+    const ReferenceDetails details = object ? CDBQUERYVALUE(call, object) : ReferenceDetails();
+    wanted.id = details.id;
+    wanted.classId = details.classId;
+    wanted.kind = object ? focusKindFor(details) : focusKind::none;
+    return bool(object);
+}
+
+bool focusRecord(CallRecord &call, Client client, const void *record, uint16_t mode) {
+    const ClassRow *const row = record ? ClassRowOf(call, record) : nullptr;
+    if (!row || !row->is(classMark::focusable)) {
+        utilities::QUORVANEFATAL(__FILE__, __LINE__);
+        return false;
+    }
+    const Reference object(ReferenceFromObject(call, record));
+    const Target target(call, object);
+    if (!target) return false;
+    if (!client) {
+        const std::vector<Client> showing = instancesShowing(*target.layer());
+        if (showing.empty()) return false;
+        client = showing.front();
+    }
+    const ReferenceDetails details = CDBQUERYVALUE(call, object);
+    return CDBSETFOCUS(call, client, focusKindFor(details), details.id, mode);
+}
+
 } // namespace
 
 // ---- Moving it ----
 
+uint16_t focusKindFor(const ReferenceDetails &object) {
+    // A record field belongs to its page, but lies on the background.
+    const bool isOnPage =
+        object.layerClass == objectClass::Page && object.classId != objectClass::RecordField;
+    return isOnPage ? focusKind::onPage : focusKind::onBackground;
+}
+
 bool CDBSETFOCUS(CallRecord &call, Client client, uint16_t kind, MessageValue key, uint16_t mode) {
     constexpr uint8_t cannotHaveFocus = 201;
+    if (kind == focusKind::findMnemonic) return findMnemonic(call, client, *key.to<Mnemonic>());
+    if (kind == focusKind::ofRecord) return focusRecord(call, client, key.to<const void>(), mode);
     if (!enter(call, client)) return false;
     const std::shared_ptr<Focus> before = context().instance->focus;
     if (kind == focusKind::none) return dropFocus(client), true;
@@ -206,8 +242,11 @@ bool CDBSETFOCUS(CallRecord &call, Client client, uint16_t kind, MessageValue ke
     return true;
 }
 
-Reference objectWithMnemonic(CallRecord &call, Client client, char key) {
+Reference objectWithMnemonic(CallRecord &call, Client client, char key, bool staysOnPage) {
     if (!enter(call, client)) return {};
+    const std::shared_ptr<Focus> focus = context().instance->focus;
+    const bool isPageOnly =
+        staysOnPage && focus && focusKindFor(CDBQUERYVALUE(call, focus->object)) == focusKind::onPage;
     const bool isAuthor = context().instance->isAuthor;
     Reference found;
     const ObjectVisitor look = [&](std::byte *object, uint32_t, uint16_t classId) {
@@ -221,7 +260,7 @@ Reference objectWithMnemonic(CallRecord &call, Client client, char key) {
         found = Reference(ReferenceFromObject(own, object));
         return true;
     };
-    for (Layer *const layer : {context().background, context().page})
+    for (Layer *const layer : {isPageOnly ? nullptr : context().background, context().page})
         if (layer && !found) DispatchSend(call, layer->record, objectMessage::enumerate, &look);
     return found;
 }

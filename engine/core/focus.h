@@ -37,13 +37,25 @@ namespace focusKind {
 inline constexpr uint16_t none = 0, first = 1, last = 2, next = 3, previous = 4, // in the order of Tab
     same = 5,                                                                    // only the mode changes
     onPage = 6, onBackground = 7,                                                // the id of an object there
-    firstOfAll = 8;                                                              // also what Tab passes over
+    firstOfAll = 8,                                                              // also what Tab passes over
+    findMnemonic = 9, // moves nothing: fills in the Mnemonic whose address is the key
+    ofRecord = 10;    // the locked record of an object; without a client, for who shows it
 }
 // Status 66: nothing there takes the focus, 201: that object doesn't. The old focus then stays.
 bool CDBSETFOCUS(CallRecord &call, Client client, uint16_t kind, MessageValue key = {}, uint16_t mode = 0);
 
+// The kind that moves the focus to an object by its id: onPage or onBackground.
+uint16_t focusKindFor(const ReferenceDetails &object);
+
+struct Mnemonic {
+    char key;
+    bool staysOnPage = false; // a focus on the page leaves out the background
+    // The answer; all 0 when there is no such button.
+    uint32_t id = 0;
+    uint16_t classId = 0, kind = 0; // the kind that moves the focus there
+};
 // The button that Alt and a key press: the letter behind the & of its caption. Empty: there is none.
-Reference objectWithMnemonic(CallRecord &call, Client client, char key);
+Reference objectWithMnemonic(CallRecord &call, Client client, char key, bool staysOnPage = false);
 
 // Before another page is shown.
 void dropFocus(Client client);

@@ -3,6 +3,7 @@
 #include "data/commands.h"
 #include "engine/core/selection.h"
 #include "engine/core/undo.h"
+#include "engine/display/new_objects.h"
 #include "engine/display/object_changes.h"
 #include "engine/display/page_test_fixture.h"
 
@@ -59,6 +60,26 @@ TEST_F(FocusTest, GoesThroughTheObjectsInTheirOrder) {
     EXPECT_EQ(move(focusKind::last), 3) << "but it can have the focus";
     set(object(2), property::enabled, false);
     EXPECT_EQ(move(focusKind::previous), 0);
+
+    const std::string_view caption = "E&xit";
+    set(object(3), property::caption, &caption);
+    Mnemonic wanted{.key = 'e'};
+    EXPECT_FALSE(CDBSETFOCUS(call, client, focusKind::findMnemonic, &wanted));
+    wanted.key = 'X';
+    EXPECT_TRUE(CDBSETFOCUS(call, client, focusKind::findMnemonic, &wanted));
+    EXPECT_EQ(wanted.classId, objectClass::Button);
+    EXPECT_EQ(focus(), 0) << "it has only been looked for";
+    EXPECT_TRUE(CDBSETFOCUS(call, client, wanted.kind, wanted.id));
+    EXPECT_EQ(focus(), 3);
+    EXPECT_TRUE(CDBSETFOCUS(call, {}, focusKind::ofRecord, &object(0))) << "for who shows it";
+    EXPECT_EQ(focus(), 0);
+
+    const std::vector<PagePoint> corners{{0, 0}, {1000, 500}};
+    const Reference recordField(CDBNEWOBJECT(call, client, objectClass::RecordField, corners, {}));
+    const Target target(call, recordField);
+    ASSERT_TRUE(target) << int{call.status};
+    EXPECT_TRUE(CDBSETFOCUS(call, client, focusKind::ofRecord, target.record()));
+    EXPECT_EQ(CDBGETFOCUSPROP(call, client, property::object2), objectClass::RecordField);
 }
 
 TEST_F(FocusTest, IsLostByWhateverIsHiddenDisabledOrRemoved) {

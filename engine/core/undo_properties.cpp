@@ -15,8 +15,12 @@ namespace engine {
 namespace {
 
 using Points = std::vector<PagePoint>;
-using OldValue =
-    std::variant<std::monostate, int64_t, Rect, std::string, Points, ObjectScript, FontDescription, LineEnds>;
+struct UserProperty {
+    std::string name;
+    std::vector<std::byte> bytes; // none: the object hadn't got it
+};
+using OldValue = std::variant<std::monostate, int64_t, Rect, std::string, Points, ObjectScript,
+                              FontDescription, LineEnds, UserProperty>;
 
 bool isText(uint16_t classId) {
     return classId == objectClass::Field || classId == objectClass::RecordField ||
@@ -47,7 +51,7 @@ bool recordText(CallRecord &call, std::byte *record) {
 }
 
 // Properties that are several views of one value are kept as that: `number` becomes the one that is set back.
-OldValue formOf(const ClassRow &row, uint16_t &number) {
+OldValue formOf(const ClassRow &row, const AnyRequest &set, uint16_t &number) {
     const bool isOnPage = row.is(classMark::drawn);
     switch (number) {
     case property::size:
@@ -58,6 +62,10 @@ OldValue formOf(const ClassRow &row, uint16_t &number) {
     case property::caption: return std::string();
     case property::captionText: number = property::caption; return std::string();
     case property::script: return ObjectScript();
+    case property::userProperty:
+    case property::userPropertyRaw:
+        number = property::userPropertyRaw;
+        return UserProperty{std::string(procedure::argument<std::string_view>(set.a)), {}};
     default: break;
     }
     if (isOnPage) switch (number) {
@@ -90,6 +98,9 @@ OldValue formOf(const ClassRow &row, uint16_t &number) {
 
 // False: the object can't tell.
 bool read(void *object, uint16_t number, OldValue &value) {
+    // The corners of a box can be read, but only its bounds can be set.
+    if (std::holds_alternative<Points>(value) && !hasOwnPoints(*static_cast<data::PageObject *>(object)))
+        return false;
     CallRecord own;
     if (auto *const plain = std::get_if<int64_t>(&value))
         *plain = DispatchGet(own, object, number);
@@ -105,7 +116,10 @@ bool read(void *object, uint16_t number, OldValue &value) {
         DispatchGet(own, object, number, font);
     else if (auto *const ends = std::get_if<LineEnds>(&value))
         DispatchGet(own, object, number, &ends->start, &ends->finish);
-    else
+    else if (auto *const user = std::get_if<UserProperty>(&value)) {
+        const std::string_view name = user->name;
+        DispatchGet(own, object, number, &name, &user->bytes);
+    } else
         return false;
     return own.status == 0;
 }
@@ -126,6 +140,9 @@ void setBack(CallRecord &call, void *object, uint16_t number, const OldValue &va
         DispatchSet(call, object, number, font);
     } else if (const auto *const ends = std::get_if<LineEnds>(&value)) {
         DispatchSet(call, object, number, &ends->start, &ends->finish);
+    } else if (const auto *const user = std::get_if<UserProperty>(&value)) {
+        const std::string_view name = user->name;
+        DispatchSet(call, object, number, &name, &user->bytes);
     }
 }
 
@@ -177,7 +194,7 @@ bool RecordPropertyUndo(const AnyRequest &set) {
     if (!row) return true;
     if (isText(row->id) && isInText(set.number)) return recordText(set.call, set.record);
     uint16_t number = set.number;
-    OldValue value = formOf(*row, number);
+    OldValue value = formOf(*row, set, number);
     if (!read(set.record, number, value)) return true;
     Reference object(ReferenceFromObject(own, set.record));
     if (object)

@@ -13,8 +13,10 @@ namespace command = data::command;
 class UndoTest : public PageTest {
 protected:
     UndoTest() {
-        for (int i = 0; i < 3; ++i)
-            ids.push_back(add(objectClass::Rectangle, {i * 100, 0, i * 100 + 50, 50}).id);
+        ids.push_back(add(objectClass::Rectangle, {0, 0, 50, 50}).id);
+        ids.push_back(
+            add(objectClass::AngledLine, std::vector<PagePoint>{{100, 0}, {120, 50}, {150, 10}}).id);
+        ids.push_back(add(objectClass::Rectangle, {200, 0, 250, 50}).id);
     }
 
     PageObject *object(uint32_t id) {
@@ -38,7 +40,14 @@ protected:
             get(one, property::name, &name);
             const PageRect bounds = onPage(one.bounds);
             text += std::to_string(one.id) + name + " " + std::to_string(bounds.left) + "," +
-                    std::to_string(bounds.right) + " " + std::to_string(get(one, property::fillColor)) + "; ";
+                    std::to_string(bounds.right) + " " + std::to_string(get(one, property::fillColor));
+            for (const PagePoint point : VerticesToPage(one))
+                text += " (" + std::to_string(point.x) + "," + std::to_string(point.y) + ")";
+            if (const LineEnds *const ends = lineEndsOf(one))
+                text +=
+                    " ends " + std::to_string(ends->start.style) + "," + std::to_string(ends->finish.size);
+            const std::string_view user = "price";
+            text += " " + std::to_string(get(one, property::userProperty, &user)) + "; ";
         }
         return text;
     }
@@ -47,11 +56,16 @@ protected:
 };
 
 TEST_F(UndoTest, EveryCommandIsUndoneAndDoneAgain) {
-    const std::string_view name = "roof";
+    const std::string_view name = "roof", user = "Price";
+    const std::vector<PagePoint> longer{{100, 0}, {120, 50}, {150, 10}, {170, 90}};
+    const LineEnd head{1, 2}, tail{2, 3};
     const std::function<void()> commands[] = {
         [&] { CDBSETSELECTPROP(call, client, property::fillColor, 0x0000FF); },
         [&] { CDBSETSELECTPROP(call, client, property::name, &name); },
         [&] { CDBSETSELECTPROP(call, client, property::bounds, pack(7, 8), pack(90, 99)); },
+        [&] { CDBSETSELECTPROP(call, client, property::userProperty, &user, Value::integer(5).word); },
+        [&] { CDBSETSELECTPROP(call, client, property::vertices, longer.data(), longer.size()); },
+        [&] { CDBSETSELECTPROP(call, client, property::lineEnds, &head, &tail); },
         [&] { CDBSETSELECTPROP(call, client, property::layer, 0); },
         [&] { select(command::moveEnd, pack(30, 20)); },
         [&] { // by hand

@@ -72,6 +72,8 @@ TEST_F(NewObjectTest, ScriptsAndHandsDrawTheSame) {
         {objectClass::Curve, path},
         {objectClass::IrregularPolygon, path},
         {objectClass::Button, corners},
+        {objectClass::Field, corners},
+        {objectClass::Field, back},
     };
     for (const Case &one : cases) {
         SCOPED_TRACE(one.classId);
