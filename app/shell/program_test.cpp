@@ -138,6 +138,8 @@ TEST_F(ProgramTest, AFullDiskAsksToRetry) {
                    "answer Yes \"Save current changes\"\nanswer Retry \"Not enough room\"\nkey Alt+F4\n"),
               "");
     EXPECT_FALSE(isFull);
+    const Reference saved(CDBCREATEBOOKREF(call, "C:\\book.qvn", client));
+    EXPECT_EQ(CDBGETVALUE(call, saved, engine::property::pageCount), 3);
 }
 
 TEST_F(ProgramTest, AnotherViewerShowsTheSameBook) {
