@@ -29,6 +29,13 @@ struct ErrorReport {
     std::string place;   // where: the handler and its object; empty when nobody would learn from it
 };
 
+// What follows when a call of the engine has failed.
+enum class AfterFailure : uint8_t {
+    handBack, // the user has not been told: the caller deals with the status
+    stop,     // they have been told
+    retry,
+};
+
 enum class BookPassword : uint8_t { author = 1, save = 2, open = 3 };
 
 // A key as the messages KeyDown and KeyChar tell it.
@@ -64,6 +71,9 @@ public:
 
     // Whether the user knows a password that the book has. Without a user nobody does.
     virtual bool askBookPassword(Runtime &, engine::Value /*book*/, BookPassword) { return false; }
+
+    // Tells the user why a call of the engine has failed, by its status, and may offer to make it again.
+    virtual AfterFailure tellFailure(uint8_t /*status*/, bool /*mayRetry*/) { return AfterFailure::handBack; }
 
     // Tells the user. Scripts may run meanwhile.
     virtual void showScriptError(Runtime &, const ErrorReport &) {}

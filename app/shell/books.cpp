@@ -1,5 +1,6 @@
 #include "app/shell/books.h"
 
+#include "app/runtime/engine_calls.h"
 #include "app/runtime/machine.h"
 #include "app/runtime/script_texts.h"
 #include "app/shell/boxes.h"
@@ -56,17 +57,21 @@ bool askAboutChanges(Program &program, Viewer &viewer, bool allBooks) {
     const auto ask = [&](const BookCloseRequest &request) {
         const SaveAnswer answer = askWhetherToSave(program, request);
         if (answer != SaveAnswer::save || !request.path.empty()) return answer;
-        return saveViewerBook(program, viewer, {}) ? SaveAnswer::discard : SaveAnswer::cancel;
+        if (saveViewerBook(program, viewer, {})) return SaveAnswer::discard;
+        if (!program.runtime.machine->running()) ReportPendingScriptError(program.runtime);
+        return SaveAnswer::cancel;
     };
     engine::CallRecord own;
     return CDBQUERYMULTISAVE(own, viewer.instance, allBooks, ask);
 }
 
 // Does what was answered. A book that can't be saved stays open.
-bool saveAsAnswered() {
+bool saveAsAnswered(Program &program) {
     engine::CallRecord own;
-    if (CDBMULTISAVE(own, true)) return true;
-    showError(own.status, platform::MB_OK | platform::MB_ICONSTOP);
+    if (callWithRetry(program.runtime, own, CallKind::general, [&] { return CDBMULTISAVE(own, true); }))
+        return true;
+    if (!program.runtime.call.error) showError(own.status, platform::MB_OK | platform::MB_ICONSTOP);
+    engine::CDBRESETPLERR(program.runtime.call); // the user knows, and no script has asked for this
     return false;
 }
 
@@ -83,7 +88,7 @@ void dropBook(Viewer &viewer) {
 bool mayLeaveBook(Program &program, Viewer &viewer) {
     engine::CallRecord own;
     return CDBFILESTATUS(own, viewer.instance).shared ||
-           (askAboutChanges(program, viewer, false) && saveAsAnswered());
+           (askAboutChanges(program, viewer, false) && saveAsAnswered(program));
 }
 
 std::string titleOf(Program &, const Viewer &viewer) {
@@ -95,8 +100,11 @@ std::string titleOf(Program &, const Viewer &viewer) {
 // ---- Opening ----
 
 bool takeBook(Program &program, Viewer &viewer, engine::CallRecord &call, const std::string &path) {
-    const bool isOpen = path.empty() ? CDBFILENEW(call, viewer.instance, program.settings.newPage)
-                                     : CDBFILEOPEN(call, viewer.instance, path);
+    const CallKind kind = path.empty() ? CallKind::newBook : CallKind::openBook;
+    const bool isOpen = callWithRetry(program.runtime, call, kind, [&] {
+        return path.empty() ? CDBFILENEW(call, viewer.instance, program.settings.newPage)
+                            : CDBFILEOPEN(call, viewer.instance, path);
+    });
     if (!isOpen) return false;
     viewer.book = Reference(CDBCREATEBOOKREF(call, {}, viewer.instance));
     if (!KnowsBookPassword(program.runtime, viewer.book, BookPassword::open)) {
@@ -118,7 +126,8 @@ bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, R
     // A book that can't be opened is found out before the old one is closed.
     Reference next;
     if (!path.empty()) {
-        next = Reference(CDBCREATEBOOKREF(own, path, viewer.instance));
+        next = Reference(callWithRetry(program.runtime, own, CallKind::openBook,
+                                       [&] { return CDBCREATEBOOKREF(own, path, viewer.instance); }));
         if (!next) {
             engine::CDBSETPLERR(call, own.status, std::string_view(path));
             return false;
@@ -168,7 +177,8 @@ bool saveUnder(Program &program, Viewer &viewer, engine::CallRecord &own, const 
                const BookCopy &copy) {
     using Existing = BookCopy::Existing;
     engine::SaveAs how{.overwrite = copy.existing == Existing::replace, .asProgram = copy.asProgram};
-    while (!CDBFILESAVEAS(own, viewer.instance, path, how)) {
+    const auto save = [&] { return CDBFILESAVEAS(own, viewer.instance, path, how); };
+    while (!callWithRetry(program.runtime, own, CallKind::saveBookAs, save)) {
         const bool exists = own.status == status::fileExists, isOlder = own.status == status::oldVersion;
         if ((!exists && !isOlder) || (exists && copy.existing != Existing::ask) || (isOlder && how.force))
             return false;
@@ -196,7 +206,8 @@ bool saveViewerBook(Program &program, Viewer &viewer, std::string path, const Bo
     const std::string present = CDBFILEPATH(own, viewer.instance);
     if (path.empty() && !askForBook(program, FilePurpose::save, path)) return false;
     path = withBookExtension(path);
-    const bool isSaved = path == present ? CDBFILESAVE(own, viewer.instance, false)
+    const auto save = [&] { return CDBFILESAVE(own, viewer.instance, false); };
+    const bool isSaved = path == present ? callWithRetry(program.runtime, own, CallKind::saveBook, save)
                                          : saveUnder(program, viewer, own, path, copy);
     if (isSaved || !own.status) return isSaved;
     engine::CDBSETPLERR(program.runtime.call, own.status, std::string_view(path));
@@ -207,7 +218,8 @@ bool saveViewerBook(Program &program, Viewer &viewer, std::string path, const Bo
 
 bool closeAllBooks(Program &program) {
     Viewer &main = program.viewers.main();
-    if (!askAboutChanges(program, main, true) || !tellLeaving(program, main, true, true) || !saveAsAnswered())
+    if (!askAboutChanges(program, main, true) || !tellLeaving(program, main, true, true) ||
+        !saveAsAnswered(program))
         return false;
     closeOtherViewers(program, main);
     program.phase = Program::Phase::closing;

@@ -1,5 +1,6 @@
 #include "app/shell/pages.h"
 
+#include "app/runtime/engine_calls.h"
 #include "app/runtime/machine.h"
 #include "app/runtime/script_errors.h"
 #include "app/shell/books.h"
@@ -127,7 +128,10 @@ bool showPage(Program &program, Viewer &viewer, Reference page, PageChange chang
         if (Shown(viewer) != before) return true;
     }
 
-    if (!CDBVIEWPAGEVALUE(own, viewer.instance, page, engine::ViewPageMode::repaint)) {
+    const bool isViewed = callWithRetry(program.runtime, own, CallKind::viewPage, [&] {
+        return CDBVIEWPAGEVALUE(own, viewer.instance, page, engine::ViewPageMode::repaint);
+    });
+    if (!isViewed) {
         const bool isGone = own.status == engine::status::objectNotFound;
         return refuse(program, isGone ? notAReference : own.status);
     }

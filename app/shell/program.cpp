@@ -159,6 +159,13 @@ void Program::workWhileIdle() {
 
 // ---- What scripts ask for ----
 
+AfterFailure Program::tellFailure(uint8_t status, bool mayRetry) {
+    // Whoever starts the program or runs a script from outside tells of the error in their own way.
+    if (phase == Phase::starting || errorInstead || hasBoxOpen) return AfterFailure::handBack;
+    const unsigned style = mayRetry ? platform::MB_RETRYCANCEL | platform::MB_ICONQUESTION : platform::MB_OK;
+    return showError(status, style) == platform::IDRETRY ? AfterFailure::retry : AfterFailure::stop;
+}
+
 void Program::showScriptError(Runtime &, const ErrorReport &error) {
     if (errorInstead) {
         if (errorInstead->empty()) *errorInstead = error.message;

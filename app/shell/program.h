@@ -44,6 +44,7 @@ public:
     // ---- What scripts ask for ----
 
     bool askBookPassword(Runtime &runtime, engine::Value book, BookPassword kind) override;
+    AfterFailure tellFailure(uint8_t status, bool mayRetry) override;
     void showScriptError(Runtime &runtime, const ErrorReport &error) override;
     void scriptsHaveEnded(Runtime &runtime) override;
     platform::Window dialogOwner() override { return viewers.main().frame; }

@@ -7,6 +7,7 @@
 #include "app/shell/program.h"
 #include "app/shell/scripts_from_outside.h"
 #include "engine/display/page_test_fixture.h"
+#include "platform/files.h"
 
 #include <fstream>
 #include <functional>
@@ -105,6 +106,40 @@ TEST_F(ProgramTest, AChangedBookAsksBeforeItCloses) {
                    "answer No\n"
                    "key Alt+F4\n"),
               "");
+}
+
+TEST_F(ProgramTest, AFullDiskAsksToRetry) {
+    bool isFull = false; // for the next step of writing
+    const auto fillDisk = [&] {
+        isFull = true;
+        platform::setWriteHook([&](const platform::WriteStep &step) {
+            const bool isBook = step.path.find("OBJ") == std::string::npos;
+            return platform::WriteOutcome{.error = isBook && std::exchange(isFull, false) ? platform::diskFull
+                                                                                          : 0};
+        });
+    };
+    bool retries = false;
+    act = [&](Program &program) {
+        engine::CallRecord own;
+        const engine::Client instance = program.viewers.main().instance;
+        EXPECT_TRUE(CDBFILESTATUS(own, instance).changed);
+        fillDisk();
+        EXPECT_EQ(program.saveBook(program.runtime), retries);
+        EXPECT_FALSE(isFull);
+        EXPECT_EQ(CDBFILESTATUS(own, instance).changed, !retries);
+        ResetScriptError(program.runtime);
+        if (retries) fillDisk(); // for the closing book
+        retries = true;
+    };
+    EXPECT_EQ(play("script send NewPage\n"
+                   "answer Cancel \"Not enough room\"\nscript act\n"
+                   "answer Retry \"Not enough room\"\nscript act\n"
+                   "script send NewPage\n"
+                   "answer Yes \"Save current changes\"\nanswer Retry \"Not enough room\"\nkey Alt+F4\n"),
+              "");
+    EXPECT_FALSE(isFull);
+    const Reference saved(CDBCREATEBOOKREF(call, "C:\\book.qvn", client));
+    EXPECT_EQ(CDBGETVALUE(call, saved, engine::property::pageCount), 3);
 }
 
 TEST_F(ProgramTest, AnotherViewerShowsTheSameBook) {

@@ -162,7 +162,10 @@ bool CDBMULTISAVE(CallRecord &call, bool doIt) {
                    discard = std::exchange(book->discardNext, false);
         if (!doIt) continue;
         CallRecord own;
-        if (save && !saveBookFile(own, *book) && !firstFailure) firstFailure = own.status;
+        if (save && !saveBookFile(own, *book)) {
+            book->saveNext = true;
+            if (!firstFailure) firstFailure = own.status;
+        }
         if (discard) ObjFileClearChanged(own, book->file);
     }
     return !firstFailure || fail(call, firstFailure);

@@ -51,7 +51,7 @@ enum class SaveAnswer : uint8_t { cancel = 2, save = 6, discard = 7 };
 using BookQuerySave = platform::Callback<SaveAnswer(const BookCloseRequest &)>;
 
 // Asks for each changed book, or only that of the client. False, with status 78, when the user has cancelled.
-// CDBMULTISAVE then does what was answered, or forgets it.
+// CDBMULTISAVE then does what was answered, or forgets it. Called again, it saves the books that it couldn't.
 bool CDBQUERYMULTISAVE(CallRecord &call, Client client, bool allBooks, const BookQuerySave &ask);
 bool CDBMULTISAVE(CallRecord &call, bool doIt);
 

@@ -1,5 +1,6 @@
 #include "app/runtime/objects/object_calls.h"
 
+#include "app/runtime/engine_calls.h"
 #include "app/runtime/machine.h"
 #include "data/classes.h"
 #include "engine/core/object_texts.h"
@@ -36,16 +37,17 @@ namespace {
 using EngineCall = int64_t (*)(engine::CallRecord &, engine::Client, Value, uint16_t, MessageValue,
                                MessageValue);
 
-std::optional<int64_t> callEngine(Runtime &runtime, EngineCall function, Value object, uint16_t number,
-                                  MessageValue a, MessageValue b) {
+std::optional<int64_t> callEngine(Runtime &runtime, CallKind kind, EngineCall function, Value object,
+                                  uint16_t number, MessageValue a, MessageValue b) {
     engine::CallRecord &call = runtime.call;
     const Value reference = objectBehind(runtime, object);
     if (!reference) return std::nullopt;
-    const int64_t answer = function(call, call.client, reference, number, a, b);
+    const int64_t answer = callWithRetry(
+        runtime, call, kind, [&] { return function(call, call.client, reference, number, a, b); });
     if (!call.status) return answer;
     if (call.status == engine::status::unknownProperty)
         CDBSETPLERR(call, notSupported, object);
-    else if (call.status == engine::status::valueNotAllowed && function == &engine::CDBSETVALUEEX)
+    else if (call.status == engine::status::valueNotAllowed && kind == CallKind::setProperty)
         CDBSETPLERR(call, notAsRequested, object);
     else
         CDBSETPLERR(call, call.status, object);
@@ -56,14 +58,15 @@ std::optional<int64_t> callEngine(Runtime &runtime, EngineCall function, Value o
 
 std::optional<int64_t> GetObjectProp(Runtime &runtime, Value object, uint16_t property, MessageValue a,
                                      MessageValue b) {
-    return callEngine(runtime, engine::CDBGETVALUEEX, object, property, a, b);
+    return callEngine(runtime, CallKind::getProperty, engine::CDBGETVALUEEX, object, property, a, b);
 }
 bool SetObjectProp(Runtime &runtime, Value object, uint16_t property, MessageValue a, MessageValue b) {
-    return callEngine(runtime, engine::CDBSETVALUEEX, object, property, a, b).has_value();
+    return callEngine(runtime, CallKind::setProperty, engine::CDBSETVALUEEX, object, property, a, b)
+        .has_value();
 }
 std::optional<int64_t> SendObjectMessage(Runtime &runtime, Value object, uint16_t message, MessageValue a,
                                          MessageValue b) {
-    return callEngine(runtime, engine::CDBSENDVALUEEX, object, message, a, b);
+    return callEngine(runtime, CallKind::sendMessage, engine::CDBSENDVALUEEX, object, message, a, b);
 }
 
 void tellObject(Runtime &runtime, Value object, uint16_t message) {
