@@ -159,6 +159,25 @@ TEST_F(Fields, HaveOtherWordsOnEachPageOfTheirBackground) {
     EXPECT_EQ(text(name), "Bill");
 }
 
+TEST_F(Fields, MoveTheirPixelsWhenTheyScroll) {
+    PageObject &words = field({0, 0, 2400, 5 * line}, "0\r\n1\r\n2\r\n3\r\n4\r\n5\r\n6\r\n7\r\n8\r\n9");
+    const auto scrollTo = [&](int top) {
+        CDBSYNCSCREENS(call, client);
+        const platform::DrawingLog log;
+        set(words, property::scroll, top);
+        CDBSYNCSCREENS(call, client);
+        std::string drawn;
+        for (const platform::DrawingCall &one : log.calls())
+            drawn += one.name == std::string("ScrollDC") ? "moved " : one.text;
+        return drawn;
+    };
+    EXPECT_EQ(scrollTo(1), "moved 5");
+    EXPECT_EQ(scrollTo(3), "moved 67");
+    EXPECT_EQ(scrollTo(2), "moved 2");
+    add(objectClass::Rectangle, PageRect{300, 300, 600, 600}); // covers a part
+    EXPECT_EQ(scrollTo(3), "34567");
+}
+
 TEST_F(Fields, ArePaintedOnce) {
     field({0, 0, 2400, 2400}, "One\r\ntwo", fieldBorder::scrolling);
     CDBSYNCSCREENS(call, client);
