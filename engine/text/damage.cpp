@@ -20,6 +20,12 @@ Rect wholeArea(const Text &text) {
     return area;
 }
 
+Rect scrollBarArea(const Text &text) {
+    Rect area = wholeArea(text);
+    area.left = text.area().right;
+    return area;
+}
+
 // Tells the views. A field may have its words alone on the level of direct objects.
 void damageViews(const Text &text, const Rect &area) {
     if (!platform::IsRectEmpty(area))
@@ -55,10 +61,9 @@ bool canMovePixels(const Text &text, int by) {
 }
 
 void scrollViews(const Text &text, int by) {
-    const Rect area = text.area(), whole = wholeArea(text);
-    if (!canMovePixels(text, by)) return damageViews(text, whole);
-    ScrollInObject(text.field(), area, by / displayMetrics().pixelHeight);
-    damageViews(text, {area.right, whole.top, whole.right, whole.bottom});
+    if (!canMovePixels(text, by)) return damageViews(text, wholeArea(text));
+    ScrollInObject(text.field(), text.area(), by / displayMetrics().pixelHeight);
+    damageViews(text, scrollBarArea(text));
 }
 
 } // namespace
@@ -79,6 +84,10 @@ void TextDamageRect(const Text &text, Rect rect) {
 
 void TextDamageAll(const Text &text) {
     damageArea(text, wholeArea(text), Shortcut::none);
+}
+
+void TextDamageScrollBar(const Text &text) {
+    damageArea(text, scrollBarArea(text), Shortcut::none);
 }
 
 void TextDamageLines(const Text &text, int first, int last) {
