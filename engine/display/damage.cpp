@@ -3,9 +3,11 @@
 #include "engine/core/book_file.h"
 #include "engine/core/layers.h"
 #include "engine/display/object_geometry.h"
+#include "engine/display/page_bitmaps.h"
 #include "engine/display/page_object.h"
 #include "engine/display/record_styles.h"
 #include "engine/display/view.h"
+#include "platform/drawing.h"
 
 namespace engine {
 namespace {
@@ -32,17 +34,57 @@ bool coversItself(data::PageObject &object) {
     return !(object.displayFlags & isTransparent) && RecordStyles(&object).get().pattern != fillPattern::none;
 }
 
+void damageView(View &view, int onLevel, const data::PageObject &object, const Rect &box, bool overItself) {
+    Rect onPage;
+    if (!platform::IntersectRect(onPage, box, view.area())) return;
+    LevelDamage &its = view.damage[static_cast<size_t>(onLevel)];
+    if (overItself)
+        its.add({Near<data::PageObject>(placeOf(object)), onPage});
+    else
+        its.add(Boxes(onPage));
+}
+
 void damage(const Layer &layer, const data::PageObject &object, const Rect &box, int direct,
             bool overItself) {
-    eachViewOf(layer, [&](View &view, int onLevel) {
-        Rect onPage;
-        if (!platform::IntersectRect(onPage, box, view.area())) return;
-        LevelDamage &its = view.damage[static_cast<size_t>(onLevel + direct)];
-        if (overItself)
-            its.add({Near<data::PageObject>(placeOf(object)), onPage});
-        else
-            its.add(Boxes(onPage));
-    });
+    eachViewOf(layer,
+               [&](View &view, int onLevel) { damageView(view, onLevel + direct, object, box, overItself); });
+}
+
+// Whether anything is painted over a part of an object, as far as the bitmaps go. Also true when the view
+// doesn't know.
+bool isCovered(const View &view, int onLevel, const data::PageObject &object, const Rect &part) {
+    if (!view.lists) return true;
+    const Boxes boxes(part);
+    bool isAbove = false;
+    for (int one = onLevel; one <= level::page; ++one) {
+        const Layer &layer = one == level::page ? *view.page : *view.background;
+        for (const Near<data::PageObject> place : (*view.lists)[static_cast<size_t>(one)]) {
+            if (!isAbove) {
+                isAbove = place == Near<data::PageObject>(placeOf(object));
+                continue;
+            }
+            data::PageObject *const other = nearRecord(layer.record, place);
+            if (other && boxes.touches(BoundsToPixels(ObjectVisualBounds(*other)))) return true;
+        }
+        if (!isAbove) return true;
+    }
+    return false;
+}
+
+// The bitmap that a view copies into its window, if this part of it is up to date and shows the object alone.
+// Bitmaps that several views share would be changed once for each of them.
+DCState *bitmapWith(const View &view, int onLevel, const data::PageObject &object, const Rect &part) {
+    constexpr uint8_t hiddenFromReaders = 0x04; // objectFlags
+    const PageBitmaps &bitmaps = *view.bitmaps;
+    DCState *const bitmap = bitmaps.stateOf(onLevel);
+    if (!bitmap || bitmap != bitmaps.stateOf(level::page) || bitmaps.inUse || view.bitmaps.use_count() > 1)
+        return nullptr;
+    if (!view.isShown() || !bitmaps.show(*view.page, *view.background) || !Boxes(view.area()).covers(part))
+        return nullptr;
+    for (const int painted : {level::background, level::page})
+        if (view.damage[static_cast<size_t>(painted)].everything().touches(part)) return nullptr;
+    if (object.objectFlags & hiddenFromReaders || isCovered(view, onLevel, object, part)) return nullptr;
+    return bitmap;
 }
 
 void damageAll(data::PageObject &object, bool overItself, bool onBothLevels) {
@@ -85,6 +127,21 @@ void DamageInObject(data::PageObject &object, const PageRect &area, bool direct)
     const bool onWindow = direct || object.displayFlags & isDirect;
     damage(*layer, object, BoundsToPixels(area), onWindow ? level::backgroundDirect : 0,
            !direct && coversItself(object));
+}
+
+void ScrollInObject(data::PageObject &object, const PageRect &area, int up) {
+    const Layer *const layer = layerBelow(&object);
+    if (!layer || !isPainted(object)) return;
+    const bool overItself = coversItself(object);
+    const platform::Rect part = PartToPixels(area);
+    eachViewOf(*layer, [&](View &view, int onLevel) {
+        platform::Rect rest = BoundsToPixels(area);
+        if (const DCState *bitmap = overItself ? bitmapWith(view, onLevel, object, part) : nullptr) {
+            platform::ScrollDC(bitmap->hdc(), 0, -up, &part, &part, {}, &rest);
+            view.damage[level::backgroundDirect].add(Boxes(part)); // to be copied into the window
+        }
+        damageView(view, onLevel, object, rest, overItself);
+    });
 }
 
 void DamageLayer(const void *layer) {

@@ -32,6 +32,10 @@ void DamageChangedObject(data::PageObject &object, uint8_t changes);
 // A part of it, which it can paint by itself: the words of a field that have changed. `direct`: on the level
 // of direct objects, for fields whose text alone stands there.
 void DamageInObject(data::PageObject &object, const PageRect &area, bool direct = false);
+// What an object shows in an area, on a ground of one colour, has moved up by so many pixels, or down if that
+// is below 0. Where nothing covers it, views move the pixels in their bitmap at once, and only the rest is
+// damaged.
+void ScrollInObject(data::PageObject &object, const PageRect &area, int up);
 
 // A whole page or background, by its record: its colours, or the order of its objects.
 void DamageLayer(const void *layer);

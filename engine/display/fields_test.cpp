@@ -4,8 +4,10 @@
 #include "engine/text/caret.h"
 #include "engine/values/lists.h"
 #include "platform/input.h"
+#include "platform/surface.h"
 
 #include <algorithm>
+#include <random>
 
 namespace engine {
 namespace {
@@ -157,6 +159,75 @@ TEST_F(Fields, HaveOtherWordsOnEachPageOfTheirBackground) {
     EXPECT_TRUE(set(name, property::borderstyle, fieldBorder::inset));
     turnTo(1);
     EXPECT_EQ(text(name), "Bill");
+}
+
+TEST_F(Fields, MoveTheirPixelsWhenTheyScroll) {
+    PageObject &words = field({0, 0, 2400, 5 * line}, "0\r\n1\r\n2\r\n3\r\n4\r\n5\r\n6\r\n7\r\n8\r\n9");
+    const auto scrollTo = [&](int top) {
+        CDBSYNCSCREENS(call, client);
+        const platform::DrawingLog log;
+        set(words, property::scroll, top);
+        CDBSYNCSCREENS(call, client);
+        std::string drawn;
+        for (const platform::DrawingCall &one : log.calls())
+            drawn += one.name == std::string("ScrollDC") ? "moved " : one.text;
+        return drawn;
+    };
+    EXPECT_EQ(scrollTo(1), "moved 5");
+    EXPECT_EQ(scrollTo(3), "moved 67");
+    EXPECT_EQ(scrollTo(2), "moved 2");
+    add(objectClass::Rectangle, PageRect{300, 300, 600, 600}); // covers a part
+    EXPECT_EQ(scrollTo(3), "34567");
+}
+
+// Whatever is done in a field, painting the damage leaves what painting all would leave.
+TEST_F(Fields, ShowEachStepAsIfAllWerePainted) {
+    std::string lines = "0";
+    for (int i = 1; i < 40; ++i)
+        lines += "\r\n" + std::string(static_cast<size_t>(i % 7), 'a') + std::to_string(i);
+    PageObject &words = field({200, 200, 2900, 2400}, lines);
+    send(words, objectMessage::focus, 1, edited);
+    const auto pixels = [] {
+        std::vector<uint32_t> all;
+        for (int y = 0; y < 200; ++y)
+            for (int x = 0; x < 240; ++x) all.push_back(platform::screenSurface().pixel(x, y));
+        return all;
+    };
+    std::mt19937 random(1);
+    int moves = 0;
+    for (int step = 0; step < 600; ++step) {
+        constexpr uint16_t keys[] = {platform::VK_UP,    platform::VK_DOWN, platform::VK_DOWN,
+                                     platform::VK_PRIOR, platform::VK_NEXT, platform::VK_RIGHT,
+                                     platform::VK_BACK};
+        const int number = static_cast<int>(random() % 30);
+        const platform::DrawingLog log;
+        switch (random() % 16) {
+        case 0: type(words, "x"); break;
+        case 1: type(words, "\r"); break;
+        case 2: set(words, property::borderstyle, number % 7); break;
+        case 3: set(words, property::baselines, number % 4 == 0); break;
+        case 4: set(words, property::fillColor, number * 0x50505); break;
+        case 5:
+            send(words, objectMessage::buttonDown, at(2 + number % 9, 2));
+            send(words, objectMessage::mouseMove, at(9, 2 + number % 9));
+            send(words, objectMessage::buttonUp, at(9, 2 + number % 9));
+            break;
+        case 6:
+        case 7:
+        case 8: set(words, property::scroll, get(words, property::scroll) + number % 3); break;
+        case 9: set(words, property::scroll, number); break;
+        default: send(words, objectMessage::keyDown, keys[random() % std::size(keys)]);
+        }
+        if (random() % 3 == 0) continue; // several steps at once
+        CDBSYNCSCREENS(call, client);
+        moves += std::ranges::any_of(log.calls(), [](const platform::DrawingCall &one) {
+            return one.name == std::string("ScrollDC");
+        });
+        const std::vector<uint32_t> shown = pixels();
+        IMDRAW();
+        ASSERT_TRUE(shown == pixels()) << "step " << step;
+    }
+    EXPECT_GT(moves, 50);
 }
 
 TEST_F(Fields, ArePaintedOnce) {

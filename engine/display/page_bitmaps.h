@@ -46,6 +46,11 @@ public:
     // level::count when the bitmaps show these layers.
     int prepare(platform::Size size, const Layer &page, const Layer &background);
 
+    // Whether these layers were the last ones to be painted here.
+    bool show(const Layer &page, const Layer &background) const {
+        return page_ == &page && background_ == &background;
+    }
+
     // Where a level is painted; null: into the window.
     DCState *stateOf(int level) const;
     bool areApart() const { return bitmaps_[1].state(); }

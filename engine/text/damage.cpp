@@ -20,6 +20,12 @@ Rect wholeArea(const Text &text) {
     return area;
 }
 
+Rect scrollBarArea(const Text &text) {
+    Rect area = wholeArea(text);
+    area.left = text.area().right;
+    return area;
+}
+
 // Tells the views. A field may have its words alone on the level of direct objects.
 void damageViews(const Text &text, const Rect &area) {
     if (!platform::IsRectEmpty(area))
@@ -28,15 +34,36 @@ void damageViews(const Text &text, const Rect &area) {
 
 // A change may be shown in short as long as it is the only one. That counts also for one that can't be seen:
 // the text may scroll back to it before the paint.
-void damageArea(const Text &text, Rect area, Shortcut shortcut) {
+// False: the views hear of it together with typed characters that wait.
+bool noteDamage(const Text &text, const Rect &area, Shortcut shortcut) {
     TextDamage &damage = text.lines().damage;
     damage.shortcut =
         platform::IsRectEmpty(damage.area) && !platform::IsRectEmpty(area) ? shortcut : Shortcut::none;
     platform::UnionRect(damage.area, damage.area, area);
-    if (TextEdit *const edit = text.edit(); edit && edit->unpainted)
-        platform::UnionRect(edit->unpaintedArea, edit->unpaintedArea, area);
-    else
-        damageViews(text, area);
+    TextEdit *const edit = text.edit();
+    if (!edit || !edit->unpainted) return true;
+    platform::UnionRect(edit->unpaintedArea, edit->unpaintedArea, area);
+    return false;
+}
+
+void damageArea(const Text &text, const Rect &area, Shortcut shortcut) {
+    if (noteDamage(text, area, shortcut)) damageViews(text, area);
+}
+
+// Dotted lines don't fit together after they have moved: the rules of a field, and the frame in a list at
+// work. Words that are drawn into the window have no pixels to be moved.
+bool canMovePixels(const Text &text, int by) {
+    constexpr uint8_t isDirect = 0x20; // displayFlags
+    const data::Field &field = text.field();
+    const bool hasFrame = text.selectsLines() && !(field.layoutFlags & layoutFlag::activated);
+    return by % displayMetrics().pixelHeight == 0 && !hasFrame && !(field.displayFlags & isDirect) &&
+           !(field.layoutFlags & (layoutFlag::baselines | layoutFlag::drawTextDirect));
+}
+
+void scrollViews(const Text &text, int by) {
+    if (!canMovePixels(text, by)) return damageViews(text, wholeArea(text));
+    ScrollInObject(text.field(), text.area(), by / displayMetrics().pixelHeight);
+    damageViews(text, scrollBarArea(text));
 }
 
 } // namespace
@@ -57,6 +84,10 @@ void TextDamageRect(const Text &text, Rect rect) {
 
 void TextDamageAll(const Text &text) {
     damageArea(text, wholeArea(text), Shortcut::none);
+}
+
+void TextDamageScrollBar(const Text &text) {
+    damageArea(text, scrollBarArea(text), Shortcut::none);
 }
 
 void TextDamageLines(const Text &text, int first, int last) {
@@ -96,9 +127,9 @@ void TextDamageScroll(const Text &text, int lineBefore) {
     TextDamage &damage = text.lines().damage;
     const bool goesOn = damage.shortcut == Shortcut::scroll;
     const int scrolled = by + (goesOn ? damage.scrolledBy : 0);
-    damageArea(text, wholeArea(text),
-               std::abs(scrolled) < text.area().height() ? Shortcut::scroll : Shortcut::none);
-    if (goesOn && std::abs(scrolled) < text.area().height()) damage.shortcut = Shortcut::scroll;
+    const bool isShort = std::abs(scrolled) < text.area().height();
+    if (noteDamage(text, wholeArea(text), isShort ? Shortcut::scroll : Shortcut::none)) scrollViews(text, by);
+    if (goesOn && isShort) damage.shortcut = Shortcut::scroll;
     damage.scrolledBy = scrolled;
 }
 

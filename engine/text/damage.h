@@ -33,7 +33,8 @@ void TextShowTyped(const Text &text);
 TextDamage TakeDamage(const Text &text);
 
 void TextDamageRect(const Text &text, platform::Rect rect);
-void TextDamageAll(const Text &text); // with the scroll bar
+void TextDamageAll(const Text &text);       // with the scroll bar
+void TextDamageScrollBar(const Text &text); // if the field has one
 void TextDamageLines(const Text &text, int first, int last);
 void TextDamageChars(const Text &text, TextRange range);
 // The selection has been another one, the first visible line another one.

@@ -247,6 +247,7 @@ void TextLayoutLines(const Text &text, TextLines &lines) {
         fresh.size() == same + 1 && rest == first + same + 1 && fresh.back().start == all[first + same].start;
     const int widthBefore = replacesOne ? all[first + same].width : 0;
 
+    const size_t countBefore = all.size();
     for (size_t i = rest; i < all.size(); ++i) all[i].top += movedBy;
     all.erase(all.begin() + static_cast<ptrdiff_t>(first), all.begin() + static_cast<ptrdiff_t>(rest));
     all.insert(all.begin() + static_cast<ptrdiff_t>(first), fresh.begin(), fresh.end());
@@ -255,6 +256,7 @@ void TextLayoutLines(const Text &text, TextLines &lines) {
     data::Field &field = text.field();
     field.topLine = static_cast<uint16_t>(std::min<size_t>(field.topLine, all.size() - 1));
     if (isNew) return;
+    if (movedBy || all.size() != countBefore) TextDamageScrollBar(text);
 
     const int line = static_cast<int>(first + same);
     Rect changed = text.area();
