@@ -35,7 +35,10 @@ FoundHandler ObjectHandlers::find(Runtime &runtime, const Message &message) {
             }
 
     const Search search{platform::AnsiLower(message.name), message.receiver.word, message.hash, message.kind};
-    if (const auto known = found_.find(search); known != found_.end() && !isPassedOn) return known->second;
+    if (const auto known = found_.find(search); known != found_.end() && !isPassedOn) {
+        engine::countSparedSearch(known->second.script);
+        return known->second;
+    }
 
     engine::CallRecord &call = runtime.call;
     engine::FoundScript found = CDBSCRIPTSEARCH(call, {message, message.receiver, books});
@@ -64,6 +67,7 @@ FoundHandler ObjectHandlers::find(Runtime &runtime, const Message &message) {
     handler.hasListeners =
         message.kind == MessageKind::send && (!listeners(message, MessageKind::notifyBefore).empty() ||
                                               !listeners(message, MessageKind::notifyAfter).empty());
+    engine::countLearnedAnswer(handler.script);
     return found_[search] = handler;
 }
 

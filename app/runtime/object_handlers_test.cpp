@@ -8,12 +8,14 @@
 #include "data/properties.h"
 #include "engine/core/books_test_fixture.h"
 #include "engine/core/breakpoints.h"
+#include "engine/core/engine_start.h"
 #include "engine/core/handler_cache.h"
 #include "engine/core/object_scripts.h"
 #include "platform/dialogs.h"
 #include "platform/modules.h"
 #include "platform/windows.h"
 
+#include <array>
 #include <functional>
 
 namespace app {
@@ -78,6 +80,28 @@ TEST_F(ObjectHandlersTest, AMessageGoesFromAnObjectToItsBook) {
     EXPECT_EQ(ask(first, "both"), -1);
     giveScript(book, "to get height\n return 1\nend\nto get both\n return height() + 20\nend");
     EXPECT_EQ(ask(first, "both"), 21);
+}
+
+TEST_F(ObjectHandlersTest, SparedSearchesAreCounted) {
+    const engine::Reference first = page(engine::pageKind::first);
+    giveScript(first, "to get height\n return 1\nend");
+    const auto figures = [] {
+        std::array<uint32_t, 8> all{};
+        for (uint16_t i = 1; i < all.size(); ++i) all[i] = engine::CDBMETRICS(i);
+        return all;
+    };
+    engine::HCACHEPURGE();
+    const auto before = figures();
+    EXPECT_EQ(before[7], 0u);
+    for (const char *const name : {"height", "height", "height", "width", "width"}) ask(first, name);
+    auto after = figures();
+    EXPECT_EQ(after[7], 2u);
+    for (uint16_t i = 1; i < after.size(); ++i) after[i] -= before[i];
+    EXPECT_EQ(after, (std::array<uint32_t, 8>{0, 2, 1, 1, 1, 0, 0, 2}));
+
+    engine::HCACHEPURGE();
+    EXPECT_EQ(engine::CDBMETRICS(5), before[5] + 1);
+    EXPECT_EQ(engine::CDBMETRICS(7), 0u);
 }
 
 TEST_F(ObjectHandlersTest, ScriptsAreCompiledWhenTheyAreNeeded) {

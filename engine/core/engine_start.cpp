@@ -2,6 +2,7 @@
 
 #include "data/classes.h"
 #include "data/lookup.h"
+#include "engine/core/handler_cache.h"
 #include "engine/core/layers.h"
 #include "engine/core/object_texts.h"
 #include "engine/core/reference_table.h"
@@ -136,11 +137,18 @@ const platform::DateTime &engineStartTime() {
 }
 
 uint32_t CDBMETRICS(uint16_t number) {
+    const HandlerCounters &handlers = handlerCounters();
     const ReferenceCounters &references = referenceCounters();
     const LayerCounters pages = layerCounters(true), backgrounds = layerCounters(false);
     const StoreCounters store = storeCounters();
     switch (number) {
+    case 1: return handlers.found;
+    case 2: return handlers.foundNone;
+    case 3: return handlers.kept;
+    case 4: return handlers.keptNone;
+    case 5: return handlers.purges;
     case 6: return 100;
+    case 7: return handlers.known;
     case 8: return references.found;
     case 9: return references.made;
     case 10: return references.dead;

@@ -5,17 +5,34 @@
 namespace engine {
 namespace {
 
-struct HandlerStamp {
-    uint32_t value = 1;
+struct HandlerCache {
+    uint32_t stamp = 1;
+    HandlerCounters counters;
 };
 
 } // namespace
 
 void HCACHEPURGE() {
-    ++platform::shared<HandlerStamp>().value;
+    HandlerCache &cache = platform::shared<HandlerCache>();
+    ++cache.stamp;
+    ++cache.counters.purges;
+    cache.counters.known = 0;
 }
 const uint32_t &handlerStamp() {
-    return platform::shared<HandlerStamp>().value;
+    return platform::shared<HandlerCache>().stamp;
+}
+
+void countSparedSearch(bool hasHandler) {
+    HandlerCounters &counters = platform::shared<HandlerCache>().counters;
+    ++(hasHandler ? counters.found : counters.foundNone);
+}
+void countLearnedAnswer(bool hasHandler) {
+    HandlerCounters &counters = platform::shared<HandlerCache>().counters;
+    ++(hasHandler ? counters.kept : counters.keptNone);
+    ++counters.known;
+}
+const HandlerCounters &handlerCounters() {
+    return platform::shared<HandlerCache>().counters;
 }
 
 } // namespace engine

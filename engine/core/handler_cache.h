@@ -11,4 +11,16 @@ void HCACHEPURGE();
 // Rises with each purge. The address stays the same for as long as the machine.
 const uint32_t &handlerStamp();
 
+// What such knowledge has been good for, over all programs. Whoever keeps it reports here.
+struct HandlerCounters {
+    uint32_t found = 0,
+             foundNone = 0;          // searches that were spared: a handler was known, or that there is none
+    uint32_t kept = 0, keptNone = 0; // answers learned, of both sorts
+    uint32_t known = 0;              // answers learned since the last purge
+    uint32_t purges = 0;
+};
+void countSparedSearch(bool hasHandler);
+void countLearnedAnswer(bool hasHandler);
+const HandlerCounters &handlerCounters();
+
 } // namespace engine
