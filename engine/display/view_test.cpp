@@ -224,5 +224,54 @@ TEST_F(PaintedAgain, IsTheWindowAfterItWasCovered) {
     EXPECT_EQ(copied, 333 * 200);
 }
 
+class WindowOfAPage : public PageTest {
+protected:
+    WindowOfAPage() { window.show(client); }
+    void mouse(unsigned message, platform::Point point) {
+        platform::SendMessage(window.window(), message, 0, pack(point));
+    }
+    void type(std::string_view keys) {
+        for (const char key : keys) platform::SendMessage(window.window(), platform::WM_CHAR, key, 0);
+    }
+    std::string text(PageObject &field) {
+        std::string text;
+        get(field, property::text, &text);
+        return text;
+    }
+
+    ViewWindow window{windowSize};
+};
+
+TEST_F(WindowOfAPage, PassesMouseAndKeysToObjects) {
+    PageObject &first = add(objectClass::Field, PageRect{150, 150, 2400, 900});
+    PageObject &second = add(objectClass::Field, PageRect{150, 1200, 2400, 2400});
+    for (PageObject *field : {&first, &second}) send(*field, objectMessage::initialise);
+
+    type("lost");
+    mouse(platform::WM_LBUTTONDOWN, {20, 20});
+    mouse(platform::WM_LBUTTONUP, {20, 20});
+    type("One");
+    EXPECT_EQ(text(first), "One");
+    EXPECT_TRUE(PtInRect(onPage(first.bounds), window.caret.topLeft()));
+    mouse(platform::WM_LBUTTONDOWN, {15, 20}); // selects all of it
+    mouse(platform::WM_MOUSEMOVE, {150, 20});
+    mouse(platform::WM_LBUTTONUP, {150, 20});
+    platform::SendMessage(window.window(), platform::WM_KEYDOWN, platform::VK_DELETE, 0);
+    EXPECT_EQ(text(first), "");
+    platform::SendMessage(window.window(), platform::WM_KEYDOWN, platform::VK_TAB, 0);
+    type("Two");
+    EXPECT_EQ(text(second), "Two");
+    mouse(platform::WM_LBUTTONDOWN, {300, 100}); // beside them
+    mouse(platform::WM_LBUTTONUP, {300, 100});
+    type("lost");
+    EXPECT_EQ(text(first) + text(second), "Two");
+    EXPECT_TRUE(IsRectEmpty(window.caret));
+
+    const int before = window.newContents;
+    CDBVIEWPAGE(call, client, pageKind::first);
+    CDBVIEWBKGND(call, client);
+    EXPECT_GT(window.newContents, before);
+}
+
 } // namespace
 } // namespace engine
