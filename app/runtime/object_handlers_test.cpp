@@ -8,6 +8,7 @@
 #include "data/properties.h"
 #include "engine/core/books_test_fixture.h"
 #include "engine/core/breakpoints.h"
+#include "engine/core/class_registry.h"
 #include "engine/core/engine_start.h"
 #include "engine/core/handler_cache.h"
 #include "engine/core/object_scripts.h"
@@ -182,6 +183,30 @@ TEST_F(ObjectHandlersTest, SystemBooksStandBehindTheBook) {
     EXPECT_EQ(runtime.call.error.message, "Cannot find system book \"absent.sbk\".");
     ResetScriptError(runtime);
     EXPECT_EQ(ask(first, "answer"), 1);
+}
+
+TEST_F(ObjectHandlersTest, ABookBringsItsOwnSystemBooks) {
+    giveScript(bookReference(), "to get answer\n return 7\nend");
+    ASSERT_TRUE(CDBFILESAVEAS(call, client, "C:\\BOUND.SBK", {}));
+    giveScript(bookReference(), "to get nothing\n return 0\nend");
+    const auto bind = [&](std::string_view name) {
+        return engine::bindSystemBook(call, book(), name) ? 0 : int{call.status};
+    };
+    EXPECT_EQ(bind("C:\\ABSENT.SBK"), engine::status::extensionUnusable);
+    EXPECT_EQ(bind("C:\\BOUND.SBK"), 0);
+    EXPECT_EQ(bind("c:\\bound.sbk"), 0); // once is enough
+    reopen("C:\\BOOK.QVN");
+
+    const engine::Reference first = page(engine::pageKind::first);
+    EXPECT_EQ(ask(first, "answer"), -1);
+    ASSERT_TRUE(runtime.systemBooks.takeBound(runtime)) << runtime.call.error.message;
+    EXPECT_EQ(ask(first, "answer"), 7);
+    EXPECT_EQ(runtime.systemBooks.books().size(), 1u);
+    ASSERT_TRUE(
+        runtime.systemBooks.set(runtime, engine::nullValue)); // it belongs to the book, not to the list
+    EXPECT_EQ(ask(first, "answer"), 7);
+    runtime.systemBooks.leave(runtime);
+    EXPECT_EQ(ask(first, "answer"), -1);
 }
 
 TEST_F(ObjectHandlersTest, AScriptIsFoundAgainInAnotherRun) {
