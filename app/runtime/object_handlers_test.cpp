@@ -8,7 +8,6 @@
 #include "data/properties.h"
 #include "engine/core/books_test_fixture.h"
 #include "engine/core/breakpoints.h"
-#include "engine/core/class_registry.h"
 #include "engine/core/engine_start.h"
 #include "engine/core/handler_cache.h"
 #include "engine/core/object_scripts.h"
@@ -189,12 +188,19 @@ TEST_F(ObjectHandlersTest, ABookBringsItsOwnSystemBooks) {
     giveScript(bookReference(), "to get answer\n return 7\nend");
     ASSERT_TRUE(CDBFILESAVEAS(call, client, "C:\\BOUND.SBK", {}));
     giveScript(bookReference(), "to get nothing\n return 0\nend");
+    engine::instanceOf(client)->notify = [this](const engine::Event &event) -> int64_t {
+        return event.number == engine::event::systemBooks && runtime.systemBooks.takeBound(runtime);
+    };
     const auto bind = [&](std::string_view name) {
-        return engine::bindSystemBook(call, book(), name) ? 0 : int{call.status};
+        const engine::Reference own = bookReference();
+        return CDBSENDVALUE(call, own, engine::objectMessage::addExtension, &name) ? 0 : int{call.status};
     };
     EXPECT_EQ(bind("C:\\ABSENT.SBK"), engine::status::extensionUnusable);
     EXPECT_EQ(bind("C:\\BOUND.SBK"), 0);
     EXPECT_EQ(bind("c:\\bound.sbk"), 0); // once is enough
+    EXPECT_EQ(ask(page(engine::pageKind::first), "answer"), 7);
+    runtime.systemBooks.leave(runtime);
+    engine::instanceOf(client)->notify = {};
     reopen("C:\\BOOK.QVN");
 
     const engine::Reference first = page(engine::pageKind::first);

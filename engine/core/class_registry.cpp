@@ -124,8 +124,9 @@ public:
         if (call_.status) return nullptr;
         // What a book from elsewhere names lies beside it, or where the system looks, but in no other folder.
         for (const std::string &name : libraries()) {
-            table->systemBooks.push_back(findSystemBook(plainName(name), path));
-            if (table->systemBooks.back().empty()) call_.status = status::extensionUnusable;
+            std::string found = findSystemBook(plainName(name), path);
+            if (found.empty()) return fail(call_, status::extensionUnusable), nullptr;
+            table->systemBooks.push_back(std::move(found));
         }
         return call_.status ? nullptr : std::move(table);
     }
