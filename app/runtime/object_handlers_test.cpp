@@ -184,6 +184,37 @@ TEST_F(ObjectHandlersTest, SystemBooksStandBehindTheBook) {
     EXPECT_EQ(ask(first, "answer"), 1);
 }
 
+TEST_F(ObjectHandlersTest, ABookBringsItsOwnSystemBooks) {
+    giveScript(bookReference(), "to get answer\n return 7\nend");
+    ASSERT_TRUE(CDBFILESAVEAS(call, client, "C:\\BOUND.SBK", {}));
+    giveScript(bookReference(), "to get nothing\n return 0\nend");
+    engine::instanceOf(client)->notify = [this](const engine::Event &event) -> int64_t {
+        return event.number == engine::event::systemBooks && runtime.systemBooks.takeBound(runtime);
+    };
+    const auto bind = [&](std::string_view name) {
+        const engine::Reference own = bookReference();
+        return CDBSENDVALUE(call, own, engine::objectMessage::addExtension, &name) ? 0 : int{call.status};
+    };
+    EXPECT_EQ(bind("C:\\ABSENT.SBK"), engine::status::extensionUnusable);
+    EXPECT_EQ(bind("C:\\BOUND.SBK"), 0);
+    EXPECT_EQ(bind("c:\\bound.sbk"), 0); // once is enough
+    EXPECT_EQ(ask(page(engine::pageKind::first), "answer"), 7);
+    runtime.systemBooks.leave(runtime);
+    engine::instanceOf(client)->notify = {};
+    reopen("C:\\BOOK.QVN");
+
+    const engine::Reference first = page(engine::pageKind::first);
+    EXPECT_EQ(ask(first, "answer"), -1);
+    ASSERT_TRUE(runtime.systemBooks.takeBound(runtime)) << runtime.call.error.message;
+    EXPECT_EQ(ask(first, "answer"), 7);
+    EXPECT_EQ(runtime.systemBooks.books().size(), 1u);
+    ASSERT_TRUE(
+        runtime.systemBooks.set(runtime, engine::nullValue)); // it belongs to the book, not to the list
+    EXPECT_EQ(ask(first, "answer"), 7);
+    runtime.systemBooks.leave(runtime);
+    EXPECT_EQ(ask(first, "answer"), -1);
+}
+
 TEST_F(ObjectHandlersTest, AScriptIsFoundAgainInAnotherRun) {
     // So much that it lies in segments of its own.
     const std::string script = "to get answer\n return 42\nend\n" + std::string(3000, '-');

@@ -38,7 +38,7 @@ Runtime::Runtime(Shell &shell, HandlerSource &handlers)
 }
 
 Runtime::~Runtime() {
-    systemBooks.set(*this, engine::nullValue); // tells them that they leave
+    systemBooks.leave(*this);
     UnloadCompiler();
     engine::HEAPDEREGISTER(call.heap);
     space->release(space->addressOf(stack));

@@ -36,7 +36,8 @@ Reference open(Runtime &runtime, std::string_view name, bool atStart) {
 bool SystemBooks::set(Runtime &runtime, Value given, bool atStart) {
     engine::CallRecord &call = runtime.call;
     const engine::ProtectedSection section(*call.heap);
-    const Value list = given.isNull() ? given : VALUEAS(call, engine::valueType::stack, given);
+    Value list = given.isNull() ? given : VALUEAS(call, engine::valueType::stack, given);
+    if (list) list = CDBADDBOUNDSYSBOOKS(call, list);
     if (!list) return false;
     engine::HCACHEPURGE();
 
@@ -56,6 +57,19 @@ bool SystemBooks::set(Runtime &runtime, Value given, bool atStart) {
     tell(runtime, linkSysBook, entered, left);
     tell(runtime, unlinkSysBook, left, entered);
     return true;
+}
+
+bool SystemBooks::takeBound(Runtime &runtime) {
+    const engine::ProtectedSection section(*runtime.call.heap);
+    return CDBADDBOUNDSYSBOOKS(runtime.call, names) == names || set(runtime, names);
+}
+
+void SystemBooks::leave(Runtime &runtime) {
+    ++changes_;
+    runtime.keepGlobal(names, engine::nullValue);
+    const Books left = std::exchange(books_, {});
+    engine::HCACHEPURGE();
+    if (!suspended_) tell(runtime, unlinkSysBook, left, {});
 }
 
 void SystemBooks::suspend(Runtime &runtime) {

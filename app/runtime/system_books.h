@@ -17,6 +17,11 @@ public:
     // leave it UnlinkSysBook. When one cannot be opened the old list stays, and the error is recorded.
     bool set(Runtime &runtime, engine::Value names, bool atStart = false);
     engine::Value names = engine::nullValue; // as they were set, in frame 0
+    // Open books may name system books of their own, which stand behind the others. False: one can't be
+    // taken.
+    bool takeBound(Runtime &runtime);
+    // The program ends: all of them leave.
+    void leave(Runtime &runtime);
 
     // Tells them that they leave, because the main book closes, and that they are back.
     void suspend(Runtime &runtime);

@@ -117,6 +117,8 @@ bool takeBook(Program &program, Viewer &viewer, engine::CallRecord &call, const 
     CDBREGISTERINSTWINDOW(call, viewer.instance, viewer.client, Value(viewer.object).word);
     if (&viewer == &program.viewers.current()) program.viewers.makeCurrent(viewer);
     readDescription(program, viewer);
+    // At the start they wait for the first page.
+    if (program.phase == Program::Phase::running) program.runtime.systemBooks.takeBound(program.runtime);
     return true;
 }
 

@@ -77,6 +77,7 @@ int64_t answerEngine(Program &program, const engine::Event &event) {
     case event::scriptMessage:
         sendForEngine(program, *viewer, event.argument.lo(), *event.value.to<engine::ScriptMessage>());
         return 1;
+    case event::systemBooks: return program.runtime.systemBooks.takeBound(program.runtime);
     case event::levelShown: return 1;
     case event::readerMode: return 1;
     case event::mainWindow: return program.viewers.main().frame.number();

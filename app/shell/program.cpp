@@ -67,7 +67,7 @@ Program::Program(const platform::ProgramStart &start) : start(start) {
 }
 
 Program::~Program() {
-    runtime.systemBooks.set(runtime, engine::nullValue); // their scripts need the program to be whole
+    runtime.systemBooks.leave(runtime); // their scripts need the program to be whole
     Viewer &main = viewers.main();
     if (main.frame) DestroyWindow(main.frame);
     engine::CallRecord own;
@@ -104,10 +104,11 @@ bool Program::begin() {
     const engine::ScriptError notOpened = runtime.call.error;
     ResetScriptError(runtime);
     if (!goToPageKind(*this, main, engine::pageKind::first)) return false;
-    if (!settings.systemBooks.empty()) {
+    if (settings.systemBooks.empty())
+        runtime.systemBooks.takeBound(runtime);
+    else
         runtime.systemBooks.set(runtime, VALUENEWSTRING(runtime.call, settings.systemBooks), true);
-        ReportPendingScriptError(runtime);
-    }
+    ReportPendingScriptError(runtime);
     phase = Phase::running;
     enterAtStart(*this);
     if (notOpened) showScriptError(runtime, {notOpened.number, notOpened.message, {}});

@@ -1,9 +1,11 @@
 // The classes on which all others stand. They have no objects of their own.
 #include "engine/core/book_file.h"
 #include "engine/core/class_registry.h"
+#include "engine/core/clients.h"
 #include "engine/core/notify_tables.h"
 #include "engine/core/object_parts.h"
 #include "engine/core/property_descriptions.h"
+#include "engine/display/page_object.h"
 #include "engine/values/conversion.h"
 #include "engine/values/strings.h"
 
@@ -40,11 +42,38 @@ constexpr PropertyAccess baseProperties[] = {has<property::none, nothing>};
 
 // ---- userClass: objects that come and go, and what a class says of itself ----
 
+// Tells the clients that want to know about pages, viewers and what is visible on pages (event 90).
+void tellOfChange(const AnyRequest &object, uint16_t change, std::byte *owner) {
+    const BookFile *const book = bookOfObject(object.record);
+    if (!book || !owner) return;
+    std::vector<Client> listeners = instancesOfBook(*book);
+    std::erase_if(listeners, [](Client client) { return !instanceOf(client)->wantsObjectStates; });
+    if (listeners.empty()) return;
+
+    CallRecord own;
+    const auto idOf = [&](std::byte *record) {
+        return static_cast<uint32_t>(DispatchGet(own, record, property::idNumber));
+    };
+    const uint16_t classId = classOf(object.record), ownerClass = classOf(owner);
+    const bool isOnLayer = ownerClass == objectClass::Page || ownerClass == objectClass::Background;
+    const bool isVisible = DispatchGet(own, object.record, property::visible) != 0;
+    if (classId != objectClass::Page && classId != objectClass::Viewer && !(isOnLayer && isVisible)) return;
+    ObjectStateEvent event{.classId = classId,
+                           .id = idOf(object.record),
+                           .layerId = isOnLayer ? idOf(owner) : 0,
+                           .onBackground = ownerClass == objectClass::Background,
+                           .parentClass = isOnLayer ? ownerClass : uint16_t{objectClass::Book},
+                           .parentId = isOnLayer ? idOf(owner) : 0,
+                           .state = isVisible};
+    for (const Client client : listeners) CdbNotifyInstance(client, event::objectState, change, &event);
+}
+
 // To a page, background, group or book, or away from it.
-void membership(AnyRequest &object, uint16_t change) {
+void membership(AnyRequest &object, uint16_t change, std::byte *owner) {
     constexpr uint16_t added = 1, removed = 2;
     if (change == added) NotifyEntriesRegister(object.call, object.record);
     if (change == removed) NotifyEntriesWithdraw(object.record);
+    if (change == added || change == removed) tellOfChange(object, change, owner);
 }
 constexpr MessageAnswer userMessages[] = {answer<objectMessage::membership, membership>};
 

@@ -2,6 +2,7 @@
 
 #include "engine/core/book_file.h"
 #include "engine/core/book_pages.h"
+#include "engine/core/class_registry.h"
 #include "engine/core/clients.h"
 #include "engine/core/name_index.h"
 #include "engine/core/near_arrays.h"
@@ -293,6 +294,18 @@ int enumerateViewers(BookRequest book, const MemberVisitor *visitor) {
     return 0;
 }
 
+// The only extensions that there are: system books. All programs are asked to take them.
+int addExtension(BookRequest book, std::string_view name) {
+    BookFile &file = fileOf(book);
+    const BookUse use(file);
+    if (!bindSystemBook(book.call, file, name)) return 0;
+    bool isTaken = true;
+    for (const Client instance : allInstances())
+        isTaken &= CdbNotifyInstance(instance, event::systemBooks, 1, book.record) != 0;
+    if (!isTaken) book.call.status = status::extensionUnusable;
+    return isTaken;
+}
+
 uint32_t nextNumber(BookRequest book, bool quietly) {
     ++book->changeCounter;
     if (!quietly) OBJTOUCH(book.record);
@@ -319,6 +332,7 @@ constexpr MessageAnswer messages[] = {
     answer<objectMessage::deletePage, deletePage>,
     answer<objectMessage::reorderPages, reorderPages>,
     {objectMessage::transferPages, notAvailable},
+    answer<objectMessage::addExtension, addExtension>,
     {objectMessage::iconHandle, toMainViewer},
     answer<objectMessage::enumerateViewers, enumerateViewers>,
     answer<objectMessage::nextNumber, nextNumber>,

@@ -5,6 +5,12 @@
 #include "engine/core/references.h"
 #include "engine/core/undo.h"
 #include "engine/status.h"
+#include "engine/values/conversion.h"
+#include "engine/values/lists.h"
+#include "engine/values/strings.h"
+#include "platform/text.h"
+
+#include <algorithm>
 
 namespace engine {
 namespace {
@@ -172,6 +178,32 @@ bool CDBMULTISAVE(CallRecord &call, bool doIt) {
 }
 
 // ---- References ----
+
+Value CDBADDBOUNDSYSBOOKS(CallRecord &call, Value list) {
+    std::vector<std::string> known;
+    for (uint32_t i = 0; i < STACKGETSIZE(call, list); ++i) {
+        const Value name = VALUEAS(call, valueType::string, STACKELEMENT(call, list, i));
+        if (!name) return noValue;
+        known.emplace_back(VALUECLEANSTRING(textOf(call, name)));
+    }
+    const size_t given = known.size();
+    const auto isKnown = [&](const std::string &path) {
+        return std::ranges::any_of(
+            known, [&](const std::string &name) { return platform::lstrcmpi(name, path) == 0; });
+    };
+    for (const uint16_t number : openBooks())
+        if (const BookFile *const book = openBook(number); book && book->classes)
+            for (const std::string &path : book->classes->systemBooks)
+                if (!isKnown(path)) known.push_back(path);
+    if (known.size() == given) return list;
+
+    const Value longer = VALUENEWSTACK(call, known.size());
+    for (uint32_t i = 0; longer && i < known.size(); ++i) {
+        const Value name = i < given ? STACKELEMENT(call, list, i) : VALUENEWSTRING(call, known[i]);
+        if (!name || !STACKSETELEMENT(call, longer, i, name)) return noValue;
+    }
+    return longer;
+}
 
 Value CDBCREATEBOOKREF(CallRecord &call, std::string_view path, Client client) {
     if (path.empty()) {

@@ -55,6 +55,10 @@ using BookQuerySave = platform::Callback<SaveAnswer(const BookCloseRequest &)>;
 bool CDBQUERYMULTISAVE(CallRecord &call, Client client, bool allBooks, const BookQuerySave &ask);
 bool CDBMULTISAVE(CallRecord &call, bool doIt);
 
+// A list of system books with those behind it that open books name themselves, which may be none. The same
+// value when it has them all; no value when memory is short.
+Value CDBADDBOUNDSYSBOOKS(CallRecord &call, Value list);
+
 // ---- References ----
 
 // To the book at a path, which is opened; without a path, to that of the client.

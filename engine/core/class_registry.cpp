@@ -2,10 +2,13 @@
 
 #include "data/lookup.h"
 #include "engine/core/book_file.h"
+#include "engine/core/near_arrays.h"
 #include "engine/core/near_text.h"
 #include "engine/status.h"
 #include "platform/text.h"
+#include "utilities/files.h"
 
+#include <algorithm>
 #include <cstddef>
 
 namespace engine {
@@ -29,6 +32,18 @@ constexpr uint16_t firstFreeId = 58, lastId = 189;
 constexpr uint16_t handedOut = 1, fixedId = 1; // flag bits of the registry and of an entry
 constexpr uint16_t registryAt = offsetof(data::BookHeaderArea, classRegistry);
 constexpr uint8_t registryDamaged = status::generalFailure;
+
+std::string_view plainName(std::string_view path) {
+    return path.substr(path.find_last_of("\\/:") + 1);
+}
+
+// Empty when there is no such file, or when it is no book.
+std::string findSystemBook(std::string_view name, std::string_view beside) {
+    std::string path = utilities::FILEINWINPATH(name, beside);
+    CallRecord own;
+    if (!path.empty() && OBJBOOKVERSION(own, path) != currentBookType) path.clear();
+    return path;
+}
 
 } // namespace
 
@@ -65,7 +80,35 @@ public:
         return find([id](const data::ClassEntry &entry) { return entry.id == id; });
     }
 
-    std::unique_ptr<ClassTable> makeTable() {
+    // The other files that the book needs: system books, and extension libraries.
+    std::vector<std::string> libraries() {
+        std::vector<std::string> names;
+        for (const uint16_t name : itemsOf<data::Stored<uint16_t>>(
+                 call_, registry_.get(), registry_->libraries, registry_->libraryCount))
+            names.emplace_back(nearText(registry_.get(), Near<void>(name)));
+        return names;
+    }
+    bool addLibrary(std::string_view name) {
+        const std::vector<std::string> known = libraries();
+        if (call_.status) return false;
+        if (std::ranges::find(known, name) != known.end()) return true;
+        const Near<void> text = newNearText(call_, registry_.get(), name);
+        if (!text) return false;
+        const size_t count = known.size() + 1;
+        if (!resizeArray<data::Stored<uint16_t>>(call_, registry_.get(), registry_->libraries, count)) {
+            CallRecord ignored;
+            OBJFREENEAR(ignored, registry_.get(), text);
+            return false;
+        }
+        itemsOf<data::Stored<uint16_t>>(call_, registry_.get(), registry_->libraries, count).back() =
+            text.offset;
+        ++registry_->libraryCount;
+        OBJTOUCH(registry_.get());
+        return true;
+    }
+
+    // For a book at a path.
+    std::unique_ptr<ClassTable> makeTable(std::string_view path) {
         auto table = std::make_unique<ClassTable>();
         for (const uint16_t id : builtInClasses)
             if (!enter(*table, id, find(id), 0)) return nullptr;
@@ -77,7 +120,14 @@ public:
         if (!enter(*table, objectClass::QvxBase, find(isRoot), 1)) return nullptr;
 
         const auto isMissing = [&](const data::ClassEntry &entry) { return !table->row(entry.id); };
-        if (registry_->libraryCount != 0 || find(isMissing)) call_.status = status::extensionUnusable;
+        if (find(isMissing)) call_.status = status::extensionUnusable;
+        if (call_.status) return nullptr;
+        // What a book from elsewhere names lies beside it, or where the system looks, but in no other folder.
+        for (const std::string &name : libraries()) {
+            std::string found = findSystemBook(plainName(name), path);
+            if (found.empty()) return fail(call_, status::extensionUnusable), nullptr;
+            table->systemBooks.push_back(std::move(found));
+        }
         return call_.status ? nullptr : std::move(table);
     }
 
@@ -159,7 +209,7 @@ ObjRef registryOf(CallRecord &call, const BookFile &book) {
 bool bind(CallRecord &call, BookFile &book, ObjRef registry, bool wasChanged) {
     {
         ClassRegistry classes(call, book.file, registry);
-        book.classes = classes ? classes.makeTable() : nullptr;
+        book.classes = classes ? classes.makeTable(book.path) : nullptr;
     }
     if (!book.classes && call.status == 0) call.status = registryDamaged;
     CallRecord own;
@@ -206,16 +256,14 @@ void countObject(const void *object, int change) {
     OBJTOUCH(entry);
 }
 
-std::vector<std::string> registeredLibraries(CallRecord &call, const BookFile &book) {
-    std::vector<std::string> names;
+bool bindSystemBook(CallRecord &call, BookFile &book, std::string_view name) {
+    const std::string path = findSystemBook(name, book.path);
+    if (path.empty()) return fail(call, status::extensionUnusable);
     ClassRegistry classes(call, book.file, registryOf(call, book));
-    if (!classes) return names;
-    const data::ClassRegistry &registry = classes.record();
-    const auto *const list = reinterpret_cast<const data::Stored<uint16_t> *>(
-        nearRecord(&registry, registry.libraries.offset, registry.libraryCount * 2u));
-    for (size_t i = 0; list && i < registry.libraryCount; ++i)
-        names.emplace_back(nearText(&registry, Near<void>(list[i])));
-    return names;
+    if (!classes || !classes.addLibrary(platform::AnsiUpper(plainName(path)))) return false;
+    std::vector<std::string> &known = book.classes->systemBooks;
+    if (std::ranges::find(known, path) == known.end()) known.push_back(path);
+    return true;
 }
 
 } // namespace engine

@@ -6,8 +6,7 @@
 
 #include "engine/core/class_table.h"
 
-#include <string>
-#include <vector>
+#include <string_view>
 
 namespace engine {
 
@@ -23,7 +22,9 @@ bool ClassBindingLoad(CallRecord &call, BookFile &book);
 // Living objects of a class in a book; it can't do without the class's library meanwhile.
 void countObject(const void *object, int change);
 
-// The extension libraries that a book needs.
-std::vector<std::string> registeredLibraries(CallRecord &call, const BookFile &book);
+// Lets a book name another one as its system book, from now on and whenever it is opened. It keeps the name
+// without the folder, and finds the file beside itself or where the system looks for files. Status 240: there
+// is no such book.
+bool bindSystemBook(CallRecord &call, BookFile &book, std::string_view name);
 
 } // namespace engine

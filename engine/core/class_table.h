@@ -63,6 +63,9 @@ public:
     // By name, letter case ignored.
     const ClassRow *find(std::string_view name) const;
 
+    // Paths of the system books that the book names itself.
+    std::vector<std::string> systemBooks;
+
 private:
     friend class ClassRegistry;
     std::vector<ClassRow> rows_;

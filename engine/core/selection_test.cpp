@@ -5,6 +5,10 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <utility>
+#include <vector>
+
 namespace engine {
 namespace {
 
@@ -52,6 +56,42 @@ TEST_F(SelectionTest, KeepsTheOrderOfThePageAndTellsTheClient) {
     select(command::selectPage);
     EXPECT_EQ(last.kind, SelectionState::page);
     EXPECT_EQ(select(command::kindAt, 0), SelectionState::page);
+}
+
+TEST_F(SelectionTest, TellsWhoAsksWhatComesAndGoes) {
+    std::vector<std::pair<int64_t, ObjectStateEvent>> told;
+    instanceOf(client)->notify = [&](const Event &event) -> int64_t {
+        if (event.number == event::objectState)
+            told.emplace_back(event.argument, *event.value.to<ObjectStateEvent>());
+        return 1;
+    };
+    const auto change = [&] {
+        const PageObject &object = add(objectClass::Rectangle, {0, 0, 50, 50});
+        const uint32_t id = object.id;
+        DispatchSend(call, layer->record, objectMessage::removeObject, placeOf(object));
+        return id;
+    };
+    change();
+    EXPECT_TRUE(told.empty());
+
+    CDBSETSENDVISIBILITYMSGS(client, true);
+    const uint32_t id = change();
+    ASSERT_EQ(told.size(), 2u);
+    for (size_t i = 0; i < told.size(); ++i) {
+        const auto &[kind, event] = told[i];
+        EXPECT_EQ(kind, i + 1); // it has come, and gone
+        EXPECT_EQ(event.id, id);
+        EXPECT_EQ(event.classId, objectClass::Rectangle);
+        EXPECT_EQ(event.parentClass, objectClass::Page);
+        EXPECT_EQ(event.layerId, layer->page()->id);
+        EXPECT_FALSE(event.onBackground);
+        EXPECT_TRUE(event.state);
+    }
+
+    told.clear();
+    CDBSENDVALUE(call, bookReference(), objectMessage::newPage, 0, 1);
+    const auto isPage = [](const auto &one) { return one.second.classId == objectClass::Page; };
+    EXPECT_EQ(std::ranges::count_if(told, isPage), 1);
 }
 
 TEST_F(SelectionTest, FindsWhatItIsAskedFor) {
