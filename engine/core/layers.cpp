@@ -4,6 +4,7 @@
 #include "engine/core/clients.h"
 #include "engine/core/page_order.h"
 #include "engine/core/references.h"
+#include "engine/display/layer_check.h"
 #include "engine/display/view.h"
 #include "engine/status.h"
 #include "platform/handle_table.h"
@@ -137,8 +138,14 @@ bool LayerLoad(CallRecord &call, Layer &layer) {
     if (background && !LayerLoad(call, *background)) return false;
     const size_t size = layer.isPage() ? sizeof(data::Page) : sizeof(data::Background);
     layer.record = lockRecord(call, layer.book->file, layer.reference, static_cast<uint32_t>(size));
-    if (layer.record && background) pin(*background);
-    return layer.record != nullptr;
+    if (!layer.record) return false;
+    if (!layer.isChecked && !CheckObjects(call, *layer.page())) {
+        unlockRecord(std::exchange(layer.record, nullptr));
+        return false;
+    }
+    layer.isChecked = true;
+    if (background) pin(*background);
+    return true;
 }
 
 int positionOf(CallRecord &call, Layer &layer) {

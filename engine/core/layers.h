@@ -28,6 +28,7 @@ struct Layer {
     uint32_t id = 0;
     Layer *background = nullptr; // of a page; null for a background
     bool isAttached = false;     // the display has given its records pens, fonts and the like
+    bool isChecked = false;      // its objects have been found sound
 
     int position = -1; // -1: not known, see positionOf
     unsigned uses = 0; // LayerPointers, references, and pages of a background
@@ -79,7 +80,8 @@ LayerPointer layerOfObject(CallRecord &call, const void *object);
 Layer *LayerFind(const BookFile &book, ObjRef reference);
 Layer *layerByNumber(uint16_t number);
 
-// Brings it into memory, for a caller with a LayerPointer. Status 66: it is gone.
+// Brings it into memory, for a caller with a LayerPointer. Status 66: it is gone, 116: its objects are
+// damaged.
 bool LayerLoad(CallRecord &call, Layer &layer);
 // Where it stands among the pages, or the backgrounds, of its book. -1, with a status, when it is gone.
 int positionOf(CallRecord &call, Layer &layer);
