@@ -1,50 +1,21 @@
 // Typing at the start of a field with 30,000 characters in 1,000 paragraphs, 1,000 keys, each of them painted
 // into a window, beside the time that a user doesn't notice.
 #include "benchmarks/measure.h"
+#include "benchmarks/shown_page.h"
 
-#include "engine/core/books.h"
-#include "engine/core/clients.h"
-#include "engine/core/engine_start.h"
-#include "engine/core/navigation.h"
 #include "engine/core/references.h"
 #include "engine/display/page_object.h"
-#include "engine/display/paint_pass.h"
-#include "engine/values/script_heap.h"
-#include "platform/drawing.h"
-#include "platform/machine.h"
-#include "platform/painting.h"
-#include "platform/windows.h"
 
-#include <iostream>
 #include <string>
 
 int main() {
     using namespace engine;
-    constexpr int width = 640, height = 480, pixel = 15, keys = 1000;
-    platform::Machine machine;
-    const platform::TaskHere here(machine);
-    CallRecord call;
-    CDBINIT(call);
-    platform::RegisterClass({.name = "View", .procedure = platform::DefWindowProc});
-    const platform::Window window = platform::CreateWindow(
-        "View", "", platform::WS_POPUP | platform::WS_VISIBLE, 0, 0, width, height, {}, 0, {});
-    const Client client = CDBCREATEINSTANCE(
-        call,
-        [&](const Event &event) -> int64_t {
-            if (event.number != event::paint) return 0;
-            auto &request = *event.argument.to<PaintRequest>();
-            request.context = platform::GetDC(window);
-            request.paint(request, nullptr, platform::SRCCOPY);
-            platform::ReleaseDC(window, request.context);
-            return 0;
-        },
-        true, 2);
-    if (!CDBFILENEW(call, client, {width * pixel, height * pixel}) ||
-        !CDBVIEWPAGE(call, client, pageKind::first)) {
-        std::cerr << "No book can be made: status " << int{call.status} << ".\n";
-        return 1;
-    }
-    Layer &page = *threadOf(client)->page;
+    using benchmarks::pixel;
+    constexpr int width = 640, height = 480, keys = 1000;
+    benchmarks::ShownPage shown(width, height);
+    CallRecord &call = shown.call;
+    const Client client = shown.client;
+    Layer &page = shown.page();
     data::PageObject &made = *NewPageObjectRecord(call, page.record, objectClass::Field);
     made.id = static_cast<uint32_t>(DispatchSend(call, page.record, objectMessage::nextId));
     made.fillColor = {255, 255, 255, 0};

@@ -1,21 +1,11 @@
 // Views of a page with 1,000 shapes, 1024 by 768 pixels large, beside the time that a user doesn't notice:
 // the whole page anew, and one small shape moved over it.
 #include "benchmarks/measure.h"
+#include "benchmarks/shown_page.h"
 
-#include "engine/core/books.h"
-#include "engine/core/clients.h"
-#include "engine/core/engine_start.h"
-#include "engine/core/navigation.h"
 #include "engine/display/page_object.h"
-#include "engine/display/paint_pass.h"
 #include "engine/display/record_styles.h"
-#include "engine/values/script_heap.h"
-#include "platform/drawing.h"
-#include "platform/machine.h"
-#include "platform/painting.h"
-#include "platform/windows.h"
 
-#include <iostream>
 #include <random>
 
 namespace {
@@ -23,7 +13,7 @@ namespace {
 using namespace engine;
 
 constexpr int width = 1024, height = 768, shapes = 1000;
-constexpr int pixel = 15; // page units
+using benchmarks::pixel;
 
 data::PageObject &add(CallRecord &call, Layer &page, std::mt19937 &random) {
     constexpr uint16_t classes[] = {objectClass::Rectangle, objectClass::Ellipse,
@@ -48,30 +38,10 @@ data::PageObject &add(CallRecord &call, Layer &page, std::mt19937 &random) {
 } // namespace
 
 int main() {
-    platform::Machine machine;
-    const platform::TaskHere here(machine);
-    CallRecord call;
-    CDBINIT(call);
-    platform::RegisterClass({.name = "View", .procedure = platform::DefWindowProc});
-    const platform::Window window = platform::CreateWindow(
-        "View", "", platform::WS_POPUP | platform::WS_VISIBLE, 0, 0, width, height, {}, 0, {});
-    const Client client = CDBCREATEINSTANCE(
-        call,
-        [&](const Event &event) -> int64_t {
-            if (event.number != event::paint) return 0;
-            auto &request = *event.argument.to<PaintRequest>();
-            request.context = platform::GetDC(window);
-            request.paint(request, nullptr, platform::SRCCOPY);
-            platform::ReleaseDC(window, request.context);
-            return 0;
-        },
-        true, 2);
-    if (!CDBFILENEW(call, client, {width * pixel, height * pixel}) ||
-        !CDBVIEWPAGE(call, client, pageKind::first)) {
-        std::cerr << "No book can be made: status " << int{call.status} << ".\n";
-        return 1;
-    }
-    Layer &page = *threadOf(client)->page;
+    benchmarks::ShownPage shown(width, height);
+    CallRecord &call = shown.call;
+    const Client client = shown.client;
+    Layer &page = shown.page();
     std::mt19937 random(1);
     for (int i = 1; i < shapes; ++i) add(call, page, random);
     data::PageObject &moved = add(call, page, random);

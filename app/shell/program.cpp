@@ -2,6 +2,7 @@
 
 #include "app/runtime/error_box.h"
 #include "app/runtime/machine.h"
+#include "app/runtime/objects/object_calls.h"
 #include "app/runtime/passwords.h"
 #include "app/shell/books.h"
 #include "app/shell/boxes.h"
@@ -246,14 +247,9 @@ bool Program::requestExit(Runtime &) {
     return true;
 }
 
+// Counted, since scripts may run before it is used.
 Reference Program::viewerObject(Value value) {
-    engine::CallRecord &call = runtime.call;
-    if (!value.isObject() && !value.isEngineReference())
-        value = VALUEAS(call, engine::valueType::graphic, value);
-    const Value object = value && value.isObject() ? referenceOf(call, value) : value;
-    const bool isViewer =
-        object.isEngineReference() && object.referenceClass() == engine::objectClass::Viewer;
-    return isViewer ? Reference(engine::CDBREFVALUE(object)) : Reference();
+    return Reference(CDBREFVALUE(viewerBehind(runtime, value)));
 }
 
 std::optional<ViewerPlace> Program::findViewer(Runtime &, Value value) {

@@ -26,7 +26,8 @@ Value viewerBehind(Runtime &runtime, Value object) {
     engine::CallRecord &call = runtime.call;
     if (object.isText()) {
         const engine::TryOnly attempt(call);
-        object = VALUENEWGRAPHIC(call, call.book, viewer, textOf(call, object));
+        const Value named = VALUENEWGRAPHIC(call, call.book, viewer, textOf(call, object));
+        object = named ? named : VALUEAS(call, engine::valueType::graphic, object);
     }
     if (object.isObject()) object = referenceOf(call, object);
     return object.isEngineReference() && object.referenceClass() == viewer ? object : engine::noValue;

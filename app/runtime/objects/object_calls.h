@@ -19,7 +19,8 @@ inline bool isScreenElement(engine::Value value) {
            value.keywordType() == engine::keywordType::windowName;
 }
 
-// The viewer that a value means, itself or by its name in the current book; noValue for anything else.
+// The viewer that a value means: itself, by its name in the current book, or by a text such as `viewer id 2`.
+// noValue for anything else.
 engine::Value viewerBehind(Runtime &runtime, engine::Value object);
 
 std::optional<int64_t> GetObjectProp(Runtime &runtime, engine::Value object, uint16_t property,
