@@ -1,5 +1,4 @@
-// The text of a field beside Pango: a text of 30,000 characters in 1,000 paragraphs, laid out as a whole, and
-// typed into at its start.
+// The text of a field beside Pango: a text of 30,000 characters in 1,000 paragraphs, laid out as a whole.
 #include "benchmarks/measure.h"
 
 #include "engine/core/book_file.h"
@@ -7,48 +6,24 @@
 #include "engine/core/clients.h"
 #include "engine/core/engine_start.h"
 #include "engine/core/navigation.h"
-#include "engine/text/keys.h"
 #include "engine/text/walk.h"
 #include "engine/values/script_heap.h"
-#include "platform/drawing.h"
 #include "platform/fonts.h"
 #include "platform/machine.h"
 
 #include <pango/pangoft2.h>
 
-#include <cstring>
 #include <iostream>
 
 namespace {
 
-constexpr int keys = 1000, width = 400, height = 300; // pixels
-constexpr int pixel = 15;                             // page units
+constexpr int width = 400, height = 300; // pixels
+constexpr int pixel = 15;                // page units
 
 std::string thousandParagraphs(std::string_view lineBreak) {
     std::string text;
     for (int i = 0; i < 1000; ++i) (text += "Thirty characters in a row. ") += lineBreak;
     return text;
-}
-
-// Paints what a change has damaged, as a field does.
-void paint(platform::DeviceContext context, const engine::Text &text) {
-    const platform::Rect area = engine::TakeDamage(text).area;
-    const int left = area.left / pixel, top = area.top / pixel;
-    platform::SaveDC(context);
-    platform::IntersectClipRect(context, left, top, area.right / pixel, area.bottom / pixel);
-    platform::PatBlt(context, left, top, area.width() / pixel, area.height() / pixel, platform::WHITENESS);
-    const int last = engine::LineAtHeight(text, area.bottom - 1);
-    for (int line = engine::LineAtHeight(text, area.top); line <= last; ++line) {
-        const int baseline = engine::LineTop(text, line) + engine::LineAt(text, line).ascent;
-        for (const engine::TextPiece &piece : engine::TextPieces(text, line)) {
-            platform::SelectObject(context, piece.font->font);
-            platform::TextOut(context, piece.x / pixel,
-                              (baseline - piece.font->ascent + piece.font->shift) / pixel,
-                              text.characters().substr(static_cast<size_t>(piece.from),
-                                                       static_cast<size_t>(piece.to - piece.from)));
-        }
-    }
-    platform::RestoreDC(context, -1);
 }
 
 struct Pango {
@@ -94,9 +69,7 @@ int main() {
     font.face = "Arial";
     font.height = -200;
     field.defaultFormat = FormatFindOrAdd(call, *book.record, font);
-    TextFocusGained(call, field);
 
-    size_t lines = 0;
     const std::string text = thousandParagraphs("\r\n"), pangoText = thousandParagraphs("\n");
     {
         Text open(call, field);
@@ -105,29 +78,9 @@ int main() {
     const double ours = benchmarks::timeOf(10, [&] {
         Text open(call, field);
         open.layOutAgain();
-        lines = open.lines().all.size();
+        open.lines(); // lays it out
     });
     Pango pango;
-    int theirLines = 0;
     benchmarks::report("layout of 30,000 characters", ours, "Pango",
-                       benchmarks::timeOf(1, [&] { theirLines = pango.layOut(pangoText); }));
-
-    const platform::DeviceContext screen = platform::CreateDC("DISPLAY");
-    double typing = 1e9;
-    for (int round = 0; round < 7; ++round) {
-        {
-            Text open(call, field);
-            open.erase({0, open.length() - static_cast<int>(text.size())});
-            TextSetSelection(open, 0, 0);
-        }
-        const benchmarks::StopWatch watch;
-        for (int key = 0; key < keys; ++key) {
-            Text open(call, field);
-            TextTypeKey(open, key % 6 == 5 ? ' ' : 'a', 0);
-            paint(screen, open);
-        }
-        typing = std::min(typing, watch.milliseconds());
-    }
-    std::printf("%-50s %10.3f ms   for all, painted one by one\n", "1,000 keys at its start", typing);
-    std::printf("%zu and %d lines\n", lines, theirLines);
+                       benchmarks::timeOf(1, [&] { pango.layOut(pangoText); }));
 }
