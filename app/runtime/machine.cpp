@@ -27,7 +27,7 @@ struct DecodedScript : engine::CodeImage::Decoded {
 
 Machine::Machine(Runtime &runtime)
     : runtime_(runtime), activations_(std::make_unique<Activation[]>(engine::mostFrames + 1)),
-      top_(activations_.get()) {
+      top_(activations_.get()), eventsBegin_(top_) {
     std::ranges::fill(systemValues, engine::nullValue);
 }
 Machine::~Machine() = default;
@@ -93,11 +93,11 @@ Value Machine::run(const DecodedHandler &handler, std::span<const Value> argumen
         if (enter(handler, at, static_cast<unsigned>(arguments.size_bytes()), nullptr)) answer = interpret();
     } catch (const ScriptAbort &) {
     }
-    if (!before) endEvent();
+    if (!isInScript()) endEvent();
     return answer;
 }
 
-// Nothing runs any more.
+// The outermost handler of an event has ended.
 void Machine::endEvent() {
     runtime_.errors.leavesAll = false;
     if (runtime_.call.error.kind == engine::ScriptError::Kind::silent) ResetScriptError(runtime_);

@@ -9,6 +9,7 @@
 
 #include <memory>
 #include <span>
+#include <utility>
 #include <vector>
 
 namespace app {
@@ -43,6 +44,24 @@ public:
 
     // The running handler; null outside of handlers.
     Activation *running() const { return top_ != activations_.get() ? top_ : nullptr; }
+    // Whether a script has asked for what happens now, rather than the user or another program.
+    bool isInScript() const { return top_ != eventsBegin_; }
+
+    // While it lives, a script waits in a loop of messages. What these send to scripts are events of their
+    // own: errors in them, and `break to system`, don't end the script that waits.
+    class WaitingScript {
+    public:
+        explicit WaitingScript(Machine &machine)
+            : machine_(machine), before_(std::exchange(machine.eventsBegin_, machine.top_)) {}
+        ~WaitingScript() { machine_.eventsBegin_ = before_; }
+        WaitingScript(const WaitingScript &) = delete;
+        WaitingScript &operator=(const WaitingScript &) = delete;
+
+    private:
+        Machine &machine_;
+        Activation *const before_;
+    };
+
     // Its arguments as values, without the new value that a set handler gets first.
     std::vector<engine::Value> arguments() const;
 
@@ -97,6 +116,7 @@ private:
     Runtime &runtime_;
     std::unique_ptr<Activation[]> activations_; // the first is none
     Activation *top_;
+    Activation *eventsBegin_; // the top outside of events
 };
 
 // Indexes of system values.

@@ -58,7 +58,7 @@ bool askAboutChanges(Program &program, Viewer &viewer, bool allBooks) {
         const SaveAnswer answer = askWhetherToSave(program, request);
         if (answer != SaveAnswer::save || !request.path.empty()) return answer;
         if (saveViewerBook(program, viewer, {})) return SaveAnswer::discard;
-        if (!program.runtime.machine->running()) ReportPendingScriptError(program.runtime);
+        if (!program.runtime.machine->isInScript()) ReportPendingScriptError(program.runtime);
         return SaveAnswer::cancel;
     };
     engine::CallRecord own;
@@ -137,7 +137,7 @@ bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, R
     }
     const bool goes = mayLeaveBook(program, viewer) && tellLeaving(program, viewer, true, true);
     if (!goes) {
-        if (program.runtime.machine->running()) engine::setSilentError(call);
+        if (program.runtime.machine->isInScript()) engine::setSilentError(call);
         return false;
     }
     const std::string before = CDBFILEPATH(own, viewer.instance);

@@ -31,7 +31,7 @@ bool refuse(Program &program, uint16_t error) {
 
 // Whatever runs ends without another word: a handler of one of the messages has failed, and told the user.
 bool stopSilently(Program &program) {
-    if (program.runtime.machine->running()) engine::setSilentError(program.runtime.call);
+    if (program.runtime.machine->isInScript()) engine::setSilentError(program.runtime.call);
     return false;
 }
 

@@ -121,24 +121,31 @@ int Program::run() {
         showError(startFailed, platform::MB_OK | platform::MB_ICONEXCLAMATION);
         return 1;
     }
-    platform::Message message;
-    for (;;) {
-        if (wantsToLeave && closeAllBooks(*this)) return 0;
-        wantsToLeave = false;
-        if (PeekMessage(message, {}, 0, 0, platform::PM_REMOVE)) {
-            if (message.number == platform::WM_QUIT) return static_cast<int>(message.wParam);
-            TranslateMessage(message);
-            DispatchMessage(message);
-        } else {
-            workWhileIdle();
-            platform::WaitMessage();
-        }
+    while (handleMessage()) {
     }
+    return exitCode_;
+}
+
+bool Program::handleMessage() {
+    if (std::exchange(wantsToLeave, false)) closeAllBooks(*this);
+    if (phase == Phase::closing) return false;
+    platform::Message message;
+    if (!PeekMessage(message, {}, 0, 0, platform::PM_REMOVE)) {
+        workWhileIdle();
+        platform::WaitMessage();
+    } else if (message.number == platform::WM_QUIT) {
+        exitCode_ = static_cast<int>(message.wParam);
+        phase = Phase::closing;
+    } else {
+        TranslateMessage(message);
+        DispatchMessage(message);
+    }
+    return phase != Phase::closing;
 }
 
 void Program::workWhileIdle() {
     runtime.collectWhenIdle();
-    viewers.forgetClosed();
+    if (!runtime.machine->running()) viewers.forgetClosed();
     // The idle messages come by a timer, so that a handler for them doesn't keep the processor busy.
     constexpr unsigned idleMilliseconds = 10;
     const Viewer &main = viewers.main();

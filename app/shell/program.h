@@ -22,6 +22,8 @@ public:
 
     // Opens the window with the first page, and runs until the user wants to leave. The exit code.
     int run();
+    // Handles the next message, or waits for one. False: the program ends.
+    bool handleMessage();
 
     const platform::ProgramStart start;
     ObjectHandlers handlers;
@@ -91,6 +93,7 @@ private:
 
     // Scripts name a viewer by its object, or by a text. Empty: it is none.
     engine::Reference viewerObject(engine::Value value);
+    int exitCode_ = 0;
     bool begin();
     void workWhileIdle();
 };

@@ -101,7 +101,7 @@ LResult frameProcedure(Window window, unsigned number, WParam wParam, LParam lPa
 
 // The keyboard has come to a viewer.
 void enterWindow(Program &own, Viewer &viewer, Window before) {
-    if (!own.runtime.machine->running()) own.viewers.makeCurrent(viewer);
+    if (!own.runtime.machine->isInScript()) own.viewers.makeCurrent(viewer);
     Viewer *const left = std::exchange(own.viewers.active, &viewer);
     if (viewer.focus) moveFocus(own, viewer, engine::focusKind::same);
     if (left == &viewer || own.phase != Program::Phase::running) return;
