@@ -12,10 +12,7 @@ void Generator::setHandler(HandlerKind handlerKind, const Name *name, bool shows
 
 void Generator::body(StatementNode *first, Span end) {
     Block handler{Control::HANDLER};
-    {
-        const Opened opened(*this, handler);
-        statements(first);
-    }
+    statements(first, handler);
     emitter.beginStatement(end);
     // A get handler can end without a return that was reached.
     if (kind == HandlerKind::GET && !handlerShowsIt && emitter.isReachable()) emitter.pushValue(NULL_VALUE);
@@ -47,10 +44,7 @@ void Generator::loop(LoopStatement &node) {
         jumpIf(false, *node.condition, block.end);
     }
     emitter.define(body);
-    {
-        const Opened opened(*this, block);
-        statements(node.body);
-    }
+    statements(node.body, block);
     if (isWhile) {
         emitter.debugEntry(DebugKind::CONDITION, {});
         emitter.jump(Opcode::OP_JUMP, block.next);
@@ -82,8 +76,7 @@ void Generator::conditions(ConditionsStatement &node) {
             emitter.define(shared);
             shared = {};
             Block when{Control::WHEN};
-            const Opened openedClause(*this, when);
-            statements(clause->body);
+            statements(clause->body, when);
             leaveBlock();
         }
         emitter.define(next);
@@ -101,10 +94,7 @@ void Generator::context(InContextBlock &node) {
     popTemporary(block.savedContext, 4);
     value(*node.context);
     emitter.byte(Opcode::OP_POP_SYSVALUE, WINDOW);
-    {
-        const Opened opened(*this, block);
-        statements(node.body);
-    }
+    statements(node.body, block);
     emitter.define(block.end);
     pushTemporary(block.savedContext, 4);
     emitter.byte(Opcode::OP_POP_SYSVALUE, CONTEXT);
@@ -184,10 +174,7 @@ void Generator::stepLong(StepStatement &node) {
 
     Label body;
     emitter.define(body);
-    {
-        const Opened opened(*this, block);
-        statements(node.body);
-    }
+    statements(node.body, block);
     emitter.define(block.next);
     emitter.debugEntry(DebugKind::HANDLER, {});
 
@@ -274,10 +261,7 @@ void Generator::stepNumber(StepStatement &node) {
 
     Label body;
     emitter.define(body);
-    {
-        const Opened opened(*this, block);
-        statements(node.body);
-    }
+    statements(node.body, block);
     emitter.define(block.next);
     emitter.debugEntry(DebugKind::CONDITION, {});
     emitter.drop(-SIZE);

@@ -160,6 +160,10 @@ private:
     private:
         Generator &generator;
     };
+    void statements(StatementNode *first, Block &block) {
+        const Opened opened(*this, block);
+        statements(first);
+    }
     void endEntry(const BlockStatement &node) {
         if (node.end.length) emitter.debugEntry(DebugKind::STATEMENT, node.end);
     }
