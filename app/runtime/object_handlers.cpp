@@ -1,15 +1,28 @@
 #include "app/runtime/object_handlers.h"
 
+#include "app/runtime/machine.h"
 #include "app/runtime/runtime.h"
 #include "app/runtime/script_texts.h"
 #include "data/lookup.h"
+#include "data/properties.h"
 #include "engine/core/handler_cache.h"
 #include "engine/core/notify_tables.h"
+#include "engine/core/object_scripts.h"
 #include "engine/core/script_search.h"
 #include "engine/status.h"
 #include "platform/text.h"
 
 namespace app {
+
+namespace {
+
+bool hasText(engine::CallRecord &call, engine::Value holder) {
+    engine::ObjectScript script;
+    CDBGETVALUE(call, holder, data::property::script, &script);
+    return !script.text.empty();
+}
+
+} // namespace
 
 ObjectHandlers::ObjectHandlers() : HandlerSource(engine::handlerStamp()) {}
 
@@ -18,6 +31,29 @@ void ObjectHandlers::forgetOld() {
     found_.clear();
     scripts_.clear();
     foundStamp_ = stamp();
+}
+
+// Scripts that an older system has compiled are compiled again on the way.
+FoundHandler ObjectHandlers::searchScripts(Runtime &runtime, const Message &message,
+                                           std::span<const engine::Value> books) {
+    engine::CallRecord &call = runtime.call;
+    engine::FoundScript found = CDBSCRIPTSEARCH(call, {message, message.receiver, books});
+    while (call.status == engine::status::oldVersion && RecompileForSearch(runtime, found.holder))
+        found = CDBSCRIPTSEARCH(call, {message, message.receiver, books});
+    if (call.error) return {};
+    if (call.status) {
+        engine::CDBSETPLERR(call, call.status);
+        return {};
+    }
+    forgetOld(); // compiling has changed scripts
+    if (!found) return {};
+    Script &script = scripts_[engine::Value(found.holder).word];
+    if (!script.code) script = {found.holder, engine::CodeImage::make(found.script)};
+    if (!script.code) {
+        engine::CDBSETPLERR(call, engine::status::noMemory);
+        return {};
+    }
+    return {.script = script.code.get(), .offset = found.offset, .holder = script.holder};
 }
 
 FoundHandler ObjectHandlers::find(Runtime &runtime, const Message &message) {
@@ -40,26 +76,13 @@ FoundHandler ObjectHandlers::find(Runtime &runtime, const Message &message) {
         return known->second;
     }
 
-    engine::CallRecord &call = runtime.call;
-    engine::FoundScript found = CDBSCRIPTSEARCH(call, {message, message.receiver, books});
-    while (call.status == engine::status::oldVersion && RecompileForSearch(runtime, found.holder))
-        found = CDBSCRIPTSEARCH(call, {message, message.receiver, books});
-    if (call.error) return {};
-    if (call.status) {
-        engine::CDBSETPLERR(call, call.status);
-        return {};
+    FoundHandler handler = searchScripts(runtime, message, books);
+    if (handler.script && !runtime.machine->decoded(handler) && hasText(runtime.call, handler.holder)) {
+        // The compiled script is damaged, so it is made anew.
+        engine::CDBRESETPLERR(runtime.call);
+        if (RecompileForSearch(runtime, handler.holder)) handler = searchScripts(runtime, message, books);
     }
-    forgetOld(); // compiling has changed scripts
-    FoundHandler handler;
-    if (found) {
-        Script &script = scripts_[engine::Value(found.holder).word];
-        if (!script.code) script = {found.holder, engine::CodeImage::make(found.script)};
-        if (!script.code) {
-            engine::CDBSETPLERR(call, engine::status::noMemory);
-            return {};
-        }
-        handler = {.script = script.code.get(), .offset = found.offset, .holder = script.holder};
-    }
+    if (runtime.call.error) return {};
     if (isPassedOn) {
         handler.holdsOnce = true;
         return handler;

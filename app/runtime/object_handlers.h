@@ -4,6 +4,7 @@
 #include "app/runtime/messages.h"
 #include "engine/core/references.h"
 
+#include <span>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -37,6 +38,8 @@ private:
     };
 
     void forgetOld();
+    FoundHandler searchScripts(Runtime &runtime, const Message &message,
+                               std::span<const engine::Value> books);
 
     std::unordered_map<Search, FoundHandler, Hash> found_;
     std::unordered_map<uint32_t, Script> scripts_; // by their holders

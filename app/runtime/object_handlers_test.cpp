@@ -117,6 +117,27 @@ TEST_F(ObjectHandlersTest, ScriptsAreCompiledWhenTheyAreNeeded) {
     EXPECT_FALSE(script.compiled.empty());
 }
 
+TEST_F(ObjectHandlersTest, DamagedScriptsAreCompiledAgain) {
+    const engine::Reference first = page(engine::pageKind::first);
+    compiler::CompileRequest request;
+    ASSERT_TRUE(compileText(runtime, request, "to get height\n return 7\nend",
+                            compiler::COMPILE_SCRIPT | compiler::COMPILE_BLOCK));
+    const auto block = std::as_bytes(std::span(request.block)),
+               packed = std::as_bytes(std::span(request.packedText));
+    engine::ObjectScript script{{block.begin(), block.end()}, {packed.begin(), packed.end()}};
+    const std::vector<std::byte> sound = script.compiled;
+    script.compiled[engine::handlerAt(sound, 0).offset + sizeof(data::HandlerImage)] = std::byte{0xFF};
+    CDBSETVALUE(call, first, data::property::script, &script);
+    EXPECT_EQ(ask(first, "height"), 7);
+    engine::ObjectScript mended;
+    CDBGETVALUE(call, first, data::property::script, &mended);
+    EXPECT_EQ(mended.compiled, sound);
+
+    script.text.clear();
+    CDBSETVALUE(call, first, data::property::script, &script);
+    EXPECT_EQ(ask(first, "height"), -1);
+}
+
 struct Reports {
     std::string text;
 };
