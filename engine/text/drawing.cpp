@@ -117,7 +117,7 @@ private:
         constexpr uint8_t dots = 25;
         state_.SelectPatternBrush(dots, 0, 0xFFFFFF);
         const auto rule = [&](int y) {
-            const int row = PYTTOCYT(y) - 1;
+            const int row = PYTTOCYT(y);
             if (row >= clip.top && row < clip.bottom)
                 platform::PatBlt(hdc(), clip.left, row, clip.width(), 1, platform::PATCOPY);
         };

@@ -5,7 +5,7 @@
 #include "engine/core/engine_start.h"
 #include "engine/display/damage.h"
 #include "engine/display/object_geometry.h"
-#include "engine/text/lines.h"
+#include "engine/text/caret.h"
 #include "engine/text/scrolling.h"
 #include "platform/drawing.h"
 #include "platform/machine.h"
@@ -114,6 +114,7 @@ bool ScrollBarMouseDown(Text &text, PagePoint point) {
     const ScrollPart part = ScrollBarHitTest(text, point);
     if (part == ScrollPart::none) return false;
     tracking() = {part, nameOf(text.field()), point, point, Bar(text).thumbBox(), firstDelay, firstDelay};
+    if (TextEdit *const edit = text.edit()) edit->mayBeep = true;
     scroll(text, part);
     damage(text);
     return true;
@@ -121,9 +122,14 @@ bool ScrollBarMouseDown(Text &text, PagePoint point) {
 
 void ScrollBarMouseMove(Text &text, PagePoint point) {
     Tracking &now = tracking();
-    now.last = point;
-    if (now.part != ScrollPart::thumb) return;
+    // The system also tells of moves that lead nowhere.
+    if (point == std::exchange(now.last, point)) return;
+    if (now.part != ScrollPart::thumb) {
+        if (ScrollBarHitTest(text, point) == now.part) scroll(text, now.part);
+        return;
+    }
     const Bar bar(text);
+    if (!platform::PtInRect(bar.box, point)) return;
     const int top = std::clamp(
         point.y - bar.thumb / 2, bar.box.top + bar.arrow + bar.pixel,
         std::max(bar.box.bottom - bar.thumb - bar.arrow - bar.pixel, bar.box.top + bar.arrow + bar.pixel));
@@ -155,87 +161,111 @@ void ScrollBarMouseUp(Text &text, PagePoint point) {
 namespace {
 
 struct BarColors {
-    ColorRef frame, highlight, shadow, face, glyph, dark, light;
+    ColorRef highlight, shadow, face, glyph, dark, light;
 };
 
+// The bar has the lines of the field's border at its outer sides. In the flat look all buttons have such a
+// line of their own.
 class BarPainter {
 public:
     BarPainter(const Text &text, PaintRecord &paint)
-        : text_(text), bar_(text), state_(paint.dcState), printing_(paint.printing) {
+        : text_(text), bar_(text), state_(paint.dcState), box_(BoundsToPixels(bar_.box)),
+          arrow_(std::min(PYTTOCYT(bar_.arrow), box_.height() / 2)), border_(colorsOf(text.field()).frame) {
         constexpr int threeDimensional = 2;
         CallRecord own;
         isModern_ = DispatchGet(own, &text.book(), property::controlLook) == threeDimensional;
         using platform::GetSysColor;
         const auto pick = [&](int system, ColorRef flat) { return isModern_ ? GetSysColor(system) : flat; };
-        colors_ = {GetSysColor(platform::COLOR_WINDOWFRAME),  pick(platform::COLOR_BTNHIGHLIGHT, 0xFFFFFF),
-                   pick(platform::COLOR_BTNSHADOW, 0x808080), pick(platform::COLOR_BTNFACE, 0xC0C0C0),
-                   pick(platform::COLOR_BTNTEXT, 0),          GetSysColor(platform::COLOR_3DDKSHADOW),
-                   GetSysColor(platform::COLOR_3DLIGHT)};
+        colors_ = {.highlight = pick(platform::COLOR_BTNHIGHLIGHT, 0xFFFFFF),
+                   .shadow = pick(platform::COLOR_BTNSHADOW, 0x808080),
+                   .face = pick(platform::COLOR_BTNFACE, 0xC0C0C0),
+                   .glyph = pick(platform::COLOR_BTNTEXT, 0),
+                   .dark = GetSysColor(platform::COLOR_3DDKSHADOW),
+                   .light = GetSysColor(platform::COLOR_3DLIGHT)};
     }
 
     void draw() {
         if (!bar_.fits) return;
-        const Rect box = BoundsToPixels(bar_.box);
-        const int arrow = PYTTOCYT(bar_.box.top + bar_.arrow) - box.top;
-        const int half = std::min(arrow, box.height() / 2);
-        FillBox(state_, box, platform::GetSysColor(platform::COLOR_SCROLLBAR));
-        drawArrow({box.left, box.top, box.right, box.top + half}, ScrollPart::lineUp);
-        drawArrow({box.left, box.bottom - half, box.right, box.bottom}, ScrollPart::lineDown);
-        const Rect track{box.left, box.top + half, box.right, box.bottom - half};
-        if (bar_.hasThumb() && !printing_) drawThumb(track);
-        // The field's own border runs around it.
-        state_.SelectTablePen(lineStyle::hairline, colors_.frame);
-        state_.SelectBrush(platform::GetStockObject(platform::NULL_BRUSH));
-        platform::Rectangle(state_.hdc(), box.left, box.top, box.right, box.bottom);
+        // In the three-dimensional look there is no line between the words and the buttons.
+        FillBox(state_, box_, border_);
+        FillBox(state_, {box_.left + !isModern_, box_.top + 1, box_.right - 1, box_.bottom - 1},
+                platform::GetSysColor(platform::COLOR_SCROLLBAR));
+        drawArrow({box_.left, box_.top, box_.right, box_.top + arrow_}, ScrollPart::lineUp);
+        drawArrow({box_.left, box_.bottom - arrow_, box_.right, box_.bottom}, ScrollPart::lineDown);
+        if (bar_.hasThumb()) drawThumb();
     }
 
 private:
     bool isPressed(ScrollPart part) const { return ScrollBarIsTracking(text_) && tracking().part == part; }
 
+    // A box with a line of the border around it.
+    void drawBox(const Rect &box, ColorRef face) {
+        FillBox(state_, box, border_);
+        FillBox(state_, {box.left + 1, box.top + 1, box.right - 1, box.bottom - 1}, face);
+    }
+
     void drawButton(const Rect &box, bool pressed) {
         Rect inside = box;
         platform::InflateRect(inside, -1, -1);
-        FillBox(state_, box, colors_.face);
         if (isModern_) {
+            FillBox(state_, box, colors_.face);
             DrawEdges(state_, box, pressed ? colors_.shadow : colors_.light,
                       pressed ? colors_.shadow : colors_.dark);
             if (!pressed) DrawEdges(state_, inside, colors_.highlight, colors_.shadow);
             return;
         }
-        DrawEdges(state_, box, colors_.frame, colors_.frame);
+        drawBox(box, colors_.face);
         DrawEdges(state_, inside, pressed ? colors_.shadow : colors_.highlight,
                   pressed ? colors_.face : colors_.shadow);
+        if (pressed) return;
+        FillBox(state_, {inside.right - 2, inside.top + 1, inside.right - 1, inside.bottom}, colors_.shadow);
+        FillBox(state_, {inside.left + 1, inside.bottom - 2, inside.right, inside.bottom - 1},
+                colors_.shadow);
     }
 
-    void drawArrow(const Rect &box, ScrollPart part) {
+    void drawArrow(Rect box, ScrollPart part) {
         const bool pressed = isPressed(part);
+        if (!displayMetrics().useSystemColors) return drawPlainArrow(box, part, pressed);
+        if (isModern_) {
+            --box.right;
+            part == ScrollPart::lineUp ? ++box.top : --box.bottom;
+        }
         drawButton(box, pressed);
-        Rect glyph = box;
-        platform::InflateRect(glyph, -2, -2);
-        if (glyph.width() < 4 || glyph.height() < 4) return;
         if (text_.is(textFlag::disabled)) {
-            drawGlyph(glyph, 1, part, colors_.highlight);
-            drawGlyph(glyph, 0, part, colors_.shadow);
+            drawGlyph(box, 1, part, colors_.highlight);
+            drawGlyph(box, 0, part, colors_.shadow);
         } else {
-            drawGlyph(glyph, pressed, part, colors_.glyph);
+            drawGlyph(box, pressed, part, colors_.glyph);
         }
     }
+    // Where there are not enough colours for an edge.
+    void drawPlainArrow(const Rect &box, ScrollPart part, bool pressed) {
+        constexpr ColorRef white = 0xFFFFFF;
+        drawBox(box, white);
+        drawGlyph(box, 0, part, colors_.glyph);
+        if (pressed)
+            platform::InvertRect(state_.hdc(), {box.left + 1, box.top + 1, box.right, box.bottom - 1});
+    }
 
-    void drawGlyph(const Rect &cell, int shift, ScrollPart part, ColorRef color) {
+    void drawGlyph(Rect cell, int shift, ScrollPart part, ColorRef color) {
+        platform::InflateRect(cell, -2, -2);
+        platform::OffsetRect(cell, shift, shift);
+        if (std::min(cell.width(), cell.height()) < 4) return;
         state_.SelectTablePen(lineStyle::hairline, color);
         state_.SelectPatternBrush(fillPattern::solidFill, color, color);
-        const int across = (cell.width() + isModern_) / 4, down = (cell.height() + isModern_) / 4;
-        const int x = cell.left + cell.width() / 2 + shift;
         const bool isUp = part == ScrollPart::lineUp;
         if (isModern_) {
-            const int top = cell.top + (cell.height() - down) / 2 + shift;
+            const int across = (cell.width() + 1) / 4, down = (cell.height() + 1) / 4;
+            const int x = cell.left + (cell.width() + 1) / 2 - 1;
+            const int top = cell.top + (cell.height() - down + 1) / 2 - 1;
             const int base = isUp ? top + down : top, tip = isUp ? top : top + down;
             platform::Polygon(state_.hdc(),
                               std::array<PagePoint, 3>{{{x + across, base}, {x - across, base}, {x, tip}}});
             return;
         }
         // A head on a stem.
-        const int top = cell.top + (cell.height() - 2 * down) / 2 + shift, middle = top + down;
+        const int width = cell.width() - 1, height = cell.height() - 1, across = width / 4, down = height / 4;
+        const int x = cell.left + width / 2, top = cell.top + (height - 2 * down) / 2, middle = top + down;
         const int tip = isUp ? top : middle + down, end = isUp ? middle + down : top;
         platform::Polygon(state_.hdc(), std::array<PagePoint, 7>{{{x + across, middle},
                                                                   {x + 1, middle},
@@ -246,17 +276,18 @@ private:
                                                                   {x, tip}}});
     }
 
-    void drawThumb(const Rect &track) {
-        const Rect thumb = BoundsToPixels(bar_.thumbBox());
-        const auto invert = [&](int top, int bottom) {
-            if (top < bottom)
-                platform::InvertRect(state_.hdc(), {track.left + 1, top, track.right - 1, bottom});
+    void drawThumb() {
+        const int height = PYTTOCYT(bar_.thumb), top = box_.top + arrow_ + PYTTOCYT(bar_.offset);
+        const auto invert = [&](int from, int to) {
+            if (from < to) platform::InvertRect(state_.hdc(), {box_.left + 1, from, box_.right, to});
         };
-        if (isPressed(ScrollPart::pageUp)) invert(track.top, thumb.top);
-        if (isPressed(ScrollPart::pageDown)) invert(thumb.bottom, track.bottom);
-        drawButton({thumb.left, std::max(thumb.top, track.top - !isModern_), thumb.right,
-                    std::min(thumb.bottom, track.bottom + !isModern_)},
-                   false);
+        if (isPressed(ScrollPart::pageUp)) invert(box_.top + arrow_, top);
+        if (isPressed(ScrollPart::pageDown)) invert(top + height - 1, box_.bottom - arrow_);
+        // It touches the arrows without a gap, and shares their lines.
+        if (isModern_)
+            drawButton({box_.left, top, box_.right - 1, top + height - 1}, false);
+        else
+            drawButton({box_.left, top - 1, box_.right, top + height - 1}, false);
         if (isPressed(ScrollPart::thumb))
             platform::DrawFocusRect(state_.hdc(), BoundsToPixels(tracking().outline));
     }
@@ -264,7 +295,9 @@ private:
     const Text &text_;
     const Bar bar_;
     DCState &state_;
-    const bool printing_;
+    const Rect box_;
+    const int arrow_;       // its height
+    const ColorRef border_; // of the field
     bool isModern_ = false;
     BarColors colors_{};
 };

@@ -8,6 +8,7 @@
 #include "engine/core/object_texts.h"
 #include "engine/core/page_geometry.h"
 #include "engine/display/object_list.h"
+#include "engine/display/paint_pass.h"
 #include "engine/values/colors.h"
 #include "engine/values/conversion.h"
 #include "engine/values/objects.h"
@@ -109,6 +110,7 @@ void setNumber(Runtime &runtime, Value objects, uint16_t value, uint16_t number)
         if (countsFromOne && isPage(runtime, object)) return movePage(runtime, object, value - 1);
         SetObjectProp(runtime, object, number, value - countsFromOne);
     });
+    if (number == property::controlStyle) engine::IMDRAW(); // the look of all buttons and scroll bars
 }
 
 template<class Number>

@@ -27,9 +27,8 @@ Rect shrunk(Rect rect, int by) {
 class ButtonPainter {
 public:
     ButtonPainter(data::Button &button, PaintRecord &paint)
-        : layout_(button), state_(paint.dcState), printing_(paint.printing),
-          object_(PartToPixels(layout_.object)), inner_(PartToPixels(layout_.inner)),
-          mark_(PartToPixels(layout_.mark)), own_(colorsOf(button)) {}
+        : layout_(button), state_(paint.dcState), object_(PartToPixels(layout_.object)),
+          inner_(PartToPixels(layout_.inner)), mark_(PartToPixels(layout_.mark)), own_(colorsOf(button)) {}
 
     void draw() {
         drawFace();
@@ -75,12 +74,10 @@ private:
     void drawChecked();
     void drawTick();
     void drawCaption();
-    void drawCaptionBackground(const Rect &text);
     void drawInverted();
 
     const ButtonLayout layout_;
     DCState &state_;
-    const bool printing_;
     const Rect object_, inner_, mark_;
     const ObjectColors own_;
 };
@@ -234,40 +231,35 @@ void ButtonPainter::drawTick() {
 
 // ---- The caption ----
 
-void ButtonPainter::drawCaptionBackground(const Rect &text) {
-    const bool isLabel = layout_.style() == buttonStyle::label;
-    const bool wanted = isLabel || printing_ || platform::GetNearestColor(hdc(), own_.fill) != own_.fill;
-    const bool allowed = !isTransparent() && (isLabel || (isCheckStyle(layout_.style()) && !windowsColors()));
-    if (!wanted || !allowed) return;
-    state_.SelectPen(platform::GetStockObject(platform::NULL_PEN));
-    useBrush(color(platform::COLOR_WINDOW, own_.fill));
-    box({text.left, text.top, text.right + 1, text.bottom + 1});
-}
-
 void ButtonPainter::drawCaption() {
     if (!layout_.shown) return;
-    const bool onPage = isCheckStyle(layout_.style()) || layout_.style() == buttonStyle::label;
-    Rect text = PartToPixels(layout_.text);
-    drawCaptionBackground(text);
+    const uint8_t style = layout_.style();
+    const bool onPage = isCheckStyle(style) || style == buttonStyle::label;
+    const bool isEngraved = layout_.isModern && !layout_.is(buttonFlag::enabled);
+    const Rect text = PartToPixels(layout_.text);
+    Rect shine = text; // below engraved letters
+    platform::OffsetRect(shine, isEngraved, isEngraved);
+    platform::IntersectRect(shine, shine, onPage ? object_ : inner_);
+    // What doesn't stand on the face of its button brings a ground of that colour along.
+    if (onPage && !isTransparent())
+        fill({text.left, text.top, shine.right, shine.bottom}, color(platform::COLOR_WINDOW, own_.fill));
 
     state_.SelectFontObject(layout_.font.font);
     state_.SetBkModeCached(platform::TRANSPARENT);
-    const int format = platform::DT_SINGLELINE |
-                       (layout_.style() == buttonStyle::label ? platform::DT_CENTER : platform::DT_LEFT);
     const auto write = [&](ColorRef ink, Rect where) {
         state_.SetTextColorCached(ink);
         platform::DrawText(hdc(), layout_.caption.substr(0, static_cast<size_t>(layout_.shown)), where,
-                           format);
+                           platform::DT_SINGLELINE |
+                               (style == buttonStyle::label ? platform::DT_CENTER : platform::DT_LEFT));
     };
-    if (layout_.is(buttonFlag::enabled))
-        return write(color(onPage ? platform::COLOR_WINDOWTEXT : platform::COLOR_BTNTEXT, own_.stroke), text);
-    if (!layout_.isModern)
-        return write(color(platform::COLOR_GRAYTEXT, own_.fill == lightGray ? gray : lightGray), text);
-    Rect below = text; // looks engraved
-    platform::OffsetRect(below, 1, 1);
-    platform::IntersectRect(below, below, onPage ? object_ : inner_);
-    write(highlight(), below);
-    write(shadow(), text);
+    if (isEngraved) {
+        write(highlight(), shine);
+        write(shadow(), text);
+    } else if (layout_.is(buttonFlag::enabled)) {
+        write(color(onPage ? platform::COLOR_WINDOWTEXT : platform::COLOR_BTNTEXT, own_.stroke), text);
+    } else {
+        write(color(platform::COLOR_GRAYTEXT, own_.fill == lightGray ? gray : lightGray), text);
+    }
 }
 
 // ---- Pressed ----
