@@ -9,7 +9,7 @@ extern const std::span<const Binding> arithmeticRoutines, arrayRoutines, command
     fileRoutines, financialRoutines, formatRoutines, leavingRoutines, listRoutines, mathematicalRoutines,
     memoryRoutines, objectPropertyRoutines, objectTextRoutines, operatorRoutines, questionRoutines,
     referenceRoutines, screenRoutines, selectingRoutines, showingRoutines, systemPropertyRoutines,
-    textRoutines, textRunningRoutines, userPropertyRoutines;
+    textLookRoutines, textRoutines, textRunningRoutines, userPropertyRoutines;
 
 namespace {
 
@@ -27,7 +27,7 @@ const auto table = [] {
           listRoutines,       mathematicalRoutines, memoryRoutines,      objectPropertyRoutines,
           objectTextRoutines, operatorRoutines,     questionRoutines,    referenceRoutines,
           screenRoutines,     selectingRoutines,    showingRoutines,     systemPropertyRoutines,
-          textRoutines,       textRunningRoutines,  userPropertyRoutines})
+          textLookRoutines,   textRoutines,         textRunningRoutines, userPropertyRoutines})
         for (const Binding &routine : family) table[routine.slot] = routine.adapter;
     return table;
 }();

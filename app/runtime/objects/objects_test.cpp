@@ -132,6 +132,36 @@ TEST_F(ObjectsTest, FieldsHoldTexts) {
         EXPECT_EQ(run(statements + std::string("\nreturn text of field \"f\"")), text) << statements;
 }
 
+TEST_F(ObjectsTest, PartsOfTextsHaveTheirOwnLook) {
+    const std::string_view name = "f";
+    set(add(data::objectClass::Field, {0, 0, 4000, 4000}), engine::property::name, &name);
+    run("text of field \"f\" = \"one two three\"\nfontSize of field \"f\" = 10\nreturn 1");
+    const struct {
+        const char *set, *get, *answer;
+    } cases[] = {
+        {"fontStyle of word 2 of text of field \"f\" = bold,underline",
+         "fontStyle of word 2 of text of field \"f\"", "bold,underline"},
+        {"fontStyle of char 1 of text of field \"f\" = subscript",
+         "fontStyle of word 1 of text of field \"f\"", "regular"},
+        {"fontStyle of word 1 of text of field \"f\" = \"fat\"", "1", "Not a valid font style: fat."},
+        {"fontSize of word 3 of text of field \"f\" = 24", "fontSize of last char of text of field \"f\"",
+         "24"},
+        {"", "fontSize of text of field \"f\"", "0"}, // they differ
+        {"fontSize of word 1 of text of field \"f\" = 1025", "1", "Value \"1025\" is out of range."},
+        {"fontFace of chars 1 to 3 of text of field \"f\" = \"Courier\"",
+         "fontFace of word 1 of text of field \"f\"", "Courier"},
+        {"fontFace of word 1 of text of field \"f\" = \"1234567890123456789012345678901\"", "1",
+         "The resulting string is too long."},
+        {"strokeColor of word 2 of text of field \"f\" = 0,50,100",
+         "strokeColor of char 5 of text of field \"f\"", "0,50,100"},
+        {"", "graphic of char 1 of text of field \"f\"", ""},
+        {"", "graphic of word 1 of text of field \"f\"",
+         "The graphic of operator requires a single character argument."},
+    };
+    for (const auto &[set, get, answer] : cases)
+        EXPECT_EQ(run(set + std::string("\nreturn ") + get), answer) << set << "; " << get;
+}
+
 TEST_F(ObjectsTest, OthersHearOfAMessageBeforeAndAfterItsReceiver) {
     const auto script = [&](const char *name, const char *text) {
         const engine::Reference object(

@@ -1,0 +1,104 @@
+// The look of a part of a text: fontStyle of word 2 of text of field 1.
+//
+// A part that the text does not have (word 9 of three) looks like the place where it would be, and changing
+// it changes nothing.
+#include "app/runtime/builtin.h"
+#include "app/runtime/objects/object_calls.h"
+#include "engine/status.h"
+#include "engine/text/font_lists.h"
+#include "engine/text/looks.h"
+#include "engine/values/strings.h"
+#include "utilities/units.h"
+
+namespace app {
+namespace {
+
+using engine::FontChange, engine::FontDescription, engine::Value;
+namespace property = data::property;
+
+engine::MessageValue rangeOf(const ChunkRange &chunk) {
+    return engine::pack(chunk.start, chunk.length);
+}
+
+// What all letters of the part have in common; nothing, with the error recorded, where there are none.
+std::optional<FontDescription> fontOf(Runtime &runtime, const ChunkRange &chunk, uint16_t number) {
+    engine::CommonFont common;
+    if (!GetObjectProp(runtime, chunk.object(), number, rangeOf(chunk), &common)) return std::nullopt;
+    return common.font;
+}
+void setFont(Runtime &runtime, const ChunkRange &chunk, uint16_t number, const FontChange &change) {
+    SetObjectProp(runtime, chunk.object(), number, rangeOf(chunk), &change);
+}
+
+// The numbers of the properties come along, but each of these routines has only one.
+
+Value getFace(Runtime &runtime, ChunkRange chunk, uint16_t) {
+    const auto font = fontOf(runtime, chunk, property::rangeFace);
+    return font ? TextToValue(runtime.call, std::string_view(font->face)) : engine::nullValue;
+}
+void setFace(Runtime &runtime, std::string_view face, ChunkRange chunk, uint16_t) {
+    constexpr uint16_t tooLong = 8191;
+    constexpr size_t longestFace = 30;
+    if (face.size() > longestFace) return CDBSETPLERR(runtime.call, tooLong, face);
+    FontChange change{FontChange::face};
+    engine::FontFillFromDisplay(change.font, face);
+    setFont(runtime, chunk, property::rangeFace, change);
+}
+
+uint16_t getSize(Runtime &runtime, ChunkRange chunk, uint16_t) {
+    const auto font = fontOf(runtime, chunk, property::rangeSize);
+    if (!font) return 0;
+    return static_cast<uint16_t>(std::abs(utilities::CYTTOTYT(utilities::PYTTOCYT(font->height))));
+}
+void setSize(Runtime &runtime, uint16_t points, ChunkRange chunk, uint16_t) {
+    constexpr uint16_t largest = 1024;
+    if (points == 0 || points > largest)
+        return CDBSETPLERR(runtime.call, engine::errorNumber::outOfRange, Value::integer(points));
+    FontChange change{FontChange::size};
+    change.font.height = engine::FontHeightFromPoints(points);
+    setFont(runtime, chunk, property::rangeSize, change);
+}
+
+Value getStyle(Runtime &runtime, ChunkRange chunk, uint16_t) {
+    const auto font = fontOf(runtime, chunk, property::rangeStyle);
+    return font ? FontStyleToList(runtime.call, *font) : engine::noValue;
+}
+void setStyle(Runtime &runtime, Value style, ChunkRange chunk, uint16_t) {
+    constexpr uint16_t notAStyle = 8218;
+    FontChange change{FontChange::style};
+    engine::CallRecord &call = runtime.call;
+    call.status = 0;
+    if (FontStyleFromList(call, change.font, style))
+        setFont(runtime, chunk, property::rangeStyle, change);
+    else
+        CDBSETPLERR(call, notAStyle, style);
+}
+
+uint32_t getColor(Runtime &runtime, ChunkRange chunk, uint16_t) {
+    const auto color = GetObjectProp(runtime, chunk.object(), property::rangeColor, rangeOf(chunk));
+    return static_cast<uint32_t>(color.value_or(0));
+}
+void setColor(Runtime &runtime, uint32_t color, ChunkRange chunk, uint16_t) {
+    SetObjectProp(runtime, chunk.object(), property::rangeColor, rangeOf(chunk), color);
+}
+
+// Texts can't hold graphics yet.
+Value getGraphic(Runtime &runtime, ChunkRange chunk, uint16_t) {
+    constexpr uint16_t notOneCharacter = 8373;
+    if (chunk.length > 1) CDBSETPLERR(runtime.call, notOneCharacter);
+    return engine::nullValue;
+}
+
+constexpr Binding list[] = {
+    bind<builtin::getCharFontFace, getFace>,   bind<builtin::setCharFontFace, setFace>,
+    bind<builtin::getCharFontSize, getSize>,   bind<builtin::setCharFontSize, setSize>,
+    bind<builtin::getCharFontStyle, getStyle>, bind<builtin::setCharFontStyle, setStyle>,
+    bind<builtin::getCharColor, getColor>,     bind<builtin::setCharColor, setColor>,
+    bind<builtin::getCharGraphic, getGraphic>,
+};
+
+} // namespace
+
+extern constinit const std::span<const Binding> textLookRoutines = list;
+
+} // namespace app
