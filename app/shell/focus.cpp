@@ -1,6 +1,7 @@
 #include "app/shell/focus.h"
 
 #include "app/shell/messages.h"
+#include "engine/text/caret.h"
 #include "engine/values/objects.h"
 #include "platform/input.h"
 #include "platform/windows.h"
@@ -117,9 +118,9 @@ bool typeIntoFocus(Program &program, Viewer &viewer, const KeyPress &key) {
 TextSelection selectedText(const Viewer &viewer) {
     if (!viewer.focus || !isTextClass(Value(viewer.focus).referenceClass())) return {};
     engine::CallRecord own;
-    const engine::MessageValue range = CDBGETFOCUSPROP(own, viewer.instance, engine::property::caretRange);
-    const uint16_t from = std::min(range.lo(), range.hi()), to = std::max(range.lo(), range.hi());
-    return {viewer.focus, from, static_cast<uint16_t>(to - from)};
+    engine::SelectionInfo selected;
+    CDBGETFOCUSPROP(own, viewer.instance, engine::property::selectionInfo, &selected);
+    return {viewer.focus, selected.from, static_cast<uint16_t>(selected.to - selected.from)};
 }
 
 bool selectText(Program &program, Viewer &viewer, const TextSelection &selection) {

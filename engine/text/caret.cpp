@@ -2,6 +2,7 @@
 
 #include "engine/core/clients.h"
 #include "engine/core/engine_start.h"
+#include "engine/text/ranges.h"
 #include "engine/text/scrolling.h"
 #include "platform/text.h"
 
@@ -117,6 +118,43 @@ Rect CaretRect(const Text &text, const TextEdit &edit) {
     if (top < area.top || top >= area.bottom) return {};
     const int x = std::clamp(PositionToX(text, edit.line, edit.caret), area.left, area.right - pixel);
     return {x, top, x + pixel, std::min(top + LineHeight(text, edit.line), area.bottom)};
+}
+
+// ---- By lines of text ----
+
+SelectionInfo TextSelectionInfo(const Text &text) {
+    if (!text.edit()) return {};
+    TextRange selected = text.edit()->selection();
+    const bool isLineOfList = text.selectsLines() && text.edit()->line + 1 < LineCount(text);
+    if (isLineOfList && text.characters().substr(0, static_cast<size_t>(selected.to)).ends_with("\r\n"))
+        selected.to -= 2;
+    const auto word = [](int number) { return static_cast<uint16_t>(number); };
+    return {.from = word(selected.from),
+            .to = word(selected.to),
+            .firstLine = word(TextLineNumberOf(text, selected.from)),
+            .lastLine = word(TextLineNumberOf(text, selected.to))};
+}
+
+TextLinePlace TextLineOfSelection(const Text &text) {
+    if (!text.edit()) return {};
+    const int from = text.edit()->selection().from;
+    const size_t lineBreak = text.characters().substr(0, static_cast<size_t>(from)).rfind("\r\n");
+    const int start = lineBreak == std::string_view::npos ? 0 : static_cast<int>(lineBreak) + 2;
+    return {TextLineNumberOf(text, from), from - start};
+}
+
+bool CaretToTextLine(Text &text, TextLinePlace place) {
+    if (!text.edit() || text.selectsLines() || text.length() == 0) return true;
+    const auto before = static_cast<size_t>(std::max(place.line, 1) - 1);
+    const Chunk line = CDBCHUNKFIND(ChunkType::line, 1, before, text.characters());
+    const int start = static_cast<int>(line.offset), length = static_cast<int>(line.length);
+    if (line.count == 0)
+        CaretPlace(text, text.length());
+    else if (place.offset > length + 1)
+        return fail(text.call, status::numberOutOfRange);
+    else
+        CaretPlace(text, start + place.offset + (place.offset > length));
+    return true;
 }
 
 // ---- Words ----

@@ -74,6 +74,26 @@ struct TextPoint {
 TextPoint TextPointAt(const Text &text, platform::Point point);
 platform::Rect CaretRect(const Text &text, const TextEdit &edit);
 
+// ---- By lines of text, which end at line breaks (ranges.h) ----
+
+// What is selected, as clients ask for it.
+struct SelectionInfo {
+    uint16_t from = 0, to = 0;            // without the line break at the end of a line of a list
+    uint16_t firstLine = 0, lastLine = 0; // that hold them, counted from 1
+    uint16_t touchesHotword = 0;          // 1: it does
+    friend bool operator==(const SelectionInfo &, const SelectionInfo &) = default;
+};
+SelectionInfo TextSelectionInfo(const Text &text);
+
+// A line, counted from 1, and how many characters of it lie before the place.
+struct TextLinePlace {
+    int line = 1, offset = 0;
+};
+TextLinePlace TextLineOfSelection(const Text &text); // of its start
+// An offset of one more than the line is long is the start of the next one, and below the last line is the
+// end of the text. False, with status 56: the line is shorter.
+bool CaretToTextLine(Text &text, TextLinePlace place);
+
 // ---- Words ----
 
 // As the mouse picks them: letters, digits and a few signs; any other character is a word of its own.

@@ -184,8 +184,9 @@ RealFont &realFont(const Context &context) {
                                       std::max(1, context.state.mapping.heightToDevice(std::abs(asked)));
     if (!data.real || data.realHeight != size) {
         constexpr int boldFrom = 550;
-        data.real = &shared<FontCache>().find(faceFor(data.font),
-                                              {data.font.lfWeight >= boldFrom, data.font.lfItalic != 0}, size,
+        const Face &face = faceFor(data.font);
+        const bool isBold = data.font.lfWeight >= boldFrom || &face == &systemFace; // it has no other weight
+        data.real = &shared<FontCache>().find(face, {isBold, data.font.lfItalic != 0}, size,
                                               machine().options().testFont);
         data.realHeight = size;
     }

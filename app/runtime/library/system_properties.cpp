@@ -3,11 +3,14 @@
 #include "app/runtime/machine.h"
 #include "app/runtime/shell.h"
 #include "data/catalogue.h"
+#include "engine/core/focus.h"
+#include "engine/status.h"
 #include "engine/values/conversion.h"
 #include "engine/values/dates.h"
 #include "engine/values/lists.h"
 #include "engine/values/numbers.h"
 #include "engine/values/objects.h"
+#include "engine/values/points.h"
 #include "engine/values/strings.h"
 #include "platform/clock.h"
 #include "platform/format.h"
@@ -384,6 +387,38 @@ void setPoint(Runtime &runtime, engine::Point point, uint16_t number) {
     cannotSet(runtime.call);
 }
 
+// ---- The caret: line and characters before it on that line ----
+
+// Null when no text is being edited.
+Value getCaretLocation(CallRecord &call) {
+    CallRecord own;
+    uint32_t place = 0;
+    CDBGETFOCUSPROP(own, call.client, engine::property::selectionLine, nullptr, &place);
+    if (!place) return engine::nullValue;
+    return VALUENEWPOINT(call, {static_cast<int16_t>(place >> 16), static_cast<int16_t>(place)});
+}
+void setCaretLocation(CallRecord &call, Value value) {
+    constexpr uint16_t noText = 8313, notALocation = 8314;
+    engine::Point place{1, 0};
+    if (value.type() == engine::valueType::keyword) {
+        if (value.keywordNumber()) place = {-1, -1}; // the end
+    } else if (const auto point = engine::VALUEASC<engine::Point>(call, engine::valueType::point, value)) {
+        if (point->x <= 0 || point->y < 0) return CDBSETPLERR(call, notALocation, value);
+        place = *point;
+    } else {
+        return;
+    }
+    CallRecord own;
+    CDBSETFOCUSPROP(own, call.client, engine::property::selectionLine, engine::pack(place.y, place.x));
+    switch (own.status) {
+    case 0: return;
+    case engine::status::unknownProperty: return cannotSet(call);
+    case engine::status::numberOutOfRange: return CDBSETPLERR(call, notALocation, value);
+    case engine::status::noFocus: return CDBSETPLERR(call, noText);
+    default: return CDBSETPLERR(call, own.status);
+    }
+}
+
 // ---- Other values ----
 
 Value getWindow(Runtime &runtime, uint16_t number) {
@@ -405,6 +440,7 @@ Value getValue(Runtime &runtime, uint16_t number) {
                                    static_cast<uint8_t>(now.day), time});
     case property("syscursor"):
         return Value::keyword(engine::keywordType::cursorType, runtime.shell.cursor());
+    case property("caretlocation"): return getCaretLocation(call);
     case property("focusWindow"):
     case property("targetWindow"):
     case property("mainWindow"): {
@@ -422,6 +458,7 @@ void setValue(Runtime &runtime, Value value, uint16_t number) {
         if (cursor) runtime.shell.setCursor(runtime, cursor.keywordNumber());
         return;
     }
+    if (number == property("caretlocation")) return setCaretLocation(runtime.call, value);
     if (number != property("focusWindow")) return cannotSet(runtime.call);
     if (runtime.shell.selectViewer(runtime, value))
         if (const auto place = runtime.shell.findViewer(runtime, value)) SetFocus(place->client);

@@ -344,6 +344,23 @@ bool setSelectionFormat(FieldRequest field, const FontChange *change, MessageVal
     return change ? TextSetFormat(text, *change) : TextSetStyle(text, attribute.lo(), attribute.hi());
 }
 
+int selectionInfo(FieldRequest field, SelectionInfo *info) {
+    const Text text(field.call, *field);
+    if (info) *info = TextSelectionInfo(text);
+    return 0; // hotwords touch it, once there are any
+}
+int selectionLine(FieldRequest field, SelectionInfo *info, uint32_t *place) {
+    const Text text(field.call, *field);
+    const TextLinePlace start = TextLineOfSelection(text);
+    if (info) *info = TextSelectionInfo(text);
+    if (place) *place = static_cast<uint32_t>(start.offset | start.line << 16);
+    return 0;
+}
+bool setSelectionLine(FieldRequest field, MessageValue place) {
+    Text text(field.call, *field);
+    return CaretToTextLine(text, {place.hi(), place.lo()});
+}
+
 std::vector<ObjectId> objects(const Field &) {
     return {}; // hotwords, once there are any
 }
@@ -401,6 +418,9 @@ constexpr PropertyAccess properties[] = {
     has<property::caretRange, caretRange, setCaretRange>,
     has<property::selectionFormat, selectionFormat, setSelectionFormat>,
     has<property::selectionFormatKeep, selectionFormat, setSelectionFormat>,
+    has<property::selectionInfo, selectionInfo>,
+    has<property::selectionHotwords, selectionInfo>,
+    has<property::selectionLine, selectionLine, setSelectionLine>,
     has<property::objects, objects>,
 };
 
