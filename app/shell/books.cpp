@@ -218,15 +218,31 @@ bool saveViewerBook(Program &program, Viewer &viewer, std::string path, const Bo
 
 // ---- Leaving ----
 
-bool closeAllBooks(Program &program) {
+namespace {
+
+bool closeAskedBooks(Program &program) {
     Viewer &main = program.viewers.main();
-    if (!askAboutChanges(program, main, true) || !tellLeaving(program, main, true, true) ||
-        !saveAsAnswered(program))
-        return false;
+    if (!tellLeaving(program, main, true, true) || !saveAsAnswered(program)) return false;
     closeOtherViewers(program, main);
     program.phase = Program::Phase::closing;
     dropBook(main);
     return true;
+}
+
+} // namespace
+
+bool askAboutAllBooks(Program &program) {
+    return askAboutChanges(program, program.viewers.main(), true);
+}
+bool closeAllBooks(Program &program) {
+    return askAboutAllBooks(program) && closeAskedBooks(program);
+}
+void endSession(Program &program, bool ends) {
+    engine::CallRecord own;
+    if (ends)
+        closeAskedBooks(program);
+    else
+        CDBMULTISAVE(own, false);
 }
 
 } // namespace app

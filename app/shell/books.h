@@ -32,5 +32,9 @@ bool saveViewerBook(Program &program, Viewer &viewer, std::string path, const Bo
 // The user wants to leave: asks about all changed books, lets scripts know, and saves what is to be saved.
 // False: the program goes on, and nothing has changed.
 bool closeAllBooks(Program &program);
+// The same in two steps, for when other programs have to agree as well. What has been answered is forgotten
+// when one of them does not.
+bool askAboutAllBooks(Program &program);
+void endSession(Program &program, bool ends);
 
 } // namespace app

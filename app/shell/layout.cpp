@@ -115,6 +115,7 @@ void readDescription(Program &program, Viewer &viewer) {
     constexpr int pageSize = 3;
     viewer.fitsPage = description.autoSize || description.clientSizeCode == pageSize;
     viewer.centersPage = CDBGETVALUE(own, viewer.object, engine::property::centerClient) != 0;
+    viewer.givesFocusBack = description.revertFocus;
     constexpr int withBars = 0x10;
     viewer.hasBars = description.style & withBars;
     takeFrameStyle(viewer, frameStyle(description));
@@ -196,7 +197,6 @@ void placeWindow(Program &program, Viewer &viewer, const engine::WindowDescripti
 
 void showMainWindow(Program &program) {
     Viewer &main = program.viewers.main();
-    main.hasBeenShown = true;
     if (IsWindowVisible(main.frame)) return;
     ShowWindow(main.frame, program.start.show);
     UpdateWindow(main.frame);

@@ -22,8 +22,10 @@ bool tell(Program &program, Viewer &viewer, uint16_t message, Value receiver,
 }
 
 void sendCommand(Program &program, Viewer &viewer, uint16_t command) {
-    const data::Symbol *const symbol = data::findSymbol(data::SymbolTable::messages, command);
-    if (!symbol) return;
+    constexpr uint16_t last = 512; // behind it come the items of menus themselves
+    const data::Symbol *const symbol =
+        command <= last ? data::findSymbol(data::SymbolTable::messages, command) : nullptr;
+    if (!symbol || command == message::help) return; // no menu offers help
     engine::CallRecord &call = program.runtime.call;
     const engine::ProtectedSection section(*call.heap);
     const Value arguments[] = {VALUENEWSTRING(call, ""), VALUENEWSTRING(call, symbol->name)};

@@ -17,10 +17,11 @@ inline constexpr uint16_t textScrolled = 11, enterButton = 14, enterField = 15, 
                           leaveComboBox = 206;
 inline constexpr uint16_t enterBackground = 12, enterBook = 13, enterPage = 17, enterSystem = 18,
                           leaveBackground = 19, leaveBook = 20, leavePage = 24, make = 29;
-inline constexpr uint16_t sized = 27, moved = 28, windowMoved = 38, windowShown = 39, windowSized = 40,
-                          hidden = 216, shown = 217;
+inline constexpr uint16_t activateInstance = 26, sized = 27, moved = 28, windowMoved = 38, windowShown = 39,
+                          windowSized = 40, hidden = 216, shown = 217;
 inline constexpr uint16_t rightButtonDown = 32, rightButtonDoubleClick = 33, rightButtonUp = 34;
-inline constexpr uint16_t exit = 70;
+// Commands of menus.
+inline constexpr uint16_t clear = 55, copy = 56, cut = 57, paste = 60, exit = 70, help = 136;
 inline constexpr uint16_t selectChange = 179, enterApplication = 184, leaveApplication = 185,
                           menuItemSelected = 199, enterWindow = 201, leaveWindow = 202, openWindow = 203,
                           closeWindow = 204, buttonClick = 212, keyMnemonic = 220, pageScrolled = 240,
@@ -32,7 +33,8 @@ inline constexpr uint16_t selectChange = 179, enterApplication = 184, leaveAppli
 bool tell(Program &program, Viewer &viewer, uint16_t message, engine::Value receiver,
           std::span<const engine::Value> arguments = {});
 
-// A command of a menu, as scripts and the system's own handlers take it.
+// A command of a menu, as scripts and the system's own handlers take it. Nothing happens for a number that is
+// none.
 void sendCommand(Program &program, Viewer &viewer, uint16_t command);
 
 } // namespace app

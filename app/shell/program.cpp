@@ -123,47 +123,7 @@ int Program::run() {
     }
     while (handleMessage()) {
     }
-    return exitCode_;
-}
-
-bool Program::handleMessage() {
-    if (std::exchange(wantsToLeave, false)) closeAllBooks(*this);
-    if (phase == Phase::closing) return false;
-    platform::Message message;
-    if (!PeekMessage(message, {}, 0, 0, platform::PM_REMOVE)) {
-        workWhileIdle();
-        platform::WaitMessage();
-    } else if (message.number == platform::WM_QUIT) {
-        exitCode_ = static_cast<int>(message.wParam);
-        phase = Phase::closing;
-    } else {
-        TranslateMessage(message);
-        DispatchMessage(message);
-    }
-    return phase != Phase::closing;
-}
-
-void Program::workWhileIdle() {
-    runtime.collectWhenIdle();
-    if (!runtime.machine->running()) viewers.forgetClosed();
-    // The idle messages come by a timer, so that a handler for them doesn't keep the processor busy.
-    constexpr unsigned idleMilliseconds = 10;
-    const Viewer &main = viewers.main();
-    const auto name = data::findSymbol(data::SymbolTable::messages, message::idle)->name;
-    const bool isWanted =
-        main.page && platform::GetActiveWindow() == main.frame &&
-        handlers
-            .find(
-                runtime,
-                {.hash = data::nameHash(name), .number = message::idle, .name = name, .receiver = main.page})
-            .script;
-    ResetScriptError(runtime);
-    if (isWanted == hasIdleTimer) return;
-    hasIdleTimer = isWanted;
-    if (isWanted)
-        SetTimer(main.client, idleTimer, idleMilliseconds);
-    else
-        KillTimer(main.client, idleTimer);
+    return loop.exitCode;
 }
 
 // ---- What scripts ask for ----

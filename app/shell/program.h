@@ -7,6 +7,7 @@
 #include "app/runtime/object_handlers.h"
 #include "app/runtime/runtime.h"
 #include "app/runtime/shell.h"
+#include "app/shell/message_loop.h"
 #include "app/shell/settings.h"
 #include "app/shell/viewer.h"
 #include "platform/modules.h"
@@ -23,13 +24,14 @@ public:
     // Opens the window with the first page, and runs until the user wants to leave. The exit code.
     int run();
     // Handles the next message, or waits for one. False: the program ends.
-    bool handleMessage();
+    bool handleMessage() { return loop.turn(); }
 
     const platform::ProgramStart start;
     ObjectHandlers handlers;
     Runtime runtime{*this, handlers};
     Settings settings;
     Viewers viewers{runtime};
+    MessageLoop loop{*this};
 
     enum class Phase : uint8_t {
         starting, // the first page is being shown
@@ -38,7 +40,6 @@ public:
     } phase = Phase::starting;
     bool wantsToLeave = false;
     bool hasBoxOpen = false;
-    bool hasIdleTimer = false;
     uint16_t cursorNumber = 1; // see cursors.h
     platform::Cursor chosenCursor;
     std::string *errorInstead = nullptr; // takes the first script error in place of a box
@@ -93,9 +94,7 @@ private:
 
     // Scripts name a viewer by its object, or by a text. Empty: it is none.
     engine::Reference viewerObject(engine::Value value);
-    int exitCode_ = 0;
     bool begin();
-    void workWhileIdle();
 };
 
 // That of the running task.

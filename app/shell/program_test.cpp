@@ -1,66 +1,12 @@
-// Books that write down which messages they get, shown by the program and used as a person would.
-#include "app/runtime/object_handlers.h"
 #include "app/runtime/passwords.h"
-#include "app/runtime/runtime.h"
-#include "app/runtime/script_texts.h"
-#include "app/runtime/shell.h"
-#include "app/shell/program.h"
-#include "app/shell/scripts_from_outside.h"
-#include "engine/display/page_test_fixture.h"
+#include "app/shell/program_test_fixture.h"
 #include "platform/files.h"
-
-#include <fstream>
-#include <functional>
-#include <sstream>
 
 namespace app {
 namespace {
 
 using engine::Reference;
 using engine::Value;
-
-class ProgramTest : public engine::PageTest, protected Shell {
-protected:
-    ProgramTest() {
-        runtime.call.client = client;
-        // Each message is answered by its name; the list is read by `told()`.
-        std::string script = "to get told\n system STRING told\n local was\n was = told\n told = null\n"
-                             " return was\nend\n";
-        for (const char *const name :
-             {"EnterSystem", "EnterApplication", "OpenWindow", "EnterBook", "EnterBackground", "EnterPage",
-              "LeavePage", "LeaveBackground", "LeaveBook", "CloseWindow", "LeaveApplication"})
-            script += "to handle " + std::string(name) + "\n system STRING told\n told = told & \"" + name +
-                      " \"\nend\n";
-        giveScript(bookReference(), script);
-    }
-
-    void giveScript(Value object, std::string_view text) {
-        ASSERT_TRUE(StoreScriptText(runtime, object, text)) << runtime.call.error.message;
-    }
-    Reference referenceTo(const engine::PageObject &object) {
-        return Reference(ReferenceFromObject(call, &object));
-    }
-
-    // Saves the book and plays a scenario with it. What the program has written to the error stream.
-    std::string play(const std::string &steps) {
-        EXPECT_TRUE(CDBFILESAVEAS(call, client, "C:\\book.qvn", {.overwrite = true})) << int{call.status};
-        const std::string scenario = folder() + "/steps.scenario";
-        std::ofstream(scenario) << "size 800 600\n" << steps;
-        testing::internal::CaptureStderr();
-        platform::ScenarioScripts scripts = scenarioScripts();
-        scripts.run = [&, run = scripts.run](const std::string &statements) {
-            statements == "act" ? act(program()) : run(statements);
-        };
-        const int result = platform::playScenario(scenario, "QV40RUN", folder() + "/book.qvn", scripts);
-        const std::string errors = testing::internal::GetCapturedStderr();
-        EXPECT_EQ(result == 0, errors.empty()) << errors;
-        return errors;
-    }
-
-    std::function<void(Program &)> act; // what the step `script act` does
-    ObjectHandlers handlers;
-    Runtime runtime{*this, handlers};
-};
 
 TEST_F(ProgramTest, ScriptsLearnInOrderThatABookOpens) {
     EXPECT_EQ(play("expect \"EnterSystem EnterApplication OpenWindow EnterBook EnterBackground EnterPage \" "
@@ -242,15 +188,8 @@ TEST_F(ProgramTest, KeysGoToTheFocus) {
     const std::string_view caption = "&Press";
     set(button, engine::property::caption, &caption);
     set(button, engine::property::enabled, true);
-    const auto note = [](const char *messages) {
-        std::istringstream names(messages);
-        std::string script;
-        for (std::string name; names >> name;)
-            script += "to handle " + name + "\n system STRING told\n told = told & \"" + name + " \"\nend\n";
-        return script;
-    };
-    giveScript(referenceTo(field), note("EnterField LeaveField ButtonDown"));
-    giveScript(referenceTo(button), note("EnterButton LeaveButton ButtonDown ButtonUp ButtonClick"));
+    giveScript(referenceTo(field), notes("EnterField LeaveField ButtonDown"));
+    giveScript(referenceTo(button), notes("EnterButton LeaveButton ButtonDown ButtonUp ButtonClick"));
     EXPECT_EQ(play("expect \"EnterField\" last word of told()\n"
                    "type \"Hello\"\n"
                    "key Tab\n"

@@ -5,6 +5,10 @@
 
 namespace app {
 
+bool Viewer::isChild() const {
+    return static_cast<uint32_t>(GetWindowLong(frame, platform::GWL_STYLE)) & platform::WS_CHILD;
+}
+
 Viewers::Viewers(Runtime &runtime) : runtime_(runtime) {
     list_.push_back(std::make_unique<Viewer>());
     current_ = list_.front().get();

@@ -36,14 +36,20 @@ struct Viewer {
     bool fitsPage = false;          // the window takes the size of the page
     bool hasBars = true;            // where the page is larger
     bool hasEnteredBook = false;    // scripts know that the book is open here
-    bool hasBeenShown = false;      // its window; before, scripts are not told of sizes
-    bool isLocked = false;          // nothing is painted
-    platform::Rect focusFrame;      // dotted, around a button; in pixels of the page
-    platform::Rect missed;          // what should have been painted meanwhile
+    bool givesFocusBack = false;    // the keyboard goes back to the viewer that had it before
+    bool isShown = false;           // its window
+    bool hasBeenShown = false;      // at some time; before, scripts are not told of sizes and places,
+    bool owesSize = false, owesMove = false; // but then
+    platform::Size frameSize;                // of which scripts know
+    platform::Window focusBefore;            // had the keyboard when another window became active
+    bool isLocked = false;                   // nothing is painted
+    platform::Rect focusFrame;               // dotted, around a button; in pixels of the page
+    platform::Rect missed;                   // what should have been painted meanwhile
 
     MouseMachine mouse;
 
     bool isOpen() const { return static_cast<bool>(frame); }
+    bool isChild() const; // its window lies within that of another viewer
     bool shows(engine::Value otherBook) const {
         return isOpen() && book && CDBSAMEVALUEP(book, otherBook, engine::Sameness::book);
     }

@@ -83,7 +83,6 @@ Viewer *openViewer(Program &program, Value object) {
         return nullptr;
     }
     placeWindow(program, viewer, description);
-    viewer.hasBeenShown = true;
     ShowWindow(viewer.frame, platform::SW_SHOW);
     UpdateWindow(viewer.frame);
     return viewer.isOpen() ? &viewer : nullptr;

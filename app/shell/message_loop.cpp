@@ -1,0 +1,106 @@
+#include "app/shell/message_loop.h"
+
+#include "app/runtime/machine.h"
+#include "app/runtime/script_errors.h"
+#include "app/shell/books.h"
+#include "app/shell/messages.h"
+#include "app/shell/program.h"
+#include "app/shell/windows.h"
+#include "data/lookup.h"
+#include "platform/input.h"
+#include "platform/windows.h"
+
+#include <array>
+
+namespace app {
+
+using platform::Window;
+
+namespace {
+
+Window clientUnderMouse(Program &program, Window window) {
+    const Viewer *const viewer = program.viewers.of(window);
+    return viewer && viewer->client == window ? window : Window();
+}
+
+void tellLeft(Window client) {
+    SendMessage(client, platform::WM_NCMOUSEMOVE, 0, platform::pack(platform::GetCursorPos()));
+}
+
+// Controls that libraries put on pages belong to the page: over them the mouse has not left it.
+bool isControlOfLibrary(Window window) {
+    constexpr std::array<std::string_view, 2> prefixes = {"Nimbra", "Tarvek"};
+    const std::string name = GetClassName(window);
+    return std::ranges::any_of(prefixes, [&](std::string_view prefix) { return name.starts_with(prefix); });
+}
+
+} // namespace
+
+bool MessageLoop::turn() {
+    if (std::exchange(program_.wantsToLeave, false)) closeAllBooks(program_);
+    if (program_.phase == Program::Phase::closing) return false;
+    platform::Message message;
+    if (!PeekMessage(message, {}, 0, 0, platform::PM_REMOVE)) {
+        noticeLeaving();
+        workWhileIdle();
+        platform::WaitMessage();
+    } else if (message.number == platform::WM_QUIT) {
+        exitCode = static_cast<int>(message.wParam);
+        program_.phase = Program::Phase::closing;
+    } else {
+        followMouse(message);
+        TranslateMessage(message);
+        DispatchMessage(message);
+        // What has failed for the user and not for a script has been told, or is to be passed over.
+        if (!program_.runtime.machine->isInScript()) ResetScriptError(program_.runtime);
+    }
+    return program_.phase != Program::Phase::closing;
+}
+
+void MessageLoop::followMouse(const platform::Message &message) {
+    if (message.number < platform::WM_MOUSEFIRST || message.number > platform::WM_MOUSELAST ||
+        message.window == hovered_ || !clientUnderMouse(program_, message.window))
+        return;
+    const Window left = std::exchange(hovered_, message.window);
+    if (IsWindow(left)) tellLeft(left);
+}
+
+void MessageLoop::noticeLeaving() {
+    if (!hovered_) return;
+    const Window under = platform::WindowFromPoint(platform::GetCursorPos());
+    if (under == hovered_) return;
+    const Window left = std::exchange(hovered_, clientUnderMouse(program_, under));
+    if (IsWindow(left) && !isControlOfLibrary(under)) tellLeft(left);
+}
+
+void MessageLoop::workWhileIdle() {
+    if (!program_.runtime.machine->running()) {
+        program_.runtime.collectWhenIdle();
+        program_.viewers.forgetClosed();
+    }
+    watchForIdleHandlers();
+}
+
+// The idle messages come by a timer, so that a handler for them doesn't keep the processor busy.
+void MessageLoop::watchForIdleHandlers() {
+    constexpr unsigned idleMilliseconds = 10;
+    static const std::string_view name = data::findSymbol(data::SymbolTable::messages, message::idle)->name;
+    const Viewer &main = program_.viewers.main();
+    const Window active = platform::GetActiveWindow();
+    const bool isWanted =
+        main.page && active && (active == main.frame || IsChild(active, main.frame)) &&
+        program_.handlers
+            .find(
+                program_.runtime,
+                {.hash = data::nameHash(name), .number = message::idle, .name = name, .receiver = main.page})
+            .script;
+    ResetScriptError(program_.runtime);
+    if (isWanted == hasIdleTimer_) return;
+    hasIdleTimer_ = isWanted;
+    if (isWanted)
+        SetTimer(main.client, idleTimer, idleMilliseconds);
+    else
+        KillTimer(main.client, idleTimer);
+}
+
+} // namespace app

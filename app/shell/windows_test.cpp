@@ -1,0 +1,65 @@
+// What windows tell scripts, and what becomes of the wishes of the user and of the system.
+#include "app/shell/messages.h"
+#include "app/shell/program_test_fixture.h"
+#include "platform/host.h"
+#include "platform/input.h"
+#include "platform/windows.h"
+
+namespace app {
+namespace {
+
+TEST_F(ProgramTest, ScriptsLearnWhatHappensToTheWindow) {
+    giveScript(bookReference(), readsNotes + notes("WindowSized Sized WindowMoved Moved WindowShown Shown "
+                                                   "Hidden ActivateInstance",
+                                                   true));
+    const auto command = [](unsigned what) {
+        return [what](platform::Window frame) { SendMessage(frame, platform::WM_SYSCOMMAND, what); };
+    };
+    const std::function<void(platform::Window)> steps[] = {
+        [](auto frame) { MoveWindow(frame, 0, 0, 500, 400, true); },
+        [](auto frame) { MoveWindow(frame, 10, 10, 500, 400, true); },
+        [](auto frame) { SendMessage(frame, platform::WM_SIZE, platform::SIZE_RESTORED); }, // it is the same
+        command(platform::SC_MINIMIZE),
+        command(platform::SC_RESTORE),
+        [](auto frame) { ShowWindow(frame, platform::SW_HIDE); },
+        [](auto frame) { ShowWindow(frame, platform::SW_SHOW); },
+    };
+    size_t next = 0;
+    act = [&](Program &program) { steps[next++](program.viewers.main().frame); };
+    EXPECT_EQ(play("expect \"WindowShown true Shown  ActivateInstance  \" told()\n"
+                   "script act\nexpect \"WindowSized  Sized  \" told()\n"
+                   "script act\nexpect \"WindowMoved  Moved  \" told()\n"
+                   "script act\nexpect \"\" told()\n"
+                   "script act\nexpect \"WindowShown false \" told()\n"
+                   "script act\nexpect \"WindowShown true WindowMoved  Moved  ActivateInstance  \" told()\n"
+                   "script act\nexpect \"WindowShown false Hidden  \" told()\n"
+                   "script act\nexpect \"WindowShown true Shown  ActivateInstance  \" told()\n"),
+              "");
+}
+
+TEST_F(ProgramTest, TheEndOfTheSessionAsksAboutChanges) {
+    act = [](Program &) { platform::takeInput({.kind = platform::InputEvent::closeRequest}); };
+    EXPECT_EQ(play("script send NewPage\nexpect \"EnterSystem\" word 1 of told()\n"
+                   "answer Cancel \"Save current changes\"\nscript act\nexpect \"\" told()\n"
+                   "answer Yes \"Save current changes\"\nscript act\n"),
+              "");
+    const engine::Reference saved(CDBCREATEBOOKREF(call, "C:\\book.qvn", client));
+    EXPECT_EQ(CDBGETVALUE(call, saved, engine::property::pageCount), 2);
+}
+
+TEST_F(ProgramTest, OtherProgramsUseTheMenuAndTheClipboard) {
+    giveScript(bookReference(), readsNotes + "to handle MenuItemSelected label, what\n system STRING told\n"
+                                             " told = told & what & \" \"\nend\n");
+    act = [](Program &program) {
+        const Viewer &main = program.viewers.main();
+        SendMessage(main.frame, platform::WM_COMMAND, message::paste);
+        SendMessage(main.frame, platform::WM_COMMAND, 600); // an item that no menu has
+        for (const unsigned wish :
+             {platform::WM_CUT, platform::WM_COPY, platform::WM_PASTE, platform::WM_CLEAR})
+            SendMessage(main.client, wish);
+    };
+    EXPECT_EQ(play("script act\nexpect \"Paste Cut Copy Paste Clear \" told()\n"), "");
+}
+
+} // namespace
+} // namespace app
