@@ -6,6 +6,8 @@
 #include "engine/core/navigation.h"
 #include "engine/core/page_order.h"
 #include "engine/core/pages.h"
+#include "engine/core/references.h"
+#include "engine/core/undo.h"
 #include "platform/text.h"
 
 #include <numeric>
@@ -225,6 +227,29 @@ int deletePage(BookRequest book, uint16_t position) {
     return static_cast<bool>(lastUsed);
 }
 
+namespace {
+
+// Brings a page back to its old place, whatever has become of the other pages meanwhile.
+class PageMove : public Change {
+public:
+    PageMove(Reference book, uint32_t page, uint16_t position)
+        : Change(58), book_(std::move(book)), page_(page), position_(position) {}
+    void undo(CallRecord &call) override {
+        const Target book(call, book_);
+        if (!book) return;
+        auto &record = *reinterpret_cast<Book *>(book.record());
+        if (const OrderedLayer page = PageOrder(call, record, LayerKind::page).byId(page_))
+            DispatchSend(call, &record, objectMessage::movePage, page.position, position_);
+    }
+
+private:
+    Reference book_;
+    uint32_t page_;
+    uint16_t position_;
+};
+
+} // namespace
+
 int movePage(BookRequest book, uint16_t from, uint16_t to) {
     BookFile &file = *bookOfObject(book.record);
     const BookUse use(file);
@@ -236,6 +261,9 @@ int movePage(BookRequest book, uint16_t from, uint16_t to) {
     const OrderedLayer page = pages.at(from);
     if (!page || !pages.insert(from < to ? to + 1u : to, page)) return 0;
     if (!pages.remove(from < to ? from : from + 1u)) return 0;
+    if (isRecorded())
+        RecordChange(std::make_unique<PageMove>(Reference(ReferenceFromObject(book.call, book.record)),
+                                                page.id, from));
     tellClients(file, Renumbered::moved, from, to);
     return 0;
 }

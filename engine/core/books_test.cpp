@@ -1,6 +1,8 @@
+#include "data/commands.h"
 #include "engine/core/book_pages.h"
 #include "engine/core/object_scripts.h"
 #include "engine/core/shown_book_test_fixture.h"
+#include "engine/core/undo.h"
 #include "engine/store/examine.h"
 
 #include <random>
@@ -74,6 +76,25 @@ TEST_F(Books, KeepAThousandPagesInOrder) {
     EXPECT_EQ(everyWay(), before);
     const ExaminedBook file = examineBook(call, "C:\\BOOK.QVN");
     EXPECT_TRUE(file.faults.empty());
+}
+
+TEST_F(Books, MovedPagesGoBack) {
+    for (const int position : {1, 2, 3}) addPage(position);
+    const auto order = [&] {
+        std::vector<int64_t> ids;
+        for (int i = 0; i < pageCount(); ++i) ids.push_back(get(pageAt(i), property::idNumber));
+        return ids;
+    };
+    const auto before = order();
+    CDBSENDUNDO(call, client, data::command::openGroup);
+    CDBSENDVALUE(call, call.book, objectMessage::movePage, 0, 2);
+    CDBSENDUNDO(call, client, data::command::closeGroup);
+    const auto after = order();
+    EXPECT_NE(after, before);
+    CDBSENDUNDO(call, client, data::command::undo);
+    EXPECT_EQ(order(), before);
+    CDBSENDUNDO(call, client, data::command::undo);
+    EXPECT_EQ(order(), after);
 }
 
 TEST_F(Books, RefuseTheSameNameTwice) {
