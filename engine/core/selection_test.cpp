@@ -98,7 +98,9 @@ TEST_F(SelectionTest, FindsWhatItIsAskedFor) {
     EXPECT_EQ(select(command::selectClass, objectClass::Rectangle), 2);
     EXPECT_EQ(select(command::selectInside, pack(90, 0), pack(260, 60)), 2);
     EXPECT_EQ(select(command::countClass, objectClass::Ellipse), 1);
+    EXPECT_EQ(select(command::selectAll), 3);
     set(at(1), property::visible, false);
+    EXPECT_EQ(last.count, 2U) << "what is hidden is not selected any longer";
     EXPECT_EQ(select(command::selectAll), 2);
     select(command::addToSelection, places[1]);
     EXPECT_EQ(call.status, 113);

@@ -49,6 +49,15 @@ ArcFigure arcOnPage(data::PageObject &arc) {
     return {start, finish, centre, corner.x - centre.x, corner.y - centre.y};
 }
 
+ArcFigure arcInPixels(data::PageObject &arc) {
+    const ArcFigure page = arcOnPage(arc);
+    std::array<platform::Point, 4> points{page.start, page.finish, page.centre,
+                                          page.centre + PagePoint{page.radiusX, page.radiusY}};
+    PageToDevicePoints(points);
+    const auto &[start, finish, centre, corner] = points;
+    return {start, finish, centre, corner.x - centre.x, corner.y - centre.y};
+}
+
 void storeArc(data::ArcPath &path, const ArcFigure &figure) {
     path.start = stored(figure.start);
     path.finish = stored(figure.finish);

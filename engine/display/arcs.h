@@ -30,6 +30,7 @@ data::ArcPath *arcPathOf(data::PageObject &object); // null for all other classe
 // As the record holds it, in its own frame, and as it appears in the bounds of the object.
 ArcFigure storedArc(const data::ArcPath &path);
 ArcFigure arcOnPage(data::PageObject &arc);
+ArcFigure arcInPixels(data::PageObject &arc); // as it is drawn; the radii reach to the right and down
 void storeArc(data::ArcPath &path, const ArcFigure &figure);
 
 // Makes it run the other way round. The line ends of an Arc stay where they are on the page.

@@ -64,7 +64,7 @@ bool isCovered(const View &view, int onLevel, const data::PageObject &object, co
                 continue;
             }
             data::PageObject *const other = nearRecord(layer.record, place);
-            if (other && boxes.touches(BoundsToPixels(ObjectVisualBounds(*other)))) return true;
+            if (other && boxes.touches(ObjectVisualBounds(*other))) return true;
         }
         if (!isAbove) return true;
     }
@@ -92,14 +92,14 @@ void damageAll(data::PageObject &object, bool overItself, bool onBothLevels) {
     if (!layer) return;
     const auto damageOne = [&](data::PageObject &one) {
         const bool direct = one.displayFlags & isDirect && !onBothLevels;
-        damage(*layer, one, BoundsToPixels(ObjectVisualBounds(one)), direct ? level::backgroundDirect : 0,
+        damage(*layer, one, ObjectVisualBounds(one), direct ? level::backgroundDirect : 0,
                overItself && coversItself(one));
     };
     int members = 0;
     eachSingle(object, [&](data::PageObject &one) {
         if (++members <= mostMembers) damageOne(one);
     });
-    if (members > mostMembers) damage(*layer, object, BoundsToPixels(ObjectVisualBounds(object)), 0, false);
+    if (members > mostMembers) damage(*layer, object, ObjectVisualBounds(object), 0, false);
 }
 
 } // namespace

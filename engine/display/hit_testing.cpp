@@ -1,5 +1,6 @@
 #include "engine/display/hit_testing.h"
 
+#include "engine/core/clients.h"
 #include "engine/core/layers.h"
 #include "engine/core/near_arrays.h"
 #include "engine/display/arcs.h"
@@ -197,6 +198,7 @@ bool ObjectAtPoint(LayerRequest layer, PagePoint point, ObjectHit *hit) {
     if (!known || !hit) return false;
     const Layer *const background = known->background;
     HitSearch search(point);
+    search.asAuthor = context().instance && context().instance->isAuthor;
     for (const bool direct : {true, false}) {
         const bool onLayer = hitsLayer(search, layer.record, direct);
         if (!onLayer && !(background && background->record && hitsLayer(search, background->record, direct)))

@@ -68,6 +68,9 @@ TEST_F(HitTest, FindsWhatIsInFront) {
     set(front, property::visible, true);
     set(front, property::readerVisible, false);
     EXPECT_EQ(idAt({500, 500}), back.id);
+    instanceOf(client)->isAuthor = true;
+    EXPECT_EQ(idAt({500, 500}), front.id);
+    instanceOf(client)->isAuthor = false;
     set(front, property::readerVisible, true);
     set(back, property::drawdirect, true); // painted after all that are not
     EXPECT_EQ(idAt({500, 500}), back.id);

@@ -1,5 +1,7 @@
 #include "engine/display/line_ends.h"
 
+#include "utilities/units.h"
+
 #include <cmath>
 
 namespace engine {
@@ -16,7 +18,7 @@ int notch(int length) {
 
 } // namespace
 
-PagePoint lineEndVector(LineEnd end, PagePoint from, PagePoint tip) {
+PagePoint lineEndVector(LineEnd end, Point from, Point tip) {
     const double dx = tip.x - from.x, dy = tip.y - from.y, length = std::hypot(dx, dy);
     if (length == 0) return {};
     return {static_cast<int>(end.size * 10 * dx / length), static_cast<int>(end.size * 10 * dy / length)};
@@ -31,6 +33,11 @@ LineEndOutline::LineEndOutline(uint8_t style, Point tip, Point vector) {
     const Point back = isHead ? tip - vector : tip + vector;
     corners_ = {back + side, tip, back - side, isHead ? back + notchBy : back - notchBy};
     count_ = style == lineEnd::openHead || style == lineEnd::openTail ? 3 : 4;
+}
+
+LineEndOutline lineEndInPixels(LineEnd end, Point from, Point tip) {
+    const PagePoint vector = lineEndVector(end, from, tip);
+    return {end.style, tip, {utilities::FMPXTTOCXT(vector.x), utilities::FMPYTTOCYT(vector.y)}};
 }
 
 } // namespace engine

@@ -19,8 +19,9 @@ inline constexpr uint8_t none = 0, filledHead = 12, filledTail = 13, openHead = 
 
 using data::LineEnd, data::LineEnds;
 
-// Its length along the line that comes from one point and ends at the other, in page units.
-PagePoint lineEndVector(LineEnd end, PagePoint from, PagePoint tip);
+// Its length along the line that comes from one point and ends at the other, in page units. The two points
+// only give the direction.
+PagePoint lineEndVector(LineEnd end, platform::Point from, platform::Point tip);
 
 // The outline at the tip of a line, in whatever units the tip and the vector have: three corners to be joined
 // when it is open, four to be filled, none when the line has no such end.
@@ -34,6 +35,8 @@ private:
     std::array<platform::Point, 4> corners_{};
     size_t count_ = 0;
 };
+// As it is drawn; all in pixels.
+LineEndOutline lineEndInPixels(LineEnd end, platform::Point from, platform::Point tip);
 
 // Calls back for each end that a line has, with the point from which the line gets there. `path` leads along
 // the line from one end to the other.

@@ -238,17 +238,41 @@ PageRect withLine(const PageRect &bounds, int width) {
             bounds.right + pixelsAcross(after), bounds.bottom + pixelsDown(after)};
 }
 
+// The bounds have room for line ends as they were when the points were set. Since then the line may have been
+// stretched, and its ends have turned with it.
+void addLineEnds(platform::Rect &box, data::PageObject &object, const LineEnds &ends, int lineWidth) {
+    std::vector<platform::Point> path;
+    if (arcPathOf(object)) {
+        const auto along = arcInPixels(object).path();
+        path.assign(along.begin(), along.end());
+    } else {
+        VerticesToPage(object, path);
+        PageToDevicePoints(path);
+    }
+    forEachLineEnd(ends, path, [&](LineEnd end, platform::Point from, platform::Point tip) {
+        const LineEndOutline outline = lineEndInPixels(end, from, tip);
+        if (outline.corners().empty()) return;
+        platform::Rect around = PointsBounds(outline.corners());
+        platform::InflateRect(around, lineWidth / 2 + 1, lineWidth / 2 + 1);
+        platform::UnionRect(box, box, around);
+    });
+}
+
 } // namespace
 
-PageRect ObjectVisualBounds(data::PageObject &object) {
+platform::Rect ObjectVisualBounds(data::PageObject &object) {
     const PageRect bounds = onPage(object.bounds);
-    if (bounds.left == bounds.right && bounds.top == bounds.bottom) return bounds;
+    if (bounds.left == bounds.right && bounds.top == bounds.bottom) return BoundsToPixels(bounds);
     const uint16_t classId = classOf(&object);
     if (classId == objectClass::Group)
-        return {bounds.left - pixelsAcross(4), bounds.top - pixelsDown(4), bounds.right + pixelsAcross(6),
-                bounds.bottom + pixelsDown(6)};
+        return BoundsToPixels({bounds.left - pixelsAcross(4), bounds.top - pixelsDown(4),
+                               bounds.right + pixelsAcross(6), bounds.bottom + pixelsDown(6)});
     const bool isLine = classId >= objectClass::Line && classId <= objectClass::Curve;
-    return withLine(bounds, isLine ? PenWidthOfIndex(RecordStyles(&object).get().penIndex) : 0);
+    const int width = isLine ? PenWidthOfIndex(RecordStyles(&object).get().penIndex) : 0;
+    platform::Rect box = BoundsToPixels(withLine(bounds, width));
+    const LineEnds *const ends = isLine ? lineEndsOf(object) : nullptr;
+    if (ends && ends->present) addLineEnds(box, object, *ends, width);
+    return box;
 }
 
 platform::Rect PartToPixels(const PageRect &part) {

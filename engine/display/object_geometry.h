@@ -54,8 +54,8 @@ bool TransformArc(data::PageObject &arc, Transform transform);
 // In pixels, where it keeps the sides of the bounds apart; else 0.
 int ObjectLineWidth(const data::PageObject &object);
 
-// Everything that the object may touch when it is drawn; in page units.
-PageRect ObjectVisualBounds(data::PageObject &object);
+// All pixels that the object may touch when it is drawn.
+platform::Rect ObjectVisualBounds(data::PageObject &object);
 // Both corners, and the pixels in which they lie.
 platform::Rect BoundsToPixels(const PageRect &bounds);
 // Without those at the right and lower side: for parts that lie side by side.

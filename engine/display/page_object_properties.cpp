@@ -6,6 +6,7 @@
 #include "engine/core/focus.h"
 #include "engine/core/near_text.h"
 #include "engine/core/resource_fields.h"
+#include "engine/core/selection.h"
 #include "engine/display/object_points.h"
 #include "engine/display/painting.h"
 #include "engine/display/record_styles.h"
@@ -164,7 +165,7 @@ bool setVisible(ObjectRequest object, bool visible) {
     DamageChangedObject(*object, visible ? change::picture | change::fields | change::lists
                                          : change::fields | change::lists);
     if (ParentChainVisible(*object)) sendObjectState(*object, visible);
-    if (!visible) RefreshFocusOfObject(object.record);
+    if (!visible) deselectEverywhere(object.record), RefreshFocusOfObject(object.record);
     return true;
 }
 

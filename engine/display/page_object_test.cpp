@@ -1,6 +1,7 @@
 #include "engine/display/page_object.h"
 
 #include "engine/display/hit_testing.h"
+#include "engine/display/object_geometry.h"
 #include "engine/display/page_test_fixture.h"
 #include "engine/values/lists.h"
 #include "platform/drawing.h"
@@ -168,6 +169,45 @@ TEST_F(PageObjects, LookTheSameInTheSavedBook) {
     CDBVIEWPAGE(call, client, pageKind::first);
     layer = threadOf(client)->page;
     EXPECT_TRUE(picture() == before);
+}
+
+// Also after they have been stretched, which turns their line ends.
+TEST_F(PageObjects, StayWithinTheAreaThatIsRepaintedForThem) {
+    constexpr platform::Size seen{400, 400};
+    std::mt19937 random(3);
+    const auto anywhere = [&]() -> PagePoint {
+        return {1500 + static_cast<int>(random() % 3000), 1500 + static_cast<int>(random() % 3000)};
+    };
+    const auto anyEnd = [&]() -> LineEnd {
+        return {static_cast<uint8_t>(lineEnd::filledHead + random() % 6),
+                static_cast<uint8_t>(10 + random() % 50)};
+    };
+    const platform::DeviceContext screen = platform::CreateDC("DISPLAY");
+    const platform::Surface &surface = platform::screenSurface();
+    for (int round = 0; round < 300; ++round) {
+        const PagePoint a = anywhere(), b = anywhere(), c = anywhere();
+        PageObject &object = add(shapeClasses[round % std::size(shapeClasses)], {a.x, a.y, b.x, b.y});
+        set(object, property::linestyle, round % 9 + 1);
+        if (hasVertexList(object)) ReplaceVertices(call, object, std::array{a, b, c});
+        const LineEnd start = anyEnd(), finish = anyEnd();
+        set(object, property::lineEnds, &start, &finish);
+        set(object, property::bounds, pack(a.x, c.y), pack(c.x, b.y));
+
+        platform::PatBlt(screen, 0, 0, seen.width, seen.height, platform::WHITENESS);
+        {
+            DCState state(screen);
+            PaintRecord paint{.dcState = state};
+            DrawObject(call, paint, object);
+        }
+        const platform::Rect area = ObjectVisualBounds(object);
+        int outside = 0;
+        for (int y = 0; y < seen.height; ++y)
+            for (int x = 0; x < seen.width; ++x)
+                outside += surface.pixel(x, y) != surface.pixel(0, 0) && !platform::PtInRect(area, {x, y});
+        EXPECT_EQ(outside, 0) << round << ": class " << classOf(&object);
+        remove(object);
+    }
+    platform::DeleteDC(screen);
 }
 
 TEST_F(PageObjects, SurviveDamagedRecords) {

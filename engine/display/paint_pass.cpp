@@ -127,8 +127,7 @@ private:
             PageObject *const object = nearRecord(layer.record, place);
             if (!object || !isShown(*object)) continue;
             if (!damage.changed.empty() && damage.reach(place)) clipTo(state.hdc(), damage.area);
-            if (damage.area.touches(BoundsToPixels(ObjectVisualBounds(*object))))
-                DrawObject(call_, paint, *object);
+            if (damage.area.touches(ObjectVisualBounds(*object))) DrawObject(call_, paint, *object);
         }
     }
 

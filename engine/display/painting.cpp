@@ -79,9 +79,7 @@ void DrawObject(CallRecord &call, PaintRecord &paint, data::PageObject &object) 
 }
 
 void DrawArrowHead(PaintRecord &paint, LineEnd end, platform::Point from, platform::Point tip) {
-    const PagePoint length = lineEndVector(end, from, tip);
-    const LineEndOutline outline(end.style, tip,
-                                 {utilities::FMPXTTOCXT(length.x), utilities::FMPYTTOCYT(length.y)});
+    const LineEndOutline outline = lineEndInPixels(end, from, tip);
     if (outline.isOpen())
         platform::Polyline(paint.hdc(), outline.corners());
     else if (!outline.corners().empty())

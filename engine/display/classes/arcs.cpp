@@ -40,13 +40,8 @@ ArcFigure quarter(PagePoint start, PagePoint finish, Course course) {
 
 void draw(data::PageObject &arc, PaintRecord *paint) {
     const bool isPie = classOf(&arc) == objectClass::Pie;
-    const ArcFigure page = arcOnPage(arc);
-    PageRect box = onPage(arc.bounds);
-    InsetByLineEndMargins(box, arc);
-    std::array<platform::Point, 5> points{
-        {page.centre, page.start, page.finish, {box.left, box.top}, {box.right, box.bottom}}};
-    PageToDevicePoints(points);
-    const auto &[centre, start, finish, topLeft, bottomRight] = points;
+    const ArcFigure figure = arcInPixels(arc);
+    const auto &[start, finish, centre, radiusX, radiusY] = figure;
     const platform::DeviceContext hdc = paint->hdc();
     if (start == finish && !isPie) {
         platform::SetPixel(hdc, start.x, start.y, colorOf(arc.strokeColor));
@@ -57,12 +52,11 @@ void draw(data::PageObject &arc, PaintRecord *paint) {
         platform::LineTo(hdc, start.x, start.y);
         return;
     }
-    (isPie ? platform::Pie : platform::Arc)(hdc, topLeft.x, topLeft.y, bottomRight.x + 1, bottomRight.y + 1,
-                                            start, finish);
-    if (const LineEnds *ends = lineEndsOf(arc)) {
-        const ArcFigure pixels{start, finish, centre, bottomRight.x - centre.x, bottomRight.y - centre.y};
-        drawLineEnds(*paint, *ends, pixels.path());
-    }
+    PageRect ellipse = onPage(arc.bounds);
+    InsetByLineEndMargins(ellipse, arc);
+    const platform::Rect box = BoundsToPixels(ellipse);
+    (isPie ? platform::Pie : platform::Arc)(hdc, box.left, box.top, box.right, box.bottom, start, finish);
+    if (const LineEnds *ends = lineEndsOf(arc)) drawLineEnds(*paint, *ends, figure.path());
 }
 
 // ---- Making one ----
