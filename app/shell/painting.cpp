@@ -70,6 +70,7 @@ void showCaret(const Viewer &viewer, const Rect &box) {
 }
 
 void showFocusFrame(Viewer &viewer, const Rect &frame) {
+    if (viewer.focusFrame == frame) return;
     const DeviceContext context = platform::GetDC(viewer.client);
     SetWindowOrg(context, viewer.origin.x, viewer.origin.y);
     for (const Rect &changed : {std::exchange(viewer.focusFrame, frame), frame})

@@ -333,6 +333,14 @@ void dropFocusOn(const void *object) {
     }
 }
 
+void FocusDisplayUpdate(Client client) {
+    const Instance *const instance = instanceOf(client);
+    const std::shared_ptr<Focus> focus = instance ? instance->focus : nullptr;
+    if (!focus) return;
+    tellObject(client, focus->object, refreshed, focus->mode, focus->mode);
+    reportCaret(client);
+}
+
 // ---- Using it ----
 
 int64_t CDBSENDFOCUS(CallRecord &call, Client client, uint16_t command, MessageValue a, MessageValue b) {

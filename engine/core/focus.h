@@ -64,6 +64,8 @@ void RefreshFocusOfObject(Value object);
 void RefreshFocusOfObject(const void *object); // by its locked record
 // Before the object goes.
 void dropFocusOn(const void *object);
+// The view of an instance has been painted: the object may be somewhere else, and its caret or frame with it.
+void FocusDisplayUpdate(Client client);
 
 // ---- Using it. Status 108: nothing has the focus. ----
 

@@ -127,20 +127,30 @@ TEST_F(Buttons, HaveFontsOfTheirBook) {
     EXPECT_EQ(call.status, status::valueNotAllowed);
 }
 
-TEST_F(Buttons, TellWhereTheFocusIs) {
+TEST_F(Buttons, TakeTheFrameOfTheFocusAlong) {
     auto &made = button({0, 0, 900, 300}, "OK");
-    std::vector<platform::Rect> shown;
+    platform::Rect frame;
+    const auto answer = instanceOf(client)->notify;
     instanceOf(client)->notify = [&](const Event &event) {
-        if (event.number == event::focusRectangle) shown.push_back(*event.argument.to<platform::Rect>());
-        return 0;
+        if (event.number == event::focusRectangle) frame = *event.argument.to<platform::Rect>();
+        return answer(event);
     };
-    context().instance = instanceOf(client);
-    send(made, objectMessage::focus, 2, 2);
-    send(made, objectMessage::focus, 0, 0);
-    ASSERT_EQ(shown.size(), 2u);
-    EXPECT_GT(shown[0].width(), 16);
-    EXPECT_LT(shown[0].right, 61);
-    EXPECT_EQ(shown[1], platform::Rect());
+    constexpr uint16_t hasKeyboard = 2, isShown = 1;
+    CDBSETFOCUS(call, client, focusKind::onPage, uint32_t{made.id}, hasKeyboard);
+    EXPECT_GT(frame.width(), 16);
+    EXPECT_LT(frame.right, 61);
+
+    const platform::Rect before = frame;
+    send(made, objectMessage::moveBy, 300, 150);
+    CDBSYNCSCREENS(call, client);
+    EXPECT_EQ(frame.topLeft(), platform::Point(before.left + 20, before.top + 10));
+    const std::string_view caption = "Cancel";
+    set(made, property::caption, &caption);
+    CDBSYNCSCREENS(call, client);
+    EXPECT_GT(frame.width(), before.width());
+
+    CDBSETFOCUS(call, client, focusKind::same, {}, isShown); // in a window that waits
+    EXPECT_TRUE(IsRectEmpty(frame));
 }
 
 } // namespace

@@ -2,6 +2,7 @@
 
 #include "engine/core/class_table.h"
 #include "engine/core/clients.h"
+#include "engine/core/focus.h"
 #include "engine/display/object_geometry.h"
 #include "engine/display/object_list.h"
 #include "engine/display/page_bitmaps.h"
@@ -190,6 +191,8 @@ void requestPaint(Client client, DeviceContext context, Painter painter) {
     request.drawsDirectly =
         !(*view->lists)[level::backgroundDirect].empty() || !(*view->lists)[level::pageDirect].empty();
     CdbNotifyInstance(client, event::paint, &request);
+    // A client may be too busy to paint.
+    if (const View *painted = viewOf(client); painted && !painted->isDamaged()) FocusDisplayUpdate(client);
 }
 
 // Paints all damage, but into a context that may show only a part of it: the rest goes on waiting.

@@ -281,37 +281,28 @@ struct FocusRectangle {
     platform::Rect pixels;
 };
 
-void focus(ButtonRequest button, MessageValue how, MessageValue passed) {
-    enum : uint16_t { lost = 0, gained = 1, modeChanged = 2 };
-    constexpr uint16_t seen = 2; // mode of the focus
+void focus(ButtonRequest button, MessageValue how, MessageValue mode) {
+    enum : uint16_t { lost = 0, gained = 1 };
+    constexpr uint16_t hasKeyboard = 2;
     const Instance *const instance = context().instance;
-    if (!instance || how.lo() > modeChanged) return;
+    if (!instance) return;
     platform::Rect &shared = platform::shared<FocusRectangle>().pixels;
-    const auto show = [&](uint16_t a, uint16_t b) {
+    const std::byte *const holder = holderOf(*button);
+    const bool isBelow = context().onBackground && holder && classOf(holder) == objectClass::Page;
+    const bool isShown = how.lo() != lost && mode.lo() == hasKeyboard && button->displayFlags & isVisible &&
+                         is<buttonFlag::enabled>(*button) && (button->caption || button->graphics) &&
+                         !isBelow;
+    shared = {};
+    if (isShown) {
         const PageRect page = ButtonLayout(*button).focus();
         std::array<PagePoint, 2> corners{{{page.left, page.top}, {page.right, page.bottom}}};
         PageToDevicePoints(corners);
         shared = {corners[0].x, corners[0].y, corners[1].x, corners[1].y};
-        CdbNotifyInstance(instance->number, event::focusRectangle, &shared, pack(b, a));
-    };
-    const auto hide = [&] {
-        shared = {};
-        CdbNotifyInstance(instance->number, event::focusRectangle, &shared, 0);
-    };
-
-    if (!button->caption && !button->graphics) {
-        if (how.lo() == modeChanged) hide();
-        return;
     }
-    const bool isEnabled = is<buttonFlag::enabled>(*button);
-    if (how.lo() == lost || !isEnabled) return hide();
-    if (how.lo() == modeChanged) {
-        if (!(button->displayFlags & isVisible)) return hide();
-        return show(passed.lo() == seen ? seen : how.hi(), seen);
-    }
-    const std::byte *const holder = holderOf(*button);
-    const bool isBelow = context().onBackground && holder && classOf(holder) == objectClass::Page;
-    if ((passed.lo() == seen || passed.hi() == seen) && !isBelow) show(how.hi(), gained);
+    const MessageValue reason = !isShown             ? MessageValue(0)
+                                : how.lo() == gained ? pack(gained, how.hi())
+                                                     : pack(hasKeyboard, hasKeyboard);
+    CdbNotifyInstance(instance->number, event::focusRectangle, &shared, reason);
 }
 
 constexpr MessageAnswer messages[] = {

@@ -122,11 +122,12 @@ void keyDown(FieldRequest field, uint16_t key, uint16_t keyFlags) {
 }
 
 void focus(FieldRequest field, MessageValue how, MessageValue mode) {
-    enum : uint16_t { lost = 0, gained = 1, modeChanged = 2 };
+    enum : uint16_t { lost = 0, gained = 1, modeChanged = 2, refreshed = 3 };
     switch (how.lo()) {
     case lost: return TextFocusLost(field.call, *field);
     case gained: return TextFocusGained(field.call, *field, mode.lo());
     case modeChanged: return TextFocusChanged(field.call, *field, mode.lo());
+    case refreshed: return void(Text(field.call, *field).lines()); // the caret goes along
     }
 }
 
