@@ -107,11 +107,16 @@ bool typeIntoFocus(Program &program, Viewer &viewer, const KeyPress &key) {
         return moveFocus(program, viewer, key.shift ? focusKind::previous : focusKind::next);
     if (key.isCharacter && key.code == ' ' && classId == objectClass::Button)
         return pressButton(program, viewer);
-    const bool isWanted = key.isCharacter ? key.code != '\t' && key.code != '\b' : isEditingKey(key.code);
+    // With Ctrl these put a tab and a blank that doesn't break into the text.
+    const bool isBlank =
+        key.control && (key.code == platform::VK_TAB || (key.code == platform::VK_SPACE && key.shift));
+    const bool isWanted =
+        key.isCharacter ? key.code != '\t' && key.code != '\b' : isBlank || isEditingKey(key.code);
     if (!isWanted || !isTextClass(classId)) return false;
     engine::CallRecord own;
-    CDBSENDFOCUS(own, viewer.instance, key.isCharacter ? focusCommand::character : focusCommand::keyDown,
-                 key.code, (key.shift ? shift : 0) | (key.control ? control : 0));
+    CDBSENDFOCUS(own, viewer.instance,
+                 key.isCharacter || isBlank ? focusCommand::character : focusCommand::keyDown, key.code,
+                 (key.shift ? shift : 0) | (key.control ? control : 0));
     return !own.status;
 }
 

@@ -125,16 +125,6 @@ void tellObject(Client client, const Reference &object, Reason reason, uint16_t 
     if (object) CDBSENDVALUEEX(own, client, object, objectMessage::focus, pack(reason, before), mode);
 }
 
-void reportCaret(Client client) {
-    Instance *const instance = instanceOf(client);
-    if (!instance || !instance->focus) return;
-    CaretState state;
-    const TextEdit *const edit = instance->textEdit.get();
-    if (edit && edit->mode == TextEdit::edited) state = {edit->box, edit->selection().length()};
-    if (std::exchange(instance->focus->caret, state.box) != state.box)
-        CdbNotifyInstance(client, event::caret, &state);
-}
-
 void reportFocus(Client client) {
     const Instance *const instance = instanceOf(client);
     if (!instance) return;
@@ -147,7 +137,6 @@ void reportFocus(Client client) {
 void bringUpToDate(Client client) {
     CallRecord own;
     CDBSYNCSCREENS(own, client);
-    reportCaret(client);
 }
 
 // Enters an instance that shows something. False, perhaps without a status: there is nothing to do.
@@ -191,6 +180,16 @@ bool focusRecord(CallRecord &call, Client client, const void *record, uint16_t m
 }
 
 } // namespace
+
+void reportCaret(Client client) {
+    Instance *const instance = instanceOf(client);
+    if (!instance || !instance->focus) return;
+    CaretState state;
+    const TextEdit *const edit = instance->textEdit.get();
+    if (edit && edit->mode == TextEdit::edited) state = {edit->box, edit->selection().length()};
+    if (std::exchange(instance->focus->caret, state.box) != state.box)
+        CdbNotifyInstance(client, event::caret, &state);
+}
 
 // ---- Moving it ----
 

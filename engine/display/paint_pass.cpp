@@ -232,6 +232,7 @@ void CDBSYNCSCREENS(CallRecord &call, Client client) {
     RequestPaint(own);
     for (const Client instance : all)
         if (instance != own) RequestPaint(instance);
+    for (const Client instance : all) reportCaret(instance);
 }
 
 void IMDRAW() {

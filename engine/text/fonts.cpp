@@ -61,9 +61,14 @@ int wholePixels(int height) {
 }
 
 // Raised and lowered text has half the size.
-int sizeOf(const FontDescription &description) {
-    const int size = wholePoints(description.height);
+int sizeFor(const FontDescription &description, int size) {
     return description.style & fontStyle::position ? size >> 1 : size;
+}
+int sizeOf(const FontDescription &description) {
+    return sizeFor(description, wholePoints(description.height));
+}
+int pixelsOf(const FontDescription &description) {
+    return sizeFor(description, FMPYTTOCYT(wholePoints(description.height)));
 }
 
 platform::Font makeFont(const FontDescription &description, int pixels) {
@@ -113,7 +118,7 @@ void measurePage(FontTableEntry &entry, data::Book &book, const ScreenMeasure &s
 void measure(FontTableEntry &entry, data::Book *book) {
     const ScreenMeasure screen;
     const int size = sizeOf(entry.description);
-    if (!entry.font) entry.font = makeFont(entry.description, FMPYTTOCYT(size));
+    if (!entry.font) entry.font = makeFont(entry.description, pixelsOf(entry.description));
     if (!entry.font) entry.font = platform::GetStockObject(platform::DEVICE_DEFAULT_FONT);
     const platform::TEXTMETRIC metrics = screen.select(entry.font);
     std::ranges::transform(screen.widths(), entry.widths.begin(),

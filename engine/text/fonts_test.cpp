@@ -37,6 +37,7 @@ TEST_F(Fonts, SizesAreWholePoints) {
                  {250, 17, 0},
                  {-250, -17, 0},
                  {-240, -8, fontStyle::subscript},
+                 {-220, -8, fontStyle::subscript}, // of 15 pixels
                  {-240, -8, fontStyle::superscript}};
     for (const auto &each : cases) {
         platform::LOGFONT made;

@@ -111,7 +111,6 @@ private:
 
         struct Word {
             int width = 0, pageWidth = 0;
-            bool hasTilde = false;
         } word;
         int blanks = 0;
         LineMetrics metrics{line.ascent, line.descent};
@@ -122,7 +121,6 @@ private:
             if (!endsLine) {
                 word.width += walk.width;
                 word.pageWidth += walk.pageWidth;
-                word.hasTilde |= walk.character == '~';
                 blanks = walk.character == ' ' ? blanks + walk.width : 0;
                 if (pageRoom - pageUsed - word.pageWidth <= -pixel_ ||
                     available + field_.rightIndent - line.width - word.width <= -pixel_)
@@ -134,7 +132,6 @@ private:
             line.width += word.width;
             line.blanks = blanks;
             pageUsed += word.pageWidth;
-            line.hasTilde |= word.hasTilde;
             line.hasTab |= walk.character == '\t';
             raise(line, metrics);
             endAfter(walk, end, line);
@@ -158,7 +155,6 @@ private:
             const Break end = breakAfter(walk);
             endAfter(walk, end, line);
             if (end == Break::line || end == Break::paragraph) return;
-            line.hasTilde |= walk.character == '~';
             line.hasTab |= walk.character == '\t';
             line.width += walk.width;
             line.blanks = walk.character == ' ' ? line.blanks + walk.width : 0;

@@ -9,7 +9,7 @@ namespace {
 
 class Layout : public TextTest {};
 
-// The lines of a text, as "from-to width" with marks: p ends a paragraph, t has a tab, ~.
+// The lines of a text, each ended by "|" with its paragraph or else by "/".
 std::string linesOf(const Text &text) {
     std::string all;
     for (const Line &line : text.lines().all) {

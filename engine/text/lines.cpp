@@ -63,12 +63,14 @@ int LineOfPosition(const Text &text, int position) {
     return static_cast<int>(behind - all.begin()) - 1;
 }
 
-int LastVisibleLine(const Text &text) {
-    const int first = FirstVisibleLine(text);
+int FirstOverflowingLine(const Text &text) {
     const int below = hiddenHeight(text) + text.area().height();
-    int line = first;
+    int line = FirstVisibleLine(text);
     while (line < LineCount(text) && LineAt(text, line).bottom() <= below) ++line;
-    return std::max(line, first + 1);
+    return line;
+}
+int LastVisibleLine(const Text &text) {
+    return std::max(FirstOverflowingLine(text), FirstVisibleLine(text) + 1);
 }
 
 // The first line from which on everything down to the end of this one fits.

@@ -24,7 +24,6 @@ struct Line {
     int blanks = 0; // of which are so much
     bool startsParagraph = false, endsParagraph = false;
     bool hasTab = false;
-    bool hasTilde = false; // "~" takes its place and is not drawn
 
     int height() const { return ascent + descent; }
     int bottom() const { return top + height(); }
@@ -57,8 +56,9 @@ int LineHeight(const Text &text, int line);
 // The line at a height on the page: the first visible one above the area, the last one below the text.
 int LineAtHeight(const Text &text, int y);
 int LineOfPosition(const Text &text, int position); // of two lines, the one that begins there
-// Behind the last line that fits completely; behind the first visible one when not even that does.
-int LastVisibleLine(const Text &text);
+// The first line that does not fit completely any more, or the number of lines.
+int FirstOverflowingLine(const Text &text);
+int LastVisibleLine(const Text &text); // the same, but never the first visible one: behind it at least
 // What the first visible line must be so that this line can be seen: the present one if it can.
 int FirstLineToShow(const Text &text, int line);
 int LastPageFirstLine(const Text &text); // the same for the last line at the bottom

@@ -59,7 +59,7 @@ int TextFirstVisiblePosition(const Text &text) {
 
 int TextOverflowLength(const Text &text) {
     if (text.scrollsSideways()) return text.length() - LineAt(text, 0).end;
-    const int behind = LastVisibleLine(text);
+    const int behind = FirstOverflowingLine(text);
     return behind < LineCount(text) ? text.length() - LineAt(text, behind).start : 0;
 }
 
@@ -68,7 +68,7 @@ Value TextVisibleLineLengths(const Text &text) {
     if (text.is(textFlag::singleLine)) {
         lengths = {text.length() - LineAt(text, 0).end};
     } else {
-        const int behind = std::min(LastVisibleLine(text), LineCount(text));
+        const int behind = FirstOverflowingLine(text);
         for (int line = FirstVisibleLine(text); line < behind; ++line)
             lengths.push_back(LineAt(text, line).end - LineAt(text, line).start);
     }
@@ -92,7 +92,7 @@ bool IndentsFromValue(CallRecord &call, data::Field &field, Value indents) {
     constexpr uint16_t notIndents = 8047;
     int16_t wanted[3];
     if (STACKGETSIZE(call, indents) != std::size(wanted)) {
-        CDBSETPLERR(call, notIndents);
+        CDBSETPLERR(call, notIndents, indents);
         return false;
     }
     for (uint32_t i = 0; i < std::size(wanted); ++i) {

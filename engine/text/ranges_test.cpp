@@ -81,6 +81,14 @@ TEST_F(Ranges, LinesOfText) {
     EXPECT_EQ(text.characters(), "two");
 }
 
+TEST_F(Ranges, ALineHigherThanItsFieldOverflows) {
+    field->bounds.bottom = line - 1;
+    Text text(call, *field);
+    write(text, "one\r\ntwo");
+    EXPECT_EQ(TextOverflowLength(text), text.length());
+    EXPECT_EQ(shown(TextVisibleLineLengths(text)), "");
+}
+
 TEST_F(Ranges, Indents) {
     field->firstIndent = 100;
     EXPECT_EQ(shown(IndentsToValue(call, *field)), "100,0,0");

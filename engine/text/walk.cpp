@@ -115,7 +115,7 @@ std::vector<TextPiece> TextPieces(const Text &text, int line) {
     for (TextWalk walk(text, line); walk.next();) {
         const bool isAlone = walk.object || walk.spaceExtra;
         const bool isDrawn = walk.object || (walk.character != tab && walk.character != carriageReturn &&
-                                             walk.character != lineFeed && walk.character != '~');
+                                             walk.character != lineFeed);
         if (isDrawn && goesOn && !isAlone && !walk.startsRun) {
             ++pieces.back().to;
             pieces.back().width += walk.width;

@@ -49,7 +49,7 @@ private:
 };
 
 // Characters that can be drawn by one call: all in one look, with nothing between them but their own widths.
-// What is not drawn (tabs, line breaks, "~") is in no piece. A widened blank is one of its own.
+// What is not drawn (tabs and line breaks) is in no piece. A widened blank is one of its own.
 struct TextPiece {
     int from = 0, to = 0;
     int x = 0, width = 0;

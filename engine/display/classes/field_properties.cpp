@@ -161,7 +161,6 @@ Value indents(FieldRequest field) {
     return IndentsToValue(field.call, *field);
 }
 uint8_t setIndents(FieldRequest field, Value list) {
-    const TryOnly trying(field.call);
     if (!IndentsFromValue(field.call, *field, list)) return field.fail(status::valueNotAllowed);
     return layOut(*field);
 }
