@@ -45,8 +45,7 @@ platform::DialogTemplate withTexts(uint16_t number,
 Question ask(Runtime &runtime, const platform::DialogTemplate &dialog, platform::DialogProcedure procedure,
              string_view usual = {}) {
     Question question{.answer = std::string(usual)};
-    question.isAnswered = platform::DialogBoxParam(runtime.shell.module(), dialog,
-                                                   runtime.shell.dialogOwner(), procedure, &question);
+    question.isAnswered = runtime.shell.runDialog(dialog, procedure, &question);
     return question;
 }
 

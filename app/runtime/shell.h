@@ -9,6 +9,7 @@
 #include "engine/core/navigation.h"
 #include "engine/core/page_geometry.h"
 #include "engine/values/value.h"
+#include "platform/dialogs.h"
 #include "platform/geometry.h"
 #include "platform/handles.h"
 
@@ -83,9 +84,13 @@ public:
 
     // ---- Dialogs ----
 
-    // Who owns the dialogs that a script opens; 0: there are no windows.
+    // The window of the program; 0: there are none.
     virtual platform::Window dialogOwner() { return {}; }
     virtual platform::Module module() { return {}; }
+    // Waits until the user has dealt with a dialog. The value of EndDialog, -1 when there is no memory for
+    // it.
+    virtual int64_t runDialog(const platform::DialogTemplate &dialog, platform::DialogProcedure procedure,
+                              platform::LParam value);
 
     // ---- Pages, in the current viewer ----
 

@@ -4,12 +4,12 @@
 #include "app/runtime/machine.h"
 #include "app/runtime/script_texts.h"
 #include "app/shell/boxes.h"
+#include "app/shell/dialogs.h"
 #include "app/shell/layout.h"
 #include "app/shell/pages.h"
 #include "app/shell/viewer_windows.h"
 #include "engine/core/clients.h"
 #include "engine/status.h"
-#include "platform/common_dialogs.h"
 
 namespace app {
 
@@ -155,23 +155,24 @@ bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, R
 
 // ---- Saving ----
 
-bool askForBook(Program &program, FilePurpose purpose, std::string &path) {
-    constexpr uint16_t filter = 1141, saveTitle = 1140, product = 1143, extension = 1142;
-    const bool saves = purpose == FilePurpose::save;
-    platform::OPENFILENAME dialog{.owner = program.dialogOwner(),
-                                  .flags =
-                                      platform::OFN_HIDEREADONLY |
-                                      (saves ? platform::OFN_PATHMUSTEXIST : platform::OFN_FILEMUSTEXIST)};
-    if (saves) dialog.title = textOrNumber(saveTitle);
-    dialog.defaultExtension = textOrNumber(extension).substr(1); // without its point
-    dialog.filter = platform::wsprintf(textOrNumber(filter), textOrNumber(product), dialog.defaultExtension);
-    std::ranges::replace(dialog.filter, '|', '\0');
-    if (!(saves ? GetSaveFileName(dialog) : GetOpenFileName(dialog))) return false;
-    path = dialog.file;
-    return true;
-}
-
 namespace {
+
+// Writes the book to its own file. Programs of an older one's time can't read it any more then, unless the
+// user leaves it as it is.
+bool saveAgain(Program &program, Viewer &viewer, engine::CallRecord &own) {
+    constexpr uint16_t convertQuestion = 7018;
+    bool converts = false;
+    const auto save = [&] { return CDBFILESAVE(own, viewer.instance, converts); };
+    const auto saveOrTell = [&] { return callWithRetry(program.runtime, own, CallKind::saveBook, save); };
+    if (saveOrTell()) return true;
+    if (own.status != status::oldVersion) return false;
+    converts =
+        showMessage(convertQuestion, platform::MB_YESNO | platform::MB_ICONQUESTION) == platform::IDYES;
+    if (converts) return saveOrTell();
+    own.status = status::generalFailure; // the user knows why
+    engine::setSilentError(program.runtime.call);
+    return false;
+}
 
 // Writes the book to another file and goes on with that. A file that is there already is replaced when the
 // user agrees.
@@ -206,11 +207,14 @@ bool saveUnder(Program &program, Viewer &viewer, engine::CallRecord &own, const 
 bool saveViewerBook(Program &program, Viewer &viewer, std::string path, const BookCopy &copy) {
     engine::CallRecord own;
     const std::string present = CDBFILEPATH(own, viewer.instance);
-    if (path.empty() && !askForBook(program, FilePurpose::save, path)) return false;
+    if (path.empty()) {
+        std::string chosen = present;
+        if (!askForFile(program, FilePurpose::save, chosen)) return false;
+        path = chosen;
+    }
     path = withBookExtension(path);
-    const auto save = [&] { return CDBFILESAVE(own, viewer.instance, false); };
-    const bool isSaved = path == present ? callWithRetry(program.runtime, own, CallKind::saveBook, save)
-                                         : saveUnder(program, viewer, own, path, copy);
+    const bool isSaved =
+        path == present ? saveAgain(program, viewer, own) : saveUnder(program, viewer, own, path, copy);
     if (isSaved || !own.status) return isSaved;
     engine::CDBSETPLERR(program.runtime.call, own.status, std::string_view(path));
     return false;

@@ -22,10 +22,6 @@ bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, e
 // book open as well. False: it must stay open.
 bool mayLeaveBook(Program &program, Viewer &viewer);
 
-enum class FilePurpose : uint8_t { open, save };
-// Lets the user choose the file of a book. False: the user did not.
-bool askForBook(Program &program, FilePurpose purpose, std::string &path);
-
 // An empty path asks the user for one.
 bool saveViewerBook(Program &program, Viewer &viewer, std::string path, const BookCopy &copy = {});
 

@@ -15,6 +15,15 @@ platform::Window ownerOfBoxes() {
                                                                          : program().viewers.main().frame;
 }
 
+// Plain messages come from the book.
+std::string captionOfMessages(Program &program) {
+    const Viewer &viewer = program.viewers.current();
+    std::string caption;
+    engine::CallRecord own;
+    if (viewer.book) CDBGETVALUE(own, viewer.book, engine::property::caption, &caption);
+    return caption.empty() ? titleOf(program, viewer) : caption;
+}
+
 } // namespace
 
 std::string textOrNumber(uint16_t number) {
@@ -29,8 +38,7 @@ int showBox(BoxKind kind, uint16_t text, unsigned style,
     Program &own = program();
     if (own.hasBoxOpen) return platform::IDCANCEL;
     own.hasBoxOpen = true;
-    const std::string title =
-        kind == BoxKind::error ? textOrNumber(errorCaption) : titleOf(own, own.viewers.current());
+    const std::string title = kind == BoxKind::error ? textOrNumber(errorCaption) : captionOfMessages(own);
     const platform::Window owner = ownerOfBoxes();
     if (platform::GetCapture() == owner) platform::ReleaseCapture();
     if (!(style & platform::MB_SYSTEMMODAL)) style |= platform::MB_TASKMODAL;

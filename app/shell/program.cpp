@@ -7,6 +7,7 @@
 #include "app/shell/books.h"
 #include "app/shell/boxes.h"
 #include "app/shell/cursors.h"
+#include "app/shell/dialogs.h"
 #include "app/shell/focus.h"
 #include "app/shell/layout.h"
 #include "app/shell/messages.h"
@@ -179,6 +180,11 @@ bool Program::askBookPassword(Runtime &runtime, Value book, BookPassword kind) {
     return true;
 }
 
+int64_t Program::runDialog(const platform::DialogTemplate &dialog, platform::DialogProcedure procedure,
+                           platform::LParam value) {
+    return app::runDialog(*this, dialog, procedure, value);
+}
+
 bool Program::newPage(Runtime &) {
     Viewer &viewer = viewers.current();
     engine::CallRecord own;
@@ -198,7 +204,7 @@ bool Program::newBook(Runtime &) {
 }
 bool Program::openBook(Runtime &, std::string_view path) {
     std::string chosen(path);
-    if (chosen.empty() && !askForBook(*this, FilePurpose::open, chosen)) return false;
+    if (chosen.empty() && !askForFile(*this, FilePurpose::open, chosen)) return false;
     return openIntoViewer(*this, viewers.current(), withBookExtension(chosen));
 }
 bool Program::saveBook(Runtime &) {

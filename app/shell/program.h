@@ -52,6 +52,8 @@ public:
     void scriptsHaveEnded(Runtime &runtime) override;
     platform::Window dialogOwner() override { return viewers.main().frame; }
     platform::Module module() override { return start.instance; }
+    int64_t runDialog(const platform::DialogTemplate &dialog, platform::DialogProcedure procedure,
+                      platform::LParam value) override;
     bool goToPage(Runtime &runtime, uint16_t kind, uint32_t key) override;
     bool goTo(Runtime &runtime, engine::Value place) override;
     bool newPage(Runtime &runtime) override;

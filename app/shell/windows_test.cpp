@@ -1,8 +1,10 @@
 // What windows tell scripts, and what becomes of the wishes of the user and of the system.
+#include "app/shell/dialogs.h"
 #include "app/shell/messages.h"
 #include "app/shell/program_test_fixture.h"
 #include "platform/host.h"
 #include "platform/input.h"
+#include "platform/text.h"
 #include "platform/windows.h"
 
 namespace app {
@@ -59,6 +61,26 @@ TEST_F(ProgramTest, OtherProgramsUseTheMenuAndTheClipboard) {
             SendMessage(main.client, wish);
     };
     EXPECT_EQ(play("script act\nexpect \"Paste Cut Copy Paste Clear \" told()\n"), "");
+}
+
+TEST_F(ProgramTest, FilesGetTheExtensionOfTheirKind) {
+    struct Case {
+        const char *present, *chosen, *extension;
+    };
+    constexpr Case cases[] = {{"C:\\BOOK.QVN", "one", ".qvn"},
+                              {"C:\\BOOK.EXE", "two", ".qvn"},
+                              {"C:\\LIBRARY.SBK", "three", ".sbk"},
+                              {"C:\\LIBRARY.SBK", "four.qvn", ".qvn"}};
+    const Case *next = cases;
+    act = [&](Program &program) {
+        std::string path = next->present;
+        EXPECT_TRUE(askForFile(program, FilePurpose::save, path));
+        EXPECT_EQ(platform::AnsiLower(path.substr(path.find('.'))), next->extension);
+        ++next;
+    };
+    std::string steps;
+    for (const Case &one : cases) steps += "answer file " + folder() + "/" + one.chosen + "\nscript act\n";
+    EXPECT_EQ(play(steps), "");
 }
 
 } // namespace

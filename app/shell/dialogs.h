@@ -1,0 +1,38 @@
+// Modal dialogs of the program, whoever asks for them.
+//
+// While one is open no other window of the program takes input. Afterwards the keyboard is where it was, and
+// so is the current viewer for the script that has asked.
+#pragma once
+
+#include "app/shell/program.h"
+#include "platform/dialogs.h"
+
+#include <string>
+#include <vector>
+
+namespace app {
+
+// Keeps all usable windows of the program disabled, but one.
+class DisabledWindows {
+public:
+    explicit DisabledWindows(platform::Window except);
+    ~DisabledWindows() { enable(); }
+    DisabledWindows(const DisabledWindows &) = delete;
+    DisabledWindows &operator=(const DisabledWindows &) = delete;
+
+    void enable(); // at once
+
+private:
+    std::vector<platform::Window> disabled_;
+};
+
+// The value of EndDialog; -1: there is no memory for the dialog, and the user has given up.
+int64_t runDialog(Program &program, const platform::DialogTemplate &dialog,
+                  platform::DialogProcedure procedure, platform::LParam value);
+
+enum class FilePurpose : uint8_t { open, save, run };
+// Lets the user choose the file of a book, or a program to run. False: they have not, and `path`, which is
+// proposed to whoever saves, is as before.
+bool askForFile(Program &program, FilePurpose purpose, std::string &path);
+
+} // namespace app
