@@ -97,7 +97,8 @@ private:
         if (!edit || edit->mode == TextEdit::unseen) return;
         if (text_.selectsLines()) {
             const bool isActivated = text_.field().layoutFlags & layoutFlag::activated;
-            if (number == edit->line && !isActivated) platform::DrawFocusRect(hdc(), box);
+            if (number == edit->line && !isActivated && edit->mode == TextEdit::edited)
+                platform::DrawFocusRect(hdc(), box);
             return;
         }
         const Line &line = LineAt(text_, number);

@@ -100,14 +100,21 @@ void ListTypeKey(Text &text, unsigned char character) {
     selectOnly(text, text.edit()->line);
 }
 
+// The line stays where it is in the field while the list moves on by a page.
+static int lineOnNextPage(Text &text, bool down) {
+    const int line = text.edit()->line, y = LineTop(text, line);
+    if (!down && line > 0 && FirstVisibleLine(text) == 0) return 0;
+    return (down ? ScrollPageDown(text) : ScrollPageUp(text)) ? LineAtHeight(text, y) : line;
+}
+
 void ListKeyDown(Text &text, uint16_t key) {
-    const int line = text.edit()->line, last = LineCount(text) - 1;
-    const int page = std::max(LastVisibleLine(text) - FirstVisibleLine(text) - 1, 1);
+    const int line = text.edit()->line;
+    text.edit()->mayBeep = true;
     int next = line;
     switch (key) {
-    case platform::VK_PRIOR: next -= page; break;
-    case platform::VK_NEXT: next += page; break;
-    case platform::VK_END: next = last; break;
+    case platform::VK_PRIOR:
+    case platform::VK_NEXT: next = lineOnNextPage(text, key == platform::VK_NEXT); break;
+    case platform::VK_END: next = LineCount(text) - 1; break;
     case platform::VK_HOME: next = 0; break;
     case platform::VK_LEFT:
     case platform::VK_UP: --next; break;

@@ -151,9 +151,11 @@ void Text::read() {
 
 TextLines &Text::lines() const {
     if (!lines_) {
-        KnownLines &known = textData().lines[nameOf(field_)];
-        known.segment = segment();
-        lines_ = &known.lines;
+        const auto [known, isNew] = textData().lines.try_emplace(nameOf(field_));
+        known->second.segment = segment();
+        lines_ = &known->second.lines;
+        // A page that comes back shows its texts from the start; those of record fields keep their place.
+        if (isNew && segment_ == &field_) field_.topLine = 0;
     }
     if (field().layoutFlags & layoutFlag::layoutWanted) {
         field().layoutFlags &= static_cast<uint8_t>(~layoutFlag::layoutWanted);

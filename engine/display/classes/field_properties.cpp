@@ -69,12 +69,13 @@ uint8_t setFieldtype(FieldRequest field, uint16_t type) {
     case fieldType::singleLineWrap: flags = textFlag::singleLine; break;
     case fieldType::singleSelect: flags = textFlag::noWrap | textFlag::list; break;
     case fieldType::multiSelect: flags = textFlag::noWrap | textFlag::list | textFlag::multipleSelect; break;
-    default: return field.fail(status::valueNotAllowed);
+    default: return 0;
     }
     {
         Text text(field.call, *field);
         ListSetSelection(text, {});
-        ScrollToLine(text, 0);
+        if ((flags | field->textFlags) & textFlag::singleLine || flags & textFlag::list)
+            ScrollToLine(text, 0);
     }
     // Lists react to clicks by themselves; what was one goes on doing so.
     const bool wasList = field->textFlags & textFlag::list;
@@ -85,7 +86,6 @@ uint8_t setFieldtype(FieldRequest field, uint16_t type) {
     setFlag(field->layoutFlags, layoutFlag::scrollsSideways, flags & textFlag::singleLine);
     if (flags & textFlag::noWrap) field->alignment = textAlignment::left;
     field->textFlags = static_cast<uint8_t>((field->textFlags & ~all) | flags);
-    field->topLine = 0;
     return layOut(*field);
 }
 

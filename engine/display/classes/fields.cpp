@@ -204,7 +204,9 @@ constexpr MessageAnswer recordMessages[] = {
 constexpr PropertyAccess recordProperties[] = {
     {property::scroll, onPages, onPages},     {property::selectedtextlines, onPages, onPages},
     {property::text, onPages, onPages},       {property::textRange, onPages, onPages},
-    {property::textLength, onPages, onPages},
+    {property::textLength, onPages, onPages}, {property::rangeFace, nullptr, onPages},
+    {property::rangeSize, nullptr, onPages},  {property::rangeStyle, nullptr, onPages},
+    {property::rangeColor, nullptr, onPages},
 };
 
 } // namespace
