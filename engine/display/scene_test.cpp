@@ -10,10 +10,10 @@ namespace {
 constexpr platform::Size seen{250,
                               180}; // pixels of the page; all of them fit on the screen four times as large
 constexpr int magnified = 4;
-constexpr int shapeRows = 9, shapeColumns = 10, firstLine = 6; // the columns from here on have line ends
+constexpr int shapeRows = 9, shapeColumns = 10, firstLine = 6; // the columns from here on are not filled
 
 class Scenes : public PageTest {
-protected:
+public:
     Scenes() { window.show(client); }
 
     // Where a cell of a grid lies, with some room around it.
@@ -54,9 +54,10 @@ protected:
         case objectClass::Line: return add(classId, {{box.left, box.bottom}, {box.right, box.top}});
         case objectClass::Polygon:
             return add(classId, utilities::COMPUTEPOLYPOINTS(middle, {middle.x, box.top}, 5));
+        case objectClass::Curve:
+            return add(classId, {box.topLeft(), {box.left, box.bottom}, {box.right, box.bottom}});
         case objectClass::IrregularPolygon:
         case objectClass::AngledLine:
-        case objectClass::Curve:
             return add(classId, {{box.left, box.bottom},
                                  {box.left, box.top},
                                  middle,
@@ -79,12 +80,26 @@ protected:
             for (int column = 0; column < shapeColumns; ++column) {
                 PageObject &object = addShape(classes[column], cell(column, row, shapeColumns, shapeRows));
                 decorate(object, row + 1, fillPattern::solidFill, row % 2);
-                constexpr uint8_t size = 15;
-                const auto style = static_cast<uint8_t>(lineEnd::filledHead + row % 3 * 2);
-                const LineEnd head{style, size}, tail{static_cast<uint8_t>(style + 1), size};
-                if (column >= firstLine) {
-                    EXPECT_TRUE(set(object, property::lineEnds, &tail, &head));
-                }
+            }
+        }
+    }
+
+    // A column for each class, with a thin and with a thick line; a row for each style of ends.
+    void addLineEnds() {
+        constexpr uint16_t classes[] = {objectClass::Line, objectClass::AngledLine, objectClass::Arc,
+                                        objectClass::Curve};
+        constexpr int columns = 2 * std::size(classes), rows = 6;
+        for (int row = 0; row < rows; ++row) {
+            addBand(row, rows);
+            const auto style = static_cast<uint8_t>(lineEnd::filledHead + row);
+            const LineEnd small{style, 10}, large{style, 15};
+            for (int column = 0; column < columns; ++column) {
+                const bool isThick = column % 2;
+                PageRect box = cell(column, row, columns, rows);
+                platform::InflateRect(box, -45, -90); // tails reach out of it
+                PageObject &object = addShape(classes[column / 2], box);
+                decorate(object, lineStyle::hairline + isThick, fillPattern::solidFill, row % 2);
+                EXPECT_TRUE(set(object, property::lineEnds, &small, &large));
             }
         }
     }
@@ -136,29 +151,32 @@ protected:
 
 TEST_F(Scenes, LookTheSameFromASavedBookAndMagnified) {
     constexpr uint8_t apart = 2, none = 3;
-    addShapes();
-    DispatchSend(call, book().record.get(), objectMessage::newPage, layer->background->reference.number(), 1);
-    CDBVIEWPAGE(call, client, pageKind::last);
-    layer = threadOf(client)->page;
-    addPatterns();
-    layer = {};
-
     const struct {
         std::string name;
-        uint16_t page;
-    } scenes[] = {{"shapes", pageKind::first}, {"patterns", pageKind::last}};
+        void (Scenes::*make)();
+    } scenes[] = {{"shapes", &Scenes::addShapes},
+                  {"line-ends", &Scenes::addLineEnds},
+                  {"patterns", &Scenes::addPatterns}};
     std::vector<std::vector<uint32_t>> made;
-    for (const auto &[name, page] : scenes) {
-        CDBVIEWPAGE(call, client, page);
+    for (const auto &[name, make] : scenes) {
+        if (!made.empty()) {
+            CDBSENDVALUE(call, bookReference(), objectMessage::newPage, 0, made.size());
+            EXPECT_EQ(call.status, 0);
+            CDBVIEWPAGE(call, client, pageKind::last);
+            layer = threadOf(client)->page;
+        }
+        (this->*make)();
         made.push_back(look(name, 1, apart));
     }
-    EXPECT_NE(made[0], made[1]);
+    layer = {};
+
     reopen("C:\\SCENES.QVN");
     for (size_t i = 0; i < std::size(scenes); ++i) {
         SCOPED_TRACE(scenes[i].name);
-        CDBVIEWPAGE(call, client, scenes[i].page);
+        CDBVIEWPAGE(call, client, pageKind::position, i);
         EXPECT_TRUE(look(scenes[i].name, 1, apart) == made[i]);
         EXPECT_EQ(differences(made[i], look(scenes[i].name + "-4x", magnified, apart)), 0);
+        look(scenes[i].name + "-4x-drawn", magnified, none);
     }
 
     // Without bitmaps the shapes themselves are drawn larger: their edges are finer, and all else is the
