@@ -37,7 +37,6 @@ struct TextEdit {
     // While the mouse button is down.
     enum class Drag : uint8_t { none, characters, words } drag = Drag::none;
     TextRange dragWord; // picked by a double click
-    bool mayBeep = false;
     // Typed characters that are painted together with the next ones, which wait already.
     int unpainted = 0;
     platform::Rect unpaintedArea;

@@ -94,7 +94,7 @@ void movePage(Text &text, bool down, bool extend) {
     const int x = edit.goalX.value_or(PositionToX(text, edit.line, edit.caret));
     const int y = LineTop(text, edit.line);
     const int end = down ? text.length() : 0;
-    const bool canBeep = std::exchange(edit.mayBeep, false);
+    const bool canBeep = takeBeep();
     if (down ? ScrollPageDown(text) : ScrollPageUp(text)) {
         const int line = LineAtHeight(text, y);
         edit.goalX = x;
@@ -134,7 +134,7 @@ void TextKeyDown(Text &text, uint16_t key, uint16_t keyFlags) {
     TextShowTyped(text);
     const bool extend = keyFlags & keyFlag::shift, control = keyFlags & keyFlag::control;
     const int caret = edit->caret, line = edit->line;
-    edit->mayBeep = true;
+    allowBeep();
     switch (key) {
     case platform::VK_BACK:
     case platform::VK_DELETE: {

@@ -109,7 +109,7 @@ static int lineOnNextPage(Text &text, bool down) {
 
 void ListKeyDown(Text &text, uint16_t key) {
     const int line = text.edit()->line;
-    text.edit()->mayBeep = true;
+    allowBeep();
     int next = line;
     switch (key) {
     case platform::VK_PRIOR:

@@ -38,7 +38,7 @@ void TextMouseDown(Text &text, Point point, uint16_t keyFlags) {
     if (!edit) return;
     TextShowTyped(text);
     edit->drag = Drag::characters;
-    edit->mayBeep = true;
+    allowBeep();
     if (text.selectsLines()) return ListPointAt(text, point, true);
     const TextPoint at = TextPointAt(text, point);
     CaretPlace(text, at.position, {.extend = (keyFlags & keyFlag::shift) != 0, .line = at.line});

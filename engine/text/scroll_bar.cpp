@@ -5,7 +5,7 @@
 #include "engine/core/engine_start.h"
 #include "engine/display/damage.h"
 #include "engine/display/object_geometry.h"
-#include "engine/text/caret.h"
+#include "engine/text/lines.h"
 #include "engine/text/scrolling.h"
 #include "platform/drawing.h"
 #include "platform/machine.h"
@@ -114,7 +114,7 @@ bool ScrollBarMouseDown(Text &text, PagePoint point) {
     const ScrollPart part = ScrollBarHitTest(text, point);
     if (part == ScrollPart::none) return false;
     tracking() = {part, nameOf(text.field()), point, point, Bar(text).thumbBox(), firstDelay, firstDelay};
-    if (TextEdit *const edit = text.edit()) edit->mayBeep = true;
+    allowBeep();
     scroll(text, part);
     damage(text);
     return true;

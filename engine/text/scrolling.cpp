@@ -3,15 +3,19 @@
 #include "engine/text/caret.h"
 #include "engine/text/walk.h"
 #include "platform/input.h"
+#include "platform/machine.h"
 
 #include <algorithm>
 
 namespace engine {
 namespace {
 
-bool refuse(Text &text) {
-    TextEdit *const edit = text.edit();
-    if (edit && std::exchange(edit->mayBeep, false)) platform::MessageBeep(0);
+struct Beep {
+    bool isAllowed = false;
+};
+
+bool refuse() {
+    if (takeBeep()) platform::MessageBeep(0);
     return false;
 }
 
@@ -38,14 +42,21 @@ int distance(const Text &text, int position) {
 
 } // namespace
 
+void allowBeep() {
+    platform::shared<Beep>().isAllowed = true;
+}
+bool takeBeep() {
+    return std::exchange(platform::shared<Beep>().isAllowed, false);
+}
+
 bool ScrollLineDown(Text &text) {
-    return scrollTo(text, FirstVisibleLine(text) + 1) || refuse(text);
+    return scrollTo(text, FirstVisibleLine(text) + 1) || refuse();
 }
 bool ScrollLineUp(Text &text) {
-    return scrollTo(text, FirstVisibleLine(text) - 1) || refuse(text);
+    return scrollTo(text, FirstVisibleLine(text) - 1) || refuse();
 }
 bool ScrollPageDown(Text &text) {
-    return scrollTo(text, LastVisibleLine(text)) || refuse(text);
+    return scrollTo(text, LastVisibleLine(text)) || refuse();
 }
 
 bool ScrollPageUp(Text &text) {
@@ -53,7 +64,7 @@ bool ScrollPageUp(Text &text) {
     const int wanted = LineAt(text, top).bottom() - text.area().height();
     int line = std::max(top - 1, 0);
     while (line > 0 && LineAt(text, line).top > wanted) --line;
-    return scrollTo(text, line) || refuse(text);
+    return scrollTo(text, line) || refuse();
 }
 
 void ScrollToLine(Text &text, int line) {

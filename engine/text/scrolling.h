@@ -15,6 +15,11 @@ bool ScrollLineUp(Text &text);
 bool ScrollPageDown(Text &text); // the first line that doesn't fit completely comes to the top
 bool ScrollPageUp(Text &text);
 
+// A key or button that is held down beeps once, at the first step that leads nowhere: whoever hears of the
+// press allows it, and who beeps takes the permission away.
+void allowBeep();
+bool takeBeep();
+
 // Shows a line at the top, or as far up as the text allows.
 void ScrollToLine(Text &text, int line);
 // Does the least that brings the caret into view. When it is far below, it comes to the top; if there is room

@@ -199,13 +199,11 @@ void ButtonPainter::drawChecked() {
     case buttonStyle::radioButton3D: return circle(shrunk(mark_, mark_.width() > 7 ? 4 : 3));
     }
     if (layout_.isModern) return drawTick();
-    // An X of lines three pixels thick.
+    // An X of lines three pixels thick: each a pixel further to one side, and as much shorter.
     const Rect cross = shrunk(mark_, 3);
-    for (int shift = -1; shift <= 1; ++shift) {
-        const int left = cross.left + std::max(shift, 0), right = cross.right + std::min(shift, 0);
-        const int top = cross.top + std::max(-shift, 0), bottom = cross.bottom + std::min(-shift, 0);
-        line({left, top}, {right, bottom});
-        line({right - 1, top}, {left - 1, bottom});
+    for (const auto &[x, y] : {Point{0, 0}, Point{1, 0}, Point{0, 1}}) {
+        line({cross.left + x, cross.top + y}, {cross.right - y, cross.bottom - x});
+        line({cross.right - 1 - x, cross.top + y}, {cross.left - 1 + y, cross.bottom - x});
     }
 }
 
