@@ -104,7 +104,8 @@ void TextSetSelection(Text &text, int caret, int anchor) {
 
 TextPoint TextPointAt(const Text &text, Point point) {
     const int line = LineAtHeight(text, point.y);
-    if (point.y >= LineTop(text, line) + LineHeight(text, line)) return {text.length(), line};
+    const bool isBelow = point.y >= LineTop(text, line) + LineHeight(text, line);
+    if (isBelow && !text.is(textFlag::singleLine)) return {text.length(), line};
     return {LinePositionAtX(text, line, point.x), line};
 }
 

@@ -224,6 +224,14 @@ TEST_F(Keys, FollowWithTheMouse) {
     up(at(1, 0));
     doubleClick({5 * character + 10, line + 10});
     EXPECT_EQ(state(), "one two<>three[,| four<><>five");
+    up({5 * character + 10, line + 10});
+    doubleClick({5 * character - 10, line + 10}); // on the last half letter
+    EXPECT_EQ(state(), "one two<>[three|, four<><>five");
+
+    field->textFlags = textFlag::singleLine;
+    start("|one two");
+    down(at(2, 3)); // a field may be higher than its line
+    EXPECT_EQ(state(), "on|e two");
 }
 
 TEST_F(Keys, ScrollWithTheCaret) {

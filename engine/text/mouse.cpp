@@ -11,10 +11,17 @@ namespace {
 using platform::Point, platform::Rect;
 using Drag = TextEdit::Drag;
 
+// The one below the mouse, though the caret may stand nearer to the next one.
+TextRange wordBelow(const Text &text, Point point) {
+    const TextPoint at = TextPointAt(text, point);
+    const bool isBehind = at.position == text.length();
+    return WordAt(text, isBehind ? at.position : LinePositionAtX(text, at.line, point.x, true));
+}
+
 // The selection grows by whole words from the one that was picked first.
-void dragWords(Text &text, TextPoint to) {
+void dragWords(Text &text, Point to) {
     TextEdit &edit = *text.edit();
-    const TextRange word = WordAt(text, to.position);
+    const TextRange word = wordBelow(text, to);
     const bool isBefore = word.from < edit.dragWord.from;
     const TextRange before = edit.selection();
     edit.anchor = isBefore ? edit.dragWord.to : edit.dragWord.from;
@@ -26,8 +33,8 @@ void dragWords(Text &text, TextPoint to) {
 
 void dragTo(Text &text, Point point) {
     if (text.selectsLines()) return ListPointAt(text, point, false);
+    if (text.edit()->drag == Drag::words) return dragWords(text, point);
     const TextPoint to = TextPointAt(text, point);
-    if (text.edit()->drag == Drag::words) return dragWords(text, to);
     CaretPlace(text, to.position, {.extend = true, .line = to.line});
 }
 
@@ -48,7 +55,7 @@ void TextDoubleClick(Text &text, Point point) {
     TextEdit *const edit = text.edit();
     if (!edit) return;
     if (text.selectsLines()) return TextMouseDown(text, point, 0);
-    edit->dragWord = WordAt(text, TextPointAt(text, point).position);
+    edit->dragWord = wordBelow(text, point);
     edit->drag = Drag::words;
     TextSetSelection(text, edit->dragWord.to, edit->dragWord.from);
 }
