@@ -57,8 +57,14 @@ void followChange(const Text &text, TextRange removed, int inserted) {
 
 void followLayout(const Text &text) {
     forEachEdit(text, [&](TextEdit &edit) {
-        if (!text.selectsLines() && !holds(text, edit.line, edit.caret))
+        if (text.selectsLines()) {
+            const int last = LineCount(text) - 1;
+            if (edit.line > last) TextDamageLines(text, edit.line = last, last); // has a frame now
+            edit.anchor = LineAt(text, edit.line).start;
+            edit.caret = LineAt(text, edit.line).end;
+        } else if (!holds(text, edit.line, edit.caret)) {
             edit.line = LineOfPosition(text, edit.caret);
+        }
         edit.box = CaretRect(text, edit);
     });
 }
