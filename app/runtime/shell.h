@@ -37,6 +37,13 @@ enum class AfterFailure : uint8_t {
     retry,
 };
 
+// How a viewer is shown, as the compiler numbers it.
+enum class ShowMode : uint8_t {
+    active = 1,
+    modal = 2,     // the rest of the program, and the script, wait until it has gone
+    notActive = 4, // the keyboard stays where it is
+};
+
 enum class BookPassword : uint8_t { author = 1, save = 2, open = 3 };
 
 // A key as the messages KeyDown and KeyChar tell it.
@@ -120,6 +127,12 @@ public:
 
     virtual bool openViewer(Runtime &runtime, engine::Value /*viewer*/) { return notAvailable(runtime); }
     virtual bool closeViewer(Runtime &runtime, engine::Value /*viewer*/) { return notAvailable(runtime); }
+    // It is open. Nothing happens when it can be seen already, unless it is to be modal.
+    virtual bool showViewer(Runtime &runtime, engine::Value /*viewer*/, ShowMode) {
+        return notAvailable(runtime);
+    }
+    // Those of the current viewer, where the page is larger.
+    virtual void showScrollBars(bool) {}
     // `this page` and `this book` are those of this viewer from now on. False: it is not open.
     virtual bool selectViewer(Runtime &runtime, engine::Value /*viewer*/) { return notAvailable(runtime); }
     virtual engine::Value currentViewer() { return engine::nullValue; }

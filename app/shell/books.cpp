@@ -7,8 +7,11 @@
 #include "app/shell/dialogs.h"
 #include "app/shell/layout.h"
 #include "app/shell/pages.h"
+#include "app/shell/placement.h"
+#include "app/shell/viewer_settings.h"
 #include "app/shell/viewer_windows.h"
 #include "engine/core/clients.h"
+#include "engine/core/focus.h"
 #include "engine/status.h"
 
 namespace app {
@@ -31,8 +34,15 @@ namespace saveOnClose {
 constexpr int64_t unset = 0, always = 1, never = 2;
 }
 
-// The engine asks this for each book with changes.
-SaveAnswer askWhetherToSave(Program &program, const BookCloseRequest &request) {
+// Who saves must know the password for that, if there is one.
+SaveAnswer saveIfAllowed(Program &program, Value book) {
+    if (KnowsBookPassword(program.runtime, book, BookPassword::save)) return SaveAnswer::save;
+    ResetScriptError(program.runtime);
+    return SaveAnswer::cancel;
+}
+
+// The engine asks this for each book with changes. Only the main viewer's can stay open instead.
+SaveAnswer askWhetherToSave(Program &program, const BookCloseRequest &request, bool mayStay) {
     engine::CallRecord own;
     int64_t rule = CDBGETVALUE(own, request.book, property::saveonclose);
     if (rule == saveOnClose::unset && !program.runtime.switches.savesChanges) rule = saveOnClose::never;
@@ -43,10 +53,11 @@ SaveAnswer askWhetherToSave(Program &program, const BookCloseRequest &request) {
             showMessage(readOnlyWarning, platform::MB_OKCANCEL | platform::MB_ICONEXCLAMATION, name);
         return answer == platform::IDOK ? SaveAnswer::discard : SaveAnswer::cancel;
     }
-    if (rule == saveOnClose::always) return SaveAnswer::save;
+    if (rule == saveOnClose::always) return saveIfAllowed(program, request.book);
     const uint16_t question = request.mode == BookCloseRequest::older ? olderSaveQuestion : saveQuestion;
-    switch (showMessage(question, platform::MB_YESNOCANCEL | platform::MB_ICONQUESTION, name)) {
-    case platform::IDYES: return SaveAnswer::save;
+    const unsigned buttons = mayStay ? platform::MB_YESNOCANCEL : platform::MB_YESNO;
+    switch (showMessage(question, buttons | platform::MB_ICONQUESTION, name)) {
+    case platform::IDYES: return saveIfAllowed(program, request.book);
     case platform::IDNO: return SaveAnswer::discard;
     default: return SaveAnswer::cancel;
     }
@@ -54,8 +65,9 @@ SaveAnswer askWhetherToSave(Program &program, const BookCloseRequest &request) {
 
 // The same, but a book without a file gets one before it is saved. False: the user has cancelled.
 bool askAboutChanges(Program &program, Viewer &viewer, bool allBooks) {
+    const bool isMain = &viewer == &program.viewers.main();
     const auto ask = [&](const BookCloseRequest &request) {
-        const SaveAnswer answer = askWhetherToSave(program, request);
+        const SaveAnswer answer = askWhetherToSave(program, request, isMain);
         if (answer != SaveAnswer::save || !request.path.empty()) return answer;
         if (saveViewerBook(program, viewer, {})) return SaveAnswer::discard;
         if (!program.runtime.machine->isInScript()) ReportPendingScriptError(program.runtime);
@@ -80,7 +92,24 @@ void dropBook(Viewer &viewer) {
     viewer.mouse.reset();
     CDBVIEWNONE(own, viewer.instance);
     CDBFILECLOSE(own, viewer.instance, true);
-    viewer.page = viewer.background = viewer.object = viewer.book = {};
+    viewer.page = viewer.background = viewer.book = viewer.focus = {};
+}
+
+// The viewer has this book now, and the window the settings of this viewer object.
+void keepBook(Program &program, Viewer &viewer, Reference object) {
+    engine::CallRecord own;
+    viewer.book = Reference(CDBCREATEBOOKREF(own, {}, viewer.instance));
+    viewer.object = std::move(object);
+    CDBREGISTERINSTWINDOW(own, viewer.instance, viewer.client, Value(viewer.object).word);
+    if (&viewer == &program.viewers.current()) program.viewers.makeCurrent(viewer);
+}
+
+// Some other viewer that shows the book of a value.
+const Viewer *whoShows(const Program &program, const Viewer &except, Value value) {
+    const std::vector<Viewer *> open = program.viewers.open();
+    const auto found = std::ranges::find_if(
+        open, [&](const Viewer *other) { return other != &except && other->shows(value); });
+    return found == open.end() ? nullptr : *found;
 }
 
 } // namespace
@@ -99,6 +128,19 @@ std::string titleOf(Program &, const Viewer &viewer) {
 
 // ---- Opening ----
 
+bool refuseBook(Program &program, uint8_t code, std::string_view path) {
+    constexpr uint16_t notAFileName = 4001, noSuchFile = 4002;
+    engine::CallRecord &call = program.runtime.call;
+    switch (code) {
+    case status::notFound: engine::CDBSETPLERR(call, notAFileName, path); break;
+    case status::fileNotFound: engine::CDBSETPLERR(call, noSuchFile, path); break;
+    case status::generalFailure:
+    case status::stoppedByUser: engine::setSilentError(call); break;
+    default: engine::CDBSETPLERR(call, code, path);
+    }
+    return false;
+}
+
 bool takeBook(Program &program, Viewer &viewer, engine::CallRecord &call, const std::string &path) {
     const CallKind kind = path.empty() ? CallKind::newBook : CallKind::openBook;
     const bool isOpen = callWithRetry(program.runtime, call, kind, [&] {
@@ -106,51 +148,140 @@ bool takeBook(Program &program, Viewer &viewer, engine::CallRecord &call, const 
                             : CDBFILEOPEN(call, viewer.instance, path);
     });
     if (!isOpen) return false;
-    viewer.book = Reference(CDBCREATEBOOKREF(call, {}, viewer.instance));
-    if (!KnowsBookPassword(program.runtime, viewer.book, BookPassword::open)) {
+    const Reference book(CDBCREATEBOOKREF(call, {}, viewer.instance));
+    if (!KnowsBookPassword(program.runtime, book, BookPassword::open)) {
         ResetScriptError(program.runtime);
         dropBook(viewer);
         return engine::fail(call, status::stoppedByUser);
     }
-    const auto main = static_cast<uint32_t>(CDBGETVALUE(call, viewer.book, property::mainViewer));
-    viewer.object = Reference(CDBCREATEGRAPHICREF(call, viewer.book, engine::objectClass::Viewer, main));
-    CDBREGISTERINSTWINDOW(call, viewer.instance, viewer.client, Value(viewer.object).word);
-    if (&viewer == &program.viewers.current()) program.viewers.makeCurrent(viewer);
-    readDescription(program, viewer);
+    Reference object = viewer.object;
+    if (&viewer == &program.viewers.main()) {
+        const auto main = static_cast<uint32_t>(CDBGETVALUE(call, book, property::mainViewer));
+        object = Reference(CDBCREATEGRAPHICREF(call, book, engine::objectClass::Viewer, main));
+    }
+    keepBook(program, viewer, std::move(object));
     // At the start they wait for the first page.
     if (program.phase == Program::Phase::running) program.runtime.systemBooks.takeBound(program.runtime);
     return true;
 }
 
+bool shareBook(Program &program, Viewer &viewer, Value value) {
+    engine::CallRecord own;
+    const Viewer *const other = whoShows(program, viewer, value);
+    const bool isOpen = other ? CDBFILECLONE(own, viewer.instance, other->instance)
+                              : CDBFILEOPEN(own, viewer.instance, CDBQUERYFILEPATH(own, value));
+    if (!isOpen) return refuseBook(program, own.status, CDBQUERYFILEPATH(own, value));
+    keepBook(program, viewer, viewer.object);
+    return true;
+}
+
+namespace {
+
+// Scripts learn that the book closes, with the windows that go with it, and what has been answered about
+// changes is done. False: it stays open.
+bool leaveBook(Program &program, Viewer &viewer, const std::vector<Viewer *> &others) {
+    for (Viewer *const other : others) tellClosing(program, *other);
+    const bool goes = tellLeaving(program, viewer, true, true) && saveAsAnswered(program);
+    for (Viewer *const other : others) goes ? destroyWindow(program, *other) : void(other->isClosing = false);
+    if (goes) dropBook(viewer);
+    return goes;
+}
+
+// The windows that close when the book of the main one does, or all that there are.
+std::vector<Viewer *> whoCloses(Program &program, bool allBooks) {
+    Viewer &main = program.viewers.main();
+    std::vector<Viewer *> others = program.viewers.open();
+    std::erase_if(others, [&](const Viewer *other) {
+        return other == &main || !(allBooks || other->shows(main.book));
+    });
+    others = withDependents(program, others);
+    if (std::erase(others, &main)) setParent(program, main, {});
+    return others;
+}
+
+// The main window takes the place that its new book wants, for the page that will be seen first.
+void placeMain(Program &program, Viewer &viewer, const Reference &page) {
+    readSettings(program, viewer);
+    if (&viewer != &program.viewers.main()) return;
+    viewer.pageSize = pageSizeOf(page);
+    if (const auto description = describe(viewer)) {
+        placeWindow(program, viewer, *description);
+        setState(program, viewer, static_cast<WindowState>(description->defaultState));
+    }
+}
+
+bool showFirst(Program &program, Viewer &viewer, Reference page) {
+    if (!page) {
+        engine::CallRecord own;
+        page = Reference(CDBCREATEPAGEREF(own, viewer.book, engine::pageKind::first));
+        if (!page) return refuseBook(program, own.status, {});
+    }
+    placeMain(program, viewer, page);
+    return viewPage(program, viewer, std::move(page));
+}
+
+// What a viewer showed before it went to another book.
+struct Place {
+    std::string path;
+    uint32_t page;
+};
+// Nobody is told: it is as if nothing had happened.
+void goBack(Program &program, Viewer &viewer, const Place &place) {
+    engine::CallRecord own;
+    const engine::ScriptError reason = program.runtime.call.error;
+    if (viewer.book) dropBook(viewer);
+    if (takeBook(program, viewer, own, place.path)) {
+        Reference page(CDBCREATEPAGEREF(own, viewer.book, engine::pageKind::id, place.page));
+        if (showFirst(program, viewer, std::move(page))) viewer.hasEnteredBook = true;
+    } else if (takeBook(program, viewer, own, {})) {
+        constexpr uint16_t newFileStarted = 7012;
+        showMessage(newFileStarted, platform::MB_OK | platform::MB_ICONSTOP);
+        showFirst(program, viewer, {});
+    }
+    program.runtime.call.error = reason;
+}
+
+} // namespace
+
+bool openFirstBook(Program &program, Viewer &viewer, const std::string &path) {
+    engine::CallRecord own;
+    return takeBook(program, viewer, own, path) ? showFirst(program, viewer, {})
+                                                : refuseBook(program, own.status, path);
+}
+
 bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, Reference page) {
     engine::CallRecord &call = program.runtime.call;
     engine::CallRecord own;
-    // A book that can't be opened is found out before the old one is closed.
-    Reference next;
+    // What can't be opened is found out before the old book is closed.
+    Reference next = page;
     if (!path.empty()) {
         next = Reference(callWithRetry(program.runtime, own, CallKind::openBook,
                                        [&] { return CDBCREATEBOOKREF(own, path, viewer.instance); }));
-        if (!next) {
-            engine::CDBSETPLERR(call, own.status, std::string_view(path));
-            return false;
-        }
+        if (!next) return refuseBook(program, own.status, path);
+        if (!KnowsBookPassword(program.runtime, next, BookPassword::open)) return false;
+        if (!page) page = Reference(CDBCREATEPAGEREF(own, next, engine::pageKind::first));
+        if (!page) return refuseBook(program, own.status, path);
     }
-    const bool goes = mayLeaveBook(program, viewer) && tellLeaving(program, viewer, true, true);
+    const bool isMain = &viewer == &program.viewers.main();
+    const Place before{CDBFILEPATH(own, viewer.instance), CDBQUERYVALUE(own, viewer.page).layerId};
+    const bool isShared = CDBFILESTATUS(own, viewer.instance).shared && !isMain;
+    const bool goes =
+        (isShared || askAboutChanges(program, viewer, false)) &&
+        leaveBook(program, viewer, isMain ? whoCloses(program, false) : std::vector<Viewer *>());
     if (!goes) {
         if (program.runtime.machine->isInScript()) engine::setSilentError(call);
         return false;
     }
-    const std::string before = CDBFILEPATH(own, viewer.instance);
-    if (&viewer == &program.viewers.main()) closeOtherViewers(program, viewer);
-    dropBook(viewer);
-    if (!takeBook(program, viewer, own, path)) {
-        engine::CDBSETPLERR(call, own.status, std::string_view(path));
-        engine::CallRecord again;
-        if (!takeBook(program, viewer, again, before)) takeBook(program, viewer, again, {});
-        page = {};
+    const bool isOpen = path.empty() && next
+                            ? shareBook(program, viewer, next)
+                            : takeBook(program, viewer, own, path) || refuseBook(program, own.status, path);
+    if (!isOpen || !showFirst(program, viewer, std::move(page))) {
+        goBack(program, viewer, before);
+        return false;
     }
-    if (!page) page = Reference(CDBCREATEPAGEREF(own, viewer.book, engine::pageKind::first));
-    return page && showPage(program, viewer, std::move(page), {.opensBook = true}) && !call.error;
+    if (!tellEntering(program, viewer, {.opensBook = true, .opensWindow = isMain})) return false;
+    if (isMain) showViewersOfBook(program);
+    return !call.error;
 }
 
 // ---- Saving ----
@@ -174,6 +305,24 @@ bool saveAgain(Program &program, Viewer &viewer, engine::CallRecord &own) {
     return false;
 }
 
+// Shows the same page of a copy of the book, with the focus where it is. Scripts notice nothing.
+bool continueIn(Program &program, Viewer &viewer, engine::CallRecord &own, const std::string &path) {
+    const uint32_t page = CDBQUERYVALUE(own, viewer.page).layerId,
+                   object = CDBQUERYVALUE(own, viewer.object).id;
+    const engine::ReferenceDetails focus =
+        viewer.focus ? CDBQUERYVALUE(own, viewer.focus) : engine::ReferenceDetails();
+    dropBook(viewer);
+    if (!CDBFILEOPEN(own, viewer.instance, path)) return false;
+    const Reference book(CDBCREATEBOOKREF(own, {}, viewer.instance));
+    keepBook(program, viewer, Reference(CDBCREATEGRAPHICREF(own, book, engine::objectClass::Viewer, object)));
+    updateCaption(program, viewer);
+    if (!viewPage(program, viewer, Reference(CDBCREATEPAGEREF(own, book, engine::pageKind::id, page))))
+        return false;
+    constexpr uint16_t isEdited = 2;
+    if (focus.classId) CDBSETFOCUS(own, viewer.instance, engine::focusKindFor(focus), focus.id, isEdited);
+    return true;
+}
+
 // Writes the book to another file and goes on with that. A file that is there already is replaced when the
 // user agrees.
 bool saveUnder(Program &program, Viewer &viewer, engine::CallRecord &own, const std::string &path,
@@ -192,14 +341,18 @@ bool saveUnder(Program &program, Viewer &viewer, engine::CallRecord &own, const 
         (exists ? how.overwrite : how.force) = true;
     }
     if (copy.asProgram) return true;
-    const int position = CDBQUERYVALUE(own, viewer.page).position;
-    dropBook(viewer);
-    if (!takeBook(program, viewer, own, path)) return false;
-    Reference page(CDBCREATEPAGEREF(own, viewer.book, engine::pageKind::position, position));
-    const Program::Phase phase = std::exchange(program.phase, Program::Phase::starting);
-    const bool isShown = page && showPage(program, viewer, std::move(page)); // nobody has left it
-    program.phase = phase;
-    return isShown;
+    // Every window of the book goes on with the copy.
+    const Reference old = viewer.book;
+    bool isContinued = false;
+    for (Viewer *const other : program.viewers.open()) {
+        if (!other->shows(old)) continue;
+        const bool goesOn = continueIn(program, *other, own, path);
+        if (other == &viewer)
+            isContinued = goesOn;
+        else if (!goesOn)
+            destroyWindow(program, *other);
+    }
+    return isContinued;
 }
 
 } // namespace
@@ -225,11 +378,8 @@ bool saveViewerBook(Program &program, Viewer &viewer, std::string path, const Bo
 namespace {
 
 bool closeAskedBooks(Program &program) {
-    Viewer &main = program.viewers.main();
-    if (!tellLeaving(program, main, true, true) || !saveAsAnswered(program)) return false;
-    closeOtherViewers(program, main);
+    if (!leaveBook(program, program.viewers.main(), whoCloses(program, true))) return false;
     program.phase = Program::Phase::closing;
-    dropBook(main);
     return true;
 }
 

@@ -9,13 +9,15 @@
 
 namespace app {
 
-// Opens a book into a viewer without telling any script, as at the start. An empty path makes a new one.
-// False: the call record has the status, and the viewer has no book.
-bool takeBook(Program &program, Viewer &viewer, engine::CallRecord &call, const std::string &path);
+// All answer false, with the script error recorded, when a book can't be opened.
 
+// Opens the first book of the program and shows its first page, without telling any script. An empty path
+// makes a new one.
+bool openFirstBook(Program &program, Viewer &viewer, const std::string &path);
+// Opens the book of a value into a new viewer, which has no page yet.
+bool shareBook(Program &program, Viewer &viewer, engine::Value value);
 // Closes the book of a viewer and opens another one (an empty path: a new one), at a page of it or at the
-// first. False, with the script error recorded: it could not be opened, or the user wanted to keep the old
-// one; that is shown as before.
+// first. False also when the user wanted to keep the old one. That is shown as before.
 bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, engine::Reference page = {});
 
 // Asks about the changes of a viewer's book, and saves them when the user wants that, unless others have the

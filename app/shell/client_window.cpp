@@ -1,6 +1,7 @@
 #include "app/shell/client_window.h"
 
 #include "app/runtime/machine.h"
+#include "app/shell/auto_close.h"
 #include "app/shell/cursors.h"
 #include "app/shell/focus.h"
 #include "app/shell/messages.h"
@@ -111,7 +112,11 @@ platform::LResult clientProcedure(Window window, unsigned number, WParam wParam,
     case platform::WM_LBUTTONUP:
     case platform::WM_RBUTTONUP:
     case platform::WM_MOUSEMOVE:
-    case platform::WM_NCMOUSEMOVE: viewer->mouse.take(own, *viewer, number, lParam.point()); return 0;
+    case platform::WM_NCMOUSEMOVE:
+        if (!takesClick(own, *viewer, number, lParam.point()))
+            viewer->mouse.take(own, *viewer, number, lParam.point());
+        catchNextClick(own);
+        return 0;
     case platform::WM_TIMER:
         wParam == textTimer ? viewer->mouse.scrollText(own, *viewer) : viewer->mouse.idle(own, *viewer);
         return 0;

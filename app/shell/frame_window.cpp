@@ -6,7 +6,10 @@
 #include "app/shell/layout.h"
 #include "app/shell/messages.h"
 #include "app/shell/painting.h"
+#include "app/shell/placement.h"
 #include "app/shell/scripts_from_outside.h"
+#include "app/shell/tiling.h"
+#include "app/shell/viewer_settings.h"
 #include "app/shell/viewer_windows.h"
 #include "app/shell/windows.h"
 #include "engine/display/paint_pass.h"
@@ -62,6 +65,7 @@ void hasChangedShowing(Program &own, Viewer &viewer, bool isShown) {
 void hasChangedSize(Program &own, Viewer &viewer) {
     const platform::Size size = GetWindowRect(viewer.frame).size();
     layOut(viewer);
+    noticeTileSize(own, viewer);
     if (std::exchange(viewer.frameSize, size) != size) notice(own, viewer, hasSize, &Viewer::owesSize);
 }
 
@@ -129,7 +133,7 @@ bool maySessionEnd(Program &own) {
 
 void takeNewColours(Program &own) {
     for (Viewer *const viewer : own.viewers.open()) {
-        readDescription(own, *viewer);
+        readSettings(own, *viewer);
         engine::CallRecord call;
         CDBDISPLAYSTATE(call, viewer->instance, engine::displayState::set | engine::displayState::repaint);
     }
@@ -151,7 +155,9 @@ platform::LResult frameProcedure(Window window, unsigned number, WParam wParam, 
     case platform::WM_SIZE:
         if (wParam == platform::SIZE_RESTORED || wParam == platform::SIZE_MAXIMIZED)
             hasChangedSize(own, *viewer);
+        noticeState(own, *viewer);
         return 0;
+    case platform::WM_QUERYOPEN: return viewer->state != WindowState::lockMinimized;
     case platform::WM_MOVE:
         if (!IsIconic(window)) notice(own, *viewer, hasMoved, &Viewer::owesMove);
         return 0;
@@ -174,6 +180,7 @@ platform::LResult frameProcedure(Window window, unsigned number, WParam wParam, 
         if (isMain) PostMessage(window, programActivated, wParam);
         return 0;
     case programActivated:
+        showWithProgram(own, wParam);
         if (wParam && mayTell(own, *viewer)) tell(own, *viewer, message::activateInstance, viewer->page);
         return 0;
 
@@ -200,7 +207,7 @@ platform::LResult frameProcedure(Window window, unsigned number, WParam wParam, 
     case platform::WM_SYSCOLORCHANGE:
         if (isMain) takeNewColours(own);
         return 0;
-    case platform::WM_DESTROY: viewer->frame = viewer->client = {}; return 0;
+    case platform::WM_DESTROY: forgetWindow(*viewer); return 0;
     default:
         if (const auto answer = answerOtherProgram(own, number, wParam, lParam)) return *answer;
         break;

@@ -2,11 +2,11 @@
 
 #include "app/shell/boxes.h"
 #include "app/shell/messages.h"
-#include "engine/core/viewers.h"
+#include "app/shell/placement.h"
+#include "app/shell/tiling.h"
 #include "engine/values/lists.h"
 #include "engine/values/points.h"
 #include "platform/controls.h"
-#include "platform/menus.h"
 #include "platform/metrics.h"
 #include "platform/painting.h"
 #include "platform/windows.h"
@@ -28,26 +28,6 @@ int barHeight() {
     return platform::GetSystemMetrics(platform::SM_CYHSCROLL);
 }
 
-// Gives the frame the size at which the page just fits, as far as the screen has room.
-void fitWindowToPage(const Viewer &viewer) {
-    if (!viewer.fitsPage || IsZoomed(viewer.frame) || IsIconic(viewer.frame)) return;
-    Rect frame{0, 0, viewer.pageSize.width, viewer.pageSize.height};
-    const auto style = static_cast<uint32_t>(GetWindowLong(viewer.frame, platform::GWL_STYLE));
-    AdjustWindowRect(frame, style, static_cast<bool>(GetMenu(viewer.frame)));
-    const Rect now = GetWindowRect(viewer.frame);
-    const Size screen{platform::GetSystemMetrics(platform::SM_CXSCREEN),
-                      platform::GetSystemMetrics(platform::SM_CYSCREEN)};
-    int width = frame.width(), height = frame.height();
-    // Where one direction has to be scrolled, the bar takes room from the other.
-    if (height > screen.height) width += barWidth();
-    if (frame.width() > screen.width) height += barHeight();
-    width = std::min(width, screen.width);
-    height = std::min(height, screen.height);
-    SetWindowPos(viewer.frame, {}, std::max(0, std::min(now.left, screen.width - width)),
-                 std::max(0, std::min(now.top, screen.height - height)), width, height,
-                 platform::SWP_NOZORDER | platform::SWP_NOACTIVATE);
-}
-
 void placeBar(platform::Window bar, const Rect &place, bool isWanted) {
     SetWindowPos(bar, {}, place.left, place.top, place.width(), place.height(),
                  platform::SWP_NOZORDER | platform::SWP_NOACTIVATE |
@@ -64,93 +44,27 @@ void updateBars(const Viewer &viewer) {
 
 } // namespace
 
-// ---- What the book wants ----
-
-FrameStyle frameStyle(const engine::WindowDescription &description) {
-    using namespace platform;
-    constexpr int child = 1;                                       // type
-    constexpr int thick = 20, thin = 21, dialog = 22;              // border
-    constexpr int normalCaption = 2, smallCaption = 3;             // caption
-    constexpr int minimises = 2, maximises = 4, hasSystemMenu = 8; // style
-    FrameStyle style{WS_CLIPSIBLINGS | WS_CLIPCHILDREN, 0};
-    style.style |= description.defaultType == child ? WS_CHILD : WS_POPUP;
-    if (description.borderStyle == thick) style.style |= WS_BORDER | WS_THICKFRAME;
-    if (description.borderStyle == thin) style.style |= WS_BORDER;
-    if (description.borderStyle == dialog) style.extended |= WS_EX_DLGMODALFRAME;
-    if (description.captionBar == normalCaption || description.captionBar == smallCaption) {
-        style.style |= WS_CAPTION;
-        if (description.style & hasSystemMenu) style.style |= WS_SYSMENU;
-        const bool hasBoxes = description.borderStyle != dialog;
-        if (hasBoxes && description.style & minimises) style.style |= WS_MINIMIZEBOX;
-        if (hasBoxes && description.style & maximises) style.style |= WS_MAXIMIZEBOX;
-    }
-    if (description.alwaysOnTop) style.extended |= WS_EX_TOPMOST;
-    return style;
-}
-
-namespace {
-
-// Changes the frame of a window that is there already; its kind and state stay.
-void takeFrameStyle(const Viewer &viewer, FrameStyle wanted) {
-    using namespace platform;
-    constexpr uint32_t frameBits = WS_CAPTION | WS_THICKFRAME | WS_SYSMENU | WS_MINIMIZEBOX | WS_MAXIMIZEBOX;
-    const auto before = static_cast<uint32_t>(GetWindowLong(viewer.frame, GWL_STYLE));
-    const uint32_t style = (before & ~frameBits) | (wanted.style & frameBits);
-    if (style == before) return;
-    SetWindowLong(viewer.frame, GWL_STYLE, style);
-    SetWindowLong(viewer.frame, GWL_EXSTYLE, wanted.extended);
-    SetWindowPos(viewer.frame, {}, 0, 0, 0, 0,
-                 SWP_NOMOVE | SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE | SWP_FRAMECHANGED);
-}
-
-} // namespace
-
-void readDescription(Program &program, Viewer &viewer) {
-    engine::WindowDescription description;
-    engine::CallRecord own;
-    CDBSENDVALUE(own, viewer.object, engine::objectMessage::describe, &description);
-    if (own.status) return;
-    viewer.matColor = description.useWindowsColors ? platform::GetSysColor(platform::COLOR_APPWORKSPACE)
-                                                   : description.matColor;
-    constexpr int pageSize = 3;
-    viewer.fitsPage = description.autoSize || description.clientSizeCode == pageSize;
-    viewer.centersPage = CDBGETVALUE(own, viewer.object, engine::property::centerClient) != 0;
-    viewer.givesFocusBack = description.revertFocus;
-    constexpr int withBars = 0x10;
-    viewer.hasBars = description.style & withBars;
-    takeFrameStyle(viewer, frameStyle(description));
-    updateCaption(program, viewer);
-}
-
-void updateCaption(Program &program, Viewer &viewer) {
-    constexpr uint16_t programPrefix = 5029;
-    std::string caption;
-    engine::CallRecord own;
-    CDBGETVALUE(own, viewer.object, engine::property::caption, &caption);
-    if (caption.empty()) CDBGETVALUE(own, viewer.book, engine::property::caption, &caption);
-    if (caption.empty()) caption = textOrNumber(programPrefix) + titleOf(program, viewer);
-    SetWindowText(viewer.frame, caption);
-}
-
 // ---- Places ----
 
 void takePageSize(Viewer &viewer, Size size) {
     viewer.pageSize = {utilities::PXTTOCXT(size.width), utilities::PYTTOCYT(size.height)};
-    fitWindowToPage(viewer);
+    if (viewer.fitsPage) fitPage(viewer);
     layOut(viewer);
 }
 
 void layOut(Viewer &viewer) {
     if (!viewer.client || IsIconic(viewer.frame)) return;
-    const Rect all = GetClientRect(viewer.frame);
+    const Rect all = placeTiles(viewer, GetClientRect(viewer.frame));
     const Size page = viewer.pageSize;
     Size room = all.size();
+    const bool mayScroll = viewer.hasBars && viewer.wantsBars;
     const bool scrollsDown =
-        viewer.hasBars &&
+        mayScroll &&
         (page.height > room.height || (page.width > room.width && page.height > room.height - barHeight()));
     if (scrollsDown) room.width -= barWidth();
-    const bool scrollsAcross = viewer.hasBars && page.width > room.width;
+    const bool scrollsAcross = mayScroll && page.width > room.width;
     if (scrollsAcross) room.height -= barHeight();
+    viewer.room = room;
 
     const Size seen{std::max(0, std::min(page.width, room.width)),
                     std::max(0, std::min(page.height, room.height))};
@@ -159,45 +73,19 @@ void layOut(Viewer &viewer) {
     viewer.origin = {std::min(before.x, viewer.furthest.x), std::min(before.y, viewer.furthest.y)};
     const Point corner =
         viewer.centersPage ? Point{(room.width - seen.width) / 2, (room.height - seen.height) / 2} : Point{};
-    MoveWindow(viewer.client, corner.x, corner.y, seen.width, seen.height, true);
-    placeBar(viewer.verticalBar, {room.width, 0, all.right, room.height}, scrollsDown);
-    placeBar(viewer.horizontalBar, {0, room.height, room.width, all.bottom}, scrollsAcross);
+    MoveWindow(viewer.client, all.left + corner.x, all.top + corner.y, seen.width, seen.height, true);
+    const int right = all.left + room.width, bottom = all.top + room.height;
+    placeBar(viewer.verticalBar, {right, all.top, all.right, bottom}, scrollsDown);
+    placeBar(viewer.horizontalBar, {all.left, bottom, right, all.bottom}, scrollsAcross);
     updateBars(viewer);
     if (viewer.origin != before) InvalidateRect(viewer.client, std::nullopt, false);
     InvalidateRect(viewer.frame, std::nullopt, false);
 }
 
-void placeWindow(Program &program, Viewer &viewer, const engine::WindowDescription &description) {
-    constexpr int explicitly = 0, centered = 2; // codes of size and position
-    const auto style = static_cast<uint32_t>(GetWindowLong(viewer.frame, platform::GWL_STYLE));
-    const auto extended = static_cast<uint32_t>(GetWindowLong(viewer.frame, platform::GWL_EXSTYLE));
-    const platform::Window parent = style & platform::WS_CHILD ? GetParent(viewer.frame) : platform::Window();
-    const Size room = parent ? GetClientRect(parent).size()
-                             : Size{platform::GetSystemMetrics(platform::SM_CXSCREEN),
-                                    platform::GetSystemMetrics(platform::SM_CYSCREEN)};
-    Size size = viewer.pageSize;
-    if (description.clientSizeCode == explicitly && !viewer.fitsPage)
-        size = {utilities::PXTTOCXT(description.clientSize.x), utilities::PYTTOCYT(description.clientSize.y)};
-    Rect frame{0, 0, size.width, size.height};
-    AdjustWindowRectEx(frame, style, false, extended);
-    size = {std::min(frame.width(), room.width), std::min(frame.height(), room.height)};
-
-    Point place{description.position.x, description.position.y};
-    if (description.positionCode == centered) {
-        place = {(room.width - size.width) / 2, (room.height - size.height) / 2};
-    } else if (description.positionCode != explicitly) {
-        // Each one lies a caption further down than the one before.
-        const int step = platform::GetSystemMetrics(platform::SM_CYCAPTION) *
-                         static_cast<int>(program.viewers.open().size() - 1);
-        place = {std::min(step, room.width - size.width), std::min(step, room.height - size.height)};
-    }
-    SetWindowPos(viewer.frame, {}, place.x, place.y, size.width, size.height,
-                 platform::SWP_NOZORDER | platform::SWP_NOACTIVATE);
-}
-
 void showMainWindow(Program &program) {
     Viewer &main = program.viewers.main();
-    if (IsWindowVisible(main.frame)) return;
+    if (std::exchange(program.hasShownMain, true)) return;
+    if (main.isLocked) return void(main.postponed.showing = Showing::active);
     ShowWindow(main.frame, program.start.show);
     UpdateWindow(main.frame);
 }

@@ -5,28 +5,16 @@
 #pragma once
 
 #include "app/shell/program.h"
-#include "engine/core/viewers.h"
 
 namespace app {
-
-// What the window of a viewer looks like, as the book describes it.
-struct FrameStyle {
-    uint32_t style, extended;
-};
-FrameStyle frameStyle(const engine::WindowDescription &description);
-
-// Takes over what the book says about its window: frame, mat and caption.
-void readDescription(Program &program, Viewer &viewer);
-void updateCaption(Program &program, Viewer &viewer);
 
 // The page has this size from now on, in page units. The window follows where the book wants it.
 void takePageSize(Viewer &viewer, platform::Size size);
 // The window has another size, or the page.
 void layOut(Viewer &viewer);
 
+// Shows the program's window when it has started, unless a script has decided about that.
 void showMainWindow(Program &program);
-// Gives a new window the place and size that its description wants.
-void placeWindow(Program &program, Viewer &viewer, const engine::WindowDescription &description);
 
 // False: that point can't be in the corner.
 bool scrollTo(Program &program, Viewer &viewer, platform::Point origin);

@@ -25,7 +25,7 @@ inline constexpr uint16_t clear = 55, copy = 56, cut = 57, paste = 60, exit = 70
 inline constexpr uint16_t selectChange = 179, enterApplication = 184, leaveApplication = 185,
                           menuItemSelected = 199, enterWindow = 201, leaveWindow = 202, openWindow = 203,
                           closeWindow = 204, buttonClick = 212, keyMnemonic = 220, pageScrolled = 240,
-                          firstIdle = 272;
+                          stateChanged = 261, firstIdle = 272;
 } // namespace message
 
 // Sends a message to an object of the viewer, which is current meanwhile. Errors have been shown. False: one

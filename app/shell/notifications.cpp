@@ -5,6 +5,7 @@
 #include "app/shell/layout.h"
 #include "app/shell/messages.h"
 #include "app/shell/painting.h"
+#include "app/shell/viewer_settings.h"
 #include "engine/display/paint_pass.h"
 #include "engine/values/points.h"
 #include "engine/values/strings.h"
@@ -71,8 +72,7 @@ int64_t answerEngine(Program &program, const engine::Event &event) {
     case event::coloursChanged:
     case event::solidColours: InvalidateRect(viewer->client, std::nullopt, false); return 1;
     case event::viewerSetting:
-        readDescription(program, *viewer);
-        layOut(*viewer);
+        takeSetting(program, *viewer, static_cast<int>(event.argument), event.value);
         return 1;
     case event::scriptMessage:
         sendForEngine(program, *viewer, event.argument.lo(), *event.value.to<engine::ScriptMessage>());

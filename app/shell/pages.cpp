@@ -7,6 +7,7 @@
 #include "app/shell/focus.h"
 #include "app/shell/layout.h"
 #include "app/shell/messages.h"
+#include "app/shell/viewer_windows.h"
 #include "engine/core/clients.h"
 #include "engine/core/navigation.h"
 #include "engine/status.h"
@@ -36,13 +37,18 @@ bool stopSilently(Program &program) {
 }
 
 // What a viewer shows, to find out whether a handler has gone elsewhere.
-struct Shown {
-    uint32_t page, background, book;
+class Shown {
+public:
+    explicit Shown(const Viewer &viewer) : viewer_(viewer), page_(viewer.page), book_(viewer.book) {}
+    bool still() const { return viewer_.isOpen() && isSame(viewer_.page, page_) && isSameBook(); }
+    bool isSameBook() const { return viewer_.shows(book_); }
 
-    explicit Shown(const Viewer &viewer)
-        : page(Value(viewer.page).word), background(Value(viewer.background).word),
-          book(Value(viewer.book).word) {}
-    bool operator==(const Shown &) const = default;
+private:
+    static bool isSame(const Reference &a, const Reference &b) {
+        return a && b ? CDBSAMEVALUEP(a, b, engine::Sameness::object) : !a && !b;
+    }
+    const Viewer &viewer_;
+    const Reference page_, book_;
 };
 
 // Scripts enter a book once, however many viewers show it.
@@ -63,88 +69,108 @@ bool tellLeaving(Program &program, Viewer &viewer, bool background, bool book) {
     engine::CallRecord own;
     constexpr int refused = 2;
     if (CDBSENDEDITLEAVETOALLFILEVIEWERS(own, viewer.instance) == refused) return false;
-    const Shown before(viewer);
-    const auto tellIfStill = [&](bool wanted, uint16_t message) {
-        return !wanted || Shown(viewer) != before || tellPage(program, viewer, message);
+    const Shown shown(viewer);
+    // An error has been told and doesn't hold the user on a page; `break to system` does.
+    const auto mayGo = [&](bool isWanted, uint16_t message) {
+        return !isWanted || !shown.still() || tellPage(program, viewer, message) ||
+               !program.runtime.errors.leavesAll;
     };
-    if (!tellIfStill(true, message::leavePage) || !tellIfStill(background, message::leaveBackground))
-        return false;
+    if (!mayGo(true, message::leavePage) || !mayGo(background, message::leaveBackground)) return false;
     if (!book) return true;
-    const bool wasEntered = viewer.hasEnteredBook && !isShownElsewhere(program, viewer);
-    if (!tellIfStill(wasEntered, message::leaveBook)) return false;
+    if (!mayGo(!isShownElsewhere(program, viewer), message::leaveBook)) return false;
     viewer.hasEnteredBook = false;
+    if (&viewer != &program.viewers.main()) return true;
     tell(program, viewer, message::closeWindow, viewer.object);
-    return tellIfStill(&viewer == &program.viewers.main(), message::leaveApplication);
+    return mayGo(true, message::leaveApplication);
 }
 
-bool tellEnteringBook(Program &program, Viewer &viewer) {
+namespace {
+
+bool tellEnteringBook(Program &program, Viewer &viewer, bool opensWindow) {
     const bool isMain = &viewer == &program.viewers.main();
+    const Shown shown(viewer);
     if (isMain && !tellPage(program, viewer, message::enterApplication)) return false;
-    if (!tell(program, viewer, message::openWindow, viewer.object)) return false;
+    if (opensWindow && shown.isSameBook() && !tell(program, viewer, message::openWindow, viewer.object))
+        return false;
+    // A handler that has opened another book has had everything told of that.
+    if (!shown.isSameBook() || viewer.hasEnteredBook) return true;
     viewer.hasEnteredBook = true;
     return isShownElsewhere(program, viewer) || tellPage(program, viewer, message::enterBook);
 }
 
 bool tellEnteringPage(Program &program, Viewer &viewer, bool background, bool isNew) {
-    const Shown before(viewer);
-    const auto tellIfStill = [&](bool wanted, uint16_t message) {
-        return !wanted || Shown(viewer) != before || tellPage(program, viewer, message);
+    const Shown shown(viewer);
+    const auto mayStay = [&](bool isWanted, uint16_t message) {
+        return !isWanted || !shown.still() || tellPage(program, viewer, message);
     };
-    return tellIfStill(isNew, message::make) && tellIfStill(background, message::enterBackground) &&
-           tellIfStill(true, message::enterPage);
-}
-
-void enterAtStart(Program &program) {
-    Viewer &viewer = program.viewers.main();
-    tellPage(program, viewer, message::enterSystem);
-    const bool mayEnter = tellEnteringBook(program, viewer);
-    showMainWindow(program);
-    if (mayEnter) tellEnteringPage(program, viewer, true, false);
-    if (!viewer.focus) moveFocus(program, viewer, engine::focusKind::next);
-}
-
-// ---- Showing ----
-
-namespace {
-
-// The page is shown; the viewer keeps it.
-void keepPage(Program &program, Viewer &viewer, Reference page, Reference background) {
-    viewer.page = std::move(page);
-    viewer.background = std::move(background);
-    if (&viewer == &program.viewers.current()) program.viewers.makeCurrent(viewer);
+    return mayStay(isNew, message::make) && mayStay(background, message::enterBackground) &&
+           mayStay(true, message::enterPage);
 }
 
 } // namespace
 
-bool showPage(Program &program, Viewer &viewer, Reference page, PageChange change) {
+bool tellEntering(Program &program, Viewer &viewer, PageChange change) {
+    const Shown shown(viewer);
+    if (change.opensBook) {
+        // Nobody has entered the background yet, so a handler that turns the page doesn't spare that.
+        const bool before = std::exchange(viewer.isEnteringBook, true);
+        const bool mayStay = tellEnteringBook(program, viewer, change.opensWindow);
+        viewer.isEnteringBook = before;
+        if (&viewer == &program.viewers.main()) showMainWindow(program);
+        if (!mayStay) return stopSilently(program);
+    }
+    if (!shown.still()) return true;
+    const bool background = change.changesBackground || change.opensBook || viewer.isEnteringBook;
+    if (!tellEnteringPage(program, viewer, background, change.isNew)) return stopSilently(program);
+    if (shown.still() && !viewer.focus) moveFocus(program, viewer, engine::focusKind::next);
+    return true;
+}
+
+void enterAtStart(Program &program) {
+    Viewer &viewer = program.viewers.main();
+    engine::CallRecord &call = program.runtime.call;
+    bool isReady = false;
+    {
+        const engine::ProtectedSection section(*call.heap);
+        const Value arguments[] = {VALUENEWSTRING(call, program.start.commandLine)};
+        isReady = tell(program, viewer, message::enterSystem, viewer.page, arguments);
+    }
+    if (isReady) tellEntering(program, viewer, {.opensBook = true, .opensWindow = true});
+    showMainWindow(program);
+    if (isReady) showViewersOfBook(program);
+}
+
+// ---- Showing ----
+
+bool viewPage(Program &program, Viewer &viewer, Reference page) {
     engine::CallRecord own;
     Reference background(CDBCREATEBKGNDREF(own, page));
     if (!background) return refuse(program, notAReference);
-    const bool changesBackground =
-        !viewer.background || !CDBSAMEVALUEP(background, viewer.background, engine::Sameness::object);
-    if (!change.opensBook && program.phase != Program::Phase::starting) {
-        const Shown before(viewer);
-        if (!tellLeaving(program, viewer, changesBackground, false)) return stopSilently(program);
-        if (Shown(viewer) != before) return true;
-    }
-
     const bool isViewed = callWithRetry(program.runtime, own, CallKind::viewPage, [&] {
         return CDBVIEWPAGEVALUE(own, viewer.instance, page, engine::ViewPageMode::repaint);
     });
     if (!isViewed) {
-        const bool isGone = own.status == engine::status::objectNotFound;
+        const bool isGone =
+            own.status == engine::status::objectNotFound || own.status == engine::status::pageNotFound;
         return refuse(program, isGone ? notAReference : own.status);
     }
-    keepPage(program, viewer, std::move(page), std::move(background));
-    if (program.phase == Program::Phase::starting) return true;
-
-    const Shown shown(viewer);
-    if (change.opensBook && !tellEnteringBook(program, viewer)) return stopSilently(program);
-    if (Shown(viewer) != shown) return true;
-    if (!tellEnteringPage(program, viewer, changesBackground || change.opensBook, change.isNew))
-        return stopSilently(program);
-    if (Shown(viewer) == shown && !viewer.focus) moveFocus(program, viewer, engine::focusKind::next);
+    viewer.page = std::move(page);
+    viewer.background = std::move(background);
+    if (&viewer == &program.viewers.current()) program.viewers.makeCurrent(viewer);
     return true;
+}
+
+bool showPage(Program &program, Viewer &viewer, Reference page, bool isNew) {
+    engine::CallRecord own;
+    const Reference background(CDBCREATEBKGNDREF(own, page));
+    if (!background) return refuse(program, notAReference);
+    const bool changesBackground =
+        !viewer.background || !CDBSAMEVALUEP(background, viewer.background, engine::Sameness::object);
+    const Shown before(viewer);
+    if (!tellLeaving(program, viewer, changesBackground, false)) return stopSilently(program);
+    if (!before.still()) return true;
+    return viewPage(program, viewer, std::move(page)) &&
+           tellEntering(program, viewer, {.changesBackground = changesBackground, .isNew = isNew});
 }
 
 bool goToPageKind(Program &program, Viewer &viewer, uint16_t kind, uint32_t key) {

@@ -19,18 +19,22 @@ bool goToPageKind(Program &program, Viewer &viewer, uint16_t kind, uint32_t key 
 // A book, page or object, in this or another book.
 bool goToPlace(Program &program, Viewer &viewer, engine::Value place);
 
-// What ShowPage does besides.
-struct PageChange {
-    bool opensBook = false; // it is the first page of a book that has just been opened
-    bool isNew = false;     // the page has just been made, and is told so
-};
-bool showPage(Program &program, Viewer &viewer, engine::Reference page, PageChange change = {});
+// Leaves the page that is shown for another one. A new one is told that it has been made.
+bool showPage(Program &program, Viewer &viewer, engine::Reference page, bool isNew = false);
 
-// ---- The messages. False: one has ended everything that runs. ----
+// ---- Its parts, for a book that is closed and another one that has been opened ----
 
+bool viewPage(Program &program, Viewer &viewer, engine::Reference page); // without a message
 bool tellLeaving(Program &program, Viewer &viewer, bool background, bool book);
-bool tellEnteringBook(Program &program, Viewer &viewer);
-bool tellEnteringPage(Program &program, Viewer &viewer, bool background, bool isNew);
+
+// What is new to scripts about the page that a viewer shows.
+struct PageChange {
+    bool opensBook = false;   // it is the first of a book that has just been opened here
+    bool opensWindow = false; // and the viewer has just been opened, too; the main one opens with its book
+    bool changesBackground = false;
+    bool isNew = false;
+};
+bool tellEntering(Program &program, Viewer &viewer, PageChange change);
 
 // The main viewer's messages when the program has started, between which its window appears.
 void enterAtStart(Program &program);

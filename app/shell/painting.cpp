@@ -1,5 +1,6 @@
 #include "app/shell/painting.h"
 
+#include "app/shell/placement.h"
 #include "platform/drawing.h"
 #include "platform/drawing_objects.h"
 #include "platform/input.h"
@@ -78,7 +79,7 @@ void showFocusFrame(Viewer &viewer, const Rect &frame) {
     ReleaseDC(viewer.client, context);
 }
 
-void lockScreen(Viewer &viewer, bool on) {
+void lockScreen(Program &program, Viewer &viewer, bool on) {
     if (std::exchange(viewer.isLocked, on) == on) return;
     namespace displayState = engine::displayState;
     engine::CallRecord own;
@@ -87,6 +88,7 @@ void lockScreen(Viewer &viewer, bool on) {
     if (on) return;
     const Rect missed = std::exchange(viewer.missed, {});
     if (!IsRectEmpty(missed)) InvalidateRect(viewer.client, missed, false);
+    doPostponed(program, viewer);
     CDBSYNCSCREENS(own, viewer.instance);
 }
 

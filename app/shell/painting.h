@@ -18,6 +18,7 @@ void showCaret(const Viewer &viewer, const platform::Rect &box);
 // The dotted rectangle around the button that has the focus, in pixels of the page; empty: none.
 void showFocusFrame(Viewer &viewer, const platform::Rect &frame);
 
-void lockScreen(Viewer &viewer, bool on);
+// Nothing is painted, and the window stays as it is, until the screen is no longer locked.
+void lockScreen(Program &program, Viewer &viewer, bool on);
 
 } // namespace app

@@ -11,9 +11,11 @@
 #include "app/shell/focus.h"
 #include "app/shell/layout.h"
 #include "app/shell/messages.h"
+#include "app/shell/modal_viewers.h"
 #include "app/shell/notifications.h"
 #include "app/shell/pages.h"
 #include "app/shell/painting.h"
+#include "app/shell/placement.h"
 #include "app/shell/viewer_properties.h"
 #include "app/shell/viewer_windows.h"
 #include "app/shell/windows.h"
@@ -70,14 +72,8 @@ Program::Program(const platform::ProgramStart &start) : start(start) {
 
 Program::~Program() {
     runtime.systemBooks.leave(runtime); // their scripts need the program to be whole
-    Viewer &main = viewers.main();
-    if (main.frame) DestroyWindow(main.frame);
-    engine::CallRecord own;
-    if (main.instance) {
-        CDBVIEWNONE(own, main.instance);
-        CDBFILECLOSE(own, main.instance, true);
-        CDBDESTROYINSTANCE(own, main.instance);
-    }
+    for (Viewer *const viewer : viewers.open())
+        if (viewer->isOpen()) DestroyWindow(viewer->frame);
     platform::own<Running>().program = nullptr;
 }
 
@@ -98,14 +94,12 @@ bool Program::begin() {
 
     std::string path = bookOnCommandLine(start.commandLine);
     path = path.empty() ? startupBook() : withBookExtension(path);
-    if (!takeBook(*this, main, own, path)) {
-        engine::CDBSETPLERR(runtime.call, own.status, std::string_view(path));
-        if (path.empty() || !takeBook(*this, main, own, {})) return false;
+    engine::ScriptError notOpened; // told when there is a window to tell it in
+    if (!openFirstBook(*this, main, path)) {
+        notOpened = runtime.call.error;
+        ResetScriptError(runtime);
+        if (path.empty() || !openFirstBook(*this, main, {})) return false;
     }
-    // Told when there is a window to tell it in.
-    const engine::ScriptError notOpened = runtime.call.error;
-    ResetScriptError(runtime);
-    if (!goToPageKind(*this, main, engine::pageKind::first)) return false;
     if (settings.systemBooks.empty())
         runtime.systemBooks.takeBound(runtime);
     else
@@ -113,7 +107,8 @@ bool Program::begin() {
     ReportPendingScriptError(runtime);
     phase = Phase::running;
     enterAtStart(*this);
-    if (notOpened) showScriptError(runtime, {notOpened.number, notOpened.message, {}});
+    if (notOpened && notOpened.kind != engine::ScriptError::Kind::silent)
+        showScriptError(runtime, {notOpened.number, notOpened.message, {}});
     return true;
 }
 
@@ -145,11 +140,10 @@ void Program::showScriptError(Runtime &, const ErrorReport &error) {
 }
 
 void Program::scriptsHaveEnded(Runtime &) {
-    Viewer &current = viewers.current();
-    if (current.isLocked) return app::lockScreen(current, false);
+    for (Viewer *const viewer : viewers.open()) app::lockScreen(*this, *viewer, false);
     // Whatever has changed without being shown at once, like a new object.
     engine::CallRecord own;
-    CDBSYNCSCREENS(own, current.instance);
+    CDBSYNCSCREENS(own, viewers.current().instance);
 }
 
 bool Program::goToPage(Runtime &, uint16_t kind, uint32_t key) {
@@ -194,7 +188,7 @@ bool Program::newPage(Runtime &) {
     Reference page;
     if (!own.status)
         page = Reference(CDBCREATEPAGEREF(own, viewer.book, engine::pageKind::position, position));
-    if (page) return showPage(*this, viewer, std::move(page), {.isNew = true});
+    if (page) return showPage(*this, viewer, std::move(page), true);
     engine::CDBSETPLERR(runtime.call, own.status);
     return false;
 }
@@ -250,6 +244,16 @@ bool Program::openViewer(Runtime &, Value viewer) {
 bool Program::closeViewer(Runtime &, Value viewer) {
     Viewer *const open = viewers.of(viewerObject(viewer));
     return !open || app::closeViewer(*this, *open);
+}
+bool Program::showViewer(Runtime &, Value value, ShowMode mode) {
+    Viewer *const viewer = viewers.of(viewerObject(value));
+    if (!viewer) return false;
+    if (mode == ShowMode::modal) return showModal(*this, *viewer);
+    return show(*this, *viewer, mode == ShowMode::notActive ? Showing::inactive : Showing::active);
+}
+void Program::showScrollBars(bool on) {
+    viewers.current().wantsBars = on;
+    layOut(viewers.current());
 }
 bool Program::selectViewer(Runtime &, Value viewer) {
     constexpr uint16_t notOpen = 8324;
@@ -310,7 +314,7 @@ bool Program::setCursor(Runtime &, uint16_t number) {
 }
 
 bool Program::lockScreen(Runtime &, bool on) {
-    app::lockScreen(viewers.current(), on);
+    app::lockScreen(*this, viewers.current(), on);
     return true;
 }
 

@@ -16,6 +16,8 @@
 
 namespace app {
 
+class ModalWait;
+
 class Program final : public Shell {
 public:
     explicit Program(const platform::ProgramStart &start);
@@ -39,8 +41,11 @@ public:
         closing
     } phase = Phase::starting;
     bool wantsToLeave = false;
+    bool hasShownMain = false; // or a script has said whether to
     bool hasBoxOpen = false;
-    uint16_t cursorNumber = 1; // see cursors.h
+    ModalWait *modal = nullptr; // the innermost viewer for which a script waits
+    bool awaitsRelease = false; // of the button that has closed a viewer (auto_close.h)
+    uint16_t cursorNumber = 1;  // see cursors.h
     platform::Cursor chosenCursor;
     std::string *errorInstead = nullptr; // takes the first script error in place of a box
 
@@ -64,6 +69,8 @@ public:
     bool requestExit(Runtime &runtime) override;
     bool openViewer(Runtime &runtime, engine::Value viewer) override;
     bool closeViewer(Runtime &runtime, engine::Value viewer) override;
+    bool showViewer(Runtime &runtime, engine::Value viewer, ShowMode mode) override;
+    void showScrollBars(bool on) override;
     bool selectViewer(Runtime &runtime, engine::Value viewer) override;
     engine::Value currentViewer() override { return viewers.current().object; }
     std::vector<engine::Value> openViewers() override;

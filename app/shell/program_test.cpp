@@ -213,7 +213,7 @@ TEST_F(ProgramTest, ABookOpensForWhoeverKnowsItsPassword) {
     CDBSETVALUE(call, bookReference(), engine::property::password, &password, BookPassword::open);
     ASSERT_EQ(call.status, 0);
     EXPECT_EQ(play("type \"Sesame\"\nkey Enter\nexpect \"EnterSystem\" word 1 of told()\n"), "");
-    EXPECT_EQ(play("answer OK \"not correct\"\nanswer OK \"canceled\"\ntype \"simsim\"\nkey Enter\n"
+    EXPECT_EQ(play("answer OK \"not correct\"\ntype \"simsim\"\nkey Enter\n"
                    "expect \"\" name of this page\n"),
               "");
 }

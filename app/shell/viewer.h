@@ -13,11 +13,32 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <vector>
 
 namespace app {
 
 struct Runtime;
+
+// As scripts number them. A viewer that is locked as an icon can't be opened by the user; `none`, in a book,
+// leaves the window as it is.
+enum class WindowState : uint8_t { normal, maximized, minimized, lockMinimized, none };
+
+// Along which edge of its parent a viewer lies, as a strip beside the page.
+enum class Edge : uint8_t { none, top, left, bottom, right };
+
+enum class Showing : uint8_t { hidden, active, inactive };
+
+// What a window is to become as soon as it may: its screen is locked, it has not been shown yet, or as an
+// icon or filling the screen it has no place of its own.
+struct Postponed {
+    std::optional<platform::Point> position;
+    std::optional<platform::Size> size, clientSize; // one of them
+    std::optional<platform::Window> parent;
+    std::optional<WindowState> state;
+    std::optional<Showing> showing;
+    bool frame = false; // the book describes another one
+};
 
 struct Viewer {
     platform::Window frame, client, verticalBar, horizontalBar;
@@ -34,8 +55,10 @@ struct Viewer {
     uint32_t matColor = 0x00808080; // around the page
     bool centersPage = true;        // in a window that is larger
     bool fitsPage = false;          // the window takes the size of the page
-    bool hasBars = true;            // where the page is larger
-    bool hasEnteredBook = false;    // scripts know that the book is open here
+    bool hasBars = true;            // where the page is larger,
+    bool wantsBars = true;          // unless a script has hidden them
+    bool isEnteringBook = false;    // scripts are being told that the book opens here,
+    bool hasEnteredBook = false;    // and know it
     bool givesFocusBack = false;    // the keyboard goes back to the viewer that had it before
     bool isShown = false;           // its window
     bool hasBeenShown = false;      // at some time; before, scripts are not told of sizes and places,
@@ -45,6 +68,17 @@ struct Viewer {
     bool isLocked = false;                   // nothing is painted
     platform::Rect focusFrame;               // dotted, around a button; in pixels of the page
     platform::Rect missed;                   // what should have been painted meanwhile
+    bool isClosing = false;
+    bool isHiddenWithProgram = false; // while another program is active
+    bool closesByClick = false;       // the next one, wherever it goes
+
+    WindowState state = WindowState::normal;
+    Postponed postponed;
+    platform::Size room;                 // for the page, with the mat around it
+    std::vector<platform::Window> tiles; // the viewers along its edges, from the outside in
+    bool placesTiles = false;
+    Edge edge = Edge::none; // along which it lies itself,
+    int extent = 0;         // so many pixels wide or high
 
     MouseMachine mouse;
 
@@ -73,6 +107,8 @@ public:
     void forgetClosed(); // for the idle program: nobody holds one now
 
     Viewer *active = nullptr; // whose client window had the keyboard last
+    // Where the next window without a place of its own goes: on the screen, and in another viewer.
+    platform::Point cascade[2];
 
 private:
     Runtime &runtime_;

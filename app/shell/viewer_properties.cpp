@@ -1,9 +1,12 @@
 #include "app/shell/viewer_properties.h"
 
+#include "app/runtime/objects/object_calls.h"
 #include "app/shell/focus.h"
 #include "app/shell/layout.h"
 #include "app/shell/pages.h"
 #include "app/shell/painting.h"
+#include "app/shell/placement.h"
+#include "app/shell/tiling.h"
 #include "app/shell/viewer_windows.h"
 #include "engine/values/conversion.h"
 #include "engine/values/objects.h"
@@ -39,38 +42,38 @@ Point toPixels(Point page) {
     return {utilities::PXTTOCXT(page.x), utilities::PYTTOCYT(page.y)};
 }
 
-// A child lies in the client area of its parent, every other window on the screen. In pixels.
-Rect placeOf(const Viewer &viewer) {
-    const auto style = static_cast<uint32_t>(GetWindowLong(viewer.frame, platform::GWL_STYLE));
-    const Rect place = GetWindowRect(viewer.frame);
-    return style & platform::WS_CHILD ? MapWindowPoints({}, GetParent(viewer.frame), place) : place;
-}
-
-enum State { normal, maximized, minimized };
-
 Value stateOf(Program &, Viewer &viewer) {
-    const State state = IsIconic(viewer.frame) ? minimized : IsZoomed(viewer.frame) ? maximized : normal;
-    return Value::keyword(engine::keywordType::state, state);
+    const WindowState state = viewer.postponed.state.value_or(viewer.state);
+    return Value::keyword(engine::keywordType::state, static_cast<uint16_t>(state));
+}
+Value typeOf(Program &, Viewer &viewer) {
+    return Value::keyword(engine::keywordType::type, viewer.isChild());
 }
 Value boundsOf(Program &program, Viewer &viewer) {
     const Rect place = placeOf(viewer);
     return VALUENEWRECT(program.runtime.call,
                         {half(place.left), half(place.top), half(place.right), half(place.bottom)});
 }
+Value positionOf(Program &program, Viewer &viewer) {
+    return pointValue(program, placeOf(viewer).topLeft());
+}
 Value sizeOf(Program &program, Viewer &viewer) {
     const Rect place = placeOf(viewer);
     return pointValue(program, {place.width(), place.height()});
 }
 Value clientSizeOf(Program &program, Viewer &viewer) {
-    const Rect client = GetClientRect(viewer.client);
-    return pointValue(program, toPage({client.right, client.bottom}));
+    const platform::Size client = clientSizeOf(viewer);
+    return pointValue(program, toPage({client.width, client.height}));
 }
 Value mousePositionOf(Program &program, Viewer &viewer) {
     const Point mouse = ScreenToClient(viewer.client, platform::GetCursorPos());
     return pointValue(program, utilities::CLIENTTOPAGE(mouse, viewer.origin, 1));
 }
+platform::Window parentHandleOf(const Viewer &viewer) {
+    return viewer.postponed.parent.value_or(GetParent(viewer.frame));
+}
 Value parentOf(Program &program, Viewer &viewer) {
-    const Viewer *const parent = program.viewers.of(GetParent(viewer.frame));
+    const Viewer *const parent = program.viewers.of(parentHandleOf(viewer));
     return parent ? VALUEFROMCDBVALUE(program.runtime.call, parent->object) : engine::nullValue;
 }
 
@@ -105,42 +108,41 @@ std::optional<bool> truthFrom(Program &program, Value value) {
     return truth ? std::optional(truth == Value::boolean(true)) : std::nullopt;
 }
 
-constexpr unsigned quietly = platform::SWP_NOZORDER | platform::SWP_NOACTIVATE;
-
 bool setPosition(Program &program, Viewer &viewer, Value value) {
     const auto place = pointFrom(program, value);
-    return place && SetWindowPos(viewer.frame, {}, place->x, place->y, 0, 0, quietly | platform::SWP_NOSIZE);
+    if (place) moveTo(viewer, *place);
+    return place.has_value();
+}
+bool isSize(Program &program, Point size) {
+    const int least = std::min(size.x, size.y);
+    if (least < 0) engine::CDBSETPLERR(program.runtime.call, outsideSizes, int32_t{least});
+    return least >= 0;
 }
 bool setSize(Program &program, Viewer &viewer, Value value) {
     const auto size = pointFrom(program, value);
-    if (!size) return false;
-    if (const int least = std::min(size->x, size->y); least < 0) {
-        engine::CDBSETPLERR(program.runtime.call, outsideSizes, int32_t{least});
-        return false;
-    }
-    return SetWindowPos(viewer.frame, {}, 0, 0, size->x, size->y, quietly | platform::SWP_NOMOVE);
+    if (!size || !isSize(program, *size)) return false;
+    resize(viewer, {size->x, size->y});
+    return true;
 }
 bool setBounds(Program &program, Viewer &viewer, Value value) {
     const auto given = engine::VALUEASC<engine::Rect>(program.runtime.call, engine::valueType::rect, value);
     if (!given) return false;
     Rect place{given->left, given->top, given->right, given->bottom};
     utilities::ORIENTRECT(place);
-    return SetWindowPos(viewer.frame, {}, place.left, place.top, place.width(), place.height(), quietly);
+    moveTo(viewer, place.topLeft());
+    resize(viewer, place.size());
+    return true;
 }
 bool setClientSize(Program &program, Viewer &viewer, Value value) {
     const auto size = pointFrom(program, value);
-    if (!size) return false;
-    if (size->x < 0 || size->y < 0) return refuse(program, outsideSizes);
-    const Rect frame = GetWindowRect(viewer.frame), client = GetClientRect(viewer.frame);
-    const Point wanted = toPixels(*size);
-    return SetWindowPos(viewer.frame, {}, 0, 0, wanted.x + frame.width() - client.right,
-                        wanted.y + frame.height() - client.bottom, quietly | platform::SWP_NOMOVE);
+    if (!size || !isSize(program, *size)) return false;
+    const Point client = toPixels(*size);
+    fitClient(viewer, {client.x, client.y});
+    return true;
 }
 bool setVisible(Program &program, Viewer &viewer, Value value) {
     const auto shows = truthFrom(program, value);
-    if (!shows) return false;
-    ShowWindow(viewer.frame, *shows ? platform::SW_SHOW : platform::SW_HIDE);
-    return true;
+    return shows && show(program, viewer, *shows ? Showing::active : Showing::hidden);
 }
 bool setEnabled(Program &program, Viewer &viewer, Value value) {
     const auto enabled = truthFrom(program, value);
@@ -150,10 +152,38 @@ bool setEnabled(Program &program, Viewer &viewer, Value value) {
 bool setState(Program &program, Viewer &viewer, Value value) {
     const Value state = VALUEAS(program.runtime.call, engine::keywordType::state, value);
     if (!state) return false;
-    constexpr int commands[] = {platform::SW_SHOWNORMAL, platform::SW_SHOWMAXIMIZED,
-                                platform::SW_SHOWMINIMIZED, platform::SW_SHOWMINIMIZED};
-    if (state.keywordNumber() < std::size(commands))
-        ShowWindow(viewer.frame, commands[state.keywordNumber()]);
+    app::setState(program, viewer, static_cast<WindowState>(state.keywordNumber()));
+    return true;
+}
+std::optional<uint16_t> numberFrom(Program &program, Value value) {
+    return engine::VALUEASC<uint16_t>(program.runtime.call, engine::constraintType::word, value);
+}
+bool setParentHandle(Program &program, Viewer &viewer, Value value) {
+    const auto parent = numberFrom(program, value);
+    return parent && setParent(program, viewer, platform::Window(*parent));
+}
+bool setParentWindow(Program &program, Viewer &viewer, Value value) {
+    constexpr uint16_t notAParent = 8284;
+    if (value.isNull()) return setParent(program, viewer, {});
+    const Viewer *const parent = program.viewers.of(viewerBehind(program.runtime, value));
+    if (parent) return setParent(program, viewer, viewer.isChild() ? parent->client : parent->frame);
+    engine::CDBSETPLERR(program.runtime.call, notAParent, value);
+    return false;
+}
+bool setTileOrderOf(Program &program, Viewer &viewer, Value value) {
+    const auto order = numberFrom(program, value);
+    if (order) setTileOrder(program, viewer, *order);
+    return order.has_value();
+}
+// Readers see pages at their own size.
+bool setMagnification(Program &program, Viewer &, Value value) {
+    constexpr uint16_t notAPower = 8071, notAvailable = 8021;
+    const auto power = numberFrom(program, value);
+    if (!power || *power == 1) return power.has_value();
+    const bool isPower = *power == 2 || *power == 4 || *power == 8 || *power == 16;
+    return refuse(program, isPower ? notAvailable : notAPower);
+}
+bool ignore(Program &, Viewer &, Value) {
     return true;
 }
 bool setCurrentPage(Program &program, Viewer &viewer, Value value) {
@@ -162,7 +192,7 @@ bool setCurrentPage(Program &program, Viewer &viewer, Value value) {
 }
 bool setLock(Program &program, Viewer &viewer, Value value) {
     const auto locks = truthFrom(program, value);
-    if (locks) lockScreen(viewer, *locks);
+    if (locks) lockScreen(program, viewer, *locks);
     return locks.has_value();
 }
 bool setMousePosition(Program &program, Viewer &viewer, Value value) {
@@ -207,9 +237,7 @@ struct WindowProperty {
 };
 constexpr WindowProperty properties[] = {
     {property::bounds, boundsOf, setBounds},
-    {property::position,
-     [](Program &program, Viewer &viewer) { return pointValue(program, placeOf(viewer).topLeft()); },
-     setPosition},
+    {property::position, positionOf, setPosition},
     {property::size, sizeOf, setSize},
     {property::clientsize, clientSizeOf, setClientSize},
     {property::visible,
@@ -217,6 +245,7 @@ constexpr WindowProperty properties[] = {
     {property::enabled,
      [](Program &, Viewer &viewer) { return Value::boolean(IsWindowEnabled(viewer.frame)); }, setEnabled},
     {property::state, stateOf, setState},
+    {property::type, typeOf, nullptr},
     {property::currentpage,
      [](Program &program, Viewer &viewer) { return VALUEFROMCDBVALUE(program.runtime.call, viewer.page); },
      setCurrentPage},
@@ -225,7 +254,15 @@ constexpr WindowProperty properties[] = {
      nullptr},
     {property::clienthandle, [](Program &, Viewer &viewer) { return Value::integer(viewer.client.number()); },
      nullptr},
-    {property::parentWindow, parentOf, nullptr},
+    {property::parentWindow, parentOf, setParentWindow},
+    {property::parenthandle,
+     [](Program &, Viewer &viewer) { return Value::integer(parentHandleOf(viewer).number()); },
+     setParentHandle},
+    {property::tileOrder,
+     [](Program &program, Viewer &viewer) { return Value::integer(tileOrder(program, viewer)); },
+     setTileOrderOf},
+    {property::magnification, [](Program &, Viewer &) { return Value::integer(1); }, setMagnification},
+    {property::rulers, [](Program &, Viewer &) { return Value::boolean(false); }, ignore},
     {property::lockscreen, [](Program &, Viewer &viewer) { return Value::boolean(viewer.isLocked); },
      setLock},
     {property::focus, focusOf, setFocusOf},
@@ -262,7 +299,9 @@ std::optional<bool> setWindowProperty(Program &program, Value viewer, uint16_t n
     Viewer *open = program.viewers.of(viewer);
     if (!open && number == property::visible) {
         const auto shows = truthFrom(program, value);
-        return shows && (!*shows || openViewer(program, viewer));
+        if (!shows || !*shows) return shows.has_value();
+        open = openViewer(program, viewer);
+        return open && (IsWindowVisible(open->frame) || show(program, *open, Showing::active));
     }
     if (!open) {
         refuseClosed(program, viewer);

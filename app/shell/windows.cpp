@@ -3,7 +3,7 @@
 #include "app/shell/boxes.h"
 #include "app/shell/client_window.h"
 #include "app/shell/frame_window.h"
-#include "app/shell/layout.h"
+#include "app/shell/viewer_settings.h"
 #include "platform/controls.h"
 #include "platform/images.h"
 #include "platform/windows.h"

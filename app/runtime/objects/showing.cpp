@@ -8,6 +8,7 @@
 #include "engine/core/object_texts.h"
 #include "engine/values/conversion.h"
 #include "engine/values/points.h"
+#include "engine/values/strings.h"
 #include "platform/windows.h"
 
 namespace app {
@@ -18,7 +19,6 @@ using engine::Value;
 namespace property = data::property;
 
 constexpr uint16_t noLongerValid = 8089, notMovable = 8148, notInThisVersion = 8274, notForMainWindow = 8382;
-constexpr uint16_t moved = 28; // the message
 
 template<class Action>
 void eachObject(Runtime &runtime, Value objects, Action action) {
@@ -35,40 +35,58 @@ void eachObject(Runtime &runtime, Value objects, Action action) {
     }
 }
 
-// A viewer that is not open has nothing to hide, and is opened to be shown.
-void showViewer(Runtime &runtime, Value viewer, bool visible, const Point *place) {
+void hideViewer(Runtime &runtime, Value viewer) {
+    if (runtime.shell.windowProperty(runtime, viewer, property::isopen) == Value::boolean(true))
+        runtime.shell.setWindowProperty(runtime, viewer, property::visible, Value::boolean(false));
+}
+// It is opened first, with its page. One that can be seen already only moves.
+void showViewer(Runtime &runtime, Value viewer, ShowMode mode, const Point *place) {
     Shell &shell = runtime.shell;
-    const bool isOpen = shell.windowProperty(runtime, viewer, property::isopen) == Value::boolean(true);
-    if (!isOpen && (!visible || !shell.openViewer(runtime, viewer))) return;
-    if (!place || shell.setWindowProperty(runtime, viewer, property::position,
-                                          VALUENEWPOINT(runtime.call, *place)) == true)
-        shell.setWindowProperty(runtime, viewer, property::visible, Value::boolean(visible));
+    if (!shell.openViewer(runtime, viewer)) return;
+    if (!place ||
+        shell.setWindowProperty(runtime, viewer, property::position, VALUENEWPOINT(runtime.call, *place)))
+        shell.showViewer(runtime, viewer, mode);
 }
 
-void setVisible(Runtime &runtime, Value objects, bool visible, const Point *place) {
+void showObjects(Runtime &runtime, Value objects, ShowMode mode, const Point *place) {
     if (objects.isNull()) return CDBSETPLERR(runtime.call, noLongerValid, objects);
     eachObject(runtime, objects, [&](Value object) {
         if (const Value viewer = viewerBehind(runtime, object))
-            return showViewer(runtime, viewer, visible, place);
-        if (!place || SetObjectProp(runtime, object, property::position, engine::pack(place->x, place->y)))
-            SetObjectProp(runtime, object, property::visible, visible);
+            showViewer(runtime, viewer, mode, place);
+        else if (!place ||
+                 SetObjectProp(runtime, object, property::position, engine::pack(place->x, place->y)))
+            SetObjectProp(runtime, object, property::visible, true);
     });
 }
 void show(Runtime &runtime, Value objects) {
-    setVisible(runtime, objects, true, nullptr);
+    showObjects(runtime, objects, ShowMode::active, nullptr);
 }
 void showAt(Runtime &runtime, Value objects, Point place) {
-    setVisible(runtime, objects, true, &place);
+    showObjects(runtime, objects, ShowMode::active, &place);
 }
 void showAs(Runtime &runtime, Value objects, uint16_t mode, uint16_t isPlaced, Point place) {
-    constexpr uint16_t modal = 2;
-    if (mode == modal) return CDBSETPLERR(runtime.call, notInThisVersion);
-    const platform::Window active = platform::GetActiveWindow();
-    setVisible(runtime, objects, true, isPlaced ? &place : nullptr);
-    if (IsWindow(active)) SetActiveWindow(active);
+    showObjects(runtime, objects, static_cast<ShowMode>(mode), isPlaced ? &place : nullptr);
 }
 void hide(Runtime &runtime, Value objects) {
-    setVisible(runtime, objects, false, nullptr);
+    if (objects.isNull()) return CDBSETPLERR(runtime.call, noLongerValid, objects);
+    eachObject(runtime, objects, [&](Value object) {
+        if (const Value viewer = viewerBehind(runtime, object))
+            hideViewer(runtime, viewer);
+        else
+            SetObjectProp(runtime, object, property::visible, false);
+    });
+}
+
+// Parts of the current viewer, by the numbers of the compiler. It has no menu bar that could be shown.
+void showPart(Runtime &runtime, uint16_t part, bool on) {
+    constexpr uint16_t scrollBars = 2;
+    if (part == scrollBars) runtime.shell.showScrollBars(on);
+}
+void showThing(Runtime &runtime, uint16_t part) {
+    showPart(runtime, part, true);
+}
+void hideThing(Runtime &runtime, uint16_t part) {
+    showPart(runtime, part, false);
 }
 
 // ---- Moving ----
@@ -98,9 +116,9 @@ void move(Runtime &runtime, Value objects, Point point, bool isRelative) {
             if (!from) return;
             place = place + engine::MessageValue(*from).point();
         }
-        if (SetObjectProp(runtime, object, property::position,
-                          engine::pack(engine::stored(place.x), engine::stored(place.y))))
-            tellObject(runtime, object, moved);
+        // Its scripts are not told: only authors move objects in that sense.
+        SetObjectProp(runtime, object, property::position,
+                      engine::pack(engine::stored(place.x), engine::stored(place.y)));
     });
 }
 void moveTo(Runtime &runtime, Value objects, Point point) {
@@ -138,30 +156,41 @@ void removeScript(Runtime &runtime, Value objects) {
         SendObjectMessage(runtime, object, data::objectMessage::discardCompiled);
     });
 }
+// A new viewer shows the page on which it has been made.
 Value newObject(Runtime &runtime, uint16_t classId) {
     engine::CallRecord &call = runtime.call;
-    const auto id = classId == data::objectClass::Viewer
-                        ? SendObjectMessage(runtime, call.book, data::objectMessage::newViewer, classId)
-                        : (CDBSETPLERR(call, notInThisVersion), std::nullopt);
-    return id ? VALUENEWGRAPHIC(call, call.book, classId, static_cast<uint32_t>(*id)) : engine::nullValue;
+    if (classId != data::objectClass::Viewer) return CDBSETPLERR(call, notInThisVersion), engine::nullValue;
+    const auto id = SendObjectMessage(runtime, call.book, data::objectMessage::newViewer, classId);
+    if (!id) return engine::nullValue;
+    const Value viewer = VALUENEWGRAPHIC(call, call.book, classId, static_cast<uint32_t>(*id));
+    const std::string_view page = textOf(call, OBJECTNAME(call, call.page, 0));
+    SetObjectProp(runtime, viewer, property::defaultpage, &page);
+    return viewer;
 }
 
 // ---- Turning pages ----
 
-// Turns pages one after the other, as long as nothing stops it.
+// Turns pages one after the other, as long as nothing stops it. 0: all, until the first one comes again.
 void flip(Runtime &runtime, uint16_t count) {
-    for (; count > 0; --count)
+    const engine::Reference start(engine::CDBREFVALUE(runtime.call.page)),
+        book(CDBBOOKOFVALUE(runtime.call, start));
+    const auto pages = static_cast<uint16_t>(GetObjectProp(runtime, book, property::pageCount).value_or(0));
+    if (pages < 2) return;
+    for (int left = count ? count : pages; left > 0; --left) {
         if (!runtime.shell.goToPage(runtime, engine::pageKind::nextUnskipped, runtime.call.page.word)) return;
+        if (!count && CDBSAMEVALUEP(runtime.call.page, start, engine::Sameness::layer)) return;
+    }
 }
 void flipAll(Runtime &runtime) {
-    const engine::Reference book(CDBBOOKOFVALUE(runtime.call, runtime.call.page));
-    flip(runtime, static_cast<uint16_t>(GetObjectProp(runtime, book, property::pageCount).value_or(0)));
+    flip(runtime, 0);
 }
 
 constexpr Binding list[] = {
     bind<builtin::show, show>,
     bind<builtin::showAt, showAt>,
     bind<builtin::hide, hide>,
+    bind<builtin::showThing, showThing>,
+    bind<builtin::hideThing, hideThing>,
     bind<builtin::moveTo, moveTo>,
     bind<builtin::moveBy, moveBy>,
     bind<builtin::flip, flip>,

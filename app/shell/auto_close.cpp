@@ -1,0 +1,59 @@
+#include "app/shell/auto_close.h"
+
+#include "app/shell/messages.h"
+#include "app/shell/viewer_windows.h"
+#include "platform/input.h"
+#include "platform/windows.h"
+#include "utilities/units.h"
+
+namespace app {
+
+using platform::Window;
+
+namespace {
+
+bool isPress(unsigned message) {
+    return message == platform::WM_LBUTTONDOWN || message == platform::WM_RBUTTONDOWN;
+}
+bool isRelease(unsigned message) {
+    return message == platform::WM_LBUTTONUP || message == platform::WM_RBUTTONUP;
+}
+
+// The one that was opened last.
+Viewer *waitingForClick(Program &program) {
+    const std::vector<Viewer *> open = program.viewers.open();
+    const auto found = std::find_if(open.rbegin(), open.rend(), [](const Viewer *viewer) {
+        return viewer->closesByClick && !viewer->isClosing && IsWindowVisible(viewer->frame);
+    });
+    return found == open.rend() ? nullptr : *found;
+}
+
+} // namespace
+
+void catchNextClick(Program &program) {
+    const Viewer *const viewer = waitingForClick(program);
+    const auto isHeld = [](int button) { return platform::GetKeyState(button) < 0; };
+    if (viewer && !isHeld(platform::VK_LBUTTON) && !isHeld(platform::VK_RBUTTON)) SetCapture(viewer->client);
+}
+
+bool takesClick(Program &program, Viewer &viewer, unsigned message, platform::Point point) {
+    if (std::exchange(program.awaitsRelease,
+                      program.awaitsRelease && !isPress(message) && !isRelease(message)))
+        return isRelease(message);
+    if (!isPress(message)) return false;
+    if (!viewer.closesByClick || platform::GetCapture() != viewer.client) return false;
+    platform::ReleaseCapture();
+    program.awaitsRelease = true;
+    if (PtInRect(GetClientRect(viewer.client), point)) {
+        const platform::Point page = utilities::CLIENTTOPAGE(point, viewer.origin, 1);
+        const engine::Reference under = objectAt(viewer, page);
+        sendMouseMessage(program, viewer,
+                         message == platform::WM_LBUTTONDOWN ? message::buttonDown : message::rightButtonDown,
+                         under ? under : viewer.page, page);
+    }
+    while (Viewer *const waiting = waitingForClick(program))
+        if (!closeViewer(program, *waiting)) break;
+    return true;
+}
+
+} // namespace app

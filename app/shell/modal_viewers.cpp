@@ -1,0 +1,84 @@
+#include "app/shell/modal_viewers.h"
+
+#include "app/runtime/machine.h"
+#include "app/shell/painting.h"
+#include "app/shell/placement.h"
+#include "engine/values/objects.h"
+#include "platform/painting.h"
+#include "platform/tasks.h"
+#include "platform/windows.h"
+
+namespace app {
+
+using platform::Window;
+
+ModalWait::ModalWait(Program &program, Viewer &viewer)
+    : program_(program), frame_(viewer.frame), outer_(std::exchange(program.modal, this)) {
+    if (outer_) {
+        disabled_ = {outer_->frame_};
+    } else {
+        const auto collect = [&](Window window, platform::MessageValue) {
+            if (window != frame_ && IsWindowVisible(window) && IsWindowEnabled(window))
+                disabled_.push_back(window);
+            return true;
+        };
+        EnumTaskWindows(platform::GetCurrentTask(), collect, {});
+    }
+    for (const Window window : disabled_) EnableWindow(window, false);
+}
+
+ModalWait::~ModalWait() {
+    enableOthers();
+    program_.modal = outer_;
+}
+
+void ModalWait::enableOthers() {
+    for (const Window window : std::exchange(disabled_, {})) EnableWindow(window, true);
+}
+
+void ModalWait::run() {
+    const Machine::WaitingScript waiting(*program_.runtime.machine);
+    Viewers &viewers = program_.viewers;
+    while (IsWindow(frame_) && IsWindowVisible(frame_)) {
+        if (viewers.active && viewers.active->isOpen() && viewers.active != &viewers.current())
+            viewers.makeCurrent(*viewers.active);
+        if (!program_.loop.turn()) break;
+    }
+}
+
+bool showModal(Program &program, Viewer &viewer) {
+    constexpr uint16_t notForMainWindow = 8382, notModal = 8390;
+    engine::CallRecord &call = program.runtime.call;
+    if (&viewer == &program.viewers.main()) {
+        engine::CDBSETPLERR(call, notForMainWindow);
+        return false;
+    }
+    if (viewer.isChild()) {
+        engine::CDBSETPLERR(call, notModal, VALUEFROMCDBVALUE(call, viewer.object));
+        return false;
+    }
+    const CurrentViewer current(program.viewers, viewer);
+    lockScreen(program, viewer, false); // nobody could end what nobody sees
+    if (!show(program, viewer, Showing::active)) return false;
+    if (!viewer.isOpen()) return true;
+    const Window before = GetWindow(viewer.frame, platform::GW_OWNER);
+    UpdateWindow(viewer.client);
+    {
+        ModalWait wait(program, viewer);
+        wait.run();
+    }
+    // The script has waited in vain when the user has left the program meanwhile.
+    if (program.phase == Program::Phase::closing) {
+        engine::setSilentError(call);
+        return false;
+    }
+    if (!platform::GetActiveWindow()) SetActiveWindow(before);
+    return true;
+}
+
+void stopWaitingFor(Program &program, const Viewer &viewer) {
+    for (ModalWait *wait = program.modal; wait; wait = wait->outer_)
+        if (wait->frame_ == viewer.frame) wait->enableOthers();
+}
+
+} // namespace app

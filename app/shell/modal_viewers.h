@@ -1,0 +1,40 @@
+// Viewers for which the rest of the program waits, as for a dialog.
+//
+// The script that shows one goes on when it has been hidden or closed. Such viewers nest: each one keeps the
+// windows disabled that were usable before it.
+#pragma once
+
+#include "app/shell/program.h"
+
+#include <vector>
+
+namespace app {
+
+class ModalWait {
+public:
+    ModalWait(Program &program, Viewer &viewer);
+    ~ModalWait();
+    ModalWait(const ModalWait &) = delete;
+    ModalWait &operator=(const ModalWait &) = delete;
+
+    // Until the window has gone or can't be seen.
+    void run();
+
+private:
+    friend void stopWaitingFor(Program &program, const Viewer &viewer);
+    void enableOthers();
+
+    Program &program_;
+    const platform::Window frame_;
+    ModalWait *const outer_;
+    std::vector<platform::Window> disabled_;
+};
+
+// Shows a viewer and waits for it. False, with the script error recorded: only a window of its own can be
+// modal, and the main one can't.
+bool showModal(Program &program, Viewer &viewer);
+
+// A modal viewer is about to be hidden or closed: another window can take over from it.
+void stopWaitingFor(Program &program, const Viewer &viewer);
+
+} // namespace app

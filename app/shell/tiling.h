@@ -1,0 +1,27 @@
+// Viewers along the edges of another one, like tool bars: strips beside its page.
+//
+// Only a child can be tiled. It becomes a child of the other viewer's frame, in whose list of tiles the order
+// says who lies further out. When tiles come and go, the other window changes its size, not its page.
+#pragma once
+
+#include "app/shell/program.h"
+
+namespace app {
+
+// Lays a viewer along an edge of its parent, or in the middle again.
+void tile(Program &program, Viewer &viewer, Edge edge);
+// Counts from 1; 0: it is not tiled. Other places than there are mean the last.
+int tileOrder(Program &program, const Viewer &viewer);
+void setTileOrder(Program &program, Viewer &viewer, int order);
+
+// A tile has been shown or hidden.
+void arrangeBeside(Program &program, Viewer &tile);
+// The user, or a script, has given a viewer another size.
+void noticeTileSize(Program &program, Viewer &tile);
+
+// What the tiles of a window want of it.
+platform::Size tilesAround(const Viewer &viewer);
+// Puts them where they belong and answers the room that is left.
+platform::Rect placeTiles(Viewer &viewer, platform::Rect room);
+
+} // namespace app
