@@ -10,13 +10,17 @@ namespace app {
 
 using platform::Window;
 
-DisabledWindows::DisabledWindows(Window except) {
+std::vector<Window> usableWindows(Window except) {
+    std::vector<Window> usable;
     const auto collect = [&](Window window, platform::MessageValue) {
-        if (window != except && IsWindowVisible(window) && IsWindowEnabled(window))
-            disabled_.push_back(window);
+        if (window != except && IsWindowVisible(window) && IsWindowEnabled(window)) usable.push_back(window);
         return true;
     };
     EnumTaskWindows(platform::GetCurrentTask(), collect, {});
+    return usable;
+}
+
+DisabledWindows::DisabledWindows(std::vector<Window> windows) : disabled_(std::move(windows)) {
     for (const Window window : disabled_) EnableWindow(window, false);
 }
 
@@ -38,7 +42,7 @@ auto runModal(Program &program, const Run &run) {
     Viewer &current = program.viewers.current();
     const Window owner = ownerOfDialogs(program), focus = platform::GetFocus();
     const auto answer = [&] {
-        const DisabledWindows others(owner);
+        const DisabledWindows others(usableWindows(owner));
         for (;;) {
             const auto [isDone, value] = run(owner);
             if (isDone || showError(lowMemory, platform::MB_RETRYCANCEL | platform::MB_ICONEXCLAMATION) !=

@@ -12,10 +12,13 @@
 
 namespace app {
 
-// Keeps all usable windows of the program disabled, but one.
+// The windows of the program that can be used, but one.
+std::vector<platform::Window> usableWindows(platform::Window except);
+
+// Keeps windows disabled.
 class DisabledWindows {
 public:
-    explicit DisabledWindows(platform::Window except);
+    explicit DisabledWindows(std::vector<platform::Window> windows);
     ~DisabledWindows() { enable(); }
     DisabledWindows(const DisabledWindows &) = delete;
     DisabledWindows &operator=(const DisabledWindows &) = delete;

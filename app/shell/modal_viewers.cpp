@@ -5,36 +5,16 @@
 #include "app/shell/placement.h"
 #include "engine/values/objects.h"
 #include "platform/painting.h"
-#include "platform/tasks.h"
 #include "platform/windows.h"
 
 namespace app {
 
 using platform::Window;
 
-ModalWait::ModalWait(Program &program, Viewer &viewer)
-    : program_(program), frame_(viewer.frame), outer_(std::exchange(program.modal, this)) {
-    if (outer_) {
-        disabled_ = {outer_->frame_};
-    } else {
-        const auto collect = [&](Window window, platform::MessageValue) {
-            if (window != frame_ && IsWindowVisible(window) && IsWindowEnabled(window))
-                disabled_.push_back(window);
-            return true;
-        };
-        EnumTaskWindows(platform::GetCurrentTask(), collect, {});
-    }
-    for (const Window window : disabled_) EnableWindow(window, false);
-}
-
-ModalWait::~ModalWait() {
-    enableOthers();
-    program_.modal = outer_;
-}
-
-void ModalWait::enableOthers() {
-    for (const Window window : std::exchange(disabled_, {})) EnableWindow(window, true);
-}
+ModalWait::ModalWait(Program &program, const Viewer &viewer)
+    : program_(program), frame_(viewer.frame), outer_(std::exchange(program.modal, this)),
+      // What the outer one has opened meanwhile stays usable.
+      others_(outer_ ? std::vector{outer_->frame_} : usableWindows(frame_)) {}
 
 void ModalWait::run() {
     const Machine::WaitingScript waiting(*program_.runtime.machine);
@@ -78,7 +58,7 @@ bool showModal(Program &program, Viewer &viewer) {
 
 void stopWaitingFor(Program &program, const Viewer &viewer) {
     for (ModalWait *wait = program.modal; wait; wait = wait->outer_)
-        if (wait->frame_ == viewer.frame) wait->enableOthers();
+        if (wait->frame_ == viewer.frame) wait->others_.enable();
 }
 
 } // namespace app

@@ -4,16 +4,14 @@
 // windows disabled that were usable before it.
 #pragma once
 
-#include "app/shell/program.h"
-
-#include <vector>
+#include "app/shell/dialogs.h"
 
 namespace app {
 
 class ModalWait {
 public:
-    ModalWait(Program &program, Viewer &viewer);
-    ~ModalWait();
+    ModalWait(Program &program, const Viewer &viewer);
+    ~ModalWait() { program_.modal = outer_; }
     ModalWait(const ModalWait &) = delete;
     ModalWait &operator=(const ModalWait &) = delete;
 
@@ -22,12 +20,10 @@ public:
 
 private:
     friend void stopWaitingFor(Program &program, const Viewer &viewer);
-    void enableOthers();
-
     Program &program_;
     const platform::Window frame_;
     ModalWait *const outer_;
-    std::vector<platform::Window> disabled_;
+    DisabledWindows others_;
 };
 
 // Shows a viewer and waits for it. False, with the script error recorded: only a window of its own can be
