@@ -4,7 +4,7 @@
 #include "engine/core/undo.h"
 #include "engine/display/object_list.h"
 #include "engine/display/paint_pass.h"
-#include "engine/text/caret.h"
+#include "engine/text/keys.h"
 #include "platform/text.h"
 #include "utilities/fatal.h"
 
@@ -125,6 +125,16 @@ void tellObject(Client client, const Reference &object, Reason reason, uint16_t 
     if (object) CDBSENDVALUEEX(own, client, object, objectMessage::focus, pack(reason, before), mode);
 }
 
+void reportCaret(Client client) {
+    Instance *const instance = instanceOf(client);
+    if (!instance || !instance->focus) return;
+    CaretState state;
+    const TextEdit *const edit = instance->textEdit.get();
+    if (edit && edit->mode == TextEdit::edited) state = {edit->box, edit->selection().length()};
+    if (std::exchange(instance->focus->caret, state.box) != state.box)
+        CdbNotifyInstance(client, event::caret, &state);
+}
+
 void reportFocus(Client client) {
     const Instance *const instance = instanceOf(client);
     if (!instance) return;
@@ -137,6 +147,7 @@ void reportFocus(Client client) {
 void bringUpToDate(Client client) {
     CallRecord own;
     CDBSYNCSCREENS(own, client);
+    reportCaret(client);
 }
 
 // Enters an instance that shows something. False, perhaps without a status: there is nothing to do.
@@ -181,14 +192,11 @@ bool focusRecord(CallRecord &call, Client client, const void *record, uint16_t m
 
 } // namespace
 
-void reportCaret(Client client) {
-    Instance *const instance = instanceOf(client);
-    if (!instance || !instance->focus) return;
-    CaretState state;
-    const TextEdit *const edit = instance->textEdit.get();
-    if (edit && edit->mode == TextEdit::edited) state = {edit->box, edit->selection().length()};
-    if (std::exchange(instance->focus->caret, state.box) != state.box)
-        CdbNotifyInstance(client, event::caret, &state);
+void showTyped(Client client) {
+    const Instance *const instance = instanceOf(client);
+    const TextEdit *const edit = instance ? instance->textEdit.get() : nullptr;
+    const std::shared_ptr<Focus> focus = edit && edit->unpainted ? instance->focus : nullptr;
+    if (focus && !TypingPending()) tellObject(client, focus->object, modeChanged, focus->mode, focus->mode);
 }
 
 // ---- Moving it ----

@@ -57,8 +57,9 @@ struct Mnemonic {
 // The button that Alt and a key press: the letter behind the & of its caption. Empty: there is none.
 Reference objectWithMnemonic(CallRecord &call, Client client, char key, bool staysOnPage = false);
 
-// Tells the client when the caret has moved, for whatever reason; CDBSYNCSCREENS does it.
-void reportCaret(Client client);
+// Before a paint: typed characters that have waited to be painted with the next ones don't wait any longer
+// when none come.
+void showTyped(Client client);
 
 // Before another page is shown.
 void dropFocus(Client client);

@@ -4,6 +4,7 @@
 #include "engine/text/caret.h"
 #include "engine/values/lists.h"
 #include "platform/input.h"
+#include "platform/messages.h"
 #include "platform/surface.h"
 
 #include <algorithm>
@@ -77,6 +78,22 @@ TEST_F(Fields, PaintOnlyWhatIsTyped) {
     for (const platform::DrawingCall &one : log.calls())
         EXPECT_LE(one.pixels, 3 * pixelsOfLetter) << one.name;
     EXPECT_FALSE(log.calls().empty());
+}
+
+TEST_F(Fields, PaintTogetherWhatIsTypedFast) {
+    PageObject &words = field({0, 0, 3000, 2400}, "One");
+    ASSERT_TRUE(CDBSETFOCUS(call, client, focusKind::onPage, uint32_t{words.id}, edited));
+    platform::SetFocus(window.window());
+    CDBSYNCSCREENS(call, client);
+    const auto paints = [&, before = window.paints] { return window.paints - before; };
+    platform::PostMessage(window.window(), platform::WM_KEYDOWN, 'B', 0);
+    CDBSENDFOCUS(call, client, focusCommand::character, 'a');
+    EXPECT_EQ(paints(), 0) << "another key waits";
+    // A script takes that key.
+    platform::Message key;
+    PeekMessage(key, window.window(), platform::WM_KEYDOWN, platform::WM_KEYDOWN, platform::PM_REMOVE);
+    CDBSYNCSCREENS(call, client);
+    EXPECT_EQ(paints(), 1);
 }
 
 TEST_F(Fields, ScrollByTheirBar) {

@@ -44,7 +44,7 @@ bool giveStyle(CallRecord &call, PageObject &object, const DrawingStyle &style) 
 
 void giveShape(CallRecord &call, PageObject &object, std::span<const PagePoint> points,
                const DrawingStyle &style) {
-    const ObjectCreationContext tool{.lineEnds = style.lineEnds};
+    const ObjectCreationContext tool{.lineEnds = style.lineEnds, .text = style.text};
     const PageRect corners{points.front().x, points.front().y, points.back().x, points.back().y};
     const PagePoint course[] = {points.front(), points[points.size() > 2], points.back()};
     const void *const drawn = isArc(object) ? static_cast<const void *>(course) : &corners;
@@ -141,7 +141,7 @@ int64_t startDrawing(CallRecord &call, Client client, const DrawingStart &start)
     if (!object) return 0;
     if (start.classId == objectClass::Polygon)
         ReplaceVertices(call, *object, std::vector<PagePoint>(start.sides, start.at));
-    const ObjectCreationContext tool{.lineEnds = start.style.lineEnds};
+    const ObjectCreationContext tool{.lineEnds = start.style.lineEnds, .text = start.style.text};
     if (!call.status) DispatchSend(call, object, objectMessage::initialise, &tool);
     if (call.status) return discard(*object, layer->record, true), 0;
     platform::shared<Drawing>() = {client, Reference(ReferenceFromObject(call, object))};

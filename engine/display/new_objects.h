@@ -6,6 +6,7 @@
 #include "engine/core/page_geometry.h"
 #include "engine/display/line_ends.h"
 #include "engine/display/pens_and_brushes.h"
+#include "engine/text/paragraphs.h"
 #include "platform/messages.h"
 
 #include <cstdint>
@@ -19,6 +20,7 @@ struct DrawingStyle {
     uint8_t pattern = fillPattern::solidFill;
     ColorRef stroke = 0x000000, fill = 0xFFFFFF;
     LineEnds lineEnds{};
+    TextDefaults text{};
 };
 
 // Makes an object on the page that the client shows (a RecordField on its background), from the points that a

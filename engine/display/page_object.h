@@ -15,6 +15,7 @@
 #include "engine/core/page_geometry.h"
 #include "engine/display/damage.h"
 #include "engine/display/line_ends.h"
+#include "engine/text/paragraphs.h"
 
 #include <span>
 
@@ -34,6 +35,7 @@ data::PageObject *NewPageObjectRecord(CallRecord &call, const void *parent, uint
 // already.
 struct ObjectCreationContext {
     LineEnds lineEnds{};
+    TextDefaults text{};
 };
 
 // Gives the object other bounds, with nothing painted. They are put in order, and kept within 16 bits; the

@@ -229,10 +229,10 @@ void CDBSYNCSCREENS(CallRecord &call, Client client) {
     if (!CdbEnterClient(call, client, ClientKind::any) || !context().book) return;
     const Client own = context().thread->instance;
     const std::vector<Client> all = instancesOfBook(*context().book);
+    for (const Client instance : all) showTyped(instance);
     RequestPaint(own);
     for (const Client instance : all)
         if (instance != own) RequestPaint(instance);
-    for (const Client instance : all) reportCaret(instance);
 }
 
 void IMDRAW() {

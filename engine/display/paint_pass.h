@@ -55,7 +55,7 @@ void IMBITBLT(PaintRequest &request, const platform::Rect *area, uint32_t operat
 // place of the rectangle.
 void CDBPAINTCLIENT(CallRecord &call, Client instance, const platform::Rect &rect,
                     platform::DeviceContext context, platform::Region region = {});
-// Paints what has been damaged in all views of the client's book, its own first. Then the caret is where it belongs.
+// Paints what has been damaged in all views of the client's book, its own first.
 void CDBSYNCSCREENS(CallRecord &call, Client client);
 // Paints what has been damaged in one view, if anything.
 void RequestPaint(Client instance);

@@ -59,5 +59,8 @@ bool FontStyleFromList(CallRecord &call, FontDescription &font, Value list) {
 int16_t FontHeightFromPoints(int points) {
     return stored(-utilities::CYTTOPYT(utilities::TYTTOCYT(points)));
 }
+int PointsFromFontHeight(int height) {
+    return std::abs(utilities::CYTTOTYT(utilities::PYTTOCYT(height)));
+}
 
 } // namespace engine

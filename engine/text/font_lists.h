@@ -11,7 +11,8 @@ Value FontStyleToList(CallRecord &call, const FontDescription &font);
 // status 54, when it holds anything else.
 bool FontStyleFromList(CallRecord &call, FontDescription &font, Value list);
 
-// The height that a font of so many points has in its description.
+// The height that a font of so many points has in its description, and the other way round.
 int16_t FontHeightFromPoints(int points);
+int PointsFromFontHeight(int height);
 
 } // namespace engine

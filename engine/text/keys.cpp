@@ -66,17 +66,6 @@ bool hasRoom(const Text &text, unsigned char character) {
     return LineAt(text, line).width + FONTCHARWIDTH(font, character) <= LineAvailWidth(text, line);
 }
 
-// Whether the next key that waits will put a character into the text as well.
-bool typingPending() {
-    platform::Message next;
-    if (!platform::PeekMessage(next, platform::GetFocus(), platform::WM_KEYDOWN, platform::WM_KEYDOWN,
-                               platform::PM_NOREMOVE | platform::PM_NOYIELD))
-        return false;
-    const auto key = static_cast<uint16_t>(next.wParam);
-    return (key >= '0' && key <= '_') || key == platform::VK_RETURN || key == platform::VK_SHIFT ||
-           key == platform::VK_SPACE;
-}
-
 // ---- Moves ----
 
 void moveToLine(Text &text, int line, bool extend) {
@@ -108,6 +97,16 @@ void movePage(Text &text, bool down, bool extend) {
 
 } // namespace
 
+bool TypingPending() {
+    platform::Message next;
+    if (!platform::PeekMessage(next, platform::GetFocus(), platform::WM_KEYDOWN, platform::WM_KEYDOWN,
+                               platform::PM_NOREMOVE | platform::PM_NOYIELD))
+        return false;
+    const auto key = static_cast<uint16_t>(next.wParam);
+    return (key >= '0' && key <= '_') || key == platform::VK_RETURN || key == platform::VK_SHIFT ||
+           key == platform::VK_SPACE;
+}
+
 void TextTypeKey(Text &text, unsigned char character, uint16_t keyFlags) {
     if (!text.edit()) return;
     if (text.selectsLines()) return ListTypeKey(text, character);
@@ -120,7 +119,7 @@ void TextTypeKey(Text &text, unsigned char character, uint16_t keyFlags) {
     if (!TextUndoRecord(text, textChange::typing)) return;
     // Painting may wait for a few more characters, so that it never falls behind the keyboard.
     constexpr int mostUnpainted = 10;
-    const bool waits = text.edit()->unpainted < mostUnpainted && typingPending();
+    const bool waits = text.edit()->unpainted < mostUnpainted && TypingPending();
     text.edit()->unpainted += waits;
     const char typed = static_cast<char>(character);
     type(text, !isReturn ? std::string_view(&typed, 1) : shift ? "\n" : "\r\n");

@@ -16,6 +16,8 @@ inline constexpr uint16_t shift = 4, control = 8;
 // Messages `character` and `keyDown`. A failure leaves the text as it was, with a status.
 void TextTypeKey(Text &text, unsigned char character, uint16_t keyFlags);
 void TextKeyDown(Text &text, uint16_t key, uint16_t keyFlags);
+// Whether the next key that waits will probably put a character into the text as well.
+bool TypingPending();
 
 // Messages `buttonDown`, `doubleClick`, `mouseMove` and `buttonUp`; points in page units. While the mouse is
 // outside of the text, message `autoScroll` comes again and again with the direction that the last move gave.

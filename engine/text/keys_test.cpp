@@ -41,8 +41,8 @@ protected:
         ASSERT_TRUE(text.insert(0, characters, plain()));
         TextSetSelection(text, caret, anchor < 0 ? caret : anchor);
     }
-    std::string state() {
-        const Text text(call, *field);
+    std::string state() { return state(Text(call, *field)); }
+    static std::string state(const Text &text) {
         std::string marked;
         for (int i = 0; i <= text.length(); ++i) {
             if (i == text.edit()->anchor && i != text.edit()->caret) marked += '[';
@@ -116,6 +116,27 @@ TEST_F(Keys, MoveTheCaretAndDelete) {
     EXPECT_EQ(caretLine(), 0);
     press(VK_HOME);
     EXPECT_EQ(state(), "|one two three");
+}
+
+TEST_F(Keys, GoToLinesOfText) {
+    setSize(4, 10); // the second of them takes two lines of the field
+    start("one<>t[wo three<>fou|r");
+    static constexpr struct {
+        TextLinePlace place;
+        const char *after;
+    } cases[] = {
+        {{2, 9}, "one<>two three|<>four"},  {{2, 10}, "one<>two three<>|four"}, // behind its end
+        {{2, 11}, "one<>two three<>|four"},                                     // there is no such place
+        {{1, 0}, "|one<>two three<>four"},  {{9, 0}, "one<>two three<>four|"},
+    };
+    Text text(call, *field);
+    EXPECT_EQ(TextSelectionInfo(text), (SelectionInfo{.from = 6, .to = 19, .firstLine = 2, .lastLine = 3}));
+    for (const auto &each : cases) {
+        text.call.status = 0;
+        const bool exists = CaretToTextLine(text, each.place);
+        EXPECT_EQ(exists, each.place.offset != 11);
+        EXPECT_EQ(state(text), each.after);
+    }
 }
 
 TEST_F(Keys, Type) {

@@ -83,8 +83,9 @@ bool TextSetRangeColor(Text &text, TextRange range, uint32_t color) {
     return runs.store();
 }
 
-uint32_t TextRangeColor(const Text &text, int position) {
-    const data::StyleRun &run = text.runs()[text.runAt(position)];
+uint32_t TextRangeColor(const Text &text, TextRange range) {
+    if (range.isEmpty() && text.edit()) return 0;
+    const data::StyleRun &run = text.runs()[text.runAt(range.from)];
     if (run.flags & runFlag::ownColor) return run.value;
     const data::StoredColor &color = text.field().strokeColor;
     return static_cast<uint32_t>(color.red | color.green << 8 | color.blue << 16);

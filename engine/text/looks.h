@@ -17,7 +17,8 @@ struct FontChange {
 
 bool TextRangeSetFormat(Text &text, TextRange range, const FontChange &change);
 bool TextSetRangeColor(Text &text, TextRange range, uint32_t color);
-uint32_t TextRangeColor(const Text &text, int position);
+// Of its first character. Where somebody has selected nothing, it is 0.
+uint32_t TextRangeColor(const Text &text, TextRange range);
 
 // What all letters of a range have in common. What differs is empty, 0 or off, and is named in `mixed`.
 struct CommonFont {

@@ -2,7 +2,6 @@
 
 #include "engine/text/lines.h"
 #include "engine/text/runs.h"
-#include "engine/values/conversion.h"
 #include "engine/values/lists.h"
 #include "engine/values/numbers.h"
 
@@ -72,59 +71,10 @@ Value TextVisibleLineLengths(const Text &text) {
         for (int line = FirstVisibleLine(text); line < behind; ++line)
             lengths.push_back(LineAt(text, line).end - LineAt(text, line).start);
     }
-    const Value list = VALUENEWSTACK(text.call, lengths.size());
+    const Value list = VALUENEWSTACK(text.call, std::max<size_t>(lengths.size(), 1));
     for (size_t i = 0; list && i < lengths.size(); ++i)
         STACKSETELEMENT(text.call, list, static_cast<uint32_t>(i), VALUENEWFROMLONG(text.call, lengths[i]));
     return list;
-}
-
-// ---- Paragraphs ----
-
-Value IndentsToValue(CallRecord &call, const data::Field &field) {
-    const Value list = VALUENEWSTACK(call, 3);
-    uint32_t i = 0;
-    for (const int indent : {int{field.firstIndent}, int{field.leftIndent}, int{field.rightIndent}})
-        if (list) STACKSETELEMENT(call, list, i++, VALUENEWFROMLONG(call, indent));
-    return list;
-}
-
-bool IndentsFromValue(CallRecord &call, data::Field &field, Value indents) {
-    constexpr uint16_t notIndents = 8047;
-    int16_t wanted[3];
-    if (STACKGETSIZE(call, indents) != std::size(wanted)) {
-        CDBSETPLERR(call, notIndents, indents);
-        return false;
-    }
-    for (uint32_t i = 0; i < std::size(wanted); ++i) {
-        const auto indent = VALUEASC<uint16_t>(call, constraintType::word, STACKELEMENT(call, indents, i));
-        if (!indent) return false;
-        wanted[i] = static_cast<int16_t>(std::min<int>(*indent, INT16_MAX));
-    }
-    field.firstIndent = wanted[0];
-    field.leftIndent = wanted[1];
-    field.rightIndent = wanted[2];
-    return true;
-}
-
-ParagraphLook ParagraphGet(const data::Field &field) {
-    return {.leftIndent = field.leftIndent,
-            .rightIndent = field.rightIndent,
-            .firstIndent = field.firstIndent,
-            .tabSpacing = field.tabSpacing,
-            .alignment = field.alignment,
-            .spacing = field.spacing,
-            .decimalTabs = (field.textFlags & textFlag::tabs) == textFlag::decimalTabs};
-}
-
-void ParagraphSet(data::Field &field, const ParagraphLook &look) {
-    field.leftIndent = look.leftIndent;
-    field.rightIndent = look.rightIndent;
-    field.firstIndent = look.firstIndent;
-    field.tabSpacing = look.tabSpacing;
-    field.alignment = field.textFlags & textFlag::noWrap ? textAlignment::left : look.alignment;
-    field.spacing = look.spacing;
-    field.textFlags = static_cast<uint8_t>((field.textFlags & ~textFlag::tabs) |
-                                           (look.decimalTabs ? textFlag::decimalTabs : 0));
 }
 
 } // namespace engine

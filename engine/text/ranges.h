@@ -30,19 +30,4 @@ int TextOverflowLength(const Text &text);
 // The lengths of the lines that show completely, as a list; of a text of one line, what lies to the right.
 Value TextVisibleLineLengths(const Text &text);
 
-// ---- Paragraphs ----
-
-// First line, left and right, as a list of three numbers. Error 8047 for any other value.
-Value IndentsToValue(CallRecord &call, const data::Field &field);
-bool IndentsFromValue(CallRecord &call, data::Field &field, Value indents);
-
-// All that concerns paragraphs, as it is copied from field to field.
-struct ParagraphLook {
-    int16_t leftIndent = 0, rightIndent = 0, firstIndent = 0, tabSpacing = 0;
-    uint8_t alignment = 0, spacing = 0;
-    bool decimalTabs = false;
-};
-ParagraphLook ParagraphGet(const data::Field &field);
-void ParagraphSet(data::Field &field, const ParagraphLook &look);
-
 } // namespace engine

@@ -1,6 +1,7 @@
 #include "engine/text/ranges.h"
 
 #include "engine/text/looks.h"
+#include "engine/text/paragraphs.h"
 #include "engine/text/record_texts.h"
 #include "engine/text/text_test_fixture.h"
 #include "engine/values/lists.h"
@@ -51,8 +52,8 @@ TEST_F(Ranges, CommonLook) {
     EXPECT_EQ(common.font.height, -240);
     EXPECT_EQ(common.font.style, fontStyle::underline);
     ASSERT_TRUE(TextSetRangeColor(text, {1, 2}, 0x123456));
-    EXPECT_EQ(TextRangeColor(text, 1), 0x123456u);
-    EXPECT_EQ(TextRangeColor(text, 2), 0u);
+    EXPECT_EQ(TextRangeColor(text, {1, 4}), 0x123456u);
+    EXPECT_EQ(TextRangeColor(text, {2, 4}), 0u);
 }
 
 TEST_F(Ranges, LinesOfText) {
@@ -90,17 +91,17 @@ TEST_F(Ranges, ALineHigherThanItsFieldOverflows) {
 }
 
 TEST_F(Ranges, Indents) {
-    field->firstIndent = 100;
-    EXPECT_EQ(shown(IndentsToValue(call, *field)), "100,0,0");
+    ParagraphLook look{.firstIndent = 100};
+    EXPECT_EQ(shown(IndentsToValue(call, look)), "100,0,0");
     const auto list = [&](std::initializer_list<int> numbers) {
         const Value made = VALUENEWSTACK(call);
         for (const int number : numbers) appendBelow(call, made, Value::integer(number));
         return made;
     };
-    EXPECT_TRUE(IndentsFromValue(call, *field, list({10, 20, 30})));
-    EXPECT_EQ(field->firstIndent, 10);
-    EXPECT_EQ(field->rightIndent, 30);
-    EXPECT_FALSE(IndentsFromValue(call, *field, list({10, 20})));
+    EXPECT_TRUE(IndentsFromValue(call, look, list({10, 20, 30})));
+    EXPECT_EQ(look.firstIndent, 10);
+    EXPECT_EQ(look.rightIndent, 30);
+    EXPECT_FALSE(IndentsFromValue(call, look, list({10, 20})));
     EXPECT_EQ(shown(noValue).substr(0, 11), "error 8047:");
 }
 

@@ -5,6 +5,7 @@
 #include "data/catalogue.h"
 #include "engine/core/focus.h"
 #include "engine/status.h"
+#include "engine/text/font_lists.h"
 #include "engine/values/conversion.h"
 #include "engine/values/dates.h"
 #include "engine/values/lists.h"
@@ -176,6 +177,35 @@ constexpr AuthorSwitch authorSwitches[] = {
 };
 constexpr uint16_t onlyForAuthors = 8021;
 
+// ---- How the text of the next object looks ----
+
+engine::FontDescription &newFont(Runtime &runtime) {
+    engine::TextDefaults &text = runtime.drawing.text;
+    if (!text.hasFont()) text.font = engine::FontEntry(0).description;
+    return text.font;
+}
+void setNewFace(Runtime &runtime, string_view face) {
+    constexpr uint16_t tooLong = 8191;
+    constexpr size_t longestFace = 30;
+    if (face.size() > longestFace) return CDBSETPLERR(runtime.call, tooLong, face);
+    engine::FontFillFromDisplay(newFont(runtime), face);
+}
+
+constexpr uint16_t notInThisContext = 8047;
+
+// In halves: the records say 0 for 1, 1 for 1.5 and 2 for 2.
+Value getLineSpacing(Runtime &runtime) {
+    return VALUENEWFROMDOUBLE(runtime.call, 1 + runtime.drawing.text.paragraph.spacing / 2.0);
+}
+void setLineSpacing(Runtime &runtime, Value value) {
+    const auto wanted = engine::VALUEASC<double>(runtime.call, engine::valueType::double_, value);
+    if (!wanted) return;
+    const double spacing = (*wanted - 1) * 2;
+    if (spacing != 0 && spacing != 1 && spacing != 2)
+        return CDBSETPLERR(runtime.call, notInThisContext, value);
+    runtime.drawing.text.paragraph.spacing = static_cast<uint8_t>(spacing);
+}
+
 // ---- By the families in which scripts pass them ----
 
 platform::Window mainClient(Runtime &runtime) {
@@ -196,6 +226,11 @@ uint16_t getNumber(Runtime &runtime, uint16_t number) {
     constexpr uint16_t reader = 1, readersTool = 100;
     switch (number) {
     case property("sysunits"): return !runtime.switches.isMetric;
+    case property("sysfontsize"):
+        return static_cast<uint16_t>(engine::PointsFromFontHeight(newFont(runtime).height));
+    case property("sysalignment"): return runtime.drawing.text.paragraph.alignment;
+    case property("systabspacing"): return static_cast<uint16_t>(runtime.drawing.text.paragraph.tabSpacing);
+    case property("systabtype"): return runtime.drawing.text.paragraph.decimalTabs;
     case property("syslevel"): return reader;
     case property("sysTool"): return readersTool;
     case property("sysmagnification"): return 1;
@@ -224,6 +259,14 @@ void setNumber(Runtime &runtime, uint16_t value, uint16_t number) {
         setStartupNumber(runtime.call, *setting, value);
     } else if (number == property("sysunits")) {
         runtime.switches.isMetric = value == 0;
+    } else if (number == property("sysfontsize")) {
+        newFont(runtime).height = engine::FontHeightFromPoints(value);
+    } else if (number == property("sysalignment")) {
+        runtime.drawing.text.paragraph.alignment = value & 3;
+    } else if (number == property("systabspacing")) {
+        runtime.drawing.text.paragraph.tabSpacing = engine::stored(value);
+    } else if (number == property("systabtype")) {
+        runtime.drawing.text.paragraph.decimalTabs = value & 1;
     } else if (number == property("activeWindowHandle")) {
         activateWindow(runtime.call, platform::Window(value));
     } else if (number != property("syslevel") || value == 0) {
@@ -285,6 +328,7 @@ Value getText(Runtime &runtime, uint16_t number) {
     if (const CountryText *const row = findRow(countryTexts, number))
         return TextToValue(call, VALUELOADINTLPKT(call).*row->setting);
     switch (number) {
+    case property("sysfontface"): return TextToValue(call, string_view(newFont(runtime).face));
     case property("syserror"): return VALUETOSTRING(call, runtime.errors.text);
     case property("sysnumberformat"): return TextToValue(call, runtime.numberFormat);
     case property("sysdateformat"): return TextToValue(call, valueSettings(call).dateFormat);
@@ -311,6 +355,7 @@ void setText(Runtime &runtime, string_view text, uint16_t number) {
         return;
     }
     switch (number) {
+    case property("sysfontface"): return setNewFace(runtime, text);
     case property("syserror"): runtime.keepGlobal(runtime.errors.text, TextToValue(call, text)); return;
     case property("sysnumberformat"): runtime.numberFormat = text; return;
     case property("sysdateformat"): valueSettings(call).dateFormat = text; return;
@@ -337,6 +382,8 @@ Value getList(Runtime &runtime, uint16_t number) {
         return names.isNull() ? names
                               : VALUECOPY(call, call.frame, VALUEAS(call, engine::valueType::stack, names));
     }
+    case property("sysfontstyle"): return FontStyleToList(call, newFont(runtime));
+    case property("sysindents"): return IndentsToValue(call, runtime.drawing.text.paragraph);
     case property("startupsysbooks"): {
         const Value text = startupText(call, *findRow(startupSettings, number));
         return text.isNull() ? text : VALUEAS(call, engine::valueType::stack, text);
@@ -358,12 +405,16 @@ Value getList(Runtime &runtime, uint16_t number) {
     cannotGet(call);
     return engine::nullValue;
 }
-void setList(Runtime &runtime, Value names, uint16_t number) {
+void setList(Runtime &runtime, Value items, uint16_t number) {
     CallRecord &call = runtime.call;
     if (number == property("sysbooks")) {
-        runtime.systemBooks.set(runtime, names);
+        runtime.systemBooks.set(runtime, items);
+    } else if (number == property("sysfontstyle")) {
+        if (!FontStyleFromList(call, newFont(runtime), items)) CDBSETPLERR(call, notInThisContext, items);
+    } else if (number == property("sysindents")) {
+        IndentsFromValue(call, runtime.drawing.text.paragraph, items);
     } else if (const StartupSetting *const row = findRow(startupSettings, number)) {
-        const Value text = names.isNull() ? names : VALUETOSTRING(call, names);
+        const Value text = items.isNull() ? items : VALUETOSTRING(call, items);
         if (text) writeStartup(call, *row, textOf(call, text));
     } else {
         cannotSet(call);
@@ -441,6 +492,7 @@ Value getValue(Runtime &runtime, uint16_t number) {
     case property("syscursor"):
         return Value::keyword(engine::keywordType::cursorType, runtime.shell.cursor());
     case property("caretlocation"): return getCaretLocation(call);
+    case property("syslinespacing"): return getLineSpacing(runtime);
     case property("focusWindow"):
     case property("targetWindow"):
     case property("mainWindow"): {
@@ -458,6 +510,7 @@ void setValue(Runtime &runtime, Value value, uint16_t number) {
         if (cursor) runtime.shell.setCursor(runtime, cursor.keywordNumber());
         return;
     }
+    if (number == property("syslinespacing")) return setLineSpacing(runtime, value);
     if (number == property("caretlocation")) return setCaretLocation(runtime.call, value);
     if (number != property("focusWindow")) return cannotSet(runtime.call);
     if (runtime.shell.selectViewer(runtime, value))

@@ -9,12 +9,12 @@
 #include "engine/core/page_geometry.h"
 #include "engine/display/object_list.h"
 #include "engine/display/paint_pass.h"
+#include "engine/text/font_lists.h"
 #include "engine/values/colors.h"
 #include "engine/values/conversion.h"
 #include "engine/values/objects.h"
 #include "engine/values/points.h"
 #include "engine/values/strings.h"
-#include "utilities/units.h"
 
 namespace app {
 namespace {
@@ -87,8 +87,7 @@ uint16_t getNumber(Runtime &runtime, Value object, uint16_t number) {
     switch (number) {
     case property::layer:
     case property::pagenumber: return static_cast<uint16_t>(value + 1);
-    case property::fontsize:
-        return static_cast<uint16_t>(std::abs(utilities::CYTTOTYT(utilities::PYTTOCYT(value))));
+    case property::fontsize: return static_cast<uint16_t>(engine::PointsFromFontHeight(value));
     }
     return static_cast<uint16_t>(value);
 }

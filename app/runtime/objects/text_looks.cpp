@@ -8,7 +8,6 @@
 #include "engine/text/font_lists.h"
 #include "engine/text/looks.h"
 #include "engine/values/strings.h"
-#include "utilities/units.h"
 
 namespace app {
 namespace {
@@ -47,8 +46,7 @@ void setFace(Runtime &runtime, std::string_view face, ChunkRange chunk, uint16_t
 
 uint16_t getSize(Runtime &runtime, ChunkRange chunk, uint16_t) {
     const auto font = fontOf(runtime, chunk, property::rangeSize);
-    if (!font) return 0;
-    return static_cast<uint16_t>(std::abs(utilities::CYTTOTYT(utilities::PYTTOCYT(font->height))));
+    return font ? static_cast<uint16_t>(engine::PointsFromFontHeight(font->height)) : uint16_t{0};
 }
 void setSize(Runtime &runtime, uint16_t points, ChunkRange chunk, uint16_t) {
     constexpr uint16_t largest = 1024;

@@ -245,9 +245,10 @@ void setEnabled(Button &button, bool on) {
 
 // ---- Messages ----
 
-int64_t initialise(ButtonRequest button, MessageValue, const PageRect *drawn) {
+int64_t initialise(ButtonRequest button, const ObjectCreationContext *tool, const PageRect *drawn) {
     constexpr uint32_t colorBits = 0xFFFFFF;
     if (drawn) placeObject(*button, *drawn);
+    if (tool && tool->text.hasFont()) setFont(button, tool->text.font);
     button->borderStyle = buttonStyle::pushButton;
     button->buttonFlags = buttonFlag::enabled | buttonFlag::highlight;
     if (colorOf(button->fillColor) == colorBits)

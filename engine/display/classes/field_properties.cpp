@@ -9,6 +9,7 @@
 #include "engine/text/lines.h"
 #include "engine/text/lists.h"
 #include "engine/text/looks.h"
+#include "engine/text/paragraphs.h"
 #include "engine/text/ranges.h"
 #include "engine/text/scroll_bar.h"
 #include "engine/text/scrolling.h"
@@ -158,10 +159,12 @@ uint8_t setTabtype(FieldRequest field, uint16_t type) {
 }
 
 Value indents(FieldRequest field) {
-    return IndentsToValue(field.call, *field);
+    return IndentsToValue(field.call, ParagraphGet(*field));
 }
 uint8_t setIndents(FieldRequest field, Value list) {
-    if (!IndentsFromValue(field.call, *field, list)) return field.fail(status::valueNotAllowed);
+    ParagraphLook look = ParagraphGet(*field);
+    if (!IndentsFromValue(field.call, look, list)) return field.fail(status::valueNotAllowed);
+    ParagraphSet(*field, look);
     return layOut(*field);
 }
 
@@ -268,7 +271,8 @@ bool setRangeFont(FieldRequest field, MessageValue range, const FontChange *chan
     return change && TextRangeSetFormat(text, rangeIn(text, range), *change);
 }
 uint32_t rangeColor(FieldRequest field, MessageValue range) {
-    return TextRangeColor(Text(field.call, *field), range.lo());
+    const Text text(field.call, *field);
+    return TextRangeColor(text, rangeIn(text, range));
 }
 bool setRangeColor(FieldRequest field, MessageValue range, uint32_t color) {
     Text text(field.call, *field);
@@ -329,13 +333,15 @@ MessageValue caretRange(FieldRequest field) {
 }
 void setCaretRange(FieldRequest field, MessageValue range) {
     Text text(field.call, *field);
-    if (text.edit() && !text.selectsLines()) TextSetSelection(text, range.hi(), range.lo());
+    const auto position = [](uint16_t word) { return static_cast<int16_t>(word); };
+    if (text.edit() && !text.selectsLines())
+        TextSetSelection(text, position(range.hi()), position(range.lo()));
 }
 int selectionFormat(FieldRequest field, FontDescription *font, uint32_t *color) {
     const Text text(field.call, *field);
     if (!text.edit()) return 0;
     if (font) *font = TextGetFormat(text);
-    if (color) *color = TextRangeColor(text, text.edit()->selection().from);
+    if (color) *color = TextRangeColor(text, text.edit()->selection());
     return 1;
 }
 bool setSelectionFormat(FieldRequest field, const FontChange *change, MessageValue attribute) {

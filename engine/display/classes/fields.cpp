@@ -24,11 +24,14 @@ bool isAuthor() {
 
 // ---- Life ----
 
-int64_t initialise(FieldRequest field, MessageValue, const PageRect *drawn) {
+int64_t initialise(FieldRequest field, const ObjectCreationContext *tool, const PageRect *drawn) {
     if (drawn) placeObject(*field, *drawn);
-    constexpr int16_t halfInch = 720;
-    if (!field->defaultFormat) field->defaultFormat = plainFormat;
-    if (!field->tabSpacing) field->tabSpacing = halfInch;
+    const TextDefaults text = tool ? tool->text : TextDefaults();
+    ParagraphSet(*field, text.paragraph);
+    field->defaultFormat = text.hasFont()
+                               ? FormatFindOrAdd(field.call, *bookOfObject(field.record)->record, text.font)
+                               : plainFormat;
+    if (!field->defaultFormat) return 0;
     field->layoutFlags |= layoutFlag::layoutWanted;
     return field.passOn();
 }
