@@ -160,6 +160,12 @@ bool takeBook(Program &program, Viewer &viewer, engine::CallRecord &call, const 
         object = Reference(CDBCREATEGRAPHICREF(call, book, engine::objectClass::Viewer, main));
     }
     keepBook(program, viewer, std::move(object));
+    // Scripts may have changed books that nobody shows, and have done with them.
+    engine::CallRecord own;
+    callWithRetry(program.runtime, own, CallKind::general, [&] {
+        return CDBCLEARBOOKREFS(
+            own, [&](const BookCloseRequest &request) { return askWhetherToSave(program, request); });
+    });
     // At the start they wait for the first page.
     if (program.phase == Program::Phase::running) program.runtime.systemBooks.takeBound(program.runtime);
     return true;

@@ -169,6 +169,10 @@ platform::LResult frameProcedure(Window window, unsigned number, WParam wParam, 
         return 0;
     case platform::WM_ERASEBKGND: return 1;
 
+    case platform::WM_NCACTIVATE:
+        // Floating palettes of libraries leave the look of their viewer alone.
+        if (!wParam && GetProp(Window(lParam.lo()), "ZORVACTOVERRIDE")) return 1;
+        break;
     case platform::WM_ACTIVATE:
         if (!wParam) rememberFocus(*viewer);
         if (wParam && restoreFocus(*viewer)) return 0;

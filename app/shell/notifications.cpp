@@ -37,12 +37,18 @@ void sendForEngine(Program &program, Viewer &viewer, uint16_t number, const engi
     }
 }
 
+// Nobody sees what they are about, nor could answer.
+bool waitsForScreen(uint8_t number) {
+    return number == event::contentsChanged || number == event::irreversible || number == event::paint ||
+           number == event::toolState;
+}
+
 } // namespace
 
 int64_t answerEngine(Program &program, const engine::Event &event) {
     constexpr uint16_t irreversible = 7007;
     Viewer *const viewer = program.viewers.of(event.window);
-    if (!viewer) return 0;
+    if (!viewer || (viewer->isLocked && waitsForScreen(event.number))) return 0;
     switch (event.number) {
     case event::irreversible:
         return showMessage(irreversible, platform::MB_OKCANCEL | platform::MB_ICONSTOP) == platform::IDOK;

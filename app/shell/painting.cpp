@@ -14,7 +14,7 @@ using platform::DeviceContext;
 using platform::Rect;
 
 void paintPage(Viewer &viewer, engine::PaintRequest &request) {
-    if (viewer.isLocked || !IsWindowVisible(viewer.client) || IsIconic(viewer.frame)) return;
+    if (!IsWindowVisible(viewer.client) || IsIconic(viewer.frame)) return;
     Rect seen = GetClientRect(viewer.client);
     OffsetRect(seen, viewer.origin.x, viewer.origin.y);
     if (!IntersectRect(seen, seen, request.area)) return;
@@ -25,7 +25,7 @@ void paintPage(Viewer &viewer, engine::PaintRequest &request) {
     SetWindowOrg(request.context, viewer.origin.x, viewer.origin.y);
     // Drawing it twice takes it away, whatever the engine paints between.
     const auto invertFrame = [&] {
-        if (!IsRectEmpty(viewer.focusFrame)) DrawFocusRect(request.context, viewer.focusFrame);
+        if (!IsRectEmpty(viewer.drawnFrame)) DrawFocusRect(request.context, viewer.drawnFrame);
     };
     invertFrame();
     request.paint(request, nullptr, platform::SRCCOPY);
@@ -70,13 +70,23 @@ void showCaret(const Viewer &viewer, const Rect &box) {
     platform::ShowCaret(viewer.client);
 }
 
-void showFocusFrame(Viewer &viewer, const Rect &frame) {
-    if (viewer.focusFrame == frame) return;
+namespace {
+
+// Brings the dotted rectangle from where it is on the screen to where it should be.
+void drawFocusFrame(Viewer &viewer, const Rect &frame) {
+    if (viewer.drawnFrame == frame) return;
     const DeviceContext context = platform::GetDC(viewer.client);
     SetWindowOrg(context, viewer.origin.x, viewer.origin.y);
-    for (const Rect &changed : {std::exchange(viewer.focusFrame, frame), frame})
+    for (const Rect &changed : {std::exchange(viewer.drawnFrame, frame), frame})
         if (!IsRectEmpty(changed)) DrawFocusRect(context, changed);
     ReleaseDC(viewer.client, context);
+}
+
+} // namespace
+
+void showFocusFrame(Viewer &viewer, const Rect &frame) {
+    viewer.focusFrame = frame;
+    if (!viewer.isLocked) drawFocusFrame(viewer, frame);
 }
 
 void lockScreen(Program &program, Viewer &viewer, bool on) {
@@ -86,10 +96,12 @@ void lockScreen(Program &program, Viewer &viewer, bool on) {
     const uint16_t change = on ? displayState::set : displayState::clear;
     CDBDISPLAYSTATE(own, viewer.instance, displayState::holdsUpdates | change);
     if (on) return;
+    drawFocusFrame(viewer, {}); // what lies below it is still the old page
     const Rect missed = std::exchange(viewer.missed, {});
     if (!IsRectEmpty(missed)) InvalidateRect(viewer.client, missed, false);
     doPostponed(program, viewer);
     CDBSYNCSCREENS(own, viewer.instance);
+    drawFocusFrame(viewer, viewer.focusFrame);
 }
 
 } // namespace app

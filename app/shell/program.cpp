@@ -16,6 +16,7 @@
 #include "app/shell/pages.h"
 #include "app/shell/painting.h"
 #include "app/shell/placement.h"
+#include "app/shell/splash.h"
 #include "app/shell/viewer_properties.h"
 #include "app/shell/viewer_windows.h"
 #include "app/shell/windows.h"
@@ -80,6 +81,11 @@ Program::~Program() {
 // ---- Start ----
 
 bool Program::begin() {
+    std::string path = bookOnCommandLine(start.commandLine);
+    path = path.empty() ? startupBook() : withBookExtension(path);
+    SplashWindow splash;
+    if (path.empty()) splash.show(start.instance);
+
     engine::CallRecord own;
     if (!CDBINIT(own)) return false;
     registerWindowClasses(start.instance);
@@ -91,9 +97,6 @@ bool Program::begin() {
         own, [this](const engine::Event &event) { return answerEngine(*this, event); }, true, twoBitmaps);
     if (!main.instance || !createWindows(*this, main)) return false;
     viewers.makeCurrent(main);
-
-    std::string path = bookOnCommandLine(start.commandLine);
-    path = path.empty() ? startupBook() : withBookExtension(path);
     engine::ScriptError notOpened; // told when there is a window to tell it in
     if (!openFirstBook(*this, main, path)) {
         notOpened = runtime.call.error;

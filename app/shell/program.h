@@ -8,6 +8,7 @@
 #include "app/runtime/runtime.h"
 #include "app/runtime/shell.h"
 #include "app/shell/message_loop.h"
+#include "app/shell/scripts_from_outside.h"
 #include "app/shell/settings.h"
 #include "app/shell/viewer.h"
 #include "platform/modules.h"
@@ -29,6 +30,7 @@ public:
     bool handleMessage() { return loop.turn(); }
 
     const platform::ProgramStart start;
+    const OutsideMessages outsideMessages;
     ObjectHandlers handlers;
     Runtime runtime{*this, handlers};
     Settings settings;

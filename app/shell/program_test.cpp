@@ -54,6 +54,22 @@ TEST_F(ProgramTest, AChangedBookAsksBeforeItCloses) {
               "");
 }
 
+TEST_F(ProgramTest, ABookThatAScriptHasChangedAsksWhenItIsNotUsedAnyMore) {
+    std::string other = "C:" + folder() + "/other.qvn";
+    std::ranges::replace(other, '/', '\\');
+    ASSERT_TRUE(CDBFILESAVEAS(call, client, "C:\\other.qvn"));
+    EXPECT_EQ(play("script name of page 1 of book \"" + other +
+                   "\" = \"changed\"\n"
+                   "answer Yes \"Save current changes to: OTHER.QVN\"\n"
+                   "script send new\n"),
+              "");
+    const Reference saved(CDBCREATEBOOKREF(call, "C:\\other.qvn", client));
+    const Reference first(CDBCREATEPAGEREF(call, saved, engine::pageKind::first));
+    std::string name;
+    CDBGETVALUE(call, first, engine::property::name, &name);
+    EXPECT_EQ(name, "changed");
+}
+
 TEST_F(ProgramTest, AFullDiskAsksToRetry) {
     bool isFull = false; // for the next step of writing
     const auto fillDisk = [&] {
@@ -180,6 +196,40 @@ TEST_F(ProgramTest, AnErrorIsShownAndTheProgramGoesOn) {
     giveScript(referenceTo(box), "to handle ButtonClick\n send Nonsense\nend");
     EXPECT_EQ(play("answer OK \"Nonsense\"\nclick 144 163\nexpect \"7\" 3 + 4\n"), "");
     EXPECT_NE(play("script send Nonsense\n").find("Nonsense"), std::string::npos);
+}
+
+TEST_F(ProgramTest, BooksThatCannotBeOpenedAreReported) {
+    struct Case {
+        const char *file, *told;
+        std::function<void(std::string &book)> spoil; // null: there is no such file
+    };
+    const Case cases[] = {{"missing.qvn", "File not found", {}},
+                          {"letter.qvn", "not loadable", [](std::string &book) { book = "Dear reader,"; }},
+                          {"short.qvn", "damaged", [](std::string &book) { book.resize(book.size() / 4); }},
+                          {"empty.qvn", "damaged", [](std::string &book) {
+                               std::fill(book.begin() + 600, book.end(), '\0'); // only the header is whole
+                           }}};
+    engine::PageObject &box = add(engine::objectClass::Rectangle, {1440, 1440, 2880, 2880});
+    std::string folderName = "C:" + folder() + "/";
+    std::ranges::replace(folderName, '/', '\\');
+    for (const Case &one : cases) {
+        giveScript(referenceTo(box),
+                   "to handle ButtonClick\n go to book \"" + folderName + one.file + "\"\nend");
+        const std::string isUsable = "expect \"1 7\" pageNumber of this page && 3 + 4\n";
+        EXPECT_EQ(play(""), "");
+        if (one.spoil) {
+            std::stringstream book;
+            book << std::ifstream(folder() + "/book.qvn").rdbuf();
+            std::string bytes = book.str();
+            one.spoil(bytes);
+            std::ofstream(folder() + "/" + one.file) << bytes;
+        }
+        // Asked for by a script, and when the program starts.
+        EXPECT_EQ(play("answer OK \"" + std::string(one.told) + "\"\nclick 144 163\n" + isUsable), "");
+        testing::internal::CaptureStdout();
+        EXPECT_EQ(play(isUsable + "boxes\n", one.file), "");
+        EXPECT_NE(testing::internal::GetCapturedStdout().find(one.told), std::string::npos) << one.file;
+    }
 }
 
 TEST_F(ProgramTest, KeysGoToTheFocus) {

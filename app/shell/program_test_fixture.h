@@ -51,6 +51,10 @@ protected:
     // Saves the book and plays a scenario with it. What the program has written to the error stream.
     std::string play(const std::string &steps) {
         EXPECT_TRUE(CDBFILESAVEAS(call, client, "C:\\book.qvn", {.overwrite = true})) << int{call.status};
+        return play(steps, "book.qvn");
+    }
+    // The same with another file of the test's folder.
+    std::string play(const std::string &steps, const std::string &file) {
         const std::string scenario = folder() + "/steps.scenario";
         std::ofstream(scenario) << "size 800 600\n" << steps;
         testing::internal::CaptureStderr();
@@ -58,7 +62,7 @@ protected:
         scripts.run = [&, run = scripts.run](const std::string &statements) {
             statements == "act" ? act(program()) : run(statements);
         };
-        const int result = platform::playScenario(scenario, "QV40RUN", folder() + "/book.qvn", scripts);
+        const int result = platform::playScenario(scenario, "QV40RUN", folder() + "/" + file, scripts);
         const std::string errors = testing::internal::GetCapturedStderr();
         EXPECT_EQ(result == 0, errors.empty()) << errors;
         return errors;

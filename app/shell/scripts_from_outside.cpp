@@ -3,11 +3,11 @@
 #include "app/runtime/outside_requests.h"
 #include "app/runtime/run_text.h"
 #include "app/runtime/script_errors.h"
+#include "app/shell/boxes.h"
 #include "app/shell/program.h"
 #include "engine/values/conversion.h"
 #include "engine/values/strings.h"
 #include "platform/windows.h"
-#include "utilities/texts.h"
 
 namespace app {
 namespace {
@@ -49,15 +49,17 @@ platform::ScenarioScripts scenarioScripts() {
                 }};
 }
 
+OutsideMessages::OutsideMessages()
+    : execute(platform::RegisterWindowMessage(textOrNumber(5032))),
+      evaluate(platform::RegisterWindowMessage(textOrNumber(5033))),
+      watch(platform::RegisterWindowMessage("QVM_OSPY")) {}
+
 std::optional<platform::LResult> answerOtherProgram(Program &program, unsigned message,
                                                     platform::WParam wParam, platform::LParam lParam) {
-    constexpr unsigned firstRegistered = 0xC000;
-    if (message < firstRegistered) return std::nullopt;
-    const auto is = [&](uint16_t name) {
-        return message == platform::RegisterWindowMessage(utilities::LOADRESSTR(name).value_or(""));
-    };
-    const bool executes = is(5032);
-    if (!executes && !is(5033)) return std::nullopt;
+    const OutsideMessages &known = program.outsideMessages;
+    if (message == known.watch) return program.runtime.trace.configure(wParam.lo(), lParam);
+    const bool executes = message == known.execute;
+    if (!executes && message != known.evaluate) return std::nullopt;
     if (program.runtime.switches.suspendsMessages || program.phase != Program::Phase::running ||
         !IsWindowEnabled(program.viewers.current().frame))
         return 0;

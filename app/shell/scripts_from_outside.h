@@ -13,8 +13,14 @@ class Program;
 
 platform::ScenarioScripts scenarioScripts();
 
-// For the windows of viewers: the messages QVM_EXECUTE and QVM_EVALUATE, unless scripts have suspended them.
-// Nothing: it is another message.
+// What other programs send under names.
+struct OutsideMessages {
+    OutsideMessages();
+    unsigned execute, evaluate, watch;
+};
+
+// For the windows of viewers: statements and questions, unless scripts have suspended them, and which
+// messages are to be reported (app/runtime/trace_window.h). Nothing: it is another message.
 std::optional<platform::LResult> answerOtherProgram(Program &program, unsigned message,
                                                     platform::WParam wParam, platform::LParam lParam);
 

@@ -67,6 +67,7 @@ struct Viewer {
     platform::Window focusBefore;            // had the keyboard when another window became active
     bool isLocked = false;                   // nothing is painted
     platform::Rect focusFrame;               // dotted, around a button; in pixels of the page
+    platform::Rect drawnFrame;               // the same, as it is on the screen, which may be locked
     platform::Rect missed;                   // what should have been painted meanwhile
     bool isClosing = false;
     bool isHiddenWithProgram = false; // while another program is active

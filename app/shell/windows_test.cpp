@@ -63,6 +63,17 @@ TEST_F(ProgramTest, OtherProgramsUseTheMenuAndTheClipboard) {
     EXPECT_EQ(play("script act\nexpect \"Paste Cut Copy Paste Clear \" told()\n"), "");
 }
 
+TEST_F(ProgramTest, OtherProgramsWatchMessages) {
+    act = [](Program &program) {
+        const Viewer &main = program.viewers.main();
+        const unsigned watch = platform::RegisterWindowMessage("QVM_OSPY");
+        SendMessage(main.frame, watch, 0, platform::pack(main.client.number(), platform::WM_USER));
+        EXPECT_EQ(SendMessage(main.client, watch, 1), main.client.number());
+        EXPECT_TRUE(program.runtime.trace.isOn());
+    };
+    EXPECT_EQ(play("script act\n"), "");
+}
+
 TEST_F(ProgramTest, FilesGetTheExtensionOfTheirKind) {
     struct Case {
         const char *present, *chosen, *extension;

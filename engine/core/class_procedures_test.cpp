@@ -132,13 +132,13 @@ TEST_F(Classes, KeepTheirIdsInTheBook) {
             if (nearRecord(registry.get(), next)->id == 60) return nearRecord(registry.get(), next);
     }();
     root->id = objectClass::Page; // which is taken
-    EXPECT_EQ(load(), 255);
+    EXPECT_EQ(load(), status::damaged);
     root->id = 60;
     EXPECT_EQ(load(), 0);
     first.next = registry->first; // a chain without an end
-    EXPECT_EQ(load(), 255);
+    EXPECT_EQ(load(), status::damaged);
     first.next = Near<data::ClassEntry>(65000);
-    EXPECT_EQ(load(), 255);
+    EXPECT_EQ(load(), status::damaged);
     EXPECT_FALSE(book().classes);
 }
 

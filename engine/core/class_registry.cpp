@@ -31,7 +31,7 @@ constexpr uint16_t registryFormat = 2, entryFormat = 1;
 constexpr uint16_t firstFreeId = 58, lastId = 189;
 constexpr uint16_t handedOut = 1, fixedId = 1; // flag bits of the registry and of an entry
 constexpr uint16_t registryAt = offsetof(data::BookHeaderArea, classRegistry);
-constexpr uint8_t registryDamaged = status::generalFailure;
+constexpr uint8_t registryDamaged = status::damaged;
 
 std::string_view plainName(std::string_view path) {
     return path.substr(path.find_last_of("\\/:") + 1);
