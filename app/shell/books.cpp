@@ -164,7 +164,7 @@ bool takeBook(Program &program, Viewer &viewer, engine::CallRecord &call, const 
     engine::CallRecord own;
     callWithRetry(program.runtime, own, CallKind::general, [&] {
         return CDBCLEARBOOKREFS(
-            own, [&](const BookCloseRequest &request) { return askWhetherToSave(program, request); });
+            own, [&](const BookCloseRequest &request) { return askWhetherToSave(program, request, false); });
     });
     // At the start they wait for the first page.
     if (program.phase == Program::Phase::running) program.runtime.systemBooks.takeBound(program.runtime);

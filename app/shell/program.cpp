@@ -214,6 +214,7 @@ bool Program::saveBookAs(Runtime &, std::string_view path, const BookCopy &how) 
 }
 bool Program::requestExit(Runtime &) {
     wantsToLeave = true;
+    PostMessage(viewers.main().frame, platform::WM_NULL); // the loop of messages may be waiting for one
     return true;
 }
 

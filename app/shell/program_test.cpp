@@ -200,15 +200,16 @@ TEST_F(ProgramTest, AnErrorIsShownAndTheProgramGoesOn) {
 
 TEST_F(ProgramTest, BooksThatCannotBeOpenedAreReported) {
     struct Case {
-        const char *file, *told;
+        const char *file, *told, *toldAtStart;
         std::function<void(std::string &book)> spoil; // null: there is no such file
     };
-    const Case cases[] = {{"missing.qvn", "File not found", {}},
-                          {"letter.qvn", "not loadable", [](std::string &book) { book = "Dear reader,"; }},
-                          {"short.qvn", "damaged", [](std::string &book) { book.resize(book.size() / 4); }},
-                          {"empty.qvn", "damaged", [](std::string &book) {
-                               std::fill(book.begin() + 600, book.end(), '\0'); // only the header is whole
-                           }}};
+    const Case cases[] = {
+        {"missing.qvn", "File not found", "Cannot find file", {}},
+        {"letter.qvn", "not loadable", "not loadable", [](std::string &book) { book = "Dear reader,"; }},
+        {"short.qvn", "damaged", "damaged", [](std::string &book) { book.resize(book.size() / 4); }},
+        {"empty.qvn", "damaged", "damaged", [](std::string &book) {
+             std::fill(book.begin() + 600, book.end(), '\0'); // only the header is whole
+         }}};
     engine::PageObject &box = add(engine::objectClass::Rectangle, {1440, 1440, 2880, 2880});
     std::string folderName = "C:" + folder() + "/";
     std::ranges::replace(folderName, '/', '\\');
@@ -228,7 +229,8 @@ TEST_F(ProgramTest, BooksThatCannotBeOpenedAreReported) {
         EXPECT_EQ(play("answer OK \"" + std::string(one.told) + "\"\nclick 144 163\n" + isUsable), "");
         testing::internal::CaptureStdout();
         EXPECT_EQ(play(isUsable + "boxes\n", one.file), "");
-        EXPECT_NE(testing::internal::GetCapturedStdout().find(one.told), std::string::npos) << one.file;
+        EXPECT_NE(testing::internal::GetCapturedStdout().find(one.toldAtStart), std::string::npos)
+            << one.file;
     }
 }
 
