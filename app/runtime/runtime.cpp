@@ -4,6 +4,7 @@
 #include "app/runtime/machine.h"
 #include "app/runtime/shell.h"
 #include "engine/values/conversion.h"
+#include "platform/fonts.h"
 
 #include <algorithm>
 #include <new>
@@ -23,6 +24,16 @@ std::byte *newStack(platform::FarSpace &space) {
     return space.pointer(address);
 }
 
+// Plain letters of ten points, as every display has them.
+engine::TextDefaults firstDefaults() {
+    constexpr uint8_t scalable = 6, ofDifferentWidths = 1;
+    engine::TextDefaults text;
+    text.font.face = "Arial";
+    text.font.height = -200;
+    text.font.pitchAndFamily = platform::FF_SWISS | scalable | ofDifferentWidths;
+    return text;
+}
+
 } // namespace
 
 Runtime::Runtime(Shell &shell, HandlerSource &handlers)
@@ -34,6 +45,7 @@ Runtime::Runtime(Shell &shell, HandlerSource &handlers)
         throw std::bad_alloc();
     }
     call.settings = &settings;
+    drawing.text = firstDefaults();
     setEvaluationStack(*call.heap, space->addressOf(stack));
 }
 

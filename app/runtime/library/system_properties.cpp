@@ -179,16 +179,11 @@ constexpr uint16_t onlyForAuthors = 8021;
 
 // ---- How the text of the next object looks ----
 
-engine::FontDescription &newFont(Runtime &runtime) {
-    engine::TextDefaults &text = runtime.drawing.text;
-    if (!text.hasFont()) text.font = engine::FontEntry(0).description;
-    return text.font;
-}
 void setNewFace(Runtime &runtime, string_view face) {
     constexpr uint16_t tooLong = 8191;
     constexpr size_t longestFace = 30;
     if (face.size() > longestFace) return CDBSETPLERR(runtime.call, tooLong, face);
-    engine::FontFillFromDisplay(newFont(runtime), face);
+    engine::FontFillFromDisplay(runtime.drawing.text.font, face);
 }
 
 constexpr uint16_t notInThisContext = 8047;
@@ -227,7 +222,7 @@ uint16_t getNumber(Runtime &runtime, uint16_t number) {
     switch (number) {
     case property("sysunits"): return !runtime.switches.isMetric;
     case property("sysfontsize"):
-        return static_cast<uint16_t>(engine::PointsFromFontHeight(newFont(runtime).height));
+        return static_cast<uint16_t>(engine::PointsFromFontHeight(runtime.drawing.text.font.height));
     case property("sysalignment"): return runtime.drawing.text.paragraph.alignment;
     case property("systabspacing"): return static_cast<uint16_t>(runtime.drawing.text.paragraph.tabSpacing);
     case property("systabtype"): return runtime.drawing.text.paragraph.decimalTabs;
@@ -260,7 +255,7 @@ void setNumber(Runtime &runtime, uint16_t value, uint16_t number) {
     } else if (number == property("sysunits")) {
         runtime.switches.isMetric = value == 0;
     } else if (number == property("sysfontsize")) {
-        newFont(runtime).height = engine::FontHeightFromPoints(value);
+        runtime.drawing.text.font.height = engine::FontHeightFromPoints(value);
     } else if (number == property("sysalignment")) {
         runtime.drawing.text.paragraph.alignment = value & 3;
     } else if (number == property("systabspacing")) {
@@ -328,7 +323,7 @@ Value getText(Runtime &runtime, uint16_t number) {
     if (const CountryText *const row = findRow(countryTexts, number))
         return TextToValue(call, VALUELOADINTLPKT(call).*row->setting);
     switch (number) {
-    case property("sysfontface"): return TextToValue(call, string_view(newFont(runtime).face));
+    case property("sysfontface"): return TextToValue(call, string_view(runtime.drawing.text.font.face));
     case property("syserror"): return VALUETOSTRING(call, runtime.errors.text);
     case property("sysnumberformat"): return TextToValue(call, runtime.numberFormat);
     case property("sysdateformat"): return TextToValue(call, valueSettings(call).dateFormat);
@@ -382,7 +377,7 @@ Value getList(Runtime &runtime, uint16_t number) {
         return names.isNull() ? names
                               : VALUECOPY(call, call.frame, VALUEAS(call, engine::valueType::stack, names));
     }
-    case property("sysfontstyle"): return FontStyleToList(call, newFont(runtime));
+    case property("sysfontstyle"): return FontStyleToList(call, runtime.drawing.text.font);
     case property("sysindents"): return IndentsToValue(call, runtime.drawing.text.paragraph);
     case property("startupsysbooks"): {
         const Value text = startupText(call, *findRow(startupSettings, number));
@@ -410,7 +405,8 @@ void setList(Runtime &runtime, Value items, uint16_t number) {
     if (number == property("sysbooks")) {
         runtime.systemBooks.set(runtime, items);
     } else if (number == property("sysfontstyle")) {
-        if (!FontStyleFromList(call, newFont(runtime), items)) CDBSETPLERR(call, notInThisContext, items);
+        if (!FontStyleFromList(call, runtime.drawing.text.font, items))
+            CDBSETPLERR(call, notInThisContext, items);
     } else if (number == property("sysindents")) {
         IndentsFromValue(call, runtime.drawing.text.paragraph, items);
     } else if (const StartupSetting *const row = findRow(startupSettings, number)) {
