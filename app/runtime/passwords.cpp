@@ -7,7 +7,6 @@
 namespace app {
 namespace {
 
-constexpr size_t longest = 32;
 // The range that is turned by the letters of the key; everything above is shifted.
 constexpr int first = 'A', last = 'z', span = last - first + 1;
 
@@ -35,7 +34,7 @@ std::string passwordCharacters(std::string_view typed) {
     for (const char c : typed) {
         const auto code = static_cast<unsigned char>(c);
         const bool fits = (code >= 'A' && code <= 'Z') || code >= 'a';
-        if (fits && kept.size() < longest) kept += c;
+        if (fits && kept.size() < longestPassword) kept += c;
     }
     return kept;
 }

@@ -11,6 +11,7 @@ namespace app {
 
 struct Runtime;
 
+constexpr size_t longestPassword = 32;
 // What a password can consist of: letters, and whatever comes behind them in the set of characters.
 std::string passwordCharacters(std::string_view typed);
 

@@ -2,12 +2,14 @@
 // of them stands in `syserror`, too.
 #include "app/runtime/builtin.h"
 #include "app/runtime/passwords.h"
+#include "app/runtime/request_layout.h"
 #include "app/runtime/script_errors.h"
 #include "app/runtime/shell.h"
 #include "data/symbols.h"
 #include "engine/values/strings.h"
 #include "platform/controls.h"
 #include "platform/dialogs.h"
+#include "platform/input.h"
 #include "platform/windows.h"
 #include "utilities/texts.h"
 
@@ -28,6 +30,7 @@ constexpr Value ok(engine::valueType::name, 642), cancel(engine::valueType::name
 struct Question {
     std::string answer;
     int64_t isAnswered = 0; // -1: there was no dialog
+    int buttons = 0;        // of a request
 };
 
 // The texts of a script in the places of a template. The views must last until the dialog is laid out.
@@ -43,8 +46,7 @@ platform::DialogTemplate withTexts(uint16_t number,
 }
 
 Question ask(Runtime &runtime, const platform::DialogTemplate &dialog, platform::DialogProcedure procedure,
-             string_view usual = {}) {
-    Question question{.answer = std::string(usual)};
+             Question question = {}) {
     question.isAnswered = runtime.shell.runDialog(dialog, procedure, &question);
     return question;
 }
@@ -64,6 +66,7 @@ platform::LResult requestProcedure(Window dialog, unsigned message, platform::WP
                                    platform::LParam lParam) {
     if (message == platform::WM_INITDIALOG) {
         platform::SetWindowLong(dialog, platform::DWL_USER, lParam);
+        layOutRequest(dialog, prompt, firstButton, questionOf(dialog).buttons);
         return 1;
     }
     if (message != platform::WM_COMMAND) return 0;
@@ -77,11 +80,27 @@ platform::LResult requestProcedure(Window dialog, unsigned message, platform::WP
     return 1;
 }
 
+// Characters that no password can have are refused while the user types: nobody sees what has become of them.
+platform::LResult passwordField(Window field, unsigned message, platform::WParam wParam,
+                                platform::LParam lParam) {
+    const auto typed = static_cast<char>(wParam.lo());
+    const bool isText = message == platform::WM_CHAR && static_cast<unsigned char>(typed) >= ' ';
+    if (isText && passwordCharacters({&typed, 1}).empty()) return platform::MessageBeep(), 0;
+    return platform::CallWindowProc(platform::GetClassLong(field, platform::GCL_WNDPROC).procedure(), field,
+                                    message, wParam, lParam);
+}
+
 platform::LResult askProcedure(Window dialog, unsigned message, platform::WParam wParam,
                                platform::LParam lParam) {
     if (message == platform::WM_INITDIALOG) {
         platform::SetWindowLong(dialog, platform::DWL_USER, lParam);
         platform::SetDlgItemText(dialog, answerField, questionOf(dialog).answer);
+        const Window field = GetDlgItem(dialog, answerField);
+        if (static_cast<uint32_t>(platform::GetWindowLong(field, platform::GWL_STYLE)) &
+            platform::ES_PASSWORD) {
+            SendMessage(field, platform::EM_LIMITTEXT, longestPassword);
+            SetWindowLong(field, platform::GWL_WNDPROC, passwordField);
+        }
         return 1;
     }
     if (message != platform::WM_COMMAND) return 0;
@@ -108,13 +127,14 @@ Value request(Runtime &runtime, string_view text, string_view first, string_view
     const auto dialog = withTexts(
         static_cast<uint16_t>(requestDialog + buttons),
         {{prompt, text}, {firstButton, first}, {firstButton + 1, second}, {firstButton + 2, third}});
-    const Question question = ask(runtime, dialog, requestProcedure);
+    const Question question = ask(runtime, dialog, requestProcedure, {.buttons = buttons});
     const Value answer = tellOutcome(runtime, question);
     return question.isAnswered == 0 ? cancel : answer;
 }
 
 Value askText(Runtime &runtime, string_view text, string_view usual) {
-    return tellOutcome(runtime, ask(runtime, withTexts(askDialog, {{askPrompt, text}}), askProcedure, usual));
+    return tellOutcome(runtime, ask(runtime, withTexts(askDialog, {{askPrompt, text}}), askProcedure,
+                                    {.answer = std::string(usual)}));
 }
 
 Question askForPassword(Runtime &runtime, string_view text) {

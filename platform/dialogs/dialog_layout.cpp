@@ -63,6 +63,7 @@ private:
     }
     bool isListAt(size_t row) const { return is(row, Kind::list) || is(row, Kind::openCombo); }
     int textWidth(std::string_view text) const;
+    Size textBlock(std::string_view text) const;
 
     size_t firstCommand() const;
     LayoutPart take(); // the next control as it is
@@ -92,6 +93,19 @@ int Arranger::textWidth(std::string_view text) const {
     return (labelSize(context_, text).width * 4 + unit_ - 1) / unit_;
 }
 
+// Of a text that has several lines, or is too long for one.
+Size Arranger::textBlock(std::string_view text) const {
+    Size block;
+    while (true) {
+        const size_t end = std::min(text.find('\n'), text.size());
+        const int width = textWidth(text.substr(0, end)), lines = width * 10 / 9 / paragraphWidth + 1;
+        block.width = std::max(block.width, lines > 1 ? paragraphWidth : width);
+        block.height += lines * textLine;
+        if (end == text.size()) return block;
+        text.remove_prefix(end + 1);
+    }
+}
+
 // --- single controls
 
 LayoutPart Arranger::take() {
@@ -102,19 +116,17 @@ LayoutPart Arranger::take() {
     switch (row.kind) {
     case Kind::label:
     case Kind::text:
-        part.least = row.is(dialogStyle::hidden) ? Size{fieldWidth, 3 * textLine} : Size{width, textLine};
+        part.least = row.is(dialogStyle::hidden) ? Size{fieldWidth, 3 * textLine} : textBlock(row.text);
         part.wide = row.is(dialogStyle::hidden);
         break;
     case Kind::value:
         part.least = {fieldWidth, textLine};
         part.wide = true;
         break;
-    case Kind::paragraph: {
-        const int lines = row.text.empty() ? paragraphLines : width * 10 / 9 / paragraphWidth + 1;
-        part.least = {lines > 1 ? paragraphWidth : width, lines * textLine};
+    case Kind::paragraph:
+        part.least = row.text.empty() ? Size{paragraphWidth, paragraphLines * textLine} : textBlock(row.text);
         part.wide = true;
         break;
-    }
     case Kind::icon: part.least = {21, 20}; break;
     case Kind::line:
         part.least = {fieldWidth, 1};
