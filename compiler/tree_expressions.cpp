@@ -8,7 +8,7 @@ namespace {
 // Properties that have a place of their own in the tree.
 constexpr int CHECKED = 0x4007, ICON = 0x4014, TEXT = 0x402E, FOCUS = 0x4046, PALETTE = 0x4167,
               MENU_BAR = 0x4168, SELECTION = 0x41AE, SELECTED_TEXT = 0x4202, SELECTED_TEXT_STATE = 0x4203,
-              SELECTED_HOTWORDS = 0x4206, SHARED_SCRIPT = 0x426A;
+              SELECTED_HOTWORDS = 0x4206, SHARED_SCRIPT = 0x425B;
 
 constexpr uint16_t FILL_TYPES = 152;     // keyword set
 constexpr uint16_t TEXT_FROM_POINT = 65; // function

@@ -2,6 +2,7 @@
 #include "app/runtime/machine_inside.h"
 
 #include "app/runtime/shell.h"
+#include "engine/core/object_texts.h"
 #include "engine/values/conversion.h"
 #include "engine/values/objects.h"
 #include "platform/tasks.h"
@@ -137,7 +138,30 @@ uint32_t Machine::callOut(Adapter *routine, const std::byte *arguments, int size
 
 // ---- Statements that fail ----
 
+// `isObject(button "x")` wants to know whether there is such a button, so it is no error that there is none:
+// the call gets null in place of the reference that can't be made. Null: no such call waits for it.
+const Cell *Machine::answerThatObjectIsMissing() {
+    if (!engine::saysThatObjectIsMissing(runtime_.call.error.number)) return nullptr;
+    const Activation &top = *top_;
+    const data::CheckedCode &stored = top.code->stored();
+    int32_t least = INT32_MAX; // the depth to which the stack has fallen behind the reference
+    for (size_t step = top.code->stepOfCell(top.at) + 1; step < stored.steps.size(); ++step) {
+        const int32_t depth = stored.depths[step];
+        least = std::min(least, depth);
+        if (least <= 0) return nullptr;
+        const data::CodeStep &code = stored.steps[step];
+        if (code.opcode() != Opcode::OP_CALL_BUILTIN_B_WORD || code.operands[0] != builtin::isObject)
+            continue;
+        if (least < depth) return nullptr; // it asks about something else
+        engine::CDBRESETPLERR(runtime_.call);
+        put(top.frame - top.code->frameBytes - depth, engine::nullValue);
+        return &top.code->cells[top.code->cellOfStep[step]];
+    }
+    return nullptr;
+}
+
 const Cell *Machine::recover() {
+    if (const Cell *const call = answerThatObjectIsMissing()) return call;
     HandlePendingScriptError(runtime_);
     for (;;) {
         Activation &top = *top_;

@@ -91,6 +91,7 @@ private:
 
     // The cell at which the run goes on when the one where it is has failed. Null: the handler answers null.
     const Cell *recover();
+    const Cell *answerThatObjectIsMissing();
     const Cell *jumpTo(const Cell *from, platform::FarAddress target);
     void leaveText(Activation &top);
 

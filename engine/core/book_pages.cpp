@@ -83,6 +83,7 @@ ObjRef findPage(BookRequest book, uint16_t kind, MessageValue key) {
     case pageKind::ofBackground: return pages.ofBackground(number).layer;
     case pageKind::ofNamedBackground: {
         const ObjRef background = NameIndexLookup(book.call, book.record, book->backgroundNames, *name);
+        if (!background) return {};
         const Locked<Background> record(book.call, book.file(), background);
         return record ? pages.ofBackground(record->id).layer : ObjRef{};
     }

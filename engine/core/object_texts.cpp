@@ -141,6 +141,14 @@ Reference readParent(CallRecord &call, Tokens &tokens, bool isViewer) {
 
 } // namespace
 
+bool saysThatObjectIsMissing(uint16_t error) {
+    for (const uint16_t known :
+         {missing::noPageNumber, missing::noPageNamed, missing::noPageId, missing::noBackgroundNamed,
+          missing::noBackgroundId, missing::noObjectNamed, missing::noObject, missing::otherClass})
+        if (error == known) return true;
+    return false;
+}
+
 Value CDBVALUEBOOKFROMSTRING(CallRecord &call, std::string_view text) {
     Tokens tokens(text, 2);
     const Value book =

@@ -27,6 +27,9 @@ Value VALUENEWLAYER(CallRecord &call, Value book, uint16_t classId, uint16_t kin
 Value VALUENEWGRAPHIC(CallRecord &call, Value parent, uint16_t classId, uint32_t id);
 Value VALUENEWGRAPHIC(CallRecord &call, Value parent, uint16_t classId, std::string_view name);
 
+// Whether a script error is one that these leave when there is no such page, background or object.
+bool saysThatObjectIsMissing(uint16_t scriptError);
+
 // ---- From texts ----
 
 Value CDBVALUEBOOKFROMSTRING(CallRecord &call, std::string_view text);

@@ -106,11 +106,28 @@ Value pageByPosition(Runtime &runtime, Value owner, uint16_t code) {
     return pageAt(runtime, owner, static_cast<int>(position == place::middle ? (pages - 1) / 2 : pages - 1));
 }
 
-// From the page that is shown, around the ends of the book.
-Value pageNeighbour(Runtime &runtime, Value book, uint16_t code) {
+// From the page that is shown: around the ends of the book, but on a background none comes behind the last
+// page, and before the first one the last.
+Value pageNeighbour(Runtime &runtime, Value owner, uint16_t code) {
+    constexpr uint16_t notHere = 8089;
+    CallRecord &call = runtime.call;
     const bool forward = static_cast<int16_t>(code) == place::next;
-    return VALUENEWLAYER(runtime.call, book, objectClass::Page, forward ? pageKind::next : pageKind::previous,
-                         runtime.call.page.word);
+    const Value reference = objectBehind(runtime, owner);
+    if (!reference || !CDBSAMEVALUEP(reference, call.book, engine::Sameness::book)) {
+        CDBSETPLERR(call, notHere, owner);
+        return engine::noValue;
+    }
+    if (!isBackground(runtime, owner))
+        return VALUENEWLAYER(call, owner, objectClass::Page, forward ? pageKind::next : pageKind::previous,
+                             call.page.word);
+    {
+        const engine::TryOnly attempt(call);
+        const uint16_t kind = forward ? pageKind::nextOfBackground : pageKind::previousOfBackground;
+        const Value page = VALUENEWLAYER(call, bookOf(runtime, owner), objectClass::Page, kind,
+                                         CDBQUERYVALUE(call, call.page).position);
+        if (page) return page;
+    }
+    return forward ? engine::nullValue : pageByPosition(runtime, owner, static_cast<uint16_t>(place::last));
 }
 
 // ---- By functions: pages that readers pass over do not count, and behind the last there is none ----
@@ -149,9 +166,10 @@ Value pageBeside(Runtime &runtime, Value page) {
 
 // ---- Questions ----
 
-bool isObject(Runtime &runtime, Value value) {
+bool isObject(Runtime &runtime, Value objects) {
     const engine::TryOnly trying(runtime.call);
-    return !value.isNull() && VALUEAS(runtime.call, data::type::Objects, value);
+    return STACKGETSIZE(runtime.call, objects) > 0 &&
+           VALUEAS(runtime.call, engine::constraintType::objects, objects);
 }
 
 void go(Runtime &runtime, Value place) {
