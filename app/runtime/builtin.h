@@ -19,7 +19,7 @@
 // gets stay where they are until then. A text that it gets may lie in the code: copy what is to be kept
 // (VALUECOPY). Anything may happen to objects while a function sends messages or shows a dialog.
 //
-// A slot that nobody has written raises "Command or expression not supported in this version".
+// A slot that nobody has written raises "Cannot execute this command in runtime version".
 #pragma once
 
 #include "app/runtime/stack_forms.h"

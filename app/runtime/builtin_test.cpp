@@ -117,7 +117,7 @@ TEST_F(BuiltinTest, NumbersStayIntegersAsLongAsTheyFit) {
 
 TEST_F(BuiltinTest, UnwrittenRoutinesSaySo) {
     builtinRoutine(builtin::zorvInternalTest)(runtime, runtime.stack + top, 4);
-    EXPECT_EQ(runtime.call.error.message, "Command or expression not supported in this version of Quorvane.");
+    EXPECT_EQ(runtime.call.error.message, "Cannot execute this command in runtime version.");
 }
 
 } // namespace

@@ -13,14 +13,19 @@ extern const std::span<const Binding> arithmeticRoutines, arrayRoutines, command
 
 namespace {
 
-uint32_t unavailable(Runtime &runtime, const std::byte *, unsigned) {
-    engine::CDBSETPLERR(runtime.call, 8274);
+constexpr uint16_t notInThisProgram = 8021, onlyWithMultimedia = 248;
+
+template<uint16_t error>
+uint32_t refuse(Runtime &runtime, const std::byte *, unsigned) {
+    engine::CDBSETPLERR(runtime.call, error);
     return engine::nullValue.word;
 }
 
 const auto table = [] {
     std::array<Adapter *, std::size(data::builtins)> table;
-    table.fill(unavailable);
+    table.fill(refuse<notInThisProgram>);
+    for (const uint16_t slot : {builtin::installFontResource, builtin::clip, builtin::mmYield})
+        table[slot] = refuse<onlyWithMultimedia>;
     for (const auto family :
          {arithmeticRoutines, arrayRoutines,        commandRoutines,     drawingRoutines,
           fileRoutines,       financialRoutines,    formatRoutines,      leavingRoutines,
@@ -35,7 +40,7 @@ const auto table = [] {
 } // namespace
 
 Adapter *builtinRoutine(uint16_t slot) {
-    return slot < table.size() ? table[slot] : unavailable;
+    return slot < table.size() ? table[slot] : refuse<notInThisProgram>;
 }
 
 } // namespace app

@@ -6,7 +6,7 @@
 namespace app {
 
 // What answers a slot of data/builtins.tsv. Never null: a slot without a routine raises the script error
-// "Command or expression not supported in this version".
+// "Cannot execute this command in runtime version".
 Adapter *builtinRoutine(uint16_t slot);
 
 } // namespace app

@@ -1,9 +1,12 @@
 #include "app/runtime/default_handlers.h"
 
 #include "app/runtime/machine.h"
+#include "app/runtime/objects/object_calls.h"
+#include "app/runtime/objects/object_commands.h"
 #include "app/runtime/shell.h"
-#include "data/default-handlers.h"
+#include "data/commands.h"
 #include "data/lookup.h"
+#include "engine/core/selection.h"
 #include "engine/values/conversion.h"
 #include "engine/values/strings.h"
 #include "platform/input.h"
@@ -19,39 +22,63 @@ using engine::Value;
 
 namespace {
 
-using Arguments = std::span<const Value>;
+constexpr uint16_t notAvailableYet = 8021;
 
-bool isTrue(Runtime &runtime, Arguments arguments, size_t index) {
+bool isTrue(Runtime &runtime, std::span<const Value> arguments, size_t index) {
     return index < arguments.size() &&
            VALUEAS(runtime.call, engine::keywordType::bool_, arguments[index]) == Value::boolean(true);
 }
 
-Value handleKey(Runtime &runtime, const DefaultHandler &handler, Arguments arguments) {
-    constexpr uint16_t keyChar = 8;
+Value handleKey(Runtime &runtime, const DefaultCall &call) {
+    const std::span<const Value> arguments = call.arguments;
     const auto code =
         arguments.empty()
             ? std::nullopt
             : engine::VALUEASC<int16_t>(runtime.call, engine::constraintType::int_, arguments[0]);
     if (!code) return nullValue;
-    return Value::boolean(runtime.shell.handleKey(runtime, {.code = *code,
-                                                            .isCharacter = handler.code == keyChar,
-                                                            .shift = isTrue(runtime, arguments, 1),
-                                                            .control = isTrue(runtime, arguments, 2)}));
+    return Value::boolean(
+        runtime.shell.handleKey(runtime, {.code = *code,
+                                          .isCharacter = call.handler.code == message::keyChar,
+                                          .shift = isTrue(runtime, arguments, 1),
+                                          .control = isTrue(runtime, arguments, 2)}));
 }
 
 // A command of a menu: its text, and the message that it stands for. That goes to the page with the text.
-Value menuItemSelected(Runtime &runtime, const DefaultHandler &, Arguments arguments) {
-    if (arguments.size() < 2) return nullValue;
-    const Value name = VALUEAS(runtime.call, engine::valueType::string, arguments[1]);
+Value menuItemSelected(Runtime &runtime, const DefaultCall &call) {
+    if (call.arguments.size() < 2) return nullValue;
+    const Value name = VALUEAS(runtime.call, engine::valueType::string, call.arguments[1]);
     if (!name) return nullValue;
     const std::string message(textOf(runtime.call, name));
     return runtime.machine->send({.name = message, .receiver = runtime.machine->currentObject()},
-                                 arguments.first(1));
+                                 call.arguments.first(1));
 }
 
-using Run = Value (*)(Runtime &, const DefaultHandler &, Arguments);
+// What a script has not decided about an object that is dragged, the object itself says.
+Value answerDragProperty(Runtime &runtime, const DefaultCall &call) {
+    return Value::boolean(GetObjectProp(runtime, call.receiver, call.handler.code).value_or(0) != 0);
+}
+
+// Only the clipboard makes a difference between the three.
+Value editSelection(Runtime &runtime, const DefaultCall &call) {
+    if (call.handler.code == data::command::clear) return clearSelected(runtime, call);
+    engine::CDBSETPLERR(runtime.call, notAvailableYet);
+    return nullValue;
+}
+
+// The pages on a background get the size of what the window shows.
+Value sizeToViewer(Runtime &runtime, const DefaultCall &) {
+    engine::CallRecord &call = runtime.call;
+    const auto shown =
+        runtime.shell.windowProperty(runtime, runtime.shell.currentViewer(), data::property::clientsize);
+    const auto size =
+        shown ? engine::VALUEASC<engine::Point>(call, engine::valueType::point, *shown) : std::nullopt;
+    return Value::boolean(size &&
+                          SetObjectProp(runtime, call.background, data::property::size, size->x, size->y));
+}
+
+using Run = Value (*)(Runtime &, const DefaultCall &);
 template<auto call>
-Value ask(Runtime &runtime, const DefaultHandler &, Arguments) {
+Value ask(Runtime &runtime, const DefaultCall &) {
     return Value::boolean(call(runtime.shell, runtime));
 }
 
@@ -63,11 +90,13 @@ constexpr Routine routines[] = {
     {DefaultRoutine::HandleKey, handleKey},
     {DefaultRoutine::MenuItemSelected, menuItemSelected},
     {DefaultRoutine::GoToPage,
-     [](Runtime &runtime, const DefaultHandler &handler, Arguments) {
-         return Value::boolean(runtime.shell.goToPage(runtime, handler.code));
+     [](Runtime &runtime, const DefaultCall &call) {
+         return Value::boolean(runtime.shell.goToPage(runtime, call.handler.code));
      }},
     {DefaultRoutine::GoBack, ask<[](Shell &shell, Runtime &runtime) { return shell.goBack(runtime); }>},
     {DefaultRoutine::NewPage, ask<[](Shell &shell, Runtime &runtime) { return shell.newPage(runtime); }>},
+    {DefaultRoutine::NewBackground,
+     ask<[](Shell &shell, Runtime &runtime) { return shell.newPage(runtime, true); }>},
     {DefaultRoutine::NewBook, ask<[](Shell &shell, Runtime &runtime) { return shell.newBook(runtime); }>},
     {DefaultRoutine::OpenBook, ask<[](Shell &shell, Runtime &runtime) { return shell.openBook(runtime); }>},
     {DefaultRoutine::SaveBook, ask<[](Shell &shell, Runtime &runtime) { return shell.saveBook(runtime); }>},
@@ -75,8 +104,26 @@ constexpr Routine routines[] = {
      ask<[](Shell &shell, Runtime &runtime) { return shell.saveBookAs(runtime); }>},
     {DefaultRoutine::RequestExit,
      ask<[](Shell &shell, Runtime &runtime) { return shell.requestExit(runtime); }>},
+    {DefaultRoutine::ReorderObjects, reorderObjects},
+    {DefaultRoutine::TransformObjects, transformObjects},
+    {DefaultRoutine::AlignSelection, alignSelection},
+    {DefaultRoutine::SelectAll, selectAllObjects},
+    {DefaultRoutine::SelectPage, selectShownPage},
+    {DefaultRoutine::ToggleSelectionFlag, toggleDrawingFlag},
+    {DefaultRoutine::ToggleDrawCentered,
+     [](Runtime &runtime, const DefaultCall &) {
+         bool &on = runtime.switches.drawsFromCenter;
+         on = !on;
+         return Value::boolean(true);
+     }},
+    {DefaultRoutine::EditSelection, editSelection},
+    {DefaultRoutine::UndoRedo, undoLast},
+    {DefaultRoutine::SizeToViewer, sizeToViewer},
+    {DefaultRoutine::AnswerDragProperty, answerDragProperty},
+    // No object comes from another program yet, so that a double click has nothing to open.
+    {DefaultRoutine::OpenOleObject, [](Runtime &, const DefaultCall &) { return nullValue; }},
     {DefaultRoutine::Beep,
-     [](Runtime &, const DefaultHandler &, Arguments) {
+     [](Runtime &, const DefaultCall &) {
          platform::MessageBeep();
          return Value::integer(1);
      }},
@@ -84,17 +131,17 @@ constexpr Routine routines[] = {
 
 } // namespace
 
-Value runDefaultHandler(Runtime &runtime, uint16_t message, std::span<const Value> arguments) {
+Value runDefaultHandler(Runtime &runtime, uint16_t message, Value receiver,
+                        std::span<const Value> arguments) {
     const DefaultHandler *const handler = data::find(data::defaultHandlers, &DefaultHandler::number, message);
-    constexpr uint16_t unsupported = 8274;
     if (handler && handler->kind != data::DefaultKind::runs) {
         if (handler->error) engine::CDBSETPLERR(runtime.call, handler->error);
         return nullValue;
     }
     const auto *const routine =
         handler ? std::ranges::find(routines, handler->routine, &Routine::routine) : std::end(routines);
-    if (routine != std::end(routines)) return routine->run(runtime, *handler, arguments);
-    engine::CDBSETPLERR(runtime.call, unsupported);
+    if (routine != std::end(routines)) return routine->run(runtime, {*handler, receiver, arguments});
+    engine::CDBSETPLERR(runtime.call, notAvailableYet);
     return nullValue;
 }
 

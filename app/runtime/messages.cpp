@@ -4,6 +4,7 @@
 #include "app/runtime/builtins.h"
 #include "app/runtime/default_handlers.h"
 #include "app/runtime/machine_inside.h"
+#include "app/runtime/message_numbers.h"
 #include "data/lookup.h"
 #include "engine/values/conversion.h"
 #include "engine/values/objects.h"
@@ -122,12 +123,15 @@ FoundHandler Machine::search(const Message &message, size_t argumentCount) {
 Value Machine::answerWithoutHandler(const Message &message, Value receiver,
                                     std::span<const Value> arguments) {
     const engine::ProtectedSection section(*runtime_.call.heap);
-    const bool isSet = message.kind == MessageKind::set;
-    if (message.kind == MessageKind::send) {
+    const bool isSent = message.kind == MessageKind::send, isGet = message.kind == MessageKind::get,
+               isSet = message.kind == MessageKind::set;
+    if (isSent || isGet) {
         const data::Symbol *const symbol = data::findSymbol(data::SymbolTable::messages, message.name);
         const uint16_t number = symbol ? symbol->number : message.number;
-        if (number != 0) return runDefaultHandler(runtime_, number, arguments);
-    } else if (message.receiver.isEngineReference() && (isSet || message.kind == MessageKind::get)) {
+        if (isSent ? number != 0 : number == message::allowDrag || number == message::allowDrop)
+            return runDefaultHandler(runtime_, number, message.receiver, arguments);
+    }
+    if (message.receiver.isEngineReference() && (isGet || isSet)) {
         // The new value comes first, and then what stands in brackets.
         const std::span<const Value> indexes = arguments.subspan(isSet);
         PropertyCall property(runtime_);

@@ -108,8 +108,8 @@ public:
     // A reference to a book, page or object, or what can be made into one. Another book is opened.
     virtual bool goTo(Runtime &runtime, engine::Value) { return notAvailable(runtime); }
     virtual bool goBack(Runtime &runtime) { return notAvailable(runtime); }
-    // Makes a page behind the current one, on its background, and shows it.
-    virtual bool newPage(Runtime &runtime) { return notAvailable(runtime); }
+    // Makes a page behind the current one, on its background or on a new one, and shows it.
+    virtual bool newPage(Runtime &runtime, bool /*onNewBackground*/ = false) { return notAvailable(runtime); }
 
     // ---- Books, in the current viewer ----
 

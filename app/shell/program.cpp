@@ -182,11 +182,12 @@ int64_t Program::runDialog(const platform::DialogTemplate &dialog, platform::Dia
     return app::runDialog(*this, dialog, procedure, value);
 }
 
-bool Program::newPage(Runtime &) {
+bool Program::newPage(Runtime &, bool onNewBackground) {
     Viewer &viewer = viewers.current();
     engine::CallRecord own;
     const int position = CDBQUERYVALUE(own, viewer.page).position + 1;
-    const int64_t background = CDBGETVALUE(own, viewer.page, engine::property::backgroundOfPage);
+    const int64_t background =
+        onNewBackground ? 0 : CDBGETVALUE(own, viewer.page, engine::property::backgroundOfPage);
     CDBSENDVALUE(own, viewer.book, engine::objectMessage::newPage, background, position);
     Reference page;
     if (!own.status)

@@ -63,7 +63,7 @@ public:
                       platform::LParam value) override;
     bool goToPage(Runtime &runtime, uint16_t kind, uint32_t key) override;
     bool goTo(Runtime &runtime, engine::Value place) override;
-    bool newPage(Runtime &runtime) override;
+    bool newPage(Runtime &runtime, bool onNewBackground) override;
     bool newBook(Runtime &runtime) override;
     bool openBook(Runtime &runtime, std::string_view path) override;
     bool saveBook(Runtime &runtime) override;

@@ -191,6 +191,38 @@ TEST_F(ProgramTest, ScriptsSelectTexts) {
               "");
 }
 
+TEST_F(ProgramTest, ScriptsSeeTheSelectionAndClearPages) {
+    add(engine::objectClass::Rectangle, {0, 0, 1440, 1440});
+    add(engine::objectClass::Ellipse, {1440, 0, 2880, 1440});
+    EXPECT_EQ(play("expect \"true\" selection = null\n"
+                   "script select all\n"
+                   "expect \"Rectangle Ellipse\" object of item 1 of selection && object of item 2 of "
+                   "selection\n"
+                   "script selection = ellipse id 1\n"
+                   "expect \"1440,0\" position of selection\n"
+                   "script send NewBackground\n"
+                   "expect \"2 2\" pageNumber of this page && backgroundCount of this book\n"
+                   "script select this page\n"
+                   "script send Clear\n"
+                   "expect \"1 1 1\" pageNumber of this page && pageCount of this book && backgroundCount of "
+                   "this book\n"),
+              "");
+    EXPECT_NE(play("script select this page\nscript send Clear\n").find("only page"), std::string::npos);
+}
+
+TEST_F(ProgramTest, ScriptsAskAndRequest) {
+    giveScript(bookReference(),
+               "to get answer\n system answer\n return answer\nend\n"
+               "to handle inquire\n system answer\n ask \"Name?\" with \"nobody\"\n"
+               " answer = it\n request \"Go on,\" & CRLF & it & \"?\" with \"&Yes\" or \"&No\"\n"
+               " answer = answer && it && sysError\nend");
+    EXPECT_EQ(play("script send inquire\ntype \"Ada\"\nkey Enter\nkey Alt+N\n"
+                   "expect \"Ada No ok\" answer()\n"
+                   "script send inquire\nkey Enter\nkey Escape\n"
+                   "expect \"nobody cancel cancel\" answer()\n"),
+              "");
+}
+
 TEST_F(ProgramTest, AnErrorIsShownAndTheProgramGoesOn) {
     engine::PageObject &box = add(engine::objectClass::Rectangle, {1440, 1440, 2880, 2880});
     giveScript(referenceTo(box), "to handle ButtonClick\n send Nonsense\nend");

@@ -1,6 +1,7 @@
 #include "app/shell/viewer_properties.h"
 
 #include "app/runtime/objects/object_calls.h"
+#include "app/runtime/objects/selecting.h"
 #include "app/shell/focus.h"
 #include "app/shell/layout.h"
 #include "app/shell/pages.h"
@@ -9,6 +10,7 @@
 #include "app/shell/tiling.h"
 #include "app/shell/viewer_windows.h"
 #include "engine/values/conversion.h"
+#include "engine/values/lists.h"
 #include "engine/values/objects.h"
 #include "engine/values/points.h"
 #include "engine/values/strings.h"
@@ -90,6 +92,28 @@ Value selectedTextOf(Program &program, Viewer &viewer) {
     std::string text;
     CDBGETFOCUSPROP(own, viewer.instance, property::textRange, &text, rangeOf(selection));
     return TextToValue(program.runtime.call, text);
+}
+
+// First and last character, the lines in which they stand, and whether a hotword is among them.
+Value selectedTextStateOf(Program &program, Viewer &viewer) {
+    const TextSelection selection = selectedText(viewer);
+    if (!selection.object) return engine::nullValue;
+    engine::CallRecord &call = program.runtime.call;
+    std::string text;
+    CDBGETVALUE(call, selection.object, property::text, &text);
+    const int end = selection.start + selection.length;
+    const auto lineOf = [&](int place) {
+        return 1 + static_cast<int>(std::count(text.begin(), text.begin() + place, '\n'));
+    };
+    const Value state = engine::VALUENEWSTACK(call);
+    for (const int number : {selection.start + 1, end, lineOf(selection.start), lineOf(end)})
+        appendBelow(call, state, Value::integer(number));
+    appendBelow(call, state, Value::boolean(false));
+    return state;
+}
+Value selectionOf(Program &program, Viewer &viewer) {
+    const CurrentViewer current(program.viewers, viewer);
+    return getSelection(program.runtime);
 }
 
 // ---- Setting. False: the script error is recorded. ----
@@ -228,6 +252,12 @@ bool setSelectedText(Program &program, Viewer &viewer, Value value) {
     return !own.status || refuse(program, own.status);
 }
 
+bool setSelectionOf(Program &program, Viewer &viewer, Value objects) {
+    const CurrentViewer current(program.viewers, viewer);
+    setSelection(program.runtime, objects);
+    return !program.runtime.call.error;
+}
+
 // ---- All of them ----
 
 struct WindowProperty {
@@ -267,6 +297,8 @@ constexpr WindowProperty properties[] = {
      setLock},
     {property::focus, focusOf, setFocusOf},
     {property::selectedText, selectedTextOf, setSelectedText},
+    {property::selectedTextState, selectedTextStateOf, nullptr},
+    {property::selection, selectionOf, setSelectionOf},
     {property::mousePosition, mousePositionOf, setMousePosition},
     {property::pageScroll,
      [](Program &program, Viewer &viewer) { return pointValue(program, toPage(viewer.origin)); }, setScroll},

@@ -2,6 +2,7 @@
 // script's author understands; what the engine answers is passed on.
 #pragma once
 
+#include "app/runtime/message_numbers.h"
 #include "app/runtime/runtime.h"
 #include "engine/core/references.h"
 
@@ -30,7 +31,8 @@ bool SetObjectProp(Runtime &runtime, engine::Value object, uint16_t property, en
 std::optional<int64_t> SendObjectMessage(Runtime &runtime, engine::Value object, uint16_t message,
                                          engine::MessageValue a = {}, engine::MessageValue b = {});
 
-// Tells the scripts of an object what has happened to it. Their errors are left in the call record.
+// Tells the scripts of an object what has happened to it, by a message. Their errors are left in the call
+// record.
 void tellObject(Runtime &runtime, engine::Value object, uint16_t message);
 
 // Does something to an object, or to each object of a list. What single objects of a list do not support is

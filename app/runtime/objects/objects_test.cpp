@@ -80,6 +80,15 @@ TEST_F(ObjectsTest, ScriptsReadAndChangeProperties) {
         {"visible of statusBar = true\nreturn 0", "Cannot execute this command in runtime version."},
         {"return size of toolPalette", "Property not supported by object: toolPalette."},
         {"return rectangle \"nobody\"", "There is no object named nobody."},
+        {"return background \"nobody\"", "Cannot find background \"nobody\"."},
+        {"return isObject(this page) && isObject(rectangle \"nobody\") && isObject(rectangle \"a\" of page "
+         "9)",
+         "true false false"},
+        {"size of parent of this page = 20161,100\nreturn 0", "Value \"(20161,100)\" is out of range."},
+        {"icon of this book = \"clock\"\nreturn 0", "Not a valid resource reference: clock."},
+        {"return firstPage(parent of this page) = this page and previous page of this book = this page",
+         "true"},
+        {"return allowDrag of line \"l\"", "false"},
     };
     for (const auto &[statements, answer] : cases) EXPECT_EQ(run(statements), answer) << statements;
 }
@@ -106,6 +115,26 @@ TEST_F(ObjectsTest, ScriptsSelectAndClear) {
     EXPECT_EQ(run("select (objects of this page)\r\nreturn 1"), "1");
     EXPECT_EQ(selected(), 3);
     EXPECT_EQ(run("select this book\r\nreturn 1"), "Not a selectable object: Book \"\".");
+}
+
+TEST_F(ObjectsTest, CommandsWorkOnTheirObjectsOrOnTheSelection) {
+    const struct {
+        const char *statements, *answer;
+    } cases[] = {
+        {"send sendToBack line \"l\"\nreturn layer of line \"l\"", "1"},
+        {"send bringToFront rectangle \"a\", rectangle \"b\"\nreturn layer of rectangle \"b\"", "4"},
+        {"select rectangle \"a\"\nsend sendFarther\nreturn layer of rectangle \"a\"", "2"},
+        {"position of rectangle \"b\" = 500,700\nextend select rectangle \"b\"\nsend bottom\n"
+         "return position of rectangle \"a\"",
+         "0,700"},
+        {"send undo\nreturn position of rectangle \"a\"", "0,0"},
+        {"unselect this page\nalign left\nreturn 0", "There is no selection to act on."},
+        {"send clear rectangle \"a\"\nreturn objectCount of this page", "3"},
+        {"send selectAll\nsend clear\nreturn objectCount of this page", "0"},
+        {"send buttonDoubleClick\nreturn \"accepted\"", "accepted"},
+        {"send paste\nreturn 0", "Cannot execute this command in runtime version."},
+    };
+    for (const auto &[statements, answer] : cases) EXPECT_EQ(run(statements), answer) << statements;
 }
 
 TEST_F(ObjectsTest, FieldsHoldTexts) {

@@ -1,10 +1,13 @@
 // The properties of objects that the system knows, by the families in which scripts pass them. The compiler
 // knows the number and the family of each; most go to the object as they are.
+#include "data/properties.h"
 #include "app/runtime/builtin.h"
 #include "app/runtime/objects/object_calls.h"
 #include "app/runtime/script_texts.h"
 #include "app/runtime/shell.h"
 #include "data/classes.h"
+#include "data/lookup.h"
+#include "engine/core/book_class.h"
 #include "engine/core/object_texts.h"
 #include "engine/core/page_geometry.h"
 #include "engine/display/object_list.h"
@@ -15,6 +18,9 @@
 #include "engine/values/objects.h"
 #include "engine/values/points.h"
 #include "engine/values/strings.h"
+#include "platform/format.h"
+
+#include <bit>
 
 namespace app {
 namespace {
@@ -26,9 +32,8 @@ using std::string_view;
 namespace property = data::property;
 namespace objectClass = data::objectClass;
 
-constexpr uint16_t sized = 27; // the message
 constexpr uint16_t onlyForAuthors = 8021, tooLong = 8191, wrongVertices = 8043, beyondPage = 8399,
-                   notAnObject = 8162;
+                   notAnObject = 8162, notAFontStyle = 8218, notAResource = 8404;
 
 bool isPage(Runtime &runtime, Value object) {
     if (object.isObject()) object = referenceOf(runtime.call, object);
@@ -39,6 +44,13 @@ bool isPage(Runtime &runtime, Value object) {
 std::optional<Value> askWindow(Runtime &runtime, Value object, uint16_t number) {
     const Value viewer = viewerBehind(runtime, object);
     return viewer ? runtime.shell.windowProperty(runtime, viewer, number) : std::nullopt;
+}
+
+// An error that tells the author more than the one that the engine has left.
+void replaceError(CallRecord &call, uint16_t error, uint16_t better, Value argument) {
+    if (call.error.number != error) return;
+    CDBRESETPLERR(call);
+    CDBSETPLERR(call, better, argument);
 }
 
 template<class Set>
@@ -130,9 +142,10 @@ Value getRectangle(Runtime &runtime, Value object, uint16_t number) {
                                                          : engine::nullValue;
 }
 
-// Beyond this an object can't be converted to pixels and back.
+// Beyond this an object can't be converted to pixels and back. Scripts of objects are not told that others
+// have moved or sized them: only authors do that by hand.
 bool liesOnPaper(const engine::Rect &rect) {
-    constexpr int farthest = 32000;
+    constexpr int pixel = 7200 / 96, farthest = INT16_MAX - pixel;
     const auto lies = [](int coordinate) { return std::abs(coordinate) <= farthest; };
     return lies(rect.left) && lies(rect.top) && lies(rect.right) && lies(rect.bottom);
 }
@@ -144,11 +157,24 @@ void setRectangle(Runtime &runtime, Value objects, Value rectangle, uint16_t num
     const auto asValue = [&] { return rectangle; };
     setEach(runtime, objects, number, asValue, [&](Value object) {
         if (!liesOnPaper(*rect)) return CDBSETPLERR(call, beyondPage, object);
-        if (SetObjectProp(runtime, object, number, engine::pack(rect->left, rect->top),
-                          engine::pack(rect->right, rect->bottom)) &&
-            number == property::bounds)
-            tellObject(runtime, object, sized);
+        SetObjectProp(runtime, object, number, engine::pack(rect->left, rect->top),
+                      engine::pack(rect->right, rect->bottom));
     });
+}
+
+// Pages take their size from their background or book.
+bool isPaper(Runtime &runtime, Value object) {
+    const Value reference = objectBehind(runtime, object);
+    return reference.isEngineReference() && (reference.referenceClass() == objectClass::Book ||
+                                             reference.referenceClass() == objectClass::Background);
+}
+bool isPaperSize(engine::Point size) {
+    constexpr int largest = 14 * 1440;
+    return std::min(size.x, size.y) > 0 && std::max(size.x, size.y) <= largest;
+}
+
+void outOfRange(CallRecord &call, engine::Point point) {
+    CDBSETPLERR(call, engine::errorNumber::outOfRange, platform::wsprintf("(%d,%d)", point.x, point.y));
 }
 
 engine::Point getPoint(Runtime &runtime, Value object, uint16_t number) {
@@ -163,8 +189,10 @@ void setPoint(Runtime &runtime, Value objects, engine::Point point, uint16_t num
     setEach(runtime, objects, number, asValue, [&](Value object) {
         if (number != property::size)
             SetObjectProp(runtime, object, number, engine::pack(point.x, point.y));
-        else if (SetObjectProp(runtime, object, number, point.x, point.y))
-            tellObject(runtime, object, sized);
+        else if (isPaper(runtime, object) && !isPaperSize(point))
+            outOfRange(runtime.call, point);
+        else
+            SetObjectProp(runtime, object, number, point.x, point.y);
     });
 }
 
@@ -259,7 +287,16 @@ Value viewersOf(Runtime &runtime, Value shown, uint16_t number) {
     return list;
 }
 
+// A window has the corners of its bounds.
+Value cornersOf(Runtime &runtime, Value bounds) {
+    return VALUEAS(runtime.call, engine::valueType::stack, bounds);
+}
+
 Value getList(Runtime &runtime, Value object, uint16_t number) {
+    if (number == property::vertices)
+        if (const auto bounds = askWindow(runtime, object, property::bounds))
+            return cornersOf(runtime, *bounds);
+    if (const auto known = askWindow(runtime, object, number)) return *known;
     if (number == property::objects) return objectsOn(runtime, object);
     if (number == property::windows || number == property::shownBy) return viewersOf(runtime, object, number);
     const auto answer = GetObjectProp(runtime, object, number);
@@ -281,11 +318,8 @@ void setVertices(Runtime &runtime, Value objects, Value list) {
         (i % 2 ? points[i / 2].y : points[i / 2].x) = *coordinate;
     }
     setEach(runtime, objects, [&](Value object) {
-        if (SetObjectProp(runtime, object, property::vertices, points.data(), points.size()))
-            return tellObject(runtime, object, sized);
-        if (call.error.number != engine::status::numberOutOfRange) return;
-        CDBRESETPLERR(call);
-        CDBSETPLERR(call, wrongVertices);
+        if (!SetObjectProp(runtime, object, property::vertices, points.data(), points.size()))
+            replaceError(call, engine::status::numberOutOfRange, wrongVertices, object);
     });
 }
 
@@ -293,7 +327,12 @@ void setList(Runtime &runtime, Value objects, Value list, uint16_t number) {
     if (number == property::vertices) return setVertices(runtime, objects, list);
     constexpr auto inObjects = [](int size) { return size * lineEndStep + smallestLineEnd; };
     if (number == property::lineEndSize) list = convertNumbers(runtime.call, list, inObjects);
-    setEach(runtime, objects, [&](Value object) { SetObjectProp(runtime, object, number, list.word); });
+    setEach(
+        runtime, objects, number, [&] { return list; },
+        [&](Value object) {
+            if (SetObjectProp(runtime, object, number, list.word) || number != property::fontstyle) return;
+            replaceError(runtime.call, notAsRequested, notAFontStyle, list);
+        });
 }
 
 // ---- Other values ----
@@ -330,6 +369,7 @@ Value getPointOrWord(Runtime &runtime, Value object, const PointOrWord &which) {
     return *word ? Value::keyword(which.words, static_cast<uint16_t>(*word))
                  : VALUENEWPOINT(runtime.call, getPoint(runtime, object, which.point));
 }
+
 void setPointOrWord(Runtime &runtime, Value objects, Value value, const PointOrWord &which) {
     CallRecord &call = runtime.call;
     std::optional<engine::Point> point;
@@ -337,8 +377,7 @@ void setPointOrWord(Runtime &runtime, Value objects, Value value, const PointOrW
         const engine::TryOnly trying(call);
         point = engine::VALUEASC<engine::Point>(call, engine::valueType::point, value);
     }
-    if (point && std::min(point->x, point->y) < 0)
-        return CDBSETPLERR(call, engine::errorNumber::outOfRange, value);
+    if (point && std::min(point->x, point->y) < 0) return outOfRange(call, *point);
     const Value word = point ? engine::nullValue : VALUEAS(call, which.words, value);
     if (!word) return;
     setEach(runtime, objects, [&](Value object) {
@@ -347,10 +386,33 @@ void setPointOrWord(Runtime &runtime, Value objects, Value value, const PointOrW
     });
 }
 
+// The colours that authors mix for a book: a value that only another book takes.
+Value getCustomColors(Runtime &runtime, Value book) {
+    engine::CustomColors stored;
+    if (!GetObjectProp(runtime, book, property::customcolors, &stored)) return engine::nullValue;
+    std::vector<uint32_t> colors;
+    for (const data::StoredColor &color : stored) colors.push_back(std::bit_cast<uint32_t>(color));
+    return VALUENEWCOLORTABLE(runtime.call, colors);
+}
+void setCustomColors(Runtime &runtime, Value books, Value table) {
+    if (table.type() != engine::valueType::colorTable) return;
+    const auto *const colors =
+        reinterpret_cast<const data::StoredColor *>(HEAPVALUETOPOINTER(*runtime.call.heap, table));
+    const engine::CustomColors stored(colors, colors + 64);
+    setEach(runtime, books,
+            [&](Value book) { SetObjectProp(runtime, book, property::customcolors, &stored); });
+}
+
+bool holdsResource(uint16_t number) {
+    const data::Property *const found = data::find(data::properties, &data::Property::number, number);
+    return found && found->type == data::PropertyType::resource;
+}
+
 Value getValue(Runtime &runtime, Value object, uint16_t number) {
     namespace option = engine::textOption;
     if (const PointOrWord *const which = findPointOrWord(number))
         return getPointOrWord(runtime, object, *which);
+    if (number == property::customcolors) return getCustomColors(runtime, object);
     // A message that is forwarded would go to a shared script first; there are none yet.
     if (number == property::parent || number == property::forwardTarget) return parentOf(runtime, object);
     if (number == property::uniqueName) {
@@ -366,6 +428,9 @@ Value getValue(Runtime &runtime, Value object, uint16_t number) {
 void setValue(Runtime &runtime, Value objects, Value value, uint16_t number) {
     if (const PointOrWord *const which = findPointOrWord(number))
         return setPointOrWord(runtime, objects, value, *which);
+    if (number == property::customcolors) return setCustomColors(runtime, objects, value);
+    // Books have no resources yet, so that no value names one.
+    if (holdsResource(number) && !value.isNull()) return CDBSETPLERR(runtime.call, notAResource, value);
     setEach(
         runtime, objects, number, [&] { return value; },
         [&](Value object) { SetObjectProp(runtime, object, number, value.word); });

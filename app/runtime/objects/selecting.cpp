@@ -1,20 +1,25 @@
 // Scripts select objects of the page that is shown, as authors do, and clear them.
+#include "app/runtime/objects/selecting.h"
+
 #include "app/runtime/builtin.h"
 #include "app/runtime/objects/object_calls.h"
 #include "data/classes.h"
 #include "data/commands.h"
+#include "engine/core/object_texts.h"
 #include "engine/core/selection.h"
+#include "engine/status.h"
+#include "engine/values/objects.h"
 
 namespace app {
 namespace {
 
+using engine::CallRecord;
 using engine::Point;
 using engine::Value;
 namespace command = data::command;
 namespace objectClass = data::objectClass;
 
 constexpr uint16_t notSelectable = 8016, noLongerValid = 8089, tooMany = 8116, cannotSelect = 8176;
-constexpr uint16_t destroyed = 30; // the message
 
 bool select(Runtime &runtime, uint16_t number, uint16_t error, engine::MessageValue a = {},
             engine::MessageValue b = {}) {
@@ -43,13 +48,20 @@ void selectOne(Runtime &runtime, Value object) {
     const Value reference = objectBehind(runtime, object);
     if (!reference) return;
     const uint16_t classId = reference.referenceClass();
-    if (classId == objectClass::Page) return void(select(runtime, command::selectPage, cannotSelect));
-    if (classId == objectClass::Viewer || classId == objectClass::Book || classId == objectClass::Background)
-        return CDBSETPLERR(runtime.call, notSelectable, object);
+    const bool isShownPage = CDBSAMEVALUEP(reference, runtime.call.page, engine::Sameness::object);
+    if (isShownPage) return void(select(runtime, command::selectPage, cannotSelect));
+    for (const uint16_t other :
+         {objectClass::Page, objectClass::Viewer, objectClass::Book, objectClass::Background})
+        if (classId == other) return CDBSETPLERR(runtime.call, notSelectable, object);
     constexpr uint8_t otherGroup = 112, isHidden = 113;
     CDBSENDSELECT(runtime.call, runtime.call.client, command::addReference, reference.word);
-    if (const uint8_t status = runtime.call.status)
-        CDBSETPLERR(runtime.call, status == otherGroup || status == isHidden ? cannotSelect : tooMany);
+    switch (runtime.call.status) {
+    case 0: return;
+    case otherGroup:
+    case isHidden:
+    case engine::status::objectNotFound: return CDBSETPLERR(runtime.call, cannotSelect);
+    default: CDBSETPLERR(runtime.call, tooMany);
+    }
 }
 void selectObjects(Runtime &runtime, Value objects) {
     if (objects.isNull()) return;
@@ -82,9 +94,16 @@ void clear(Runtime &runtime, Value objects) {
     deselectAll(runtime);
     selectObjects(runtime, objects);
     if (runtime.call.error) return;
-    forEachObject(runtime, objects,
-                  [&](Value object) { tellObject(runtime, objectBehind(runtime, object), destroyed); });
+    forEachObject(runtime, objects, [&](Value object) {
+        tellObject(runtime, objectBehind(runtime, object), message::destroy);
+    });
     if (!runtime.call.error) select(runtime, command::clear, cannotSelect);
+}
+
+void align(Runtime &runtime, uint16_t side) {
+    constexpr uint16_t nothingSelected = 8048;
+    if (getSelection(runtime).isNull()) return CDBSETPLERR(runtime.call, nothingSelected);
+    sendToSelection(runtime, command::align, side);
 }
 
 constexpr Binding list[] = {
@@ -95,10 +114,46 @@ constexpr Binding list[] = {
     bind<builtin::selectObjects, selectObjects>,
     bind<builtin::unselect, unselect>,
     bind<builtin::clear, clear>,
+    bind<builtin::align, align>,
 };
 
 } // namespace
 
 extern constinit const std::span<const Binding> selectingRoutines = list;
+
+Value getSelection(Runtime &runtime) {
+    CallRecord &call = runtime.call;
+    Value objects = engine::nullValue;
+    for (int i = 0;; ++i) {
+        CallRecord own;
+        const auto classId = static_cast<uint16_t>(CDBSENDSELECT(own, call.client, command::kindAt, i));
+        if (own.status || classId == 0) return objects;
+        if (objects.isNull()) objects = engine::VALUENEWSTACK(call);
+        const auto id = static_cast<uint32_t>(CDBSENDSELECT(own, call.client, command::idAt, i));
+        const bool isPage = classId == objectClass::Page;
+        appendBelow(call, objects,
+                    isPage ? VALUEFROMCDBVALUE(call, call.page)
+                           : VALUENEWGRAPHIC(call, call.page, classId, id));
+        if (isPage) return objects;
+    }
+}
+
+void setSelection(Runtime &runtime, Value objects) {
+    deselectAll(runtime);
+    selectObjects(runtime, objects);
+}
+
+bool sendToSelection(Runtime &runtime, uint16_t number, engine::MessageValue argument) {
+    CallRecord &call = runtime.call;
+    CDBSENDSELECT(call, call.client, number, argument);
+    if (call.status) CDBSETPLERR(call, call.status);
+    return !call.error;
+}
+
+void tellSelection(Runtime &runtime, uint16_t message) {
+    const Value objects = getSelection(runtime);
+    for (uint32_t i = 0; i < STACKGETSIZE(runtime.call, objects) && !runtime.call.error; ++i)
+        tellObject(runtime, STACKELEMENT(runtime.call, objects, i), message);
+}
 
 } // namespace app

@@ -1,0 +1,165 @@
+#include "app/runtime/objects/object_commands.h"
+
+#include "app/runtime/objects/object_calls.h"
+#include "app/runtime/objects/selecting.h"
+#include "app/runtime/shell.h"
+#include "data/classes.h"
+#include "data/commands.h"
+#include "engine/core/focus.h"
+#include "engine/core/navigation.h"
+#include "engine/core/selection.h"
+#include "engine/core/undo.h"
+
+namespace app {
+
+using engine::CallRecord;
+using engine::Reference;
+using engine::Value;
+namespace command = data::command;
+namespace objectMessage = data::objectMessage;
+namespace property = data::property;
+
+namespace {
+
+constexpr uint16_t inUse = 30, onlyPage = 83, nothingSelected = 8048;
+
+Value outcome(const Runtime &runtime) {
+    return Value::boolean(!runtime.call.error);
+}
+
+// One after the other, until it can't be done with one of them.
+template<class Action>
+Value withEach(Runtime &runtime, std::span<const Value> given, Action action) {
+    CallRecord &call = runtime.call;
+    for (const Value objects : given) {
+        const bool isList = engine::isList(objects);
+        const uint32_t count = isList ? STACKGETSIZE(call, objects) : 1;
+        for (uint32_t i = 0; i < count; ++i) {
+            const Value object = objectBehind(runtime, isList ? STACKELEMENT(call, objects, i) : objects);
+            if (object) action(object);
+            if (call.error) return Value::boolean(false);
+        }
+    }
+    return Value::boolean(true);
+}
+
+bool isSelected(Runtime &runtime) {
+    return !getSelection(runtime).isNull();
+}
+
+} // namespace
+
+Value reorderObjects(Runtime &runtime, const DefaultCall &call) {
+    if (call.arguments.empty())
+        return Value::boolean(isSelected(runtime) &&
+                              sendToSelection(runtime, command::reorder, call.handler.code));
+    return withEach(runtime, call.arguments, [&](Value object) {
+        const Reference parent(CDBPARENTVALUE(runtime.call, object));
+        SendObjectMessage(runtime, parent, objectMessage::reorderById, CDBQUERYVALUE(runtime.call, object).id,
+                          call.handler.code);
+    });
+}
+
+Value transformObjects(Runtime &runtime, const DefaultCall &call) {
+    if (!call.arguments.empty())
+        return withEach(runtime, call.arguments, [&](Value object) {
+            SendObjectMessage(runtime, object, objectMessage::transform, call.handler.code);
+        });
+    return Value::boolean(isSelected(runtime) &&
+                          sendToSelection(runtime, command::transformAll, call.handler.code));
+}
+
+Value alignSelection(Runtime &runtime, const DefaultCall &call) {
+    return Value::boolean(isSelected(runtime) && sendToSelection(runtime, command::align, call.handler.code));
+}
+
+Value selectAllObjects(Runtime &runtime, const DefaultCall &) {
+    const TextSelection text = runtime.shell.selectedText();
+    if (!text.object) return Value::boolean(sendToSelection(runtime, command::selectAll));
+    constexpr uint16_t toTheEnd = UINT16_MAX;
+    return Value::boolean(runtime.shell.selectText(runtime, {text.object, 0, toTheEnd}));
+}
+
+Value selectShownPage(Runtime &runtime, const DefaultCall &) {
+    return Value::boolean(sendToSelection(runtime, command::selectPage));
+}
+
+Value toggleDrawingFlag(Runtime &runtime, const DefaultCall &call) {
+    const Value selected = getSelection(runtime);
+    const uint16_t number = call.handler.code;
+    if (!selected.isNull() && !CDBSAMEVALUEP(objectBehind(runtime, STACKELEMENT(runtime.call, selected, 0)),
+                                             runtime.call.page, engine::Sameness::object)) {
+        const auto before = GetObjectProp(runtime, STACKELEMENT(runtime.call, selected, 0), number);
+        if (before) CDBSETSELECTPROP(runtime.call, runtime.call.client, number, !*before);
+        return outcome(runtime);
+    }
+    ProgramSwitches &switches = runtime.switches;
+    bool &on = number == property::drawdirect    ? switches.drawsDirect
+               : number == property::transparent ? switches.drawsTransparent
+                                                 : switches.usesSystemColors;
+    on = !on;
+    return Value::boolean(true);
+}
+
+// ---- Clearing ----
+
+namespace {
+
+// Another page must be shown before one can go. Its background goes, too, when no other page has it.
+void removeShownPage(Runtime &runtime) {
+    CallRecord &call = runtime.call;
+    const Reference page(CDBREFVALUE(call.page)), background(CDBREFVALUE(call.background)),
+        book(CDBREFVALUE(call.book));
+    const int64_t count = GetObjectProp(runtime, book, property::pageCount).value_or(0);
+    if (count == 1) return CDBSETPLERR(call, onlyPage);
+    if (GetObjectProp(runtime, background, property::pageCount) == 1)
+        tellObject(runtime, background, message::destroy);
+    if (!call.error) tellObject(runtime, page, message::destroy);
+    if (call.error) return;
+
+    const bool isLast = CDBQUERYVALUE(call, page).position == count - 1;
+    if (!runtime.shell.goToPage(runtime, isLast ? engine::pageKind::previous : engine::pageKind::next,
+                                Value(page).word))
+        return;
+    for (const Value viewer : runtime.shell.openViewers()) {
+        const auto shown = runtime.shell.windowProperty(runtime, viewer, property::currentpage);
+        if (shown && CDBSAMEVALUEP(objectBehind(runtime, *shown), page, engine::Sameness::layer))
+            return CDBSETPLERR(call, inUse);
+    }
+    SendObjectMessage(runtime, book, objectMessage::deletePage, CDBQUERYVALUE(call, page).position);
+}
+
+} // namespace
+
+Value clearSelected(Runtime &runtime, const DefaultCall &call) {
+    if (!call.arguments.empty()) {
+        setSelection(runtime, call.arguments[0]);
+        if (runtime.call.error) return Value::boolean(false);
+    }
+    const Value selected = getSelection(runtime);
+    if (selected.isNull()) {
+        if (runtime.shell.selectedText().length > 0)
+            CDBSENDFOCUS(runtime.call, runtime.call.client, engine::focusCommand::clear);
+        else
+            CDBSETPLERR(runtime.call, nothingSelected);
+        return outcome(runtime);
+    }
+    const Value first = objectBehind(runtime, STACKELEMENT(runtime.call, selected, 0));
+    if (first.referenceClass() == data::objectClass::Page) {
+        removeShownPage(runtime);
+        return outcome(runtime);
+    }
+    // The objects learn of it while they are still there, and may save themselves.
+    tellSelection(runtime, message::destroy);
+    if (!runtime.call.error && isSelected(runtime)) sendToSelection(runtime, command::clear);
+    return outcome(runtime);
+}
+
+Value undoLast(Runtime &runtime, const DefaultCall &) {
+    CallRecord &call = runtime.call;
+    CDBSENDUNDO(call, call.client, command::undo);
+    if (call.status) CDBSETPLERR(call, call.status);
+    return outcome(runtime);
+}
+
+} // namespace app

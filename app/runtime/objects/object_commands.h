@@ -1,0 +1,21 @@
+// What the commands on objects do that no script has taken: their order, turning them, lining them up, and
+// clearing them. They work on the objects that come with the message, each of them one or a list, and without
+// any on what is selected.
+#pragma once
+
+#include "app/runtime/default_handlers.h"
+
+namespace app {
+
+engine::Value reorderObjects(Runtime &runtime, const DefaultCall &call);
+engine::Value transformObjects(Runtime &runtime, const DefaultCall &call);
+engine::Value alignSelection(Runtime &runtime, const DefaultCall &call);
+engine::Value selectAllObjects(Runtime &runtime, const DefaultCall &call);
+engine::Value selectShownPage(Runtime &runtime, const DefaultCall &call);
+// Of what is selected, or of the next objects that are drawn.
+engine::Value toggleDrawingFlag(Runtime &runtime, const DefaultCall &call);
+// Also text that is selected, and the page with all that lies on it.
+engine::Value clearSelected(Runtime &runtime, const DefaultCall &call);
+engine::Value undoLast(Runtime &runtime, const DefaultCall &call);
+
+} // namespace app
