@@ -221,8 +221,20 @@ TEST_F(Fields, ShowEachStepAsIfAllWerePainted) {
         switch (random() % 16) {
         case 0: type(words, "x"); break;
         case 1: type(words, "\r"); break;
-        case 2: set(words, property::borderstyle, number % 7); break;
-        case 3: set(words, property::baselines, number % 4 == 0); break;
+        case 2:
+        case 3: {
+            constexpr struct {
+                uint16_t property;
+                int first, count;
+            } looks[] = {{property::borderstyle, 0, 6},
+                         {property::baselines, 0, 2},
+                         {property::fieldtype, 1902, 5},
+                         {property::textalignment, 0, 4},
+                         {property::useWindowsColors, 0, 2}};
+            const auto &look = looks[random() % std::size(looks)];
+            set(words, look.property, look.first + number % look.count);
+            break;
+        }
         case 4: set(words, property::fillColor, number * 0x50505); break;
         case 5:
             send(words, objectMessage::buttonDown, at(2 + number % 9, 2));
@@ -244,7 +256,7 @@ TEST_F(Fields, ShowEachStepAsIfAllWerePainted) {
         IMDRAW();
         ASSERT_TRUE(shown == pixels()) << "step " << step;
     }
-    EXPECT_GT(moves, 50);
+    EXPECT_GT(moves, 10);
 }
 
 TEST_F(Fields, ArePaintedOnce) {

@@ -91,7 +91,7 @@ private:
         if (piece.spaceExtra) platform::SetTextJustification(hdc(), 0, 0);
     }
 
-    // An empty line shows that it is selected by the width of a blank. Lists at work have a frame instead.
+    // Lists at work have a frame instead.
     void drawSelection(int number, const Rect &box) {
         const TextEdit *const edit = text_.edit();
         if (!edit || edit->mode == TextEdit::unseen) return;
@@ -105,11 +105,7 @@ private:
         const TextRange all = edit->selection();
         const int from = std::max(all.from, line.start), to = std::min(all.to, line.end);
         if (from >= to) return;
-        const int end = LineTextEnd(text_, number);
-        const int left = PositionToX(text_, number, from);
-        const bool isEmpty = line.start == end;
-        const int right = isEmpty ? left + text_.lines().all[static_cast<size_t>(number)].ascent / 2
-                                  : PositionToX(text_, number, std::min(to, end));
+        const int left = PositionToX(text_, number, from), right = SelectionRight(text_, number, to);
         platform::InvertRect(hdc(), {PXTTOCXT(left), box.top, PXTTOCXT(right), box.bottom});
     }
 

@@ -270,7 +270,9 @@ void TextLayoutLines(const Text &text, TextLines &lines) {
         const int from = std::clamp(stale.from, fresh.back().start, fresh.back().end);
         const int lean = wholePixels(fresh.back().height() / 4);
         changed.left = PositionToX(text, line, from) - lean;
-        changed.right = LineLeft(text, line) + std::max(widthBefore, fresh.back().width) + lean;
+        // An empty line may have been selected.
+        const int width = std::max({widthBefore, fresh.back().width, fresh.back().ascent / 2});
+        changed.right = LineLeft(text, line) + width + lean;
     }
     TextDamageRect(text, changed);
 }

@@ -146,6 +146,13 @@ int LinePositionAtX(const Text &text, int line, int x, bool inside) {
     return end;
 }
 
+int SelectionRight(const Text &text, int line, int to) {
+    const int end = LineTextEnd(text, line);
+    const bool isEmpty = LineAt(text, line).start == end;
+    return isEmpty ? LineLeft(text, line) + LineAt(text, line).ascent / 2
+                   : PositionToX(text, line, std::min(to, end));
+}
+
 // ---- What changes take up ----
 
 Rect LinesRect(const Text &text, int first, int last) {
@@ -161,7 +168,8 @@ Rect CharsRect(const Text &text, TextRange range) {
     Rect rect = LinesRect(text, first, last);
     if (first != last || platform::IsRectEmpty(rect)) return rect;
     rect.left = std::max(rect.left, PositionToX(text, first, range.from));
-    rect.right = std::min(rect.right, PositionToX(text, first, range.to));
+    rect.right = std::min(
+        rect.right, std::max(PositionToX(text, first, range.to), SelectionRight(text, first, range.to)));
     return rect.left < rect.right ? rect : Rect{};
 }
 

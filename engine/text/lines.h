@@ -82,6 +82,9 @@ int LineTextEnd(const Text &text, int line); // before its line break
 int PositionToX(const Text &text, int line, int position);
 int LinePositionAtX(const Text &text, int line, int x, bool inside = false);
 
+// Where it ends when it is selected up to a position: an empty line shows that by the width of a letter.
+int SelectionRight(const Text &text, int line, int to);
+
 // ---- What changes take up ----
 
 platform::Rect LinesRect(const Text &text, int first, int last);
