@@ -4,6 +4,7 @@
 #include "app/runtime/machine.h"
 #include "app/runtime/script_texts.h"
 #include "app/shell/boxes.h"
+#include "app/shell/cursors.h"
 #include "app/shell/dialogs.h"
 #include "app/shell/layout.h"
 #include "app/shell/pages.h"
@@ -144,6 +145,7 @@ bool refuseBook(Program &program, uint8_t code, std::string_view path) {
 bool takeBook(Program &program, Viewer &viewer, engine::CallRecord &call, const std::string &path) {
     const CallKind kind = path.empty() ? CallKind::newBook : CallKind::openBook;
     const bool isOpen = callWithRetry(program.runtime, call, kind, [&] {
+        const WaitCursor waiting(program);
         return path.empty() ? CDBFILENEW(call, viewer.instance, program.settings.newPage)
                             : CDBFILEOPEN(call, viewer.instance, path);
     });
@@ -299,7 +301,10 @@ namespace {
 bool saveAgain(Program &program, Viewer &viewer, engine::CallRecord &own) {
     constexpr uint16_t convertQuestion = 7018;
     bool converts = false;
-    const auto save = [&] { return CDBFILESAVE(own, viewer.instance, converts); };
+    const auto save = [&] {
+        const WaitCursor waiting(program);
+        return CDBFILESAVE(own, viewer.instance, converts);
+    };
     const auto saveOrTell = [&] { return callWithRetry(program.runtime, own, CallKind::saveBook, save); };
     if (saveOrTell()) return true;
     if (own.status != status::oldVersion) return false;
@@ -335,7 +340,10 @@ bool saveUnder(Program &program, Viewer &viewer, engine::CallRecord &own, const 
                const BookCopy &copy) {
     using Existing = BookCopy::Existing;
     engine::SaveAs how{.overwrite = copy.existing == Existing::replace, .asProgram = copy.asProgram};
-    const auto save = [&] { return CDBFILESAVEAS(own, viewer.instance, path, how); };
+    const auto save = [&] {
+        const WaitCursor waiting(program);
+        return CDBFILESAVEAS(own, viewer.instance, path, how);
+    };
     while (!callWithRetry(program.runtime, own, CallKind::saveBookAs, save)) {
         const bool exists = own.status == status::fileExists, isOlder = own.status == status::oldVersion;
         if ((!exists && !isOlder) || (exists && copy.existing != Existing::ask) || (isOlder && how.force))

@@ -60,6 +60,7 @@ void takeKeyboard(Program &own, Viewer &viewer, Window before) {
 
 void loseKeyboard(Program &own, Viewer &viewer, Window after) {
     if (after == viewer.client || after == viewer.frame || own.phase != Program::Phase::running) return;
+    viewer.mouse.cancel(viewer);
     if (!isOurs(after)) tellPageOfKeyboard(viewer, false);
     if (viewer.focus) moveFocus(own, viewer, engine::focusKind::same); // the caret goes
 }
@@ -94,9 +95,7 @@ platform::LResult clientProcedure(Window window, unsigned number, WParam wParam,
     case platform::WM_ERASEBKGND: return 1; // the page covers everything
     case platform::WM_SETCURSOR:
         if (lParam.lo() != platform::HTCLIENT) break;
-        if (!showChosenCursor(own))
-            platform::SetCursor(platform::LoadCursor({}, viewer->mouse.isOverText() ? platform::IDC_IBEAM
-                                                                                    : platform::IDC_ARROW));
+        showCursor(own, *viewer);
         return 1;
 
     case platform::WM_SETFOCUS: takeKeyboard(own, *viewer, Window(wParam.lo())); return 0;
@@ -116,6 +115,8 @@ platform::LResult clientProcedure(Window window, unsigned number, WParam wParam,
         if (!takesClick(own, *viewer, number, lParam.point()))
             viewer->mouse.take(own, *viewer, number, lParam.point());
         catchNextClick(own);
+        // There may be something else below the mouse now.
+        if (number == platform::WM_MOUSEMOVE && viewer->isOpen()) showCursor(own, *viewer);
         return 0;
     case platform::WM_TIMER:
         wParam == textTimer ? viewer->mouse.scrollText(own, *viewer) : viewer->mouse.idle(own, *viewer);

@@ -18,6 +18,12 @@ constexpr int ofSystem[] = {platform::IDC_ARROW,  platform::IDC_IBEAM,    platfo
 constexpr int ofProgram[] = {106, 108, 103, 104, 105, 109, 107, 101, 115, 116, 117, 118, 119, 120, 114, 113,
                              122, 124, 126, 128, 121, 123, 125, 127, 110, 111, 129, 130, 131, 132, 133, 136};
 
+// So that the window under the mouse is asked for its cursor again.
+void nudgeCursor() {
+    const platform::Point mouse = platform::GetCursorPos();
+    platform::SetCursorPos(mouse);
+}
+
 } // namespace
 
 bool setCursorNumber(Program &program, uint16_t number) {
@@ -37,15 +43,28 @@ bool setCursorNumber(Program &program, uint16_t number) {
     }
     program.cursorNumber = number;
     program.chosenCursor = cursor;
-    const platform::Point mouse = platform::GetCursorPos();
-    platform::SetCursorPos(mouse); // so that the window under it is asked again
+    nudgeCursor();
     return true;
 }
 
-bool showChosenCursor(Program &program) {
-    if (program.cursorNumber == usualCursor) return false;
-    SetCursor(program.chosenCursor);
-    return true;
+void showCursor(const Program &program, const Viewer &viewer) {
+    if (program.temporaryCursor)
+        SetCursor(program.temporaryCursor);
+    else if (program.cursorNumber != usualCursor)
+        SetCursor(program.chosenCursor);
+    else
+        SetCursor(
+            platform::LoadCursor({}, viewer.mouse.isOverText() ? platform::IDC_IBEAM : platform::IDC_ARROW));
+}
+
+WaitCursor::WaitCursor(Program &program) : program_(program), before_(program.temporaryCursor) {
+    program.temporaryCursor = platform::LoadCursor({}, platform::IDC_WAIT);
+    SetCursor(program.temporaryCursor);
+}
+
+WaitCursor::~WaitCursor() {
+    program_.temporaryCursor = before_;
+    nudgeCursor();
 }
 
 } // namespace app

@@ -27,8 +27,22 @@ constexpr FocusMessages messages[] = {
     {objectClass::ComboBox, message::enterComboBox, message::leaveComboBox},
 };
 
+bool isList(Value field) {
+    constexpr int singleSelect = 1905;
+    engine::CallRecord own;
+    return CDBGETVALUE(own, field, property::fieldtype) >= singleSelect;
+}
+
+// Readers type into it, or choose in it.
+bool takesKeys(Value object) {
+    if (!isTextClass(object.referenceClass())) return false;
+    engine::CallRecord own;
+    return !CDBGETVALUE(own, object, property::activated) || isList(object);
+}
+
+// A text in which nobody can type is not entered, though it may have the focus.
 bool tellOf(Program &program, Viewer &viewer, const Reference &object, uint16_t FocusMessages::*which) {
-    if (!object) return true;
+    if (!object || (isTextClass(Value(object).referenceClass()) && !takesKeys(object))) return true;
     const auto *const row =
         std::ranges::find(messages, Value(object).referenceClass(), &FocusMessages::classId);
     return row == std::end(messages) || tell(program, viewer, row->*which, object);
@@ -40,13 +54,7 @@ uint16_t modeFor(const Viewer &viewer) {
     return platform::GetFocus() == viewer.client ? isEdited : isShown;
 }
 
-bool isSame(const Reference &a, const Reference &b) {
-    return a && b ? CDBSAMEVALUEP(a, b, engine::Sameness::object) : !a && !b;
-}
-
-} // namespace
-
-bool moveFocus(Program &program, Viewer &viewer, uint16_t kind, uint32_t id) {
+bool moveFocus(Program &program, Viewer &viewer, uint16_t kind, uint32_t id, TellEntering entering) {
     const Reference before = viewer.focus;
     engine::CallRecord own;
     if (kind != focusKind::same && before) {
@@ -54,15 +62,25 @@ bool moveFocus(Program &program, Viewer &viewer, uint16_t kind, uint32_t id) {
         if (!viewer.isOpen() || !isSame(viewer.focus, before)) return true; // a handler has moved it
     }
     const bool isMoved = CDBSETFOCUS(own, viewer.instance, kind, id, modeFor(viewer));
-    if (!isMoved || isSame(viewer.focus, before)) return isMoved;
-    return tellOf(program, viewer, viewer.focus, &FocusMessages::enter);
+    if (!isMoved || entering == TellEntering::later || isSame(viewer.focus, before)) return isMoved;
+    return tellEntered(program, viewer);
 }
 
-bool giveFocus(Program &program, Viewer &viewer, const Reference &object) {
+} // namespace
+
+bool moveFocus(Program &program, Viewer &viewer, uint16_t kind, uint32_t id) {
+    return moveFocus(program, viewer, kind, id, TellEntering::now);
+}
+
+bool giveFocus(Program &program, Viewer &viewer, const Reference &object, TellEntering entering) {
     if (isSame(viewer.focus, object)) return true;
     engine::CallRecord own;
     const engine::ReferenceDetails details = CDBQUERYVALUE(own, object);
-    return moveFocus(program, viewer, engine::focusKindFor(details), details.id);
+    return moveFocus(program, viewer, engine::focusKindFor(details), details.id, entering);
+}
+
+bool tellEntered(Program &program, Viewer &viewer) {
+    return tellOf(program, viewer, viewer.focus, &FocusMessages::enter);
 }
 
 // ---- Keys ----
@@ -73,7 +91,10 @@ bool pressButton(Program &program, Viewer &viewer) {
     const Reference button = viewer.focus;
     const platform::Point mouse =
         utilities::CLIENTTOPAGE(ScreenToClient(viewer.client, platform::GetCursorPos()), viewer.origin, 1);
-    if (!sendMouseMessage(program, viewer, message::buttonDown, button, mouse)) return true;
+    {
+        const PressedLook look(viewer, button);
+        if (!sendMouseMessage(program, viewer, message::buttonDown, button, mouse)) return true;
+    }
     engine::CallRecord own;
     CDBSETVALUEEX(own, viewer.instance, button, property::toggleChecked);
     if (sendMouseMessage(program, viewer, message::buttonUp, button, mouse))
@@ -112,12 +133,21 @@ bool typeIntoFocus(Program &program, Viewer &viewer, const KeyPress &key) {
         key.control && (key.code == platform::VK_TAB || (key.code == platform::VK_SPACE && key.shift));
     const bool isWanted =
         key.isCharacter ? key.code != '\t' && key.code != '\b' : isBlank || isEditingKey(key.code);
-    if (!isWanted || !isTextClass(classId)) return false;
+    if (!isWanted || !viewer.focus || !takesKeys(viewer.focus)) return false;
     engine::CallRecord own;
     CDBSENDFOCUS(own, viewer.instance,
                  key.isCharacter || isBlank ? focusCommand::character : focusCommand::keyDown, key.code,
                  (key.shift ? shift : 0) | (key.control ? control : 0));
     return !own.status;
+}
+
+// A text in which nobody types leaves the keys to the page.
+Value keyReceiver(const Viewer &viewer) {
+    if (!viewer.focus) return viewer.page;
+    engine::CallRecord own;
+    const bool leavesThem = isTextClass(Value(viewer.focus).referenceClass()) &&
+                            CDBGETVALUE(own, viewer.focus, property::activated);
+    return leavesThem ? viewer.page : viewer.focus;
 }
 
 TextSelection selectedText(const Viewer &viewer) {

@@ -3,7 +3,6 @@
 #include "app/shell/focus.h"
 #include "app/shell/messages.h"
 #include "app/shell/windows.h"
-#include "engine/display/hit_testing.h"
 #include "engine/values/points.h"
 #include "platform/clock.h"
 #include "platform/input.h"
@@ -12,9 +11,11 @@
 
 namespace app {
 
+using engine::ObjectHit;
 using engine::Reference;
 using engine::Value;
 using platform::Point;
+namespace focusCommand = engine::focusCommand;
 
 namespace {
 
@@ -41,70 +42,69 @@ bool isDown(int key) {
     return platform::GetKeyState(key) < 0;
 }
 
-// What the left button does to an object.
-enum class Part {
-    plain,    // scripts are told
-    disabled, // nothing
-    button,   // it gets the focus as well
-    text,     // the mouse selects in it, or uses its scroll bar
-    list      // both
-};
-Part partAt(const Reference &object, Point page) {
-    if (!object) return Part::plain;
-    namespace property = engine::property;
+// ---- What lies there ----
+
+ObjectHit hitAt(const Viewer &viewer, Point page) {
     engine::CallRecord own;
-    const auto has = [&](uint16_t number, engine::MessageValue a = {}) {
-        return CDBGETVALUE(own, object, number, a) != 0;
-    };
-    const uint16_t classId = Value(object).referenceClass();
-    const bool isButton = classId == engine::objectClass::Button;
-    if (!isButton && !isTextClass(classId)) return Part::plain;
-    if (!has(property::enabled)) return Part::disabled;
-    if (isButton) return Part::button;
-    if (has(property::partHit, platform::pack(page))) return Part::text;
-    constexpr int singleSelect = 1905;
-    if (CDBGETVALUE(own, object, property::fieldtype) >= singleSelect) return Part::list;
-    return has(property::activated) ? Part::plain : Part::text;
+    ObjectHit hit;
+    const bool isHit =
+        CDBSENDVALUE(own, viewer.page, engine::objectMessage::hitTest, platform::pack(page), &hit);
+    return isHit ? hit : ObjectHit();
+}
+const Reference &layerOf(const Viewer &viewer, const ObjectHit &hit) {
+    return hit.onBackground ? viewer.background : viewer.page;
+}
+Reference referenceTo(const Viewer &viewer, const ObjectHit &hit) {
+    if (!hit.object.classId) return {};
+    engine::CallRecord own;
+    return Reference(CDBCREATEGRAPHICREF(own, layerOf(viewer, hit), hit.object.classId, hit.object.id));
 }
 
-bool isSame(const Reference &a, const Reference &b) {
-    return a && b ? CDBSAMEVALUEP(a, b, engine::Sameness::object) : !a && !b;
+bool isButton(const ObjectHit &hit) {
+    return hit.object.classId == engine::objectClass::Button;
+}
+// The mouse works on its text, list or scroll bar. Otherwise a text is like any other object: when scripts
+// want it so, and when the text belongs to the background, since readers change only pages.
+bool isUsedByMouse(const ObjectHit &hit) {
+    if (!isTextClass(hit.object.classId)) return false;
+    const bool belongsToBackground = hit.onBackground && hit.object.classId == engine::objectClass::Field;
+    return hit.isOnScrollBar || hit.isList || !(hit.isActivated || belongsToBackground);
+}
+
+// Buttons and texts that are disabled know nothing of mouse buttons, except for the one with the focus.
+bool isDeaf(const Viewer &viewer, uint16_t number, Value receiver) {
+    constexpr uint16_t ofButtons[] = {message::buttonDown,      message::buttonDoubleClick,
+                                      message::buttonUp,        message::buttonStillDown,
+                                      message::rightButtonDown, message::rightButtonDoubleClick,
+                                      message::rightButtonUp,   message::buttonClick};
+    if (!receiver.isEngineReference() || std::ranges::find(ofButtons, number) == std::end(ofButtons))
+        return false;
+    const uint16_t classId = receiver.referenceClass();
+    if (classId != engine::objectClass::Button && !isTextClass(classId)) return false;
+    engine::CallRecord own;
+    return !CDBGETVALUE(own, receiver, engine::property::enabled) && !isSame(viewer.focus, receiver);
 }
 
 } // namespace
 
 Reference objectAt(const Viewer &viewer, Point page) {
-    engine::CallRecord own;
-    engine::ObjectHit hit;
-    if (!CDBSENDVALUE(own, viewer.page, engine::objectMessage::hitTest, platform::pack(page), &hit) ||
-        !hit.object.classId)
-        return {};
-    return Reference(CDBCREATEGRAPHICREF(own, hit.onBackground ? viewer.background : viewer.page,
-                                         hit.object.classId, hit.object.id));
+    return referenceTo(viewer, hitAt(viewer, page));
 }
 
+// ---- Messages ----
+
 bool sendMouseMessage(Program &program, Viewer &viewer, uint16_t number, Value receiver, Point page) {
+    if (isDeaf(viewer, number, receiver)) return true;
     engine::CallRecord &call = program.runtime.call;
     const engine::ProtectedSection section(*call.heap);
     const auto half = [](int coordinate) { return static_cast<int16_t>(coordinate); };
-    const Value arguments[] = {VALUENEWPOINT(call, {half(page.x), half(page.y)}),
-                               Value::boolean(isDown(platform::VK_SHIFT)),
-                               Value::boolean(isDown(platform::VK_CONTROL))};
-    return tell(program, viewer, number, receiver.isEngineReference() ? receiver : viewer.page, arguments);
+    const Value arguments[] = {
+        VALUENEWPOINT(call, {half(page.x), half(page.y)}), Value::boolean(isDown(platform::VK_SHIFT)),
+        Value::boolean(isDown(platform::VK_CONTROL)), Value::boolean(isDown(platform::VK_RBUTTON))};
+    const size_t count = number == message::buttonStillDown ? 4 : 3;
+    return tell(program, viewer, number, receiver.isEngineReference() ? receiver : viewer.page,
+                std::span(arguments).first(count));
 }
-
-namespace {
-
-// The object with the focus gets the keys, unless it is a field that doesn't take any.
-Value keyReceiver(const Viewer &viewer) {
-    if (!viewer.focus) return viewer.page;
-    engine::CallRecord own;
-    const bool takesKeys = !isTextClass(Value(viewer.focus).referenceClass()) ||
-                           !CDBGETVALUE(own, viewer.focus, engine::property::activated);
-    return takesKeys ? viewer.focus : viewer.page;
-}
-
-} // namespace
 
 void sendKeyMessage(Program &program, Viewer &viewer, unsigned windowMessage, uint16_t key) {
     const uint16_t number = windowMessage == platform::WM_KEYDOWN ? message::keyDown
@@ -115,30 +115,51 @@ void sendKeyMessage(Program &program, Viewer &viewer, unsigned windowMessage, ui
     tell(program, viewer, number, keyReceiver(viewer), arguments);
 }
 
-// ---- The machine ----
+// ---- Buttons ----
 
-// Buttons look pressed while the mouse is over them, if they want to.
-void MouseMachine::showPressed(Viewer &viewer, bool on) {
-    if (looksPressed_ == on || !pressed_) return;
+PressedLook::PressedLook(const Viewer &viewer, const Reference &button) : viewer_(viewer) {
     engine::CallRecord own;
-    if (on && !CDBGETVALUE(own, pressed_, engine::property::highlight)) return;
-    looksPressed_ = on;
-    CDBSETVALUEEX(own, viewer.instance, pressed_, engine::property::pressed, on);
+    if (!button || Value(button).referenceClass() != engine::objectClass::Button ||
+        !CDBGETVALUE(own, button, engine::property::highlight))
+        return;
+    button_ = button;
+    isInverted_ = CDBGETVALUE(own, button, engine::property::invert) != 0;
+    CDBSETVALUEEX(own, viewer.instance, button, engine::property::pressed, !isInverted_);
 }
 
-bool MouseMachine::isOverText() const {
-    if (!under_ || !isTextClass(Value(under_).referenceClass())) return false;
+PressedLook::~PressedLook() {
     engine::CallRecord own;
-    return !CDBGETVALUE(own, under_, engine::property::activated) &&
-           CDBGETVALUE(own, under_, engine::property::enabled);
+    if (button_) CDBSETVALUEEX(own, viewer_.instance, button_, engine::property::pressed, isInverted_);
+}
+
+// ---- The machine ----
+
+bool MouseMachine::isOverText() const {
+    return isUsedByMouse(hit_) && !hit_.isOnScrollBar && hit_.isEnabled;
+}
+
+void MouseMachine::cancel(Viewer &viewer) {
+    ++generation_;
+    told_ = awaited_ = unpaired_ = 0;
+    later_.clear();
+    look_.reset();
+    pressed_ = {};
+    if (std::exchange(text_, Text::none) != Text::none) {
+        KillTimer(viewer.client, textTimer);
+        engine::CallRecord own;
+        CDBSENDFOCUS(own, viewer.instance, focusCommand::buttonUp, platform::pack(lastInText_), 0);
+    }
+    if (platform::GetCapture() == viewer.client) platform::ReleaseCapture();
 }
 
 void MouseMachine::reset() {
-    under_ = pressed_ = {};
-    awaited_ = 0;
-    selecting_ = Selecting::nothing;
-    looksPressed_ = false;
     ++generation_;
+    told_ = awaited_ = unpaired_ = 0;
+    later_.clear();
+    look_.reset();
+    under_ = layer_ = pressed_ = {};
+    hit_ = {};
+    text_ = Text::none;
 }
 
 void MouseMachine::take(Program &program, Viewer &viewer, unsigned message, Point point) {
@@ -165,114 +186,194 @@ bool MouseMachine::keepForLater(Input input) {
 }
 
 void MouseMachine::obey(Program &program, Viewer &viewer, Input input) {
+    if (input.message == platform::WM_NCMOUSEMOVE) input.point = ScreenToClient(viewer.client, input.point);
     const Point page = utilities::CLIENTTOPAGE(input.point, viewer.origin, 1);
-    if (pressOf(input.message))
+    if (pressOf(input.message)) {
+        told_ = input.message;
         press(program, viewer, input, page);
-    else if (input.message == platform::WM_MOUSEMOVE)
+        told_ = 0;
+    } else if (input.message == platform::WM_MOUSEMOVE) {
         awaited_ ? drag(program, viewer, page) : static_cast<void>(moveTo(program, viewer, page));
-    else if (input.message == awaited_)
+    } else if (input.message == platform::WM_NCMOUSEMOVE) {
+        if (!awaited_) leave(program, viewer, page);
+    } else if (input.message == awaited_) {
         release(program, viewer, page);
+    } else if (input.message == std::exchange(unpaired_, 0)) {
+        const bool isLeft = input.message == platform::WM_LBUTTONUP;
+        sendMouseMessage(program, viewer, isLeft ? message::buttonUp : message::rightButtonUp, under_, page);
+    }
 }
+
+// ---- Moving ----
 
 // Tells objects that the mouse has left and entered them. False: a handler has changed what there is.
 bool MouseMachine::moveTo(Program &program, Viewer &viewer, Point page) {
-    Reference now = objectAt(viewer, page);
+    const ObjectHit before = std::exchange(hit_, hitAt(viewer, page));
+    const Reference &layer = layerOf(viewer, hit_);
+    const bool isSameLayer = Value(layer).word == Value(layer_).word;
+    // Most moves end here, and nobody has been asked about the object.
+    if (hit_.object == before.object && hit_.onBackground == before.onBackground && isSameLayer) return true;
+    layer_ = layer;
+    Reference now = referenceTo(viewer, hit_);
     if (isSame(now, under_)) return true;
-    const uint16_t before = generation_;
+
+    const uint16_t generation = generation_;
+    Viewer *&hovered = program.viewers.hovered;
+    if (hovered && hovered != &viewer && hovered->isOpen()) hovered->mouse.leave(program, *hovered, page);
+    hovered = &viewer;
     const Reference left = std::exchange(under_, now);
     if (left && !sendMouseMessage(program, viewer, message::mouseLeave, left, page)) return false;
-    if (generation_ != before) return false;
+    if (generation_ != generation) return false;
     if (now && !sendMouseMessage(program, viewer, message::mouseEnter, now, page)) return false;
-    return generation_ == before;
+    return generation_ == generation;
 }
+
+bool MouseMachine::leave(Program &program, Viewer &viewer, Point page) {
+    hit_ = {};
+    layer_ = {};
+    const Reference left = std::exchange(under_, {});
+    return !left || sendMouseMessage(program, viewer, message::mouseLeave, left, page);
+}
+
+// While something is pressed, what was under the mouse then stays remembered.
+bool MouseMachine::isOverPressed(const Viewer &viewer, Point page) const {
+    const ObjectHit now = hitAt(viewer, page);
+    return now.object == hit_.object && Value(layerOf(viewer, now)).word == Value(layer_).word;
+}
+
+// ---- Pressing ----
 
 void MouseMachine::press(Program &program, Viewer &viewer, Input input, Point page) {
     if (awaited_ || !moveTo(program, viewer, page)) return;
     const Press &press = *pressOf(input.message);
     const bool isLeft = press.release == platform::WM_LBUTTONUP;
-    const Part part = isLeft ? partAt(under_, page) : Part::plain;
-    if (part == Part::disabled) return;
-    if (part != Part::plain && !giveFocus(program, viewer, under_)) return;
-    if (isLeft && !under_ && !moveFocus(program, viewer, engine::focusKind::none)) return;
+    unpaired_ = press.release;
+    text_ = Text::none;
+    if (isLeft && !hit_.isEnabled) return;
+
+    const uint16_t generation = generation_;
+    const auto takesFocus = [&] {
+        if (!isLeft) return true;
+        if (isUsedByMouse(hit_)) return pressText(program, viewer, press.isDouble, page);
+        if (!under_) return moveFocus(program, viewer, engine::focusKind::none);
+        return !isButton(hit_) || hit_.isOutOfTab || giveFocus(program, viewer, under_);
+    };
+    if (!takesFocus() || generation_ != generation) return;
+
     pressed_ = under_;
-    awaited_ = press.release;
+    awaited_ = std::exchange(unpaired_, 0);
     isDoubleClick_ = press.isDouble;
     pressedAt_ = platform::GetTickCount();
     SetCapture(viewer.client);
-    if (part == Part::text || part == Part::list) {
-        selecting_ = part == Part::list ? Selecting::list : Selecting::text;
-        namespace focusCommand = engine::focusCommand;
-        selectText(program, viewer, press.isDouble ? focusCommand::doubleClick : focusCommand::buttonDown,
-                   page);
-        // Tells whether something goes on while the button is held: the arrows of a scroll bar do.
-        selectText(program, viewer, focusCommand::mouseMove, page);
+    if (text_ != Text::none) {
         constexpr unsigned scrollMilliseconds = 50;
         SetTimer(viewer.client, textTimer, scrollMilliseconds);
-        if (part == Part::text) return;
+        if (text_ != Text::choosesLine) return;
     }
-    showPressed(viewer, isLeft);
-    told_ = input.message;
-    const bool goesOn = sendMouseMessage(program, viewer, press.message, pressed_, page);
-    told_ = 0;
-    if (!goesOn) awaited_ = 0;
+    if (isLeft && !isDoubleClick_) look_.emplace(viewer, pressed_);
+    if (sendMouseMessage(program, viewer, press.message, pressed_, page) || generation_ != generation) return;
+    // Whatever runs has been ended: so is the press.
+    cancel(viewer);
+    unpaired_ = press.release;
 }
 
-void MouseMachine::selectText(Program &program, Viewer &viewer, uint16_t command, Point page) {
+// The caret comes first. Then scripts learn that the text was entered, and may select something else.
+bool MouseMachine::pressText(Program &program, Viewer &viewer, bool isDouble, Point page) {
+    text_ = hit_.isOnScrollBar ? Text::scrolls : hit_.isList ? Text::choosesLine : Text::selects;
+    direction_ = text_ == Text::scrolls;
+    hadFocus_ = isSame(viewer.focus, under_);
+    const Reference text = under_;
+    const bool isTaken =
+        (hadFocus_ || giveFocus(program, viewer, text, TellEntering::later)) &&
+        useText(program, viewer, isDouble ? focusCommand::doubleClick : focusCommand::buttonDown,
+                platform::pack(page)) &&
+        (hadFocus_ || text_ == Text::scrolls || tellEntered(program, viewer)) && isSame(viewer.focus, text);
+    if (!isTaken) text_ = Text::none;
+    return isTaken;
+}
+
+bool MouseMachine::useText(Program &program, Viewer &viewer, uint16_t command,
+                           platform::MessageValue argument) {
     constexpr int shift = 4, control = 8;
     const int keys = (isDown(platform::VK_SHIFT) ? shift : 0) | (isDown(platform::VK_CONTROL) ? control : 0);
     engine::CallRecord own;
-    const engine::MessageValue answer =
-        CDBSENDFOCUS(own, viewer.instance, command, platform::pack(page), keys);
-    if (command == engine::focusCommand::mouseMove) scrolling_ = answer.lo();
-    // The scroll bar has another line at the top now.
+    const engine::MessageValue answer = CDBSENDFOCUS(own, viewer.instance, command, argument, keys);
+    if (own.status) return false;
+    if (command != focusCommand::autoScroll) lastInText_ = argument.point();
+    if (command == focusCommand::mouseMove) direction_ = answer.lo();
+    // The scroll bar has brought another line to the top.
     const auto line = static_cast<int16_t>(answer.hi());
-    if (own.status || line < 0 || command == engine::focusCommand::buttonUp) return;
+    if (text_ != Text::scrolls || line < 0) return true;
     const Value arguments[] = {Value::integer(line)};
-    if (line > 0) tell(program, viewer, message::textScrolled, pressed_, arguments);
+    return tell(program, viewer, message::textScrolled, under_, arguments);
 }
 
-void MouseMachine::scrollText(Program &, Viewer &viewer) {
-    engine::CallRecord own;
-    if (selecting_ != Selecting::nothing && scrolling_)
-        CDBSENDFOCUS(own, viewer.instance, engine::focusCommand::autoScroll, scrolling_);
+// A hand that trembles does not drag.
+bool MouseMachine::isShortPress() const {
+    constexpr uint32_t milliseconds = 275;
+    return platform::GetTickCount() - pressedAt_ < milliseconds;
+}
+
+void MouseMachine::scrollText(Program &program, Viewer &viewer) {
+    if (text_ == Text::none || told_ || isShortPress()) return;
+    const uint16_t generation = generation_;
+    if (text_ == Text::choosesLine)
+        sendMouseMessage(program, viewer, message::buttonStillDown, pressed_, lastInText_);
+    if (generation_ == generation && direction_)
+        useText(program, viewer, focusCommand::autoScroll, direction_);
 }
 
 void MouseMachine::drag(Program &program, Viewer &viewer, Point page) {
-    if (selecting_ != Selecting::nothing) selectText(program, viewer, engine::focusCommand::mouseMove, page);
-    if (selecting_ == Selecting::text) return;
-    showPressed(viewer, isSame(objectAt(viewer, page), pressed_));
-    constexpr uint32_t shortPress = 275; // a hand that trembles does not drag
-    if (platform::GetTickCount() - pressedAt_ < shortPress) return;
-    sendMouseMessage(program, viewer, message::buttonStillDown, pressed_, page);
+    const uint16_t generation = generation_;
+    if (text_ == Text::none && awaited_ == platform::WM_LBUTTONUP && !isDoubleClick_) {
+        if (!isOverPressed(viewer, page))
+            look_.reset();
+        else if (!look_)
+            look_.emplace(viewer, pressed_);
+    }
+    const bool isTold = text_ == Text::none || text_ == Text::choosesLine;
+    if (isTold && !isShortPress())
+        sendMouseMessage(program, viewer, message::buttonStillDown, pressed_, page);
+    if (generation_ == generation && text_ != Text::none)
+        useText(program, viewer, focusCommand::mouseMove, platform::pack(page));
 }
 
 void MouseMachine::release(Program &program, Viewer &viewer, Point page) {
     const bool isLeft = std::exchange(awaited_, 0) == platform::WM_LBUTTONUP;
-    showPressed(viewer, false);
-    const Selecting selecting = std::exchange(selecting_, Selecting::nothing);
-    if (selecting != Selecting::nothing) {
-        KillTimer(viewer.client, textTimer);
-        scrolling_ = 0;
-    }
-    const Reference pressed = std::exchange(pressed_, {});
     if (platform::GetCapture() == viewer.client) platform::ReleaseCapture();
-    const uint16_t before = generation_;
-    if (selecting == Selecting::text)
-        return selectText(program, viewer, engine::focusCommand::buttonUp, page);
-    const bool isOver = isSame(objectAt(viewer, page), pressed);
+    if (text_ != Text::none) return releaseText(program, viewer, page);
+
+    const Reference pressed = std::exchange(pressed_, {});
+    const bool isClick = isLeft && !isDoubleClick_ && isOverPressed(viewer, page);
     engine::CallRecord own;
-    if (isOver && isLeft && !isDoubleClick_ && pressed &&
-        Value(pressed).referenceClass() == engine::objectClass::Button)
+    if (isClick && isButton(hit_))
         CDBSETVALUEEX(own, viewer.instance, pressed, engine::property::toggleChecked);
-    const uint16_t number = isLeft ? message::buttonUp : message::rightButtonUp;
-    if (!sendMouseMessage(program, viewer, number, pressed, page) || generation_ != before) return;
-    if (!isLeft || !isOver || isDoubleClick_) return;
-    // A list has the click sent when it knows what was selected.
-    if (selecting == Selecting::list)
-        return selectText(program, viewer, engine::focusCommand::buttonUp, page);
-    // So does every other object, which knows whether it can be clicked.
+    look_.reset();
+    const uint16_t generation = generation_, number = isLeft ? message::buttonUp : message::rightButtonUp;
+    if (!sendMouseMessage(program, viewer, number, pressed, page) || generation_ != generation || !isClick)
+        return;
+    // The object knows whether it can be clicked, and has the message sent.
     CDBSENDVALUEEX(own, viewer.instance, pressed ? Value(pressed) : Value(viewer.page),
                    engine::objectMessage::click, platform::pack(page));
+}
+
+void MouseMachine::releaseText(Program &program, Viewer &viewer, Point page) {
+    KillTimer(viewer.client, textTimer);
+    const Reference pressed = std::exchange(pressed_, {});
+    const uint16_t generation = generation_;
+    bool isUsed = true;
+    if (text_ == Text::choosesLine) {
+        // The list has a click sent when it knows which line was chosen.
+        isUsed = !isDoubleClick_ && isOverPressed(viewer, page);
+        if (!sendMouseMessage(program, viewer, message::buttonUp, pressed, page)) isUsed = false;
+    }
+    if (generation_ != generation) return;
+    if (isUsed) useText(program, viewer, focusCommand::buttonUp, platform::pack(page));
+    if (generation_ != generation) return;
+    // Who only scrolls a text doesn't want to write in it.
+    engine::CallRecord own;
+    if (std::exchange(text_, Text::none) == Text::scrolls && !hadFocus_)
+        CDBSETFOCUS(own, viewer.instance, engine::focusKind::none);
 }
 
 void MouseMachine::idle(Program &program, Viewer &viewer) {

@@ -5,13 +5,16 @@
 // when the mouse is still over it.
 //
 // A handler may show a dialog, and so let further input come while a press is being told. Of that, only what
-// completes the press is kept, and told when the handler has ended.
+// completes the press is kept, and told when the handler has ended. When the window has lost the keyboard to
+// the dialog, the press is over.
 #pragma once
 
 #include "engine/core/references.h"
+#include "engine/display/hit_testing.h"
 #include "platform/geometry.h"
 
 #include <cstdint>
+#include <optional>
 #include <vector>
 
 namespace app {
@@ -19,17 +22,33 @@ namespace app {
 class Program;
 struct Viewer;
 
+// Makes a button look as if it were pressed while it lives, if the button wants that.
+class PressedLook {
+public:
+    PressedLook(const Viewer &viewer, const engine::Reference &button);
+    ~PressedLook();
+    PressedLook(const PressedLook &) = delete;
+    PressedLook &operator=(const PressedLook &) = delete;
+
+private:
+    const Viewer &viewer_;
+    engine::Reference button_; // empty: it doesn't
+    bool isInverted_ = false;
+};
+
 class MouseMachine {
 public:
-    // A mouse message of the client window, at a point of it.
+    // A mouse message of the client window, at a point of it. WM_NCMOUSEMOVE: the mouse has left it.
     void take(Program &program, Viewer &viewer, unsigned message, platform::Point point);
-    // The mouse is held outside of a text that it selects.
+    // The button is held in a text, so that this goes on scrolling.
     void scrollText(Program &program, Viewer &viewer);
     // Nothing has happened for a while.
     void idle(Program &program, Viewer &viewer);
     // It would select text there, or place the caret.
     bool isOverText() const;
-    // Forgets the press and what was under the mouse: another page is shown.
+    // The window has lost the keyboard: whatever is pressed is let go, and no script is told.
+    void cancel(Viewer &viewer);
+    // Another book is shown, or none: what was under the mouse is forgotten as well.
     void reset();
 
 private:
@@ -38,26 +57,44 @@ private:
         platform::Point point;
     };
 
-    void obey(Program &program, Viewer &viewer, Input input);
-    bool moveTo(Program &program, Viewer &viewer, platform::Point page);
-    void press(Program &program, Viewer &viewer, Input input, platform::Point page);
-    void drag(Program &program, Viewer &viewer, platform::Point page);
-    void selectText(Program &program, Viewer &viewer, uint16_t command, platform::Point page);
-    void showPressed(Viewer &viewer, bool on);
-    void release(Program &program, Viewer &viewer, platform::Point page);
     bool keepForLater(Input input);
+    void obey(Program &program, Viewer &viewer, Input input);
 
-    engine::Reference under_, pressed_; // an object; the page where there is none
-    unsigned awaited_ = 0;              // the message that ends the press; 0: nothing is pressed
-    // Text that the press selects; a list tells scripts of the press as well.
-    enum class Selecting : uint8_t { nothing, text, list } selecting_ = Selecting::nothing;
-    uint16_t scrolling_ = 0; // where the text goes while the mouse is outside of it
-    bool looksPressed_ = false;
-    unsigned told_ = 0; // the press that a handler is being told of
+    bool moveTo(Program &program, Viewer &viewer, platform::Point page);
+    bool leave(Program &program, Viewer &viewer, platform::Point page);
+    bool isOverPressed(const Viewer &viewer, platform::Point page) const;
+
+    void press(Program &program, Viewer &viewer, Input input, platform::Point page);
+    bool pressText(Program &program, Viewer &viewer, bool isDouble, platform::Point page);
+    void drag(Program &program, Viewer &viewer, platform::Point page);
+    void release(Program &program, Viewer &viewer, platform::Point page);
+    void releaseText(Program &program, Viewer &viewer, platform::Point page);
+    bool isShortPress() const;
+
+    // Tells the text with the focus of the mouse. False: nothing has it.
+    bool useText(Program &program, Viewer &viewer, uint16_t command, platform::MessageValue argument);
+
+    // What lies under the mouse: the object, empty for the page itself, and where the engine has found it.
+    engine::Reference under_, layer_;
+    engine::ObjectHit hit_;
+
+    // What is pressed.
+    engine::Reference pressed_; // the page where there is none
+    unsigned awaited_ = 0;      // the message that ends the press; 0: nothing is pressed
+    uint32_t pressedAt_ = 0;    // ticks
+    bool isDoubleClick_ = false;
+    std::optional<PressedLook> look_;
+    // What the press does to a text; a list tells scripts of the press as well.
+    enum class Text : uint8_t { none, selects, choosesLine, scrolls } text_ = Text::none;
+    bool hadFocus_ = false;      // the text, before
+    uint16_t direction_ = 0;     // in which it scrolls while the mouse is outside of it
+    platform::Point lastInText_; // page units
+
+    unsigned told_ = 0;     // the press that is being told to scripts
+    unsigned unpaired_ = 0; // the release of a press that came to nothing
     std::vector<Input> later_;
-    uint32_t pressedAt_ = 0; // ticks
-    bool isDoubleClick_ = false, hasBeenIdle_ = false;
-    uint16_t generation_ = 0; // changes with each reset
+    bool hasBeenIdle_ = false;
+    uint16_t generation_ = 0; // changes whenever a press is forgotten
 };
 
 // What lies at a point of the page; empty for the page itself.

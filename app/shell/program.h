@@ -48,7 +48,7 @@ public:
     ModalWait *modal = nullptr; // the innermost viewer for which a script waits
     bool awaitsRelease = false; // of the button that has closed a viewer (auto_close.h)
     uint16_t cursorNumber = 1;  // see cursors.h
-    platform::Cursor chosenCursor;
+    platform::Cursor chosenCursor, temporaryCursor;
     std::string *errorInstead = nullptr; // takes the first script error in place of a box
 
     // ---- What scripts ask for ----

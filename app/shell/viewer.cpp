@@ -51,7 +51,8 @@ Viewer &Viewers::add() {
 
 void Viewers::forgetClosed() {
     if (!current_->isOpen()) makeCurrent(main());
-    if (active && !active->isOpen()) active = nullptr;
+    for (Viewer **const viewer : {&active, &hovered})
+        if (*viewer && !(*viewer)->isOpen()) *viewer = nullptr;
     std::erase_if(list_, [&](const auto &viewer) { return viewer.get() != &main() && !viewer->isOpen(); });
 }
 

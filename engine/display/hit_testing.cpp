@@ -4,9 +4,11 @@
 #include "engine/core/layers.h"
 #include "engine/core/near_arrays.h"
 #include "engine/display/arcs.h"
+#include "engine/display/classes/button_layout.h"
 #include "engine/display/object_geometry.h"
 #include "engine/display/object_points.h"
 #include "engine/display/record_styles.h"
+#include "engine/text/scroll_bar.h"
 #include "utilities/units.h"
 
 #include <cstdlib>
@@ -148,6 +150,24 @@ bool HitBox(const HitSearch &search, const data::PageObject &object) {
     return isWithin(box, search.point);
 }
 
+// ---- What the mouse does to it ----
+
+void describeButton(ObjectHit &hit, const data::Button &button) {
+    const auto is = [&](uint8_t flag) { return (button.buttonFlags & flag) != 0; };
+    const bool isLabel = button.borderStyle == buttonStyle::label;
+    hit.isEnabled = is(buttonFlag::enabled);
+    hit.isOutOfTab = isLabel || is(buttonFlag::excludedFromTab);
+    hit.looksPressedWhenHeld = !isLabel && is(buttonFlag::highlight);
+    hit.isInverted = is(buttonFlag::inverted);
+}
+
+void describeText(ObjectHit &hit, const data::Field &field, PagePoint point) {
+    hit.isEnabled = !(field.textFlags & textFlag::disabled);
+    hit.isActivated = field.layoutFlags & layoutFlag::activated;
+    hit.isList = field.textFlags & textFlag::list;
+    hit.isOnScrollBar = ScrollBarIsAt(field, point);
+}
+
 // ---- Searching a layer ----
 
 constexpr int deepestGroup = 16;
@@ -217,9 +237,13 @@ bool HitTestObject(HitSearch &search, data::PageObject &object) {
     if (!isWithin(onPage(object.bounds), search.point, penWidth(object) / 2 + search.reach)) return false;
 
     const HitFunction hits = hitFunctionOf(classOf(&object));
-    search.hit.object = {classOf(&object), object.id};
-    search.hit.bounds = onPage(object.bounds);
-    return hits ? hits(search, object) : HitBox(search, object);
+    search.hit = {.object = {classOf(&object), object.id}, .bounds = onPage(object.bounds)};
+    if (!(hits ? hits(search, object) : HitBox(search, object))) return false;
+    if (classOf(&object) == objectClass::Button)
+        describeButton(search.hit, static_cast<const data::Button &>(object));
+    else if (classFacts(&object).is(classMark::text))
+        describeText(search.hit, static_cast<const data::Field &>(object), search.point);
+    return true;
 }
 
 // ---- Plain geometry ----

@@ -19,6 +19,11 @@ struct ObjectHit {
     ObjectId holder;           // the outermost group that holds it, or the field of a hotword
     bool onBackground = false; // where they lie: on the background of the page
     PageRect bounds;           // of the object
+
+    // What the mouse does to a button or a text, so that nobody needs to ask the object at each move.
+    bool isEnabled = true;
+    bool isActivated = false, isList = false, isOnScrollBar = false;           // a text
+    bool isOutOfTab = false, looksPressedWhenHeld = false, isInverted = false; // a button
 };
 
 struct HitSearch {

@@ -1,4 +1,5 @@
 // What lines, arcs and curves have in common: their ends.
+#include "engine/display/drawing_style.h"
 #include "engine/display/object_points.h"
 #include "engine/display/page_object.h"
 #include "engine/values/conversion.h"
@@ -66,7 +67,7 @@ bool setFromList(ObjectRequest object, Value list) {
 }
 
 // The ends that the tool has at the moment.
-int64_t initialise(ObjectRequest object, const ObjectCreationContext *tool) {
+int64_t initialise(ObjectRequest object, const DrawingStyle *tool) {
     if (tool && lineEndsOf(*object)) setEnds(object, tool->lineEnds.start, tool->lineEnds.finish);
     return object.passOn();
 }

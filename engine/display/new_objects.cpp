@@ -34,6 +34,10 @@ bool hasSize(PageObject &object) {
 }
 
 bool giveStyle(CallRecord &call, PageObject &object, const DrawingStyle &style) {
+    constexpr uint8_t isTransparent = 0x02, isDirect = 0x20, usesWindowsColors = 0x40;
+    object.displayFlags = static_cast<uint8_t>(
+        object.displayFlags | (style.isTransparent ? isTransparent : 0) | (style.isDirect ? isDirect : 0) |
+        (style.usesWindowsColors ? usesWindowsColors : 0));
     const RecordStyles styles(&object);
     if (styles.stroke) *styles.stroke = storedColor(style.stroke);
     if (styles.fill) *styles.fill = storedColor(style.fill);
@@ -44,11 +48,10 @@ bool giveStyle(CallRecord &call, PageObject &object, const DrawingStyle &style) 
 
 void giveShape(CallRecord &call, PageObject &object, std::span<const PagePoint> points,
                const DrawingStyle &style) {
-    const ObjectCreationContext tool{.lineEnds = style.lineEnds, .text = style.text};
     const PageRect corners{points.front().x, points.front().y, points.back().x, points.back().y};
     const PagePoint course[] = {points.front(), points[points.size() > 2], points.back()};
     const void *const drawn = isArc(object) ? static_cast<const void *>(course) : &corners;
-    DispatchSend(call, &object, objectMessage::initialise, &tool, drawn);
+    DispatchSend(call, &object, objectMessage::initialise, &style, drawn);
     if (classOf(&object) == objectClass::Polygon)
         DispatchSet(call, &object, property::polysides, points.size(), points.data());
     else if (hasVertexList(object))
@@ -141,8 +144,7 @@ int64_t startDrawing(CallRecord &call, Client client, const DrawingStart &start)
     if (!object) return 0;
     if (start.classId == objectClass::Polygon)
         ReplaceVertices(call, *object, std::vector<PagePoint>(start.sides, start.at));
-    const ObjectCreationContext tool{.lineEnds = start.style.lineEnds, .text = start.style.text};
-    if (!call.status) DispatchSend(call, object, objectMessage::initialise, &tool);
+    if (!call.status) DispatchSend(call, object, objectMessage::initialise, &start.style);
     if (call.status) return discard(*object, layer->record, true), 0;
     platform::shared<Drawing>() = {client, Reference(ReferenceFromObject(call, object))};
     return 1;

@@ -4,24 +4,13 @@
 
 #include "engine/call_record.h"
 #include "engine/core/page_geometry.h"
-#include "engine/display/line_ends.h"
-#include "engine/display/pens_and_brushes.h"
-#include "engine/text/paragraphs.h"
+#include "engine/display/drawing_style.h"
 #include "platform/messages.h"
 
 #include <cstdint>
 #include <span>
 
 namespace engine {
-
-// How the next object looks; a class takes what it has.
-struct DrawingStyle {
-    uint8_t lineStyle = lineStyle::hairline;
-    uint8_t pattern = fillPattern::solidFill;
-    ColorRef stroke = 0x000000, fill = 0xFFFFFF;
-    LineEnds lineEnds{};
-    TextDefaults text{};
-};
 
 // Makes an object on the page that the client shows (a RecordField on its background), from the points that a
 // hand would have drawn, and answers a counted reference to it.

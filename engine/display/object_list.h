@@ -71,6 +71,8 @@ int enumerateObjects(LayerRequest layer, const ObjectVisitor *visitor, MessageVa
 struct ObjectId {
     uint16_t classId = 0;
     uint32_t id = 0;
+
+    friend bool operator==(const ObjectId &, const ObjectId &) = default;
 };
 std::vector<ObjectId> objectIds(LayerRequest layer);
 // Objects of a class (32: fields) and all record fields, those in groups included.

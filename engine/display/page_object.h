@@ -14,8 +14,6 @@
 #include "engine/core/class_table.h"
 #include "engine/core/page_geometry.h"
 #include "engine/display/damage.h"
-#include "engine/display/line_ends.h"
-#include "engine/text/paragraphs.h"
 
 #include <span>
 
@@ -30,13 +28,6 @@ using ObjectRequest = Request<data::PageObject>;
 // them (message insertObject does that). Those with vertices begin with two. Null, with a status, when there
 // is no room.
 data::PageObject *NewPageObjectRecord(CallRecord &call, const void *parent, uint16_t classId);
-
-// What message `initialise` gets from the tool with which an object is drawn; the styles stand in the record
-// already.
-struct ObjectCreationContext {
-    LineEnds lineEnds{};
-    TextDefaults text{};
-};
 
 // Gives the object other bounds, with nothing painted. They are put in order, and kept within 16 bits; the
 // points of a line and the corners of a rounded rectangle follow.

@@ -36,7 +36,8 @@ struct TextEdit {
 
     // While the mouse button is down.
     enum class Drag : uint8_t { none, characters, words } drag = Drag::none;
-    TextRange dragWord; // picked by a double click
+    TextRange dragWord;    // picked by a double click
+    platform::Point mouse; // where it was last
     // Typed characters that are painted together with the next ones, which wait already.
     int unpainted = 0;
     platform::Rect unpaintedArea;

@@ -45,6 +45,7 @@ void TextMouseDown(Text &text, Point point, uint16_t keyFlags) {
     if (!edit) return;
     TextShowTyped(text);
     edit->drag = Drag::characters;
+    edit->mouse = point;
     allowBeep();
     if (text.selectsLines()) return ListPointAt(text, point, true);
     const TextPoint at = TextPointAt(text, point);
@@ -57,12 +58,14 @@ void TextDoubleClick(Text &text, Point point) {
     if (text.selectsLines()) return TextMouseDown(text, point, 0);
     edit->dragWord = wordBelow(text, point);
     edit->drag = Drag::words;
+    edit->mouse = point;
     TextSetSelection(text, edit->dragWord.to, edit->dragWord.from);
 }
 
 DragDirection TextMouseMove(Text &text, Point point) {
     TextEdit *const edit = text.edit();
     if (!edit || edit->drag == Drag::none) return DragDirection::inside;
+    edit->mouse = point;
     const Rect &area = text.area();
     const bool sideways = text.scrollsSideways();
     const int at = sideways ? point.x : point.y;
@@ -74,7 +77,8 @@ DragDirection TextMouseMove(Text &text, Point point) {
 
 void TextMouseUp(Text &text, Point point) {
     if (!text.edit() || text.edit()->drag == Drag::none) return;
-    TextMouseMove(text, point);
+    // What a script has selected since the button went down stays.
+    if (point != text.edit()->mouse) TextMouseMove(text, point);
     text.edit()->drag = Drag::none;
 }
 

@@ -33,18 +33,30 @@ Tracking &tracking() {
     return platform::shared<Tracking>();
 }
 
-// Where everything lies; page units.
-struct Bar {
-    explicit Bar(const Text &text) {
+// Page units.
+struct Place {
+    explicit Place(const data::Field &field) {
         const DisplayMetrics &display = displayMetrics();
-        const data::StoredRectangle &bounds = text.field().bounds;
+        const data::StoredRectangle &bounds = field.bounds;
+        fits = field.borderStyle == fieldBorder::scrolling &&
+               bounds.right - bounds.left >= display.scrollBarWidth &&
+               bounds.bottom - bounds.top >= display.scrollArrowHeight;
+        box = {std::max<int>(bounds.right - display.scrollBarWidth + display.pixelWidth, bounds.left),
+               bounds.top, bounds.right, bounds.bottom};
+    }
+    bool holds(PagePoint point) const { return fits && platform::PtInRect(box, point); }
+
+    bool fits;
+    Rect box;
+};
+
+// Where its parts lie.
+struct Bar : Place {
+    explicit Bar(const Text &text) : Place(text.field()) {
+        const DisplayMetrics &display = displayMetrics();
         pixel = display.pixelHeight;
         arrow = display.scrollArrowHeight;
         thumb = display.scrollThumbHeight;
-        fits = text.field().borderStyle == fieldBorder::scrolling &&
-               bounds.right - bounds.left >= display.scrollBarWidth && bounds.bottom - bounds.top >= arrow;
-        box = {std::max<int>(bounds.right - display.scrollBarWidth + display.pixelWidth, bounds.left),
-               bounds.top, bounds.right, bounds.bottom};
         travel = 2 * pixel + box.height() - 2 * arrow - thumb;
         const bool isList = text.is(textFlag::noWrap) && text.is(textFlag::list);
         range = isList ? LastPageFirstLine(text) : LineCount(text) - 1;
@@ -57,8 +69,6 @@ struct Bar {
         return {box.left, top, box.right, top + thumb};
     }
 
-    bool fits = false;
-    Rect box;
     int pixel = 0, arrow = 0, thumb = 0;
     int travel = 0, offset = 0; // how far the thumb can go, and has gone
     int range = 0;              // the last line that can be at the top
@@ -92,9 +102,13 @@ bool goesOn(const Text &text, Tracking &now) {
 
 } // namespace
 
+bool ScrollBarIsAt(const data::Field &field, PagePoint point) {
+    return Place(field).holds(point);
+}
+
 ScrollPart ScrollBarHitTest(const Text &text, PagePoint point) {
     const Bar bar(text);
-    if (!bar.fits || !platform::PtInRect(bar.box, point)) return ScrollPart::none;
+    if (!bar.holds(point)) return ScrollPart::none;
     const int height = bar.box.height(), y = point.y - bar.box.top;
     if (height <= 2 * bar.arrow) return y < height / 2 ? ScrollPart::lineUp : ScrollPart::lineDown;
     if (y < bar.arrow) return ScrollPart::lineUp;

@@ -11,7 +11,8 @@ namespace engine {
 
 enum class ScrollPart : int8_t { none = -1, lineUp = 0, lineDown = 1, pageUp = 2, pageDown = 3, thumb = 5 };
 
-// Points are page units.
+// Points are page units. The first one asks for no text, and costs next to nothing.
+bool ScrollBarIsAt(const data::Field &field, platform::Point point);
 ScrollPart ScrollBarHitTest(const Text &text, platform::Point point);
 
 // False: the click is the text's.

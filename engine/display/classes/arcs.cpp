@@ -2,6 +2,7 @@
 #include "engine/display/arcs.h"
 
 #include "engine/display/classes/shapes.h"
+#include "engine/display/drawing_style.h"
 #include "engine/display/object_geometry.h"
 #include "engine/display/object_points.h"
 #include "engine/display/page_object.h"
@@ -62,7 +63,7 @@ void draw(data::PageObject &arc, PaintRecord *paint) {
 // ---- Making one ----
 
 // From three points: where the mouse went down, where it went first, and where it went up.
-int64_t initialise(ObjectRequest arc, const ObjectCreationContext *, const PagePoint *drawn) {
+int64_t initialise(ObjectRequest arc, const DrawingStyle *, const PagePoint *drawn) {
     ArcPath &path = *arcPathOf(*arc);
     const PagePoint corner{arc->bounds.left, arc->bounds.top};
     const PagePoint from = drawn ? drawn[0] : corner, first = drawn ? drawn[1] : corner,

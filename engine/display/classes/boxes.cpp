@@ -1,5 +1,6 @@
 // Rectangle, Ellipse and RoundedRectangle: shapes that fill their bounds.
 #include "engine/display/classes/shapes.h"
+#include "engine/display/drawing_style.h"
 #include "engine/display/object_geometry.h"
 #include "engine/display/page_object.h"
 #include "engine/display/painting.h"
@@ -22,7 +23,7 @@ void drawRounded(const data::RoundedRectangle &object, PaintRecord *paint) {
                         utilities::FMPYTTOCYT(object.cornerHeight));
 }
 
-int64_t initialiseRounded(ObjectRequest object, const ObjectCreationContext *, const PageRect *drawn) {
+int64_t initialiseRounded(ObjectRequest object, const DrawingStyle *, const PageRect *drawn) {
     placeObject(*object, drawn ? *drawn : onPage(object->bounds)); // its corners follow
     return object.passOn();
 }

@@ -5,6 +5,7 @@
 #include "engine/core/focus.h"
 #include "engine/core/near_text.h"
 #include "engine/core/resource_fields.h"
+#include "engine/display/drawing_style.h"
 #include "engine/display/page_object.h"
 #include "engine/display/record_styles.h"
 #include "engine/text/font_lists.h"
@@ -245,7 +246,7 @@ void setEnabled(Button &button, bool on) {
 
 // ---- Messages ----
 
-int64_t initialise(ButtonRequest button, const ObjectCreationContext *tool, const PageRect *drawn) {
+int64_t initialise(ButtonRequest button, const DrawingStyle *tool, const PageRect *drawn) {
     constexpr uint32_t colorBits = 0xFFFFFF;
     if (drawn) placeObject(*button, *drawn);
     if (tool && tool->text.hasFont()) setFont(button, tool->text.font);
@@ -255,6 +256,7 @@ int64_t initialise(ButtonRequest button, const ObjectCreationContext *tool, cons
         button->fillColor = storedColor(platform::GetSysColor(platform::COLOR_BTNFACE));
     if (colorOf(button->strokeColor) == 0)
         button->strokeColor = storedColor(platform::GetSysColor(platform::COLOR_BTNTEXT));
+    if (tool) setNearText(button.call, button.record, button->caption, tool->caption);
     return button.passOn();
 }
 

@@ -304,7 +304,7 @@ MessageValue lineAtPoint(FieldRequest field, PagePoint point) {
 }
 // Whether a click there is not for the text.
 bool partHit(FieldRequest field, PagePoint point) {
-    return !enabled(*field) || ScrollBarHitTest(Text(field.call, *field), point) != ScrollPart::none;
+    return !enabled(*field) || ScrollBarIsAt(*field, point);
 }
 
 // ---- Selected ----

@@ -3,6 +3,7 @@
 #include "engine/core/book_file.h"
 #include "engine/core/clients.h"
 #include "engine/display/draw_lists.h"
+#include "engine/display/drawing_style.h"
 #include "engine/display/page_object.h"
 #include "engine/text/keys.h"
 #include "engine/text/lines.h"
@@ -24,7 +25,7 @@ bool isAuthor() {
 
 // ---- Life ----
 
-int64_t initialise(FieldRequest field, const ObjectCreationContext *tool, const PageRect *drawn) {
+int64_t initialise(FieldRequest field, const DrawingStyle *tool, const PageRect *drawn) {
     if (drawn) placeObject(*field, *drawn);
     const TextDefaults text = tool ? tool->text : TextDefaults();
     ParagraphSet(*field, text.paragraph);
@@ -105,12 +106,14 @@ MessageValue buttonUp(FieldRequest field, PagePoint point) {
         sendScriptMessage(focused, buttonClick, field.record, pack(point.x, point.y));
     return answer;
 }
-void autoScroll(FieldRequest field, uint16_t direction) {
-    Text text(field.call, *field);
-    if (ScrollBarIsTracking(text))
-        ScrollBarStillDown(text);
-    else
-        TextMouseStillDown(text, static_cast<DragDirection>(direction));
+MessageValue autoScroll(FieldRequest field, uint16_t direction) {
+    return withMouse(field, [&](Text &text) {
+        if (ScrollBarIsTracking(text))
+            ScrollBarStillDown(text);
+        else
+            TextMouseStillDown(text, static_cast<DragDirection>(direction));
+        return 1;
+    });
 }
 
 // ---- Keys and focus ----

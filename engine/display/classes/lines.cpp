@@ -1,5 +1,6 @@
 // Line, and AngledLine with any number of points.
 #include "engine/display/classes/shapes.h"
+#include "engine/display/drawing_style.h"
 #include "engine/display/hit_testing.h"
 #include "engine/display/object_points.h"
 #include "engine/display/page_object.h"
@@ -20,7 +21,7 @@ void draw(data::PageObject &object, PaintRecord *paint) {
 
 // ---- Line ----
 
-int64_t initialise(Request<Line> line, const ObjectCreationContext *, const PageRect *drawn) {
+int64_t initialise(Request<Line> line, const DrawingStyle *, const PageRect *drawn) {
     const PageRect corners = drawn ? *drawn : onPage(line->bounds);
     line->orientation = 0;
     storePoints(*line,
