@@ -89,12 +89,16 @@ Value Machine::run(const DecodedHandler &handler, std::span<const Value> argumen
     std::ranges::copy(std::as_bytes(arguments), at);
 
     Value answer = engine::nullValue;
+    using RunEnd = ScriptErrors::RunEnd;
+    RunEnd end = RunEnd::regular;
     try {
         const Unwinding unwinding(*this);
         if (enter(handler, at, static_cast<unsigned>(arguments.size_bytes()), nullptr)) answer = interpret();
     } catch (const ScriptAbort &) {
+        end = runtime_.errors.leavesAll ? RunEnd::breakToSystem : RunEnd::error;
     }
     if (!isInScript()) endEvent();
+    runtime_.errors.lastRun = end;
     return answer;
 }
 

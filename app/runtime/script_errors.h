@@ -22,6 +22,8 @@ struct ScriptErrors {
     bool busy = false;
     // `break to system`: everything that runs ends.
     bool leavesAll = false;
+    // How the last handler ended that was called from outside of scripts, or by a routine.
+    enum class RunEnd : uint8_t { regular, error, breakToSystem } lastRun = RunEnd::regular;
 };
 
 // Leaves the running scripts up to where the innermost run began. Thrown past built-in routines, so they hold

@@ -8,6 +8,7 @@
 #include "app/shell/dialogs.h"
 #include "app/shell/layout.h"
 #include "app/shell/pages.h"
+#include "app/shell/painting.h"
 #include "app/shell/placement.h"
 #include "app/shell/viewer_settings.h"
 #include "app/shell/viewer_windows.h"
@@ -283,11 +284,16 @@ bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, R
     const bool isOpen = path.empty() && next
                             ? shareBook(program, viewer, next)
                             : takeBook(program, viewer, own, path) || refuseBook(program, own.status, path);
+    const bool wasLocked = viewer.isLocked;
+    lockScreen(program, viewer, true);
     if (!isOpen || !showFirst(program, viewer, std::move(page))) {
         goBack(program, viewer, before);
+        lockScreen(program, viewer, wasLocked);
         return false;
     }
-    if (!tellEntering(program, viewer, {.opensBook = true, .opensWindow = isMain})) return false;
+    if (!tellEntering(program, viewer,
+                      {.opensBook = true, .opensWindow = isMain, .unlocksScreen = !wasLocked}))
+        return false;
     if (isMain) showViewersOfBook(program);
     return !call.error;
 }

@@ -16,8 +16,10 @@ bool tell(Program &program, Viewer &viewer, uint16_t message, Value receiver,
     const engine::Reference kept(engine::CDBREFVALUE(receiver)); // a handler may go elsewhere
     const CurrentViewer current(program.viewers, viewer);
     runtime.machine->send({.kind = MessageKind::send, .number = message, .receiver = kept}, arguments);
+    const ScriptErrors::RunEnd end = runtime.errors.lastRun;
     const bool ends = runtime.call.error.kind == engine::ScriptError::Kind::silent;
     if (runtime.call.error) ReportPendingScriptError(runtime);
+    runtime.errors.lastRun = end;
     return !ends;
 }
 

@@ -7,6 +7,7 @@
 #include "app/shell/focus.h"
 #include "app/shell/layout.h"
 #include "app/shell/messages.h"
+#include "app/shell/painting.h"
 #include "app/shell/viewer_windows.h"
 #include "engine/core/clients.h"
 #include "engine/core/navigation.h"
@@ -20,6 +21,7 @@ namespace app {
 using engine::Reference;
 using engine::Value;
 namespace property = engine::property;
+using RunEnd = ScriptErrors::RunEnd;
 
 namespace {
 
@@ -58,8 +60,15 @@ bool isShownElsewhere(const Program &program, const Viewer &viewer) {
     });
 }
 
-bool tellPage(Program &program, Viewer &viewer, uint16_t message) {
-    return tell(program, viewer, message, viewer.page);
+// Answers how the handler has ended, if there is one.
+RunEnd tellObject(Program &program, Viewer &viewer, uint16_t message, Value object,
+                  std::span<const Value> arguments = {}) {
+    program.runtime.errors.lastRun = RunEnd::regular;
+    tell(program, viewer, message, object, arguments);
+    return program.runtime.errors.lastRun;
+}
+RunEnd tellPage(Program &program, Viewer &viewer, uint16_t message) {
+    return tellObject(program, viewer, message, viewer.page);
 }
 
 } // namespace
@@ -72,8 +81,7 @@ bool tellLeaving(Program &program, Viewer &viewer, bool background, bool book) {
     const Shown shown(viewer);
     // An error has been told and doesn't hold the user on a page; `break to system` does.
     const auto mayGo = [&](bool isWanted, uint16_t message) {
-        return !isWanted || !shown.still() || tellPage(program, viewer, message) ||
-               !program.runtime.errors.leavesAll;
+        return !isWanted || !shown.still() || tellPage(program, viewer, message) != RunEnd::breakToSystem;
     };
     if (!mayGo(true, message::leavePage) || !mayGo(background, message::leaveBackground)) return false;
     if (!book) return true;
@@ -89,19 +97,21 @@ namespace {
 bool tellEnteringBook(Program &program, Viewer &viewer, bool opensWindow) {
     const bool isMain = &viewer == &program.viewers.main();
     const Shown shown(viewer);
-    if (isMain && !tellPage(program, viewer, message::enterApplication)) return false;
-    if (opensWindow && shown.isSameBook() && !tell(program, viewer, message::openWindow, viewer.object))
+    if (isMain && tellPage(program, viewer, message::enterApplication) != RunEnd::regular) return false;
+    if (opensWindow && shown.isSameBook() &&
+        tellObject(program, viewer, message::openWindow, viewer.object) != RunEnd::regular)
         return false;
     // A handler that has opened another book has had everything told of that.
     if (!shown.isSameBook() || viewer.hasEnteredBook) return true;
     viewer.hasEnteredBook = true;
-    return isShownElsewhere(program, viewer) || tellPage(program, viewer, message::enterBook);
+    return isShownElsewhere(program, viewer) ||
+           tellPage(program, viewer, message::enterBook) == RunEnd::regular;
 }
 
 bool tellEnteringPage(Program &program, Viewer &viewer, bool background, bool isNew) {
     const Shown shown(viewer);
     const auto mayStay = [&](bool isWanted, uint16_t message) {
-        return !isWanted || !shown.still() || tellPage(program, viewer, message);
+        return !isWanted || !shown.still() || tellPage(program, viewer, message) == RunEnd::regular;
     };
     return mayStay(isNew, message::make) && mayStay(background, message::enterBackground) &&
            mayStay(true, message::enterPage);
@@ -116,6 +126,7 @@ bool tellEntering(Program &program, Viewer &viewer, PageChange change) {
         const bool before = std::exchange(viewer.isEnteringBook, true);
         const bool mayStay = tellEnteringBook(program, viewer, change.opensWindow);
         viewer.isEnteringBook = before;
+        if (change.unlocksScreen) lockScreen(program, viewer, false);
         if (&viewer == &program.viewers.main()) showMainWindow(program);
         if (!mayStay) return stopSilently(program);
     }
@@ -133,7 +144,8 @@ void enterAtStart(Program &program) {
     {
         const engine::ProtectedSection section(*call.heap);
         const Value arguments[] = {VALUENEWSTRING(call, program.start.commandLine)};
-        isReady = tell(program, viewer, message::enterSystem, viewer.page, arguments);
+        isReady =
+            tellObject(program, viewer, message::enterSystem, viewer.page, arguments) == RunEnd::regular;
     }
     if (isReady) tellEntering(program, viewer, {.opensBook = true, .opensWindow = true});
     showMainWindow(program);

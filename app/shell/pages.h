@@ -31,6 +31,7 @@ bool tellLeaving(Program &program, Viewer &viewer, bool background, bool book);
 struct PageChange {
     bool opensBook = false;   // it is the first of a book that has just been opened here
     bool opensWindow = false; // and the viewer has just been opened, too; the main one opens with its book
+    bool unlocksScreen = false; // nobody shall see the page before scripts know of the book
     bool changesBackground = false;
     bool isNew = false;
 };

@@ -105,10 +105,24 @@ Size clientSizeOf(const Viewer &viewer) {
     return viewer.postponed.clientSize.value_or(GetClientRect(viewer.client).size());
 }
 
+namespace {
+
+// A script may move a window about: what it uncovers is painted at once.
+void uncover(const Viewer &moved) {
+    for (const Viewer *const other : program().viewers.open()) {
+        if (other == &moved) continue;
+        UpdateWindow(other->frame);
+        UpdateWindow(other->client);
+    }
+}
+
+} // namespace
+
 void moveTo(Viewer &viewer, Point position) {
     if (!mayMove(viewer)) return void(viewer.postponed.position = position);
     viewer.postponed.position.reset();
     SetWindowPos(viewer.frame, {}, position.x, position.y, 0, 0, quietly | platform::SWP_NOSIZE);
+    uncover(viewer);
 }
 
 void resize(Viewer &viewer, Size size) {
@@ -117,6 +131,7 @@ void resize(Viewer &viewer, Size size) {
     size = limited(viewer, size);
     if (!mayMove(viewer)) return void(viewer.postponed.size = size);
     SetWindowPos(viewer.frame, {}, 0, 0, size.width, size.height, quietly | platform::SWP_NOMOVE);
+    uncover(viewer);
 }
 
 void fitClient(Viewer &viewer, Size client) {

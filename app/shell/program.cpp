@@ -143,7 +143,8 @@ void Program::showScriptError(Runtime &, const ErrorReport &error) {
 }
 
 void Program::scriptsHaveEnded(Runtime &) {
-    for (Viewer *const viewer : viewers.open()) app::lockScreen(*this, *viewer, false);
+    for (Viewer *const viewer : viewers.open())
+        if (!viewer->isEnteringBook) app::lockScreen(*this, *viewer, false);
     // Whatever has changed without being shown at once, like a new object.
     engine::CallRecord own;
     CDBSYNCSCREENS(own, viewers.current().instance);

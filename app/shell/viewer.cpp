@@ -1,5 +1,6 @@
 #include "app/shell/viewer.h"
 
+#include "app/runtime/machine.h"
 #include "app/runtime/runtime.h"
 #include "platform/windows.h"
 
@@ -21,6 +22,12 @@ void Viewers::makeCurrent(Viewer &viewer) {
     call.book = viewer.book;
     call.page = viewer.page;
     call.background = viewer.background;
+}
+
+void Viewers::bringBack(Viewer &before) {
+    if (current_ == &before && before.isOpen()) return;
+    const bool isUsed = active && active->isOpen() && !runtime_.machine->isInScript();
+    makeCurrent(isUsed ? *active : before.isOpen() ? before : main());
 }
 
 Viewer *Viewers::of(platform::Window window) {

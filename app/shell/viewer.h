@@ -98,6 +98,8 @@ public:
     Viewer &current() { return *current_; }
     // Scripts see the pages of this one from now on. Call it again when the current one shows another page.
     void makeCurrent(Viewer &viewer);
+    // What happens in another viewer is over. Outside of scripts the one with the keyboard is the current one.
+    void bringBack(Viewer &before);
     // By its frame or client window, or by its object in the book; null for any other.
     Viewer *of(platform::Window window);
     Viewer *of(engine::Value object);
@@ -124,10 +126,7 @@ public:
     CurrentViewer(Viewers &viewers, Viewer &viewer) : viewers_(viewers), before_(viewers.current()) {
         if (&before_ != &viewer) viewers.makeCurrent(viewer);
     }
-    ~CurrentViewer() {
-        if (&viewers_.current() != &before_)
-            viewers_.makeCurrent(before_.isOpen() ? before_ : viewers_.main());
-    }
+    ~CurrentViewer() { viewers_.bringBack(before_); }
     CurrentViewer(const CurrentViewer &) = delete;
     CurrentViewer &operator=(const CurrentViewer &) = delete;
 

@@ -27,7 +27,7 @@ namespace property = engine::property;
 
 namespace {
 
-constexpr uint16_t notOpen = 8324, outsideRange = 56, outsideSizes = 8190, notAPage = 8162;
+constexpr uint16_t notOpen = 8324, outsideRange = 56, outsideSizes = 8190, onlyForAuthors = 8021;
 
 // ---- Reading ----
 
@@ -201,11 +201,15 @@ bool setTileOrderOf(Program &program, Viewer &viewer, Value value) {
 }
 // Readers see pages at their own size.
 bool setMagnification(Program &program, Viewer &, Value value) {
-    constexpr uint16_t notAPower = 8071, notAvailable = 8021;
+    constexpr uint16_t notAPower = 8071;
     const auto power = numberFrom(program, value);
     if (!power || *power == 1) return power.has_value();
     const bool isPower = *power == 2 || *power == 4 || *power == 8 || *power == 16;
-    return refuse(program, isPower ? notAvailable : notAPower);
+    return refuse(program, isPower ? onlyForAuthors : notAPower);
+}
+bool setOnBackground(Program &program, Viewer &, Value value) {
+    const auto on = truthFrom(program, value);
+    return on && (!*on || refuse(program, onlyForAuthors));
 }
 bool ignore(Program &, Viewer &, Value) {
     return true;
@@ -232,14 +236,18 @@ bool setScroll(Program &program, Viewer &viewer, Value value) {
 }
 
 bool setFocusOf(Program &program, Viewer &viewer, Value value) {
-    constexpr uint16_t notAsRequested = 8034;
+    constexpr uint16_t notAnObject = 8255, takesNoFocus = 8089;
     engine::CallRecord &call = program.runtime.call;
     if (value.isNull()) return moveFocus(program, viewer, engine::focusKind::none);
-    if (!value.isObject()) value = VALUEAS(call, engine::valueType::graphic, value);
-    if (!value) return false;
+    const Value given = value;
+    if (!value.isObject()) {
+        const engine::TryOnly attempt(call);
+        value = VALUEAS(call, engine::valueType::graphic, value);
+    }
+    if (!value) return refuse(program, notAnObject);
     if (giveFocus(program, viewer, engine::Reference(engine::CDBREFVALUE(referenceOf(call, value)))))
         return true;
-    engine::CDBSETPLERR(call, notAsRequested, value);
+    engine::CDBSETPLERR(call, takesNoFocus, given);
     return false;
 }
 bool setSelectedText(Program &program, Viewer &viewer, Value value) {
@@ -293,6 +301,7 @@ constexpr WindowProperty properties[] = {
      setTileOrderOf},
     {property::magnification, [](Program &, Viewer &) { return Value::integer(1); }, setMagnification},
     {property::rulers, [](Program &, Viewer &) { return Value::boolean(false); }, ignore},
+    {property::onbackground, [](Program &, Viewer &) { return Value::boolean(false); }, setOnBackground},
     {property::lockscreen, [](Program &, Viewer &viewer) { return Value::boolean(viewer.isLocked); },
      setLock},
     {property::focus, focusOf, setFocusOf},
