@@ -1,0 +1,127 @@
+// Several viewers, and what becomes of them and of their books when others open and close.
+#include "app/shell/program_test_fixture.h"
+
+#include <filesystem>
+
+namespace app {
+namespace {
+
+class ViewersTest : public ProgramTest {
+protected:
+    ViewersTest() {
+        const auto id =
+            static_cast<uint32_t>(CDBSENDVALUE(call, bookReference(), engine::objectMessage::newViewer));
+        second = Reference(CDBCREATEGRAPHICREF(call, bookReference(), engine::objectClass::Viewer, id));
+        const std::string_view name = "second";
+        CDBSETVALUE(call, second, engine::property::name, &name);
+        CDBSENDVALUE(call, bookReference(), engine::objectMessage::newPage,
+                     layer->background->reference.number(), 1);
+        EXPECT_EQ(call.status, 0);
+    }
+
+    // Handlers of the book besides those that write down their names.
+    void addToBook(const std::string &script) {
+        giveScript(bookReference(),
+                   readsNotes + notes("LeavePage EnterBackground EnterPage LeaveBook") + script);
+    }
+    // A file beside the book that the program shows.
+    static std::string beside(Program &program, const std::string &name) {
+        engine::CallRecord own;
+        const std::string book = CDBFILEPATH(own, program.viewers.main().instance);
+        return book.substr(0, book.find_last_of('\\') + 1) + name;
+    }
+
+    using Reference = engine::Reference;
+    Reference second; // not open
+};
+
+TEST_F(ViewersTest, AHandlerThatTurnsThePageWhileTheBookOpensIsToldOfAllThatIsTrue) {
+    addToBook("to handle EnterBook\n send Next\nend");
+    EXPECT_EQ(play("expect \"LeavePage EnterBackground EnterPage \" told()\n"
+                   "expect \"2\" pageNumber of this page\n"),
+              "");
+    addToBook("to handle EnterBook\n send Nonsense\nend");
+    EXPECT_EQ(play("expect \"\" told()\n"
+                   "script send Next\nexpect \"LeavePage EnterPage \" told()\n"),
+              "");
+}
+
+TEST_F(ViewersTest, OnlyBreakToSystemHoldsTheUserOnAPage) {
+    giveScript(page(engine::pageKind::first), "to handle LeavePage\n send Nonsense\nend");
+    giveScript(page(engine::pageKind::last), "to handle LeavePage\n break to system\nend");
+    act = [](Program &program) { program.goToPage(program.runtime, engine::pageKind::next, 0); };
+    EXPECT_EQ(play("answer OK \"Nonsense\"\nscript act\n"
+                   "expect \"2\" pageNumber of this page\n"
+                   "script act\n"
+                   "expect \"2\" pageNumber of this page\n"),
+              "");
+}
+
+TEST_F(ViewersTest, ABookThatCannotBeOpenedLeavesTheOldOneAsItIs) {
+    std::ofstream(folder() + "/strange.qvn") << "This is no book.";
+    ASSERT_TRUE(CDBFILESAVEAS(call, client, "C:\\damaged.qvn"));
+    std::filesystem::resize_file(folder() + "/damaged.qvn", 3000);
+    act = [](Program &program) {
+        const std::pair<const char *, const char *> books[] = {
+            {"nothing.qvn", "Cannot find file"}, {"strange.qvn", "not loadable"}, {"damaged.qvn", "damaged"}};
+        for (const auto &[name, error] : books) {
+            EXPECT_FALSE(program.openBook(program.runtime, beside(program, name)));
+            EXPECT_NE(program.runtime.call.error.message.find(error), std::string::npos)
+                << program.runtime.call.error.message;
+            ResetScriptError(program.runtime);
+        }
+    };
+    EXPECT_EQ(play("script send Next\nexpect \"EnterSystem\" word 1 of told()\n"
+                   "script act\n"
+                   "expect \"2\" pageNumber of this page\n"
+                   "expect \"\" told()\n"),
+              "");
+}
+
+TEST_F(ViewersTest, AnotherBookTakesThePlaceOfTheMainOneWithItsWindows) {
+    EXPECT_TRUE(CDBFILESAVEAS(call, client, "C:\\other.qvn"));
+    const bool on = true;
+    CDBSETVALUE(call, second, engine::property::autoshow, on);
+    act = [](Program &program) { program.openBook(program.runtime, beside(program, "other.qvn")); };
+    EXPECT_EQ(play("expect \"EnterSystem EnterApplication OpenWindow EnterBook EnterBackground EnterPage "
+                   "OpenWindow EnterBackground EnterPage \" told()\n"
+                   "expect \"2\" itemCount(sysOpenWindows)\n"
+                   "script activate mainWindow; name of this page = \"changed\"\n"
+                   "answer Cancel \"BOOK.QVN\"\nscript act\n"
+                   "expect \"changed 2\" name of this page && itemCount(sysOpenWindows)\n"
+                   "answer No \"BOOK.QVN\"\nscript act\n"
+                   "expect \"1\" itemCount(sysOpenWindows)\n"),
+              "");
+}
+
+TEST_F(ViewersTest, AllWindowsOfABookGoOnWithItsCopy) {
+    act = [](Program &program) {
+        EXPECT_TRUE(program.saveBookAs(program.runtime, beside(program, "copy.qvn"), {}));
+        for (const Viewer *const viewer : program.viewers.open()) {
+            engine::CallRecord own;
+            EXPECT_NE(CDBFILEPATH(own, viewer->instance).find("COPY.QVN"), std::string::npos);
+        }
+    };
+    EXPECT_EQ(play("script show viewer \"second\"\nscript in viewer \"second\"; send Next; end\n"
+                   "script act\n"
+                   "expect \"1 2\" pageNumber of currentPage of mainWindow && "
+                   "pageNumber of currentPage of viewer \"second\"\n"
+                   "script name of this page = \"changed\"\n"
+                   "script activate mainWindow\nanswer No \"COPY.QVN\"\nkey Alt+F4\n"),
+              "");
+}
+
+TEST_F(ViewersTest, TheProgramCanBeLeftWhileAScriptWaits) {
+    giveScript(bookReference(), readsNotes + "to handle ask\n system STRING told\n"
+                                             " show viewer \"second\" as modal\n told = \"went on\"\nend\n"
+                                             "to handle KeyChar key\n if key = 120\n  send exit\n else\n"
+                                             "  hide viewer \"second\"\n end\nend");
+    EXPECT_EQ(play("script send ask\n"
+                   "expect \"true\" visible of viewer \"second\"\n"
+                   "key Escape\n"
+                   "expect \"went on\" told()\n"),
+              "");
+}
+
+} // namespace
+} // namespace app
