@@ -136,8 +136,7 @@ bool refuseBook(Program &program, uint8_t code, std::string_view path) {
     switch (code) {
     case status::notFound: engine::CDBSETPLERR(call, notAFileName, path); break;
     case status::fileNotFound: engine::CDBSETPLERR(call, noSuchFile, path); break;
-    // Where the user has been told already, a silent error is recorded and stays.
-    case status::generalFailure: engine::CDBSETPLERR(call, status::damaged, path); break;
+    case status::generalFailure:
     case status::stoppedByUser: engine::setSilentError(call); break;
     default: engine::CDBSETPLERR(call, code, path);
     }

@@ -62,8 +62,9 @@ TEST_F(ViewersTest, ABookThatCannotBeOpenedLeavesTheOldOneAsItIs) {
     ASSERT_TRUE(CDBFILESAVEAS(call, client, "C:\\damaged.qvn"));
     std::filesystem::resize_file(folder() + "/damaged.qvn", 3000);
     act = [](Program &program) {
-        const std::pair<const char *, const char *> books[] = {
-            {"nothing.qvn", "Cannot find file"}, {"strange.qvn", "not loadable"}, {"damaged.qvn", "damaged"}};
+        const std::pair<const char *, const char *> books[] = {{"nothing.qvn", "Cannot find file"},
+                                                               {"strange.qvn", "not loadable"},
+                                                               {"damaged.qvn", ""}}; // told in a box
         for (const auto &[name, error] : books) {
             EXPECT_FALSE(program.openBook(program.runtime, beside(program, name)));
             EXPECT_NE(program.runtime.call.error.message.find(error), std::string::npos)
@@ -72,7 +73,7 @@ TEST_F(ViewersTest, ABookThatCannotBeOpenedLeavesTheOldOneAsItIs) {
         }
     };
     EXPECT_EQ(play("script send Next\nexpect \"EnterSystem\" word 1 of told()\n"
-                   "script act\n"
+                   "answer OK \"damaged\"\nscript act\n"
                    "expect \"2\" pageNumber of this page\n"
                    "expect \"\" told()\n"),
               "");
