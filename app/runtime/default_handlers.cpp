@@ -102,6 +102,7 @@ constexpr Routine routines[] = {
     {DefaultRoutine::SaveBook, ask<[](Shell &shell, Runtime &runtime) { return shell.saveBook(runtime); }>},
     {DefaultRoutine::SaveBookAs,
      ask<[](Shell &shell, Runtime &runtime) { return shell.saveBookAs(runtime); }>},
+    {DefaultRoutine::RunBook, ask<[](Shell &shell, Runtime &runtime) { return shell.runProgram(runtime); }>},
     {DefaultRoutine::RequestExit,
      ask<[](Shell &shell, Runtime &runtime) { return shell.requestExit(runtime); }>},
     {DefaultRoutine::ReorderObjects, reorderObjects},

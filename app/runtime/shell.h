@@ -120,6 +120,8 @@ public:
     virtual bool saveBookAs(Runtime &runtime, std::string_view /*path*/ = {}, const BookCopy & = {}) {
         return notAvailable(runtime);
     }
+    // Lets the user choose a book or program, and starts it beside this one.
+    virtual bool runProgram(Runtime &runtime) { return notAvailable(runtime); }
     // The program ends when the running scripts have, unless the user wants to keep a changed book open.
     virtual bool requestExit(Runtime &runtime) { return notAvailable(runtime); }
 

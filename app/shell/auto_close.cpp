@@ -28,6 +28,11 @@ Viewer *waitingForClick(Program &program) {
     return found == open.rend() ? nullptr : *found;
 }
 
+void closeWaiting(Program &program) {
+    while (Viewer *const waiting = waitingForClick(program))
+        if (!closeViewer(program, *waiting)) break;
+}
+
 } // namespace
 
 void catchNextClick(Program &program) {
@@ -51,8 +56,22 @@ bool takesClick(Program &program, Viewer &viewer, unsigned message, platform::Po
                          message == platform::WM_LBUTTONDOWN ? message::buttonDown : message::rightButtonDown,
                          under ? under : viewer.page, page);
     }
-    while (Viewer *const waiting = waitingForClick(program))
-        if (!closeViewer(program, *waiting)) break;
+    closeWaiting(program);
+    return true;
+}
+
+bool takesKey(Program &program, const platform::Message &message) {
+    const bool isPressed =
+        message.number == platform::WM_KEYDOWN || message.number == platform::WM_SYSKEYDOWN;
+    const bool isReleased = message.number == platform::WM_KEYUP || message.number == platform::WM_SYSKEYUP;
+    if (!isPressed && !isReleased) return false;
+    if (std::exchange(program.awaitsRelease, false)) return isReleased;
+    const bool isFirst = isPressed && !(message.lParam & platform::KEY_WASDOWN);
+    const Viewer *const viewer = isFirst ? waitingForClick(program) : nullptr;
+    if (!viewer || platform::GetCapture() != viewer->client) return false;
+    platform::ReleaseCapture();
+    program.awaitsRelease = true;
+    closeWaiting(program);
     return true;
 }
 

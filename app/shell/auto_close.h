@@ -1,4 +1,4 @@
-// Viewers that close with the next click, wherever it goes, as menus do.
+// Viewers that close with the next click, wherever it goes, or with the next key, as menus do.
 //
 // While one is shown it has the mouse. A press on its page still reaches the object there; a press elsewhere
 // does nothing else.
@@ -12,5 +12,6 @@ namespace app {
 void catchNextClick(Program &program);
 // True: the message has closed such viewers, or belongs to the click that has, and nobody else gets it.
 bool takesClick(Program &program, Viewer &viewer, unsigned message, platform::Point point);
+bool takesKey(Program &program, const platform::Message &message);
 
 } // namespace app

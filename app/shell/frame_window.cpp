@@ -111,15 +111,9 @@ void limitSize(const Viewer &viewer, platform::SizeLimits &limits) {
         limits.maximised = {room.width + 1, room.height + 1};
         limits.maximisedPlace = {};
     }
-    engine::SizeLimits wanted;
-    engine::CallRecord own;
-    CDBSENDVALUE(own, viewer.object, engine::objectMessage::sizeLimits, &wanted);
-    if (own.status) return;
-    const auto take = [](int code, engine::Point size, platform::Size &limit) {
-        if (!code && size.x && size.y) limit = {size.x, size.y};
-    };
-    take(wanted.smallestCode, wanted.smallest, limits.least);
-    take(wanted.largestCode, wanted.largest, limits.greatest);
+    const ViewerLimits wanted = sizeLimitsOf(viewer);
+    limits.least = wanted.least.value_or(limits.least);
+    limits.greatest = wanted.greatest.value_or(limits.greatest);
 }
 
 // Whoever ends the whole session must not lose what the user hasn't given up.

@@ -2,6 +2,7 @@
 
 #include "app/runtime/machine.h"
 #include "app/runtime/script_errors.h"
+#include "app/shell/auto_close.h"
 #include "app/shell/books.h"
 #include "app/shell/messages.h"
 #include "app/shell/program.h"
@@ -47,7 +48,7 @@ bool MessageLoop::turn() {
     } else if (message.number == platform::WM_QUIT) {
         exitCode = static_cast<int>(message.wParam);
         program_.phase = Program::Phase::closing;
-    } else {
+    } else if (!takesKey(program_, message)) {
         followMouse(message);
         TranslateMessage(message);
         DispatchMessage(message);

@@ -35,16 +35,9 @@ bool mayMove(const Viewer &viewer) {
 
 // What the book allows, in place of the screen.
 Size limited(const Viewer &viewer, Size size) {
-    engine::SizeLimits limits;
-    engine::CallRecord own;
-    CDBSENDVALUE(own, viewer.object, engine::objectMessage::sizeLimits, &limits);
-    const auto isGiven = [&](int code, engine::Point limit) {
-        return !own.status && !code && limit.x && limit.y;
-    };
-    if (isGiven(limits.largestCode, limits.largest))
-        size = {std::min<int>(size.width, limits.largest.x), std::min<int>(size.height, limits.largest.y)};
-    if (isGiven(limits.smallestCode, limits.smallest))
-        size = {std::max<int>(size.width, limits.smallest.x), std::max<int>(size.height, limits.smallest.y)};
+    const auto [least, greatest] = sizeLimitsOf(viewer);
+    if (greatest) size = {std::min(size.width, greatest->width), std::min(size.height, greatest->height)};
+    if (least) size = {std::max(size.width, least->width), std::max(size.height, least->height)};
     return size;
 }
 
@@ -90,6 +83,17 @@ Point pulledBack(const Rect &area, Point place, Size size) {
 } // namespace
 
 // ---- Places ----
+
+ViewerLimits sizeLimitsOf(const Viewer &viewer) {
+    engine::SizeLimits wanted;
+    engine::CallRecord own;
+    CDBSENDVALUE(own, viewer.object, engine::objectMessage::sizeLimits, &wanted);
+    const auto given = [&](int code, engine::Point limit) {
+        const bool isGiven = !own.status && !code && limit.x && limit.y;
+        return isGiven ? std::optional(Size{limit.x, limit.y}) : std::nullopt;
+    };
+    return {given(wanted.smallestCode, wanted.smallest), given(wanted.largestCode, wanted.largest)};
+}
 
 Rect placeOf(const Viewer &viewer) {
     Rect place = GetWindowRect(viewer.frame);

@@ -9,7 +9,15 @@
 #include "app/shell/program.h"
 #include "engine/core/viewers.h"
 
+#include <optional>
+
 namespace app {
+
+// How small and how large the window may become, where the book says so.
+struct ViewerLimits {
+    std::optional<platform::Size> least, greatest;
+};
+ViewerLimits sizeLimitsOf(const Viewer &viewer);
 
 platform::Rect placeOf(const Viewer &viewer);
 platform::Size clientSizeOf(const Viewer &viewer);

@@ -1,6 +1,7 @@
 #include "app/shell/program.h"
 
 #include "app/runtime/error_box.h"
+#include "app/runtime/library/programs.h"
 #include "app/runtime/machine.h"
 #include "app/runtime/objects/object_calls.h"
 #include "app/runtime/passwords.h"
@@ -213,6 +214,16 @@ bool Program::saveBook(Runtime &) {
 }
 bool Program::saveBookAs(Runtime &, std::string_view path, const BookCopy &how) {
     return saveViewerBook(*this, viewers.current(), std::string(path), how);
+}
+bool Program::runProgram(Runtime &runtime) {
+    std::string path;
+    if (!askForFile(*this, FilePurpose::run, path)) return false;
+    const std::string extension = platform::AnsiLower(path.substr(std::min(path.rfind('.'), path.size())));
+    std::string line = '"' + path + '"';
+    if (extension == ".qvn" || extension == ".sbk")
+        line = '"' + GetModuleFileName(start.instance) + "\" " + line;
+    StartProgram(runtime, line, false);
+    return !runtime.call.error;
 }
 bool Program::requestExit(Runtime &) {
     wantsToLeave = true;

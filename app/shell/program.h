@@ -68,6 +68,7 @@ public:
     bool openBook(Runtime &runtime, std::string_view path) override;
     bool saveBook(Runtime &runtime) override;
     bool saveBookAs(Runtime &runtime, std::string_view path, const BookCopy &how) override;
+    bool runProgram(Runtime &runtime) override;
     bool requestExit(Runtime &runtime) override;
     bool openViewer(Runtime &runtime, engine::Value viewer) override;
     bool closeViewer(Runtime &runtime, engine::Value viewer) override;

@@ -1,5 +1,6 @@
 // Commands that act on the world around a book: other programs, time, and the files of books.
 #include "app/runtime/builtin.h"
+#include "app/runtime/library/programs.h"
 #include "app/runtime/objects/object_calls.h"
 #include "app/runtime/script_texts.h"
 #include "app/runtime/shell.h"
@@ -75,8 +76,9 @@ std::string lineThatStarts(engine::CallRecord &call, const std::string &file) {
     return {};
 }
 
-// The first word names a program or a file; quotes hold blanks together. No host shell sees any of it.
-void run(Runtime &runtime, string_view command, uint16_t minimized) {
+} // namespace
+
+void StartProgram(Runtime &runtime, string_view command, uint16_t minimized) {
     engine::CallRecord &call = runtime.call;
     command.remove_prefix(std::min(command.find_first_not_of(' '), command.size()));
     const bool isQuoted = command.starts_with('"');
@@ -98,6 +100,8 @@ void run(Runtime &runtime, string_view command, uint16_t minimized) {
     else
         CDBSETPLERR(call, result == outOfMemory ? noMemoryToRun : cannotRun, string_view(file));
 }
+
+namespace {
 
 // ---- Saving ----
 
@@ -127,8 +131,8 @@ void saveAs(Runtime &runtime, string_view name, bool replaces, bool asProgram) {
 }
 
 constexpr Binding list[] = {
-    bind<builtin::beep, beep>, bind<builtin::pause, pause<1000>>, bind<builtin::pauseTicks, pause<10>>,
-    bind<builtin::run, run>,   bind<builtin::save, save>,         bind<builtin::saveAs, saveAs>,
+    bind<builtin::beep, beep>,        bind<builtin::pause, pause<1000>>, bind<builtin::pauseTicks, pause<10>>,
+    bind<builtin::run, StartProgram>, bind<builtin::save, save>,         bind<builtin::saveAs, saveAs>,
 };
 
 } // namespace
