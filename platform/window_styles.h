@@ -67,6 +67,7 @@ constexpr unsigned SWP_NOACTIVATE = 0x10;
 constexpr unsigned SWP_FRAMECHANGED = 0x20;
 constexpr unsigned SWP_SHOWWINDOW = 0x40;
 constexpr unsigned SWP_HIDEWINDOW = 0x80;
+constexpr unsigned SWP_NOCOPYBITS = 0x100; // none of its pixels are right any more
 // Only in WM_WINDOWPOSCHANGED, for DefWindowProc: the client area has kept its size or place, so no WM_SIZE
 // or WM_MOVE follows.
 constexpr unsigned SWP_NOCLIENTSIZE = 0x0800;

@@ -88,7 +88,7 @@ void place(WindowRecord &window, const Rect &rect, const Rect &client, std::opti
     const bool changed = before != after || oldRect != rect || oldClient != client;
     if (!(flags & SWP_NOREDRAW) && (changed || flags & SWP_FRAMECHANGED)) {
         Kept kept;
-        if (wasShown && !isHeldBack(window))
+        if (wasShown && !isHeldBack(window) && !(flags & SWP_NOCOPYBITS))
             kept = keptPixels(window, before, after, oldRect, oldClient, flags);
         if (kept.by != Point() && !kept.there.empty()) {
             Boxes source = kept.there;

@@ -121,6 +121,18 @@ TEST_F(PositionsTest, AMinimisedWindowRemembersWhereItWas) {
     EXPECT_EQ(GetWindowRect(window), (Rect{10, 20, 310, 220}));
 }
 
+TEST_F(PositionsTest, AnOpenedIconIsPaintedAnewAndHasTheKeyboard) {
+    const Window window = make("window", WS_OVERLAPPEDWINDOW | WS_VISIBLE, {10, 20, 310, 220});
+    const Window child = make("child", WS_CHILD | WS_VISIBLE, {0, 0, 50, 50}, window);
+    ShowWindow(window, SW_MINIMIZE);
+    SetActiveWindow(window);
+    settle();
+    EXPECT_EQ(GetFocus(), Window());
+    ShowWindow(window, SW_RESTORE);
+    EXPECT_EQ(GetFocus(), window);
+    EXPECT_EQ(GetUpdateRect(child), (Rect{0, 0, 50, 50}));
+}
+
 TEST_F(PositionsTest, AControlMayLeaveItsDialog) {
     const Window dialog = popup("dialog", {100, 100, 200, 200}), other = popup("other", {300, 0, 400, 100});
     const Window control = make("control", WS_CHILD | WS_VISIBLE, {10, 10, 30, 30}, dialog);

@@ -60,12 +60,13 @@ bool changeState(Window window, uint32_t state, unsigned flags) {
         wanted = record->normalPlace;
     }
     record->style = (record->style & ~sizeStates) | state;
+    // An icon and an open window have no pixels in common.
+    const bool changesPicture = state == WS_MINIMIZE || old == WS_MINIMIZE;
     const bool done = SetWindowPos(window, {}, wanted.left, wanted.top, wanted.width(), wanted.height(),
-                                   flags | SWP_FRAMECHANGED);
-    if (done && (state == WS_MINIMIZE || old == WS_MINIMIZE)) {
-        InvalidateRect(window); // an icon and an open window have no pixels in common
-        tellOwned(window, state != WS_MINIMIZE);
-    }
+                                   flags | SWP_FRAMECHANGED | (changesPicture ? SWP_NOCOPYBITS : 0));
+    if (done && changesPicture) tellOwned(window, state != WS_MINIMIZE);
+    // An icon does without the keyboard, even when it is active.
+    if (done && old == WS_MINIMIZE && GetActiveWindow() == window && !GetFocus()) SetFocus(window);
     return IsWindow(window);
 }
 
