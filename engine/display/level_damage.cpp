@@ -36,6 +36,12 @@ void LevelDamage::add(const Changed &one) {
     if (std::find(changed.begin(), changed.end(), one) == changed.end()) changed.push_back(one);
 }
 
+void LevelDamage::addChangedIn(const platform::Rect &box) {
+    platform::Rect shared;
+    for (const Changed &one : changed)
+        if (platform::IntersectRect(shared, one.box, box)) add(Boxes(shared));
+}
+
 bool LevelDamage::reach(Near<data::PageObject> object) {
     bool found = false;
     std::erase_if(changed, [&](const Changed &one) {

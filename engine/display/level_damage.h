@@ -38,6 +38,8 @@ struct LevelDamage {
 
     void add(const platform::Boxes &boxes);
     void add(const Changed &one);
+    // In this box, what lies below changed objects is painted as well.
+    void addChangedIn(const platform::Rect &box);
     // The object's turn has come: its boxes belong to the area from now on. False: it has none.
     bool reach(Near<data::PageObject> object);
 };

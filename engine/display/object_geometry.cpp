@@ -115,8 +115,9 @@ bool IsFlat(PagePoint p0, PagePoint c, PagePoint p1) {
 }
 
 void CurveSegment(PagePoint p0, PagePoint c, PagePoint p1, int depth, std::vector<PagePoint> &line) {
+    // Rounded up also beside the page, where coordinates are below 0: it must stay between the two.
     const auto middle = [](PagePoint a, PagePoint b) -> PagePoint {
-        return {(a.x + b.x + 1) / 2, (a.y + b.y + 1) / 2};
+        return {(a.x + b.x + 1) >> 1, (a.y + b.y + 1) >> 1};
     };
     if (!IsFlat(p0, c, p1)) {
         const PagePoint a = middle(p0, c), b = middle(c, p1), m = depth > 0 ? middle(a, b) : c;

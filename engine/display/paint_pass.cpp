@@ -7,6 +7,7 @@
 #include "engine/display/object_list.h"
 #include "engine/display/page_bitmaps.h"
 #include "engine/display/painting.h"
+#include "engine/display/record_styles.h"
 #include "engine/display/view.h"
 #include "engine/status.h"
 #include "platform/drawing.h"
@@ -56,6 +57,7 @@ public:
         const int stale = bitmaps_->prepare(view_->area().size(), *page_, *background_);
         if (stale != level::count) view_->damageAll(stale);
         damage_ = std::exchange(view_->damage, {});
+        paintBelowInverted();
         if (area) damage_[level::backgroundDirect].add(Boxes(*area) & Boxes(view_->area()));
 
         const bool intoWindow = !bitmaps_->stateOf(level::background);
@@ -78,6 +80,29 @@ public:
 
 private:
     bool isAlone() const { return page_.get() == background_.get(); }
+
+    // An object that is painted over itself takes along what lies above it, also beside its own shape. There
+    // that is painted over its own old picture, which doesn't do for what inverts its ground: pressed buttons
+    // and selected words. It gets the ground anew.
+    void paintBelowInverted() {
+        if (std::ranges::all_of(damage_, [](const LevelDamage &one) { return one.changed.empty(); })) return;
+        for (size_t onLevel = 0; onLevel < level::count; ++onLevel)
+            for (const ObjectPlace place : (*lists_)[onLevel]) {
+                PageObject *const object = nearRecord(layerOf(onLevel).record, place);
+                if (!object || !mayInvertGround(*object)) continue;
+                const Rect box = ObjectVisualBounds(*object);
+                for (LevelDamage &one : damage_) one.addChangedIn(box);
+            }
+    }
+
+    static bool mayInvertGround(const PageObject &object) {
+        constexpr uint8_t isTransparent = 0x02; // displayFlags
+        return object.displayFlags & isTransparent && classFacts(&object).is(classMark::systemLook);
+    }
+
+    const Layer &layerOf(size_t onLevel) const {
+        return onLevel == level::page || onLevel == level::pageDirect ? *page_ : *background_;
+    }
 
     // What has been painted on the bitmaps is still to come into the window.
     void keepForWindow() {
@@ -115,8 +140,7 @@ private:
     }
 
     void paintObjects(size_t onLevel, DCState &state, LevelDamage &damage) {
-        const bool ofPage = onLevel == level::page || onLevel == level::pageDirect;
-        const Layer &layer = ofPage ? *page_ : *background_;
+        const Layer &layer = layerOf(onLevel);
         clipTo(state.hdc(), damage.area);
         PaintRecord paint{.dcState = state,
                           .instance = &instance_,

@@ -121,6 +121,7 @@ void FillBox(DCState &state, const platform::Rect &box, ColorRef color, uint32_t
 }
 
 void DrawEdges(DCState &state, const platform::Rect &box, ColorRef leftAndTop, ColorRef rightAndBottom) {
+    if (platform::IsRectEmpty(box)) return;
     FillBox(state, {box.left, box.top, box.left + 1, box.bottom}, leftAndTop);
     FillBox(state, {box.left, box.top, box.right, box.top + 1}, leftAndTop);
     FillBox(state, {box.right - 1, box.top, box.right, box.bottom}, rightAndBottom);

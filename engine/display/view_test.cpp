@@ -1,6 +1,9 @@
 #include "engine/display/view_test_fixture.h"
+#include "engine/text/text.h"
 #include "platform/surface.h"
 
+#include <cstring>
+#include <optional>
 #include <random>
 
 namespace engine {
@@ -25,23 +28,37 @@ protected:
         CDBDESTROYINSTANCE(call, other);
     }
 
-    static std::vector<uint32_t> pixels() {
-        std::vector<uint32_t> all;
+    static constexpr int rowLength = 2 * windowSize.width;
+    using Pixels = std::vector<uint32_t>;
+    static void copyScreen(Pixels &into) {
+        into.resize(static_cast<size_t>(rowLength * windowSize.height));
         for (int y = 0; y < windowSize.height; ++y)
-            for (int x = 0; x < 2 * windowSize.width; ++x)
-                all.push_back(platform::screenSurface().pixel(x, y));
-        return all;
+            std::memcpy(&into[static_cast<size_t>(y * rowLength)], platform::screenSurface().row(y),
+                        rowLength * sizeof into[0]);
+    }
+
+    // Painting what has changed must leave what painting all leaves: the first pixel that is wrong, if any.
+    std::optional<platform::Point> wrongPixel() {
+        CDBSYNCSCREENS(call, client);
+        copyScreen(shown);
+        IMDRAW();
+        copyScreen(wanted);
+        if (shown == wanted) return std::nullopt;
+        const auto at = static_cast<int>(std::ranges::mismatch(shown, wanted).in1 - shown.begin());
+        return platform::Point{at % rowLength, at / rowLength};
     }
 
     ViewWindow first{windowSize}, second;
     Client other;
+    Pixels shown, wanted;
 };
 
-// Whatever happens to objects, painting the damage leaves what painting all would leave.
+// Whatever happens to objects, painting the damage leaves what painting all would leave. To try other
+// changes: --gtest_shuffle --gtest_repeat=100.
 TEST_P(Views, ShowEachChangeAsIfAllWerePainted) {
     CDBSETIMAGEMEMORYMODEL(other, static_cast<uint8_t>(GetParam()));
     if (GetParam() == sharedBitmaps) instanceOf(other)->view->bitmaps = instanceOf(client)->view->bitmaps;
-    std::mt19937 random(static_cast<unsigned>(GetParam()));
+    std::mt19937 random(static_cast<unsigned>(testing::UnitTest::GetInstance()->random_seed() + GetParam()));
     const auto number = [&](int from, int to) { return from + static_cast<int>(random() % (to - from + 1)); };
     const auto color = [&] { return number(0, 0xFFFFFF); };
     const auto place = [&]() -> PageRect {
@@ -115,20 +132,46 @@ TEST_P(Views, ShowEachChangeAsIfAllWerePainted) {
         {"order", [&](PageObject &object) {
              DispatchSend(call, holderOf(object), objectMessage::moveToIndex, placeOf(object), number(0, 23));
          }}};
-    for (int step = 0; step < 250; ++step) {
+    for (int step = 0; step < 1000; ++step) {
         const auto &[name, change] = changes[random() % std::size(changes)];
         PageObject &object = *objects[random() % objects.size()];
         change(object);
         if (number(0, 2) == 0) continue; // several changes at once
-        CDBSYNCSCREENS(call, client);
-        const std::vector<uint32_t> shown = pixels();
-        IMDRAW();
-        const std::vector<uint32_t> wanted = pixels();
-        const auto differs = std::ranges::mismatch(shown, wanted).in1 - shown.begin();
-        ASSERT_EQ(shown, wanted) << "step " << step << ", " << name << " of class " << classOf(&object)
-                                 << ", at " << differs % (2 * windowSize.width) << ", "
-                                 << differs / (2 * windowSize.width);
+        const std::optional<platform::Point> wrong = wrongPixel();
+        ASSERT_FALSE(wrong) << "step " << step << ", " << name << " of class " << classOf(&object) << ", at "
+                            << wrong->x << ", " << wrong->y;
     }
+}
+
+// Objects that paint more than they seem to, or other things than before.
+TEST_P(Views, ShowTrickyChangesAsIfAllWerePainted) {
+    CDBSETIMAGEMEMORYMODEL(other, static_cast<uint8_t>(GetParam()));
+    PageObject &ellipse = add(objectClass::Ellipse, PageRect{150, 150, 1500, 1500});
+    PageObject &inverted = add(objectClass::Button, PageRect{150, 150, 600, 600});
+    set(inverted, property::borderstyle, 0);
+    set(inverted, property::transparent, true);
+    set(inverted, property::invert, true);
+    EXPECT_FALSE(wrongPixel());
+    set(ellipse, property::fillColor, 0xFF);
+    EXPECT_FALSE(wrongPixel()) << "an inverted button over the corner of an ellipse";
+
+    PageObject &narrow = add(objectClass::Field, PageRect{3000, 150, 3000, 900});
+    set(narrow, property::borderstyle, fieldBorder::raised);
+    EXPECT_FALSE(wrongPixel()) << "a field without any room";
+
+    PageObject &list = add(objectClass::Field, PageRect{1800, 1500, 2130, 2400});
+    const std::string_view lines = "One\r\ntwo", word = "new ";
+    set(list, property::fieldtype, 1903); // without wrapping
+    set(list, property::text, &lines);
+    EXPECT_FALSE(wrongPixel());
+    set(list, property::textRange, pack(4, 0), &word); // parts the line end
+    EXPECT_FALSE(wrongPixel()) << "the last line has gone";
+
+    PageObject &curve =
+        add(objectClass::Curve, {{-88, 1512}, {-77, 1636}, {-67, 478}, {-57, 1473}, {-76, 1254}});
+    EXPECT_FALSE(wrongPixel());
+    set(curve, property::linestyle, 9);
+    EXPECT_FALSE(wrongPixel()) << "a thick curve that begins beside the page";
 }
 
 INSTANTIATE_TEST_SUITE_P(WithBitmaps, Views, testing::Values(1, 2, 3, sharedBitmaps));

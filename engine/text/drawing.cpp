@@ -29,6 +29,7 @@ public:
 
     void drawAll() {
         const Rect area = PartToPixels(text_.area());
+        if (platform::IsRectEmpty(area)) return;
         platform::IntersectClipRect(hdc(), area.left, area.top, area.right, area.bottom);
         Rect clip;
         platform::GetClipBox(hdc(), clip);
@@ -125,7 +126,8 @@ private:
                 rule(y = LineTop(text_, line) + LineHeight(text_, line));
         const LineMetrics metrics = DefaultLineMetrics(text_);
         const int step = std::max(metrics.ascent + metrics.descent, displayMetrics().pixelHeight);
-        while ((y += step) < text_.area().bottom) rule(y);
+        // The last one may still round to a row inside.
+        while ((y += step) < text_.area().bottom + displayMetrics().pixelHeight) rule(y);
     }
 
     const Text &text_;

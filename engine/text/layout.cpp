@@ -250,15 +250,19 @@ void TextLayoutLines(const Text &text, TextLines &lines) {
     const int heightBefore = std::exchange(lines.height, all.back().bottom());
     lines.selected.resize(all.size());
     data::Field &field = text.field();
-    field.topLine = static_cast<uint16_t>(std::min<size_t>(field.topLine, all.size() - 1));
+    const bool lostFirstVisible = field.topLine >= all.size();
+    if (lostFirstVisible) field.topLine = static_cast<uint16_t>(all.size() - 1);
     if (isNew) return;
     if (movedBy || all.size() != countBefore) TextDamageScrollBar(text);
+    if (lostFirstVisible) return TextDamageRect(text, text.area());
 
+    // The last lines may have gone, with none in their place.
     const int line = static_cast<int>(first + same);
+    const int changedFrom = same < fresh.size() ? fresh[same].top : top;
     Rect changed = text.area();
-    changed.top = LineTop(text, line);
+    changed.top = LineTop(text, 0) + changedFrom;
     if (movedBy)
-        changed.bottom = changed.top + std::max(heightBefore, lines.height) - all[first + same].top;
+        changed.bottom = LineTop(text, 0) + std::max(heightBefore, lines.height);
     else if (same == fresh.size())
         return;
     else

@@ -54,10 +54,16 @@ private:
     platform::DeviceContext hdc() const { return state_.hdc(); }
     void usePen(ColorRef pen) { state_.SelectTablePen(lineStyle::hairline, pen); }
     void useBrush(ColorRef brush) { state_.SelectPatternBrush(fillPattern::solidFill, brush, brush); }
-    void box(const Rect &rect) { platform::Rectangle(hdc(), rect.left, rect.top, rect.right, rect.bottom); }
-    void circle(const Rect &rect) { platform::Ellipse(hdc(), rect.left, rect.top, rect.right, rect.bottom); }
+    // Small buttons have no room for some parts; those would come out the wrong way round, beside them.
+    void box(const Rect &rect) {
+        if (!IsRectEmpty(rect)) platform::Rectangle(hdc(), rect.left, rect.top, rect.right, rect.bottom);
+    }
+    void circle(const Rect &rect) {
+        if (!IsRectEmpty(rect)) platform::Ellipse(hdc(), rect.left, rect.top, rect.right, rect.bottom);
+    }
     void rounded(const Rect &rect, int corner) {
-        platform::RoundRect(hdc(), rect.left, rect.top, rect.right, rect.bottom, corner, corner);
+        if (!IsRectEmpty(rect))
+            platform::RoundRect(hdc(), rect.left, rect.top, rect.right, rect.bottom, corner, corner);
     }
     void fill(const Rect &rect, ColorRef brush, uint32_t operation = platform::PATCOPY) {
         FillBox(state_, rect, brush, operation);

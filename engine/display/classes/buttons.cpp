@@ -2,6 +2,7 @@
 
 #include "engine/core/book_file.h"
 #include "engine/core/clients.h"
+#include "engine/core/engine_start.h"
 #include "engine/core/focus.h"
 #include "engine/core/near_text.h"
 #include "engine/core/resource_fields.h"
@@ -12,6 +13,8 @@
 #include "engine/text/formats.h"
 #include "platform/machine.h"
 #include "platform/metrics.h"
+
+#include <algorithm>
 
 namespace engine {
 namespace {
@@ -25,10 +28,13 @@ void setFlag(uint8_t &flags, uint8_t flag, bool on) {
     flags = static_cast<uint8_t>(on ? flags | flag : flags & ~flag);
 }
 
-// What a change of its inside means: some styles let what lies below show through.
+// What a change of its inside means: some styles let what lies below show through, and in a tiny button there
+// may be room for the face only while it is pressed.
 uint8_t changedInside(const Button &button) {
     const uint8_t style = button.borderStyle;
-    return isCheckStyle(style) || style == buttonStyle::label ? 0 : change::picture;
+    const PageRect bounds = onPage(button.bounds);
+    const bool isTiny = std::min(bounds.width(), bounds.height()) < 8 * displayMetrics().pixelWidth;
+    return isCheckStyle(style) || style == buttonStyle::label || isTiny ? 0 : change::picture;
 }
 void repaint(Button &button) {
     if (isPainted(button)) DamageChangedObject(button, changedInside(button));
