@@ -352,7 +352,9 @@ void Button::paintGroup(DeviceContext context, const Rect &box) {
 } // namespace
 
 void registerButton() {
-    RegisterClass({.name = "BUTTON", .procedure = controlProcedure<Button>, .style = CS_DBLCLKS});
+    RegisterClass({.name = "BUTTON",
+                   .procedure = controlProcedure<Button>,
+                   .style = CS_DBLCLKS | CS_HREDRAW | CS_VREDRAW});
 }
 
 } // namespace platform

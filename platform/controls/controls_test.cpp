@@ -351,6 +351,27 @@ TEST_F(ControlsTest, AnArrowThatIsHeldDownRepeats) {
 
 // --- all of them
 
+TEST_F(ControlsTest, AControlIsDrawnAnewWhenItIsResized) {
+    const auto picture = [] {
+        std::vector<uint32_t> pixels;
+        for (int y = 0; y < 60; ++y)
+            for (int x = 0; x < 260; ++x) pixels.push_back(screenSurface().pixel(x, y));
+        return pixels;
+    };
+    for (const auto &[name, style] :
+         {std::pair{"SCROLLBAR", SBS_HORZ}, {"BUTTON", BS_PUSHBUTTON}, {"STATIC", SS_CENTER}}) {
+        const Window made = control(name, style, {0, 0, 200, 40}, 10, "Words");
+        settle();
+        MoveWindow(made, 0, 0, 250, 50, true);
+        settle();
+        const auto resized = picture();
+        InvalidateRect(made, std::nullopt, true);
+        settle();
+        EXPECT_TRUE(resized == picture()) << name;
+        DestroyWindow(made);
+    }
+}
+
 // Whoever is told may destroy the window that tells.
 TEST_F(ControlsTest, AControlMayGoWhileItNotifies) {
     SetWindowLong(

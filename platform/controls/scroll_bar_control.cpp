@@ -68,8 +68,9 @@ LResult ScrollBarControl::handle(unsigned message, WParam wParam, LParam lParam)
 } // namespace
 
 void registerScrollBar() {
-    RegisterClass(
-        {.name = "SCROLLBAR", .procedure = controlProcedure<ScrollBarControl>, .style = CS_DBLCLKS});
+    RegisterClass({.name = "SCROLLBAR",
+                   .procedure = controlProcedure<ScrollBarControl>,
+                   .style = CS_DBLCLKS | CS_HREDRAW | CS_VREDRAW});
 }
 
 } // namespace platform

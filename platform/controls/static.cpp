@@ -95,7 +95,8 @@ void Static::paint(DeviceContext context, const Rect &) {
 } // namespace
 
 void registerStatic() {
-    RegisterClass({.name = "STATIC", .procedure = controlProcedure<Static>});
+    RegisterClass(
+        {.name = "STATIC", .procedure = controlProcedure<Static>, .style = CS_HREDRAW | CS_VREDRAW});
 }
 
 } // namespace platform
