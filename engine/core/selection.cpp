@@ -85,13 +85,13 @@ void reportSelection(Client client) {
     CdbNotifyInstance(thread->instance, event::selection, &state);
 }
 
-void deselectEverywhere(const void *object) {
+void deselectEverywhere(const void *object, Client butFor) {
     CallRecord own;
     const uint32_t id = static_cast<const PageObject *>(object)->id;
     const LayerPointer layer = layerOfObject(own, object);
     if (!layer) return;
     for (const Client client : instancesShowing(*layer)) {
-        const Thread *const thread = threadOf(client);
+        const Thread *const thread = client == butFor ? nullptr : threadOf(client);
         if (thread && thread->layer() == layer.get() && thread->selected &&
             std::erase(thread->selected->objects, id))
             reportSelection(client);

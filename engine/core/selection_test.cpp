@@ -1,6 +1,7 @@
 #include "engine/core/selection.h"
 
 #include "data/commands.h"
+#include "engine/core/undo.h"
 #include "engine/display/page_test_fixture.h"
 
 #include <gtest/gtest.h>
@@ -104,6 +105,23 @@ TEST_F(SelectionTest, FindsWhatItIsAskedFor) {
     EXPECT_EQ(select(command::selectAll), 2);
     select(command::addToSelection, places[1]);
     EXPECT_EQ(call.status, 113);
+}
+
+TEST_F(SelectionTest, LosesWhatAnotherClientRemoves) {
+    select(command::selectAll);
+    const Client other = CDBCLONEINSTANCE(call, client, {});
+    CDBVIEWPAGE(call, other, pageKind::first);
+    DispatchSend(call, layer->record, objectMessage::removeObject, places[1]);
+    EXPECT_EQ(last.count, 2U);
+    CDBDESTROYINSTANCE(call, other);
+}
+
+TEST_F(SelectionTest, TakesBackThatAnObjectWentToTheFront) {
+    constexpr int toFront = 0;
+    DispatchSend(call, layer->record, objectMessage::reorderById, uint32_t{at(0).id}, toFront);
+    EXPECT_EQ(get(at(0), property::layer), 2);
+    CDBSENDUNDO(call, client, command::undo);
+    EXPECT_EQ(get(at(0), property::layer), 0);
 }
 
 TEST_F(SelectionTest, SetsWhateverHasTheProperty) {

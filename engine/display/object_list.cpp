@@ -8,7 +8,10 @@
 #include "engine/core/near_text.h"
 #include "engine/core/object_scripts.h"
 #include "engine/core/references.h"
+#include "engine/core/selection.h"
+#include "engine/core/undo.h"
 #include "engine/display/damage.h"
+#include "engine/display/view.h"
 #include "engine/values/lists.h"
 #include "engine/values/objects.h"
 #include "platform/text.h"
@@ -174,6 +177,9 @@ int removeObject(LayerRequest layer, ObjectPlace place) {
     Watch watch(layer.record);
     dropFocusOn(object);
     if (!watch.isThere()) return 0;
+    // Whoever takes it away knows what he has selected himself.
+    deselectEverywhere(object, context().thread ? context().thread->instance : Client());
+    if (!watch.isThere()) return 0;
     const BookFile *const book = bookOfObject(layer.record);
     const Layer *const known = book ? LayerFind(*book, OBJOPTOOH(call, layer.record)) : nullptr;
     const ClassRow *const row = ClassRowOf(call, object);
@@ -264,7 +270,13 @@ int reorder(LayerRequest layer, MessageValue named, Reorder mode) {
 int reorderById(LayerRequest layer, uint32_t id, Reorder mode) {
     const Near<void> object = findById(layer.call, layer.record, layer->ids, id);
     if (!object) return layer.call.status ? 0 : layer.fail(status::objectNotFound);
-    return reorder(layer, pack(0, object.offset), mode);
+    std::byte *const record = nearRecord(layer.record, object.offset, sizeof(PageObject));
+    if (!record) return layer.fail(status::damaged);
+    if (!RecordPropertyUndo({layer.call, record, DispatchMode::set, property::layer, {}, {}})) return 0;
+    reorder(layer, pack(0, object.offset), mode);
+    if (const LayerPointer shown = layerOfObject(layer.call, layer.record))
+        RefreshViewsOfLayers(layer.call, *shown);
+    return 0;
 }
 
 int moveToIndex(LayerRequest layer, ObjectPlace object, uint16_t index) {
