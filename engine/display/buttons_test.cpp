@@ -3,6 +3,9 @@
 #include "engine/display/view_test_fixture.h"
 #include "engine/text/formats.h"
 #include "engine/values/lists.h"
+#include "platform/surface.h"
+
+#include <random>
 
 namespace engine {
 namespace {
@@ -151,6 +154,45 @@ TEST_F(Buttons, TakeTheFrameOfTheFocusAlong) {
 
     CDBSETFOCUS(call, client, focusKind::same, {}, isShown); // in a window that waits
     EXPECT_TRUE(IsRectEmpty(frame));
+}
+
+// Whatever is set, painting the damage leaves what painting all would leave.
+TEST_F(Buttons, ShowEachChangeAsIfAllWerePainted) {
+    add(data::objectClass::Ellipse, PageRect{200, 200, 3000, 2000});
+    data::Button *const buttons[] = {&button({300, 300, 1500, 800}, "&First"),
+                                     &button({1200, 600, 2400, 1200}, "Second"),
+                                     &button({600, 1000, 1800, 1500}, "Third && last")};
+    const auto pixels = [] {
+        std::vector<uint32_t> all;
+        for (int y = 0; y < 160; ++y)
+            for (int x = 0; x < 240; ++x) all.push_back(platform::screenSurface().pixel(x, y));
+        return all;
+    };
+    constexpr uint16_t borders[] = {border::rectangle, border::none,      border::shadowed,
+                                    border::rounded,   border::checkBox,  border::radioButton3D,
+                                    border::label,     border::pushButton};
+    constexpr uint16_t switches[] = {property::invert, property::enabled, property::checked,
+                                     property::visible, property::useWindowsColors};
+    std::mt19937 random(1);
+    for (int step = 0; step < 300; ++step) {
+        data::Button &one = *buttons[random() % std::size(buttons)];
+        const int number = static_cast<int>(random() % 30);
+        const std::string_view caption = std::string_view("A longer caption").substr(0, random() % 16);
+        switch (random() % 8) {
+        case 0: set(one, property::borderstyle, borders[random() % std::size(borders)]); break;
+        case 1: set(one, property::captionPosition, number % 6); break;
+        case 2: set(one, property::caption, &caption); break;
+        case 3: set(one, property::fontsize, 6 + number % 14); break;
+        case 4: set(one, property::fillColor, number * 0x80505); break;
+        case 5: send(one, objectMessage::moveBy, (number % 5 - 2) * 15, (number % 3 - 1) * 15); break;
+        default: set(one, switches[random() % std::size(switches)], number % 2);
+        }
+        if (random() % 3 == 0) continue; // several steps at once
+        CDBSYNCSCREENS(call, client);
+        const std::vector<uint32_t> shown = pixels();
+        IMDRAW();
+        ASSERT_TRUE(shown == pixels()) << "step " << step;
+    }
 }
 
 } // namespace

@@ -226,7 +226,8 @@ void ButtonPainter::drawTick() {
     std::array<Point, 3> path{{{tick.right - 1, tick.top},
                                {tick.right - longArm, tick.top + longArm - 1},
                                {tick.right - longArm - shortArm - 1, tick.top + longArm - shortArm - 2}}};
-    if (path[1].x <= tick.left || path[2].x < tick.left - 1 || path[2].y <= tick.top) return;
+    // The end of a line is not drawn, so it may lie beyond the edge.
+    if (path[1].x <= tick.left || path[2].x < tick.left - 1 || path[2].y < tick.top - 1) return;
     for (int i = 0; i <= thickness && path[1].y <= tick.bottom; ++i) {
         platform::Polyline(hdc(), path);
         for (Point &point : path) ++point.y;
