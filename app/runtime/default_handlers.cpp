@@ -108,6 +108,7 @@ constexpr Routine routines[] = {
     {DefaultRoutine::ReorderObjects, reorderObjects},
     {DefaultRoutine::TransformObjects, transformObjects},
     {DefaultRoutine::AlignSelection, alignSelection},
+    {DefaultRoutine::DuplicateSelection, duplicateSelection},
     {DefaultRoutine::SelectAll, selectAllObjects},
     {DefaultRoutine::SelectPage, selectShownPage},
     {DefaultRoutine::ToggleSelectionFlag, toggleDrawingFlag},

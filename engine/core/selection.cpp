@@ -6,6 +6,7 @@
 #include "engine/core/undo.h"
 #include "engine/display/damage.h"
 #include "engine/display/object_changes.h"
+#include "engine/display/object_copies.h"
 #include "engine/display/object_list.h"
 #include "engine/display/object_points.h"
 #include "engine/display/page_object.h"
@@ -408,6 +409,24 @@ int64_t align(const SelectRequest &request) {
     return 0;
 }
 
+// The copies are selected instead, so that they can be moved at once.
+int64_t duplicate(const SelectRequest &request) {
+    Thread &thread = request.thread();
+    if (thread.selected && thread.selected->isPage)
+        return static_cast<bool>(CopyPageBehind(request.call, *thread.page, *thread.page));
+    const UndoGroup group(request.client);
+    std::vector<uint32_t> copies;
+    for (PageObject *const object : someObjects(request)) {
+        const PageObject *const copy =
+            CopyObjectTo(request.call, *object, request.layer(), static_cast<int16_t>(request.a.lo()));
+        if (!copy) break;
+        copies.push_back(copy->id);
+        RecordNewObject(request.layer(), copy->id);
+    }
+    if (!copies.empty()) selectObjects(request.client, std::move(copies));
+    return !request.call.status;
+}
+
 int64_t clear(const SelectRequest &request) {
     const Objects objects = someObjects(request);
     if (objects.empty()) return 0;
@@ -485,7 +504,7 @@ constexpr Command commands[] = {
     {data::command::setImageOption, nothing, reported},
     {data::command::transformAll, change<objectMessage::transform>, reported},
     {data::command::pasteLink, notAvailable, silent},
-    {data::command::duplicate, notAvailable, silent},
+    {data::command::duplicate, duplicate, reported},
     {data::command::deleteVertex, change<objectMessage::deleteVertex>, reported},
     {data::command::insertVertex, change<objectMessage::insertVertex>, reported},
     {data::command::addViewer, notAvailable, silent},

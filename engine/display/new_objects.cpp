@@ -58,14 +58,6 @@ void giveShape(CallRecord &call, PageObject &object, std::span<const PagePoint> 
         DispatchSet(call, &object, property::vertices, points.data(), points.size());
 }
 
-void discard(PageObject &object, std::byte *layer, bool isInList) {
-    CallRecord own;
-    const Near<PageObject> place(placeOf(object));
-    if (isInList) DispatchSend(own, layer, objectMessage::removeObject, placeOf(object));
-    DispatchSend(own, &object, objectMessage::destroy);
-    if (nearRecord(layer, place)) OBJFREENEAR(own, layer, place);
-}
-
 // Where objects of a class are drawn: record fields lie on the background. Null, with a status, when the
 // client shows nothing.
 Layer *layerFor(CallRecord &call, Client client, uint16_t classId) {
@@ -90,7 +82,7 @@ PageObject *addObject(CallRecord &call, const Layer &layer, uint16_t classId, co
             DispatchSend(call, layer.record, objectMessage::insertObject, front, placeOf(*object));
     }
     if (!call.status) return object;
-    discard(*object, layer.record, false);
+    DiscardNewObject(*object, layer.record, false);
     return nullptr;
 }
 
@@ -98,7 +90,7 @@ PageObject *addObject(CallRecord &call, const Layer &layer, uint16_t classId, co
 bool keepObject(CallRecord &call, Client client, Layer &layer, PageObject &object) {
     if (!call.status && !hasSize(object)) fail(call, status::objectWithoutSize);
     if (call.status) {
-        discard(object, layer.record, true);
+        DiscardNewObject(object, layer.record, true);
         return false;
     }
     DamageObject(object, change::picture);
@@ -145,7 +137,7 @@ int64_t startDrawing(CallRecord &call, Client client, const DrawingStart &start)
     if (start.classId == objectClass::Polygon)
         ReplaceVertices(call, *object, std::vector<PagePoint>(start.sides, start.at));
     if (!call.status) DispatchSend(call, object, objectMessage::initialise, &start.style);
-    if (call.status) return discard(*object, layer->record, true), 0;
+    if (call.status) return DiscardNewObject(*object, layer->record, true), 0;
     platform::shared<Drawing>() = {client, Reference(ReferenceFromObject(call, object))};
     return 1;
 }
@@ -156,7 +148,7 @@ void endDrawing(CallRecord &call, Client client, const Target &target, bool keep
     if (keep)
         keepObject(call, client, *target.layer(), object);
     else
-        discard(object, target.layer()->record, true);
+        DiscardNewObject(object, target.layer()->record, true);
 }
 
 } // namespace

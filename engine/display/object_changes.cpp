@@ -3,6 +3,7 @@
 #include "engine/core/selection.h"
 #include "engine/core/undo.h"
 #include "engine/display/object_list.h"
+#include "engine/display/page_object.h"
 
 namespace engine {
 namespace {
@@ -98,6 +99,14 @@ Member memberOf(CallRecord &call, const Layer &layer, uint32_t id) {
 }
 
 } // namespace
+
+void DiscardNewObject(PageObject &object, std::byte *layer, bool isInList) {
+    CallRecord own;
+    const Near<PageObject> place(placeOf(object));
+    if (isInList) DispatchSend(own, layer, objectMessage::removeObject, placeOf(object));
+    DispatchSend(own, &object, objectMessage::destroy);
+    if (nearRecord(layer, place)) OBJFREENEAR(own, layer, place);
+}
 
 void RecordNewObject(Layer &layer, uint32_t id) {
     CallRecord own;

@@ -12,6 +12,8 @@
 
 namespace engine {
 
+// An object that could not be finished: it goes without a trace.
+void DiscardNewObject(data::PageObject &object, std::byte *layer, bool isInList);
 // After an object has come.
 void RecordNewObject(Layer &layer, uint32_t id);
 // Status 66: there is no such object; those before it have gone.

@@ -8,9 +8,6 @@
 #include "utilities/units.h"
 
 namespace engine {
-namespace {
-
-constexpr uint8_t isVisible = 0x01;
 
 data::VertexList *vertexListOf(data::PageObject &object) {
     switch (classOf(&object)) {
@@ -21,6 +18,10 @@ data::VertexList *vertexListOf(data::PageObject &object) {
     default: return nullptr;
     }
 }
+
+namespace {
+
+constexpr uint8_t isVisible = 0x01;
 
 std::vector<PagePoint> storedPoints(data::PageObject &object) {
     const std::span<data::StoredPoint> from = PointStoreOf(object);

@@ -20,6 +20,7 @@ namespace engine {
 
 // Empty for an object with a damaged list.
 std::span<data::StoredPoint> PointStoreOf(data::PageObject &object);
+data::VertexList *vertexListOf(data::PageObject &object); // null for a class without one
 bool hasVertexList(data::PageObject &object);
 bool hasOwnPoints(data::PageObject &object); // others than the corners of its bounds
 

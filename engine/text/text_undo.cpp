@@ -43,6 +43,10 @@ UndoStep TextUndoStep(const Text &text, uint16_t kind) {
     return {kind, std::make_shared<const TextSnapshot>(text)};
 }
 
+bool TextTakeOver(Text &text, const UndoStep &step) {
+    return restore(text, *static_cast<const TextSnapshot *>(step.state.get()));
+}
+
 static bool record(Text &text, uint16_t kind) {
     const bool isEdited = text.edit() != nullptr;
     const UndoStep step = TextUndoStep(text, kind);

@@ -1,12 +1,15 @@
-// Objects that scripts draw on the page.
+// Objects that scripts draw on the page, and copy to others.
 #include "app/runtime/builtin.h"
 #include "app/runtime/objects/object_calls.h"
+#include "engine/display/object_copies.h"
 #include "engine/status.h"
+#include "engine/values/objects.h"
 
 namespace app {
 namespace {
 
 using engine::Point;
+using engine::Value;
 
 constexpr uint16_t wrongVertices = 8043, tooSmall = 8175;
 
@@ -25,7 +28,21 @@ void draw(Runtime &runtime, uint16_t classId, uint16_t, uint16_t, Point, Span<Po
     }
 }
 
-constexpr Binding list[] = {bind<builtin::draw, draw>};
+Value copyObject(Runtime &runtime, Value object, Value place) {
+    engine::CallRecord &call = runtime.call;
+    const Value source = objectBehind(runtime, object), destination = objectBehind(runtime, place);
+    if (!source || !destination) return engine::nullValue;
+    const engine::Reference copy(CDBCOPYOBJECTVALUE(call, source, destination));
+    if (!copy) return engine::nullValue;
+    tellObject(runtime, copy, message::make);
+    CDBRESETPLERR(call); // the copy is there, whatever its script has done
+    return VALUEFROMCDBVALUE(call, copy);
+}
+
+constexpr Binding list[] = {
+    bind<builtin::draw, draw>,
+    bind<builtin::copyobject, copyObject>,
+};
 
 } // namespace
 

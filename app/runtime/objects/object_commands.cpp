@@ -73,6 +73,15 @@ Value alignSelection(Runtime &runtime, const DefaultCall &call) {
     return Value::boolean(isSelected(runtime) && sendToSelection(runtime, command::align, call.handler.code));
 }
 
+Value duplicateSelection(Runtime &runtime, const DefaultCall &call) {
+    constexpr int beside = 144;
+    if (!call.arguments.empty()) setSelection(runtime, call.arguments[0]);
+    if (runtime.call.error || !isSelected(runtime) || !sendToSelection(runtime, command::duplicate, beside))
+        return Value::boolean(false);
+    tellSelection(runtime, message::make);
+    return outcome(runtime);
+}
+
 Value selectAllObjects(Runtime &runtime, const DefaultCall &) {
     const TextSelection text = runtime.shell.selectedText();
     if (!text.object) return Value::boolean(sendToSelection(runtime, command::selectAll));

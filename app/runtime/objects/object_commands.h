@@ -14,6 +14,7 @@ engine::Value selectAllObjects(Runtime &runtime, const DefaultCall &call);
 engine::Value selectShownPage(Runtime &runtime, const DefaultCall &call);
 // Of what is selected, or of the next objects that are drawn.
 engine::Value toggleDrawingFlag(Runtime &runtime, const DefaultCall &call);
+engine::Value duplicateSelection(Runtime &runtime, const DefaultCall &call);
 // Also text that is selected, and the page with all that lies on it.
 engine::Value clearSelected(Runtime &runtime, const DefaultCall &call);
 engine::Value undoLast(Runtime &runtime, const DefaultCall &call);

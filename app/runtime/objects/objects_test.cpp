@@ -137,6 +137,29 @@ TEST_F(ObjectsTest, CommandsWorkOnTheirObjectsOrOnTheSelection) {
     for (const auto &[statements, answer] : cases) EXPECT_EQ(run(statements), answer) << statements;
 }
 
+TEST_F(ObjectsTest, CopiesHaveEverythingAndAreTheirOwn) {
+    const std::string_view name = "f";
+    set(add(data::objectClass::Field, {0, 0, 4000, 4000}), engine::property::name, &name);
+    const struct {
+        const char *statements, *answer;
+    } cases[] = {
+        {"text of field \"f\" = \"one two\"\nfontStyle of word 2 of text of field \"f\" = bold\n"
+         "notes of field \"f\" = \"n\"\nlocal c\nc = copyObject(field \"f\", this page)\nname of c = \"g\"\n"
+         "text of field \"f\" = \"three\"\n"
+         "return text of field \"g\" && fontStyle of word 2 of text of field \"g\" && notes of field \"g\"",
+         "one two bold n"},
+        {"local p\np = copyObject(this page, this page)\n"
+         "return pageNumber of p && objectCount of p && text of field \"g\" of p && (parent of p = parent of "
+         "this page)",
+         "2 6 one two true"},
+        {"select rectangle \"a\"\nsend duplicate\nsend duplicate\nsend undo\n"
+         "return objectCount of this page && layer of rectangle \"a\"",
+         "7 1"},
+        {"x = copyObject(this page, this book)\nreturn 0", "Illegal to copy this object type to Book \"\"."},
+    };
+    for (const auto &[statements, answer] : cases) EXPECT_EQ(run(statements), answer) << statements;
+}
+
 TEST_F(ObjectsTest, FieldsHoldTexts) {
     const std::string_view name = "f";
     set(add(data::objectClass::Field, {0, 0, 4000, 4000}), engine::property::name, &name);
