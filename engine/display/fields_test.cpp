@@ -168,6 +168,21 @@ TEST_F(Fields, HaveOtherWordsOnEachPageOfTheirBackground) {
             log.calls(), [&](const platform::DrawingCall &one) { return one.text == words[position]; }));
     }
 
+    // A change is painted, also when somebody has looked at another page meanwhile.
+    turnTo(0);
+    const LayerPointer first(threadOf(client)->page);
+    turnTo(1);
+    CDBSYNCSCREENS(call, client);
+    Layer *const shown = std::exchange(context().page, first.get());
+    EXPECT_EQ(text(name), "Ann");
+    context().page = shown;
+    const platform::DrawingLog log;
+    const std::string_view other = "Bob";
+    set(name, property::text, &other);
+    CDBSYNCSCREENS(call, client);
+    EXPECT_TRUE(std::ranges::any_of(log.calls(),
+                                    [&](const platform::DrawingCall &one) { return one.text == other; }));
+
     // Without a page there are no words.
     CDBVIEWBKGND(call, client);
     CdbEnterClient(call, client, ClientKind::instance);
@@ -175,7 +190,7 @@ TEST_F(Fields, HaveOtherWordsOnEachPageOfTheirBackground) {
     EXPECT_TRUE(set(name, property::text, &words[0]));
     EXPECT_TRUE(set(name, property::borderstyle, fieldBorder::inset));
     turnTo(1);
-    EXPECT_EQ(text(name), "Bill");
+    EXPECT_EQ(text(name), "Bob");
 }
 
 TEST_F(Fields, MoveTheirPixelsWhenTheyScroll) {

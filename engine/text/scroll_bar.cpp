@@ -63,7 +63,7 @@ struct Bar : Place {
         if (range > 0 && travel > 0 && !text.is(textFlag::singleLine))
             offset = std::min(travel * FirstVisibleLine(text) / range, travel);
     }
-    bool hasThumb() const { return travel > 0; }
+    bool hasThumb() const { return box.height() > 2 * arrow + thumb; }
     Rect thumbBox() const {
         const int top = box.top + offset - pixel + arrow;
         return {box.left, top, box.right, top + thumb};

@@ -5,6 +5,7 @@
 #include "engine/core/engine_start.h"
 #include "engine/core/near_arrays.h"
 #include "engine/text/caret.h"
+#include "engine/text/damage.h"
 #include "engine/text/layout.h"
 #include "engine/text/record_texts.h"
 #include "engine/text/runs.h"
@@ -298,9 +299,12 @@ void Text::shiftRuns(size_t first, int by) {
 }
 
 void Text::changed(TextRange removed, int inserted) {
+    // The lines of a record field may have been those of another page: then there is nothing to compare with.
+    const bool canCompare = !lines_ || !lines_->all.empty();
     if (lines_) linesChanged(*lines_, removed, inserted);
     followChange(*this, removed, inserted);
     OBJTOUCH(segment_);
+    if (!canCompare) TextDamageAll(*this);
 }
 
 // The run that only becomes longer or shorter when a range is replaced; the number of runs when they must be
