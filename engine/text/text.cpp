@@ -103,13 +103,12 @@ void Text::open() {
     }
     read();
 
+    // Somebody may look at the words of another page: lines and caret are left alone then.
     const auto known = textData().lines.find(nameOf(field_));
-    if (known != textData().lines.end()) {
-        lines_ = &known->second.lines;
-        if (std::exchange(known->second.segment, segment()) != segment()) *lines_ = {};
-    }
+    if (known != textData().lines.end() && known->second.segment == segment()) lines_ = &known->second.lines;
     edit_ = now.instance ? editOf(*now.instance, field_) : nullptr;
-    if (edit_ && std::exchange(edit_->segment, segment()) != segment()) edit_->anchor = edit_->caret = 0;
+    if (edit_ && !edit_->segment) edit_->segment = segment();
+    if (edit_ && edit_->segment != segment()) edit_ = nullptr;
     isAuthor_ = now.instance && now.instance->isAuthor;
 }
 
@@ -153,8 +152,8 @@ void Text::read() {
 TextLines &Text::lines() const {
     if (!lines_) {
         const auto [known, isNew] = textData().lines.try_emplace(nameOf(field_));
-        known->second.segment = segment();
         lines_ = &known->second.lines;
+        if (std::exchange(known->second.segment, segment()) != segment()) *lines_ = {};
         // A page that comes back shows its texts from the start; those of record fields keep their place.
         if (isNew && segment_ == &field_) field_.topLine = 0;
     }
@@ -299,8 +298,8 @@ void Text::shiftRuns(size_t first, int by) {
 }
 
 void Text::changed(TextRange removed, int inserted) {
-    // The lines of a record field may have been those of another page: then there is nothing to compare with.
-    const bool canCompare = !lines_ || !lines_->all.empty();
+    // The known lines of a record field may be those of another page: then there is nothing to compare with.
+    const bool canCompare = lines_ ? !lines_->all.empty() : !textData().lines.contains(nameOf(field_));
     if (lines_) linesChanged(*lines_, removed, inserted);
     followChange(*this, removed, inserted);
     OBJTOUCH(segment_);
