@@ -292,6 +292,21 @@ Value cornersOf(Runtime &runtime, Value bounds) {
     return VALUEAS(runtime.call, engine::valueType::stack, bounds);
 }
 
+// What the frame of a viewer has; each word stands for one bit.
+Value windowStyleWords(CallRecord &call, int64_t style) {
+    const Value list = engine::VALUENEWSTACK(call);
+    for (const uint16_t bit : {8, 2, 4, 16})
+        if (style & bit) appendBelow(call, list, Value::keyword(engine::keywordType::windowStyleBit, bit));
+    return list;
+}
+uint16_t windowStyleFrom(CallRecord &call, Value list) {
+    uint16_t style = 0;
+    for (uint32_t i = 0; i < STACKGETSIZE(call, list); ++i)
+        style |= VALUEAS(call, engine::keywordType::windowStyleBit, STACKELEMENT(call, list, i))
+                     .keywordNumber();
+    return style;
+}
+
 Value getList(Runtime &runtime, Value object, uint16_t number) {
     if (number == property::vertices)
         if (const auto bounds = askWindow(runtime, object, property::bounds))
@@ -301,6 +316,7 @@ Value getList(Runtime &runtime, Value object, uint16_t number) {
     if (number == property::windows || number == property::shownBy) return viewersOf(runtime, object, number);
     const auto answer = GetObjectProp(runtime, object, number);
     if (!answer) return engine::nullValue;
+    if (number == property::style) return windowStyleWords(runtime.call, *answer);
     const Value list(static_cast<uint32_t>(*answer));
     constexpr auto inScripts = [](int size) { return (size - smallestLineEnd) / lineEndStep; };
     return number == property::lineEndSize ? convertNumbers(runtime.call, list, inScripts) : list;
@@ -325,6 +341,8 @@ void setVertices(Runtime &runtime, Value objects, Value list) {
 
 void setList(Runtime &runtime, Value objects, Value list, uint16_t number) {
     if (number == property::vertices) return setVertices(runtime, objects, list);
+    if (number == property::style)
+        return setPlain<uint16_t>(runtime, objects, windowStyleFrom(runtime.call, list), number);
     constexpr auto inObjects = [](int size) { return size * lineEndStep + smallestLineEnd; };
     if (number == property::lineEndSize) list = convertNumbers(runtime.call, list, inObjects);
     setEach(
