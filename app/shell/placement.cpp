@@ -206,6 +206,7 @@ void placeWindow(Program &program, Viewer &viewer, const engine::WindowDescripti
 namespace {
 
 void tellState(Program &program, Viewer &viewer, WindowState before) {
+    trimSystemMenu(viewer);
     if (program.phase != Program::Phase::running || !viewer.hasBeenShown) return;
     engine::CallRecord &call = program.runtime.call;
     const engine::ProtectedSection section(*call.heap);

@@ -6,6 +6,7 @@
 #include "app/shell/placement.h"
 #include "app/shell/tiling.h"
 #include "engine/display/paint_pass.h"
+#include "platform/menus.h"
 #include "platform/metrics.h"
 #include "platform/painting.h"
 #include "platform/windows.h"
@@ -75,6 +76,20 @@ void takeOrder(const Viewer &viewer, bool isAlwaysOnTop) {
 
 } // namespace
 
+void trimSystemMenu(const Viewer &viewer) {
+    using namespace platform;
+    GetSystemMenu(viewer.frame, true);
+    const auto style = static_cast<uint32_t>(GetWindowLong(viewer.frame, GWL_STYLE)),
+               extended = static_cast<uint32_t>(GetWindowLong(viewer.frame, GWL_EXSTYLE));
+    const bool isDialog = extended & WS_EX_DLGMODALFRAME && (style & WS_CAPTION) == WS_CAPTION &&
+                          viewer.state == WindowState::normal;
+    if (!(style & WS_SYSMENU) || !(isDialog || viewer.state == WindowState::lockMinimized)) return;
+    const Menu menu = GetSystemMenu(viewer.frame, false);
+    for (int item = GetMenuItemCount(menu) - 1; item >= 0; --item)
+        if (const int id = GetMenuItemID(menu, item); id != SC_MOVE && id != SC_CLOSE)
+            DeleteMenu(menu, item, MF_BYPOSITION);
+}
+
 void takeFrame(Viewer &viewer) {
     using namespace platform;
     viewer.postponed.frame = viewer.isLocked;
@@ -87,12 +102,13 @@ void takeFrame(Viewer &viewer) {
                extended = static_cast<uint32_t>(GetWindowLong(viewer.frame, GWL_EXSTYLE));
     const uint32_t newStyle = (style & ~frameBits) | (wanted.style & frameBits),
                    newExtended = (extended & ~WS_EX_DLGMODALFRAME) | (wanted.extended & WS_EX_DLGMODALFRAME);
-    if (newStyle == style && newExtended == extended) return;
+    if (newStyle == style && newExtended == extended) return trimSystemMenu(viewer);
     const Size room = viewer.room;
     SetWindowLong(viewer.frame, GWL_STYLE, newStyle);
     SetWindowLong(viewer.frame, GWL_EXSTYLE, newExtended);
     SetWindowPos(viewer.frame, {}, 0, 0, 0, 0,
                  SWP_NOMOVE | SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE | SWP_FRAMECHANGED);
+    trimSystemMenu(viewer);
     keepRoom(viewer, room);
 }
 

@@ -22,5 +22,7 @@ void takeSetting(Program &program, Viewer &viewer, int change, engine::MessageVa
 void updateCaption(Program &program, Viewer &viewer);
 // The frame that the book describes, while the screen is not locked.
 void takeFrame(Viewer &viewer);
+// Windows that look like dialogs can only be moved and closed, and so can locked icons.
+void trimSystemMenu(const Viewer &viewer);
 
 } // namespace app

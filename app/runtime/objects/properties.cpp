@@ -301,9 +301,12 @@ Value windowStyleWords(CallRecord &call, int64_t style) {
 }
 uint16_t windowStyleFrom(CallRecord &call, Value list) {
     uint16_t style = 0;
-    for (uint32_t i = 0; i < STACKGETSIZE(call, list); ++i)
-        style |= VALUEAS(call, engine::keywordType::windowStyleBit, STACKELEMENT(call, list, i))
-                     .keywordNumber();
+    const auto add = [&](Value word) {
+        style |= VALUEAS(call, engine::keywordType::windowStyleBit, word).keywordNumber();
+    };
+    if (!engine::isList(list)) add(list);
+    for (uint32_t i = 0; engine::isList(list) && i < STACKGETSIZE(call, list); ++i)
+        add(STACKELEMENT(call, list, i));
     return style;
 }
 
