@@ -39,7 +39,7 @@ struct ProgramSwitches {
     bool suspendsMessages = false; // other programs can't run scripts here
     bool isMetric = false;
     bool drawsFromCenter = false, drawsDirect = true, drawsTransparent = false;
-    bool recordsHistory = true, showsHotwords = false, usesSystemColors = false;
+    bool recordsHistory = true, showsHotwords = true, usesSystemColors = false;
     bool sendsSystemMessages = false, hasSafePalettes = false;
 };
 
@@ -78,8 +78,9 @@ struct Runtime : private engine::HeapClient {
     RandomNumbers random;
     engine::DrawingStyle drawing; // of the next object that a script draws
     ScriptFiles files;
-    std::string numberFormat;       // sysnumberformat, a picture; empty: none
-    engine::ValueSettings settings; // what scripts have made of the reader's conventions
+    std::vector<std::string> knownPasswords; // scrambled; books are tried with them
+    std::string numberFormat;                // sysnumberformat, a picture; empty: none
+    engine::ValueSettings settings;          // what scripts have made of the reader's conventions
     const std::unique_ptr<Machine> machine;
 
 private:

@@ -1,6 +1,7 @@
 #include "app/runtime/script_texts.h"
 
 #include "app/runtime/compiler_binding.h"
+#include "app/runtime/passwords.h"
 #include "app/runtime/runtime.h"
 #include "app/runtime/shell.h"
 #include "engine/core/class_table.h"
@@ -14,6 +15,7 @@
 #include "engine/values/strings.h"
 #include "platform/dialogs.h"
 #include "platform/format.h"
+#include "platform/text.h"
 #include "utilities/texts.h"
 
 namespace app {
@@ -120,7 +122,12 @@ bool store(Runtime &runtime, Value target, const ObjectScript &script) {
 bool KnowsBookPassword(Runtime &runtime, Value book, BookPassword kind) {
     std::string password;
     CDBGETVALUE(runtime.call, book, engine::property::password, &password, kind);
-    if (password.empty() || runtime.shell.askBookPassword(runtime, book, kind)) return true;
+    const auto isRight = [clear = UnscramblePassword(password)](const std::string &known) {
+        return platform::lstrcmpi(UnscramblePassword(known), clear) == 0;
+    };
+    if (password.empty() || std::ranges::any_of(runtime.knownPasswords, isRight) ||
+        runtime.shell.askBookPassword(runtime, book, kind))
+        return true;
     setSilentError(runtime.call);
     return false;
 }

@@ -201,7 +201,7 @@ platform::LResult frameProcedure(Window window, unsigned number, WParam wParam, 
     case platform::WM_ENDSESSION:
         if (isMain) endSession(own, wParam);
         return 0;
-    case platform::WM_WININICHANGE: own.settings.readAgain(); return 0;
+    case platform::WM_WININICHANGE: own.settings.readAgain(own.runtime.switches); return 0;
     case platform::WM_SYSCOLORCHANGE:
         if (isMain) takeNewColours(own);
         return 0;

@@ -2,6 +2,7 @@
 
 #include "app/shell/boxes.h"
 #include "app/shell/messages.h"
+#include "app/shell/painting.h"
 #include "app/shell/placement.h"
 #include "app/shell/tiling.h"
 #include "engine/values/lists.h"
@@ -78,7 +79,10 @@ void layOut(Viewer &viewer) {
     placeBar(viewer.verticalBar, {right, all.top, all.right, bottom}, scrollsDown);
     placeBar(viewer.horizontalBar, {all.left, bottom, right, all.bottom}, scrollsAcross);
     updateBars(viewer);
-    if (viewer.origin != before) InvalidateRect(viewer.client, std::nullopt, false);
+    if (viewer.origin != before) {
+        moveCaret(viewer);
+        InvalidateRect(viewer.client, std::nullopt, false);
+    }
     InvalidateRect(viewer.frame, std::nullopt, false);
 }
 
@@ -110,6 +114,7 @@ bool scrollTo(Program &program, Viewer &viewer, Point origin) {
     const Point before = std::exchange(viewer.origin, origin);
     if (before == origin) return true;
     updateBars(viewer);
+    moveCaret(viewer);
     InvalidateRect(viewer.client, std::nullopt, false);
     UpdateWindow(viewer.client);
 

@@ -61,13 +61,20 @@ void paintMat(const Viewer &viewer) {
     EndPaint(viewer.frame, damage);
 }
 
-void showCaret(const Viewer &viewer, const Rect &box) {
+void showCaret(Viewer &viewer, const Rect &box) {
+    const Rect before = std::exchange(viewer.caret, box);
     if (IsRectEmpty(box)) return platform::DestroyCaret();
-    const platform::Point corner = utilities::PAGETOCLIENT(box.topLeft(), viewer.origin, 1);
-    platform::CreateCaret(viewer.client, {}, std::max(1, utilities::PXTTOCXT(box.width())),
-                          utilities::PYTTOCYT(box.height()));
-    platform::SetCaretPos(corner);
-    platform::ShowCaret(viewer.client);
+    const bool isSame = before.size() == box.size();
+    if (!isSame)
+        platform::CreateCaret(viewer.client, {}, std::max(1, utilities::PXTTOCXT(box.width())),
+                              utilities::PYTTOCYT(box.height()));
+    moveCaret(viewer);
+    if (!isSame) platform::ShowCaret(viewer.client);
+}
+
+void moveCaret(const Viewer &viewer) {
+    if (!IsRectEmpty(viewer.caret))
+        platform::SetCaretPos(utilities::PAGETOCLIENT(viewer.caret.topLeft(), viewer.origin, 1));
 }
 
 namespace {

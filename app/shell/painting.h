@@ -13,7 +13,8 @@ void paintClientWindow(Viewer &viewer); // WM_PAINT of the client window
 void paintMat(const Viewer &viewer);    // and of the frame
 
 // Where the next character will stand, in page units. Empty: there is no caret.
-void showCaret(const Viewer &viewer, const platform::Rect &box);
+void showCaret(Viewer &viewer, const platform::Rect &box);
+void moveCaret(const Viewer &viewer); // the page has been scrolled
 
 // The dotted rectangle around the button that has the focus, in pixels of the page; empty: none.
 void showFocusFrame(Viewer &viewer, const platform::Rect &frame);

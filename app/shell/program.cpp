@@ -90,7 +90,7 @@ bool Program::begin() {
     engine::CallRecord own;
     if (!CDBINIT(own)) return false;
     registerWindowClasses(start.instance);
-    settings.readAtStart();
+    settings.readAtStart(runtime.switches);
 
     Viewer &main = viewers.main();
     constexpr uint8_t twoBitmaps = 2;
@@ -144,8 +144,7 @@ void Program::showScriptError(Runtime &, const ErrorReport &error) {
 }
 
 void Program::scriptsHaveEnded(Runtime &) {
-    for (Viewer *const viewer : viewers.open())
-        if (!viewer->isEnteringBook) app::lockScreen(*this, *viewer, false);
+    lockScreen(runtime, false);
     // Whatever has changed without being shown at once, like a new object.
     engine::CallRecord own;
     CDBSYNCSCREENS(own, viewers.current().instance);
@@ -331,7 +330,12 @@ bool Program::setCursor(Runtime &, uint16_t number) {
 }
 
 bool Program::lockScreen(Runtime &, bool on) {
-    app::lockScreen(*this, viewers.current(), on);
+    locksScreen = on;
+    if (on)
+        app::lockScreen(*this, viewers.current(), true);
+    else
+        for (Viewer *const viewer : viewers.open())
+            if (!viewer->isEnteringBook) app::lockScreen(*this, *viewer, false);
     return true;
 }
 

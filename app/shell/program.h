@@ -46,6 +46,7 @@ public:
     bool hasShownMain = false; // or a script has said whether to
     bool hasBoxOpen = false;
     ModalWait *modal = nullptr; // the innermost viewer for which a script waits
+    bool locksScreen = false;   // by the wish of a script, until scripts have ended
     bool awaitsRelease = false; // of the button that has closed a viewer (auto_close.h)
     uint16_t cursorNumber = 1;  // see cursors.h
     platform::Cursor chosenCursor, temporaryCursor;
@@ -93,7 +94,7 @@ public:
     bool setPageScroll(Runtime &runtime, engine::PagePoint origin) override;
     uint16_t cursor() override { return cursorNumber; }
     bool setCursor(Runtime &runtime, uint16_t number) override;
-    bool isScreenLocked() override { return viewers.current().isLocked; }
+    bool isScreenLocked() override { return locksScreen; }
     bool lockScreen(Runtime &runtime, bool on) override;
 
 private:

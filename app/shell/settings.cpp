@@ -1,5 +1,6 @@
 #include "app/shell/settings.h"
 
+#include "app/runtime/runtime.h"
 #include "platform/ini.h"
 #include "utilities/files.h"
 
@@ -32,17 +33,15 @@ bool isOn(const char *key) {
 
 } // namespace
 
-void Settings::readAtStart() {
-    drawsDirect = isOn("startupDrawDirect");
+void Settings::readAtStart(ProgramSwitches &switches) {
+    switches.drawsDirect = isOn("startupDrawDirect");
     systemBooks = text("startupSysBooks");
-    readAgain();
+    readAgain(switches);
 }
 
-void Settings::readAgain() {
+void Settings::readAgain(ProgramSwitches &switches) {
     newPage = {number("startupWidth", 1, 8640), number("startupHeight", 144, 5760)};
-    const std::string swap = platform::GetProfileString("Windows", "SwapMouseButtons", "");
-    swapsMouseButtons = !swap.empty() && std::toupper(static_cast<unsigned char>(swap[0])) == 'Y';
-    isMetric = platform::GetProfileInt("intl", "iMeasure", 1) == 0;
+    switches.isMetric = platform::GetProfileInt("intl", "iMeasure", 1) == 0;
 }
 
 std::string withBookExtension(std::string path) {

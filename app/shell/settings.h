@@ -7,15 +7,15 @@
 
 namespace app {
 
+struct ProgramSwitches;
+
 struct Settings {
     platform::Size newPage = {8640, 5760}; // of new books, in page units
-    bool drawsDirect = true;               // new objects are drawn straight into the window
-    bool swapsMouseButtons = false;
-    bool isMetric = false; // dialogs show centimetres
     std::string systemBooks;
 
-    void readAtStart();
-    void readAgain();
+    // What scripts can change as well goes into their switches.
+    void readAtStart(ProgramSwitches &switches);
+    void readAgain(ProgramSwitches &switches);
 };
 
 // The book that opens when nobody names one; its full path. Empty: none, or it cannot be found.

@@ -51,6 +51,7 @@ struct Viewer {
 
     platform::Size pageSize;        // in pixels
     platform::Point origin;         // the pixel of the page in the corner of the client window
+    platform::Rect caret;           // in page units; empty: there is none
     platform::Point furthest;       // to which it can be scrolled
     uint32_t matColor = 0x00808080; // around the page
     bool centersPage = true;        // in a window that is larger

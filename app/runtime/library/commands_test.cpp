@@ -61,7 +61,18 @@ TEST_F(CommandsTest, SystemPropertiesAreKept) {
         {"sysUnits = metric\nreturn sysUnits && sysLevel", "metric reader"},
         {"sysLevel = reader\nsysLevel = author",
          "error 8021: Cannot execute this command in runtime version."},
-        {"sysChangesDB = false\nreturn sysChangesDB && sysGrid && sysHotwordsShown", "false false false"},
+        {"sysChangesDB = false\nreturn sysChangesDB && sysGrid && sysHotwordsShown", "false false true"},
+        {"sysIDate = 3", "error 8095: Value \"3\" is out of range."},
+        // Ten of the lines, and no empty ones.
+        {"sysPasswords = \"a\" & CRLF & CRLF & \"b\" & CRLF & \"c\"\n"
+         "return sysPasswords = \"a\" & CRLF & \"b\" & CRLF & \"c\" & CRLF",
+         "true"},
+        {"local i\nlocal many\nstep i from 1 to 12\n many = many & i & CRLF\nend\n"
+         "sysPasswords = many\nreturn textlineCount(sysPasswords)",
+         "10"},
+        {"printerName = null\nreturn printerName = null", "true"},
+        {"printerName = \"Laser,PS,LPT1:\"", "error 8174: Cannot set printer property."},
+        {"return printerStyle", "error 8021: Cannot execute this command in runtime version."},
         {"activeWindowHandle = 999",
          "error 8044: Cannot set this system property. Check that it is settable."},
     };

@@ -239,7 +239,7 @@ TEST_F(LibraryTest, SystemProperties) {
         {"sysSuspend = false\nlocal x\nx = 1 / 0\nsysSuspend = true\nreturn sysErrorNumber && sysError",
          "8110 Error: Divide by zero."},
         {"sysError = \"mine\"\nreturn sysError", "mine"},
-        {"return printerBorders", "error 8045: Cannot get system property."},
+        {"return printerBorders", "error 8021: Cannot execute this command in runtime version."},
     });
 }
 

@@ -4,6 +4,7 @@
 #include "app/runtime/shell.h"
 #include "data/catalogue.h"
 #include "engine/core/focus.h"
+#include "engine/display/paint_pass.h"
 #include "engine/status.h"
 #include "engine/text/font_lists.h"
 #include "engine/values/conversion.h"
@@ -38,11 +39,29 @@ consteval uint16_t property(string_view name) {
     throw "no such system property";
 }
 
-void cannotGet(CallRecord &call) {
-    CDBSETPLERR(call, 8045);
-}
 void cannotSet(CallRecord &call) {
     CDBSETPLERR(call, 8044);
+}
+void outOfRange(CallRecord &call, uint16_t value) {
+    CDBSETPLERR(call, engine::errorNumber::outOfRange, Value::integer(value));
+}
+// What only authors have, and what this version has not yet: all that concerns printing.
+void notInThisVersion(CallRecord &call) {
+    CDBSETPLERR(call, 8021);
+}
+// Nobody records sounds, shows films or runs scripts before the first book here.
+constexpr uint16_t alwaysNull[] = {
+    property("syshistory"),
+    property("sysLinkedDLLs"),
+    property("sysOpenMedia"),
+    property("sysSupportedMedia"),
+    property("sysMMEngineVersion"),
+    property("sysAutoScriptFile"),
+    property("startupAutoScriptFile"),
+};
+Value nullOrNotInThisVersion(CallRecord &call, uint16_t number) {
+    if (std::ranges::find(alwaysNull, number) == std::end(alwaysNull)) notInThisVersion(call);
+    return engine::nullValue;
 }
 
 // ---- The conventions of the reader's country. Scripts change a copy of their own. ----
@@ -132,8 +151,7 @@ uint16_t getStartupNumber(CallRecord &call, const StartupSetting &setting) {
 void setStartupNumber(CallRecord &call, const StartupSetting &setting, uint16_t value) {
     const bool isUnits = setting.property == property("startupunits");
     constexpr uint16_t longestSide = 20160;
-    if (value > (isUnits ? 1 : longestSide))
-        return CDBSETPLERR(call, engine::errorNumber::outOfRange, Value::integer(value));
+    if (value > (isUnits ? 1 : longestSide)) return outOfRange(call, value);
     const Value text = VALUETOSTRING(call, isUnits ? Value::keyword(engine::keywordType::units, value)
                                                    : Value::integer(value));
     if (text) writeStartup(call, setting, textOf(call, text));
@@ -175,7 +193,6 @@ constexpr AuthorSwitch authorSwitches[] = {
     {property("sys3dinterface"), true},
     {property("sysSoundManager"), false},
 };
-constexpr uint16_t onlyForAuthors = 8021;
 
 // ---- How the text of the next object looks ----
 
@@ -228,12 +245,13 @@ uint16_t getNumber(Runtime &runtime, uint16_t number) {
     case property("systabtype"): return runtime.drawing.text.paragraph.decimalTabs;
     case property("syslevel"): return reader;
     case property("sysTool"): return readersTool;
+    case property("sysMediaBreakKey"): return 0; // there is nothing to be broken off
     case property("sysmagnification"): return 1;
     case property("syswindowhandle"): return runtime.shell.dialogOwner().number();
     case property("sysclienthandle"): return mainClient(runtime).number();
     case property("activeWindowHandle"): return platform::GetActiveWindow().number();
     }
-    cannotGet(runtime.call);
+    notInThisVersion(runtime.call);
     return 0;
 }
 void activateWindow(CallRecord &call, platform::Window window) {
@@ -242,13 +260,14 @@ void activateWindow(CallRecord &call, platform::Window window) {
 void setNumber(Runtime &runtime, uint16_t value, uint16_t number) {
     if (number == property("syserrornumber")) {
         runtime.errors.number = value;
-    } else if (number == property("syslinestyle") && engine::ValidPenIndex(value)) {
+    } else if (number == property("syslinestyle")) {
+        if (!engine::ValidPenIndex(value)) return outOfRange(runtime.call, value);
         runtime.drawing.lineStyle = static_cast<uint8_t>(value);
-    } else if (number == property("syspattern") && engine::ValidPattern(value)) {
+    } else if (number == property("syspattern")) {
+        if (!engine::ValidPattern(value)) return outOfRange(runtime.call, value);
         runtime.drawing.pattern = static_cast<uint8_t>(value);
     } else if (const CountryNumber *const row = findRow(countryNumbers, number)) {
-        if (value > row->most)
-            return CDBSETPLERR(runtime.call, engine::errorNumber::outOfRange, Value::integer(value));
+        if (value > row->most) return outOfRange(runtime.call, value);
         valueSettings(runtime.call).international.value().*row->setting = value;
     } else if (const StartupSetting *const setting = findRow(startupSettings, number)) {
         setStartupNumber(runtime.call, *setting, value);
@@ -264,8 +283,8 @@ void setNumber(Runtime &runtime, uint16_t value, uint16_t number) {
         runtime.drawing.text.paragraph.decimalTabs = value & 1;
     } else if (number == property("activeWindowHandle")) {
         activateWindow(runtime.call, platform::Window(value));
-    } else if (number != property("syslevel") || value == 0) {
-        CDBSETPLERR(runtime.call, onlyForAuthors);
+    } else if (number != property("sysMediaBreakKey") && (number != property("syslevel") || value == 0)) {
+        notInThisVersion(runtime.call);
     }
 }
 
@@ -281,7 +300,7 @@ bool getSwitch(Runtime &runtime, uint16_t number) {
         const Value text = startupText(runtime.call, *row);
         return text.isNull() || platform::AnsiLower(textOf(runtime.call, text)).starts_with('t');
     }
-    cannotGet(runtime.call);
+    notInThisVersion(runtime.call);
     return false;
 }
 void setSwitch(Runtime &runtime, bool value, uint16_t number) {
@@ -295,7 +314,7 @@ void setSwitch(Runtime &runtime, bool value, uint16_t number) {
     } else if (const StartupSetting *const setting = findRow(startupSettings, number)) {
         writeStartup(runtime.call, *setting, value ? "TRUE" : "FALSE");
     } else if (const AuthorSwitch *const none = findRow(authorSwitches, number); !none || !none->canBeSet) {
-        CDBSETPLERR(runtime.call, onlyForAuthors);
+        notInThisVersion(runtime.call);
     }
 }
 
@@ -311,11 +330,53 @@ engine::ColorRef *colorBehind(Runtime &runtime, uint16_t number) {
 }
 uint32_t getColor(Runtime &runtime, uint16_t number) {
     const engine::ColorRef *const color = colorBehind(runtime, number);
-    return color ? *color : (cannotGet(runtime.call), 0);
+    return color ? *color : (notInThisVersion(runtime.call), 0);
 }
 void setColor(Runtime &runtime, uint32_t value, uint16_t number) {
     engine::ColorRef *const color = colorBehind(runtime, number);
-    color ? void(*color = value) : cannotSet(runtime.call);
+    color ? void(*color = value) : notInThisVersion(runtime.call);
+}
+
+// ---- Texts ----
+
+// Passwords that books are tried with, scrambled, each on a line of its own.
+Value getPasswords(Runtime &runtime) {
+    std::string lines;
+    for (const std::string &password : runtime.knownPasswords) lines += password + "\r\n";
+    return lines.empty() ? engine::nullValue : TextToValue(runtime.call, lines);
+}
+void setPasswords(Runtime &runtime, string_view lines) {
+    constexpr size_t most = 10;
+    runtime.knownPasswords.clear();
+    while (!lines.empty() && runtime.knownPasswords.size() < most) {
+        const string_view line = lines.substr(0, lines.find("\r\n"));
+        if (!line.empty()) runtime.knownPasswords.emplace_back(line);
+        lines.remove_prefix(std::min(line.size() + 2, lines.size()));
+    }
+}
+
+// The reader's usual printer: its name, driver and port.
+Value getPrinter(CallRecord &call) {
+    const std::string device = platform::GetProfileString("windows", "device", "");
+    return device.empty() ? engine::nullValue : TextToValue(call, device);
+}
+// No printer can be opened yet; not having one is always possible.
+void setPrinter(CallRecord &call, string_view device) {
+    constexpr uint16_t notAPrinter = 8174;
+    if (!device.empty() || !platform::WriteProfileString("windows", "device", std::nullopt))
+        CDBSETPLERR(call, notAPrinter);
+}
+
+void setCountryText(Runtime &runtime, const CountryText &row, string_view text) {
+    CallRecord &call = runtime.call;
+    const string_view kept = text.substr(0, row.longest);
+    valueSettings(call).international.value().*row.setting = kept;
+    if (row.property != property("sysdecimal") || !call.client) return;
+    // Decimal tabs go by it.
+    CallRecord own;
+    CDBDISPLAYSTATE(own, call.client, engine::displayState::decimalCharacter,
+                    kept.empty() ? 0 : static_cast<unsigned char>(kept[0]));
+    CDBSYNCSCREENS(own, call.client);
 }
 
 Value getText(Runtime &runtime, uint16_t number) {
@@ -324,6 +385,8 @@ Value getText(Runtime &runtime, uint16_t number) {
         return TextToValue(call, VALUELOADINTLPKT(call).*row->setting);
     switch (number) {
     case property("sysfontface"): return TextToValue(call, string_view(runtime.drawing.text.font.face));
+    case property("syspasswords"): return getPasswords(runtime);
+    case property("printername"): return getPrinter(call);
     case property("syserror"): return VALUETOSTRING(call, runtime.errors.text);
     case property("sysnumberformat"): return TextToValue(call, runtime.numberFormat);
     case property("sysdateformat"): return TextToValue(call, valueSettings(call).dateFormat);
@@ -340,17 +403,16 @@ Value getText(Runtime &runtime, uint16_t number) {
     }
     }
     if (const StartupSetting *const row = findRow(startupSettings, number)) return startupText(call, *row);
-    cannotGet(call);
-    return engine::nullValue;
+    return nullOrNotInThisVersion(call, number);
 }
 void setText(Runtime &runtime, string_view text, uint16_t number) {
     CallRecord &call = runtime.call;
-    if (const CountryText *const row = findRow(countryTexts, number)) {
-        valueSettings(call).international.value().*row->setting = text.substr(0, row->longest);
-        return;
-    }
+    if (const CountryText *const row = findRow(countryTexts, number))
+        return setCountryText(runtime, *row, text);
     switch (number) {
     case property("sysfontface"): return setNewFace(runtime, text);
+    case property("syspasswords"): return setPasswords(runtime, text);
+    case property("printername"): return setPrinter(call, text);
     case property("syserror"): runtime.keepGlobal(runtime.errors.text, TextToValue(call, text)); return;
     case property("sysnumberformat"): runtime.numberFormat = text; return;
     case property("sysdateformat"): valueSettings(call).dateFormat = text; return;
@@ -358,7 +420,7 @@ void setText(Runtime &runtime, string_view text, uint16_t number) {
     }
     if (const StartupSetting *const row = findRow(startupSettings, number))
         return writeStartup(call, *row, text);
-    cannotSet(call);
+    notInThisVersion(call);
 }
 
 Value getList(Runtime &runtime, uint16_t number) {
@@ -397,8 +459,7 @@ Value getList(Runtime &runtime, uint16_t number) {
         return list;
     }
     }
-    cannotGet(call);
-    return engine::nullValue;
+    return nullOrNotInThisVersion(call, number);
 }
 void setList(Runtime &runtime, Value items, uint16_t number) {
     CallRecord &call = runtime.call;
@@ -413,7 +474,7 @@ void setList(Runtime &runtime, Value items, uint16_t number) {
         const Value text = items.isNull() ? items : VALUETOSTRING(call, items);
         if (text) writeStartup(call, *row, textOf(call, text));
     } else {
-        cannotSet(call);
+        notInThisVersion(call);
     }
 }
 
@@ -421,7 +482,7 @@ void setList(Runtime &runtime, Value items, uint16_t number) {
 
 engine::Point getPoint(Runtime &runtime, uint16_t number) {
     if (number != property("sysmouseposition") && number != property("syspagescroll"))
-        return cannotGet(runtime.call), engine::Point();
+        return notInThisVersion(runtime.call), engine::Point();
     const engine::PagePoint point =
         number == property("syspagescroll") ? runtime.shell.pageScroll() : runtime.shell.mousePosition();
     return {engine::stored(point.x), engine::stored(point.y)};
@@ -431,7 +492,7 @@ void setPoint(Runtime &runtime, engine::Point point, uint16_t number) {
     case property("sysmouseposition"): runtime.shell.setMousePosition(runtime, {point.x, point.y}); return;
     case property("syspagescroll"): runtime.shell.setPageScroll(runtime, {point.x, point.y}); return;
     }
-    cannotSet(runtime.call);
+    notInThisVersion(runtime.call);
 }
 
 // ---- The caret: line and characters before it on that line ----
@@ -496,7 +557,7 @@ Value getValue(Runtime &runtime, uint16_t number) {
         return window.isEngineReference() ? VALUEFROMCDBVALUE(call, window) : engine::nullValue;
     }
     }
-    cannotGet(call);
+    notInThisVersion(call);
     return engine::nullValue;
 }
 
@@ -508,7 +569,7 @@ void setValue(Runtime &runtime, Value value, uint16_t number) {
     }
     if (number == property("syslinespacing")) return setLineSpacing(runtime, value);
     if (number == property("caretlocation")) return setCaretLocation(runtime.call, value);
-    if (number != property("focusWindow")) return cannotSet(runtime.call);
+    if (number != property("focusWindow")) return notInThisVersion(runtime.call);
     if (runtime.shell.selectViewer(runtime, value))
         if (const auto place = runtime.shell.findViewer(runtime, value)) SetFocus(place->client);
 }
