@@ -12,8 +12,12 @@ using platform::Window;
 
 namespace {
 
+bool isLeftPress(unsigned message) {
+    return message == platform::WM_LBUTTONDOWN || message == platform::WM_LBUTTONDBLCLK;
+}
 bool isPress(unsigned message) {
-    return message == platform::WM_LBUTTONDOWN || message == platform::WM_RBUTTONDOWN;
+    return isLeftPress(message) || message == platform::WM_RBUTTONDOWN ||
+           message == platform::WM_RBUTTONDBLCLK;
 }
 bool isRelease(unsigned message) {
     return message == platform::WM_LBUTTONUP || message == platform::WM_RBUTTONUP;
@@ -53,7 +57,7 @@ bool takesClick(Program &program, Viewer &viewer, unsigned message, platform::Po
         const platform::Point page = utilities::CLIENTTOPAGE(point, viewer.origin, 1);
         const engine::Reference under = objectAt(viewer, page);
         sendMouseMessage(program, viewer,
-                         message == platform::WM_LBUTTONDOWN ? message::buttonDown : message::rightButtonDown,
+                         isLeftPress(message) ? message::buttonDown : message::rightButtonDown,
                          under ? under : viewer.page, page);
     }
     closeWaiting(program);

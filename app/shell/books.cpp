@@ -65,13 +65,20 @@ SaveAnswer askWhetherToSave(Program &program, const BookCloseRequest &request, b
     }
 }
 
+Viewer *whoShows(Program &program, Value book) {
+    const std::vector<Viewer *> open = program.viewers.open();
+    const auto found = std::ranges::find_if(open, [&](const Viewer *viewer) { return viewer->shows(book); });
+    return found == open.end() ? nullptr : *found;
+}
+
 // The same, but a book without a file gets one before it is saved. False: the user has cancelled.
 bool askAboutChanges(Program &program, Viewer &viewer, bool allBooks) {
     const bool isMain = &viewer == &program.viewers.main();
     const auto ask = [&](const BookCloseRequest &request) {
         const SaveAnswer answer = askWhetherToSave(program, request, isMain);
         if (answer != SaveAnswer::save || !request.path.empty()) return answer;
-        if (saveViewerBook(program, viewer, {})) return SaveAnswer::discard;
+        Viewer *const shown = whoShows(program, request.book);
+        if (shown && saveViewerBook(program, *shown, {})) return SaveAnswer::discard;
         if (!program.runtime.machine->isInScript()) ReportPendingScriptError(program.runtime);
         return SaveAnswer::cancel;
     };
@@ -106,14 +113,6 @@ void keepBook(Program &program, Viewer &viewer, Reference object) {
     if (&viewer == &program.viewers.current()) program.viewers.makeCurrent(viewer);
 }
 
-// Some other viewer that shows the book of a value.
-const Viewer *whoShows(const Program &program, const Viewer &except, Value value) {
-    const std::vector<Viewer *> open = program.viewers.open();
-    const auto found = std::ranges::find_if(
-        open, [&](const Viewer *other) { return other != &except && other->shows(value); });
-    return found == open.end() ? nullptr : *found;
-}
-
 } // namespace
 
 bool mayLeaveBook(Program &program, Viewer &viewer) {
@@ -130,6 +129,8 @@ std::string titleOf(Program &, const Viewer &viewer) {
 
 // ---- Opening ----
 
+namespace {
+
 bool refuseBook(Program &program, uint8_t code, std::string_view path) {
     constexpr uint16_t notAFileName = 4001, noSuchFile = 4002;
     engine::CallRecord &call = program.runtime.call;
@@ -143,6 +144,7 @@ bool refuseBook(Program &program, uint8_t code, std::string_view path) {
     return false;
 }
 
+// Opens the file, or makes a new book for an empty path. The call record has the status of a failure.
 bool takeBook(Program &program, Viewer &viewer, engine::CallRecord &call, const std::string &path) {
     const CallKind kind = path.empty() ? CallKind::newBook : CallKind::openBook;
     const bool isOpen = callWithRetry(program.runtime, call, kind, [&] {
@@ -174,9 +176,11 @@ bool takeBook(Program &program, Viewer &viewer, engine::CallRecord &call, const 
     return true;
 }
 
+} // namespace
+
 bool shareBook(Program &program, Viewer &viewer, Value value) {
     engine::CallRecord own;
-    const Viewer *const other = whoShows(program, viewer, value);
+    const Viewer *const other = whoShows(program, value);
     const bool isOpen = other ? CDBFILECLONE(own, viewer.instance, other->instance)
                               : CDBFILEOPEN(own, viewer.instance, CDBQUERYFILEPATH(own, value));
     if (!isOpen) return refuseBook(program, own.status, CDBQUERYFILEPATH(own, value));
@@ -272,11 +276,15 @@ bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, R
         if (!page) return refuseBook(program, own.status, path);
     }
     const bool isMain = &viewer == &program.viewers.main();
+    const std::vector<Viewer *> others = isMain ? whoCloses(program, false) : std::vector<Viewer *>();
+    const auto mayClose = [&](Viewer *other) {
+        return other->shows(viewer.book) || mayLeaveBook(program, *other);
+    };
     const Place before{CDBFILEPATH(own, viewer.instance), CDBQUERYVALUE(own, viewer.page).layerId};
     const bool isShared = CDBFILESTATUS(own, viewer.instance).shared && !isMain;
-    const bool goes =
-        (isShared || askAboutChanges(program, viewer, false)) &&
-        leaveBook(program, viewer, isMain ? whoCloses(program, false) : std::vector<Viewer *>());
+    const bool goes = std::ranges::all_of(others, mayClose) &&
+                      (isShared || askAboutChanges(program, viewer, false)) &&
+                      leaveBook(program, viewer, others);
     if (!goes) {
         if (program.runtime.machine->isInScript()) engine::setSilentError(call);
         return false;

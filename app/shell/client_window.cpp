@@ -114,7 +114,7 @@ platform::LResult clientProcedure(Window window, unsigned number, WParam wParam,
     case platform::WM_NCMOUSEMOVE:
         if (!takesClick(own, *viewer, number, lParam.point()))
             viewer->mouse.take(own, *viewer, number, lParam.point());
-        catchNextClick(own);
+        if (number == platform::WM_LBUTTONUP || number == platform::WM_RBUTTONUP) catchNextClick(own);
         // There may be something else below the mouse now.
         if (number == platform::WM_MOUSEMOVE && viewer->isOpen()) showCursor(own, *viewer);
         return 0;

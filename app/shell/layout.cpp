@@ -86,14 +86,6 @@ void layOut(Viewer &viewer) {
     InvalidateRect(viewer.frame, std::nullopt, false);
 }
 
-void showMainWindow(Program &program) {
-    Viewer &main = program.viewers.main();
-    if (std::exchange(program.hasShownMain, true)) return;
-    if (main.isLocked) return void(main.postponed.showing = Showing::active);
-    ShowWindow(main.frame, program.start.show);
-    UpdateWindow(main.frame);
-}
-
 // ---- Scrolling ----
 
 namespace {

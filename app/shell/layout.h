@@ -13,8 +13,6 @@ void takePageSize(Viewer &viewer, platform::Size size);
 // The window has another size, or the page.
 void layOut(Viewer &viewer);
 
-// Shows the program's window when it has started, unless a script has decided about that.
-void showMainWindow(Program &program);
 
 // False: that point can't be in the corner.
 bool scrollTo(Program &program, Viewer &viewer, platform::Point origin);

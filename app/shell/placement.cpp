@@ -294,6 +294,15 @@ bool show(Program &program, Viewer &viewer, Showing how) {
     return true;
 }
 
+void showMainWindow(Program &program) {
+    Viewer &main = program.viewers.main();
+    if (std::exchange(program.hasShownMain, true)) return;
+    // The book's wish counts more than that of whoever has started the program.
+    if (main.isLocked || main.postponed.state) return void(show(program, main, Showing::active));
+    ShowWindow(main.frame, program.start.show);
+    UpdateWindow(main.frame);
+}
+
 // ---- Parents ----
 
 bool setParent(Program &program, Viewer &viewer, Window parent) {

@@ -41,6 +41,8 @@ void noticeState(Program &program, Viewer &viewer);
 
 // Shows or hides the window. False, with the script error recorded: it is being closed.
 bool show(Program &program, Viewer &viewer, Showing how);
+// When the program has started, unless a script has decided about that.
+void showMainWindow(Program &program);
 
 // Moves a child into another window, or gives any other window another owner; 0: none. False, with the script
 // error recorded: it can't be.

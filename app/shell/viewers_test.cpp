@@ -124,5 +124,41 @@ TEST_F(ViewersTest, TheProgramCanBeLeftWhileAScriptWaits) {
               "");
 }
 
+TEST_F(ViewersTest, ScriptsLearnWhyAWindowCannotDoThat) {
+    struct {
+        const char *statement;
+        int error;
+    } const refusals[] = {
+        {"size of viewer \"second\" = 10,-5", 8190},
+        {"clientSize of viewer \"second\" = -1,5", 8190},
+        {"close mainWindow", 8382},
+        {"show mainWindow as modal", 8382},
+        {"parentHandle of viewer \"second\" = windowHandle of viewer \"second\"", 8323},
+        {"parentHandle of viewer \"second\" = 60000", 8200},
+        {"parentWindow of mainWindow = viewer \"third\"", 8284},
+        {"get bounds of viewer \"third\"", 8324},
+        {"activate viewer \"third\"", 8324},
+        {"magnification of viewer \"second\" = 3", 8071},
+        {"focus of viewer \"second\" = 5", 8255},
+    };
+    std::string steps = "script new viewer; name of it = \"third\"; open viewer \"second\"\n"
+                        "script sysSuspend = false\n";
+    for (const auto &[statement, error] : refusals)
+        steps += std::string("script sysErrorNumber = 0; ") + statement + "\nexpect \"" +
+                 std::to_string(error) + "\" sysErrorNumber\n";
+    EXPECT_EQ(play(steps), "");
+}
+
+TEST_F(ViewersTest, ScriptsLearnOfNewStates) {
+    giveScript(bookReference(), readsNotes + "to handle StateChanged before, after\n system STRING told\n"
+                                             " told = told & before && after & \" \"\nend\n");
+    EXPECT_EQ(play("script show viewer \"second\"\n"
+                   "script state of viewer \"second\" = lockMinimized\n"
+                   "expect \"normal lockminimized \" told()\n"
+                   "script state of viewer \"second\" = normal\n"
+                   "expect \"lockminimized normal \" told()\n"),
+              "");
+}
+
 } // namespace
 } // namespace app
