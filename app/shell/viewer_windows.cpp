@@ -134,6 +134,7 @@ void showViewersOfBook(Program &program) {
     CDBSENDVALUE(own, book, engine::objectMessage::enumerateViewers, &collect);
     for (const Reference &object : wanted) {
         if (!program.viewers.main().shows(book)) return; // a handler has opened another one
+        const CurrentViewer owner(program.viewers, program.viewers.main());
         if (Viewer *const viewer = openViewer(program, object)) show(program, *viewer, Showing::active);
         ReportPendingScriptError(program.runtime);
     }
