@@ -205,6 +205,7 @@ bool TransformArc(data::PageObject &arc, Transform transform) {
     if (swapsAxes(transform)) std::swap(figure.radiusX, figure.radiusY);
     figure.start = figure.onEllipse(turn(figure.start));
     figure.finish = figure.onEllipse(turn(figure.finish));
+    leaveOldPlace(arc);
     storeArc(*arcPathOf(arc), figure);
     // Mirrored, it would run the other way round.
     if (transform < Transform::turnLeft) SwapArcEnds(arc);
@@ -240,22 +241,26 @@ PageRect withLine(const PageRect &bounds, int width) {
 }
 
 // The bounds have room for line ends as they were when the points were set. Since then the line may have been
-// stretched, and its ends have turned with it.
+// stretched, and its ends have turned with it; or it has become so small that the line itself is pushed out.
 void addLineEnds(platform::Rect &box, data::PageObject &object, const LineEnds &ends, int lineWidth) {
+    const auto add = [&](platform::Rect around) {
+        platform::InflateRect(around, lineWidth / 2 + 1, lineWidth / 2 + 1);
+        platform::UnionRect(box, box, around);
+    };
     std::vector<platform::Point> path;
     if (arcPathOf(object)) {
-        const auto along = arcInPixels(object).path();
+        const ArcFigure arc = arcInPixels(object);
+        const auto along = arc.path();
         path.assign(along.begin(), along.end());
+        add(arc.box());
     } else {
         VerticesToPage(object, path);
         PageToDevicePoints(path);
+        add(PointsBounds(path));
     }
     forEachLineEnd(ends, path, [&](LineEnd end, platform::Point from, platform::Point tip) {
         const LineEndOutline outline = lineEndInPixels(end, from, tip);
-        if (outline.corners().empty()) return;
-        platform::Rect around = PointsBounds(outline.corners());
-        platform::InflateRect(around, lineWidth / 2 + 1, lineWidth / 2 + 1);
-        platform::UnionRect(box, box, around);
+        if (!outline.corners().empty()) add(PointsBounds(outline.corners()));
     });
 }
 
@@ -263,7 +268,6 @@ void addLineEnds(platform::Rect &box, data::PageObject &object, const LineEnds &
 
 platform::Rect ObjectVisualBounds(data::PageObject &object) {
     const PageRect bounds = onPage(object.bounds);
-    if (bounds.left == bounds.right && bounds.top == bounds.bottom) return BoundsToPixels(bounds);
     const uint16_t classId = classOf(&object);
     if (classId == objectClass::Group)
         return BoundsToPixels({bounds.left - pixelsAcross(4), bounds.top - pixelsDown(4),

@@ -135,14 +135,21 @@ void writePoints(data::PageObject &object, std::span<const PagePoint> points) {
 
 } // namespace
 
+void leaveOldPlace(data::PageObject &object) {
+    if (object.displayFlags & isVisible) DamageObjectExtent(object);
+}
+
 void settlePoints(data::PageObject &object) {
+    leaveOldPlace(object);
     if (data::ArcPath *const arc = arcPathOf(object))
         storeArc(*arc, arcOnPage(object));
     else
         writePoints(object, VerticesToPage(object));
 }
 
-void storePoints(data::PageObject &object, std::span<const PagePoint> points) {
+namespace {
+
+void changePoints(data::PageObject &object, std::span<const PagePoint> points) {
     data::ArcPath *const arc = arcPathOf(object);
     if (arc && points.size() == 2) {
         // The ellipse stays, and an end that has moved goes where its new place leads.
@@ -156,6 +163,13 @@ void storePoints(data::PageObject &object, std::span<const PagePoint> points) {
     RefitVertices(object);
 }
 
+} // namespace
+
+void storePoints(data::PageObject &object, std::span<const PagePoint> points) {
+    leaveOldPlace(object);
+    changePoints(object, points);
+}
+
 bool SetVertex(CallRecord &call, data::PageObject &object, size_t index, PagePoint point) {
     std::vector<PagePoint> points = VerticesToPage(object);
     if (index >= points.size()) return fail(call, status::numberOutOfRange);
@@ -165,13 +179,14 @@ bool SetVertex(CallRecord &call, data::PageObject &object, size_t index, PagePoi
 }
 
 bool ReplaceVertices(CallRecord &call, data::PageObject &object, std::span<const PagePoint> points) {
+    leaveOldPlace(object);
     data::VertexList *const list = vertexListOf(object);
     if (points.size() != PointStoreOf(object).size()) {
         if (!list || points.empty()) return fail(call, status::numberOutOfRange);
         if (!resizeArray<data::StoredPoint>(call, &object, list->points, points.size())) return false;
         list->count = static_cast<uint16_t>(points.size());
     }
-    storePoints(object, points);
+    changePoints(object, points);
     return true;
 }
 
@@ -202,7 +217,6 @@ data::StoredRectangle boundsAroundPoints(data::PageObject &object) {
 } // namespace
 
 void RefitBounds(data::PageObject &object, bool tellGroup) {
-    if (object.displayFlags & isVisible) DamageObjectExtent(object);
     if (data::VertexList *const list = vertexListOf(object))
         list->reference = stored(PointsBounds(storedPoints(object)));
     object.bounds = boundsAroundPoints(object);

@@ -52,8 +52,10 @@ void settlePoints(data::PageObject &object);
 // As many points as there are.
 void storePoints(data::PageObject &object, std::span<const PagePoint> points);
 
-// Lays the bounds around the points again, repaints, and tells a group that holds the object when it asks to
-// be told.
+// Before points or line ends change in the record itself: what the object has covered is painted again.
+void leaveOldPlace(data::PageObject &object);
+// Afterwards: lays the bounds around the points again, paints the object, and tells a group that holds the
+// object when it asks to be told.
 void RefitBounds(data::PageObject &object, bool tellGroup);
 void RefitVertices(data::PageObject &object);
 void tellGroupOf(data::PageObject &object);

@@ -61,9 +61,10 @@ void PageBitmaps::setModel(uint8_t model) {
     for (PageBitmap &bitmap : bitmaps_) bitmap.release();
 }
 
-int PageBitmaps::prepare(platform::Size size, const Layer &page, const Layer &background) {
+int PageBitmaps::prepare(platform::Size size, const Layer &page, const Layer &background, bool isAuthor) {
     const bool samePage = std::exchange(page_, &page) == &page;
-    bool sameBackground = std::exchange(background_, &background) == &background;
+    const bool sameObjects = std::exchange(forAuthor_, isAuthor) == isAuthor;
+    bool sameBackground = std::exchange(background_, &background) == &background && sameObjects;
     if (wanted_ == Model::none) return level::count;
     const platform::Size has = bitmaps_[0].size();
     if (has.width < size.width || has.height < size.height) {

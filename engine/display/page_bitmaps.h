@@ -43,8 +43,8 @@ public:
     Model model() const { return wanted_; }
 
     // Makes room for a page of this size, and answers the lowest level that is not painted there;
-    // level::count when the bitmaps show these layers.
-    int prepare(platform::Size size, const Layer &page, const Layer &background);
+    // level::count when the bitmaps show these layers. Authors see more of them than readers.
+    int prepare(platform::Size size, const Layer &page, const Layer &background, bool isAuthor);
 
     // Whether these layers were the last ones to be painted here.
     bool show(const Layer &page, const Layer &background) const {
@@ -62,6 +62,7 @@ private:
     Model wanted_ = Model::together;
     std::array<PageBitmap, 2> bitmaps_;                   // the page, or all; the background alone
     const Layer *page_ = nullptr, *background_ = nullptr; // painted here; only to be compared
+    bool forAuthor_ = false;
 };
 
 } // namespace engine

@@ -54,7 +54,7 @@ public:
     void run(const Rect *area) {
         bringListsUpToDate(*view_);
         lists_ = view_->lists;
-        const int stale = bitmaps_->prepare(view_->area().size(), *page_, *background_);
+        const int stale = bitmaps_->prepare(view_->area().size(), *page_, *background_, isAuthor_);
         if (stale != level::count) view_->damageAll(stale);
         damage_ = std::exchange(view_->damage, {});
         paintBelowInverted();

@@ -129,6 +129,30 @@ TEST_P(Views, ShowEachChangeAsIfAllWerePainted) {
         {"baselines", [&](PageObject &object) { set(object, property::baselines, number(0, 1)); }},
         {"drawtextdirect",
          [&](PageObject &object) { set(object, property::drawtextdirect, number(0, 3) == 0); }},
+        {"hidden from readers",
+         [&](PageObject &object) { set(object, property::readerVisible, number(0, 1)); }},
+        {"colours of the system",
+         [&](PageObject &object) { set(object, property::useWindowsColors, number(0, 1)); }},
+        {"line ends",
+         [&](PageObject &object) {
+             const auto end = [&] {
+                 return LineEnd{static_cast<uint8_t>(number(11, 17)), static_cast<uint8_t>(number(5, 40))};
+             };
+             const LineEnd start = end(), finish = end();
+             set(object, property::lineEnds, &start, &finish);
+         }},
+        {"turned", [&](PageObject &object) { send(object, objectMessage::transform, number(0, 6)); }},
+        {"font size", [&](PageObject &object) { set(object, property::fontsize, number(6, 30)); }},
+        {"alignment", [&](PageObject &object) { set(object, property::textalignment, number(0, 3)); }},
+        {"spacing", [&](PageObject &object) { set(object, property::spacing, number(0, 2)); }},
+        {"author",
+         [&](PageObject &) {
+             const uint16_t how = number(0, 1) ? displayState::set : displayState::clear;
+             CDBDISPLAYSTATE(call, other, how | displayState::isAuthor);
+         }},
+        {"page",
+         [&](PageObject &) { CDBVIEWPAGE(call, other, number(0, 2) ? pageKind::first : pageKind::last); }},
+        {"background", [&](PageObject &) { CDBVIEWBKGND(call, other); }},
         {"order", [&](PageObject &object) {
              DispatchSend(call, holderOf(object), objectMessage::moveToIndex, placeOf(object), number(0, 23));
          }}};

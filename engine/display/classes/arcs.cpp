@@ -80,6 +80,7 @@ int64_t initialise(ObjectRequest arc, const DrawingStyle *, const PagePoint *dra
 
 // Step by step, while it is drawn: one end follows the mouse.
 void ArcDrag(ObjectRequest arc, PagePoint by, bool isFirst, bool centred) {
+    leaveOldPlace(*arc);
     ArcPath &path = *arcPathOf(*arc);
     ArcFigure figure = storedArc(path);
     Course course = courseOf(path);
