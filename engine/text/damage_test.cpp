@@ -55,9 +55,12 @@ public:
     void invert(const Text &text, TextRange range) {
         for (int line = FirstVisibleLine(text); line < LineCount(text); ++line) {
             const TextRange part{std::max(range.from, LineAt(text, line).start),
-                                 std::min(range.to, LineTextEnd(text, line))};
+                                 std::min(range.to, LineAt(text, line).end)};
             if (part.from >= part.to) continue;
-            const Rect box = CharsRect(text, part);
+            Rect box = LinesRect(text, line, line);
+            box.left = std::max(box.left, PositionToX(text, line, part.from));
+            box.right = std::min(box.right, SelectionRight(text, line, part.to));
+            if (box.left >= box.right) continue;
             InvertRect(context_, {box.left / pixel, box.top / pixel, box.right / pixel, box.bottom / pixel});
         }
     }

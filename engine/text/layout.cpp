@@ -234,8 +234,9 @@ void TextLayoutLines(const Text &text, TextLines &lines) {
         }
     }
 
-    size_t same = 0; // of the first lines nothing has changed
-    while (same < fresh.size() && first + same < rest && fresh[same].end <= stale.from &&
+    // Of the first lines nothing has changed. The last one may have lost a line break that was selected.
+    size_t same = 0;
+    while (same + 1 < fresh.size() && first + same < rest && fresh[same].end <= stale.from &&
            fresh[same] == all[first + same])
         ++same;
     const int movedBy = rest < all.size() ? top - all[rest].top : top - lines.height;
@@ -256,17 +257,11 @@ void TextLayoutLines(const Text &text, TextLines &lines) {
     if (movedBy || all.size() != countBefore) TextDamageScrollBar(text);
     if (lostFirstVisible) return TextDamageRect(text, text.area());
 
-    // The last lines may have gone, with none in their place.
     const int line = static_cast<int>(first + same);
-    const int changedFrom = same < fresh.size() ? fresh[same].top : top;
     Rect changed = text.area();
-    changed.top = LineTop(text, 0) + changedFrom;
-    if (movedBy)
-        changed.bottom = LineTop(text, 0) + std::max(heightBefore, lines.height);
-    else if (same == fresh.size())
-        return;
-    else
-        changed.bottom = LineTop(text, static_cast<int>(first + fresh.size() - 1)) + fresh.back().height();
+    changed.top = LineTop(text, line);
+    changed.bottom =
+        LineTop(text, 0) + (movedBy ? std::max(heightBefore, lines.height) : fresh.back().bottom());
     const bool staysLeft = LineAlignment(text, line) == textAlignment::left &&
                            !(fresh.back().hasTab && text.is(textFlag::decimalTabs));
     if (!movedBy && replacesOne && staysLeft) {
