@@ -6,7 +6,9 @@
 #include "platform/text.h"
 
 #include <algorithm>
+#include <fstream>
 #include <iostream>
+#include <iterator>
 
 namespace console {
 namespace {
@@ -32,6 +34,16 @@ int run(const Command &command, const Arguments &arguments) {
 
 CommandFailure statusFailure(uint16_t status) {
     return {status, std::string(data::findText(data::TextBlock::status, status).value_or(""))};
+}
+
+std::string readFile(const std::string &path) {
+    std::ifstream file(path, std::ios::binary);
+    if (!file) throw statusFailure(73);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+std::string readScript(const std::string &path) {
+    return platform::fromUtf8(readFile(path));
 }
 
 int run(std::string_view program, std::span<const Command> commands, int count, char **words) {

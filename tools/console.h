@@ -31,6 +31,9 @@ struct CommandFailure {
 // The failure for a status of the engine, with its text.
 CommandFailure statusFailure(uint16_t status);
 
+std::string readFile(const std::string &path);
+std::string readScript(const std::string &path); // as Windows-1252
+
 // Ends the command with exit code 1 when everything has been said.
 struct Quiet {};
 

@@ -1,7 +1,10 @@
 #include "app/runtime/compiler_binding.h"
 
 #include "app/runtime/runtime.h"
+#include "platform/format.h"
 #include "platform/modules.h"
+
+#include <algorithm>
 
 namespace app {
 namespace {
@@ -39,6 +42,14 @@ bool compileText(Runtime &runtime, compiler::CompileRequest &request, std::strin
     const auto compile =
         entry<bool(compiler::CompileRequest &, std::string_view, uint16_t)>(runtime, "CompilerCompileText");
     return compile && compile(request, text, flags);
+}
+
+void refuseText(Runtime &runtime, const compiler::CompileRequest &request, std::string_view text) {
+    engine::CDBSETPLERR(runtime.call, doesNotCompile, std::string_view(request.message));
+    const std::string_view before = text.substr(0, request.place.start);
+    const auto line = static_cast<int>(std::ranges::count(before, '\n')) + 1;
+    const auto column = static_cast<int>(before.size() - (before.rfind('\n') + 1)) + 1; // npos + 1 is 0
+    runtime.errors.faultyText = platform::wsprintf("line %d, column %d", line, column);
 }
 
 bool expandText(Runtime &runtime, std::string &text, std::string_view packed) {

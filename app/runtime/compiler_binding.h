@@ -13,6 +13,8 @@ namespace app {
 struct Runtime;
 
 bool compileText(Runtime &runtime, compiler::CompileRequest &request, std::string_view text, uint16_t flags);
+// Records the script error of a text that does not compile, and where in the text the fault is.
+void refuseText(Runtime &runtime, const compiler::CompileRequest &request, std::string_view text);
 bool expandText(Runtime &runtime, std::string &text, std::string_view packed);
 void UnloadCompiler();
 

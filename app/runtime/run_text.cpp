@@ -14,7 +14,7 @@ namespace {
 engine::CodePointer compile(Runtime &runtime, std::string_view text, uint16_t flags) {
     compiler::CompileRequest request;
     if (!compileText(runtime, request, text, flags)) {
-        engine::CDBSETPLERR(runtime.call, 8090, std::string_view(request.message));
+        refuseText(runtime, request, text);
         return {};
     }
     return engine::CodeImage::make(std::as_bytes(std::span(request.block)));

@@ -19,11 +19,16 @@ namespace {
 
 constexpr uint16_t tooDeeplyNested = 8118;
 
+// Statements and expressions that belong to no handler have names that no handler can have, but for this one.
+bool isText(std::string_view name) {
+    return name == "CmdWindow" || name.starts_with('<');
+}
+
 // The handler and its object, or nothing where there is none.
 std::string placeOf(Runtime &runtime) {
     const Activation *const running = runtime.machine->running();
     const Value self = runtime.machine->systemValues[systemValue::self];
-    if (!running || !self.isEngineReference()) return {};
+    if (!running || !self.isEngineReference() || isText(running->handler->name)) return {};
     const engine::TryOnly attempt(runtime.call);
     const Value name = VALUETOSTRING(runtime.call, VALUEFROMCDBVALUE(runtime.call, self));
     constexpr uint16_t placeText = 8080; // "%d - %.60s in %.100s.", the number left out
@@ -42,7 +47,9 @@ void keep(Runtime &runtime, const ScriptError &error) {
 void show(Runtime &runtime, const ScriptError &error) {
     ScriptErrors &errors = runtime.errors;
     const bool before = std::exchange(errors.busy, true);
-    runtime.shell.showScriptError(runtime, {error.number, error.message, placeOf(runtime)});
+    std::string place = placeOf(runtime);
+    if (error.number == doesNotCompile) place = errors.faultyText + (place.empty() ? "" : ", ") + place;
+    runtime.shell.showScriptError(runtime, {error.number, error.message, std::move(place)});
     errors.busy = before;
 }
 

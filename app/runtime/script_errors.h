@@ -9,15 +9,19 @@
 #include "engine/values/value.h"
 
 #include <cstdint>
+#include <string>
 
 namespace app {
 
 struct Runtime;
 
+inline constexpr uint16_t doesNotCompile = 8090;
+
 struct ScriptErrors {
     bool suspend = true;                    // syssuspend
     engine::Value text = engine::nullValue; // syserror, a value of frame 0
     uint16_t number = 0;                    // syserrornumber
+    std::string faultyText;                 // where the last text is wrong that did not compile
     // One is being shown: what fails meanwhile is only kept.
     bool busy = false;
     // `break to system`: everything that runs ends.

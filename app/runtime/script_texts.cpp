@@ -27,8 +27,8 @@ using engine::Value;
 
 namespace {
 
-constexpr uint16_t noMemory = 8058, doesNotCompile = 8090, textRemoved = 8280, noRoom = 8246,
-                   noNotifyHandlers = 8308, objectDeleted = 4043;
+constexpr uint16_t noMemory = 8058, textRemoved = 8280, noRoom = 8246, noNotifyHandlers = 8308,
+                   objectDeleted = 4043;
 constexpr uint16_t recompileTitle = 8249, saveUncompiled = 8250, saveWithoutMemory = 8251;
 constexpr uint16_t withBlock = compiler::COMPILE_SCRIPT | compiler::COMPILE_BLOCK;
 
@@ -147,7 +147,7 @@ bool StoreScriptText(Runtime &runtime, Value target, std::string_view text) {
     if (text.empty()) return store(runtime, target, {});
     compiler::CompileRequest request;
     if (compileText(runtime, request, text, withBlock)) return store(runtime, target, scriptOf(request));
-    CDBSETPLERR(runtime.call, doesNotCompile, request.message);
+    refuseText(runtime, request, text);
     return false;
 }
 

@@ -34,7 +34,7 @@ FarAddress start(Runtime &runtime, uint16_t kind, uint16_t link, uint16_t it, ui
     texts.handler.self = running.handler->selfPlace;
     texts.handler.resume = resume;
     if (!compileText(runtime, request, text, kind | compiler::COMPILE_BLOCK | compiler::COMPILE_IN_HANDLER)) {
-        engine::CDBSETPLERR(call, 8090, std::string_view(request.message));
+        refuseText(runtime, request, text);
         return {};
     }
     if (texts.storage.size() < texts.handler.storageSize) texts.storage.resize(texts.handler.storageSize);

@@ -137,7 +137,8 @@ AfterFailure Program::tellFailure(uint8_t status, bool mayRetry) {
 
 void Program::showScriptError(Runtime &, const ErrorReport &error) {
     if (errorInstead) {
-        if (errorInstead->empty()) *errorInstead = error.message;
+        if (errorInstead->empty())
+            *errorInstead = error.message + (error.place.empty() ? "" : " (" + error.place + ")");
         return;
     }
     showErrorBox(viewers.main().frame, start.instance, error);

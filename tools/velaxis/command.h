@@ -11,9 +11,9 @@ namespace velaxis {
 
 using console::Arguments;
 using console::CommandFailure;
+using console::readFile, console::readScript;
 
-std::string readFile(const std::string &path);
-std::string readScript(const std::string &path); // as Windows-1252
+// As CommandFailure tells it.
 std::string placeIn(std::string_view script, compiler::Span place);
 
 void tree(const Arguments &arguments);

@@ -1,11 +1,7 @@
 // velaxis: the script language at the console, for people who work on the system and for its tests.
 #include "tools/velaxis/command.h"
 
-#include "platform/text.h"
-
 #include <algorithm>
-#include <fstream>
-#include <iterator>
 
 namespace velaxis {
 namespace {
@@ -21,16 +17,6 @@ constexpr console::Command commands[] = {
 };
 
 } // namespace
-
-std::string readFile(const std::string &path) {
-    std::ifstream file(path, std::ios::binary);
-    if (!file) throw console::statusFailure(73);
-    return {std::istreambuf_iterator<char>(file), {}};
-}
-
-std::string readScript(const std::string &path) {
-    return platform::fromUtf8(readFile(path));
-}
 
 std::string placeIn(std::string_view script, compiler::Span place) {
     const std::string_view before = script.substr(0, place.start);

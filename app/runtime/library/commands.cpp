@@ -125,8 +125,10 @@ void saveAs(Runtime &runtime, string_view name, bool replaces, bool asProgram) {
     const BookCopy how{replaces ? BookCopy::Existing::replace : BookCopy::Existing::keep, asProgram};
     if (runtime.shell.saveBookAs(runtime, path, how)) return tellOutcome(runtime);
     const uint16_t error = call.error.number;
-    if (error != engine::status::fileExists && error != engine::status::readOnlyFile) return;
+    const bool isNoPlace = error == engine::status::notFound; // for a file
+    if (!isNoPlace && error != engine::status::fileExists && error != engine::status::readOnlyFile) return;
     CDBRESETPLERR(call);
+    if (isNoPlace) return CDBSETPLERR(call, notAFileName, name);
     tellOutcome(runtime, error == engine::status::fileExists ? fileExists : readOnly);
 }
 

@@ -73,13 +73,21 @@ bool getSwitch(Runtime &runtime, Value object, uint16_t number) {
     if (const auto known = askWindow(runtime, object, number)) return *known == Value::boolean(true);
     return GetObjectProp(runtime, object, number).value_or(0) != 0;
 }
+// All but texts and groups answer clicks anyway.
+bool canBeActivated(Runtime &runtime, Value object) {
+    const Value reference = objectBehind(runtime, object);
+    const uint16_t classId = reference.isEngineReference() ? reference.referenceClass() : 0;
+    return classId == objectClass::Field || classId == objectClass::RecordField ||
+           classId == objectClass::Group;
+}
+
 void setSwitch(Runtime &runtime, Value objects, bool value, uint16_t number) {
     setEach(
         runtime, objects, number, [&] { return Value::boolean(value); },
         [&](Value object) {
             if (isScreenElement(object) && number == property::visible)
                 CDBSETPLERR(runtime.call, onlyForAuthors);
-            else
+            else if (number != property::activated || canBeActivated(runtime, object))
                 SetObjectProp(runtime, object, number, value);
         });
 }
