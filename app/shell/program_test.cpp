@@ -228,6 +228,9 @@ TEST_F(ProgramTest, AnErrorIsShownAndTheProgramGoesOn) {
     giveScript(referenceTo(box), "to handle ButtonClick\n send Nonsense\nend");
     EXPECT_EQ(play("answer OK \"Nonsense\"\nclick 144 163\nexpect \"7\" 3 + 4\n"), "");
     EXPECT_NE(play("script send Nonsense\n").find("Nonsense"), std::string::npos);
+    EXPECT_NE(play("script script of this page = \"to handle a\" & CRLF & \" put 5 in x\" & CRLF & \"end\"\n")
+                  .find("line 2, column 8"),
+              std::string::npos);
 }
 
 TEST_F(ProgramTest, BooksThatCannotBeOpenedAreReported) {
