@@ -20,6 +20,8 @@ enum class CallKind : uint8_t {
     sendMessage = 25,
     getProperty = 33,
     newBook = 34,
+    toSelection = 37,
+    toFocus = 38, // an editing command
 };
 
 // Whether the user wants a failed call to be made again. When they have been told and don't, a silent script
@@ -33,6 +35,12 @@ auto callWithRetry(Runtime &runtime, const engine::CallRecord &record, CallKind 
         auto answer = call();
         if (!record.status || !wantsRetry(runtime, record.status, kind)) return answer;
     }
+}
+// The same for a call whose status nobody asks for afterwards.
+template<class Call>
+auto callWithRetry(Runtime &runtime, CallKind kind, const Call &call) {
+    engine::CallRecord record;
+    return callWithRetry(runtime, record, kind, [&] { return call(record); });
 }
 
 } // namespace app

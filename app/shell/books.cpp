@@ -181,9 +181,12 @@ bool takeBook(Program &program, Viewer &viewer, engine::CallRecord &call, const 
 bool shareBook(Program &program, Viewer &viewer, Value value) {
     engine::CallRecord own;
     const Viewer *const other = whoShows(program, value);
-    const bool isOpen = other ? CDBFILECLONE(own, viewer.instance, other->instance)
-                              : CDBFILEOPEN(own, viewer.instance, CDBQUERYFILEPATH(own, value));
-    if (!isOpen) return refuseBook(program, own.status, CDBQUERYFILEPATH(own, value));
+    const std::string path = CDBQUERYFILEPATH(own, value);
+    const bool isOpen = callWithRetry(program.runtime, own, CallKind::openBook, [&] {
+        return other ? CDBFILECLONE(own, viewer.instance, other->instance)
+                     : CDBFILEOPEN(own, viewer.instance, path);
+    });
+    if (!isOpen) return refuseBook(program, own.status, path);
     keepBook(program, viewer, viewer.object);
     return true;
 }
@@ -226,7 +229,7 @@ void placeMain(Program &program, Viewer &viewer, const Reference &page) {
 bool showFirst(Program &program, Viewer &viewer, Reference page) {
     if (!page) {
         engine::CallRecord own;
-        page = Reference(CDBCREATEPAGEREF(own, viewer.book, engine::pageKind::first));
+        page = findPage(program, own, viewer.book, engine::pageKind::first);
         if (!page) return refuseBook(program, own.status, {});
     }
     placeMain(program, viewer, page);
@@ -244,7 +247,7 @@ void goBack(Program &program, Viewer &viewer, const Place &place) {
     const engine::ScriptError reason = program.runtime.call.error;
     if (viewer.book) dropBook(viewer);
     if (takeBook(program, viewer, own, place.path)) {
-        Reference page(CDBCREATEPAGEREF(own, viewer.book, engine::pageKind::id, place.page));
+        Reference page = findPage(program, own, viewer.book, engine::pageKind::id, place.page);
         if (showFirst(program, viewer, std::move(page))) viewer.hasEnteredBook = true;
     } else if (takeBook(program, viewer, own, {})) {
         constexpr uint16_t newFileStarted = 7012;
@@ -272,7 +275,7 @@ bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, R
                                        [&] { return CDBCREATEBOOKREF(own, path, viewer.instance); }));
         if (!next) return refuseBook(program, own.status, path);
         if (!KnowsBookPassword(program.runtime, next, BookPassword::open)) return false;
-        if (!page) page = Reference(CDBCREATEPAGEREF(own, next, engine::pageKind::first));
+        if (!page) page = findPage(program, own, next, engine::pageKind::first);
         if (!page) return refuseBook(program, own.status, path);
     }
     const bool isMain = &viewer == &program.viewers.main();
@@ -337,12 +340,12 @@ bool continueIn(Program &program, Viewer &viewer, engine::CallRecord &own, const
     const engine::ReferenceDetails focus =
         viewer.focus ? CDBQUERYVALUE(own, viewer.focus) : engine::ReferenceDetails();
     dropBook(viewer);
-    if (!CDBFILEOPEN(own, viewer.instance, path)) return false;
+    const auto open = [&] { return CDBFILEOPEN(own, viewer.instance, path); };
+    if (!callWithRetry(program.runtime, own, CallKind::openBook, open)) return false;
     const Reference book(CDBCREATEBOOKREF(own, {}, viewer.instance));
     keepBook(program, viewer, Reference(CDBCREATEGRAPHICREF(own, book, engine::objectClass::Viewer, object)));
     updateCaption(program, viewer);
-    if (!viewPage(program, viewer, Reference(CDBCREATEPAGEREF(own, book, engine::pageKind::id, page))))
-        return false;
+    if (!viewPage(program, viewer, findPage(program, own, book, engine::pageKind::id, page))) return false;
     constexpr uint16_t isEdited = 2;
     if (focus.classId) CDBSETFOCUS(own, viewer.instance, engine::focusKindFor(focus), focus.id, isEdited);
     return true;

@@ -125,9 +125,7 @@ platform::LResult clientProcedure(Window window, unsigned number, WParam wParam,
     case platform::WM_KEYDOWN:
     case platform::WM_KEYUP:
     case platform::WM_CHAR: sendKeyMessage(own, *viewer, number, wParam.lo()); return 0;
-    case platform::WM_SYSCHAR:
-        if (pressMnemonic(own, *viewer, static_cast<char>(wParam.lo()))) return 0;
-        break;
+    case mnemonicTyped: pressMnemonic(own, *viewer, static_cast<char>(wParam.lo())); return 0;
 
     default:
         if (const auto *const chosen =

@@ -1,5 +1,6 @@
 #include "app/shell/focus.h"
 
+#include "app/runtime/engine_calls.h"
 #include "app/shell/messages.h"
 #include "engine/text/caret.h"
 #include "engine/values/objects.h"
@@ -61,7 +62,9 @@ bool moveFocus(Program &program, Viewer &viewer, uint16_t kind, uint32_t id, Tel
         if (!tellOf(program, viewer, before, &FocusMessages::leave)) return false;
         if (!viewer.isOpen() || !isSame(viewer.focus, before)) return true; // a handler has moved it
     }
-    const bool isMoved = CDBSETFOCUS(own, viewer.instance, kind, id, modeFor(viewer));
+    const bool isMoved = callWithRetry(program.runtime, own, CallKind::sendMessage, [&] {
+        return CDBSETFOCUS(own, viewer.instance, kind, id, modeFor(viewer));
+    });
     if (!isMoved || entering == TellEntering::later || isSame(viewer.focus, before)) return isMoved;
     return tellEntered(program, viewer);
 }
@@ -95,8 +98,9 @@ bool pressButton(Program &program, Viewer &viewer) {
         const PressedLook look(viewer, button);
         if (!sendMouseMessage(program, viewer, message::buttonDown, button, mouse)) return true;
     }
-    engine::CallRecord own;
-    CDBSETVALUEEX(own, viewer.instance, button, property::toggleChecked);
+    callWithRetry(program.runtime, CallKind::setProperty, [&](engine::CallRecord &call) {
+        return CDBSETVALUEEX(call, viewer.instance, button, property::toggleChecked);
+    });
     if (sendMouseMessage(program, viewer, message::buttonUp, button, mouse))
         sendMouseMessage(program, viewer, message::buttonClick, button, mouse);
     return true;
@@ -110,14 +114,14 @@ bool isEditingKey(int key) {
 
 } // namespace
 
-bool pressMnemonic(Program &program, Viewer &viewer, char key) {
+void pressMnemonic(Program &program, Viewer &viewer, char key) {
+    namespace objectMessage = engine::objectMessage;
     engine::CallRecord own;
     const Reference button = objectWithMnemonic(own, viewer.instance, key);
-    if (!button) return false;
-    // The button knows what else belongs to it, and has the click sent.
-    if (giveFocus(program, viewer, button))
-        CDBSENDVALUEEX(own, viewer.instance, button, engine::objectMessage::mnemonic, key);
-    return true;
+    if (!button)
+        CDBSENDVALUEEX(own, viewer.instance, viewer.page, objectMessage::pageMnemonic, key);
+    else if (giveFocus(program, viewer, button)) // it knows what else belongs to it, and has the click sent
+        CDBSENDVALUEEX(own, viewer.instance, button, objectMessage::mnemonic, key);
 }
 
 bool typeIntoFocus(Program &program, Viewer &viewer, const KeyPress &key) {
@@ -134,10 +138,11 @@ bool typeIntoFocus(Program &program, Viewer &viewer, const KeyPress &key) {
     const bool isWanted =
         key.isCharacter ? key.code != '\t' && key.code != '\b' : isBlank || isEditingKey(key.code);
     if (!isWanted || !viewer.focus || !takesKeys(viewer.focus)) return false;
+    const uint16_t command = key.isCharacter || isBlank ? focusCommand::character : focusCommand::keyDown;
+    const int keys = (key.shift ? shift : 0) | (key.control ? control : 0);
     engine::CallRecord own;
-    CDBSENDFOCUS(own, viewer.instance,
-                 key.isCharacter || isBlank ? focusCommand::character : focusCommand::keyDown, key.code,
-                 (key.shift ? shift : 0) | (key.control ? control : 0));
+    callWithRetry(program.runtime, own, CallKind::toFocus,
+                  [&] { return CDBSENDFOCUS(own, viewer.instance, command, key.code, keys); });
     return !own.status;
 }
 

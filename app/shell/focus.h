@@ -21,8 +21,9 @@ bool tellEntered(Program &program, Viewer &viewer);
 // goes to the text. False: nothing.
 bool typeIntoFocus(Program &program, Viewer &viewer, const KeyPress &key);
 
-// Alt and a character: presses the button whose caption underlines it. False: there is none.
-bool pressMnemonic(Program &program, Viewer &viewer, char key);
+// Alt and a character: presses the button whose caption underlines it. When there is none, the page learns of
+// the key.
+void pressMnemonic(Program &program, Viewer &viewer, char key);
 
 // Who gets the messages of keys: the object with the focus, or the page.
 engine::Value keyReceiver(const Viewer &viewer);

@@ -14,6 +14,7 @@
 #include "app/shell/windows.h"
 #include "engine/display/paint_pass.h"
 #include "platform/input.h"
+#include "platform/menus.h"
 #include "platform/metrics.h"
 #include "platform/windows.h"
 
@@ -187,6 +188,14 @@ platform::LResult frameProcedure(Window window, unsigned number, WParam wParam, 
         scrollByBar(own, *viewer, number == platform::WM_VSCROLL, static_cast<int>(wParam), lParam.lo());
         return 0;
     case platform::WM_COMMAND: sendCommand(own, *viewer, wParam.lo()); return 0;
+    case platform::WM_MENUCHAR: {
+        // What the bar doesn't have may belong to the page. Scripts run when the menu is no longer in use.
+        constexpr int closesMenu = 1;
+        const Viewer *const receiver = own.viewers.of(platform::GetFocus());
+        if (lParam.lo() & platform::MF_POPUP || !receiver) break;
+        PostMessage(receiver->client, mnemonicTyped, wParam);
+        return platform::pack(0, closesMenu);
+    }
     case platform::WM_SYSCOMMAND:
         if (obeySystemMenu(own, *viewer, wParam)) return 0;
         break;

@@ -1,5 +1,6 @@
 #include "app/shell/mouse.h"
 
+#include "app/runtime/engine_calls.h"
 #include "app/shell/focus.h"
 #include "app/shell/messages.h"
 #include "app/shell/windows.h"
@@ -297,7 +298,9 @@ bool MouseMachine::useText(Program &program, Viewer &viewer, uint16_t command,
     constexpr int shift = 4, control = 8;
     const int keys = (isDown(platform::VK_SHIFT) ? shift : 0) | (isDown(platform::VK_CONTROL) ? control : 0);
     engine::CallRecord own;
-    const engine::MessageValue answer = CDBSENDFOCUS(own, viewer.instance, command, argument, keys);
+    const engine::MessageValue answer = callWithRetry(program.runtime, own, CallKind::toFocus, [&] {
+        return CDBSENDFOCUS(own, viewer.instance, command, argument, keys);
+    });
     if (own.status) return false;
     if (command != focusCommand::autoScroll) lastInText_ = argument.point();
     if (command == focusCommand::mouseMove) direction_ = answer.lo();
@@ -345,14 +348,16 @@ void MouseMachine::release(Program &program, Viewer &viewer, Point page) {
 
     const Reference pressed = std::exchange(pressed_, {});
     const bool isClick = isLeft && !isDoubleClick_ && isOverPressed(viewer, page);
-    engine::CallRecord own;
     if (isClick && isButton(hit_))
-        CDBSETVALUEEX(own, viewer.instance, pressed, engine::property::toggleChecked);
+        callWithRetry(program.runtime, CallKind::setProperty, [&](engine::CallRecord &call) {
+            return CDBSETVALUEEX(call, viewer.instance, pressed, engine::property::toggleChecked);
+        });
     look_.reset();
     const uint16_t generation = generation_, number = isLeft ? message::buttonUp : message::rightButtonUp;
     if (!sendMouseMessage(program, viewer, number, pressed, page) || generation_ != generation || !isClick)
         return;
     // The object knows whether it can be clicked, and has the message sent.
+    engine::CallRecord own;
     CDBSENDVALUEEX(own, viewer.instance, pressed ? Value(pressed) : Value(viewer.page),
                    engine::objectMessage::click, platform::pack(page));
 }

@@ -27,7 +27,10 @@ void sendForEngine(Program &program, Viewer &viewer, uint16_t number, const engi
     if (number == message::buttonClick) {
         sendMouseMessage(program, viewer, number, request.object, request.a.point());
     } else if (number == message::keyMnemonic) {
-        sendMouseMessage(program, viewer, message::buttonClick, request.object, program.mousePosition());
+        // Alt and a letter click the button that underlines it; a page learns of a letter that no button has.
+        const bool isPage = request.object.type() == engine::valueType::layerReference;
+        const Value arguments[] = {Value::integer(request.a.lo())};
+        tell(program, viewer, isPage ? number : message::buttonClick, request.object, arguments);
     } else if (number == message::selectChange) {
         const auto *const text = request.a.to<const std::string_view>();
         const Value arguments[] = {VALUENEWSTRING(call, text ? *text : std::string_view())};

@@ -154,9 +154,22 @@ void enterAtStart(Program &program) {
 
 // ---- Showing ----
 
+namespace {
+
+Reference backgroundOf(Program &program, const Reference &page) {
+    return Reference(callWithRetry(program.runtime, CallKind::sendMessage,
+                                   [&](engine::CallRecord &call) { return CDBCREATEBKGNDREF(call, page); }));
+}
+Reference pageOf(Program &program, const Reference &object) {
+    return Reference(callWithRetry(program.runtime, CallKind::sendMessage,
+                                   [&](engine::CallRecord &call) { return CDBLAYEROFVALUE(call, object); }));
+}
+
+} // namespace
+
 bool viewPage(Program &program, Viewer &viewer, Reference page) {
     engine::CallRecord own;
-    Reference background(CDBCREATEBKGNDREF(own, page));
+    Reference background = backgroundOf(program, page);
     if (!background) return refuse(program, notAReference);
     const bool isViewed = callWithRetry(program.runtime, own, CallKind::viewPage, [&] {
         return CDBVIEWPAGEVALUE(own, viewer.instance, page, engine::ViewPageMode::repaint);
@@ -173,8 +186,7 @@ bool viewPage(Program &program, Viewer &viewer, Reference page) {
 }
 
 bool showPage(Program &program, Viewer &viewer, Reference page, bool isNew) {
-    engine::CallRecord own;
-    const Reference background(CDBCREATEBKGNDREF(own, page));
+    const Reference background = backgroundOf(program, page);
     if (!background) return refuse(program, notAReference);
     const bool changesBackground =
         !viewer.background || !CDBSAMEVALUEP(background, viewer.background, engine::Sameness::object);
@@ -185,12 +197,18 @@ bool showPage(Program &program, Viewer &viewer, Reference page, bool isNew) {
            tellEntering(program, viewer, {.changesBackground = changesBackground, .isNew = isNew});
 }
 
+Reference findPage(Program &program, engine::CallRecord &call, Value book, uint16_t kind,
+                   platform::MessageValue key) {
+    return Reference(callWithRetry(program.runtime, call, CallKind::general,
+                                   [&] { return CDBCREATEPAGEREF(call, book, kind, key); }));
+}
+
 bool goToPageKind(Program &program, Viewer &viewer, uint16_t kind, uint32_t key) {
     using namespace engine::pageKind;
     const bool startsHere = kind == next || kind == previous || kind == firstUnskipped ||
                             kind == lastUnskipped || kind == nextUnskipped || kind == previousUnskipped;
     engine::CallRecord own;
-    Reference page(CDBCREATEPAGEREF(own, viewer.book, kind, startsHere ? Value(viewer.page).word : key));
+    Reference page = findPage(program, own, viewer.book, kind, startsHere ? Value(viewer.page).word : key);
     return page ? showPage(program, viewer, std::move(page)) : refuse(program, notAReference);
 }
 
@@ -214,13 +232,12 @@ bool goToPlace(Program &program, Viewer &viewer, Value place) {
     if (!CDBSAMEVALUEP(target, viewer.book, engine::Sameness::book)) {
         const std::string path = CDBQUERYFILEPATH(own, target);
         Reference page;
-        if (!isBook) page = Reference(CDBLAYEROFVALUE(own, target));
+        if (!isBook) page = pageOf(program, target);
         return openIntoViewer(program, viewer, path, page);
     }
     if (isBook) return goToPageKind(program, viewer, engine::pageKind::position, 0);
-    Reference page = Value(target).type() == engine::valueType::layerReference
-                         ? target
-                         : Reference(CDBLAYEROFVALUE(own, target));
+    Reference page =
+        Value(target).type() == engine::valueType::layerReference ? target : pageOf(program, target);
     return page ? showPage(program, viewer, std::move(page)) : refuse(program, notAReference);
 }
 

@@ -22,6 +22,10 @@ bool goToPlace(Program &program, Viewer &viewer, engine::Value place);
 // Leaves the page that is shown for another one. A new one is told that it has been made.
 bool showPage(Program &program, Viewer &viewer, engine::Reference page, bool isNew = false);
 
+// By the kinds of engine/core/navigation.h, in any book. Empty with a status: there is none.
+engine::Reference findPage(Program &program, engine::CallRecord &call, engine::Value book, uint16_t kind,
+                           platform::MessageValue key = {});
+
 // ---- Its parts, for a book that is closed and another one that has been opened ----
 
 bool viewPage(Program &program, Viewer &viewer, engine::Reference page); // without a message
@@ -29,8 +33,8 @@ bool tellLeaving(Program &program, Viewer &viewer, bool background, bool book);
 
 // What is new to scripts about the page that a viewer shows.
 struct PageChange {
-    bool opensBook = false;   // it is the first of a book that has just been opened here
-    bool opensWindow = false; // and the viewer has just been opened, too; the main one opens with its book
+    bool opensBook = false;     // it is the first of a book that has just been opened here
+    bool opensWindow = false;   // and the viewer has just been opened, too; the main one opens with its book
     bool unlocksScreen = false; // nobody shall see the page before scripts know of the book
     bool changesBackground = false;
     bool isNew = false;

@@ -1,5 +1,6 @@
 #include "app/shell/program.h"
 
+#include "app/runtime/engine_calls.h"
 #include "app/runtime/error_box.h"
 #include "app/runtime/library/programs.h"
 #include "app/runtime/machine.h"
@@ -190,10 +191,11 @@ bool Program::newPage(Runtime &, bool onNewBackground) {
     const int position = CDBQUERYVALUE(own, viewer.page).position + 1;
     const int64_t background =
         onNewBackground ? 0 : CDBGETVALUE(own, viewer.page, engine::property::backgroundOfPage);
-    CDBSENDVALUE(own, viewer.book, engine::objectMessage::newPage, background, position);
+    callWithRetry(runtime, own, CallKind::sendMessage, [&] {
+        return CDBSENDVALUE(own, viewer.book, engine::objectMessage::newPage, background, position);
+    });
     Reference page;
-    if (!own.status)
-        page = Reference(CDBCREATEPAGEREF(own, viewer.book, engine::pageKind::position, position));
+    if (!own.status) page = findPage(*this, own, viewer.book, engine::pageKind::position, position);
     if (page) return showPage(*this, viewer, std::move(page), true);
     engine::CDBSETPLERR(runtime.call, own.status);
     return false;

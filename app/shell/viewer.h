@@ -99,7 +99,8 @@ public:
     Viewer &current() { return *current_; }
     // Scripts see the pages of this one from now on. Call it again when the current one shows another page.
     void makeCurrent(Viewer &viewer);
-    // What happens in another viewer is over. Outside of scripts the one with the keyboard is the current one.
+    // What happens in another viewer is over. Outside of scripts the one with the keyboard is the current
+    // one.
     void bringBack(Viewer &before);
     // By its frame or client window, or by its object in the book; null for any other.
     Viewer *of(platform::Window window);

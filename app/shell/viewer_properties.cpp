@@ -1,5 +1,6 @@
 #include "app/shell/viewer_properties.h"
 
+#include "app/runtime/engine_calls.h"
 #include "app/runtime/objects/object_calls.h"
 #include "app/runtime/objects/selecting.h"
 #include "app/shell/focus.h"
@@ -256,7 +257,9 @@ bool setSelectedText(Program &program, Viewer &viewer, Value value) {
     if (!selection.object || selection.length == 0) return refuse(program, nothingSelected);
     const std::string_view text = value.isNull() ? "" : textOf(program.runtime.call, value);
     engine::CallRecord own;
-    CDBSETFOCUSPROP(own, viewer.instance, property::textRange, rangeOf(selection), &text);
+    callWithRetry(program.runtime, own, CallKind::setProperty, [&] {
+        return CDBSETFOCUSPROP(own, viewer.instance, property::textRange, rangeOf(selection), &text);
+    });
     return !own.status || refuse(program, own.status);
 }
 

@@ -1,5 +1,6 @@
 #include "app/shell/viewer_windows.h"
 
+#include "app/runtime/engine_calls.h"
 #include "app/runtime/script_errors.h"
 #include "app/runtime/script_texts.h"
 #include "app/shell/books.h"
@@ -59,7 +60,7 @@ Reference pageToShow(Program &program, const Reference &object) {
     if (Reference page = defaultPage(program, object)) return page;
     engine::CallRecord own;
     const Reference book(CDBBOOKOFVALUE(own, object));
-    return Reference(CDBCREATEPAGEREF(own, book, engine::pageKind::first));
+    return findPage(program, own, book, engine::pageKind::first);
 }
 
 bool refuse(Program &program, uint16_t error) {
@@ -72,9 +73,11 @@ bool create(Program &program, Viewer &viewer, const Reference &object, const Ref
             const engine::WindowDescription &description) {
     engine::CallRecord own;
     constexpr uint8_t oneBitmap = 1;
-    viewer.instance = CDBCREATEINSTANCE(
-        own, [&program](const engine::Event &event) { return answerEngine(program, event); }, true,
-        oneBitmap);
+    viewer.instance = callWithRetry(program.runtime, own, CallKind::general, [&] {
+        return CDBCREATEINSTANCE(
+            own, [&program](const engine::Event &event) { return answerEngine(program, event); }, true,
+            oneBitmap);
+    });
     if (!viewer.instance) return refuse(program, own.status);
     // The owner may be on its way out.
     Viewer &current = program.viewers.current();

@@ -49,6 +49,33 @@ TEST_F(ProgramTest, TheEndOfTheSessionAsksAboutChanges) {
     EXPECT_EQ(CDBGETVALUE(call, saved, engine::property::pageCount), 2);
 }
 
+TEST_F(ProgramTest, ObjectsLearnThatTheMouseHasLeftTheirWindow) {
+    engine::PageObject &box = add(engine::objectClass::Rectangle, {1440, 1440, 2880, 2880});
+    giveScript(referenceTo(box), notes("MouseEnter MouseLeave"));
+    EXPECT_EQ(play("expect \"EnterSystem\" word 1 of told()\n"
+                   "move 144 163\nexpect \"MouseEnter \" told()\n"
+                   "move 144 5\nexpect \"MouseLeave \" told()\n"),
+              "");
+}
+
+TEST_F(ProgramTest, WhoTypesLearnsThatAFieldIsFull) {
+    add(engine::objectClass::Field, {480, 480, 2880, 900});
+    EXPECT_EQ(
+        play("script local i; text of field id 0 = \"0123456789\"; step i from 1 to 11; text of field id 0 = "
+             "text of field id 0 & text of field id 0; end\n"
+             "expect \"20480\" charCount(text of field id 0)\n"
+             "script text of field id 0 = text of field id 0 & chars 1 to 11520 of text of field id 0\n"
+             "expect \"32000\" charCount(text of field id 0)\n"
+             "answer OK \"too long\"\ntype \"x\"\n"
+             "expect \"32000\" charCount(text of field id 0)\n"),
+        "");
+}
+
+TEST_F(ProgramTest, APageWithoutSuchAButtonLearnsOfTheKey) {
+    giveScript(bookReference(), readsNotes + notes("KeyMnemonic", true));
+    EXPECT_EQ(play("key Alt+X\nexpect \"KeyMnemonic 120 \" told()\n"), "");
+}
+
 TEST_F(ProgramTest, OtherProgramsUseTheMenuAndTheClipboard) {
     giveScript(bookReference(), readsNotes + "to handle MenuItemSelected label, what\n system STRING told\n"
                                              " told = told & what & \" \"\nend\n");

@@ -1,5 +1,6 @@
 // Commands that act on the world around a book: other programs, time, and the files of books.
 #include "app/runtime/builtin.h"
+#include "app/runtime/engine_calls.h"
 #include "app/runtime/library/programs.h"
 #include "app/runtime/objects/object_calls.h"
 #include "app/runtime/script_texts.h"
@@ -111,8 +112,9 @@ void save(Runtime &runtime, Value value) {
     if (!book) return;
     if (CDBQUERYFILEPATH(call, book).empty()) return CDBSETPLERR(call, isUntitled);
     if (!KnowsBookPassword(runtime, book, BookPassword::save)) return;
-    if (engine::BookFile *const file = engine::bookOfReference(book); file && !saveBookFile(call, *file))
-        CDBSETPLERR(call, call.status);
+    engine::BookFile *const file = engine::bookOfReference(book);
+    const auto saveFile = [&] { return saveBookFile(call, *file); };
+    if (file && !callWithRetry(runtime, call, CallKind::saveBook, saveFile)) CDBSETPLERR(call, call.status);
 }
 
 void saveAs(Runtime &runtime, string_view name, bool replaces, bool asProgram) {

@@ -1,5 +1,6 @@
 #include "app/runtime/objects/object_commands.h"
 
+#include "app/runtime/engine_calls.h"
 #include "app/runtime/objects/object_calls.h"
 #include "app/runtime/objects/selecting.h"
 #include "app/runtime/shell.h"
@@ -166,7 +167,8 @@ Value clearSelected(Runtime &runtime, const DefaultCall &call) {
 
 Value undoLast(Runtime &runtime, const DefaultCall &) {
     CallRecord &call = runtime.call;
-    CDBSENDUNDO(call, call.client, command::undo);
+    callWithRetry(runtime, call, CallKind::general,
+                  [&] { return CDBSENDUNDO(call, call.client, command::undo); });
     if (call.status) CDBSETPLERR(call, call.status);
     return outcome(runtime);
 }

@@ -2,6 +2,7 @@
 #include "app/runtime/objects/selecting.h"
 
 #include "app/runtime/builtin.h"
+#include "app/runtime/engine_calls.h"
 #include "app/runtime/objects/object_calls.h"
 #include "data/classes.h"
 #include "data/commands.h"
@@ -145,7 +146,8 @@ void setSelection(Runtime &runtime, Value objects) {
 
 bool sendToSelection(Runtime &runtime, uint16_t number, engine::MessageValue argument) {
     CallRecord &call = runtime.call;
-    CDBSENDSELECT(call, call.client, number, argument);
+    callWithRetry(runtime, call, CallKind::toSelection,
+                  [&] { return CDBSENDSELECT(call, call.client, number, argument); });
     if (call.status) CDBSETPLERR(call, call.status);
     return !call.error;
 }
