@@ -356,6 +356,8 @@ constexpr Change changes[] = {
     {property::alwaysontop, 4},
     {property::tile, 5},
     {property::matcolor, 6},
+    {property::revertfocus, 7},
+    {property::centerClient, 8},
     {property::authorStatusBar, 9},
     {property::readerStatusBar, 10},
     {property::imageBuffers, 11},
