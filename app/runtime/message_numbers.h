@@ -20,5 +20,5 @@ inline constexpr uint16_t clear = 55, copy = 56, cut = 57, paste = 60, exit = 70
 inline constexpr uint16_t selectChange = 179, enterApplication = 184, leaveApplication = 185, allowDrag = 196,
                           allowDrop = 197, menuItemSelected = 199, enterWindow = 201, leaveWindow = 202,
                           openWindow = 203, closeWindow = 204, buttonClick = 212, keyMnemonic = 220,
-                          pageScrolled = 240, stateChanged = 261, firstIdle = 272;
+                          pageScrolled = 240, systemRestored = 254, stateChanged = 261, firstIdle = 272;
 } // namespace app::message

@@ -5,7 +5,9 @@
 #include "app/runtime/shell.h"
 #include "engine/values/conversion.h"
 #include "platform/fonts.h"
+#include "utilities/texts.h"
 
+#include "utilities/texts.h"
 #include <algorithm>
 #include <new>
 
@@ -46,6 +48,8 @@ Runtime::Runtime(Shell &shell, HandlerSource &handlers)
     }
     call.settings = &settings;
     drawing.text = firstDefaults();
+    constexpr uint16_t buttonCaption = 5751;
+    drawing.caption = *utilities::LOADRESSTR(buttonCaption);
     setEvaluationStack(*call.heap, space->addressOf(stack));
 }
 

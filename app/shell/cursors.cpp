@@ -1,5 +1,6 @@
 #include "app/shell/cursors.h"
 
+#include "app/shell/drawn_cursors.h"
 #include "app/shell/program.h"
 #include "platform/images.h"
 #include "platform/input.h"
@@ -34,7 +35,7 @@ bool setCursorNumber(Program &program, uint16_t number) {
     }
     platform::Cursor cursor;
     if (number >= firstOfProgram)
-        cursor = LoadCursor(program.start.instance, ofProgram[number - firstOfProgram]);
+        cursor = drawnCursor(ofProgram[number - firstOfProgram]);
     else if (number >= firstOfSystem)
         cursor = platform::LoadCursor({}, ofSystem[number - firstOfSystem]);
     if (!cursor && number > usualCursor) {

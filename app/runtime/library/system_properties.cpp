@@ -1,6 +1,7 @@
 // System properties: the state of the program as scripts find and change it.
 #include "app/runtime/builtin.h"
 #include "app/runtime/machine.h"
+#include "app/runtime/objects/object_calls.h"
 #include "app/runtime/shell.h"
 #include "data/catalogue.h"
 #include "engine/core/focus.h"
@@ -574,14 +575,33 @@ void setValue(Runtime &runtime, Value value, uint16_t number) {
         if (const auto place = runtime.shell.findViewer(runtime, value)) SetFocus(place->client);
 }
 
+// Whatever scripts usually change for a while is as it was at the start.
+void restoreSystem(Runtime &runtime) {
+    CallRecord &call = runtime.call;
+    const engine::DrawingStyle usualStyle;
+    runtime.drawing.lineStyle = usualStyle.lineStyle;
+    runtime.drawing.pattern = usualStyle.pattern;
+    ProgramSwitches &now = runtime.switches;
+    now.savesChanges = now.recordsHistory = now.showsHotwords = true;
+    now.drawsFromCenter = now.suspendsMessages = false;
+    runtime.knownPasswords.clear();
+    constexpr uint16_t usualCursor = 1;
+    runtime.shell.setCursor(runtime, usualCursor);
+    runtime.shell.setPageScroll(runtime, {});
+    CDBRESETPLERR(call); // without windows there is nothing to be scrolled
+    tellObject(runtime, call.page, message::systemRestored);
+    CDBRESETPLERR(call);
+}
+
 constexpr Binding list[] = {
-    bind<builtin::GetSysIntProp, getNumber>,  bind<builtin::SetSysIntProp, setNumber>,
-    bind<builtin::GetSysBoolProp, getSwitch>, bind<builtin::SetSysBoolProp, setSwitch>,
-    bind<builtin::GetSysStringProp, getText>, bind<builtin::SetSysStringProp, setText>,
-    bind<builtin::GetSysColorProp, getColor>, bind<builtin::SetSysColorProp, setColor>,
-    bind<builtin::GetSysListProp, getList>,   bind<builtin::SetSysListProp, setList>,
-    bind<builtin::GetSysPointProp, getPoint>, bind<builtin::SetSysPointProp, setPoint>,
-    bind<builtin::GetSysValueProp, getValue>, bind<builtin::SetSysValueProp, setValue>,
+    bind<builtin::restoreSystem, restoreSystem>, bind<builtin::GetSysIntProp, getNumber>,
+    bind<builtin::SetSysIntProp, setNumber>,     bind<builtin::GetSysBoolProp, getSwitch>,
+    bind<builtin::SetSysBoolProp, setSwitch>,    bind<builtin::GetSysStringProp, getText>,
+    bind<builtin::SetSysStringProp, setText>,    bind<builtin::GetSysColorProp, getColor>,
+    bind<builtin::SetSysColorProp, setColor>,    bind<builtin::GetSysListProp, getList>,
+    bind<builtin::SetSysListProp, setList>,      bind<builtin::GetSysPointProp, getPoint>,
+    bind<builtin::SetSysPointProp, setPoint>,    bind<builtin::GetSysValueProp, getValue>,
+    bind<builtin::SetSysValueProp, setValue>,
 };
 
 } // namespace

@@ -48,6 +48,15 @@ void showViewer(Runtime &runtime, Value viewer, ShowMode mode, const Point *plac
         shell.showViewer(runtime, viewer, mode);
 }
 
+// Readers have no palettes or bars that could be shown or hidden.
+void setVisible(Runtime &runtime, Value object, bool on) {
+    constexpr uint16_t onlyForAuthors = 8021;
+    if (isScreenElement(object))
+        CDBSETPLERR(runtime.call, onlyForAuthors);
+    else
+        SetObjectProp(runtime, object, property::visible, on);
+}
+
 void showObjects(Runtime &runtime, Value objects, ShowMode mode, const Point *place) {
     if (objects.isNull()) return CDBSETPLERR(runtime.call, noLongerValid, objects);
     eachObject(runtime, objects, [&](Value object) {
@@ -55,7 +64,7 @@ void showObjects(Runtime &runtime, Value objects, ShowMode mode, const Point *pl
             showViewer(runtime, viewer, mode, place);
         else if (!place ||
                  SetObjectProp(runtime, object, property::position, engine::pack(place->x, place->y)))
-            SetObjectProp(runtime, object, property::visible, true);
+            setVisible(runtime, object, true);
     });
 }
 void show(Runtime &runtime, Value objects) {
@@ -73,7 +82,7 @@ void hide(Runtime &runtime, Value objects) {
         if (const Value viewer = viewerBehind(runtime, object))
             hideViewer(runtime, viewer);
         else
-            SetObjectProp(runtime, object, property::visible, false);
+            setVisible(runtime, object, false);
     });
 }
 
