@@ -98,7 +98,7 @@ bool saveAsAnswered(Program &program) {
 
 void dropBook(Viewer &viewer) {
     engine::CallRecord own;
-    viewer.mouse.reset();
+    viewer.mouse.reset(viewer);
     CDBVIEWNONE(own, viewer.instance);
     CDBFILECLOSE(own, viewer.instance, true);
     viewer.page = viewer.background = viewer.book = viewer.focus = {};

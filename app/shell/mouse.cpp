@@ -145,22 +145,26 @@ void MouseMachine::cancel(Viewer &viewer) {
     later_.clear();
     look_.reset();
     pressed_ = {};
-    if (std::exchange(text_, Text::none) != Text::none) {
-        KillTimer(viewer.client, textTimer);
+    if (text_ != Text::none) {
         engine::CallRecord own;
         CDBSENDFOCUS(own, viewer.instance, focusCommand::buttonUp, platform::pack(lastInText_), 0);
+        letGoOfText(viewer);
     }
     if (platform::GetCapture() == viewer.client) platform::ReleaseCapture();
 }
 
-void MouseMachine::reset() {
-    ++generation_;
-    told_ = awaited_ = unpaired_ = 0;
-    later_.clear();
-    look_.reset();
-    under_ = layer_ = pressed_ = {};
+void MouseMachine::letGoOfText(const Viewer &viewer) {
+    KillTimer(viewer.client, textTimer);
+    // Who only scrolls a text doesn't want to write in it.
+    engine::CallRecord own;
+    if (std::exchange(text_, Text::none) == Text::scrolls && !hadFocus_)
+        CDBSETFOCUS(own, viewer.instance, engine::focusKind::none);
+}
+
+void MouseMachine::reset(Viewer &viewer) {
+    cancel(viewer);
+    under_ = layer_ = {};
     hit_ = {};
-    text_ = Text::none;
 }
 
 void MouseMachine::take(Program &program, Viewer &viewer, unsigned message, Point point) {
@@ -363,7 +367,6 @@ void MouseMachine::release(Program &program, Viewer &viewer, Point page) {
 }
 
 void MouseMachine::releaseText(Program &program, Viewer &viewer, Point page) {
-    KillTimer(viewer.client, textTimer);
     const Reference pressed = std::exchange(pressed_, {});
     const uint16_t generation = generation_;
     bool isUsed = true;
@@ -374,11 +377,7 @@ void MouseMachine::releaseText(Program &program, Viewer &viewer, Point page) {
     }
     if (generation_ != generation) return;
     if (isUsed) useText(program, viewer, focusCommand::buttonUp, platform::pack(page));
-    if (generation_ != generation) return;
-    // Who only scrolls a text doesn't want to write in it.
-    engine::CallRecord own;
-    if (std::exchange(text_, Text::none) == Text::scrolls && !hadFocus_)
-        CDBSETFOCUS(own, viewer.instance, engine::focusKind::none);
+    if (generation_ == generation) letGoOfText(viewer);
 }
 
 void MouseMachine::idle(Program &program, Viewer &viewer) {

@@ -48,8 +48,8 @@ public:
     bool isOverText() const;
     // The window has lost the keyboard: whatever is pressed is let go, and no script is told.
     void cancel(Viewer &viewer);
-    // Another book is shown, or none: what was under the mouse is forgotten as well.
-    void reset();
+    // The book is about to close: what was under the mouse is forgotten as well.
+    void reset(Viewer &viewer);
 
 private:
     struct Input {
@@ -69,6 +69,7 @@ private:
     void drag(Program &program, Viewer &viewer, platform::Point page);
     void release(Program &program, Viewer &viewer, platform::Point page);
     void releaseText(Program &program, Viewer &viewer, platform::Point page);
+    void letGoOfText(const Viewer &viewer);
     bool isShortPress() const;
 
     // Tells the text with the focus of the mouse. False: nothing has it.

@@ -197,10 +197,10 @@ void destroyWindow(Program &program, Viewer &viewer) {
 }
 
 void forgetWindow(Viewer &viewer) {
+    viewer.mouse.reset(viewer);
     engine::CallRecord own;
     const engine::Client instance = std::exchange(viewer.instance, {});
     viewer.frame = viewer.client = {};
-    viewer.mouse.reset();
     viewer.page = viewer.background = viewer.object = viewer.book = viewer.focus = {};
     CDBVIEWNONE(own, instance);
     CDBFILECLOSE(own, instance, true);
