@@ -220,7 +220,7 @@ void placeMain(Program &program, Viewer &viewer, const Reference &page) {
     readSettings(program, viewer);
     if (&viewer != &program.viewers.main()) return;
     viewer.pageSize = pageSizeOf(page);
-    if (const auto description = describe(viewer)) {
+    if (const auto description = describe(viewer.object)) {
         placeWindow(program, viewer, *description);
         setState(program, viewer, static_cast<WindowState>(description->defaultState));
     }

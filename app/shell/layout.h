@@ -13,7 +13,6 @@ void takePageSize(Viewer &viewer, platform::Size size);
 // The window has another size, or the page.
 void layOut(Viewer &viewer);
 
-
 // False: that point can't be in the corner.
 bool scrollTo(Program &program, Viewer &viewer, platform::Point origin);
 // A scroll bar was used: the code and position of WM_HSCROLL or WM_VSCROLL.

@@ -230,10 +230,9 @@ bool goToPlace(Program &program, Viewer &viewer, Value place) {
         }
     }
     if (!CDBSAMEVALUEP(target, viewer.book, engine::Sameness::book)) {
-        const std::string path = CDBQUERYFILEPATH(own, target);
-        Reference page;
-        if (!isBook) page = pageOf(program, target);
-        return openIntoViewer(program, viewer, path, page);
+        Reference page =
+            isBook ? findPage(program, own, target, engine::pageKind::first) : pageOf(program, target);
+        return openIntoViewer(program, viewer, CDBQUERYFILEPATH(own, target), std::move(page));
     }
     if (isBook) return goToPageKind(program, viewer, engine::pageKind::position, 0);
     Reference page =

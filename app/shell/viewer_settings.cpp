@@ -38,10 +38,10 @@ FrameStyle frameStyle(const engine::WindowDescription &description) {
     return style;
 }
 
-std::optional<engine::WindowDescription> describe(const Viewer &viewer) {
+std::optional<engine::WindowDescription> describe(engine::Value object) {
     engine::WindowDescription description;
     engine::CallRecord own;
-    CDBSENDVALUE(own, viewer.object, engine::objectMessage::describe, &description);
+    CDBSENDVALUE(own, object, engine::objectMessage::describe, &description);
     return own.status ? std::nullopt : std::optional(std::move(description));
 }
 
@@ -93,7 +93,7 @@ void trimSystemMenu(const Viewer &viewer) {
 void takeFrame(Viewer &viewer) {
     using namespace platform;
     viewer.postponed.frame = viewer.isLocked;
-    const auto description = describe(viewer);
+    const auto description = describe(viewer.object);
     if (viewer.isLocked || !description) return;
     // The kind of the window stays as it was when it was opened.
     constexpr uint32_t frameBits = WS_CAPTION | WS_THICKFRAME | WS_SYSMENU | WS_MINIMIZEBOX | WS_MAXIMIZEBOX;
@@ -113,7 +113,7 @@ void takeFrame(Viewer &viewer) {
 }
 
 void readSettings(Program &program, Viewer &viewer) {
-    const auto description = describe(viewer);
+    const auto description = describe(viewer.object);
     if (!description) return;
     takeMat(viewer, *description);
     takeLayout(viewer, *description);
@@ -140,7 +140,7 @@ void takeSetting(Program &program, Viewer &viewer, int change, engine::MessageVa
         smallest = 14,
         largest = 15
     };
-    const auto description = describe(viewer);
+    const auto description = describe(viewer.object);
     if (!description) return;
     const platform::Point limit = value.point();
     const Size size = placeOf(viewer).size();

@@ -11,8 +11,8 @@ struct FrameStyle {
 };
 FrameStyle frameStyle(const engine::WindowDescription &description);
 
-// What stands in the book. Nothing: the viewer object has gone.
-std::optional<engine::WindowDescription> describe(const Viewer &viewer);
+// What stands in the book about a viewer. Nothing: its object has gone.
+std::optional<engine::WindowDescription> describe(engine::Value object);
 
 // Takes over frame, mat, caption and all the rest, for a window that has been opened or has another book.
 void readSettings(Program &program, Viewer &viewer);

@@ -99,23 +99,21 @@ Viewer *openViewer(Program &program, Value value) {
         return open->isClosing ? nullptr : open;
     }
     const Reference object(engine::CDBREFVALUE(value));
-    engine::CallRecord own;
-    engine::WindowDescription description;
-    CDBSENDVALUE(own, object, engine::objectMessage::describe, &description);
-    if (own.status) return refuse(program, own.status), nullptr;
+    const auto description = describe(object);
+    if (!description) return refuse(program, engine::status::objectNotFound), nullptr;
     Reference page = pageToShow(program, object);
     if (!page) return refuse(program, engine::status::pageNotFound), nullptr;
 
     Viewer &viewer = program.viewers.add();
-    if (!create(program, viewer, object, page, description)) {
+    if (!create(program, viewer, object, page, *description)) {
         if (viewer.isOpen()) destroyWindow(program, viewer);
         return nullptr;
     }
     readSettings(program, viewer);
     viewer.pageSize = pageSizeOf(page);
-    placeWindow(program, viewer, description);
-    setState(program, viewer, static_cast<WindowState>(description.defaultState));
-    if (description.tile) tile(program, viewer, static_cast<Edge>(description.tile));
+    placeWindow(program, viewer, *description);
+    setState(program, viewer, static_cast<WindowState>(description->defaultState));
+    if (description->tile) tile(program, viewer, static_cast<Edge>(description->tile));
     if (!viewPage(program, viewer, std::move(page))) {
         destroyWindow(program, viewer);
         return nullptr;

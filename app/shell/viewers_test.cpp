@@ -1,5 +1,6 @@
 // Several viewers, and what becomes of them and of their books when others open and close.
 #include "app/shell/program_test_fixture.h"
+#include "platform/windows.h"
 
 #include <filesystem>
 
@@ -120,7 +121,12 @@ TEST_F(ViewersTest, TheProgramCanBeLeftWhileAScriptWaits) {
     EXPECT_EQ(play("script send ask\n"
                    "expect \"true\" visible of viewer \"second\"\n"
                    "key Escape\n"
-                   "expect \"went on\" told()\n"),
+                   "expect \"went on\" told()\n"
+                   "script name of this page = \"changed\"\n"
+                   "script send ask\n"
+                   "answer Cancel \"Save current changes\"\ntype \"x\"\n"
+                   "expect \"true\" visible of viewer \"second\"\n"
+                   "answer No\ntype \"x\"\n"),
               "");
 }
 
@@ -157,6 +163,20 @@ TEST_F(ViewersTest, ScriptsLearnOfNewStates) {
                    "expect \"normal lockminimized \" told()\n"
                    "script state of viewer \"second\" = normal\n"
                    "expect \"lockminimized normal \" told()\n"),
+              "");
+}
+
+TEST_F(ViewersTest, PalettesAreHiddenWithTheProgram) {
+    bool isActive = true;
+    act = [&](Program &program) {
+        isActive = !isActive;
+        SendMessage(program.viewers.main().frame, platform::WM_ACTIVATEAPP, isActive);
+    };
+    EXPECT_EQ(play("script show viewer \"second\"\n"
+                   "script act\nexpect \"true false\" visible of mainWindow && visible of viewer \"second\"\n"
+                   "script act\nexpect \"true\" visible of viewer \"second\"\n"
+                   "script hideOnDeactivate of viewer \"second\" = false\n"
+                   "script act\nexpect \"true\" visible of viewer \"second\"\n"),
               "");
 }
 
