@@ -195,6 +195,8 @@ TEST_F(Fields, HaveOtherWordsOnEachPageOfTheirBackground) {
 
 TEST_F(Fields, MoveTheirPixelsWhenTheyScroll) {
     PageObject &words = field({0, 0, 2400, 5 * line}, "0\r\n1\r\n2\r\n3\r\n4\r\n5\r\n6\r\n7\r\n8\r\n9");
+    const std::string_view face = "Arial"; // heavy letters may reach into the next line
+    set(words, property::fontface, &face);
     const auto scrollTo = [&](int top) {
         CDBSYNCSCREENS(call, client);
         const platform::DrawingLog log;

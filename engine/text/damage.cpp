@@ -27,9 +27,11 @@ Rect scrollBarArea(const Text &text) {
 }
 
 // Tells the views. A field may have its words alone on the level of direct objects.
-void damageViews(const Text &text, const Rect &area) {
-    if (!platform::IsRectEmpty(area))
-        DamageInObject(text.field(), area, text.field().layoutFlags & layoutFlag::drawTextDirect);
+void damageViews(const Text &text, Rect area) {
+    if (platform::IsRectEmpty(area)) return;
+    if (text.lines().reachesDown)
+        area.bottom = std::min(area.bottom + displayMetrics().pixelHeight, text.area().bottom);
+    DamageInObject(text.field(), area, text.field().layoutFlags & layoutFlag::drawTextDirect);
 }
 
 // A change may be shown in short as long as it is the only one. That counts also for one that can't be seen:

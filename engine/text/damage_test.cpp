@@ -138,6 +138,12 @@ TEST_F(Damage, CoversWhatHasChanged) {
                 case 2: return TextKeyDown(text, keys[random() % std::size(keys)], flags);
                 case 3: return static_cast<void>(random() % 2 ? ScrollLineDown(text) : ScrollLineUp(text));
                 case 4: return static_cast<void>(TextSetStyle(text, 1 + random() % 8, random() % 2));
+                case 5: {
+                    // The last two make lines of one height, but with other baselines.
+                    static constexpr int16_t heights[] = {-200, -200, -400, -440};
+                    const FontDescription font{.height = heights[random() % std::size(heights)]};
+                    return static_cast<void>(TextSetFormat(text, {FontChange::size, font}));
+                }
                 default: return TextTypeKey(text, static_cast<unsigned char>(letters[random() % 14]), 0);
                 }
             };

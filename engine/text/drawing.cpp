@@ -41,7 +41,7 @@ public:
         for (; line < count; ++line) {
             const Rect box = lineBox(line);
             if (box.top >= clip.bottom) break;
-            if (box.bottom > clip.top) draw(line, box);
+            if (box.bottom + text_.lines().reachesDown > clip.top) draw(line, box);
             if (hasOneLine) break;
         }
         if (text_.field().layoutFlags & layoutFlag::baselines) drawBaselines(clip);

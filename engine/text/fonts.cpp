@@ -150,6 +150,8 @@ void measure(FontTableEntry &entry, data::Book *book) {
         entry.above -= entry.shift;
         entry.below += entry.descent;
     }
+    // Descents are rounded, and heavy letters get their last row sooner than others.
+    entry.reachesDown = metrics.tmWeight >= platform::FW_BOLD || metrics.tmItalic;
     // Slanted letters lean over by about a quarter of their height, others by a pixel at most.
     entry.overhang = FMCXTTOPXT(metrics.tmItalic ? metrics.tmAscent / 4 + 1 : 1);
 }

@@ -44,6 +44,7 @@ struct FontTableEntry {
     int shift = 0;            // the cell of a character begins at baseline - ascent + shift
     int overhang = 0;         // how far letters may lean out of their cells
     int above = 0, below = 0; // what a line needs on both sides of its baseline
+    bool reachesDown = false; // some letters are a pixel lower than that
     std::array<int16_t, 256> widths{}, pageWidths{};
 };
 

@@ -210,6 +210,8 @@ void TextLayoutLines(const Text &text, TextLines &lines) {
     std::vector<Line> &all = lines.all;
     const bool isNew = all.empty();
     if (isNew) all = {Line{.startsParagraph = true}};
+    data::Field &field = text.field();
+    const int hiddenBefore = all[std::min<size_t>(field.topLine, all.size() - 1)].top;
     // A word may move up to the line before.
     const auto behind = firstLineBehind(all, stale.from);
     const size_t first = static_cast<size_t>(std::max<ptrdiff_t>(behind - all.begin() - 2, 0));
@@ -234,14 +236,21 @@ void TextLayoutLines(const Text &text, TextLines &lines) {
         }
     }
 
+    const auto reachesDown = [&](const data::StyleRun &run) {
+        return FontEntry(text.fontOf(run)).reachesDown;
+    };
+    lines.reachesDown = lines.reachesDown || std::ranges::any_of(text.runs(), reachesDown);
+
     // Of the first lines nothing has changed. The last one may have lost a line break that was selected.
     size_t same = 0;
     while (same + 1 < fresh.size() && first + same < rest && fresh[same].end <= stale.from &&
            fresh[same] == all[first + same])
         ++same;
     const int movedBy = rest < all.size() ? top - all[rest].top : top - lines.height;
-    const bool replacesOne =
-        fresh.size() == same + 1 && rest == first + same + 1 && fresh.back().start == all[first + same].start;
+    // One line, whose letters stand as high as before.
+    const bool replacesOne = fresh.size() == same + 1 && rest == first + same + 1 &&
+                             fresh.back().start == all[first + same].start &&
+                             fresh.back().ascent == all[first + same].ascent;
     const int widthBefore = replacesOne ? all[first + same].width : 0;
 
     const size_t countBefore = all.size();
@@ -250,18 +259,19 @@ void TextLayoutLines(const Text &text, TextLines &lines) {
     all.insert(all.begin() + static_cast<ptrdiff_t>(first), fresh.begin(), fresh.end());
     const int heightBefore = std::exchange(lines.height, all.back().bottom());
     lines.selected.resize(all.size());
-    data::Field &field = text.field();
     const bool lostFirstVisible = field.topLine >= all.size();
     if (lostFirstVisible) field.topLine = static_cast<uint16_t>(all.size() - 1);
     if (isNew) return;
     if (movedBy || all.size() != countBefore) TextDamageScrollBar(text);
-    if (lostFirstVisible) return TextDamageRect(text, text.area());
+    if (lostFirstVisible || all[field.topLine].top != hiddenBefore) return TextDamageRect(text, text.area());
 
     const int line = static_cast<int>(first + same);
     Rect changed = text.area();
     changed.top = LineTop(text, line);
     changed.bottom =
         LineTop(text, 0) + (movedBy ? std::max(heightBefore, lines.height) : fresh.back().bottom());
+    // Below the text its field is ruled on.
+    if (movedBy && field.layoutFlags & layoutFlag::baselines) changed.bottom = text.area().bottom;
     const bool staysLeft = LineAlignment(text, line) == textAlignment::left &&
                            !(fresh.back().hasTab && text.is(textFlag::decimalTabs));
     if (!movedBy && replacesOne && staysLeft) {

@@ -35,6 +35,7 @@ struct TextLines {
     std::vector<bool> selected; // by line; in lists
     int firstCharacter = 0;     // that shows of a text that scrolls sideways
     int height = 0;             // of all lines together
+    bool reachesDown = false;   // letters may reach a pixel into the line below
     TextDamage damage;
     // Characters whose lines are no longer right; nothing: all are. See layout.h.
     std::optional<TextRange> stale = TextRange{0, INT_MAX};
