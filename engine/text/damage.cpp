@@ -64,7 +64,15 @@ bool canMovePixels(const Text &text, int by) {
 
 void scrollViews(const Text &text, int by) {
     if (!canMovePixels(text, by)) return damageViews(text, wholeArea(text));
-    ScrollInObject(text.field(), text.area(), by / displayMetrics().pixelHeight);
+    const int pixel = displayMetrics().pixelHeight;
+    ScrollInObject(text.field(), text.area(), by / pixel);
+    if (text.lines().reachesDown) {
+        // A line that has come or gone above the others reaches into the one below.
+        Rect row = text.area();
+        row.top += std::max(-by, 0);
+        row.bottom = row.top + pixel;
+        damageViews(text, row);
+    }
     damageViews(text, scrollBarArea(text));
 }
 
