@@ -19,7 +19,8 @@ using platform::Window;
 
 namespace {
 
-Window clientUnderMouse(Program &program, Window window) {
+// A window, if it is the client window of a viewer.
+Window clientOrNone(Program &program, Window window) {
     const Viewer *const viewer = program.viewers.of(window);
     return viewer && viewer->client == window ? window : Window();
 }
@@ -60,7 +61,7 @@ bool MessageLoop::turn() {
 
 void MessageLoop::followMouse(const platform::Message &message) {
     if (message.number < platform::WM_MOUSEFIRST || message.number > platform::WM_MOUSELAST ||
-        message.window == hovered_ || !clientUnderMouse(program_, message.window))
+        message.window == hovered_ || !clientOrNone(program_, message.window))
         return;
     const Window left = std::exchange(hovered_, message.window);
     if (IsWindow(left)) tellLeft(left);
@@ -70,7 +71,7 @@ void MessageLoop::noticeLeaving() {
     if (!hovered_) return;
     const Window under = platform::WindowFromPoint(platform::GetCursorPos());
     if (under == hovered_) return;
-    const Window left = std::exchange(hovered_, clientUnderMouse(program_, under));
+    const Window left = std::exchange(hovered_, clientOrNone(program_, under));
     if (IsWindow(left) && !isControlOfLibrary(under)) tellLeft(left);
 }
 

@@ -223,9 +223,6 @@ bool MouseMachine::moveTo(Program &program, Viewer &viewer, Point page) {
     if (isSame(now, under_)) return true;
 
     const uint16_t generation = generation_;
-    Viewer *&hovered = program.viewers.hovered;
-    if (hovered && hovered != &viewer && hovered->isOpen()) hovered->mouse.leave(program, *hovered, page);
-    hovered = &viewer;
     const Reference left = std::exchange(under_, now);
     if (left && !sendMouseMessage(program, viewer, message::mouseLeave, left, page)) return false;
     if (generation_ != generation) return false;

@@ -58,8 +58,7 @@ Viewer &Viewers::add() {
 
 void Viewers::forgetClosed() {
     if (!current_->isOpen()) makeCurrent(main());
-    for (Viewer **const viewer : {&active, &hovered})
-        if (*viewer && !(*viewer)->isOpen()) *viewer = nullptr;
+    if (active && !active->isOpen()) active = nullptr;
     std::erase_if(list_, [&](const auto &viewer) { return viewer.get() != &main() && !viewer->isOpen(); });
 }
 

@@ -111,8 +111,7 @@ public:
     Viewer &add();
     void forgetClosed(); // for the idle program: nobody holds one now
 
-    Viewer *active = nullptr;  // whose client window had the keyboard last
-    Viewer *hovered = nullptr; // over whose page the mouse was last
+    Viewer *active = nullptr; // whose client window had the keyboard last
     // Where the next window without a place of its own goes: on the screen, and in another viewer.
     platform::Point cascade[2];
 

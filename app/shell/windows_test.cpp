@@ -49,6 +49,20 @@ TEST_F(ProgramTest, TheEndOfTheSessionAsksAboutChanges) {
     EXPECT_EQ(CDBGETVALUE(call, saved, engine::property::pageCount), 2);
 }
 
+TEST_F(ProgramTest, TheSessionEndsThoughAScriptWaitsForAViewer) {
+    engine::PageObject &box = add(engine::objectClass::Rectangle, {1440, 1440, 2880, 2880});
+    giveScript(referenceTo(box), "to handle ButtonClick\n new viewer\n name of it = \"second\"\n"
+                                 " show viewer \"second\" as modal\nend");
+    bool hasEnded = false;
+    act = [&](Program &program) {
+        EXPECT_NE(program.modal, nullptr);
+        hasEnded = true;
+        platform::takeInput({.kind = platform::InputEvent::closeRequest});
+    };
+    EXPECT_EQ(play("click 144 163\nanswer No \"Save current changes\"\nscript act\n"), "");
+    EXPECT_TRUE(hasEnded);
+}
+
 TEST_F(ProgramTest, ObjectsLearnThatTheMouseHasLeftTheirWindow) {
     engine::PageObject &box = add(engine::objectClass::Rectangle, {1440, 1440, 2880, 2880});
     giveScript(referenceTo(box), notes("MouseEnter MouseLeave"));
