@@ -80,6 +80,7 @@ struct Instance {
     int64_t replyValue = 0;          // the answer to event 102
     bool keepsWindowOnFocus = false; // its window is not updated when the focus moves
     bool wantsObjectStates = false;  // event 90
+    char decimalCharacter = 0;       // for decimal tabs; 0: that of the country
     bool isAuthor = false;           // sees what is hidden from readers, and edits lists as texts
     std::shared_ptr<View> view;
     std::shared_ptr<Focus> focus;       // null: no object has it

@@ -2,6 +2,7 @@
 
 #include "engine/display/view_test_fixture.h"
 #include "engine/text/caret.h"
+#include "engine/text/lines.h"
 #include "engine/values/lists.h"
 #include "platform/input.h"
 #include "platform/messages.h"
@@ -274,6 +275,16 @@ TEST_F(Fields, ShowEachStepAsIfAllWerePainted) {
         ASSERT_TRUE(shown == pixels()) << "step " << step;
     }
     EXPECT_GT(moves, 10);
+}
+
+TEST_F(Fields, LineUpNumbersByTheDecimalCharacterOfTheirView) {
+    data::Field &numbers = field({0, 0, 5000, 1000}, "\t1,25");
+    set(numbers, property::tabspacing, 2000);
+    set(numbers, property::tabtype, 1);
+    const auto start = [&] { return PositionToX(Text(call, numbers), 0, 1); };
+    const int before = start();
+    CDBDISPLAYSTATE(call, client, displayState::decimalCharacter, ',');
+    EXPECT_EQ(start() - before, 3 * letter) << "what follows the comma may stand behind the tab stop";
 }
 
 TEST_F(Fields, ArePaintedOnce) {

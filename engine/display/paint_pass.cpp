@@ -10,6 +10,7 @@
 #include "engine/display/record_styles.h"
 #include "engine/display/view.h"
 #include "engine/status.h"
+#include "engine/text/text.h"
 #include "platform/drawing.h"
 #include "platform/regions.h"
 
@@ -274,14 +275,36 @@ void CDBUNIONDAMAGE(Client client) {
 
 // ---- How a view shows its page ----
 
-uint32_t CDBDISPLAYSTATE(CallRecord &call, Client client, uint16_t flags, uint32_t) {
+namespace {
+
+// All texts that can be seen will be broken into lines anew.
+void layOutTexts(View &view) {
+    bringListsUpToDate(view);
+    for (size_t onLevel = 0; onLevel < level::count; ++onLevel) {
+        const bool ofPage = onLevel == level::page || onLevel == level::pageDirect;
+        const Layer &layer = ofPage ? *view.page : *view.background;
+        for (const ObjectPlace place : (*view.lists)[onLevel]) {
+            PageObject *const object = nearRecord(layer.record, place);
+            if (object && classFacts(object).is(classMark::text))
+                static_cast<data::Field *>(object)->layoutFlags |= layoutFlag::layoutWanted;
+        }
+    }
+}
+
+} // namespace
+
+uint32_t CDBDISPLAYSTATE(CallRecord &call, Client client, uint16_t flags, uint32_t value) {
     using namespace displayState;
     if (!CdbEnterClient(call, client, ClientKind::instance)) return 0;
     if (flags & palette) return 0;
     Instance &instance = *context().instance;
     const std::shared_ptr<View> view = instance.view;
     if (flags & (repaint | decimalCharacter) && view->isShown()) view->damageAll(level::background);
-    if (flags & decimalCharacter) return 0;
+    if (flags & decimalCharacter) {
+        instance.decimalCharacter = static_cast<char>(value);
+        if (view->isShown()) layOutTexts(*view);
+        return 0;
+    }
 
     constexpr uint16_t all = holdsUpdates | isAuthor | flag1 | flag5;
     const auto before = static_cast<uint16_t>(view->state | (instance.isAuthor ? isAuthor : 0));

@@ -73,7 +73,7 @@ inline constexpr uint16_t holdsUpdates = 0x04, // paints only collect damage
 
 // What to do with them; without one of these, the flags replace the state.
 inline constexpr uint16_t ask = 0x8000, set = 0x2000, clear = 0x1000, palette = 0x4000, repaint = 0x0200,
-                          decimalCharacter = 0x10; // has another one: texts are painted again
+                          decimalCharacter = 0x10; // is the value from now on: decimal tabs
 inline constexpr uint32_t refused = 0x0800;        // in answers: an object of the page did not go along
 } // namespace displayState
 // Answers the new state; with `ask` the present one, with `palette` the palette of the page.

@@ -1,5 +1,6 @@
 #include "engine/text/walk.h"
 
+#include "engine/core/clients.h"
 #include "engine/text/lines.h"
 #include "engine/values/dates.h"
 #include "utilities/units.h"
@@ -17,10 +18,19 @@ int nextStop(const Text &text, int x) {
     return spacing ? spacing - x % spacing : 0;
 }
 
+unsigned char decimalCharacter(const Text &text) {
+    const Thread *const thread = context().thread;
+    const Instance *const instance = thread ? instanceOf(thread->instance) : nullptr;
+    const std::string &ofCountry = VALUELOADINTLPKT(text.call).decimal;
+    const char character = instance && instance->decimalCharacter ? instance->decimalCharacter
+                           : ofCountry.empty()                    ? '.'
+                                                                  : ofCountry[0];
+    return static_cast<unsigned char>(character);
+}
+
 // Up to the decimal character of a number, so that numbers below each other stand in line.
 int widthBeforeDecimal(const Text &text, int position) {
-    const std::string &decimal = VALUELOADINTLPKT(text.call).decimal;
-    const unsigned char sign = decimal.empty() ? '.' : static_cast<unsigned char>(decimal[0]);
+    const unsigned char sign = decimalCharacter(text);
     int width = 0;
     for (TextWalk walk(text, position, 0); walk.next(); width += walk.width)
         if (walk.character == sign || walk.character == tab || walk.character == lineFeed ||
