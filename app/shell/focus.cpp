@@ -62,10 +62,15 @@ bool moveFocus(Program &program, Viewer &viewer, uint16_t kind, uint32_t id, Tel
         if (!tellOf(program, viewer, before, &FocusMessages::leave)) return false;
         if (!viewer.isOpen() || !isSame(viewer.focus, before)) return true; // a handler has moved it
     }
+    const bool isStep = kind == focusKind::next || kind == focusKind::previous;
     const bool isMoved = callWithRetry(program.runtime, own, CallKind::sendMessage, [&] {
+        if (CDBSETFOCUS(own, viewer.instance, kind, id, modeFor(viewer))) return true;
+        if (!before || !isStep) return false;
+        // Nothing follows: the order begins anew, perhaps with the same object.
+        CDBSETFOCUS(own, viewer.instance, focusKind::none);
         return CDBSETFOCUS(own, viewer.instance, kind, id, modeFor(viewer));
     });
-    if (!isMoved || entering == TellEntering::later || isSame(viewer.focus, before)) return isMoved;
+    if (!isMoved || entering == TellEntering::later || kind == focusKind::same) return isMoved;
     return tellEntered(program, viewer);
 }
 

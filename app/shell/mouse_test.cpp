@@ -54,6 +54,12 @@ TEST_F(MouseTest, ScriptsChooseTheCursor) {
               "");
 }
 
+TEST_F(MouseTest, TabComesBackToTheOnlyField) {
+    giveScript(referenceTo(addNamed(objectClass::Field, {10, 39, 150, 79}, "field")),
+               notes("EnterField LeaveField"));
+    EXPECT_EQ(play("script get told()\nkey Tab\nexpect \"LeaveField EnterField \" told()\n"), "");
+}
+
 TEST_F(MouseTest, ADialogEndsThePress) {
     engine::PageObject &button = addNamed(objectClass::Button, {100, 119, 200, 169}, "button");
     set(button, property::highlight, true);
