@@ -61,9 +61,13 @@ void eraseAtCaret(Text &text, TextRange range) {
 bool hasRoom(const Text &text, unsigned char character) {
     if (text.scrollsSideways() || !text.is(textFlag::singleLine | textFlag::noWrap)) return true;
     if (!text.edit()->selection().isEmpty()) return true; // that goes
-    const int line = text.edit()->line;
-    const uint16_t font = text.fontOf(styleBefore(text, text.edit()->caret));
-    return LineAt(text, line).width + FONTCHARWIDTH(font, character) <= LineAvailWidth(text, line);
+    const TextEdit &edit = *text.edit();
+    const bool isChosen = edit.typing && edit.typing->font;
+    const uint16_t font =
+        isChosen ? FontTableAdd(text.book(), *edit.typing->font) : text.fontOf(styleBefore(text, edit.caret));
+    const int width = LineAt(text, edit.line).width + FONTCHARWIDTH(font, character);
+    if (isChosen) UNLOCKFONT(font);
+    return width <= LineAvailWidth(text, edit.line);
 }
 
 // ---- Moves ----

@@ -1,19 +1,17 @@
 // System properties: the state of the program as scripts find and change it.
 #include "app/runtime/builtin.h"
+#include "app/runtime/library/text_settings.h"
 #include "app/runtime/machine.h"
 #include "app/runtime/objects/object_calls.h"
 #include "app/runtime/shell.h"
 #include "data/catalogue.h"
-#include "engine/core/focus.h"
 #include "engine/display/paint_pass.h"
-#include "engine/status.h"
 #include "engine/text/font_lists.h"
 #include "engine/values/conversion.h"
 #include "engine/values/dates.h"
 #include "engine/values/lists.h"
 #include "engine/values/numbers.h"
 #include "engine/values/objects.h"
-#include "engine/values/points.h"
 #include "engine/values/strings.h"
 #include "platform/clock.h"
 #include "platform/format.h"
@@ -194,30 +192,6 @@ constexpr AuthorSwitch authorSwitches[] = {
     {property("sys3dinterface"), true},
     {property("sysSoundManager"), false},
 };
-
-// ---- How the text of the next object looks ----
-
-void setNewFace(Runtime &runtime, string_view face) {
-    constexpr uint16_t tooLong = 8191;
-    constexpr size_t longestFace = 30;
-    if (face.size() > longestFace) return CDBSETPLERR(runtime.call, tooLong, face);
-    engine::FontFillFromDisplay(runtime.drawing.text.font, face);
-}
-
-constexpr uint16_t notInThisContext = 8047;
-
-// In halves: the records say 0 for 1, 1 for 1.5 and 2 for 2.
-Value getLineSpacing(Runtime &runtime) {
-    return VALUENEWFROMDOUBLE(runtime.call, 1 + runtime.drawing.text.paragraph.spacing / 2.0);
-}
-void setLineSpacing(Runtime &runtime, Value value) {
-    const auto wanted = engine::VALUEASC<double>(runtime.call, engine::valueType::double_, value);
-    if (!wanted) return;
-    const double spacing = (*wanted - 1) * 2;
-    if (spacing != 0 && spacing != 1 && spacing != 2)
-        return CDBSETPLERR(runtime.call, notInThisContext, value);
-    runtime.drawing.text.paragraph.spacing = static_cast<uint8_t>(spacing);
-}
 
 // ---- By the families in which scripts pass them ----
 
@@ -467,8 +441,7 @@ void setList(Runtime &runtime, Value items, uint16_t number) {
     if (number == property("sysbooks")) {
         runtime.systemBooks.set(runtime, items);
     } else if (number == property("sysfontstyle")) {
-        if (!FontStyleFromList(call, runtime.drawing.text.font, items))
-            CDBSETPLERR(call, notInThisContext, items);
+        setNewStyle(runtime, items);
     } else if (number == property("sysindents")) {
         IndentsFromValue(call, runtime.drawing.text.paragraph, items);
     } else if (const StartupSetting *const row = findRow(startupSettings, number)) {
@@ -494,38 +467,6 @@ void setPoint(Runtime &runtime, engine::Point point, uint16_t number) {
     case property("syspagescroll"): runtime.shell.setPageScroll(runtime, {point.x, point.y}); return;
     }
     notInThisVersion(runtime.call);
-}
-
-// ---- The caret: line and characters before it on that line ----
-
-// Null when no text is being edited.
-Value getCaretLocation(CallRecord &call) {
-    CallRecord own;
-    uint32_t place = 0;
-    CDBGETFOCUSPROP(own, call.client, engine::property::selectionLine, nullptr, &place);
-    if (!place) return engine::nullValue;
-    return VALUENEWPOINT(call, {static_cast<int16_t>(place >> 16), static_cast<int16_t>(place)});
-}
-void setCaretLocation(CallRecord &call, Value value) {
-    constexpr uint16_t noText = 8313, notALocation = 8314;
-    engine::Point place{1, 0};
-    if (value.type() == engine::valueType::keyword) {
-        if (value.keywordNumber()) place = {-1, -1}; // the end
-    } else if (const auto point = engine::VALUEASC<engine::Point>(call, engine::valueType::point, value)) {
-        if (point->x <= 0 || point->y < 0) return CDBSETPLERR(call, notALocation, value);
-        place = *point;
-    } else {
-        return;
-    }
-    CallRecord own;
-    CDBSETFOCUSPROP(own, call.client, engine::property::selectionLine, engine::pack(place.y, place.x));
-    switch (own.status) {
-    case 0: return;
-    case engine::status::unknownProperty: return cannotSet(call);
-    case engine::status::numberOutOfRange: return CDBSETPLERR(call, notALocation, value);
-    case engine::status::noFocus: return CDBSETPLERR(call, noText);
-    default: return CDBSETPLERR(call, own.status);
-    }
 }
 
 // ---- Other values ----

@@ -19,15 +19,12 @@ std::string textOf(Runtime &runtime, Value object) {
     GetObjectProp(runtime, object, property::text, &text);
     return text;
 }
-uint32_t rangeOf(uint16_t start, uint16_t length) {
-    return start | uint32_t{length} << 16;
-}
 
 // One separator goes with it.
 void clearFieldChunk(Runtime &runtime, ChunkRange chunk) {
     if (!chunk.missing)
         SendObjectMessage(runtime, Value(chunk.holderWord()), data::objectMessage::removeChunk,
-                          rangeOf(chunk.start, chunk.length), chunk.kind);
+                          engine::pack(chunk.start, chunk.length), chunk.kind);
 }
 
 void selectTextRange(Runtime &runtime, ChunkRange chunk) {
@@ -75,10 +72,8 @@ void PutIntoObjectChunk(Runtime &runtime, const ChunkRange &chunk, std::string_v
                         Placement placement) {
     const std::string words = paddingBefore(chunk).append(text);
     const std::string_view put = words;
-    const auto end = static_cast<uint16_t>(chunk.start + chunk.length);
-    const uint32_t range = placement == Placement::into     ? rangeOf(chunk.start, chunk.length)
-                           : placement == Placement::before ? rangeOf(chunk.start, 0)
-                                                            : rangeOf(end, 0);
+    const int start = chunk.start + (placement == Placement::after ? chunk.length : 0);
+    const engine::MessageValue range = engine::pack(start, placement == Placement::into ? chunk.length : 0);
     SetObjectProp(runtime, Value(chunk.holderWord()), property::textRange, range, &put);
 }
 
