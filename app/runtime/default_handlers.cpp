@@ -8,6 +8,7 @@
 #include "data/lookup.h"
 #include "engine/core/selection.h"
 #include "engine/values/conversion.h"
+#include "engine/values/points.h"
 #include "engine/values/strings.h"
 #include "platform/input.h"
 
@@ -76,6 +77,18 @@ Value sizeToViewer(Runtime &runtime, const DefaultCall &) {
                           SetObjectProp(runtime, call.background, data::property::size, size->x, size->y));
 }
 
+// And the other way round.
+Value sizeToPage(Runtime &runtime, const DefaultCall &) {
+    engine::CallRecord &call = runtime.call;
+    const auto size = GetObjectProp(runtime, call.page, data::property::size);
+    if (!size) return Value::boolean(false);
+    const engine::MessageValue page(*size);
+    const engine::Point shown{static_cast<int16_t>(page.lo()), static_cast<int16_t>(page.hi())};
+    return Value::boolean(runtime.shell.setWindowProperty(runtime, runtime.shell.currentViewer(),
+                                                          data::property::clientsize,
+                                                          VALUENEWPOINT(call, shown)) == true);
+}
+
 using Run = Value (*)(Runtime &, const DefaultCall &);
 template<auto call>
 Value ask(Runtime &runtime, const DefaultCall &) {
@@ -121,6 +134,7 @@ constexpr Routine routines[] = {
     {DefaultRoutine::EditSelection, editSelection},
     {DefaultRoutine::UndoRedo, undoLast},
     {DefaultRoutine::SizeToViewer, sizeToViewer},
+    {DefaultRoutine::SizeToPage, sizeToPage},
     {DefaultRoutine::AnswerDragProperty, answerDragProperty},
     // No object comes from another program yet, so that a double click has nothing to open.
     {DefaultRoutine::OpenOleObject, [](Runtime &, const DefaultCall &) { return nullValue; }},

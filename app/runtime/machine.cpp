@@ -105,6 +105,7 @@ Value Machine::run(const DecodedHandler &handler, std::span<const Value> argumen
 // The outermost handler of an event has ended.
 void Machine::endEvent() {
     runtime_.errors.leavesAll = false;
+    runtime_.hasSelectedObjects = false;
     if (runtime_.call.error.kind == engine::ScriptError::Kind::silent) ResetScriptError(runtime_);
     runtime_.shell.scriptsHaveEnded(runtime_);
 }

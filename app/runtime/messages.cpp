@@ -7,6 +7,7 @@
 #include "app/runtime/message_numbers.h"
 #include "data/lookup.h"
 #include "engine/values/conversion.h"
+#include "engine/values/lists.h"
 #include "engine/values/objects.h"
 #include "engine/values/strings.h"
 
@@ -109,12 +110,14 @@ bool Machine::complete(Message &message) {
     message.target = referenceBehind(message.target);
     const Value receiver = message.receiver = referenceBehind(message.receiver);
     if (!receiver || receiver.isNull() || receiver.isEngineReference()) return true;
+    if (message.kind == MessageKind::set && engine::isList(receiver))
+        return true; // goes to each of its objects
     CDBSETPLERR(call, notAnObject, sound(runtime_, receiver));
     return false;
 }
 
 FoundHandler Machine::search(const Message &message, size_t argumentCount) {
-    if (!message.receiver) return {}; // the system has no scripts
+    if (!message.receiver || engine::isList(message.receiver)) return {}; // the system has no scripts
     const FoundHandler found = runtime_.handlers.find(runtime_, message);
     if (runtime_.trace.isOn()) runtime_.trace.report(runtime_, message, found, argumentCount);
     return found;
@@ -131,7 +134,7 @@ Value Machine::answerWithoutHandler(const Message &message, Value receiver,
         if (isSent ? number != 0 : number == message::allowDrag || number == message::allowDrop)
             return runDefaultHandler(runtime_, number, message.receiver, arguments);
     }
-    if (message.receiver.isEngineReference() && (isGet || isSet)) {
+    if ((message.receiver.isEngineReference() || engine::isList(message.receiver)) && (isGet || isSet)) {
         // The new value comes first, and then what stands in brackets.
         const std::span<const Value> indexes = arguments.subspan(isSet);
         PropertyCall property(runtime_);

@@ -76,6 +76,8 @@ struct Runtime : private engine::HeapClient {
     SystemBooks systemBooks;
     TraceWindow trace;
     RandomNumbers random;
+    // A running script has: commands then mean objects, and not the text that has the focus.
+    bool hasSelectedObjects = false;
     engine::DrawingStyle drawing; // of the next object that a script draws
     ScriptFiles files;
     std::vector<std::string> knownPasswords; // scrambled; books are tried with them

@@ -210,6 +210,21 @@ TEST_F(ProgramTest, ScriptsSeeTheSelectionAndClearPages) {
     EXPECT_NE(play("script select this page\nscript send Clear\n").find("only page"), std::string::npos);
 }
 
+TEST_F(ProgramTest, CommandsMeanTheTextThatIsEdited) {
+    const std::string_view name = "f";
+    set(add(engine::objectClass::Field, {0, 0, 2880, 1440}), engine::property::name, &name);
+    EXPECT_EQ(play("script text of field \"f\" = \"one two\"\n"
+                   "script draw ellipse from 3000,0 to 4000,1000\n"
+                   "script select word 1 of text of field \"f\"\n"
+                   "script send Clear\n"
+                   "expect \" two\" text of field \"f\"\n"
+                   "script send SelectAll\n"
+                   "expect \" two\" selectedText\n"
+                   "script execute \"select ellipse id 1;send Clear\"\n"
+                   "expect \" two 1\" text of field \"f\" && objectCount of this page\n"),
+              "");
+}
+
 TEST_F(ProgramTest, ScriptsAskAndRequest) {
     giveScript(bookReference(),
                "to get answer\n system answer\n return answer\nend\n"

@@ -48,6 +48,11 @@ bool isSelected(Runtime &runtime) {
     return !getSelection(runtime).isNull();
 }
 
+// The text on which commands work instead of objects; without an object when there is none.
+TextSelection editedText(Runtime &runtime) {
+    return runtime.hasSelectedObjects ? TextSelection() : runtime.shell.selectedText();
+}
+
 } // namespace
 
 Value reorderObjects(Runtime &runtime, const DefaultCall &call) {
@@ -84,7 +89,7 @@ Value duplicateSelection(Runtime &runtime, const DefaultCall &call) {
 }
 
 Value selectAllObjects(Runtime &runtime, const DefaultCall &) {
-    const TextSelection text = runtime.shell.selectedText();
+    const TextSelection text = editedText(runtime);
     if (!text.object) return Value::boolean(sendToSelection(runtime, command::selectAll));
     constexpr uint16_t toTheEnd = UINT16_MAX;
     return Value::boolean(runtime.shell.selectText(runtime, {text.object, 0, toTheEnd}));
@@ -146,13 +151,14 @@ Value clearSelected(Runtime &runtime, const DefaultCall &call) {
         setSelection(runtime, call.arguments[0]);
         if (runtime.call.error) return Value::boolean(false);
     }
+    if (const TextSelection text = editedText(runtime); text.object) {
+        if (text.length > 0) CDBSENDFOCUS(runtime.call, runtime.call.client, engine::focusCommand::clear);
+        return Value::boolean(text.length > 0);
+    }
     const Value selected = getSelection(runtime);
     if (selected.isNull()) {
-        if (runtime.shell.selectedText().length > 0)
-            CDBSENDFOCUS(runtime.call, runtime.call.client, engine::focusCommand::clear);
-        else
-            CDBSETPLERR(runtime.call, nothingSelected);
-        return outcome(runtime);
+        CDBSETPLERR(runtime.call, nothingSelected);
+        return Value::boolean(false);
     }
     const Value first = objectBehind(runtime, STACKELEMENT(runtime.call, selected, 0));
     if (first.referenceClass() == data::objectClass::Page) {

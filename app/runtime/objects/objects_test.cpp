@@ -65,6 +65,7 @@ TEST_F(ObjectsTest, ScriptsReadAndChangeProperties) {
          "true 5,6"},
         {"move rectangle \"a\" by -10,4\nreturn position of rectangle \"a\"", "-5,10"},
         {"score of rectangle \"a\" = 42\nreturn score of rectangle \"a\" + 1", "43"},
+        {"price(2,\"x\") of objects of this page = 7\nreturn price(2,\"x\") of line \"l\"", "7"},
         {"layer of rectangle \"a\" = 3\nreturn layer of rectangle \"a\"", "3"},
         {"return object of rectangle \"c\" && pageNumber of this page", "Rectangle 1"},
         {"sysfillcolor = 240,50,100\nsyslinestyle = 2\ndraw ellipse from 100,100 to 400,300\n"

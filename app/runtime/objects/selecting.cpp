@@ -25,6 +25,7 @@ constexpr uint16_t notSelectable = 8016, noLongerValid = 8089, tooMany = 8116, c
 bool select(Runtime &runtime, uint16_t number, uint16_t error, engine::MessageValue a = {},
             engine::MessageValue b = {}) {
     CDBSENDSELECT(runtime.call, runtime.call.client, number, a, b);
+    runtime.hasSelectedObjects = true;
     if (runtime.call.status) CDBSETPLERR(runtime.call, error);
     return !runtime.call.error;
 }
@@ -56,6 +57,7 @@ void selectOne(Runtime &runtime, Value object) {
         if (classId == other) return CDBSETPLERR(runtime.call, notSelectable, object);
     constexpr uint8_t otherGroup = 112, isHidden = 113;
     CDBSENDSELECT(runtime.call, runtime.call.client, command::addReference, reference.word);
+    runtime.hasSelectedObjects = true;
     switch (runtime.call.status) {
     case 0: return;
     case otherGroup:
