@@ -21,7 +21,10 @@ namespace engine {
 
 namespace level {
 inline constexpr int background = 0, page = 1, backgroundDirect = 2, pageDirect = 3, count = 4;
+constexpr bool isOfPage(size_t level) {
+    return level == page || level == pageDirect;
 }
+} // namespace level
 
 struct LevelDamage {
     struct Changed {

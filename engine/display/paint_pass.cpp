@@ -101,9 +101,7 @@ private:
         return object.displayFlags & isTransparent && classFacts(&object).is(classMark::systemLook);
     }
 
-    const Layer &layerOf(size_t onLevel) const {
-        return onLevel == level::page || onLevel == level::pageDirect ? *page_ : *background_;
-    }
+    const Layer &layerOf(size_t onLevel) const { return level::isOfPage(onLevel) ? *page_ : *background_; }
 
     // What has been painted on the bitmaps is still to come into the window.
     void keepForWindow() {
@@ -281,8 +279,7 @@ namespace {
 void layOutTexts(View &view) {
     bringListsUpToDate(view);
     for (size_t onLevel = 0; onLevel < level::count; ++onLevel) {
-        const bool ofPage = onLevel == level::page || onLevel == level::pageDirect;
-        const Layer &layer = ofPage ? *view.page : *view.background;
+        const Layer &layer = level::isOfPage(onLevel) ? *view.page : *view.background;
         for (const ObjectPlace place : (*view.lists)[onLevel]) {
             PageObject *const object = nearRecord(layer.record, place);
             if (object && classFacts(object).is(classMark::text))

@@ -86,6 +86,7 @@ TEST_P(Views, ShowEachChangeAsIfAllWerePainted) {
     layer = page;
     DispatchSend(call, book().record.get(), objectMessage::newPage, background->reference.number(), 1);
 
+    bool isHeld = false;
     const struct {
         const char *name;
         std::function<void(PageObject &)> change;
@@ -150,6 +151,12 @@ TEST_P(Views, ShowEachChangeAsIfAllWerePainted) {
              const uint16_t how = number(0, 1) ? displayState::set : displayState::clear;
              CDBDISPLAYSTATE(call, other, how | displayState::isAuthor);
          }},
+        {"held",
+         [&](PageObject &) {
+             isHeld = !isHeld;
+             const uint16_t how = isHeld ? displayState::set : displayState::clear;
+             CDBDISPLAYSTATE(call, other, how | displayState::holdsUpdates);
+         }},
         {"page",
          [&](PageObject &) { CDBVIEWPAGE(call, other, number(0, 2) ? pageKind::first : pageKind::last); }},
         {"background", [&](PageObject &) { CDBVIEWBKGND(call, other); }},
@@ -160,7 +167,10 @@ TEST_P(Views, ShowEachChangeAsIfAllWerePainted) {
         const auto &[name, change] = changes[random() % std::size(changes)];
         PageObject &object = *objects[random() % objects.size()];
         change(object);
-        if (number(0, 2) == 0) continue; // several changes at once
+        if (isHeld || number(0, 2) == 0) { // several changes at once, one view before the other
+            if (number(0, 1)) CDBSYNCSCREENS(call, client);
+            continue;
+        }
         const std::optional<platform::Point> wrong = wrongPixel();
         ASSERT_FALSE(wrong) << "step " << step << ", " << name << " of class " << classOf(&object) << ", at "
                             << wrong->x << ", " << wrong->y;
