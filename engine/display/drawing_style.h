@@ -15,7 +15,8 @@ struct DrawingStyle {
     uint8_t lineStyle = lineStyle::hairline;
     uint8_t pattern = fillPattern::solidFill;
     ColorRef stroke = 0x000000, fill = 0xFFFFFF;
-    LineEnds lineEnds{};
+    LineEnds lineEnds{.start = {lineEnd::none, 20}, .finish = {lineEnd::none, 20}};
+    uint16_t sides = 4; // of a Polygon
     bool isDirect = false, isTransparent = false;
 
     // Of texts and buttons.

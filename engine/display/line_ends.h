@@ -19,6 +19,14 @@ inline constexpr uint8_t none = 0, filledHead = 12, filledTail = 13, openHead = 
 
 using data::LineEnd, data::LineEnds;
 
+// Scripts know sizes from 1 to 9.
+constexpr int lineEndSizeInScripts(int size) {
+    return (size - 10) / 5;
+}
+constexpr int lineEndSizeFromScripts(int size) {
+    return 5 * size + 10;
+}
+
 // Its length along the line that comes from one point and ends at the other, in page units. The two points
 // only give the direction.
 PagePoint lineEndVector(LineEnd end, platform::Point from, platform::Point tip);

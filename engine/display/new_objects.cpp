@@ -14,6 +14,7 @@
 #include "engine/display/record_styles.h"
 #include "platform/machine.h"
 #include "utilities/fatal.h"
+#include "utilities/units.h"
 
 #include <optional>
 
@@ -52,9 +53,12 @@ void giveShape(CallRecord &call, PageObject &object, std::span<const PagePoint> 
     const PagePoint course[] = {points.front(), points[points.size() > 2], points.back()};
     const void *const drawn = isArc(object) ? static_cast<const void *>(course) : &corners;
     DispatchSend(call, &object, objectMessage::initialise, &style, drawn);
-    if (classOf(&object) == objectClass::Polygon)
-        DispatchSet(call, &object, property::polysides, points.size(), points.data());
-    else if (hasVertexList(object))
+    if (classOf(&object) == objectClass::Polygon) {
+        std::vector<PagePoint> vertices(points.begin(), points.end());
+        if (points.size() == 2)
+            vertices = utilities::COMPUTEPOLYPOINTS(points.front(), points.back(), style.sides);
+        DispatchSet(call, &object, property::polysides, vertices.size(), vertices.data());
+    } else if (hasVertexList(object))
         DispatchSet(call, &object, property::vertices, points.data(), points.size());
 }
 
@@ -135,7 +139,7 @@ int64_t startDrawing(CallRecord &call, Client client, const DrawingStart &start)
     PageObject *const object = addObject(call, *layer, start.classId, place, start.style);
     if (!object) return 0;
     if (start.classId == objectClass::Polygon)
-        ReplaceVertices(call, *object, std::vector<PagePoint>(start.sides, start.at));
+        ReplaceVertices(call, *object, std::vector<PagePoint>(start.style.sides, start.at));
     if (!call.status) DispatchSend(call, object, objectMessage::initialise, &start.style);
     if (call.status) return DiscardNewObject(*object, layer->record, true), 0;
     platform::shared<Drawing>() = {client, Reference(ReferenceFromObject(call, object))};

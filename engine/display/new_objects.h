@@ -18,6 +18,7 @@ namespace engine {
 //   boxes                  two corners
 //   Line                   its ends, from the first to the last
 //   Arc, Pie               where the hand began, where it went first, and where it ended
+//   Polygon                its centre and a corner, or all corners
 //   all others             their vertices
 //
 // Status 1: objects of the class can't be drawn; 19: the client shows nothing; 56: more than 512 points; 111:
@@ -29,7 +30,6 @@ struct DrawingStart {
     uint16_t classId = 0;
     PagePoint at;
     DrawingStyle style;
-    uint16_t sides = 4; // of a Polygon
 };
 // One step of drawing by hand; one object is drawn at a time.
 //

@@ -18,8 +18,8 @@ protected:
     PageObject &newest() { return *nearRecord(layer->record, objectsOf(call, *layer->page()).back()); }
 
     // As the mouse draws it: down at the first point, moved through all others, and up.
-    bool drawByHand(uint16_t classId, const std::vector<PagePoint> &points, uint16_t sides = 4) {
-        const DrawingStart start{classId, points.front(), style, sides};
+    bool drawByHand(uint16_t classId, const std::vector<PagePoint> &points) {
+        const DrawingStart start{classId, points.front(), style};
         CDBSENDCREATE(call, client, command::drawStart, &start);
         if (call.status) return false;
         int64_t held = 0;
@@ -48,7 +48,7 @@ protected:
         return text;
     }
 
-    DrawingStyle style{.stroke = 0x0000FF};
+    DrawingStyle style{.stroke = 0x0000FF, .sides = 5};
 };
 
 TEST_F(NewObjectTest, ScriptsAndHandsDrawTheSame) {
@@ -60,19 +60,13 @@ TEST_F(NewObjectTest, ScriptsAndHandsDrawTheSame) {
         Points points;
     };
     const Case cases[] = {
-        {objectClass::Rectangle, corners},
-        {objectClass::Rectangle, back},
-        {objectClass::Ellipse, corners},
-        {objectClass::RoundedRectangle, back},
-        {objectClass::Line, corners},
-        {objectClass::Line, back},
-        {objectClass::Arc, course},
-        {objectClass::Pie, course},
-        {objectClass::AngledLine, path},
-        {objectClass::Curve, path},
-        {objectClass::IrregularPolygon, path},
-        {objectClass::Button, corners},
-        {objectClass::Field, corners},
+        {objectClass::Rectangle, corners}, {objectClass::Rectangle, back},
+        {objectClass::Ellipse, corners},   {objectClass::RoundedRectangle, back},
+        {objectClass::Line, corners},      {objectClass::Line, back},
+        {objectClass::Arc, course},        {objectClass::Pie, course},
+        {objectClass::Polygon, corners},   {objectClass::AngledLine, path},
+        {objectClass::Curve, path},        {objectClass::IrregularPolygon, path},
+        {objectClass::Button, corners},    {objectClass::Field, corners},
         {objectClass::Field, back},
     };
     for (const Case &one : cases) {
@@ -84,11 +78,6 @@ TEST_F(NewObjectTest, ScriptsAndHandsDrawTheSame) {
         EXPECT_EQ(look(newest()), byHand);
         EXPECT_EQ(CDBGETSELECTPROP(call, client, property::idNumber), newest().id);
     }
-    ASSERT_TRUE(drawByHand(objectClass::Polygon, {{2000, 2000}, {2400, 2100}}, 5));
-    const std::string byHand = look(newest());
-    const Reference polygon(
-        CDBNEWOBJECT(call, client, objectClass::Polygon, VerticesToPage(newest()), style));
-    EXPECT_EQ(look(newest()), byHand);
 }
 
 TEST_F(NewObjectTest, NothingStaysOfWhatIsNotWanted) {

@@ -5,6 +5,7 @@
 #include "app/runtime/objects/object_calls.h"
 #include "app/runtime/shell.h"
 #include "data/catalogue.h"
+#include "engine/display/page_object.h"
 #include "engine/display/paint_pass.h"
 #include "engine/text/font_lists.h"
 #include "engine/values/conversion.h"
@@ -206,6 +207,7 @@ uint16_t getNumber(Runtime &runtime, uint16_t number) {
     if (number == property("syserrornumber")) return runtime.errors.number;
     if (number == property("syslinestyle")) return runtime.drawing.lineStyle;
     if (number == property("syspattern")) return runtime.drawing.pattern;
+    if (number == property("syspolygonshape")) return runtime.drawing.sides;
     if (const CountryNumber *const row = findRow(countryNumbers, number))
         return static_cast<uint16_t>(VALUELOADINTLPKT(runtime.call).*row->setting);
     if (const StartupSetting *const row = findRow(startupSettings, number))
@@ -241,6 +243,10 @@ void setNumber(Runtime &runtime, uint16_t value, uint16_t number) {
     } else if (number == property("syspattern")) {
         if (!engine::ValidPattern(value)) return outOfRange(runtime.call, value);
         runtime.drawing.pattern = static_cast<uint8_t>(value);
+    } else if (number == property("syspolygonshape")) {
+        constexpr uint16_t fewest = 3, most = 99;
+        if (value < fewest || value > most) return outOfRange(runtime.call, value);
+        runtime.drawing.sides = value;
     } else if (const CountryNumber *const row = findRow(countryNumbers, number)) {
         if (value > row->most) return outOfRange(runtime.call, value);
         valueSettings(runtime.call).international.value().*row->setting = value;
@@ -398,6 +404,33 @@ void setText(Runtime &runtime, string_view text, uint16_t number) {
     notInThisVersion(call);
 }
 
+// The ends of the next line that is drawn: lists with an item for each of them.
+Value getLineEnds(Runtime &runtime, Value (*partOf)(engine::LineEnd)) {
+    const engine::LineEnds &ends = runtime.drawing.lineEnds;
+    return engine::ValuesToList(runtime.call, std::array{partOf(ends.start), partOf(ends.finish)});
+}
+Value lineEndStyle(engine::LineEnd end) {
+    return Value::keyword(engine::keywordType::lineEndStyle, end.style);
+}
+Value lineEndSize(engine::LineEnd end) {
+    return Value::integer(engine::lineEndSizeInScripts(end.size));
+}
+
+void setLineEnds(Runtime &runtime, Value items, bool areSizes) {
+    engine::LineEnds &ends = runtime.drawing.lineEnds;
+    uint32_t index = 0;
+    for (engine::LineEnd *const end : {&ends.start, &ends.finish}) {
+        const Value item = STACKELEMENT(runtime.call, items, index++);
+        const auto number = engine::VALUEASC<uint16_t>(
+            runtime.call, areSizes ? engine::constraintType::word : engine::keywordType::lineEndStyle, item);
+        if (!number) return;
+        if (areSizes)
+            end->size = static_cast<uint8_t>(engine::lineEndSizeFromScripts(*number));
+        else
+            end->style = static_cast<uint8_t>(*number);
+    }
+}
+
 Value getList(Runtime &runtime, uint16_t number) {
     CallRecord &call = runtime.call;
     if (number == property("sysSystemVariables")) return runtime.variables.list(runtime);
@@ -409,6 +442,8 @@ Value getList(Runtime &runtime, uint16_t number) {
         return list;
     }
     switch (number) {
+    case property("sysLineEndStyle"): return getLineEnds(runtime, lineEndStyle);
+    case property("sysLineEndSize"): return getLineEnds(runtime, lineEndSize);
     case property("sysbooks"): {
         const Value names = runtime.systemBooks.names;
         return names.isNull() ? names
@@ -444,6 +479,8 @@ void setList(Runtime &runtime, Value items, uint16_t number) {
         setNewStyle(runtime, items);
     } else if (number == property("sysindents")) {
         IndentsFromValue(call, runtime.drawing.text.paragraph, items);
+    } else if (number == property("sysLineEndStyle") || number == property("sysLineEndSize")) {
+        setLineEnds(runtime, items, number == property("sysLineEndSize"));
     } else if (const StartupSetting *const row = findRow(startupSettings, number)) {
         const Value text = items.isNull() ? items : VALUETOSTRING(call, items);
         if (text) writeStartup(call, *row, textOf(call, text));

@@ -10,6 +10,7 @@
 #include "engine/core/book_class.h"
 #include "engine/core/object_texts.h"
 #include "engine/core/page_geometry.h"
+#include "engine/display/line_ends.h"
 #include "engine/display/object_list.h"
 #include "engine/display/paint_pass.h"
 #include "engine/text/font_lists.h"
@@ -263,8 +264,6 @@ Value objectsOn(Runtime &runtime, Value layer) {
     return list;
 }
 
-// Ends of lines have sizes from 1 to 9 in scripts.
-constexpr int smallestLineEnd = 10, lineEndStep = 5;
 template<class Convert>
 Value convertNumbers(CallRecord &call, Value list, Convert convert) {
     const Value made = engine::VALUENEWSTACK(call);
@@ -329,8 +328,8 @@ Value getList(Runtime &runtime, Value object, uint16_t number) {
     if (!answer) return engine::nullValue;
     if (number == property::style) return windowStyleWords(runtime.call, *answer);
     const Value list(static_cast<uint32_t>(*answer));
-    constexpr auto inScripts = [](int size) { return (size - smallestLineEnd) / lineEndStep; };
-    return number == property::lineEndSize ? convertNumbers(runtime.call, list, inScripts) : list;
+    return number == property::lineEndSize ? convertNumbers(runtime.call, list, engine::lineEndSizeInScripts)
+                                           : list;
 }
 
 void setVertices(Runtime &runtime, Value objects, Value list) {
@@ -354,8 +353,8 @@ void setList(Runtime &runtime, Value objects, Value list, uint16_t number) {
     if (number == property::vertices) return setVertices(runtime, objects, list);
     if (number == property::style)
         return setPlain<uint16_t>(runtime, objects, windowStyleFrom(runtime.call, list), number);
-    constexpr auto inObjects = [](int size) { return size * lineEndStep + smallestLineEnd; };
-    if (number == property::lineEndSize) list = convertNumbers(runtime.call, list, inObjects);
+    if (number == property::lineEndSize)
+        list = convertNumbers(runtime.call, list, engine::lineEndSizeFromScripts);
     setEach(
         runtime, objects, number, [&] { return list; },
         [&](Value object) {
