@@ -19,7 +19,11 @@ void draw(Runtime &runtime, uint16_t classId, uint16_t, uint16_t, Point, Span<Po
     engine::CallRecord &call = runtime.call;
     std::vector<engine::PagePoint> points;
     for (size_t i = 0; i < drawn.size(); ++i) points.push_back({drawn[i].x, drawn[i].y});
-    const engine::Reference object(CDBNEWOBJECT(call, call.client, classId, points, runtime.drawing));
+    engine::DrawingStyle style = runtime.drawing;
+    style.isDirect = runtime.switches.drawsDirect;
+    style.isTransparent = runtime.switches.drawsTransparent;
+    style.usesWindowsColors = runtime.switches.usesSystemColors;
+    const engine::Reference object(CDBNEWOBJECT(call, call.client, classId, points, style));
     switch (call.status) {
     case 0: return tellObject(runtime, object, message::make);
     case engine::status::numberOutOfRange: return CDBSETPLERR(call, wrongVertices);
