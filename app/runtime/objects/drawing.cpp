@@ -1,6 +1,7 @@
 // Objects that scripts draw on the page, and copy to others.
 #include "app/runtime/builtin.h"
 #include "app/runtime/objects/object_calls.h"
+#include "data/classes.h"
 #include "engine/display/object_copies.h"
 #include "engine/status.h"
 #include "engine/values/objects.h"
@@ -19,6 +20,9 @@ void draw(Runtime &runtime, uint16_t classId, uint16_t, uint16_t, Point, Span<Po
     engine::CallRecord &call = runtime.call;
     std::vector<engine::PagePoint> points;
     for (size_t i = 0; i < drawn.size(); ++i) points.push_back({drawn[i].x, drawn[i].y});
+    // Shapes with two points grow around the first one. A polygon always does.
+    if (runtime.switches.drawsFromCenter && points.size() == 2 && classId != data::objectClass::Polygon)
+        points[0] = points[0] + (points[0] - points[1]);
     engine::DrawingStyle style = runtime.drawing;
     style.isDirect = runtime.switches.drawsDirect;
     style.isTransparent = runtime.switches.drawsTransparent;

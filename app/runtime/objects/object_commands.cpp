@@ -10,6 +10,7 @@
 #include "engine/core/navigation.h"
 #include "engine/core/selection.h"
 #include "engine/core/undo.h"
+#include "engine/values/conversion.h"
 
 namespace app {
 
@@ -36,7 +37,9 @@ Value withEach(Runtime &runtime, std::span<const Value> given, Action action) {
         const bool isList = engine::isList(objects);
         const uint32_t count = isList ? STACKGETSIZE(call, objects) : 1;
         for (uint32_t i = 0; i < count; ++i) {
-            const Value object = objectBehind(runtime, isList ? STACKELEMENT(call, objects, i) : objects);
+            Value one = isList ? STACKELEMENT(call, objects, i) : objects;
+            if (one.isText()) one = VALUEAS(call, engine::valueType::graphic, one); // an item of a list
+            const Value object = one ? objectBehind(runtime, one) : engine::noValue;
             if (object) action(object);
             if (call.error) return Value::boolean(false);
         }
