@@ -2,6 +2,8 @@
 
 #include "data/commands.h"
 #include "engine/core/undo.h"
+#include "engine/display/arcs.h"
+#include "engine/display/object_geometry.h"
 #include "engine/display/page_test_fixture.h"
 
 #include <gtest/gtest.h>
@@ -93,6 +95,49 @@ TEST_F(SelectionTest, TellsWhoAsksWhatComesAndGoes) {
     CDBSENDVALUE(call, bookReference(), objectMessage::newPage, 0, 1);
     const auto isPage = [](const auto &one) { return one.second.classId == objectClass::Page; };
     EXPECT_EQ(std::ranges::count_if(told, isPage), 1);
+}
+
+TEST_F(SelectionTest, GivesShapesBackTheirForm) {
+    const PagePoint points[] = {{1000, 1000}, {1500, 1000}, {3000, 2500}};
+    const LineEnd none{}, head{lineEnd::filledHead, 30};
+    const auto look = [](PageObject &object) {
+        std::vector<PagePoint> all = VerticesToPage(object);
+        const PageRect bounds = onPage(object.bounds);
+        all.insert(all.end(), {bounds.topLeft(), {bounds.right, bounds.bottom}});
+        if (data::ArcPath *const arc = arcPathOf(object)) all.push_back(onPage(arc->centre));
+        if (const LineEnds *const ends = lineEndsOf(object))
+            all.push_back({ends->start.style, ends->finish.style});
+        return all;
+    };
+    for (uint16_t classId = objectClass::Ellipse; classId <= objectClass::Curve; ++classId) {
+        PageObject &object = add(classId, {1000, 1000, 3000, 2500});
+        if (arcPathOf(object)) send(object, objectMessage::initialise, nullptr, points);
+        if (hasVertexList(object)) ReplaceVertices(call, object, points);
+        if (lineEndsOf(object)) set(object, property::lineEnds, &none, &head);
+        const auto before = look(object);
+        const auto takesBack = [&](const std::string &what) {
+            const auto after = look(object);
+            CDBSENDUNDO(call, client, command::undo);
+            EXPECT_EQ(look(object), before) << "class " << classId << ", " << what;
+            CDBSENDUNDO(call, client, command::undo);
+            EXPECT_EQ(look(object), after) << "class " << classId << ", again " << what;
+            CDBSENDUNDO(call, client, command::undo);
+        };
+        selectObjects(client, {object.id});
+        for (int transform = 0; transform < transforms; ++transform) {
+            // Those that a box does not show are no changes, and can't be undone.
+            const bool shows = hasOwnPoints(object) || swapsAxes(static_cast<Transform>(transform));
+            if (select(command::transformAll, transform), shows)
+                takesBack("turned " + std::to_string(transform));
+        }
+        for (int handle = 0; handle < 8; ++handle) {
+            select(command::resizeStart, pack(2500, -2100), handle);
+            select(command::resizeEnd, 0, handle);
+            takesBack("pulled at " + std::to_string(handle));
+        }
+        set(object, property::bounds, pack(0, 0), pack(500, 4000));
+        takesBack("stretched");
+    }
 }
 
 TEST_F(SelectionTest, FindsWhatItIsAskedFor) {

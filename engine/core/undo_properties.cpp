@@ -14,13 +14,12 @@
 namespace engine {
 namespace {
 
-using Points = std::vector<PagePoint>;
 struct UserProperty {
     std::string name;
     std::vector<std::byte> bytes; // none: the object hadn't got it
 };
-using OldValue = std::variant<std::monostate, int64_t, Rect, std::string, Points, ObjectScript,
-                              FontDescription, LineEnds, UserProperty>;
+using OldValue = std::variant<std::monostate, int64_t, Rect, std::string, ObjectShape, ObjectScript,
+                              FontDescription, UserProperty>;
 
 bool isText(uint16_t classId) {
     return classId == objectClass::Field || classId == objectClass::RecordField ||
@@ -68,16 +67,19 @@ OldValue formOf(const ClassRow &row, const AnyRequest &set, uint16_t &number) {
         return UserProperty{std::string(procedure::argument<std::string_view>(set.a)), {}};
     default: break;
     }
+    // Whatever changes the bounds of a shape, one of its points or its ends can change all of them.
+    const bool isShape = isOnPage && hasOwnPoints(*reinterpret_cast<data::PageObject *>(set.record));
+    const OldValue shape = isShape ? OldValue(ObjectShape()) : OldValue();
     if (isOnPage) switch (number) {
         case property::bounds:
         case property::boundsNoNotify:
-        case property::position: number = property::bounds; return Rect();
+        case property::position: number = property::bounds; return isShape ? shape : Rect();
         case property::vertices:
         case property::vertexAt:
-        case property::polysides: number = property::vertices; return Points();
+        case property::polysides: number = property::vertices; return shape;
         case property::lineEnds:
         case property::lineEndStyle:
-        case property::lineEndSize: number = property::lineEnds; return LineEnds();
+        case property::lineEndSize: number = property::lineEnds; return shape;
         case property::fontface:
         case property::fontsize:
         case property::fontstyle:
@@ -98,9 +100,6 @@ OldValue formOf(const ClassRow &row, const AnyRequest &set, uint16_t &number) {
 
 // False: the object can't tell.
 bool read(void *object, uint16_t number, OldValue &value) {
-    // The corners of a box can be read, but only its bounds can be set.
-    if (std::holds_alternative<Points>(value) && !hasOwnPoints(*static_cast<data::PageObject *>(object)))
-        return false;
     CallRecord own;
     if (auto *const plain = std::get_if<int64_t>(&value))
         *plain = DispatchGet(own, object, number);
@@ -108,14 +107,12 @@ bool read(void *object, uint16_t number, OldValue &value) {
         DispatchGet(own, object, number, rect);
     else if (auto *const text = std::get_if<std::string>(&value))
         DispatchGet(own, object, number, text);
-    else if (auto *const points = std::get_if<Points>(&value))
-        *points = VerticesToPage(*static_cast<data::PageObject *>(object));
+    else if (auto *const shape = std::get_if<ObjectShape>(&value))
+        *shape = shapeOf(*static_cast<data::PageObject *>(object));
     else if (auto *const script = std::get_if<ObjectScript>(&value))
         DispatchGet(own, object, number, script);
     else if (auto *const font = std::get_if<FontDescription>(&value))
         DispatchGet(own, object, number, font);
-    else if (auto *const ends = std::get_if<LineEnds>(&value))
-        DispatchGet(own, object, number, &ends->start, &ends->finish);
     else if (auto *const user = std::get_if<UserProperty>(&value)) {
         const std::string_view name = user->name;
         DispatchGet(own, object, number, &name, &user->bytes);
@@ -132,14 +129,13 @@ void setBack(CallRecord &call, void *object, uint16_t number, const OldValue &va
     } else if (const auto *const text = std::get_if<std::string>(&value)) {
         const std::string_view view = *text;
         DispatchSet(call, object, number, &view);
-    } else if (const auto *const points = std::get_if<Points>(&value)) {
-        DispatchSet(call, object, number, points->data(), points->size());
+    } else if (const auto *const shape = std::get_if<ObjectShape>(&value)) {
+        RecordPropertyUndo({call, static_cast<std::byte *>(object), DispatchMode::set, number, {}, {}});
+        setShape(call, *static_cast<data::PageObject *>(object), *shape);
     } else if (const auto *const script = std::get_if<ObjectScript>(&value)) {
         DispatchSet(call, object, number, script);
     } else if (const auto *const font = std::get_if<FontDescription>(&value)) {
         DispatchSet(call, object, number, font);
-    } else if (const auto *const ends = std::get_if<LineEnds>(&value)) {
-        DispatchSet(call, object, number, &ends->start, &ends->finish);
     } else if (const auto *const user = std::get_if<UserProperty>(&value)) {
         const std::string_view name = user->name;
         DispatchSet(call, object, number, &name, &user->bytes);

@@ -163,6 +163,13 @@ void changePoints(data::PageObject &object, std::span<const PagePoint> points) {
     RefitVertices(object);
 }
 
+bool resizeVertices(CallRecord &call, data::PageObject &object, data::VertexList &list, size_t count) {
+    if (count == PointStoreOf(object).size()) return true;
+    if (!resizeArray<data::StoredPoint>(call, &object, list.points, count)) return false;
+    list.count = static_cast<uint16_t>(count);
+    return true;
+}
+
 } // namespace
 
 void storePoints(data::PageObject &object, std::span<const PagePoint> points) {
@@ -183,16 +190,45 @@ bool ReplaceVertices(CallRecord &call, data::PageObject &object, std::span<const
     data::VertexList *const list = vertexListOf(object);
     if (points.size() != PointStoreOf(object).size()) {
         if (!list || points.empty()) return fail(call, status::numberOutOfRange);
-        if (!resizeArray<data::StoredPoint>(call, &object, list->points, points.size())) return false;
-        list->count = static_cast<uint16_t>(points.size());
+        if (!resizeVertices(call, object, *list, points.size())) return false;
     }
     changePoints(object, points);
     return true;
 }
 
+ObjectShape shapeOf(data::PageObject &object) {
+    const std::span<data::StoredPoint> points = PointStoreOf(object);
+    ObjectShape shape{.bounds = object.bounds, .points = {points.begin(), points.end()}};
+    if (classOf(&object) == objectClass::Line)
+        shape.orientation = static_cast<data::Line &>(object).orientation;
+    if (const data::VertexList *const list = vertexListOf(object)) shape.reference = list->reference;
+    if (const data::ArcPath *const arc = arcPathOf(object)) shape.arc = *arc;
+    if (const LineEnds *const ends = lineEndsOf(object)) shape.lineEnds = *ends;
+    return shape;
+}
+
+bool setShape(CallRecord &call, data::PageObject &object, const ObjectShape &shape) {
+    leaveOldPlace(object);
+    if (data::VertexList *const list = vertexListOf(object)) {
+        if (!resizeVertices(call, object, *list, shape.points.size())) return false;
+        list->reference = shape.reference;
+    }
+    const std::span<data::StoredPoint> points = PointStoreOf(object);
+    std::copy_n(shape.points.begin(), std::min(points.size(), shape.points.size()), points.begin());
+    if (classOf(&object) == objectClass::Line)
+        static_cast<data::Line &>(object).orientation = shape.orientation;
+    if (data::ArcPath *const arc = arcPathOf(object)) *arc = shape.arc;
+    if (LineEnds *const ends = lineEndsOf(object)) *ends = shape.lineEnds;
+    object.bounds = shape.bounds;
+    OBJTOUCH(&object);
+    tellGroupOf(object);
+    if (object.displayFlags & isVisible) DamageObject(object, change::fields);
+    return true;
+}
+
 void freeVertices(CallRecord &call, data::PageObject &object) {
     data::VertexList *const list = vertexListOf(object);
-    if (list && resizeArray<data::StoredPoint>(call, &object, list->points, 0)) list->count = 0;
+    if (list) resizeVertices(call, object, *list, 0);
 }
 
 void tellGroupOf(data::PageObject &object) {

@@ -52,6 +52,18 @@ void settlePoints(data::PageObject &object);
 // As many points as there are.
 void storePoints(data::PageObject &object, std::span<const PagePoint> points);
 
+// The whole form of an object with points of its own, as its record holds it. Its points alone would not
+// bring back an arc that was turned, nor a line that was stretched with its ends.
+struct ObjectShape {
+    data::StoredRectangle bounds{}, reference{};
+    std::vector<data::StoredPoint> points;
+    uint8_t orientation = 0; // of a Line
+    data::ArcPath arc{};
+    LineEnds lineEnds{};
+};
+ObjectShape shapeOf(data::PageObject &object);
+bool setShape(CallRecord &call, data::PageObject &object, const ObjectShape &shape);
+
 // Before points or line ends change in the record itself: what the object has covered is painted again.
 void leaveOldPlace(data::PageObject &object);
 // Afterwards: lays the bounds around the points again, paints the object, and tells a group that holds the
