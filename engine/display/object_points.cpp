@@ -164,7 +164,7 @@ void changePoints(data::PageObject &object, std::span<const PagePoint> points) {
 }
 
 bool resizeVertices(CallRecord &call, data::PageObject &object, data::VertexList &list, size_t count) {
-    if (count == PointStoreOf(object).size()) return true;
+    if (count > 0 && count == PointStoreOf(object).size()) return true;
     if (!resizeArray<data::StoredPoint>(call, &object, list.points, count)) return false;
     list.count = static_cast<uint16_t>(count);
     return true;
