@@ -50,9 +50,9 @@ bool tellOf(Program &program, Viewer &viewer, const Reference &object, uint16_t 
 }
 
 // A text in a window that has the keyboard is edited; in one of ours that waits, its selection shows.
+constexpr uint16_t focusIsShown = 1, focusIsEdited = 2;
 uint16_t modeFor(const Viewer &viewer) {
-    constexpr uint16_t isShown = 1, isEdited = 2;
-    return platform::GetFocus() == viewer.client ? isEdited : isShown;
+    return platform::GetFocus() == viewer.client ? focusIsEdited : focusIsShown;
 }
 
 bool moveFocus(Program &program, Viewer &viewer, uint16_t kind, uint32_t id, TellEntering entering) {
@@ -70,6 +70,10 @@ bool moveFocus(Program &program, Viewer &viewer, uint16_t kind, uint32_t id, Tel
         CDBSETFOCUS(own, viewer.instance, focusKind::none);
         return CDBSETFOCUS(own, viewer.instance, kind, id, modeFor(viewer));
     });
+    // No caret where nobody can type.
+    if (isMoved && viewer.focus && isTextClass(Value(viewer.focus).referenceClass()) &&
+        !takesKeys(viewer.focus))
+        CDBSETFOCUS(own, viewer.instance, focusKind::same, 0, focusIsShown);
     if (!isMoved || entering == TellEntering::later || kind == focusKind::same) return isMoved;
     return tellEntered(program, viewer);
 }

@@ -60,6 +60,18 @@ TEST_F(MouseTest, TabComesBackToTheOnlyField) {
     EXPECT_EQ(play("script get told()\nkey Tab\nexpect \"LeaveField EnterField \" told()\n"), "");
 }
 
+TEST_F(MouseTest, AnActivatedFieldIsClickedAndNotEdited) {
+    addNamed(objectClass::Button, {10, 39, 80, 79}, "button");
+    engine::PageObject &field = addNamed(objectClass::Field, {100, 39, 250, 79}, "field");
+    set(field, property::activated, true);
+    giveScript(referenceTo(field), notes("EnterField ButtonDown ButtonUp ButtonClick"));
+    EXPECT_EQ(play("script get told()\nclick 150 60\ntype \"x\"\n"
+                   "expect \"ButtonDown ButtonUp ButtonClick button\" told() & name of focus\n"
+                   "key Tab\ntype \"x\"\n"
+                   "expect \"field\" name of focus & text of focus & told()\n"),
+              "");
+}
+
 TEST_F(MouseTest, ADialogEndsThePress) {
     engine::PageObject &button = addNamed(objectClass::Button, {100, 119, 200, 169}, "button");
     set(button, property::highlight, true);
