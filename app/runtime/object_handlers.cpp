@@ -62,12 +62,12 @@ FoundHandler ObjectHandlers::find(Runtime &runtime, const Message &message) {
     const auto known = runtime.systemBooks.books();
     std::vector<engine::Value> books(known.begin(), known.end());
     const engine::Value forwarding = std::exchange(runtime.systemBooks.forwarding, engine::noValue);
-    const bool isPassedOn = message.receiver.isNull() && forwarding;
-    if (isPassedOn)
-        for (size_t i = books.size(); i-- > 0;)
+    bool isPassedOn = false;
+    if (message.receiver.isNull() && forwarding)
+        for (size_t i = books.size(); i-- > 0 && !isPassedOn;)
             if (CDBSAMEVALUEP(books[i], forwarding, engine::Sameness::book)) {
                 books.erase(books.begin(), books.begin() + static_cast<ptrdiff_t>(i) + 1);
-                break;
+                isPassedOn = true;
             }
 
     const Search search{platform::AnsiLower(message.name), message.receiver.word, message.hash, message.kind};

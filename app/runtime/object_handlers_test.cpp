@@ -180,6 +180,9 @@ TEST_F(ObjectHandlersTest, SystemBooksStandBehindTheBook) {
                number +
                "\nend\n"
                "to handle unlinkSysBook\n system LONG s\n s = -s\nend\n"
+               "to handle mouseEnter\n system LONG s\n s = s * 10 + " +
+               number +
+               "\n forward\nend\n"
                "to get told\n system LONG s\n return s\nend";
     };
     for (const char *const number : {"1", "2"}) {
@@ -195,9 +198,12 @@ TEST_F(ObjectHandlersTest, SystemBooksStandBehindTheBook) {
     ASSERT_TRUE(books("system2.sbk, system1.sbk,system2.sbk")) << runtime.call.error.message;
     EXPECT_EQ(ask(first, "answer"), 2);
     EXPECT_EQ(ask(engine::nullValue, "told"), 21);
+    ASSERT_TRUE(books("system2.sbk,system1.sbk"));
+    SendNamedProtected(runtime, "mouseEnter", MessageKind::send, {}, first);
+    EXPECT_EQ(ask(engine::nullValue, "told"), 2121) << "the first one passes it on to the next one";
     ASSERT_TRUE(books("system1.sbk"));
     EXPECT_EQ(ask(first, "answer"), 1);
-    EXPECT_EQ(ask(engine::nullValue, "told"), -21);
+    EXPECT_EQ(ask(engine::nullValue, "told"), -2121);
 
     EXPECT_FALSE(books("system1.sbk,absent.sbk"));
     EXPECT_EQ(runtime.call.error.message, "Cannot find system book \"absent.sbk\".");

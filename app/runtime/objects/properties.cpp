@@ -371,6 +371,8 @@ Value parentOf(Runtime &runtime, Value object) {
     if (!reference) return engine::nullValue;
     const engine::Reference parent(CDBPARENTVALUE(call, reference));
     if (call.status) return CDBSETPLERR(call, notAnObject, object), engine::nullValue;
+    // Behind a book come the system books, or those that follow it when it is one of them.
+    runtime.systemBooks.forwarding = parent ? engine::noValue : reference;
     return parent ? VALUEFROMCDBVALUE(call, parent) : engine::nullValue;
 }
 
