@@ -109,7 +109,7 @@ const struct {
     {"2/29/99", string, valueType::date, "error 8050: Not a date: 2/29/99."},
     {"2/29/2000", string, valueType::date, "2/29/00"},
     {"13/1/99", string, valueType::date, "error 8050: Not a date: 13/1/99."},
-    {"", string, valueType::date, "error 8050: Not a date: ."},
+    {"", string, valueType::date, "error 8050: Not a date: <null value>."},
     {"1:02:03 PM", string, valueType::time, "1:02:03 PM"},
     {"12:00:00 am", string, valueType::time, "12:00:00 AM"},
     {"13:00:00 PM", string, valueType::time, "error 8049: Not a time: 13:00:00 PM."},

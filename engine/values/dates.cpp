@@ -321,7 +321,8 @@ std::optional<std::string> STRINGFROMDATEWITHFMT(CallRecord &call, Date date, st
     return std::nullopt;
 }
 std::optional<std::string> STRINGFROMTIMEWITHFMT(CallRecord &call, Time time, std::string_view picture) {
-    if (time.hour < 24) return write({0, 1, 1, time}, picture);
+    // On the first day that is counted, so that seconds count from midnight.
+    if (time.hour < 24) return write({1970, 1, 1, time}, picture);
     CDBSETPLERR(call, errorNumber::unwritableTime);
     return std::nullopt;
 }

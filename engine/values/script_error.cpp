@@ -11,6 +11,8 @@ namespace {
 
 using Kind = ScriptError::Kind;
 
+constexpr std::string_view nullText = "<null value>"; // where there is no text to show
+
 // Whether an error may be recorded now; if so, its number is.
 bool begin(CallRecord &call, Kind kind, uint16_t number) {
     if (call.errorsSuppressed || call.error) return false;
@@ -35,7 +37,7 @@ void CDBSETPLERR(CallRecord &call, uint16_t number, int32_t argument) {
 }
 
 void CDBSETPLERR(CallRecord &call, uint16_t number, std::string_view argument) {
-    if (begin(call, Kind::text, number)) format(call, argument);
+    if (begin(call, Kind::text, number)) format(call, argument.data() ? argument : nullText);
 }
 
 void CDBSETPLERR(CallRecord &call, uint16_t number, Value argument) {
@@ -49,7 +51,7 @@ void CDBSETPLERR(CallRecord &call, uint16_t number, Value argument) {
         // What cannot be shown leaves the place open.
         call.error.message = utilities::LOADRESSTR(number).value_or("");
     } else {
-        format(call, text.isNull() ? "<null value>" : textOf(call, text));
+        format(call, text.isNull() ? nullText : textOf(call, text));
     }
 }
 

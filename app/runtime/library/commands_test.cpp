@@ -30,7 +30,7 @@ TEST_F(CommandsTest, ProgramsStartWithTheirArguments) {
         {"nothing.exe", "559 no such file", ""},
         {"lost.txt", "error 8070: Cannot run lost.txt.", ""},
         {"letter.doc", "error 8057: Not a valid file name: letter.doc.", ""},
-        {"", "error 8057: Not a valid file name: .", ""},
+        {"", "error 8057: Not a valid file name: <null value>.", ""},
     };
     for (const auto &[command, outcome, commandLine] : cases) {
         platform::shared<Started>().commandLine.clear();

@@ -61,8 +61,8 @@ Value formatTime(CallRecord &call, Value value, string_view from, string_view as
                       : textOrNull(call, STRINGFROMTIMEWITHFMT(call, *time, as));
 }
 
-// Whether values fit a picture.
-bool isTypeWithFormat(Runtime &runtime, uint16_t type, Value picture, Span<Value> values) {
+// Whether texts fit a picture.
+bool isTypeWithFormat(Runtime &runtime, uint16_t type, Value picture, Span<platform::FarAddress> texts) {
     CallRecord &call = runtime.call;
     const auto text = engine::VALUEASC<string_view>(call, valueType::string, picture);
     const bool isDate = type == valueType::date, isTime = type == valueType::time;
@@ -71,10 +71,11 @@ bool isTypeWithFormat(Runtime &runtime, uint16_t type, Value picture, Span<Value
                     Value::keyword(engine::keywordType::valueType, type));
     if (call.error) return false;
     const engine::TryOnly attempt(call);
-    for (size_t i = 0; i < values.size(); ++i) {
-        const Value made = isDate   ? formatDate(call, values[i], *text, {})
-                           : isTime ? formatTime(call, values[i], *text, {})
-                                    : formatNumber(runtime, values[i], *text, {}, 1);
+    for (size_t i = 0; i < texts.size(); ++i) {
+        const Value value = engine::TextToValue(call, textAt(runtime, texts[i]));
+        const Value made = isDate   ? formatDate(call, value, *text, {})
+                           : isTime ? formatTime(call, value, *text, {})
+                                    : formatNumber(runtime, value, *text, {}, 1);
         if (!made || made.isNull()) return false;
     }
     return true;

@@ -175,9 +175,15 @@ TEST_F(LibraryTest, Formats) {
         {"\"1/2/1999\"", "date x as \"M d, yyyy\"", "January 2, 1999"},
         {"\"soon\"", "date x from \"d.m.y\"", "error 8050: Not a date: soon."},
         {"\"14:05\"", "time x as \"h:min AMPM\" from \"h24:min\"", "2:05 PM"},
+        {"\"1:00:05 AM\"", "time x as \"seconds\"", "3605"},
     };
     for (const auto &test : cases)
         EXPECT_EQ(format(test.value, test.how), test.shows) << test.value << ' ' << test.how;
+    evaluateAll({
+        {"isType(DATE, \"d.m.y\", \"24.12.1999\", \"1.1.2000\")", "true"},
+        {"isType(DATE, \"d.m.y\", \"24.12.1999\", \"12/24/99\")", "false"},
+        {"isType(TIME, \"h24:min\", \"14:05\") & isType(REAL, \"0.0\", \"2.5\", \"two\")", "truefalse"},
+    });
     EXPECT_EQ(run("local x\nsysNumberFormat = \"0.0\"\nx = \"7\"\nformat x from \"0\"\nreturn x"), "7.0");
 }
 
