@@ -10,6 +10,7 @@
 #include "engine/core/resource_fields.h"
 #include "engine/core/undo.h"
 #include "engine/core/viewers.h"
+#include "engine/display/page_object.h"
 #include "engine/display/view.h"
 #include "engine/text/text.h"
 #include "platform/system.h"
@@ -133,6 +134,11 @@ Point size(const Book &book) {
 }
 Rect bounds(const Book &book) {
     return {0, 0, size(book).x, size(book).y};
+}
+Value corners(BookRequest book) {
+    const Point corner = size(*book);
+    return ValuesToList(book.call, std::array{Value::integer(0), Value::integer(0), Value::integer(corner.x),
+                                              Value::integer(corner.y)});
 }
 bool setSize(BookRequest book, uint16_t width, uint16_t height) {
     if (book->pageWidth == width && book->pageHeight == height) return false;
@@ -350,7 +356,7 @@ constexpr MessageAnswer messages[] = {
 constexpr PropertyAccess properties[] = {
     has<property::backgroundcount, &Book::backgroundCount>,
     has<property::bounds, bounds>,
-    has<property::vertices, bounds>,
+    has<property::vertices, corners>,
     {property::caption, toMainViewer, setCaption},
     {property::captionText, toMainViewer, nullptr},
     {property::icon, toMainViewer, toMainViewer},

@@ -105,7 +105,10 @@ bool attach(CallRecord &call, BookFile &book, StoreFile file) {
     setClientOf(call, file, &book);
     book.path = ObjFileName(call, file);
     book.reference = ObjRef(OBJGETHDRLONG(call, file, bookInHeader));
-    if (lockRecord(call, book) && isComplete(call, *book.record) && ClassBindingLoad(call, book)) return true;
+    if (lockRecord(call, book) && isComplete(call, *book.record) && ClassBindingLoad(call, book)) {
+        checkLayersAgain(book);
+        return true;
+    }
     abandon(book);
     return false;
 }

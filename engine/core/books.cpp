@@ -100,6 +100,19 @@ bool CDBFILESAVE(CallRecord &call, Client client, bool force) {
     return saveBookFile(call, *thread->book);
 }
 
+namespace {
+
+// A book that nobody works in is open only because references have opened it. It makes room for another one
+// that takes its place; they open that when they are used again.
+bool closeUnused(CallRecord &call, std::string_view path) {
+    CallRecord own;
+    BookFile *const book = openBookFile(own, path);
+    if (!book || book->users || book->calls || book->isChanged()) return false;
+    return closeBookFile(call, *book, true);
+}
+
+} // namespace
+
 bool CDBFILESAVEAS(CallRecord &call, Client client, std::string_view target, SaveAs how) {
     const Thread *const thread = threadWith(call, client, true);
     if (!thread) return false;
@@ -108,8 +121,13 @@ bool CDBFILESAVEAS(CallRecord &call, Client client, std::string_view target, Sav
     if (!how.force && isOlder(call, book)) return fail(call, status::oldVersion);
     DispatchSend(call, book.record.get(), objectMessage::saving);
     if (call.status) return false;
-    return how.asProgram ? copyAsProgram(call, book.file, target, how.overwrite, currentBookType, {})
-                         : OBJFILECOPY(call, book.file, target, how.overwrite, currentBookType);
+    const auto copy = [&] {
+        return how.asProgram ? copyAsProgram(call, book.file, target, how.overwrite, currentBookType, {})
+                             : OBJFILECOPY(call, book.file, target, how.overwrite, currentBookType);
+    };
+    if (copy()) return true;
+    const bool isFree = call.status == status::targetIsOpenBook && closeUnused(call, target);
+    return isFree && copy();
 }
 
 std::string CDBFILEPATH(CallRecord &call, Client client) {

@@ -203,5 +203,30 @@ TEST_F(Books, OpenedByReferencesStayUntilSomebodyIsAsked) {
               "Changed");
 }
 
+TEST_F(Books, MakeRoomWhenOnlyReferencesHaveOpenedThem) {
+    ASSERT_TRUE(CDBFILESAVEAS(call, client, "C:\\OTHER.QVN"));
+    const Reference other(CDBCREATEBOOKREF(call, "C:\\OTHER.QVN", client));
+    ASSERT_TRUE(setText(call.book, property::caption, "Newer"));
+    EXPECT_FALSE(CDBFILESAVEAS(call, client, "C:\\OTHER.QVN"));
+    EXPECT_EQ(call.status, status::fileExists);
+    EXPECT_TRUE(CDBFILESAVEAS(call, client, "C:\\OTHER.QVN", {.overwrite = true}));
+    EXPECT_EQ(getText(other, property::caption), "Newer");
+    ASSERT_TRUE(setText(other, property::caption, "Changed"));
+    EXPECT_FALSE(CDBFILESAVEAS(call, client, "C:\\OTHER.QVN", {.overwrite = true}));
+    EXPECT_EQ(call.status, status::targetIsOpenBook);
+}
+
+// A new page may get the place and the number of one that was never saved.
+TEST_F(Books, OpenedAnewDontTakeOnePageForAnother) {
+    continueIn("C:\\BOOK.QVN");
+    const Reference discarded = addPage(1);
+    ASSERT_TRUE(CDBVIEWNONE(call, client) && CDBFILECLOSE(call, client, true));
+    ASSERT_TRUE(CDBFILEOPEN(call, client, "C:\\BOOK.QVN"));
+    ASSERT_TRUE(setName(addPage(1), "New"));
+    EXPECT_EQ(nameOf(discarded), "");
+    EXPECT_EQ(call.status, status::objectNotFound);
+    EXPECT_EQ(Value(page(pageKind::first)), call.page);
+}
+
 } // namespace
 } // namespace engine

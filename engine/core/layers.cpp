@@ -179,6 +179,20 @@ void unloadLayers(const BookFile &book) {
     forEachLayer(book, unload);
 }
 
+void checkLayersAgain(BookFile &book) {
+    forEachLayer(book, [&](Layer &layer) {
+        if (!layer.exists()) return;
+        layer.position = -1;
+        layer.isChecked = false;
+        const uint16_t classId = layer.isPage() ? data::Page::classId : data::Background::classId;
+        CallRecord own;
+        const Locked<data::Page> record(own, book.file, layer.reference);
+        const bool isSame = record && classOf(record.get()) == classId && record->id == layer.id &&
+                            (!layer.isPage() || record->background == layer.background->reference);
+        if (!isSame) LayerReset(book, layer.reference);
+    });
+}
+
 LayerCounters layerCounters(bool pages) {
     return layerData().counters[pages];
 }

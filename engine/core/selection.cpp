@@ -4,6 +4,7 @@
 #include "engine/core/class_table.h"
 #include "engine/core/references.h"
 #include "engine/core/undo.h"
+#include "engine/core/viewers.h"
 #include "engine/display/damage.h"
 #include "engine/display/object_changes.h"
 #include "engine/display/object_copies.h"
@@ -48,6 +49,11 @@ SelectionState stateOf(const Thread &thread) {
     if (thread.selected && thread.selected->isPage) {
         state.kind = SelectionState::page;
         state.count = 1;
+        return state;
+    }
+    if (thread.selected && !thread.selected->viewers.empty()) {
+        state.kind = objectClass::Viewer;
+        state.count = thread.selected->viewers.size();
         return state;
     }
     const Objects objects = selectedObjects(thread);
@@ -202,6 +208,7 @@ int64_t add(const SelectRequest &request, PageObject *object, bool extends) {
     if (!extends && !others.empty() && others.front()->parent.offset != object->parent.offset)
         return request.fail(selectionStatus::otherGroup);
     selection.isPage = false;
+    selection.viewers.clear();
     std::vector<uint32_t> &ids = selection.objects;
     if (std::ranges::find(ids, uint32_t{object->id}) != ids.end()) return 0;
     // Behind the first one that lies in front of it.
@@ -243,17 +250,35 @@ int64_t dropReference(const SelectRequest &request) {
     return drop(request, objectBehindReference(request));
 }
 
+int64_t addViewer(const SelectRequest &request) {
+    const auto id = static_cast<uint32_t>(request.a);
+    if (!LockedViewer(request.call, *context().book->record, id)) return 0;
+    std::vector<uint32_t> viewers = std::exchange(request.selection().viewers, {});
+    if (std::ranges::find(viewers, id) == viewers.end()) viewers.push_back(id);
+    request.selection() = {.viewers = std::move(viewers)};
+    return 0;
+}
+int64_t dropViewer(const SelectRequest &request) {
+    std::erase(request.selection().viewers, static_cast<uint32_t>(request.a));
+    return 0;
+}
+
 // ---- Questions ----
 
 int64_t kindAt(const SelectRequest &request) {
     const Thread &thread = request.thread();
     if (!thread.selected) return request.fail(selectionStatus::badSelection);
     if (thread.selected->isPage) return SelectionState::page;
+    if (const size_t viewers = thread.selected->viewers.size())
+        return request.a.lo() < viewers ? objectClass::Viewer : 0;
     const Objects objects = selectedObjects(thread);
     if (objects.empty()) return request.fail(selectionStatus::badSelection);
     return request.a.lo() < objects.size() ? classOf(objects[request.a.lo()]) : 0;
 }
 int64_t idAt(const SelectRequest &request) {
+    if (const auto &selected = request.thread().selected;
+        selected && request.a.lo() < selected->viewers.size())
+        return selected->viewers[request.a.lo()];
     const Objects objects = selectedObjects(request.thread());
     return request.a.lo() < objects.size() ? uint32_t{objects[request.a.lo()]->id}
                                            : request.fail(status::objectNotFound);
@@ -428,6 +453,11 @@ int64_t duplicate(const SelectRequest &request) {
 }
 
 int64_t clear(const SelectRequest &request) {
+    if (const std::vector<uint32_t> viewers = request.selection().viewers; !viewers.empty()) {
+        clearSelection(request.client);
+        return std::ranges::all_of(
+            viewers, [&](uint32_t id) { return removeViewer(request.call, *context().book->record, id); });
+    }
     const Objects objects = someObjects(request);
     if (objects.empty()) return 0;
     std::vector<uint32_t> ids;
@@ -507,8 +537,8 @@ constexpr Command commands[] = {
     {data::command::duplicate, duplicate, reported},
     {data::command::deleteVertex, change<objectMessage::deleteVertex>, reported},
     {data::command::insertVertex, change<objectMessage::insertVertex>, reported},
-    {data::command::addViewer, notAvailable, silent},
-    {data::command::dropViewer, notAvailable, silent},
+    {data::command::addViewer, addViewer, silent},
+    {data::command::dropViewer, dropViewer, silent},
     {data::command::addReference, addReference, closesUndo},
     {data::command::dropReference, dropReference, closesUndo},
     {data::command::editGroup, notAvailable, silent},

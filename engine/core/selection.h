@@ -1,5 +1,5 @@
 // The selection: what the author works on. Each thread has one: objects of the page or background that it
-// shows, or that page itself. It goes when another page is shown.
+// shows, that page itself, or viewers of its book. It goes when another page is shown.
 //
 // Objects are selected by their ids, so that a selection never names what has gone.
 #pragma once
@@ -16,6 +16,7 @@ namespace engine {
 struct Selection {
     bool isPage = false;
     std::vector<uint32_t> objects; // from the back to the front
+    std::vector<uint32_t> viewers; // instead of objects
     bool isDragged = false;        // between the first and the last step of a move or a resize
 };
 

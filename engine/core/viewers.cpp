@@ -98,6 +98,7 @@ int64_t addViewer(CallRecord &call, const data::Book &book) {
 }
 
 bool removeViewer(CallRecord &call, const data::Book &book, uint32_t id) {
+    if (id == book.mainViewer) return fail(call, status::valueNotAllowed);
     const LockedViewer viewer(call, book, id);
     if (!viewer) return false;
     auto *const list = reinterpret_cast<ViewerList *>(OBJPRINCIPALOO(call, viewer.get()));

@@ -30,7 +30,7 @@ private:
 
 // Makes the list of a new book, with its main viewer.
 bool createViewers(CallRecord &call, data::Book &book);
-// Both tell the viewer. -1: it can't be made.
+// Both tell the viewer. -1: it can't be made. The main window can't be removed.
 int64_t addViewer(CallRecord &call, const data::Book &book);
 bool removeViewer(CallRecord &call, const data::Book &book, uint32_t id);
 std::vector<uint32_t> viewerIds(CallRecord &call, const data::Book &book);

@@ -1,5 +1,7 @@
 #include "engine/core/viewers.h"
 
+#include "data/commands.h"
+#include "engine/core/selection.h"
 #include "engine/core/shown_book_test_fixture.h"
 
 namespace engine {
@@ -65,6 +67,24 @@ TEST_F(Viewers, TellTheirWindows) {
     ASSERT_EQ(eventNumbers(), (std::vector<int>{event::viewerSetting, event::viewerSetting}));
     EXPECT_EQ(events[0].argument, 13);
     EXPECT_EQ(events[1].argument, 1);
+}
+
+TEST_F(Viewers, CanBeCleared) {
+    const Reference viewer = add(), other = add();
+    const auto clear = [&](Value viewer) {
+        CDBSENDSELECT(call, client, data::command::addViewer, get(viewer, property::idNumber));
+        EXPECT_EQ(CDBSENDSELECT(call, client, data::command::kindAt, 0), objectClass::Viewer);
+        CDBSENDSELECT(call, client, data::command::clear);
+        return int{call.status};
+    };
+    EXPECT_EQ(clear(viewer), 0);
+    get(viewer, property::style);
+    EXPECT_EQ(call.status, status::objectNotFound);
+    EXPECT_EQ(get(other, property::style), 30);
+    EXPECT_EQ(get(call.book, property::windowCount), 2);
+    const Reference main(CDBCREATEGRAPHICREF(call, call.book, objectClass::Viewer, 0u));
+    EXPECT_EQ(clear(main), status::valueNotAllowed);
+    EXPECT_EQ(get(main, property::style), 30);
 }
 
 TEST_F(Viewers, OfOlderBooksAreBroughtUpToDate) {

@@ -4,8 +4,10 @@
 #include "app/runtime/builtin.h"
 #include "app/runtime/engine_calls.h"
 #include "app/runtime/objects/object_calls.h"
+#include "app/runtime/shell.h"
 #include "data/classes.h"
 #include "data/commands.h"
+#include "data/properties.h"
 #include "engine/core/object_texts.h"
 #include "engine/core/selection.h"
 #include "engine/status.h"
@@ -19,6 +21,7 @@ using engine::Point;
 using engine::Value;
 namespace command = data::command;
 namespace objectClass = data::objectClass;
+namespace property = data::property;
 
 constexpr uint16_t notSelectable = 8016, noLongerValid = 8089, tooMany = 8116, cannotSelect = 8176;
 
@@ -88,12 +91,30 @@ void unselect(Runtime &runtime, Value object) {
     if (runtime.call.status) CDBSETPLERR(runtime.call, noLongerValid, object);
 }
 
+// Its window goes first.
+void clearViewer(Runtime &runtime, Value viewer) {
+    constexpr uint16_t isMainWindow = 8322;
+    CallRecord &call = runtime.call;
+    const Value reference = objectBehind(runtime, viewer);
+    const auto id = static_cast<uint32_t>(CDBGETVALUE(call, reference, property::idNumber));
+    if (!CDBSAMEVALUEP(reference, call.book, engine::Sameness::book)) return CDBSETPLERR(call, cannotSelect);
+    if (id == CDBGETVALUE(call, call.book, property::mainViewer)) return CDBSETPLERR(call, isMainWindow);
+    if (runtime.shell.windowProperty(runtime, viewer, property::isopen) == Value::boolean(true))
+        runtime.shell.closeViewer(runtime, viewer);
+    if (call.error) return;
+    deselectAll(runtime);
+    tellObject(runtime, reference, message::destroy);
+    if (!call.error && select(runtime, command::addViewer, cannotSelect, id))
+        select(runtime, command::clear, cannotSelect);
+}
+
 // The objects learn of it while they are still there.
 void clear(Runtime &runtime, Value objects) {
     const Value single = engine::isList(objects) ? engine::noValue : objectBehind(runtime, objects);
     if (runtime.call.error) return;
     if (single && single.referenceClass() == objectClass::Page)
         return CDBSETPLERR(runtime.call, notSelectable, objects);
+    if (single && single.referenceClass() == objectClass::Viewer) return clearViewer(runtime, objects);
     deselectAll(runtime);
     selectObjects(runtime, objects);
     if (runtime.call.error) return;
