@@ -3,6 +3,7 @@
 
 #include "app/shell/program.h"
 #include "app/shell/scripts_from_outside.h"
+#include "platform/files.h"
 #include "platform/program.h"
 #include "platform/text.h"
 
@@ -33,7 +34,7 @@ void make(const Arguments &arguments) {
         app::Runtime &runtime = app::program().runtime;
         try {
             run(statements);
-            isMade = app::program().saveBookAs(runtime, platform::asArgument(unfinished.string()), {});
+            isMade = app::program().saveBookAs(runtime, platform::fromHostPath(unfinished.string()), {});
             if (!isMade) failure = {runtime.call.error.number, runtime.call.error.message};
         } catch (const platform::ScriptFailure &error) {
             failure = {runtime.errors.number, error.message};

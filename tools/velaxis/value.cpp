@@ -29,7 +29,8 @@ Value convert(CallRecord &call, std::string_view typeName, std::string_view text
         CDBSETPLERR(call, 8017, typeName);
         return noValue;
     }
-    return VALUEAS(call, type, TextToValue(call, text));
+    const Value given = TextToValue(call, text);
+    return call.error ? noValue : VALUEAS(call, type, given);
 }
 
 } // namespace

@@ -242,6 +242,8 @@ TEST_F(LibraryTest, SystemProperties) {
         {"sysIDate = 3", "error 8095: Value \"3\" is out of range."},
         {"sysDecimal = \",\"\nsysThousand = \".\"\nlocal x\nx = 1234.5\nformat x as \"#.##0,00\"\nreturn x",
          "1.234,50"},
+        {"sysDecimal = \",\"\nsysThousand = \",\"\nlocal x\nx = \"2,5\"\nformat x as \"0,00\"\nreturn x",
+         "2,50"},
         {"sysSuspend = false\nlocal x\nx = 1 / 0\nsysSuspend = true\nreturn sysErrorNumber && sysError",
          "8110 Error: Divide by zero."},
         {"sysError = \"mine\"\nreturn sysError", "mine"},

@@ -21,6 +21,10 @@ constexpr size_t longestPicture = 100, longestResult = 256;
 char characterOf(const std::string &setting) {
     return setting.empty() ? '\0' : setting[0];
 }
+// What stands between groups of digits. Who makes it the decimal point gives it up here.
+char separatorOf(const engine::International &country) {
+    return country.thousands == country.decimal ? '\0' : characterOf(country.thousands);
+}
 
 // ---- What a picture says ----
 
@@ -42,7 +46,7 @@ struct Picture {
 class Parser {
 public:
     Parser(const engine::International &country, std::string_view text)
-        : point_(characterOf(country.decimal)), separator_(characterOf(country.thousands)),
+        : point_(characterOf(country.decimal)), separator_(separatorOf(country)),
           rest_(text.substr(0, longestPicture)) {}
 
     std::optional<Picture> parse() {
@@ -255,7 +259,7 @@ bool collect(const Picture &picture, const engine::International &country, std::
         skipBlanks();
         if (text.starts_with('-') || text.starts_with('+')) take(1);
     };
-    const char separator = picture.grouped ? characterOf(country.thousands) : '\0';
+    const char separator = picture.grouped ? separatorOf(country) : '\0';
     const std::string_view allDigits = "0123456789abcdefABCDEF";
     const auto isDigit = [&](char c) {
         const size_t place = allDigits.find(c);
@@ -305,7 +309,7 @@ std::optional<double> readNumber(CallRecord &call, std::string_view text, std::s
         }
     }
     number += rest; // what the picture does not mention, perhaps a fraction
-    if (const char separator = characterOf(country.thousands)) std::erase(number, separator);
+    if (const char separator = separatorOf(country)) std::erase(number, separator);
     std::ranges::replace(number, characterOf(country.decimal), '.');
     std::optional<double> result;
     {
