@@ -24,6 +24,9 @@ bool waitUntil(const std::function<bool()> &ready, std::optional<uint64_t> until
 // well.
 void restBetweenLooks(const std::function<bool()> &ready, std::optional<uint64_t> until);
 
+// Lets time pass and keeps the baton: no other task runs meanwhile, and nobody gets an answer from this one.
+void standStill(uint64_t milliseconds);
+
 // Something that a task may be waiting for has changed.
 void wake(Task task);
 

@@ -185,6 +185,17 @@ void restBetweenLooks(const Condition &ready, std::optional<uint64_t> until) {
     waitUntil(ready, std::min(until.value_or(longest), longest));
 }
 
+void standStill(uint64_t milliseconds) {
+    MachineClock &clock = Machine::Inside::here().clock;
+    const uint64_t end = clock.now() + milliseconds;
+    if (clock.manual) clock.ticks = end;
+    for (uint64_t now; (now = clock.now()) < end;) {
+        giveHostItsTurn();
+        constexpr uint64_t step = 5;
+        usleep(static_cast<useconds_t>(std::min(end - now, step) * 1000));
+    }
+}
+
 void wake(Task task) {
     auto &inside = Machine::Inside::here();
     TaskRecord *record = inside.tasks.find(task.number());

@@ -8,11 +8,11 @@
 #include "engine/core/books.h"
 #include "engine/core/reference_table.h"
 #include "engine/status.h"
-#include "platform/clock.h"
 #include "platform/files.h"
 #include "platform/ini.h"
 #include "platform/input.h"
 #include "platform/modules.h"
+#include "platform/tasks.h"
 #include "platform/text.h"
 #include "platform/windows.h"
 #include "utilities/files.h"
@@ -37,12 +37,9 @@ void beep(uint16_t count) {
     for (; count > 0; --count) platform::MessageBeep();
 }
 
-// Nothing else happens meanwhile.
-template<uint32_t milliseconds>
+template<uint64_t milliseconds>
 void pause(uint32_t count) {
-    const uint32_t start = platform::GetTickCount(), wanted = count * milliseconds;
-    while (wanted && platform::GetTickCount() - start <= wanted) {
-    }
+    if (count) platform::standStill(count * milliseconds + 1);
 }
 
 // ---- Programs ----
