@@ -8,6 +8,8 @@
 #include "engine/core/books.h"
 #include "engine/core/reference_table.h"
 #include "engine/status.h"
+#include "engine/store/store.h"
+#include "engine/values/strings.h"
 #include "platform/files.h"
 #include "platform/ini.h"
 #include "platform/input.h"
@@ -131,9 +133,33 @@ void saveAs(Runtime &runtime, string_view name, bool replaces, bool asProgram) {
     tellOutcome(runtime, error == engine::status::fileExists ? fileExists : readOnly);
 }
 
+// ---- Book files ----
+
+// Which version of the system wrote a book; null for those that it doesn't tell of.
+Value bookVersion(engine::CallRecord &call, string_view name) {
+    static constexpr struct {
+        uint32_t type;
+        string_view version;
+    } versions[] = {{0x1C421371, "1.0"},
+                    {0x1C421372, "1.5"},
+                    {0x02000003, "3.0"},
+                    {0x03000001, "3.0 MM"},
+                    {engine::currentBookType, "4.0"}};
+    const uint32_t type = name.empty() ? 0 : OBJBOOKVERSION(call, name);
+    call.status = 0; // whatever else it is, it is no book
+    for (const auto &known : versions)
+        if (known.type == type) return VALUENEWSTRING(call, known.version);
+    return engine::nullValue;
+}
+
 constexpr Binding list[] = {
-    bind<builtin::beep, beep>,        bind<builtin::pause, pause<1000>>, bind<builtin::pauseTicks, pause<10>>,
-    bind<builtin::run, StartProgram>, bind<builtin::save, save>,         bind<builtin::saveAs, saveAs>,
+    bind<builtin::beep, beep>,
+    bind<builtin::pause, pause<1000>>,
+    bind<builtin::pauseTicks, pause<10>>,
+    bind<builtin::run, StartProgram>,
+    bind<builtin::save, save>,
+    bind<builtin::saveAs, saveAs>,
+    bind<builtin::bookVersion, bookVersion>,
 };
 
 } // namespace

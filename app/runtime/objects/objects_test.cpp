@@ -227,6 +227,11 @@ TEST_F(ObjectsTest, OthersHearOfAMessageBeforeAndAfterItsReceiver) {
     EXPECT_EQ(run("system STRING said\nsaid = null\nsend greet to rectangle \"a\"\nreturn said"), "<a>");
 }
 
+TEST_F(ObjectsTest, FilesTellTheVersionOfTheirBook) {
+    ASSERT_TRUE(CDBFILESAVEAS(call, client, "C:\\VERSION.QVN", {}));
+    EXPECT_EQ(evaluate("bookVersion(\"version.qvn\") & \"|\" & bookVersion(\"absent.qvn\")"), "4.0|");
+}
+
 TEST_F(ObjectsTest, ForwardedMessagesGoUpToTheBookAndEndThere) {
     const engine::Reference box(
         CDBCREATEGRAPHICREF(call, shownPage, data::objectClass::Rectangle, std::string_view("a")));
