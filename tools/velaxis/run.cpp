@@ -17,16 +17,26 @@ namespace {
 
 using engine::Value;
 
-// Instead of showing a script error, the command ends with it.
+// Instead of showing a script error, the command ends with it. Nobody could answer a question.
 class Console : public app::Shell {
 public:
+    explicit Console(app::Runtime &runtime) : runtime(runtime) {}
+
     void showScriptError(app::Runtime &, const app::ErrorReport &error) override { shown = error; }
+    int64_t runDialog(const platform::DialogTemplate &, platform::DialogProcedure,
+                      platform::LParam) override {
+        notAvailable(runtime);
+        return -1;
+    }
 
     app::ErrorReport shown;
+
+private:
+    app::Runtime &runtime;
 };
 
 struct Session {
-    Console console;
+    Console console{runtime};
     app::SingleScript handlers;
     app::Runtime runtime{console, handlers};
 
