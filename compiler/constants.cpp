@@ -137,6 +137,7 @@ std::string_view Constants::contentsOf(Span literal) {
 // ------------------------------------------------------------------------------------------------- Writing
 
 void Constants::write(const Constant &constant, TypeNumber wanted, const ExpressionNode &place) {
+    if (call) engine::CDBRESETPLERR(*call);
     if (writeFitting(constant, wanted, place)) return;
     Failure failure{Error::CONSTANT_TYPE, place.span};
     if (call && call->error) failure.message = call->error.message;
@@ -249,7 +250,7 @@ bool Constants::writeNumber(const Constant &given, TypeNumber wanted, const Expr
             constant = *read;
         else if (std::none_of(constant.text.begin(), constant.text.end(),
                               [](char c) { return c >= '0' && c <= '9'; }))
-            return false;
+            return writeByEngine(constant, wanted); // which says why it is none
     }
     const data::Type &info = typeInfo(wanted);
     if (!constant.isNumber()) {
