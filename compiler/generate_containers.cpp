@@ -53,7 +53,8 @@ Emitter::Constant Generator::systemName(const Variable &variable) {
     const TypeNumber kind = std::abs(variable.type);
     const uint32_t hash = COMPILERHASHVARNAME(variable.name);
     std::string record;
-    record += char(kind == type::Bool ? 2 : kind == type::Point ? 3 : typeInfo(kind).numeric ? 1 : 0);
+    const bool isNumber = typeInfo(kind).numeric && kind != type::Color; // 0 is no color
+    record += char(kind == type::Bool ? 2 : kind == type::Point ? 3 : isNumber ? 1 : 0);
     for (const int shift : {16, 24, 0, 8}) record += char(hash >> shift);
     record += variable.name;
     return emitter.constant(record, true);

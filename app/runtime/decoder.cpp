@@ -246,7 +246,9 @@ private:
         case Opcode::OP_RAW8_TO_VALUE: return convert(Operation::valueFromByte, 2, 4, operand(0));
         case Opcode::OP_RAW16_TO_VALUE: return convert(Operation::valueFromWord, 2, 4, operand(0));
         case Opcode::OP_RAW32_TO_VALUE: return convert(Operation::valueFromLong, 4, 4, operand(0));
-        case Opcode::OP_COERCE: return convert(Operation::coerce, 4, 4, operand(0));
+        case Opcode::OP_COERCE:
+            return convert(isOfSystemVariable() ? Operation::coerceVariable : Operation::coerce, 4, 4,
+                           operand(0));
         case Opcode::OP_VALUE_TO_RAW: return valueToRaw(operand(0));
         case Opcode::OP_CONVERT_NUMBER: return convertNumber(operand(0));
         case Opcode::OP_PUSH_LITERAL_4: return literal(engine::valueType::handlerText);
@@ -342,6 +344,12 @@ private:
         emitResult(operation, to, place, type);
     }
 
+    // Whether the item on the stack is what a system variable holds.
+    bool isOfSystemVariable() const {
+        const Opcode before = checked.steps[index - 1].opcode();
+        return before == Opcode::OP_GET_SYSVAR || before == Opcode::OP_GET_SYSVAR_OUTER;
+    }
+
     void valueToRaw(int32_t type) {
         const int size = checked.depths[index + 1] >= 0 ? checked.depths[index + 1] - depth + valueSize : 0;
         const Operation operation = type == numberType ? Operation::numberFromValue
@@ -362,6 +370,8 @@ private:
         const int32_t value = number->b;
         const int32_t amount = sum->operation == Operation::addInteger ? sum->integer : -sum->integer;
         made->cells.resize(made->cells.size() - 2);
+        const auto last = static_cast<uint32_t>(made->cells.size());
+        for (auto step = made->cellOfStep.rbegin(); *step > last; ++step) *step = last;
         take(numberSize);
         emitResult(Operation::addToValue, valueSize, value).integer = amount;
     }

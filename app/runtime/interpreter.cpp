@@ -323,6 +323,11 @@ do_valueFromNumber : {
     MAKE_INTEGER(valueFromLong, int32_t, RawToValue32(runtime_, get<uint32_t>(B), type))
     MAKE_VALUE(valueFromByte, byteToValue(runtime_, get<uint16_t>(B), static_cast<engine::TypeCode>(ip->c)))
 
+do_coerceVariable:
+    if (const Value value = get<Value>(B); value.isNull()) {
+        put(A, value);
+        NEXT();
+    }
 do_coerce : {
     const Value value = get<Value>(B);
     if (value.type() == static_cast<unsigned>(ip->c)) {

@@ -44,6 +44,8 @@ inline bool Machine::enter(const DecodedHandler &handler, std::byte *arguments, 
     if (!HEAPCREATEFRAME(*call.heap, handler.start, handler.image, 0)) [[unlikely]]
         return refuseCall(noMemory);
     call.frame = newestFrame(*call.heap);
+    // Statements that fail leave some of it as it is, the end of a loop for example.
+    std::memset(frame - handler.frameBytes, 0, static_cast<size_t>(handler.frameBytes));
     Activation &made = *++top_;
     made.heapFrame = call.frame;
     made.handler = made.code = &handler;

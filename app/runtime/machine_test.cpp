@@ -16,6 +16,7 @@ TEST_F(RuntimeTest, EvaluatesExpressions) {
         {"1 / 0", "error 8110: Error: Divide by zero."},
         {"word 1 of \"x y\" + 1", "error 8144: Not a number: x."},
         {"foo(3)", "error 8029: No handler for message foo."},
+        {"\"x\" + 1", "error 8090: Error when compiling script: Not a number: x."},
         {"3 +", "error 8090: Error when compiling script: Syntax error."},
     };
     for (const auto &test : cases) EXPECT_EQ(evaluate(test.expression), test.shows) << test.expression;
@@ -59,6 +60,9 @@ TEST_F(RuntimeTest, AScriptGoesOnBehindAStatementThatFails) {
         {"step i from 1 to 2\n x = t + 1\n put i after r\nend", "12x", 8144},
         // A loop counts from what its variable holds when it gets nothing else.
         {"step i from t to 0\n put \"1\" after r\nend", "1x", 8144},
+        // Nothing has run before, so the end that is missing here is 0.
+        {"step i from 1 to t\n put \"1\" after r\nend", "x", 8144},
+        {"n = \"1\"\nincrement n\nx = t + 1\nput n after r", "2x", 8144},
         {"execute \"x = \"", "x", 8090},
         {"execute \"x = t + 1; put 1 after r\"", "1x", 8144},
         {"x = evaluate(\"t + 1\")", "x", 8144},
