@@ -1,4 +1,5 @@
 #include "app/runtime/builtins.h"
+#include "app/runtime/error_numbers.h"
 
 #include <array>
 
@@ -13,7 +14,7 @@ extern const std::span<const Binding> arithmeticRoutines, arrayRoutines, command
 
 namespace {
 
-constexpr uint16_t notInThisProgram = 8021, onlyWithMultimedia = 248;
+constexpr uint16_t onlyWithMultimedia = 248;
 
 template<uint16_t error>
 uint32_t refuse(Runtime &runtime, const std::byte *, unsigned) {
@@ -23,7 +24,7 @@ uint32_t refuse(Runtime &runtime, const std::byte *, unsigned) {
 
 const auto table = [] {
     std::array<Adapter *, std::size(data::builtins)> table;
-    table.fill(refuse<notInThisProgram>);
+    table.fill(refuse<errorNumber::notInRuntimeVersion>);
     for (const uint16_t slot : {builtin::installFontResource, builtin::clip, builtin::mmYield})
         table[slot] = refuse<onlyWithMultimedia>;
     for (const auto family :
@@ -40,7 +41,7 @@ const auto table = [] {
 } // namespace
 
 Adapter *builtinRoutine(uint16_t slot) {
-    return slot < table.size() ? table[slot] : refuse<notInThisProgram>;
+    return slot < table.size() ? table[slot] : refuse<errorNumber::notInRuntimeVersion>;
 }
 
 } // namespace app

@@ -1,5 +1,6 @@
 #include "app/runtime/compiler_binding.h"
 
+#include "app/runtime/error_numbers.h"
 #include "app/runtime/runtime.h"
 #include "platform/format.h"
 #include "platform/modules.h"
@@ -45,7 +46,7 @@ bool compileText(Runtime &runtime, compiler::CompileRequest &request, std::strin
 }
 
 void refuseText(Runtime &runtime, const compiler::CompileRequest &request, std::string_view text) {
-    engine::CDBSETPLERR(runtime.call, doesNotCompile, std::string_view(request.message));
+    engine::CDBSETPLERR(runtime.call, errorNumber::doesNotCompile, std::string_view(request.message));
     const std::string_view before = text.substr(0, request.place.start);
     const auto line = static_cast<int>(std::ranges::count(before, '\n')) + 1;
     const auto column = static_cast<int>(before.size() - (before.rfind('\n') + 1)) + 1; // npos + 1 is 0

@@ -1,5 +1,6 @@
 #include "app/runtime/default_handlers.h"
 
+#include "app/runtime/error_numbers.h"
 #include "app/runtime/machine.h"
 #include "app/runtime/objects/object_calls.h"
 #include "app/runtime/objects/object_commands.h"
@@ -22,8 +23,6 @@ using engine::nullValue;
 using engine::Value;
 
 namespace {
-
-constexpr uint16_t notAvailableYet = 8021;
 
 bool isTrue(Runtime &runtime, std::span<const Value> arguments, size_t index) {
     return index < arguments.size() &&
@@ -62,7 +61,7 @@ Value answerDragProperty(Runtime &runtime, const DefaultCall &call) {
 // Only the clipboard makes a difference between the three.
 Value editSelection(Runtime &runtime, const DefaultCall &call) {
     if (call.handler.code == data::command::clear) return clearSelected(runtime, call);
-    engine::CDBSETPLERR(runtime.call, notAvailableYet);
+    engine::CDBSETPLERR(runtime.call, errorNumber::notInRuntimeVersion);
     return nullValue;
 }
 
@@ -157,7 +156,7 @@ Value runDefaultHandler(Runtime &runtime, uint16_t message, Value receiver,
     const auto *const routine =
         handler ? std::ranges::find(routines, handler->routine, &Routine::routine) : std::end(routines);
     if (routine != std::end(routines)) return routine->run(runtime, {*handler, receiver, arguments});
-    engine::CDBSETPLERR(runtime.call, notAvailableYet);
+    engine::CDBSETPLERR(runtime.call, errorNumber::notInRuntimeVersion);
     return nullValue;
 }
 

@@ -1,5 +1,6 @@
 #include "app/runtime/extension_messages.h"
 
+#include "app/runtime/error_numbers.h"
 #include "app/runtime/machine.h"
 #include "app/runtime/raw_values.h"
 #include "app/runtime/runtime.h"
@@ -120,8 +121,7 @@ bool SendExtensionMessage(Runtime &runtime, const ExtensionMessage &message, uin
                                .name = message.name,
                                .receiver = message.receiver},
                               arguments);
-    constexpr uint16_t noHandler = 8029;
-    if (call.error.number == noHandler) ResetScriptError(runtime);
+    if (call.error.number == errorNumber::noHandler) ResetScriptError(runtime);
     if (call.error || answer.isNull()) return false;
     if (!message.result.empty() && !storeResult(runtime, message, answer)) {
         ResetScriptError(runtime);

@@ -393,7 +393,7 @@ do_rejectArray : {
     NEXT();
 }
 arrayGiven:
-    engine::CDBSETPLERR(call, notForArrays);
+    engine::CDBSETPLERR(call, engine::errorNumber::arrayMisused);
     goto failed;
 do_pushSystemValue : {
     Value value = systemValueAt(ip->c);

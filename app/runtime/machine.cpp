@@ -1,4 +1,5 @@
 // How handlers are entered and left, and what becomes of a statement that fails.
+#include "app/runtime/error_numbers.h"
 #include "app/runtime/machine_inside.h"
 
 #include "app/runtime/shell.h"
@@ -83,7 +84,7 @@ Value Machine::run(const DecodedHandler &handler, std::span<const Value> argumen
     if (before) at = before->frame - before->code->room;
     at -= arguments.size_bytes();
     if (at - runtime_.stack < DecodedHandler::leastRoom || platform::hostStackLeft() < leastHostStack) {
-        refuseCall(tooDeeplyNested);
+        refuseCall(errorNumber::tooDeeplyNested);
         return engine::nullValue;
     }
     std::ranges::copy(std::as_bytes(arguments), at);

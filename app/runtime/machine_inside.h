@@ -1,6 +1,7 @@
 // What the parts of the machine share. Only machine*.cpp and interpreter.cpp include it.
 #pragma once
 
+#include "app/runtime/error_numbers.h"
 #include "app/runtime/machine.h"
 #include "app/runtime/raw_values.h"
 #include "app/runtime/runtime.h"
@@ -13,7 +14,7 @@ namespace app {
 inline constexpr int32_t linkBytes = 8; // between the frame base and the first argument
 inline constexpr int32_t valueBytes = 4;
 
-inline constexpr uint16_t damagedScript = 8005, noMemory = 8058, tooDeeplyNested = 8118, notForArrays = 8385;
+inline constexpr uint16_t damagedScript = 8005;
 
 // The texts that `execute` and `evaluate` have run in one frame. Their variables stay for the next text.
 struct TextsInFrame {
@@ -40,9 +41,9 @@ inline bool Machine::enter(const DecodedHandler &handler, std::byte *arguments, 
             put(frame + linkBytes + at, engine::nullValue);
     }
     if (frame - runtime_.stack < handler.neededRoom) [[unlikely]]
-        return refuseCall(tooDeeplyNested);
+        return refuseCall(errorNumber::tooDeeplyNested);
     if (!HEAPCREATEFRAME(*call.heap, handler.start, handler.image, 0)) [[unlikely]]
-        return refuseCall(noMemory);
+        return refuseCall(engine::errorNumber::noMemory);
     call.frame = newestFrame(*call.heap);
     // Statements that fail leave some of it as it is, the end of a loop for example.
     std::memset(frame - handler.frameBytes, 0, static_cast<size_t>(handler.frameBytes));

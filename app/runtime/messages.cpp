@@ -3,6 +3,7 @@
 
 #include "app/runtime/builtins.h"
 #include "app/runtime/default_handlers.h"
+#include "app/runtime/error_numbers.h"
 #include "app/runtime/machine_inside.h"
 #include "app/runtime/message_numbers.h"
 #include "data/lookup.h"
@@ -20,7 +21,7 @@ using engine::Value;
 
 namespace {
 
-constexpr uint16_t noHandler = 8029, notAnObject = 8151;
+constexpr uint16_t notAnObject = 8151;
 
 // A property that no handler has answered is one of the object itself.
 class PropertyCall {
@@ -101,7 +102,7 @@ bool Machine::complete(Message &message) {
         message.name = symbol->name;
     }
     if (message.name.empty()) {
-        CDBSETPLERR(call, noHandler, engine::nullValue);
+        CDBSETPLERR(call, errorNumber::noHandler, engine::nullValue);
         return false;
     }
     if (message.hash == 0)
@@ -146,7 +147,7 @@ Value Machine::answerWithoutHandler(const Message &message, Value receiver,
         for (const Value index : indexes) property.add(index);
         return property.call(isSet ? builtin::SetPropertyByNameWithArgs : builtin::GetPropertyByNameWithArgs);
     }
-    CDBSETPLERR(runtime_.call, noHandler, message.name);
+    CDBSETPLERR(runtime_.call, errorNumber::noHandler, message.name);
     return engine::nullValue;
 }
 

@@ -7,7 +7,6 @@
 #include "platform/fonts.h"
 #include "utilities/texts.h"
 
-#include "utilities/texts.h"
 #include <algorithm>
 #include <new>
 

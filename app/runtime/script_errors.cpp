@@ -1,5 +1,6 @@
 #include "app/runtime/script_errors.h"
 
+#include "app/runtime/error_numbers.h"
 #include "app/runtime/machine.h"
 #include "app/runtime/runtime.h"
 #include "app/runtime/shell.h"
@@ -16,8 +17,6 @@ using engine::ScriptError;
 using engine::Value;
 
 namespace {
-
-constexpr uint16_t tooDeeplyNested = 8118;
 
 // Statements and expressions that belong to no handler have names that no handler can have, but for this one.
 bool isText(std::string_view name) {
@@ -48,7 +47,8 @@ void show(Runtime &runtime, const ScriptError &error) {
     ScriptErrors &errors = runtime.errors;
     const bool before = std::exchange(errors.busy, true);
     std::string place = placeOf(runtime);
-    if (error.number == doesNotCompile) place = errors.faultyText + (place.empty() ? "" : ", ") + place;
+    if (error.number == errorNumber::doesNotCompile)
+        place = errors.faultyText + (place.empty() ? "" : ", ") + place;
     runtime.shell.showScriptError(runtime, {error.number, error.message, std::move(place)});
     errors.busy = before;
 }
@@ -65,7 +65,7 @@ void HandlePendingScriptError(Runtime &runtime) {
     ScriptErrors &errors = runtime.errors;
     engine::CDBRESETPLERR(runtime.call);
     if (!error) return;
-    const bool ends = errors.suspend || errors.leavesAll || error.number == tooDeeplyNested;
+    const bool ends = errors.suspend || errors.leavesAll || error.number == errorNumber::tooDeeplyNested;
     if (error.kind != ScriptError::Kind::silent) {
         if (errors.busy || !ends) return keep(runtime, error);
         errors.number = error.number;

@@ -15,8 +15,6 @@ namespace app {
 
 struct Runtime;
 
-inline constexpr uint16_t doesNotCompile = 8090;
-
 struct ScriptErrors {
     bool suspend = true;                    // syssuspend
     engine::Value text = engine::nullValue; // syserror, a value of frame 0

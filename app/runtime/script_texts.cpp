@@ -27,8 +27,7 @@ using engine::Value;
 
 namespace {
 
-constexpr uint16_t noMemory = 8058, textRemoved = 8280, noRoom = 8246, noNotifyHandlers = 8308,
-                   objectDeleted = 4043;
+constexpr uint16_t textRemoved = 8280, noRoom = 8246, noNotifyHandlers = 8308, objectDeleted = 4043;
 constexpr uint16_t recompileTitle = 8249, saveUncompiled = 8250, saveWithoutMemory = 8251;
 constexpr uint16_t withBlock = compiler::COMPILE_SCRIPT | compiler::COMPILE_BLOCK;
 
@@ -66,7 +65,7 @@ Value readText(Runtime &runtime, Value target) {
     }
     std::string text;
     if (!expandText(runtime, text, bytesAsText(script.text))) {
-        CDBSETPLERR(call, noMemory);
+        CDBSETPLERR(call, engine::errorNumber::noMemory);
         return engine::noValue;
     }
     return TextToValue(call, text);

@@ -1,5 +1,6 @@
 #include "app/runtime/shell.h"
 
+#include "app/runtime/error_numbers.h"
 #include "app/runtime/runtime.h"
 
 namespace app {
@@ -10,8 +11,7 @@ int64_t Shell::runDialog(const platform::DialogTemplate &dialog, platform::Dialo
 }
 
 bool Shell::notAvailable(Runtime &runtime) {
-    constexpr uint16_t notInThisVersion = 8021;
-    engine::CDBSETPLERR(runtime.call, notInThisVersion);
+    engine::CDBSETPLERR(runtime.call, errorNumber::notInRuntimeVersion);
     return false;
 }
 

@@ -7,7 +7,6 @@
 #pragma once
 
 #include "engine/core/navigation.h"
-#include "engine/core/page_geometry.h"
 #include "engine/values/value.h"
 #include "platform/dialogs.h"
 #include "platform/geometry.h"
@@ -169,11 +168,6 @@ public:
     virtual TextSelection selectedText() { return {}; }
     virtual bool selectText(Runtime &runtime, const TextSelection &) { return notAvailable(runtime); }
 
-    virtual engine::PagePoint mousePosition() { return {}; }
-    virtual bool setMousePosition(Runtime &runtime, engine::PagePoint) { return notAvailable(runtime); }
-    // The point of the page in the corner of its window.
-    virtual engine::PagePoint pageScroll() { return {}; }
-    virtual bool setPageScroll(Runtime &runtime, engine::PagePoint) { return notAvailable(runtime); }
     // By its number in scripts, for all viewers: 0 none, 1 the usual one.
     virtual uint16_t cursor() { return 1; }
     virtual bool setCursor(Runtime &runtime, uint16_t /*number*/) { return notAvailable(runtime); }

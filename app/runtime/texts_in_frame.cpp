@@ -43,7 +43,7 @@ FarAddress start(Runtime &runtime, uint16_t kind, uint16_t link, uint16_t it, ui
     const HostFrame host{running.handler, -running.at->a, static_cast<uint16_t>(texts.storage.size())};
     engine::CodePointer script = engine::CodeImage::make(std::as_bytes(std::span(request.block)));
     if (!script) {
-        engine::CDBSETPLERR(call, noMemory);
+        engine::CDBSETPLERR(call, engine::errorNumber::noMemory);
         return {};
     }
     const std::span<const std::byte> bytes = script->bytes();

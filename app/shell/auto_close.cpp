@@ -4,7 +4,6 @@
 #include "app/shell/viewer_windows.h"
 #include "platform/input.h"
 #include "platform/windows.h"
-#include "utilities/units.h"
 
 namespace app {
 
@@ -54,7 +53,7 @@ bool takesClick(Program &program, Viewer &viewer, unsigned message, platform::Po
     platform::ReleaseCapture();
     program.awaitsRelease = true;
     if (PtInRect(GetClientRect(viewer.client), point)) {
-        const platform::Point page = utilities::CLIENTTOPAGE(point, viewer.origin, 1);
+        const platform::Point page = viewer.toPage(point);
         const engine::Reference under = objectAt(viewer, page);
         sendMouseMessage(program, viewer,
                          isLeftPress(message) ? message::buttonDown : message::rightButtonDown,

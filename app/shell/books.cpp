@@ -121,7 +121,7 @@ bool mayLeaveBook(Program &program, Viewer &viewer) {
            (askAboutChanges(program, viewer, false) && saveAsAnswered(program));
 }
 
-std::string titleOf(Program &, const Viewer &viewer) {
+std::string titleOf(const Viewer &viewer) {
     engine::CallRecord own;
     const std::string path = CDBFILEPATH(own, viewer.instance);
     return path.empty() ? textOrNumber(untitled) : fileNameOf(path);
@@ -133,15 +133,13 @@ namespace {
 
 bool refuseBook(Program &program, uint8_t code, std::string_view path) {
     constexpr uint16_t notAFileName = 4001, noSuchFile = 4002;
-    engine::CallRecord &call = program.runtime.call;
     switch (code) {
-    case status::notFound: engine::CDBSETPLERR(call, notAFileName, path); break;
-    case status::fileNotFound: engine::CDBSETPLERR(call, noSuchFile, path); break;
+    case status::notFound: return refuse(program, notAFileName, path);
+    case status::fileNotFound: return refuse(program, noSuchFile, path);
     case status::generalFailure:
-    case status::stoppedByUser: engine::setSilentError(call); break;
-    default: engine::CDBSETPLERR(call, code, path);
+    case status::stoppedByUser: engine::setSilentError(program.runtime.call); return false;
+    default: return refuse(program, code, path);
     }
-    return false;
 }
 
 // Opens the file, or makes a new book for an empty path. The call record has the status of a failure.
@@ -399,9 +397,7 @@ bool saveViewerBook(Program &program, Viewer &viewer, std::string path, const Bo
     path = withBookExtension(path);
     const bool isSaved =
         path == present ? saveAgain(program, viewer, own) : saveUnder(program, viewer, own, path, copy);
-    if (isSaved || !own.status) return isSaved;
-    engine::CDBSETPLERR(program.runtime.call, own.status, std::string_view(path));
-    return false;
+    return isSaved || !own.status ? isSaved : refuse(program, own.status, std::string_view(path));
 }
 
 // ---- Leaving ----

@@ -9,7 +9,10 @@
 
 namespace app {
 
-// All answer false, with the script error recorded, when a book can't be opened.
+// The name of the book that a viewer shows, or what stands in its place for one that was never saved.
+std::string titleOf(const Viewer &viewer);
+
+// These answer false, with the script error recorded, when a book can't be opened.
 
 // Opens the first book of the program and shows its first page, without telling any script. An empty path
 // makes a new one.

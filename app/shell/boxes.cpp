@@ -1,6 +1,6 @@
 #include "app/shell/boxes.h"
 
-#include "app/shell/program.h"
+#include "app/shell/books.h"
 #include "platform/callback.h"
 #include "platform/windows.h"
 #include "utilities/texts.h"
@@ -21,7 +21,7 @@ std::string captionOfMessages(Program &program) {
     std::string caption;
     engine::CallRecord own;
     if (viewer.book) CDBGETVALUE(own, viewer.book, engine::property::caption, &caption);
-    return caption.empty() ? titleOf(program, viewer) : caption;
+    return caption.empty() ? titleOf(viewer) : caption;
 }
 
 } // namespace

@@ -28,20 +28,13 @@ void nudgeCursor() {
 } // namespace
 
 bool setCursorNumber(Program &program, uint16_t number) {
-    engine::CallRecord &call = program.runtime.call;
-    if (number >= firstOfProgram + std::size(ofProgram)) {
-        CDBSETPLERR(call, unknownCursor);
-        return false;
-    }
+    if (number >= firstOfProgram + std::size(ofProgram)) return refuse(program, unknownCursor);
     platform::Cursor cursor;
     if (number >= firstOfProgram)
         cursor = drawnCursor(ofProgram[number - firstOfProgram]);
     else if (number >= firstOfSystem)
         cursor = platform::LoadCursor({}, ofSystem[number - firstOfSystem]);
-    if (!cursor && number > usualCursor) {
-        CDBSETPLERR(call, notLoaded, int32_t{number});
-        return false;
-    }
+    if (!cursor && number > usualCursor) return refuse(program, notLoaded, int32_t{number});
     program.cursorNumber = number;
     program.chosenCursor = cursor;
     nudgeCursor();

@@ -6,7 +6,6 @@
 #include "engine/values/objects.h"
 #include "platform/input.h"
 #include "platform/windows.h"
-#include "utilities/units.h"
 
 namespace app {
 
@@ -101,8 +100,7 @@ namespace {
 
 bool pressButton(Program &program, Viewer &viewer) {
     const Reference button = viewer.focus;
-    const platform::Point mouse =
-        utilities::CLIENTTOPAGE(ScreenToClient(viewer.client, platform::GetCursorPos()), viewer.origin, 1);
+    const platform::Point mouse = mouseOnPage(viewer);
     {
         const PressedLook look(viewer, button);
         if (!sendMouseMessage(program, viewer, message::buttonDown, button, mouse)) return true;
@@ -182,8 +180,7 @@ bool selectText(Program &program, Viewer &viewer, const TextSelection &selection
                         platform::pack(selection.start, end));
         if (!own.status) return true;
     }
-    engine::CDBSETPLERR(program.runtime.call, notSelectable, VALUEFROMCDBVALUE(program.runtime.call, object));
-    return false;
+    return refuse(program, notSelectable, VALUEFROMCDBVALUE(program.runtime.call, object));
 }
 
 } // namespace app

@@ -27,16 +27,10 @@ void ModalWait::run() {
 }
 
 bool showModal(Program &program, Viewer &viewer) {
-    constexpr uint16_t notForMainWindow = 8382, notModal = 8390;
+    constexpr uint16_t notModal = 8390;
     engine::CallRecord &call = program.runtime.call;
-    if (&viewer == &program.viewers.main()) {
-        engine::CDBSETPLERR(call, notForMainWindow);
-        return false;
-    }
-    if (viewer.isChild()) {
-        engine::CDBSETPLERR(call, notModal, VALUEFROMCDBVALUE(call, viewer.object));
-        return false;
-    }
+    if (&viewer == &program.viewers.main()) return refuse(program, errorNumber::notForMainWindow);
+    if (viewer.isChild()) return refuse(program, notModal, VALUEFROMCDBVALUE(call, viewer.object));
     const CurrentViewer current(program.viewers, viewer);
     lockScreen(program, viewer, false); // nobody could end what nobody sees
     if (!show(program, viewer, Showing::active)) return false;

@@ -8,7 +8,6 @@
 #include "platform/clock.h"
 #include "platform/input.h"
 #include "platform/windows.h"
-#include "utilities/units.h"
 
 namespace app {
 
@@ -87,6 +86,10 @@ bool isDeaf(const Viewer &viewer, uint16_t number, Value receiver) {
 }
 
 } // namespace
+
+Point mouseOnPage(const Viewer &viewer) {
+    return viewer.toPage(ScreenToClient(viewer.client, platform::GetCursorPos()));
+}
 
 Reference objectAt(const Viewer &viewer, Point page) {
     return referenceTo(viewer, hitAt(viewer, page));
@@ -192,7 +195,7 @@ bool MouseMachine::keepForLater(Input input) {
 
 void MouseMachine::obey(Program &program, Viewer &viewer, Input input) {
     if (input.message == platform::WM_NCMOUSEMOVE) input.point = ScreenToClient(viewer.client, input.point);
-    const Point page = utilities::CLIENTTOPAGE(input.point, viewer.origin, 1);
+    const Point page = viewer.toPage(input.point);
     if (pressOf(input.message)) {
         told_ = input.message;
         press(program, viewer, input, page);

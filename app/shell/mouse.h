@@ -98,6 +98,9 @@ private:
     uint16_t generation_ = 0; // changes whenever a press is forgotten
 };
 
+// In page units, also outside of the window.
+platform::Point mouseOnPage(const Viewer &viewer);
+
 // What lies at a point of the page; empty for the page itself.
 engine::Reference objectAt(const Viewer &viewer, platform::Point page);
 

@@ -11,7 +11,6 @@
 #include "engine/values/strings.h"
 #include "platform/painting.h"
 #include "platform/windows.h"
-#include "utilities/units.h"
 
 namespace app {
 
@@ -76,8 +75,7 @@ int64_t answerEngine(Program &program, const engine::Event &event) {
         InvalidateRect(viewer->client, area, false);
         return 0;
     }
-    case event::pageToClient:
-        return platform::pack(utilities::PAGETOCLIENT(event.argument.point(), viewer->origin, 1));
+    case event::pageToClient: return platform::pack(viewer->toClient(event.argument.point()));
     case event::coloursChanged:
     case event::solidColours: InvalidateRect(viewer->client, std::nullopt, false); return 1;
     case event::viewerSetting:

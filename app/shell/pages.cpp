@@ -25,12 +25,7 @@ using RunEnd = ScriptErrors::RunEnd;
 
 namespace {
 
-constexpr uint16_t notAReference = 8162, notAPlace = 8135;
-
-bool refuse(Program &program, uint16_t error) {
-    engine::CDBSETPLERR(program.runtime.call, error);
-    return false;
-}
+constexpr uint16_t notAPlace = 8135;
 
 // Whatever runs ends without another word: a handler of one of the messages has failed, and told the user.
 bool stopSilently(Program &program) {
@@ -46,9 +41,6 @@ public:
     bool isSameBook() const { return viewer_.shows(book_); }
 
 private:
-    static bool isSame(const Reference &a, const Reference &b) {
-        return a && b ? CDBSAMEVALUEP(a, b, engine::Sameness::object) : !a && !b;
-    }
     const Viewer &viewer_;
     const Reference page_, book_;
 };
@@ -170,14 +162,14 @@ Reference pageOf(Program &program, const Reference &object) {
 bool viewPage(Program &program, Viewer &viewer, Reference page) {
     engine::CallRecord own;
     Reference background = backgroundOf(program, page);
-    if (!background) return refuse(program, notAReference);
+    if (!background) return refuse(program, errorNumber::notAReference);
     const bool isViewed = callWithRetry(program.runtime, own, CallKind::viewPage, [&] {
         return CDBVIEWPAGEVALUE(own, viewer.instance, page, engine::ViewPageMode::repaint);
     });
     if (!isViewed) {
         const bool isGone =
             own.status == engine::status::objectNotFound || own.status == engine::status::pageNotFound;
-        return refuse(program, isGone ? notAReference : own.status);
+        return refuse(program, isGone ? errorNumber::notAReference : own.status);
     }
     viewer.page = std::move(page);
     viewer.background = std::move(background);
@@ -187,7 +179,7 @@ bool viewPage(Program &program, Viewer &viewer, Reference page) {
 
 bool showPage(Program &program, Viewer &viewer, Reference page, bool isNew) {
     const Reference background = backgroundOf(program, page);
-    if (!background) return refuse(program, notAReference);
+    if (!background) return refuse(program, errorNumber::notAReference);
     const bool changesBackground =
         !viewer.background || !CDBSAMEVALUEP(background, viewer.background, engine::Sameness::object);
     const Shown before(viewer);
@@ -209,7 +201,7 @@ bool goToPageKind(Program &program, Viewer &viewer, uint16_t kind, uint32_t key)
                             kind == lastUnskipped || kind == nextUnskipped || kind == previousUnskipped;
     engine::CallRecord own;
     Reference page = findPage(program, own, viewer.book, kind, startsHere ? Value(viewer.page).word : key);
-    return page ? showPage(program, viewer, std::move(page)) : refuse(program, notAReference);
+    return page ? showPage(program, viewer, std::move(page)) : refuse(program, errorNumber::notAReference);
 }
 
 bool goToPlace(Program &program, Viewer &viewer, Value place) {
@@ -218,16 +210,14 @@ bool goToPlace(Program &program, Viewer &viewer, Value place) {
         const Value object = place.isObject() ? place : VALUEAS(call, engine::valueType::layer, place);
         place = object && object.isObject() ? referenceOf(call, object) : object;
     }
-    if (!place.isEngineReference()) return refuse(program, notAReference);
+    if (!place.isEngineReference()) return refuse(program, errorNumber::notAReference);
     const Reference target(engine::CDBREFVALUE(place));
     const bool isBook = target && Value(target).type() == engine::valueType::bookReference;
     engine::CallRecord own;
     if (!isBook) {
         const engine::ReferenceDetails details = CDBQUERYVALUE(own, target);
-        if (details.classId == engine::objectClass::Background) {
-            engine::CDBSETPLERR(call, notAPlace, VALUEFROMCDBVALUE(call, target));
-            return false;
-        }
+        if (details.classId == engine::objectClass::Background)
+            return refuse(program, notAPlace, VALUEFROMCDBVALUE(call, target));
     }
     if (!CDBSAMEVALUEP(target, viewer.book, engine::Sameness::book)) {
         Reference page =
@@ -237,7 +227,7 @@ bool goToPlace(Program &program, Viewer &viewer, Value place) {
     if (isBook) return goToPageKind(program, viewer, engine::pageKind::position, 0);
     Reference page =
         Value(target).type() == engine::valueType::layerReference ? target : pageOf(program, target);
-    return page ? showPage(program, viewer, std::move(page)) : refuse(program, notAReference);
+    return page ? showPage(program, viewer, std::move(page)) : refuse(program, errorNumber::notAReference);
 }
 
 } // namespace app

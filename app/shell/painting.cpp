@@ -41,11 +41,8 @@ void paintClientWindow(Viewer &viewer) {
     if (viewer.isLocked) {
         UnionRect(viewer.missed, viewer.missed, damage.rect);
     } else if (!IsRectEmpty(damage.rect) && viewer.page) {
-        const auto toPage = [&](platform::Point point) {
-            return utilities::CLIENTTOPAGE(point, viewer.origin, 1);
-        };
-        const platform::Point topLeft = toPage(damage.rect.topLeft()),
-                              bottomRight = toPage({damage.rect.right, damage.rect.bottom});
+        const platform::Point topLeft = viewer.toPage(damage.rect.topLeft()),
+                              bottomRight = viewer.toPage({damage.rect.right, damage.rect.bottom});
         engine::CallRecord own;
         CDBPAINTCLIENT(own, viewer.instance, {topLeft.x, topLeft.y, bottomRight.x, bottomRight.y}, context);
     }
@@ -73,8 +70,7 @@ void showCaret(Viewer &viewer, const Rect &box) {
 }
 
 void moveCaret(const Viewer &viewer) {
-    if (!IsRectEmpty(viewer.caret))
-        platform::SetCaretPos(utilities::PAGETOCLIENT(viewer.caret.topLeft(), viewer.origin, 1));
+    if (!IsRectEmpty(viewer.caret)) platform::SetCaretPos(viewer.toClient(viewer.caret.topLeft()));
 }
 
 namespace {

@@ -271,11 +271,7 @@ void noticeState(Program &program, Viewer &viewer) {
 }
 
 bool show(Program &program, Viewer &viewer, Showing how) {
-    constexpr uint16_t isBeingClosed = 8389;
-    if (how != Showing::hidden && viewer.isClosing) {
-        engine::CDBSETPLERR(program.runtime.call, isBeingClosed);
-        return false;
-    }
+    if (how != Showing::hidden && viewer.isClosing) return refuse(program, errorNumber::isBeingClosed);
     if (&viewer == &program.viewers.main()) program.hasShownMain = true;
     if (viewer.isLocked) {
         viewer.postponed.showing = how;
@@ -307,16 +303,9 @@ void showMainWindow(Program &program) {
 
 bool setParent(Program &program, Viewer &viewer, Window parent) {
     constexpr uint16_t noSuchWindow = 8200, circular = 8323;
-    engine::CallRecord &call = program.runtime.call;
-    if (parent && !IsWindow(parent)) {
-        engine::CDBSETPLERR(call, noSuchWindow, int32_t{parent.number()});
-        return false;
-    }
+    if (parent && !IsWindow(parent)) return refuse(program, noSuchWindow, int32_t{parent.number()});
     for (Window above = parent; above; above = GetParent(above))
-        if (above == viewer.frame) {
-            engine::CDBSETPLERR(call, circular);
-            return false;
-        }
+        if (above == viewer.frame) return refuse(program, circular);
     if (viewer.isLocked) {
         viewer.postponed.parent = parent;
         return true;

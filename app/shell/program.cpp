@@ -32,7 +32,6 @@
 #include "platform/machine.h"
 #include "platform/text.h"
 #include "platform/windows.h"
-#include "utilities/units.h"
 
 namespace app {
 
@@ -197,8 +196,7 @@ bool Program::newPage(Runtime &, bool onNewBackground) {
     Reference page;
     if (!own.status) page = findPage(*this, own, viewer.book, engine::pageKind::position, position);
     if (page) return showPage(*this, viewer, std::move(page), true);
-    engine::CDBSETPLERR(runtime.call, own.status);
-    return false;
+    return refuse(*this, own.status);
 }
 
 bool Program::newBook(Runtime &) {
@@ -275,13 +273,11 @@ void Program::showScrollBars(bool on) {
     layOut(viewers.current());
 }
 bool Program::selectViewer(Runtime &, Value viewer) {
-    constexpr uint16_t notOpen = 8324;
     if (Viewer *const open = viewers.of(viewerObject(viewer))) {
         viewers.makeCurrent(*open);
         return true;
     }
-    engine::CDBSETPLERR(runtime.call, notOpen, viewer);
-    return false;
+    return refuse(*this, errorNumber::notOpen, viewer);
 }
 std::vector<Value> Program::openViewers() {
     std::vector<Value> objects;
@@ -304,28 +300,6 @@ TextSelection Program::selectedText() {
 }
 bool Program::selectText(Runtime &, const TextSelection &selection) {
     return app::selectText(*this, viewers.current(), selection);
-}
-
-engine::PagePoint Program::mousePosition() {
-    const Viewer &viewer = viewers.current();
-    return utilities::CLIENTTOPAGE(ScreenToClient(viewer.client, platform::GetCursorPos()), viewer.origin, 1);
-}
-bool Program::setMousePosition(Runtime &, engine::PagePoint point) {
-    const Viewer &viewer = viewers.current();
-    SetCursorPos(ClientToScreen(viewer.client, utilities::PAGETOCLIENT(point, viewer.origin, 1)));
-    return true;
-}
-
-engine::PagePoint Program::pageScroll() {
-    const platform::Point origin = viewers.current().origin;
-    return {utilities::CXTTOPXT(origin.x), utilities::CYTTOPYT(origin.y)};
-}
-bool Program::setPageScroll(Runtime &, engine::PagePoint origin) {
-    constexpr uint16_t outsideRange = 56;
-    if (scrollTo(*this, viewers.current(), {utilities::PXTTOCXT(origin.x), utilities::PYTTOCYT(origin.y)}))
-        return true;
-    engine::CDBSETPLERR(runtime.call, outsideRange);
-    return false;
 }
 
 bool Program::setCursor(Runtime &, uint16_t number) {

@@ -4,6 +4,7 @@
 // send messages to scripts, which may do anything.
 #pragma once
 
+#include "app/runtime/error_numbers.h"
 #include "app/runtime/object_handlers.h"
 #include "app/runtime/runtime.h"
 #include "app/runtime/shell.h"
@@ -88,10 +89,6 @@ public:
     bool handleKey(Runtime &runtime, const KeyPress &key) override;
     TextSelection selectedText() override;
     bool selectText(Runtime &runtime, const TextSelection &selection) override;
-    engine::PagePoint mousePosition() override;
-    bool setMousePosition(Runtime &runtime, engine::PagePoint point) override;
-    engine::PagePoint pageScroll() override;
-    bool setPageScroll(Runtime &runtime, engine::PagePoint origin) override;
     uint16_t cursor() override { return cursorNumber; }
     bool setCursor(Runtime &runtime, uint16_t number) override;
     bool isScreenLocked() override { return locksScreen; }
@@ -113,7 +110,11 @@ private:
 // That of the running task.
 Program &program();
 
-// The name of the book that a viewer shows, or what stands in its place for one that was never saved.
-std::string titleOf(Program &program, const Viewer &viewer);
+// Records why a script can't have what it wants. Always false, for whoever hands that on.
+template<class... Argument>
+bool refuse(Program &program, uint16_t error, const Argument &...argument) {
+    engine::CDBSETPLERR(program.runtime.call, error, argument...);
+    return false;
+}
 
 } // namespace app

@@ -3,11 +3,19 @@
 #include "app/runtime/machine.h"
 #include "app/runtime/runtime.h"
 #include "platform/windows.h"
+#include "utilities/units.h"
 
 namespace app {
 
 bool Viewer::isChild() const {
     return static_cast<uint32_t>(GetWindowLong(frame, platform::GWL_STYLE)) & platform::WS_CHILD;
+}
+
+platform::Point Viewer::toPage(platform::Point client) const {
+    return utilities::CLIENTTOPAGE(client, origin, 1);
+}
+platform::Point Viewer::toClient(platform::Point page) const {
+    return utilities::PAGETOCLIENT(page, origin, 1);
 }
 
 Viewers::Viewers(Runtime &runtime) : runtime_(runtime) {

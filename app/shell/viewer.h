@@ -86,6 +86,9 @@ struct Viewer {
 
     bool isOpen() const { return static_cast<bool>(frame); }
     bool isChild() const; // its window lies within that of another viewer
+    // Between pixels of the client window and page units.
+    platform::Point toPage(platform::Point client) const;
+    platform::Point toClient(platform::Point page) const;
     bool shows(engine::Value otherBook) const {
         return isOpen() && book && CDBSAMEVALUEP(book, otherBook, engine::Sameness::book);
     }

@@ -28,7 +28,7 @@ namespace property = engine::property;
 
 namespace {
 
-constexpr uint16_t notOpen = 8324, outsideRange = 56, outsideSizes = 8190, onlyForAuthors = 8021;
+constexpr uint16_t outsideRange = 56, outsideSizes = 8190;
 
 // ---- Reading ----
 
@@ -69,8 +69,7 @@ Value clientSizeOf(Program &program, Viewer &viewer) {
     return pointValue(program, toPage({client.width, client.height}));
 }
 Value mousePositionOf(Program &program, Viewer &viewer) {
-    const Point mouse = ScreenToClient(viewer.client, platform::GetCursorPos());
-    return pointValue(program, utilities::CLIENTTOPAGE(mouse, viewer.origin, 1));
+    return pointValue(program, mouseOnPage(viewer));
 }
 platform::Window parentHandleOf(const Viewer &viewer) {
     return viewer.postponed.parent.value_or(GetParent(viewer.frame));
@@ -119,11 +118,6 @@ Value selectionOf(Program &program, Viewer &viewer) {
 
 // ---- Setting. False: the script error is recorded. ----
 
-bool refuse(Program &program, uint16_t error) {
-    engine::CDBSETPLERR(program.runtime.call, error);
-    return false;
-}
-
 std::optional<Point> pointFrom(Program &program, Value value) {
     const auto point = engine::VALUEASC<engine::Point>(program.runtime.call, engine::valueType::point, value);
     return point ? std::optional(Point{point->x, point->y}) : std::nullopt;
@@ -140,8 +134,7 @@ bool setPosition(Program &program, Viewer &viewer, Value value) {
 }
 bool isSize(Program &program, Point size) {
     const int least = std::min(size.x, size.y);
-    if (least < 0) engine::CDBSETPLERR(program.runtime.call, outsideSizes, int32_t{least});
-    return least >= 0;
+    return least >= 0 || refuse(program, outsideSizes, int32_t{least});
 }
 bool setSize(Program &program, Viewer &viewer, Value value) {
     const auto size = pointFrom(program, value);
@@ -192,8 +185,7 @@ bool setParentWindow(Program &program, Viewer &viewer, Value value) {
     if (value.isNull()) return setParent(program, viewer, {});
     const Viewer *const parent = program.viewers.of(viewerBehind(program.runtime, value));
     if (parent) return setParent(program, viewer, viewer.isChild() ? parent->client : parent->frame);
-    engine::CDBSETPLERR(program.runtime.call, notAParent, value);
-    return false;
+    return refuse(program, notAParent, value);
 }
 bool setTileOrderOf(Program &program, Viewer &viewer, Value value) {
     const auto order = numberFrom(program, value);
@@ -206,11 +198,11 @@ bool setMagnification(Program &program, Viewer &, Value value) {
     const auto power = numberFrom(program, value);
     if (!power || *power == 1) return power.has_value();
     const bool isPower = *power == 2 || *power == 4 || *power == 8 || *power == 16;
-    return refuse(program, isPower ? onlyForAuthors : notAPower);
+    return refuse(program, isPower ? errorNumber::notInRuntimeVersion : notAPower);
 }
 bool setOnBackground(Program &program, Viewer &, Value value) {
     const auto on = truthFrom(program, value);
-    return on && (!*on || refuse(program, onlyForAuthors));
+    return on && (!*on || refuse(program, errorNumber::notInRuntimeVersion));
 }
 bool ignore(Program &, Viewer &, Value) {
     return true;
@@ -227,7 +219,7 @@ bool setLock(Program &program, Viewer &viewer, Value value) {
 bool setMousePosition(Program &program, Viewer &viewer, Value value) {
     const auto place = pointFrom(program, value);
     if (!place) return false;
-    platform::SetCursorPos(ClientToScreen(viewer.client, utilities::PAGETOCLIENT(*place, viewer.origin, 1)));
+    platform::SetCursorPos(ClientToScreen(viewer.client, viewer.toClient(*place)));
     return true;
 }
 bool setScroll(Program &program, Viewer &viewer, Value value) {
@@ -237,7 +229,7 @@ bool setScroll(Program &program, Viewer &viewer, Value value) {
 }
 
 bool setFocusOf(Program &program, Viewer &viewer, Value value) {
-    constexpr uint16_t notAnObject = 8255, takesNoFocus = 8089;
+    constexpr uint16_t notAnObject = 8255;
     engine::CallRecord &call = program.runtime.call;
     if (value.isNull()) return moveFocus(program, viewer, engine::focusKind::none);
     const Value given = value;
@@ -246,15 +238,12 @@ bool setFocusOf(Program &program, Viewer &viewer, Value value) {
         value = VALUEAS(call, engine::valueType::graphic, value);
     }
     if (!value) return refuse(program, notAnObject);
-    if (giveFocus(program, viewer, engine::Reference(engine::CDBREFVALUE(referenceOf(call, value)))))
-        return true;
-    engine::CDBSETPLERR(call, takesNoFocus, given);
-    return false;
+    return giveFocus(program, viewer, engine::Reference(engine::CDBREFVALUE(referenceOf(call, value)))) ||
+           refuse(program, errorNumber::noLongerValid, given);
 }
 bool setSelectedText(Program &program, Viewer &viewer, Value value) {
-    constexpr uint16_t nothingSelected = 8048;
     const TextSelection selection = selectedText(viewer);
-    if (!selection.object || selection.length == 0) return refuse(program, nothingSelected);
+    if (!selection.object || selection.length == 0) return refuse(program, errorNumber::nothingSelected);
     const std::string_view text = value.isNull() ? "" : textOf(program.runtime.call, value);
     engine::CallRecord own;
     callWithRetry(program.runtime, own, CallKind::setProperty, [&] {
@@ -321,11 +310,6 @@ const WindowProperty *find(uint16_t number) {
     return found == std::end(properties) ? nullptr : found;
 }
 
-Value refuseClosed(Program &program, Value viewer) {
-    engine::CDBSETPLERR(program.runtime.call, notOpen, viewer);
-    return engine::nullValue;
-}
-
 } // namespace
 
 std::optional<Value> windowProperty(Program &program, Value viewer, uint16_t number) {
@@ -334,7 +318,8 @@ std::optional<Value> windowProperty(Program &program, Value viewer, uint16_t num
     if (Viewer *const open = program.viewers.of(viewer)) return found->get(program, *open);
     if (number == property::visible || number == property::isopen) return Value::boolean(false);
     if (number == property::windowhandle) return Value::integer(0);
-    return refuseClosed(program, viewer);
+    refuse(program, errorNumber::notOpen, viewer);
+    return engine::nullValue;
 }
 
 std::optional<bool> setWindowProperty(Program &program, Value viewer, uint16_t number, Value value) {
@@ -347,11 +332,7 @@ std::optional<bool> setWindowProperty(Program &program, Value viewer, uint16_t n
         open = openViewer(program, viewer);
         return open && (IsWindowVisible(open->frame) || show(program, *open, Showing::active));
     }
-    if (!open) {
-        refuseClosed(program, viewer);
-        return false;
-    }
-    return found->set(program, *open, value);
+    return open ? found->set(program, *open, value) : refuse(program, errorNumber::notOpen, viewer);
 }
 
 } // namespace app

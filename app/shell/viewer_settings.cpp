@@ -1,6 +1,7 @@
 #include "app/shell/viewer_settings.h"
 
 #include "app/shell/auto_close.h"
+#include "app/shell/books.h"
 #include "app/shell/boxes.h"
 #include "app/shell/layout.h"
 #include "app/shell/placement.h"
@@ -171,7 +172,7 @@ void updateCaption(Program &program, Viewer &viewer) {
     CDBGETVALUE(own, viewer.object, engine::property::caption, &caption);
     if (&viewer == &program.viewers.main()) {
         if (caption.empty()) CDBGETVALUE(own, viewer.book, engine::property::caption, &caption);
-        if (caption.empty()) caption = textOrNumber(programPrefix) + titleOf(program, viewer);
+        if (caption.empty()) caption = textOrNumber(programPrefix) + titleOf(viewer);
     }
     const std::string start = textOrNumber(prefix);
     SetWindowText(viewer.frame, start.size() + caption.size() <= longest ? start + caption : start);

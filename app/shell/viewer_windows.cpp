@@ -24,8 +24,6 @@ using engine::Value;
 
 namespace {
 
-constexpr uint16_t isBeingClosed = 8389;
-
 // The page that a viewer object names, or nothing. It may lie in another book, if the user may open that.
 Reference defaultPage(Program &program, const Reference &object) {
     engine::CallRecord own;
@@ -63,11 +61,6 @@ Reference pageToShow(Program &program, const Reference &object) {
     return findPage(program, own, book, engine::pageKind::first);
 }
 
-bool refuse(Program &program, uint16_t error) {
-    engine::CDBSETPLERR(program.runtime.call, error);
-    return false;
-}
-
 // Makes the record with its window, and opens the book there.
 bool create(Program &program, Viewer &viewer, const Reference &object, const Reference &page,
             const engine::WindowDescription &description) {
@@ -95,7 +88,7 @@ bool create(Program &program, Viewer &viewer, const Reference &object, const Ref
 
 Viewer *openViewer(Program &program, Value value) {
     if (Viewer *const open = program.viewers.of(value)) {
-        if (open->isClosing) refuse(program, isBeingClosed);
+        if (open->isClosing) refuse(program, errorNumber::isBeingClosed);
         return open->isClosing ? nullptr : open;
     }
     const Reference object(engine::CDBREFVALUE(value));
@@ -206,9 +199,8 @@ void forgetWindow(Viewer &viewer) {
 }
 
 bool closeViewer(Program &program, Viewer &viewer) {
-    constexpr uint16_t notForMainWindow = 8382;
     Viewer &main = program.viewers.main();
-    if (&viewer == &main) return refuse(program, notForMainWindow);
+    if (&viewer == &main) return refuse(program, errorNumber::notForMainWindow);
     if (!viewer.isOpen() || viewer.isClosing) return true;
     std::vector<Viewer *> closing = withDependents(program, {&viewer});
     if (std::erase(closing, &main)) setParent(program, main, {}); // it stays

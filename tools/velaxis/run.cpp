@@ -1,6 +1,7 @@
 // Scripts run without a window or a book.
 #include "tools/velaxis/command.h"
 
+#include "app/runtime/error_numbers.h"
 #include "app/runtime/machine.h"
 #include "app/runtime/run_text.h"
 #include "app/runtime/runtime.h"
@@ -62,8 +63,8 @@ void run(const Arguments &arguments) {
     const std::string script = readScript(arguments[0]);
     compiler::CompileRequest request;
     if (!COMPILERCOMPILETEXT(request, script, compiler::COMPILE_SCRIPT | compiler::COMPILE_BLOCK)) {
-        constexpr uint16_t compileError = 8090;
-        throw CommandFailure{compileError, "Error when compiling script: " + request.message,
+        throw CommandFailure{app::errorNumber::doesNotCompile,
+                             "Error when compiling script: " + request.message,
                              placeIn(script, request.place)};
     }
     Session session;

@@ -1,5 +1,6 @@
 // Where things are on the screen, and what the user does with keys and mouse.
 #include "app/runtime/builtin.h"
+#include "app/runtime/error_numbers.h"
 #include "app/runtime/shell.h"
 #include "engine/values/conversion.h"
 #include "engine/values/lists.h"
@@ -15,12 +16,12 @@ using engine::CallRecord;
 using engine::Value;
 using platform::Point;
 
-constexpr uint16_t noViewer = 8227, noPoints = 8244, notOpen = 8324;
+constexpr uint16_t noViewer = 8227, noPoints = 8244;
 
 std::optional<ViewerPlace> openViewer(Runtime &runtime, Value window) {
     const std::optional<ViewerPlace> place = runtime.shell.findViewer(runtime, window);
     if (place && place->client) return place;
-    CDBSETPLERR(runtime.call, place ? notOpen : noViewer, window);
+    CDBSETPLERR(runtime.call, place ? errorNumber::notOpen : noViewer, window);
     return std::nullopt;
 }
 

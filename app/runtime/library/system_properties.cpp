@@ -1,5 +1,6 @@
 // System properties: the state of the program as scripts find and change it.
 #include "app/runtime/builtin.h"
+#include "app/runtime/error_numbers.h"
 #include "app/runtime/library/text_settings.h"
 #include "app/runtime/machine.h"
 #include "app/runtime/objects/object_calls.h"
@@ -13,6 +14,7 @@
 #include "engine/values/lists.h"
 #include "engine/values/numbers.h"
 #include "engine/values/objects.h"
+#include "engine/values/points.h"
 #include "engine/values/strings.h"
 #include "platform/clock.h"
 #include "platform/format.h"
@@ -40,14 +42,14 @@ consteval uint16_t property(string_view name) {
 }
 
 void cannotSet(CallRecord &call) {
-    CDBSETPLERR(call, 8044);
+    CDBSETPLERR(call, errorNumber::cannotSet);
 }
 void outOfRange(CallRecord &call, uint16_t value) {
     CDBSETPLERR(call, engine::errorNumber::outOfRange, Value::integer(value));
 }
 // What only authors have, and what this version has not yet: all that concerns printing.
 void notInThisVersion(CallRecord &call) {
-    CDBSETPLERR(call, 8021);
+    CDBSETPLERR(call, errorNumber::notInRuntimeVersion);
 }
 // Nobody records sounds, shows films or runs scripts before the first book here.
 constexpr uint16_t alwaysNull[] = {
@@ -491,19 +493,29 @@ void setList(Runtime &runtime, Value items, uint16_t number) {
 
 // ---- Points ----
 
+// They are properties of the current viewer. 0: there is no such point.
+uint16_t viewerPropertyFor(uint16_t number) {
+    switch (number) {
+    case property("sysmouseposition"): return data::property::mousePosition;
+    case property("syspagescroll"): return data::property::pageScroll;
+    default: return 0;
+    }
+}
 engine::Point getPoint(Runtime &runtime, uint16_t number) {
-    if (number != property("sysmouseposition") && number != property("syspagescroll"))
-        return notInThisVersion(runtime.call), engine::Point();
-    const engine::PagePoint point =
-        number == property("syspagescroll") ? runtime.shell.pageScroll() : runtime.shell.mousePosition();
-    return {engine::stored(point.x), engine::stored(point.y)};
+    const uint16_t ofViewer = viewerPropertyFor(number);
+    if (!ofViewer) return notInThisVersion(runtime.call), engine::Point();
+    Shell &shell = runtime.shell;
+    const auto point = shell.windowProperty(runtime, shell.currentViewer(), ofViewer);
+    return point ? engine::VALUEASC<engine::Point>(runtime.call, engine::valueType::point, *point)
+                       .value_or(engine::Point())
+                 : engine::Point();
 }
 void setPoint(Runtime &runtime, engine::Point point, uint16_t number) {
-    switch (number) {
-    case property("sysmouseposition"): runtime.shell.setMousePosition(runtime, {point.x, point.y}); return;
-    case property("syspagescroll"): runtime.shell.setPageScroll(runtime, {point.x, point.y}); return;
-    }
-    notInThisVersion(runtime.call);
+    const uint16_t ofViewer = viewerPropertyFor(number);
+    Shell &shell = runtime.shell;
+    if (!ofViewer || !shell.setWindowProperty(runtime, shell.currentViewer(), ofViewer,
+                                              VALUENEWPOINT(runtime.call, point)))
+        notInThisVersion(runtime.call);
 }
 
 // ---- Other values ----
@@ -565,7 +577,7 @@ void restoreSystem(Runtime &runtime) {
     runtime.knownPasswords.clear();
     constexpr uint16_t usualCursor = 1;
     runtime.shell.setCursor(runtime, usualCursor);
-    runtime.shell.setPageScroll(runtime, {});
+    setPoint(runtime, {}, property("syspagescroll"));
     CDBRESETPLERR(call); // without windows there is nothing to be scrolled
     tellObject(runtime, call.page, message::systemRestored);
     CDBRESETPLERR(call);

@@ -1,5 +1,6 @@
 #include "app/runtime/library/text_settings.h"
 
+#include "app/runtime/error_numbers.h"
 #include "engine/core/focus.h"
 #include "engine/status.h"
 #include "engine/text/font_lists.h"
@@ -19,11 +20,9 @@ void setNewFace(Runtime &runtime, std::string_view face) {
     engine::FontFillFromDisplay(runtime.drawing.text.font, face);
 }
 
-constexpr uint16_t notInThisContext = 8047;
-
 void setNewStyle(Runtime &runtime, Value list) {
     if (!FontStyleFromList(runtime.call, runtime.drawing.text.font, list))
-        CDBSETPLERR(runtime.call, notInThisContext, list);
+        CDBSETPLERR(runtime.call, engine::errorNumber::notValidHere, list);
 }
 
 // In halves: the records say 0 for 1, 1 for 1.5 and 2 for 2.
@@ -35,7 +34,7 @@ void setLineSpacing(Runtime &runtime, Value value) {
     if (!wanted) return;
     const double spacing = (*wanted - 1) * 2;
     if (spacing != 0 && spacing != 1 && spacing != 2)
-        return CDBSETPLERR(runtime.call, notInThisContext, value);
+        return CDBSETPLERR(runtime.call, engine::errorNumber::notValidHere, value);
     runtime.drawing.text.paragraph.spacing = static_cast<uint8_t>(spacing);
 }
 
@@ -47,7 +46,7 @@ Value getCaretLocation(CallRecord &call) {
     return VALUENEWPOINT(call, {static_cast<int16_t>(place >> 16), static_cast<int16_t>(place)});
 }
 void setCaretLocation(CallRecord &call, Value value) {
-    constexpr uint16_t cannotBeSet = 8044, noText = 8313, notALocation = 8314;
+    constexpr uint16_t noText = 8313, notALocation = 8314;
     engine::Point place{1, 0};
     if (value.type() == engine::valueType::keyword) {
         if (value.keywordNumber()) place = {-1, -1}; // the end
@@ -61,7 +60,7 @@ void setCaretLocation(CallRecord &call, Value value) {
     CDBSETFOCUSPROP(own, call.client, engine::property::selectionLine, engine::pack(place.y, place.x));
     switch (own.status) {
     case 0: return;
-    case engine::status::unknownProperty: return CDBSETPLERR(call, cannotBeSet);
+    case engine::status::unknownProperty: return CDBSETPLERR(call, errorNumber::cannotSet);
     case engine::status::numberOutOfRange: return CDBSETPLERR(call, notALocation, value);
     case engine::status::noFocus: return CDBSETPLERR(call, noText);
     default: return CDBSETPLERR(call, own.status);

@@ -1,5 +1,6 @@
 // Objects that scripts draw on the page, and copy to others.
 #include "app/runtime/builtin.h"
+#include "app/runtime/error_numbers.h"
 #include "app/runtime/objects/object_calls.h"
 #include "data/classes.h"
 #include "engine/display/object_copies.h"
@@ -12,7 +13,7 @@ namespace {
 using engine::Point;
 using engine::Value;
 
-constexpr uint16_t wrongVertices = 8043, tooSmall = 8175;
+constexpr uint16_t tooSmall = 8175;
 
 // The keys that may be held while drawing do not change what is drawn along given points. The first of them
 // stands in the table of routines as well, before all.
@@ -30,7 +31,7 @@ void draw(Runtime &runtime, uint16_t classId, uint16_t, uint16_t, Point, Span<Po
     const engine::Reference object(CDBNEWOBJECT(call, call.client, classId, points, style));
     switch (call.status) {
     case 0: return tellObject(runtime, object, message::make);
-    case engine::status::numberOutOfRange: return CDBSETPLERR(call, wrongVertices);
+    case engine::status::numberOutOfRange: return CDBSETPLERR(call, errorNumber::wrongVertices);
     case engine::status::objectWithoutSize: return CDBSETPLERR(call, tooSmall);
     default: return CDBSETPLERR(call, call.status);
     }

@@ -1,6 +1,7 @@
 #include "app/runtime/objects/object_calls.h"
 
 #include "app/runtime/engine_calls.h"
+#include "app/runtime/error_numbers.h"
 #include "app/runtime/machine.h"
 #include "data/classes.h"
 #include "engine/core/object_texts.h"
@@ -17,7 +18,8 @@ using engine::Value;
 Value objectBehind(Runtime &runtime, Value object) {
     if (object.isObject()) object = referenceOf(runtime.call, object);
     if (object.isEngineReference()) return object;
-    CDBSETPLERR(runtime.call, isScreenElement(object) ? notSupported : hasNoProperties, object);
+    CDBSETPLERR(runtime.call,
+                isScreenElement(object) ? errorNumber::notSupported : errorNumber::hasNoProperties, object);
     return engine::noValue;
 }
 
@@ -47,9 +49,9 @@ std::optional<int64_t> callEngine(Runtime &runtime, CallKind kind, EngineCall fu
         runtime, call, kind, [&] { return function(call, call.client, reference, number, a, b); });
     if (!call.status) return answer;
     if (call.status == engine::status::unknownProperty)
-        CDBSETPLERR(call, notSupported, object);
+        CDBSETPLERR(call, errorNumber::notSupported, object);
     else if (call.status == engine::status::valueNotAllowed && kind == CallKind::setProperty)
-        CDBSETPLERR(call, notAsRequested, object);
+        CDBSETPLERR(call, errorNumber::notAsRequested, object);
     else
         CDBSETPLERR(call, call.status, object);
     return std::nullopt;

@@ -2,9 +2,11 @@
 // script's author understands; what the engine answers is passed on.
 #pragma once
 
+#include "app/runtime/error_numbers.h"
 #include "app/runtime/message_numbers.h"
 #include "app/runtime/runtime.h"
 #include "engine/core/references.h"
+#include "engine/values/lists.h"
 
 #include <cstdint>
 #include <optional>
@@ -38,26 +40,15 @@ void tellObject(Runtime &runtime, engine::Value object, uint16_t message);
 // Does something to an object, or to each object of a list. What single objects of a list do not support is
 // passed over; any other error ends the walk.
 template<class Action>
-void forEachObject(Runtime &runtime, engine::Value objects, Action action);
-
-} // namespace app
-
-#include "app/runtime/script_errors.h"
-#include "engine/values/lists.h"
-
-namespace app {
-
-inline constexpr uint16_t notSupported = 8033, notAsRequested = 8034, hasNoProperties = 8019;
-
-template<class Action>
 void forEachObject(Runtime &runtime, engine::Value objects, Action action) {
     engine::CallRecord &call = runtime.call;
     if (!engine::isList(objects)) return void(action(objects));
     const uint32_t count = STACKGETSIZE(call, objects);
-    if (count == 0) CDBSETPLERR(call, hasNoProperties, engine::nullValue);
+    if (count == 0) CDBSETPLERR(call, errorNumber::hasNoProperties, engine::nullValue);
     for (uint32_t i = 0; i < count; ++i) {
         action(STACKELEMENT(call, objects, i));
-        if (call.error.number == notSupported || call.error.number == notAsRequested)
+        if (call.error.number == errorNumber::notSupported ||
+            call.error.number == errorNumber::notAsRequested)
             CDBRESETPLERR(call);
         else if (call.error)
             return;

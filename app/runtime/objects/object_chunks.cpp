@@ -1,6 +1,7 @@
 #include "app/runtime/objects/object_chunks.h"
 
 #include "app/runtime/builtin.h"
+#include "app/runtime/error_numbers.h"
 #include "app/runtime/objects/object_calls.h"
 #include "app/runtime/shell.h"
 #include "data/classes.h"
@@ -53,7 +54,7 @@ ChunkRange selectedText(Runtime &runtime) {
     if (selection.object)
         chunk.setHolder(VALUEFROMCDBVALUE(runtime.call, selection.object).word);
     else
-        CDBSETPLERR(runtime.call, hasNoProperties, engine::nullValue);
+        CDBSETPLERR(runtime.call, errorNumber::hasNoProperties, engine::nullValue);
     return chunk;
 }
 

@@ -1,6 +1,7 @@
 #include "app/runtime/objects/object_commands.h"
 
 #include "app/runtime/engine_calls.h"
+#include "app/runtime/error_numbers.h"
 #include "app/runtime/objects/object_calls.h"
 #include "app/runtime/objects/selecting.h"
 #include "app/runtime/shell.h"
@@ -23,7 +24,7 @@ namespace property = data::property;
 
 namespace {
 
-constexpr uint16_t inUse = 30, onlyPage = 83, nothingSelected = 8048;
+constexpr uint16_t inUse = 30, onlyPage = 83;
 
 Value outcome(const Runtime &runtime) {
     return Value::boolean(!runtime.call.error);
@@ -160,7 +161,7 @@ Value clearSelected(Runtime &runtime, const DefaultCall &call) {
     }
     const Value selected = getSelection(runtime);
     if (selected.isNull()) {
-        CDBSETPLERR(runtime.call, nothingSelected);
+        CDBSETPLERR(runtime.call, errorNumber::nothingSelected);
         return Value::boolean(false);
     }
     const Value first = objectBehind(runtime, STACKELEMENT(runtime.call, selected, 0));

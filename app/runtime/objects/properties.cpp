@@ -2,6 +2,7 @@
 // knows the number and the family of each; most go to the object as they are.
 #include "data/properties.h"
 #include "app/runtime/builtin.h"
+#include "app/runtime/error_numbers.h"
 #include "app/runtime/objects/object_calls.h"
 #include "app/runtime/script_texts.h"
 #include "app/runtime/shell.h"
@@ -33,8 +34,7 @@ using std::string_view;
 namespace property = data::property;
 namespace objectClass = data::objectClass;
 
-constexpr uint16_t onlyForAuthors = 8021, tooLong = 8191, wrongVertices = 8043, beyondPage = 8399,
-                   notAnObject = 8162, notAFontStyle = 8218, notAResource = 8404;
+constexpr uint16_t beyondPage = 8399, notAResource = 8404;
 
 bool isPage(Runtime &runtime, Value object) {
     if (object.isObject()) object = referenceOf(runtime.call, object);
@@ -87,7 +87,7 @@ void setSwitch(Runtime &runtime, Value objects, bool value, uint16_t number) {
         runtime, objects, number, [&] { return Value::boolean(value); },
         [&](Value object) {
             if (isScreenElement(object) && number == property::visible)
-                CDBSETPLERR(runtime.call, onlyForAuthors);
+                CDBSETPLERR(runtime.call, errorNumber::notInRuntimeVersion);
             else if (number != property::activated || canBeActivated(runtime, object))
                 SetObjectProp(runtime, object, number, value);
         });
@@ -243,7 +243,8 @@ void setText(Runtime &runtime, Value objects, string_view text, uint16_t number)
     setEach(runtime, objects, number, asValue, [&](Value object) {
         const Value reference = objectBehind(runtime, object);
         if (!reference) return;
-        if (text.size() > longestText(number, reference)) return CDBSETPLERR(runtime.call, tooLong, text);
+        if (text.size() > longestText(number, reference))
+            return CDBSETPLERR(runtime.call, engine::errorNumber::textTooLong, text);
         if (number == property::script)
             StoreScriptText(runtime, reference, text);
         else
@@ -283,7 +284,7 @@ Value viewersOf(Runtime &runtime, Value shown, uint16_t number) {
     if (!reference) return engine::nullValue;
     const bool ofBook = number == property::windows;
     if (reference.referenceClass() != (ofBook ? objectClass::Book : objectClass::Page))
-        return CDBSETPLERR(call, notSupported, shown), engine::nullValue;
+        return CDBSETPLERR(call, errorNumber::notSupported, shown), engine::nullValue;
     const Value list = engine::VALUENEWSTACK(call);
     for (const Value viewer : runtime.shell.openViewers()) {
         const auto page = runtime.shell.windowProperty(runtime, viewer, property::currentpage);
@@ -335,7 +336,7 @@ Value getList(Runtime &runtime, Value object, uint16_t number) {
 void setVertices(Runtime &runtime, Value objects, Value list) {
     CallRecord &call = runtime.call;
     const uint32_t count = STACKGETSIZE(call, list);
-    if (count % 2) return CDBSETPLERR(call, wrongVertices);
+    if (count % 2) return CDBSETPLERR(call, errorNumber::wrongVertices);
     std::vector<engine::PagePoint> points(count / 2);
     for (uint32_t i = 0; i < count; ++i) {
         const auto coordinate =
@@ -345,7 +346,7 @@ void setVertices(Runtime &runtime, Value objects, Value list) {
     }
     setEach(runtime, objects, [&](Value object) {
         if (!SetObjectProp(runtime, object, property::vertices, points.data(), points.size()))
-            replaceError(call, engine::status::numberOutOfRange, wrongVertices, object);
+            replaceError(call, engine::status::numberOutOfRange, errorNumber::wrongVertices, object);
     });
 }
 
@@ -359,7 +360,7 @@ void setList(Runtime &runtime, Value objects, Value list, uint16_t number) {
         runtime, objects, number, [&] { return list; },
         [&](Value object) {
             if (SetObjectProp(runtime, object, number, list.word) || number != property::fontstyle) return;
-            replaceError(runtime.call, notAsRequested, notAFontStyle, list);
+            replaceError(runtime.call, errorNumber::notAsRequested, errorNumber::notAFontStyle, list);
         });
 }
 
@@ -370,7 +371,7 @@ Value parentOf(Runtime &runtime, Value object) {
     const Value reference = objectBehind(runtime, object);
     if (!reference) return engine::nullValue;
     const engine::Reference parent(CDBPARENTVALUE(call, reference));
-    if (call.status) return CDBSETPLERR(call, notAnObject, object), engine::nullValue;
+    if (call.status) return CDBSETPLERR(call, errorNumber::notAReference, object), engine::nullValue;
     // Behind a book come the system books, or those that follow it when it is one of them.
     runtime.systemBooks.forwarding = parent ? engine::noValue : reference;
     return parent ? VALUEFROMCDBVALUE(call, parent) : engine::nullValue;

@@ -1,5 +1,6 @@
 // References that scripts write: pages and backgrounds of a book, objects of a page; going from page to page.
 #include "app/runtime/builtin.h"
+#include "app/runtime/error_numbers.h"
 #include "app/runtime/objects/object_calls.h"
 #include "app/runtime/shell.h"
 #include "data/classes.h"
@@ -19,7 +20,7 @@ using std::string_view;
 namespace objectClass = data::objectClass;
 namespace pageKind = engine::pageKind;
 
-constexpr uint16_t noSuchPage = 8011, notABook = 8134, notAReference = 8395;
+constexpr uint16_t noSuchPage = 8011, notABook = 8134, invalidParameter = 8395;
 
 Value bookOf(Runtime &runtime, Value reference) {
     const engine::Reference book(CDBBOOKOFVALUE(runtime.call, objectBehind(runtime, reference)));
@@ -109,12 +110,11 @@ Value pageByPosition(Runtime &runtime, Value owner, uint16_t code) {
 // From the page that is shown: around the ends of the book, but on a background none comes behind the last
 // page, and before the first one the last.
 Value pageNeighbour(Runtime &runtime, Value owner, uint16_t code) {
-    constexpr uint16_t notHere = 8089;
     CallRecord &call = runtime.call;
     const bool forward = static_cast<int16_t>(code) == place::next;
     const Value reference = objectBehind(runtime, owner);
     if (!reference || !CDBSAMEVALUEP(reference, call.book, engine::Sameness::book)) {
-        CDBSETPLERR(call, notHere, owner);
+        CDBSETPLERR(call, errorNumber::noLongerValid, owner);
         return engine::noValue;
     }
     if (!isBackground(runtime, owner))
@@ -153,7 +153,7 @@ Value pageBeside(Runtime &runtime, Value page) {
     CallRecord &call = runtime.call;
     const Value reference = page.isObject() ? referenceOf(call, page) : page;
     if (!reference.isEngineReference()) {
-        CDBSETPLERR(call, notAReference, page);
+        CDBSETPLERR(call, invalidParameter, page);
         return engine::nullValue;
     }
     const Value found = pageOrNull(runtime, reference, kind, reference.word);

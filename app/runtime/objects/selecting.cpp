@@ -3,6 +3,7 @@
 
 #include "app/runtime/builtin.h"
 #include "app/runtime/engine_calls.h"
+#include "app/runtime/error_numbers.h"
 #include "app/runtime/objects/object_calls.h"
 #include "app/runtime/shell.h"
 #include "data/classes.h"
@@ -23,7 +24,7 @@ namespace command = data::command;
 namespace objectClass = data::objectClass;
 namespace property = data::property;
 
-constexpr uint16_t notSelectable = 8016, noLongerValid = 8089, tooMany = 8116, cannotSelect = 8176;
+constexpr uint16_t notSelectable = 8016, tooMany = 8116, cannotSelect = 8176;
 
 bool select(Runtime &runtime, uint16_t number, uint16_t error, engine::MessageValue a = {},
             engine::MessageValue b = {}) {
@@ -88,7 +89,7 @@ void unselect(Runtime &runtime, Value object) {
     if (!reference) return;
     if (reference.referenceClass() == objectClass::Page) return deselectAll(runtime);
     CDBSENDSELECT(runtime.call, runtime.call.client, command::dropReference, reference.word);
-    if (runtime.call.status) CDBSETPLERR(runtime.call, noLongerValid, object);
+    if (runtime.call.status) CDBSETPLERR(runtime.call, errorNumber::noLongerValid, object);
 }
 
 // Its window goes first.
@@ -125,8 +126,7 @@ void clear(Runtime &runtime, Value objects) {
 }
 
 void align(Runtime &runtime, uint16_t side) {
-    constexpr uint16_t nothingSelected = 8048;
-    if (getSelection(runtime).isNull()) return CDBSETPLERR(runtime.call, nothingSelected);
+    if (getSelection(runtime).isNull()) return CDBSETPLERR(runtime.call, errorNumber::nothingSelected);
     sendToSelection(runtime, command::align, side);
 }
 

@@ -1,6 +1,7 @@
 // Commands that show, hide and move objects, and that open and close viewers. Each takes one object or a
 // list, and stops at the first object with which it can't be done.
 #include "app/runtime/builtin.h"
+#include "app/runtime/error_numbers.h"
 #include "app/runtime/objects/object_calls.h"
 #include "app/runtime/shell.h"
 #include "data/classes.h"
@@ -18,7 +19,7 @@ using engine::Point;
 using engine::Value;
 namespace property = data::property;
 
-constexpr uint16_t noLongerValid = 8089, notMovable = 8148, notInThisVersion = 8274, notForMainWindow = 8382;
+constexpr uint16_t notMovable = 8148, notInThisVersion = 8274;
 
 template<class Action>
 void eachObject(Runtime &runtime, Value objects, Action action) {
@@ -27,7 +28,8 @@ void eachObject(Runtime &runtime, Value objects, Action action) {
     for (uint32_t i = 0; i < count; ++i) {
         const Value object = engine::isList(objects) ? STACKELEMENT(call, objects, i) : objects;
         action(object);
-        if (call.error.number == notSupported || call.error.number == hasNoProperties) {
+        if (call.error.number == errorNumber::notSupported ||
+            call.error.number == errorNumber::hasNoProperties) {
             CDBRESETPLERR(call);
             CDBSETPLERR(call, notMovable, object);
         }
@@ -50,15 +52,14 @@ void showViewer(Runtime &runtime, Value viewer, ShowMode mode, const Point *plac
 
 // Readers have no palettes or bars that could be shown or hidden.
 void setVisible(Runtime &runtime, Value object, bool on) {
-    constexpr uint16_t onlyForAuthors = 8021;
     if (isScreenElement(object))
-        CDBSETPLERR(runtime.call, onlyForAuthors);
+        CDBSETPLERR(runtime.call, errorNumber::notInRuntimeVersion);
     else
         SetObjectProp(runtime, object, property::visible, on);
 }
 
 void showObjects(Runtime &runtime, Value objects, ShowMode mode, const Point *place) {
-    if (objects.isNull()) return CDBSETPLERR(runtime.call, noLongerValid, objects);
+    if (objects.isNull()) return CDBSETPLERR(runtime.call, errorNumber::noLongerValid, objects);
     eachObject(runtime, objects, [&](Value object) {
         if (const Value viewer = viewerBehind(runtime, object))
             showViewer(runtime, viewer, mode, place);
@@ -77,7 +78,7 @@ void showAs(Runtime &runtime, Value objects, uint16_t mode, uint16_t isPlaced, P
     showObjects(runtime, objects, static_cast<ShowMode>(mode), isPlaced ? &place : nullptr);
 }
 void hide(Runtime &runtime, Value objects) {
-    if (objects.isNull()) return CDBSETPLERR(runtime.call, noLongerValid, objects);
+    if (objects.isNull()) return CDBSETPLERR(runtime.call, errorNumber::noLongerValid, objects);
     eachObject(runtime, objects, [&](Value object) {
         if (const Value viewer = viewerBehind(runtime, object))
             hideViewer(runtime, viewer);
@@ -140,22 +141,22 @@ void moveBy(Runtime &runtime, Value objects, Point distance) {
 // ---- Viewers ----
 
 void openViewers(Runtime &runtime, Value objects) {
-    if (objects.isNull()) return CDBSETPLERR(runtime.call, noLongerValid, objects);
+    if (objects.isNull()) return CDBSETPLERR(runtime.call, errorNumber::noLongerValid, objects);
     eachObject(runtime, objects, [&](Value object) {
         if (const Value viewer = viewerBehind(runtime, object)) runtime.shell.openViewer(runtime, viewer);
     });
 }
 void closeViewers(Runtime &runtime, Value objects) {
-    if (objects.isNull()) return CDBSETPLERR(runtime.call, noLongerValid, objects);
+    if (objects.isNull()) return CDBSETPLERR(runtime.call, errorNumber::noLongerValid, objects);
     eachObject(runtime, objects, [&](Value object) {
         if (const Value viewer = viewerBehind(runtime, object)) runtime.shell.closeViewer(runtime, viewer);
-        if (engine::isList(objects) && runtime.call.error.number == notForMainWindow)
+        if (engine::isList(objects) && runtime.call.error.number == errorNumber::notForMainWindow)
             CDBRESETPLERR(runtime.call);
     });
 }
 void activate(Runtime &runtime, Value object) {
     const Value viewer = viewerBehind(runtime, object);
-    if (!viewer) return CDBSETPLERR(runtime.call, noLongerValid, object);
+    if (!viewer) return CDBSETPLERR(runtime.call, errorNumber::noLongerValid, object);
     if (!runtime.shell.selectViewer(runtime, viewer)) return;
     if (const auto place = runtime.shell.findViewer(runtime, viewer)) SetActiveWindow(place->frame);
 }

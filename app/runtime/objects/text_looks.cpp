@@ -3,6 +3,7 @@
 // A part that the text does not have (word 9 of three) looks like the place where it would be, and changing
 // it changes nothing.
 #include "app/runtime/builtin.h"
+#include "app/runtime/error_numbers.h"
 #include "app/runtime/objects/object_calls.h"
 #include "engine/status.h"
 #include "engine/text/font_lists.h"
@@ -62,14 +63,13 @@ Value getStyle(Runtime &runtime, ChunkRange chunk, uint16_t) {
     return font ? FontStyleToList(runtime.call, *font) : engine::noValue;
 }
 void setStyle(Runtime &runtime, Value style, ChunkRange chunk, uint16_t) {
-    constexpr uint16_t notAStyle = 8218;
     FontChange change{FontChange::style};
     engine::CallRecord &call = runtime.call;
     call.status = 0;
     if (FontStyleFromList(call, change.font, style))
         setFont(runtime, chunk, property::rangeStyle, change);
     else
-        CDBSETPLERR(call, notAStyle, style);
+        CDBSETPLERR(call, errorNumber::notAFontStyle, style);
 }
 
 uint32_t getColor(Runtime &runtime, ChunkRange chunk, uint16_t) {
