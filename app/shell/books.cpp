@@ -331,21 +331,35 @@ bool saveAgain(Program &program, Viewer &viewer, engine::CallRecord &own) {
     return false;
 }
 
-// Shows the same page of a copy of the book, with the focus where it is. Scripts notice nothing.
-bool continueIn(Program &program, Viewer &viewer, engine::CallRecord &own, const std::string &path) {
-    const uint32_t page = CDBQUERYVALUE(own, viewer.page).layerId,
-                   object = CDBQUERYVALUE(own, viewer.object).id;
-    const engine::ReferenceDetails focus =
-        viewer.focus ? CDBQUERYVALUE(own, viewer.focus) : engine::ReferenceDetails();
+// What a viewer shows of a book, to be found again in a copy of it.
+struct Shown {
+    Viewer *viewer;
+    uint32_t page, object;
+    engine::ReferenceDetails focus;
+};
+
+Shown leaveForCopy(Viewer &viewer) {
+    engine::CallRecord own;
+    const Shown shown{&viewer, CDBQUERYVALUE(own, viewer.page).layerId, CDBQUERYVALUE(own, viewer.object).id,
+                      viewer.focus ? CDBQUERYVALUE(own, viewer.focus) : engine::ReferenceDetails()};
     dropBook(viewer);
+    return shown;
+}
+
+// Shows the same page again, with the focus where it was. Scripts notice nothing.
+bool showInCopy(Program &program, const Shown &shown, engine::CallRecord &own, const std::string &path) {
+    Viewer &viewer = *shown.viewer;
     const auto open = [&] { return CDBFILEOPEN(own, viewer.instance, path); };
     if (!callWithRetry(program.runtime, own, CallKind::openBook, open)) return false;
     const Reference book(CDBCREATEBOOKREF(own, {}, viewer.instance));
-    keepBook(program, viewer, Reference(CDBCREATEGRAPHICREF(own, book, engine::objectClass::Viewer, object)));
+    keepBook(program, viewer,
+             Reference(CDBCREATEGRAPHICREF(own, book, engine::objectClass::Viewer, shown.object)));
     updateCaption(program, viewer);
-    if (!viewPage(program, viewer, findPage(program, own, book, engine::pageKind::id, page))) return false;
+    if (!viewPage(program, viewer, findPage(program, own, book, engine::pageKind::id, shown.page)))
+        return false;
     constexpr uint16_t isEdited = 2;
-    if (focus.classId) CDBSETFOCUS(own, viewer.instance, engine::focusKindFor(focus), focus.id, isEdited);
+    if (shown.focus.classId)
+        CDBSETFOCUS(own, viewer.instance, engine::focusKindFor(shown.focus), shown.focus.id, isEdited);
     return true;
 }
 
@@ -370,16 +384,20 @@ bool saveUnder(Program &program, Viewer &viewer, engine::CallRecord &own, const 
         (exists ? how.overwrite : how.force) = true;
     }
     if (copy.asProgram) return true;
-    // Every window of the book goes on with the copy.
+    // Every window of the book goes on with the copy, and so does what scripts know of it.
     const Reference old = viewer.book;
+    std::vector<Shown> windows;
+    for (Viewer *const other : program.viewers.open())
+        if (other->shows(old)) windows.push_back(leaveForCopy(*other));
+    engine::CallRecord ignored; // without it, references stay with the old book
+    continueInCopy(ignored, old, path);
     bool isContinued = false;
-    for (Viewer *const other : program.viewers.open()) {
-        if (!other->shows(old)) continue;
-        const bool goesOn = continueIn(program, *other, own, path);
-        if (other == &viewer)
+    for (const Shown &shown : windows) {
+        const bool goesOn = showInCopy(program, shown, own, path);
+        if (shown.viewer == &viewer)
             isContinued = goesOn;
         else if (!goesOn)
-            destroyWindow(program, *other);
+            destroyWindow(program, *shown.viewer);
     }
     return isContinued;
 }

@@ -70,6 +70,16 @@ TEST_F(ProgramTest, ABookThatAScriptHasChangedAsksWhenItIsNotUsedAnyMore) {
     EXPECT_EQ(name, "changed");
 }
 
+TEST_F(ProgramTest, WhatScriptsKnowOfABookGoesWithItToAnotherFile) {
+    EXPECT_EQ(play("script new viewer; name of it = \"other\"; open it\n"
+                   "script system svPage; svPage = this page; name of svPage = \"cover\"; save as \"" +
+                   folder() +
+                   "/copy.qvn\", true; name of svPage = name of svPage & 2\n"
+                   "expect \"cover2 true\" name of this page && (name of this book contains \"COPY.QVN\")\n"
+                   "expect \"cover2\" name of currentPage of viewer \"other\"\n"),
+              "");
+}
+
 TEST_F(ProgramTest, AFullDiskAsksToRetry) {
     bool isFull = false; // for the next step of writing
     const auto fillDisk = [&] {

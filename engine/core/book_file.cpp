@@ -7,6 +7,7 @@
 #include "engine/core/clients.h"
 #include "engine/core/layers.h"
 #include "engine/core/page_order.h"
+#include "engine/core/reference_table.h"
 #include "engine/status.h"
 #include "engine/text/text.h"
 #include "platform/handle_table.h"
@@ -106,7 +107,7 @@ bool attach(CallRecord &call, BookFile &book, StoreFile file) {
     book.path = ObjFileName(call, file);
     book.reference = ObjRef(OBJGETHDRLONG(call, file, bookInHeader));
     if (lockRecord(call, book) && isComplete(call, *book.record) && ClassBindingLoad(call, book)) {
-        checkLayersAgain(book);
+        findLayersAgain(book);
         return true;
     }
     abandon(book);
@@ -170,6 +171,18 @@ bool openAgain(CallRecord &call, BookFile &book) {
     if (book.path.empty()) return fail(call, status::objectNotFound);
     const StoreFile file = openStore(call, book.path);
     return file && attach(call, book, file);
+}
+
+bool continueInCopy(CallRecord &call, Value book, std::string_view path) {
+    BookFile *const old = bookBehind(book);
+    const StoreFile file = old && !old->file ? openStore(call, path) : StoreFile();
+    if (!file) return false;
+    const std::string found = ObjFileName(call, file);
+    bool isKnown = false;
+    bookList().books.forEach([&](uint16_t, const BookFile &known) { isKnown |= known.path == found; });
+    if (!isKnown) return attach(call, *old, file);
+    OBJFILECLOSE(call, file, true);
+    return false;
 }
 
 BookFile *newBookFile(CallRecord &call, platform::Size pageSize) {

@@ -34,6 +34,9 @@ struct SaveAs {
     bool asProgram = false; // a file that starts the system with this book
 };
 bool CDBFILESAVEAS(CallRecord &call, Client client, std::string_view target, SaveAs how = {});
+// After the last client has left a book for a copy of it: references to the book and what is in it go on with
+// the copy. False: somebody still has the old one, or refers to one that the copy has replaced.
+bool continueInCopy(CallRecord &call, Value book, std::string_view path);
 bool saveBookFile(CallRecord &call, BookFile &book);
 
 // Empty for a book that was never saved.

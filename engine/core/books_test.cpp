@@ -228,5 +228,22 @@ TEST_F(Books, OpenedAnewDontTakeOnePageForAnother) {
     EXPECT_EQ(Value(page(pageKind::first)), call.page);
 }
 
+TEST_F(Books, TakeTheirReferencesAlongToACopy) {
+    const Reference second = addPage(1), deleted = addPage(2);
+    const Reference background = backgroundOf(second);
+    ASSERT_TRUE(setName(second, "Second") && setName(background, "Plain"));
+    CDBSENDVALUE(call, call.book, objectMessage::deletePage, 2);
+    ASSERT_TRUE(CDBFILESAVEAS(call, client, "C:\\COPY.QVN"));
+    EXPECT_FALSE(continueInCopy(call, call.book, "C:\\COPY.QVN")); // it is still open
+    ASSERT_TRUE(CDBVIEWNONE(call, client) && CDBFILECLOSE(call, client, true));
+    ASSERT_TRUE(continueInCopy(call, call.book, "C:\\COPY.QVN"));
+    ASSERT_TRUE(CDBFILEOPEN(call, client, "C:\\COPY.QVN"));
+    EXPECT_EQ(Value(bookReference()), call.book);
+    EXPECT_EQ(CDBQUERYFILEPATH(call, second), "C:\\COPY.QVN");
+    EXPECT_EQ(nameOf(second) + nameOf(background), "SecondPlain");
+    EXPECT_EQ(nameOf(deleted), "");
+    EXPECT_EQ(call.status, status::objectNotFound);
+}
+
 } // namespace
 } // namespace engine

@@ -179,18 +179,32 @@ void unloadLayers(const BookFile &book) {
     forEachLayer(book, unload);
 }
 
-void checkLayersAgain(BookFile &book) {
-    forEachLayer(book, [&](Layer &layer) {
-        if (!layer.exists()) return;
-        layer.position = -1;
-        layer.isChecked = false;
-        const uint16_t classId = layer.isPage() ? data::Page::classId : data::Background::classId;
+void findLayersAgain(BookFile &book) {
+    LayerData &data = layerData();
+    std::erase_if(data.byReference, [&](const auto &known) { return known.second->book == &book; });
+    const auto find = [&](const Layer &layer) -> OrderedLayer {
         CallRecord own;
-        const Locked<data::Page> record(own, book.file, layer.reference);
-        const bool isSame = record && classOf(record.get()) == classId && record->id == layer.id &&
-                            (!layer.isPage() || record->background == layer.background->reference);
-        if (!isSame) LayerReset(book, layer.reference);
-    });
+        const LayerKind kind = layer.isPage() ? LayerKind::page : LayerKind::background;
+        const OrderedLayer found = PageOrder(own, *book.record, kind).byId(layer.id);
+        const Locked<data::Page> record(own, book.file, found.layer);
+        const bool isSame = record && (layer.isPage() ? classOf(record.get()) == data::Page::classId &&
+                                                            record->background == layer.background->reference
+                                                      : classOf(record.get()) == data::Background::classId);
+        return isSame ? found : OrderedLayer();
+    };
+    // Pages are known by their backgrounds, too.
+    for (const bool pages : {false, true})
+        forEachLayer(book, [&](Layer &layer) {
+            if (layer.isPage() != pages || !layer.exists()) return;
+            const OrderedLayer found = find(layer);
+            layer.reference = found.layer;
+            layer.position = found ? found.position : -1;
+            layer.isChecked = false;
+            if (found)
+                data.byReference[keyOf(book, found.layer)] = &layer;
+            else
+                ++data.counters[pages].reset;
+        });
 }
 
 LayerCounters layerCounters(bool pages) {

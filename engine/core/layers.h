@@ -94,9 +94,9 @@ void LayerReset(BookFile &book, ObjRef reference);
 void forgetPositions(const BookFile &book);
 // Before the book closes: nothing of it stays locked.
 void unloadLayers(const BookFile &book);
-// The book has been opened anew, and may be another one by now: somebody has changed the file, or changes
-// were discarded. Pages and backgrounds that are no longer there are gone for those who still refer to them.
-void checkLayersAgain(BookFile &book);
+// The book has been opened anew, from a file that may have changed or is a copy of the old one. Its pages and
+// backgrounds are found again by their ids; those that are not there are gone for whoever refers to them.
+void findLayersAgain(BookFile &book);
 
 // Lookups that found a Layer, lookups that did not, and Layers whose page has gone.
 struct LayerCounters {

@@ -142,8 +142,9 @@ void removeShownPage(Runtime &runtime) {
         return;
     for (const Value viewer : runtime.shell.openViewers()) {
         const auto shown = runtime.shell.windowProperty(runtime, viewer, property::currentpage);
-        if (shown && CDBSAMEVALUEP(objectBehind(runtime, *shown), page, engine::Sameness::layer))
-            return CDBSETPLERR(call, inUse);
+        if (!shown || !CDBSAMEVALUEP(objectBehind(runtime, *shown), page, engine::Sameness::layer)) continue;
+        runtime.shell.goToPage(runtime, engine::pageKind::id, CDBQUERYVALUE(call, page).layerId);
+        return CDBSETPLERR(call, inUse);
     }
     SendObjectMessage(runtime, book, objectMessage::deletePage, CDBQUERYVALUE(call, page).position);
 }
