@@ -22,11 +22,17 @@ uint32_t refuse(Runtime &runtime, const std::byte *, unsigned) {
     return engine::nullValue.word;
 }
 
+// `sort` asks for the next page until there is none. That it can't sort has been said when it began.
+uint32_t noPage(Runtime &, const std::byte *, unsigned) {
+    return 0;
+}
+
 const auto table = [] {
     std::array<Adapter *, std::size(data::builtins)> table;
     table.fill(refuse<errorNumber::notInRuntimeVersion>);
     for (const uint16_t slot : {builtin::installFontResource, builtin::clip, builtin::mmYield})
         table[slot] = refuse<onlyWithMultimedia>;
+    table[builtin::pageInRange] = noPage;
     for (const auto family :
          {arithmeticRoutines, arrayRoutines,        commandRoutines,     drawingRoutines,
           fileRoutines,       financialRoutines,    formatRoutines,      leavingRoutines,
