@@ -165,6 +165,7 @@ TEST_F(LibraryTest, Formats) {
         {"\"$1,234.50\"", "x from \"#,##0.00\"", "1234.5"},
         {"\"1.2E-04\"", "x from \"0.0E+00\"", "1.2e-004"},
         {"\"-12 kg\"", "x from \"0 kg\"", "-12"},
+        {"\"12.  %\"", "x from \"0.##%\"", "12"},
         {"\"ff\"", "x as \"0\" from \"@H\"", "255"},
         {"\"abc\"", "x from \"#\"", "error 8144: Not a number: abc."},
         {"\"-\"", "x from \"#\"", "error 8144: Not a number: -."},

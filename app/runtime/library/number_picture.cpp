@@ -266,10 +266,15 @@ bool collect(const Picture &picture, const engine::International &country, std::
         const int digit = static_cast<int>(place < 16 ? place : place - 6);
         return place != allDigits.npos && digit < (picture.base ? picture.base : 10);
     };
+    size_t unused = 0; // places of the last digits, where blanks may stand
     for (const Element &element : picture.elements) switch (element.kind) {
         case Element::Kind::digits:
             if (number.empty()) takeSign();
-            while (!text.empty() && (isDigit(text[0]) || (separator && text[0] == separator))) take(1);
+            unused = element.characters.size();
+            while (!text.empty() && (isDigit(text[0]) || (separator && text[0] == separator))) {
+                take(1);
+                if (unused) --unused;
+            }
             break;
         case Element::Kind::point:
             if (!text.starts_with(characterOf(country.decimal))) return false;
@@ -283,6 +288,8 @@ bool collect(const Picture &picture, const engine::International &country, std::
             skipBlanks();
             break;
         case Element::Kind::literal:
+            for (; unused && element.characters != " " && text.starts_with(' '); --unused)
+                text.remove_prefix(1);
             if (!text.starts_with(element.characters)) return false;
             text.remove_prefix(1);
             break;
