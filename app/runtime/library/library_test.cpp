@@ -199,6 +199,9 @@ TEST_F(LibraryTest, Lists) {
     load(
         "to get given\n return argument(1) & argCount & argList\nend\nto get test\n return given(5, 6)\nend");
     EXPECT_EQ(call("test"), "525,6");
+    load("to get changed STACK s\n item 2 of s = 7\n return s\nend\n"
+         "to get test\n return changed(\"a,b\")\nend");
+    EXPECT_EQ(call("test"), "a,7");
 }
 
 TEST_F(LibraryTest, Arrays) {
