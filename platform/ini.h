@@ -10,6 +10,9 @@
 
 namespace platform {
 
+// The system's own settings.
+inline constexpr std::string_view settingsFile = "QV40.INI", settingsSection = "Quorvane";
+
 // The default is answered without trailing blanks. One pair of quotes around a value is removed.
 std::string GetPrivateProfileString(std::string_view section, std::string_view key, std::string_view missing,
                                     std::string_view file);

@@ -8,6 +8,15 @@
 
 namespace utilities {
 
+std::string_view fileNameOf(std::string_view path) {
+    return path.substr(path.find_last_of(":\\/") + 1); // npos + 1 is 0
+}
+
+std::string_view extensionOf(std::string_view path) {
+    const std::string_view name = fileNameOf(path);
+    return name.substr(std::min(name.rfind('.'), name.size()));
+}
+
 std::string FILEINWINPATH(std::string_view name, std::string_view beside) {
     using namespace platform;
     if (name.empty()) return {};

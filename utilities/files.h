@@ -1,4 +1,4 @@
-// Finding files, and asking the user for one.
+// Finding files, asking the user for one, and the parts of their names.
 #pragma once
 
 #include "platform/handles.h"
@@ -8,6 +8,11 @@
 #include <string_view>
 
 namespace utilities {
+
+// What stands behind the folders of a path.
+std::string_view fileNameOf(std::string_view path);
+// With its point: ".qvn". Empty: there is none.
+std::string_view extensionOf(std::string_view path);
 
 // The full path of a file. A name with a path is taken as it is; another one is looked for beside `beside`
 // when that is given, and where the system looks for files: the current directory, its own, and the path.

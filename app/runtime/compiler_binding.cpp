@@ -11,6 +11,7 @@ namespace app {
 namespace {
 
 constexpr std::string_view fileName = "QV40CMP.DLL";
+constexpr uint16_t notLoaded = 8108, noSuchFunction = 8169;
 
 struct Compiler {
     platform::Module library;
@@ -23,7 +24,7 @@ Signature *entry(Runtime &runtime, std::string_view name) {
     if (!library) {
         const platform::Module loaded = platform::LoadLibrary(fileName);
         if (loaded.number() < platform::lowestModule) {
-            engine::CDBSETPLERR(runtime.call, 8108, fileName);
+            engine::CDBSETPLERR(runtime.call, notLoaded, fileName);
             return nullptr;
         }
         library = loaded;
@@ -32,7 +33,7 @@ Signature *entry(Runtime &runtime, std::string_view name) {
     Signature *const function = found ? found->as<Signature>() : nullptr;
     if (!function) {
         UnloadCompiler();
-        engine::CDBSETPLERR(runtime.call, 8169, name);
+        engine::CDBSETPLERR(runtime.call, noSuchFunction, name);
     }
     return function;
 }

@@ -15,7 +15,6 @@ using platform::WParam;
 
 constexpr int expandedError = 900, whyText = 5000, whereText = 5001;
 constexpr int deadScript = 903, removeButton = 5006, errorText = 5008;
-constexpr uint16_t captionText = 5026;
 
 // Any button ends these dialogs with its number.
 LResult endWithButton(Window dialog, unsigned message, WParam wParam) {
@@ -45,7 +44,7 @@ struct DeadScriptDialog {
 } // namespace
 
 AfterError showErrorBox(Window owner, platform::Module program, const ErrorReport &error) {
-    const auto caption = utilities::LOADRESSTR(captionText);
+    const auto caption = utilities::LOADRESSTR(errorCaption);
     if (caption) {
         MessageBox(owner, error.message, *caption, platform::MB_TASKMODAL | platform::MB_ICONINFORMATION);
         if (platform::GetKeyState(platform::VK_CONTROL) >= 0) return AfterError::cancel;

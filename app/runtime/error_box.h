@@ -6,6 +6,8 @@
 
 namespace app {
 
+inline constexpr uint16_t errorCaption = 5026; // a numbered text, also for other boxes that tell of failures
+
 // What the user wants next. The numbers are those of the dialog's buttons.
 enum class AfterError : uint16_t { cancel = 5004, commandWindow = 5002, variables = 5003, trace = 5005 };
 

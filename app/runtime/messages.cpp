@@ -21,7 +21,7 @@ using engine::Value;
 
 namespace {
 
-constexpr uint16_t notAnObject = 8151;
+constexpr uint16_t notAnObject = 8151, noSuchCommand = 8178;
 
 // A property that no handler has answered is one of the object itself.
 class PropertyCall {
@@ -96,7 +96,7 @@ bool Machine::complete(Message &message) {
     if (message.number != 0) {
         const data::Symbol *const symbol = data::findSymbol(data::SymbolTable::messages, message.number);
         if (!symbol) {
-            CDBSETPLERR(call, 8178);
+            CDBSETPLERR(call, noSuchCommand);
             return false;
         }
         message.name = symbol->name;

@@ -12,7 +12,8 @@ constexpr int first = 'A', last = 'z', span = last - first + 1;
 
 std::string key() {
     constexpr std::string_view usual = "QRVQRVQRV";
-    std::string letters = platform::GetPrivateProfileString("Quorvane", "passwordKey", usual, "QV40.INI");
+    std::string letters = platform::GetPrivateProfileString(platform::settingsSection, "passwordKey", usual,
+                                                            platform::settingsFile);
     const bool isSound =
         !letters.empty() && std::ranges::all_of(letters, [](char c) { return c >= 'A' && c <= 'Z'; });
     return isSound ? letters : std::string(usual);

@@ -22,6 +22,7 @@ using std::string_view;
 
 constexpr int prompt = 3802, firstButton = 3803, askPrompt = 3806, answerField = 3807;
 constexpr uint16_t requestDialog = 720, askDialog = 724; // the first by the number of its buttons
+constexpr uint16_t okText = 5040, passwordText = 1080;
 constexpr uint16_t noMemory = 13;
 
 // Words that tell how a question ended.
@@ -123,7 +124,7 @@ Value tellOutcome(Runtime &runtime, const Question &question) {
 
 Value request(Runtime &runtime, string_view text, string_view first, string_view second, string_view third) {
     const int buttons = third.data() ? 3 : second.data() ? 2 : 1;
-    if (!first.data()) first = utilities::LOADRESSTR(5040).value_or("OK");
+    if (!first.data()) first = utilities::LOADRESSTR(okText).value_or("OK");
     const auto dialog = withTexts(
         static_cast<uint16_t>(requestDialog + buttons),
         {{prompt, text}, {firstButton, first}, {firstButton + 1, second}, {firstButton + 2, third}});
@@ -139,7 +140,7 @@ Value askText(Runtime &runtime, string_view text, string_view usual) {
 
 Question askForPassword(Runtime &runtime, string_view text) {
     auto dialog = withTexts(askDialog, {{askPrompt, text}});
-    dialog.text = utilities::LOADRESSTR(1080).value_or("Password");
+    dialog.text = utilities::LOADRESSTR(passwordText).value_or("Password");
     for (platform::DialogControl &control : dialog.controls)
         if (control.id == answerField) control.style |= platform::ES_PASSWORD;
     Question question = ask(runtime, dialog, askProcedure);

@@ -60,6 +60,10 @@ void keepScriptError(Runtime &runtime, uint16_t number, Value text) {
     runtime.keepGlobal(runtime.errors.text, text ? text : engine::nullValue);
 }
 
+void keepOutcome(Runtime &runtime, uint16_t word) {
+    keepScriptError(runtime, word, word ? Value(engine::valueType::name, word) : engine::nullValue);
+}
+
 void HandlePendingScriptError(Runtime &runtime) {
     const ScriptError error = runtime.call.error;
     ScriptErrors &errors = runtime.errors;

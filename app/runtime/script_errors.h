@@ -41,5 +41,7 @@ void ReportPendingScriptError(Runtime &runtime);
 void ResetScriptError(Runtime &runtime);
 // Keeps an error for scripts to read.
 void keepScriptError(Runtime &runtime, uint16_t number, engine::Value text);
+// What scripts are expected to test: a word, like `no such file`, with its number. 0: all went well.
+void keepOutcome(Runtime &runtime, uint16_t word = 0);
 
 } // namespace app

@@ -1,6 +1,7 @@
 #include "app/runtime/script_texts.h"
 
 #include "app/runtime/compiler_binding.h"
+#include "app/runtime/error_box.h"
 #include "app/runtime/passwords.h"
 #include "app/runtime/runtime.h"
 #include "app/runtime/shell.h"
@@ -87,7 +88,6 @@ bool mayNotify(Value target) {
 
 bool store(Runtime &runtime, Value target, const ObjectScript &script) {
     using namespace engine::status;
-    constexpr uint16_t programTitle = 5026;
     engine::CallRecord &call = runtime.call;
     if (engine::hasNotifyHandlers(script.compiled) && !mayNotify(target)) {
         CDBSETPLERR(call, noNotifyHandlers);
@@ -105,12 +105,12 @@ bool store(Runtime &runtime, Value target, const ObjectScript &script) {
         case engine::status::noMemory:
         case noLocalMemory:
         case fileNotOpened:
-            if (box(programTitle, reason, platform::MB_RETRYCANCEL) == platform::IDRETRY) continue;
+            if (box(errorCaption, reason, platform::MB_RETRYCANCEL) == platform::IDRETRY) continue;
             setSilentError(call);
             return false;
         case objectNotFound: CDBSETPLERR(call, objectDeleted); return false;
         case damaged:
-        case fileServerNotStarted: box(programTitle, reason, platform::MB_OK); [[fallthrough]];
+        case fileServerNotStarted: box(errorCaption, reason, platform::MB_OK); [[fallthrough]];
         default: setSilentError(call); return false;
         }
     }

@@ -19,7 +19,8 @@ uint16_t separatorsBefore(ChunkType type, size_t index, size_t found, std::strin
 } // namespace
 
 uint16_t ResolveChunkOrdinal(Runtime &runtime, ChunkType type, int16_t number, std::string_view text) {
-    if (number == 0) engine::CDBSETPLERR(runtime.call, 8253, 0);
+    constexpr uint16_t notAnOrdinal = 8253;
+    if (number == 0) engine::CDBSETPLERR(runtime.call, notAnOrdinal, 0);
     if (number > lastChunk || number < middleChunk) return static_cast<uint16_t>(number);
     const size_t count = engine::CDBCHUNKLAST(type, text).count;
     if (number == lastChunk) return static_cast<uint16_t>(count);

@@ -15,6 +15,7 @@
 #include "engine/core/clients.h"
 #include "engine/core/focus.h"
 #include "engine/status.h"
+#include "utilities/files.h"
 
 namespace app {
 
@@ -49,7 +50,8 @@ SaveAnswer askWhetherToSave(Program &program, const BookCloseRequest &request, b
     int64_t rule = CDBGETVALUE(own, request.book, property::saveonclose);
     if (rule == saveOnClose::unset && !program.runtime.switches.savesChanges) rule = saveOnClose::never;
     if (rule == saveOnClose::never) return SaveAnswer::discard;
-    const std::string name = request.path.empty() ? textOrNumber(untitled) : fileNameOf(request.path);
+    const std::string name =
+        request.path.empty() ? textOrNumber(untitled) : std::string(utilities::fileNameOf(request.path));
     if (request.mode == BookCloseRequest::readOnly) {
         const int answer =
             showMessage(readOnlyWarning, platform::MB_OKCANCEL | platform::MB_ICONEXCLAMATION, name);
@@ -124,7 +126,7 @@ bool mayLeaveBook(Program &program, Viewer &viewer) {
 std::string titleOf(const Viewer &viewer) {
     engine::CallRecord own;
     const std::string path = CDBFILEPATH(own, viewer.instance);
-    return path.empty() ? textOrNumber(untitled) : fileNameOf(path);
+    return path.empty() ? textOrNumber(untitled) : std::string(utilities::fileNameOf(path));
 }
 
 // ---- Opening ----
@@ -263,35 +265,47 @@ bool openFirstBook(Program &program, Viewer &viewer, const std::string &path) {
                                                 : refuseBook(program, own.status, path);
 }
 
-bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, Reference page) {
-    engine::CallRecord &call = program.runtime.call;
+namespace {
+
+// What can't be opened is found out before the old book is closed. `page` becomes the first one, unless
+// another is wanted.
+bool canOpen(Program &program, Viewer &viewer, const std::string &path, Reference &page) {
     engine::CallRecord own;
-    // What can't be opened is found out before the old book is closed.
-    Reference next = page;
-    if (!path.empty()) {
-        next = Reference(callWithRetry(program.runtime, own, CallKind::openBook,
+    const Reference book(callWithRetry(program.runtime, own, CallKind::openBook,
                                        [&] { return CDBCREATEBOOKREF(own, path, viewer.instance); }));
-        if (!next) return refuseBook(program, own.status, path);
-        if (!KnowsBookPassword(program.runtime, next, BookPassword::open)) return false;
-        if (!page) page = findPage(program, own, next, engine::pageKind::first);
-        if (!page) return refuseBook(program, own.status, path);
-    }
+    if (!book) return refuseBook(program, own.status, path);
+    if (!KnowsBookPassword(program.runtime, book, BookPassword::open)) return false;
+    if (!page) page = findPage(program, own, book, engine::pageKind::first);
+    return page || refuseBook(program, own.status, path);
+}
+
+// Closes the book of a viewer, with the windows that go with that of the main one. False: the user, or a
+// handler, wants to keep it.
+bool closeForAnother(Program &program, Viewer &viewer) {
     const bool isMain = &viewer == &program.viewers.main();
     const std::vector<Viewer *> others = isMain ? whoCloses(program, false) : std::vector<Viewer *>();
     const auto mayClose = [&](Viewer *other) {
         return other->shows(viewer.book) || mayLeaveBook(program, *other);
     };
-    const Place before{CDBFILEPATH(own, viewer.instance), CDBQUERYVALUE(own, viewer.page).layerId};
+    engine::CallRecord own;
     const bool isShared = CDBFILESTATUS(own, viewer.instance).shared && !isMain;
-    const bool goes = std::ranges::all_of(others, mayClose) &&
-                      (isShared || askAboutChanges(program, viewer, false)) &&
-                      leaveBook(program, viewer, others);
-    if (!goes) {
-        if (program.runtime.machine->isInScript()) engine::setSilentError(call);
+    return std::ranges::all_of(others, mayClose) && (isShared || askAboutChanges(program, viewer, false)) &&
+           leaveBook(program, viewer, others);
+}
+
+} // namespace
+
+bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, Reference page) {
+    if (!path.empty() && !canOpen(program, viewer, path, page)) return false;
+    engine::CallRecord own;
+    const Place before{CDBFILEPATH(own, viewer.instance), CDBQUERYVALUE(own, viewer.page).layerId};
+    if (!closeForAnother(program, viewer)) {
+        if (program.runtime.machine->isInScript()) engine::setSilentError(program.runtime.call);
         return false;
     }
-    const bool isOpen = path.empty() && next
-                            ? shareBook(program, viewer, next)
+    // A book that was never saved has no path, but it may be open in another viewer.
+    const bool isOpen = path.empty() && page
+                            ? shareBook(program, viewer, page)
                             : takeBook(program, viewer, own, path) || refuseBook(program, own.status, path);
     const bool wasLocked = viewer.isLocked;
     lockScreen(program, viewer, true);
@@ -300,11 +314,12 @@ bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, R
         lockScreen(program, viewer, wasLocked);
         return false;
     }
+    const bool isMain = &viewer == &program.viewers.main();
     if (!tellEntering(program, viewer,
                       {.opensBook = true, .opensWindow = isMain, .unlocksScreen = !wasLocked}))
         return false;
     if (isMain) showViewersOfBook(program);
-    return !call.error;
+    return !program.runtime.call.error;
 }
 
 // ---- Saving ----
@@ -379,7 +394,7 @@ bool saveUnder(Program &program, Viewer &viewer, engine::CallRecord &own, const 
             return false;
         const unsigned style = platform::MB_YESNO | platform::MB_ICONQUESTION;
         const int answer = exists ? showMessage(replaceQuestion, style | platform::MB_DEFBUTTON2, path)
-                                  : showMessage(olderSaveQuestion, style, fileNameOf(path));
+                                  : showMessage(olderSaveQuestion, style, utilities::fileNameOf(path));
         if (answer != platform::IDYES) return false;
         (exists ? how.overwrite : how.force) = true;
     }

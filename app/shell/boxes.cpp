@@ -1,5 +1,6 @@
 #include "app/shell/boxes.h"
 
+#include "app/runtime/error_box.h"
 #include "app/shell/books.h"
 #include "platform/callback.h"
 #include "platform/windows.h"
@@ -34,7 +35,6 @@ std::string textOrNumber(uint16_t number) {
 
 int showBox(BoxKind kind, uint16_t text, unsigned style,
             std::span<const platform::FormatArgument> arguments) {
-    constexpr uint16_t errorCaption = 5026;
     Program &own = program();
     if (own.hasBoxOpen) return platform::IDCANCEL;
     own.hasBoxOpen = true;
@@ -45,10 +45,6 @@ int showBox(BoxKind kind, uint16_t text, unsigned style,
     const int answer = MessageBox(owner, platform::wvsprintf(textOrNumber(text), arguments), title, style);
     own.hasBoxOpen = false;
     return answer;
-}
-
-std::string fileNameOf(const std::string &path) {
-    return path.substr(path.find_last_of(":\\") + 1);
 }
 
 } // namespace app

@@ -31,6 +31,4 @@ int showError(uint16_t text, unsigned style, const Arguments &...arguments) {
 // A text by its number, with a sentence that names the number where there is none.
 std::string textOrNumber(uint16_t number);
 
-std::string fileNameOf(const std::string &path);
-
 } // namespace app

@@ -5,6 +5,7 @@
 #include "platform/common_dialogs.h"
 #include "platform/text.h"
 #include "platform/windows.h"
+#include "utilities/files.h"
 
 namespace app {
 
@@ -71,11 +72,7 @@ namespace {
 
 constexpr uint16_t product = 1143, bookExtension = 1142, systemBookExtension = 1252;
 
-std::string extensionOf(const std::string &path) {
-    const size_t point = path.find_last_of(".:\\");
-    return point != path.npos && path[point] == '.' ? path.substr(point) : std::string();
-}
-bool isExtension(const std::string &extension, std::string_view wanted) {
+bool isExtension(std::string_view extension, std::string_view wanted) {
     return platform::lstrcmpi(extension, wanted) == 0;
 }
 
@@ -97,7 +94,8 @@ platform::OPENFILENAME dialogFor(FilePurpose purpose, const std::string &path) {
         dialog.defaultExtension = "exe";
         break;
     case FilePurpose::save: {
-        const std::string extension = extensionOf(path), usual = textOrNumber(bookExtension);
+        const std::string_view extension = utilities::extensionOf(path);
+        const std::string usual = textOrNumber(bookExtension);
         dialog.flags = OFN_HIDEREADONLY | OFN_PATHMUSTEXIST;
         dialog.title = textOrNumber(saveTitle);
         dialog.filter =
@@ -128,7 +126,7 @@ bool askForFile(Program &program, FilePurpose purpose, std::string &path) {
     if (!isChosen) return false;
     path = dialog.file;
     // Among all files, a name without an extension is that of a system book.
-    if (saves && extensionOf(path).empty())
+    if (saves && utilities::extensionOf(path).empty())
         path += textOrNumber(dialog.filterIndex == 1 ? bookExtension : systemBookExtension);
     return true;
 }

@@ -32,6 +32,7 @@
 #include "platform/machine.h"
 #include "platform/text.h"
 #include "platform/windows.h"
+#include "utilities/files.h"
 
 namespace app {
 
@@ -218,7 +219,7 @@ bool Program::saveBookAs(Runtime &, std::string_view path, const BookCopy &how) 
 bool Program::runProgram(Runtime &runtime) {
     std::string path;
     if (!askForFile(*this, FilePurpose::run, path)) return false;
-    const std::string extension = platform::AnsiLower(path.substr(std::min(path.rfind('.'), path.size())));
+    const std::string extension = platform::AnsiLower(utilities::extensionOf(path));
     std::string line = '"' + path + '"';
     if (extension == ".qvn" || extension == ".sbk")
         line = '"' + GetModuleFileName(start.instance) + "\" " + line;

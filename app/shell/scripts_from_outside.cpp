@@ -12,6 +12,9 @@
 namespace app {
 namespace {
 
+// Texts: the names of the messages.
+constexpr uint16_t executeMessage = 5032, evaluateMessage = 5033;
+
 // Runs some work with the current viewer's page. Script errors are thrown instead of shown.
 template<class Work>
 std::string runFromOutside(Work work) {
@@ -50,8 +53,8 @@ platform::ScenarioScripts scenarioScripts() {
 }
 
 OutsideMessages::OutsideMessages()
-    : execute(platform::RegisterWindowMessage(textOrNumber(5032))),
-      evaluate(platform::RegisterWindowMessage(textOrNumber(5033))),
+    : execute(platform::RegisterWindowMessage(textOrNumber(executeMessage))),
+      evaluate(platform::RegisterWindowMessage(textOrNumber(evaluateMessage))),
       watch(platform::RegisterWindowMessage("QVM_OSPY")) {}
 
 std::optional<platform::LResult> answerOtherProgram(Program &program, unsigned message,

@@ -10,10 +10,8 @@
 namespace app {
 namespace {
 
-constexpr const char *file = "QV40.INI", *section = "Quorvane";
-
 std::string text(const char *key) {
-    return platform::GetPrivateProfileString(section, key, "", file);
+    return platform::GetPrivateProfileString(platform::settingsSection, key, "", platform::settingsFile);
 }
 
 // Whatever is no number, or none that a page can have, leaves the usual one.
@@ -45,8 +43,7 @@ void Settings::readAgain(ProgramSwitches &switches) {
 }
 
 std::string withBookExtension(std::string path) {
-    const size_t last = path.find_last_of(".:\\");
-    return last != path.npos && path[last] == '.' ? path : path + ".qvn";
+    return utilities::extensionOf(path).empty() ? path + ".qvn" : path;
 }
 
 std::string startupBook() {

@@ -36,6 +36,42 @@ protected:
     Reference second; // not open
 };
 
+TEST_F(ViewersTest, AnotherViewerShowsTheSameBook) {
+    EXPECT_EQ(play("expect \"EnterSystem\" word 1 of told()\n"
+                   "script open viewer \"second\"\n"
+                   "expect \"OpenWindow EnterBackground EnterPage \" told()\n"
+                   "script close viewer \"second\"\n"
+                   "expect \"LeavePage LeaveBackground CloseWindow \" told()\n"),
+              "");
+}
+
+TEST_F(ViewersTest, ScriptsOpenMoveAndCloseViewers) {
+    giveScript(bookReference(), "to get names\n local inside\n in viewer \"second\"\n  inside = name of this "
+                                "window\n end\n return inside && (this window = mainWindow)\nend");
+    EXPECT_EQ(play("expect \"false\" visible of viewer \"second\"\n"
+                   "script show viewer \"second\" at 30,40\n"
+                   "expect \"true 30,40\" visible of viewer \"second\" && position of viewer \"second\"\n"
+                   "script move viewer \"second\" by 5,-10\n"
+                   "expect \"35,30\" position of viewer \"second\"\n"
+                   "expect \"2 2\" itemCount(sysOpenWindows) && itemCount(windows of this book)\n"
+                   "script activate viewer \"second\"\n"
+                   "expect \"true\" windowHandle of viewer \"second\" = activeWindowHandle\n"
+                   "expect \"second\" word 1 of names()\n"
+                   "script hide viewer \"second\"\n"
+                   "expect \"false true\" visible of viewer \"second\" && isOpen of viewer \"second\"\n"
+                   "script defaultPosition of viewer \"second\" = 10,20\n"
+                   "expect \"10,20\" defaultPosition of viewer \"second\"\n"
+                   "script defaultPosition of viewer \"second\" = center\n"
+                   "expect \"center\" defaultPosition of viewer \"second\"\n"
+                   "script sysCursor = 4\n"
+                   "expect \"4\" sysCursor\n"
+                   "script sysCursor = default\n"
+                   "expect \"1\" sysCursor\n"
+                   "script close viewer \"second\"\n"
+                   "expect \"false 1\" isOpen of viewer \"second\" && itemCount(shownBy of this page)\n"),
+              "");
+}
+
 TEST_F(ViewersTest, AHandlerThatTurnsThePageWhileTheBookOpensIsToldOfAllThatIsTrue) {
     addToBook("to handle EnterBook\n send Next\nend");
     EXPECT_EQ(play("expect \"LeavePage EnterBackground EnterPage \" told()\n"

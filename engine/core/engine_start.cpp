@@ -80,8 +80,8 @@ void makeDrawingObjects(DisplayMetrics &display) {
 }
 
 bool wantsSystemColors() {
-    const std::string setting =
-        platform::GetPrivateProfileString("Quorvane", "startupSysColors", "", "QV40.INI");
+    const std::string setting = platform::GetPrivateProfileString(
+        platform::settingsSection, "startupSysColors", "", platform::settingsFile);
     return platform::lstrcmpi(setting, "FALSE") != 0;
 }
 

@@ -91,7 +91,8 @@ SavedDCState::~SavedDCState() {
 
 ColorRef ColorToGray(ColorRef color) {
     struct Gamma {
-        int factor = platform::GetPrivateProfileInt("Quorvane", "GammaFactor", 125, "QV40.INI");
+        int factor = platform::GetPrivateProfileInt(platform::settingsSection, "GammaFactor", 125,
+                                                    platform::settingsFile);
     };
     const int red = platform::GetRValue(color), green = platform::GetGValue(color),
               blue = platform::GetBValue(color);

@@ -56,6 +56,16 @@ bool FontStyleFromList(CallRecord &call, FontDescription &font, Value list) {
     return true;
 }
 
+bool FontFaceFromText(CallRecord &call, FontDescription &font, std::string_view face) {
+    constexpr size_t longest = 30;
+    if (face.size() > longest) {
+        CDBSETPLERR(call, errorNumber::textTooLong, face);
+        return false;
+    }
+    FontFillFromDisplay(font, face);
+    return true;
+}
+
 int16_t FontHeightFromPoints(int points) {
     return stored(-utilities::CYTTOPYT(utilities::TYTTOCYT(points)));
 }

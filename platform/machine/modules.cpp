@@ -201,7 +201,7 @@ std::string programFolder() {
 
 std::vector<std::string> libraryFolders() {
     std::vector<std::string> folders = {fromHostPath(programFolder())};
-    const std::string listed = GetPrivateProfileString("Quorvane", "libraryFolders", "", "QV40.INI");
+    const std::string listed = GetPrivateProfileString(settingsSection, "libraryFolders", "", settingsFile);
     for (size_t at = 0; at < listed.size();) {
         const size_t end = std::min(listed.find(';', at), listed.size());
         if (end > at) folders.push_back(fullPath(listed.substr(at, end - at)));
@@ -368,7 +368,7 @@ unsigned WinExec(std::string_view commandLine, int show) {
     if (registration && registration->description.main)
         return startProgram(*registration, std::string(rest), show);
     if (registration) return 11;
-    const std::string host = GetPrivateProfileString("hostPrograms", plainName(name), "", "QV40.INI");
+    const std::string host = GetPrivateProfileString("hostPrograms", plainName(name), "", settingsFile);
     return host.empty() ? error : startHostProgram(host, rest);
 }
 

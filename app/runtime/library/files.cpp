@@ -16,22 +16,23 @@ using engine::Value;
 using std::string_view;
 
 constexpr uint16_t noSuchFile = 559, fileNotOpen = 643; // words
+constexpr uint16_t notFound = 8051;
 
 bool report(Runtime &runtime, FileState state, string_view name, uint16_t whenNotFound = noSuchFile) {
     static constexpr struct {
         uint16_t error, word;
     } outcomes[] = {
-        {0, 0},      // done
-        {8051, 0},   // notFound: see below
-        {8052, 560}, // readOnly
-        {10, 0},     // notWritten
-        {8066, 565}, // atEnd
-        {8059, 0},   // inUse
-        {8065, 0},   // failed
-        {8053, 0},   // tooManyOpen
-        {8057, 58},  // badName
-        {8191, 0},   // tooLong
-        {0, 63},     // badPosition
+        {0, 0},        // done
+        {notFound, 0}, // see below
+        {8052, 560},   // readOnly
+        {10, 0},       // notWritten
+        {8066, 565},   // atEnd
+        {8059, 0},     // inUse
+        {8065, 0},     // failed
+        {8053, 0},     // tooManyOpen
+        {8057, 58},    // badName
+        {8191, 0},     // tooLong
+        {0, 63},       // badPosition
     };
     const auto [error, stateWord] = outcomes[static_cast<size_t>(state)];
     const uint16_t word = state == FileState::notFound ? whenNotFound : stateWord;
@@ -39,7 +40,7 @@ bool report(Runtime &runtime, FileState state, string_view name, uint16_t whenNo
     if (error && !isExpected)
         CDBSETPLERR(runtime.call, error, name);
     else
-        keepScriptError(runtime, word, word ? Value(engine::valueType::name, word) : engine::nullValue);
+        keepOutcome(runtime, word);
     return state == FileState::done;
 }
 
@@ -82,7 +83,7 @@ Value seekFile(Runtime &runtime, string_view name, int32_t distance, uint16_t fr
 
 uint16_t getFileNumber(Runtime &runtime, string_view name) {
     const unsigned number = runtime.files.numberOf(name);
-    if (!number) CDBSETPLERR(runtime.call, 8051, name);
+    if (!number) CDBSETPLERR(runtime.call, notFound, name);
     return static_cast<uint16_t>(number);
 }
 

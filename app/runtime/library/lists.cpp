@@ -40,7 +40,8 @@ void setListElement(CallRecord &call, Value element, Value list, uint16_t number
 Value argument(Runtime &runtime, uint16_t number) {
     const std::vector<Value> arguments = runtime.machine->arguments();
     if (number && number <= arguments.size()) return arguments[number - 1u];
-    CDBSETPLERR(runtime.call, 8077, number | static_cast<int32_t>(arguments.size()) << 16);
+    constexpr uint16_t noSuchArgument = 8077;
+    CDBSETPLERR(runtime.call, noSuchArgument, number | static_cast<int32_t>(arguments.size()) << 16);
     return engine::nullValue;
 }
 

@@ -116,7 +116,8 @@ Number truncate(Number x) {
 uint16_t random(Runtime &runtime, uint16_t most) {
     const auto number = static_cast<int16_t>(most);
     if (number <= 0) {
-        CDBSETPLERR(runtime.call, 8030, number);
+        constexpr uint16_t outsideRandom = 8030;
+        CDBSETPLERR(runtime.call, outsideRandom, number);
         return 0;
     }
     constexpr unsigned range = 32768;

@@ -17,7 +17,8 @@ std::byte *memoryAt(Runtime &runtime, engine::Point pointer, uint16_t offset, si
                                        static_cast<uint16_t>(pointer.y + offset));
     const auto access = writes ? platform::Access::write : platform::Access::read;
     std::byte *const memory = runtime.space->resolve(address, static_cast<uint32_t>(size), access);
-    if (!memory) CDBSETPLERR(runtime.call, 8311, VALUENEWPOINT(runtime.call, pointer));
+    constexpr uint16_t notAPointer = 8311;
+    if (!memory) CDBSETPLERR(runtime.call, notAPointer, VALUENEWPOINT(runtime.call, pointer));
     return memory;
 }
 

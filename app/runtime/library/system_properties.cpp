@@ -127,16 +127,15 @@ constexpr StartupSetting startupSettings[] = {
     {property("startup3dinterface"), "startup3DInterface"},
 };
 
-constexpr const char *settingsFile = "QV40.INI", *settingsSection = "Quorvane";
-
 // Null: there is no such entry, or an empty one.
 Value startupText(CallRecord &call, const StartupSetting &setting) {
     const std::string text =
-        platform::GetPrivateProfileString(settingsSection, setting.key, "", settingsFile);
+        platform::GetPrivateProfileString(platform::settingsSection, setting.key, "", platform::settingsFile);
     return text.empty() ? engine::nullValue : TextToValue(call, text);
 }
 void writeStartup(CallRecord &call, const StartupSetting &setting, string_view text) {
-    if (!platform::WritePrivateProfileString(settingsSection, setting.key, text, settingsFile))
+    if (!platform::WritePrivateProfileString(platform::settingsSection, setting.key, text,
+                                             platform::settingsFile))
         cannotSet(call);
 }
 
@@ -322,6 +321,8 @@ void setColor(Runtime &runtime, uint32_t value, uint16_t number) {
 
 // ---- Texts ----
 
+constexpr uint16_t versionText = 5022, operatingSystemText = 5023;
+
 // Passwords that books are tried with, scrambled, each on a line of its own.
 Value getPasswords(Runtime &runtime) {
     std::string lines;
@@ -374,11 +375,11 @@ Value getText(Runtime &runtime, uint16_t number) {
     case property("sysnumberformat"): return TextToValue(call, runtime.numberFormat);
     case property("sysdateformat"): return TextToValue(call, valueSettings(call).dateFormat);
     case property("systimeformat"): return TextToValue(call, valueSettings(call).timeFormat);
-    case property("sysversion"): return VALUENEWSTRING(call, *utilities::LOADRESSTR(5022));
+    case property("sysversion"): return VALUENEWSTRING(call, *utilities::LOADRESSTR(versionText));
     case property("sysoperatingsystem"): {
         const uint32_t version = platform::GetVersion();
-        return TextToValue(
-            call, platform::wsprintf(*utilities::LOADRESSTR(5023), version & 0xFF, version >> 8 & 0xFF));
+        return TextToValue(call, platform::wsprintf(*utilities::LOADRESSTR(operatingSystemText),
+                                                    version & 0xFF, version >> 8 & 0xFF));
     }
     case property("sysQuorvaneDirectory"): {
         const std::string program = GetModuleFileName(runtime.shell.module());
@@ -393,7 +394,7 @@ void setText(Runtime &runtime, string_view text, uint16_t number) {
     if (const CountryText *const row = findRow(countryTexts, number))
         return setCountryText(runtime, *row, text);
     switch (number) {
-    case property("sysfontface"): return setNewFace(runtime, text);
+    case property("sysfontface"): FontFaceFromText(call, runtime.drawing.text.font, text); return;
     case property("syspasswords"): return setPasswords(runtime, text);
     case property("printername"): return setPrinter(call, text);
     case property("syserror"): runtime.keepGlobal(runtime.errors.text, TextToValue(call, text)); return;

@@ -13,13 +13,6 @@ namespace app {
 using engine::CallRecord;
 using engine::Value;
 
-void setNewFace(Runtime &runtime, std::string_view face) {
-    constexpr uint16_t tooLong = 8191;
-    constexpr size_t longestFace = 30;
-    if (face.size() > longestFace) return CDBSETPLERR(runtime.call, tooLong, face);
-    engine::FontFillFromDisplay(runtime.drawing.text.font, face);
-}
-
 void setNewStyle(Runtime &runtime, Value list) {
     if (!FontStyleFromList(runtime.call, runtime.drawing.text.font, list))
         CDBSETPLERR(runtime.call, engine::errorNumber::notValidHere, list);

@@ -4,11 +4,8 @@
 
 #include "app/runtime/runtime.h"
 
-#include <string_view>
-
 namespace app {
 
-void setNewFace(Runtime &runtime, std::string_view face);
 void setNewStyle(Runtime &runtime, engine::Value list);
 // 1, 1.5 or 2.
 engine::Value getLineSpacing(Runtime &runtime);

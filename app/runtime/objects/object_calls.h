@@ -37,22 +37,30 @@ std::optional<int64_t> SendObjectMessage(Runtime &runtime, engine::Value object,
 // record.
 void tellObject(Runtime &runtime, engine::Value object, uint16_t message);
 
-// Does something to an object, or to each object of a list. What single objects of a list do not support is
-// passed over; any other error ends the walk.
+// Does something to an object, or to each object of a list, until it can't be done with one of them.
 template<class Action>
 void forEachObject(Runtime &runtime, engine::Value objects, Action action) {
     engine::CallRecord &call = runtime.call;
-    if (!engine::isList(objects)) return void(action(objects));
-    const uint32_t count = STACKGETSIZE(call, objects);
-    if (count == 0) CDBSETPLERR(call, errorNumber::hasNoProperties, engine::nullValue);
+    const bool isList = engine::isList(objects);
+    const uint32_t count = isList ? STACKGETSIZE(call, objects) : 1;
     for (uint32_t i = 0; i < count; ++i) {
-        action(STACKELEMENT(call, objects, i));
-        if (call.error.number == errorNumber::notSupported ||
-            call.error.number == errorNumber::notAsRequested)
-            CDBRESETPLERR(call);
-        else if (call.error)
-            return;
+        action(isList ? STACKELEMENT(call, objects, i) : objects);
+        if (call.error) return;
     }
+}
+// The same, but single objects of a list that do not support it are passed over.
+template<class Action>
+void forEachAble(Runtime &runtime, engine::Value objects, Action action) {
+    engine::CallRecord &call = runtime.call;
+    const bool isList = engine::isList(objects);
+    if (isList && STACKGETSIZE(call, objects) == 0)
+        CDBSETPLERR(call, errorNumber::hasNoProperties, engine::nullValue);
+    forEachObject(runtime, objects, [&](engine::Value object) {
+        action(object);
+        const uint16_t error = call.error.number;
+        if (isList && (error == errorNumber::notSupported || error == errorNumber::notAsRequested))
+            CDBRESETPLERR(call);
+    });
 }
 
 } // namespace app

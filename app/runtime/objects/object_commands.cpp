@@ -35,15 +35,11 @@ template<class Action>
 Value withEach(Runtime &runtime, std::span<const Value> given, Action action) {
     CallRecord &call = runtime.call;
     for (const Value objects : given) {
-        const bool isList = engine::isList(objects);
-        const uint32_t count = isList ? STACKGETSIZE(call, objects) : 1;
-        for (uint32_t i = 0; i < count; ++i) {
-            Value one = isList ? STACKELEMENT(call, objects, i) : objects;
+        forEachObject(runtime, objects, [&](Value one) {
             if (one.isText()) one = VALUEAS(call, engine::valueType::graphic, one); // an item of a list
-            const Value object = one ? objectBehind(runtime, one) : engine::noValue;
-            if (object) action(object);
-            if (call.error) return Value::boolean(false);
-        }
+            if (const Value object = one ? objectBehind(runtime, one) : engine::noValue) action(object);
+        });
+        if (call.error) return Value::boolean(false);
     }
     return Value::boolean(true);
 }

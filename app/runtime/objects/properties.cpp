@@ -56,12 +56,12 @@ void replaceError(CallRecord &call, uint16_t error, uint16_t better, Value argum
 
 template<class Set>
 void setEach(Runtime &runtime, Value objects, Set set) {
-    forEachObject(runtime, objects, set);
+    forEachAble(runtime, objects, set);
 }
 // The window of a viewer may take the value instead; `asValue` makes it.
 template<class AsValue, class Set>
 void setEach(Runtime &runtime, Value objects, uint16_t number, AsValue asValue, Set set) {
-    forEachObject(runtime, objects, [&](Value object) {
+    forEachAble(runtime, objects, [&](Value object) {
         const Value viewer = viewerBehind(runtime, object);
         if (!viewer || !runtime.shell.setWindowProperty(runtime, viewer, number, asValue())) set(object);
     });

@@ -74,14 +74,14 @@ void selectObjects(Runtime &runtime, Value objects) {
     if (objects.isNull()) return;
     Value first = engine::noValue;
     bool areTogether = true;
-    forEachObject(runtime, objects, [&](Value object) {
+    forEachAble(runtime, objects, [&](Value object) {
         const Value reference = objectBehind(runtime, object);
         if (!first) first = reference;
         areTogether = areTogether && CDBSAMEVALUEP(first, reference, engine::Sameness::parent);
     });
     if (runtime.call.error) return;
     if (!areTogether) return CDBSETPLERR(runtime.call, notSelectable, objects);
-    forEachObject(runtime, objects, [&](Value object) { selectOne(runtime, object); });
+    forEachAble(runtime, objects, [&](Value object) { selectOne(runtime, object); });
 }
 
 void unselect(Runtime &runtime, Value object) {
@@ -119,9 +119,8 @@ void clear(Runtime &runtime, Value objects) {
     deselectAll(runtime);
     selectObjects(runtime, objects);
     if (runtime.call.error) return;
-    forEachObject(runtime, objects, [&](Value object) {
-        tellObject(runtime, objectBehind(runtime, object), message::destroy);
-    });
+    forEachAble(runtime, objects,
+                [&](Value object) { tellObject(runtime, objectBehind(runtime, object), message::destroy); });
     if (!runtime.call.error) select(runtime, command::clear, cannotSelect);
 }
 

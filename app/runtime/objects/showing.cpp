@@ -22,19 +22,15 @@ namespace property = data::property;
 constexpr uint16_t notMovable = 8148, notInThisVersion = 8274;
 
 template<class Action>
-void eachObject(Runtime &runtime, Value objects, Action action) {
+void showOrMoveEach(Runtime &runtime, Value objects, Action action) {
     engine::CallRecord &call = runtime.call;
-    const uint32_t count = engine::isList(objects) ? STACKGETSIZE(call, objects) : 1;
-    for (uint32_t i = 0; i < count; ++i) {
-        const Value object = engine::isList(objects) ? STACKELEMENT(call, objects, i) : objects;
+    forEachObject(runtime, objects, [&](Value object) {
         action(object);
-        if (call.error.number == errorNumber::notSupported ||
-            call.error.number == errorNumber::hasNoProperties) {
-            CDBRESETPLERR(call);
-            CDBSETPLERR(call, notMovable, object);
-        }
-        if (call.error) return;
-    }
+        const uint16_t error = call.error.number;
+        if (error != errorNumber::notSupported && error != errorNumber::hasNoProperties) return;
+        CDBRESETPLERR(call);
+        CDBSETPLERR(call, notMovable, object);
+    });
 }
 
 void hideViewer(Runtime &runtime, Value viewer) {
@@ -60,7 +56,7 @@ void setVisible(Runtime &runtime, Value object, bool on) {
 
 void showObjects(Runtime &runtime, Value objects, ShowMode mode, const Point *place) {
     if (objects.isNull()) return CDBSETPLERR(runtime.call, errorNumber::noLongerValid, objects);
-    eachObject(runtime, objects, [&](Value object) {
+    showOrMoveEach(runtime, objects, [&](Value object) {
         if (const Value viewer = viewerBehind(runtime, object))
             showViewer(runtime, viewer, mode, place);
         else if (!place ||
@@ -79,7 +75,7 @@ void showAs(Runtime &runtime, Value objects, uint16_t mode, uint16_t isPlaced, P
 }
 void hide(Runtime &runtime, Value objects) {
     if (objects.isNull()) return CDBSETPLERR(runtime.call, errorNumber::noLongerValid, objects);
-    eachObject(runtime, objects, [&](Value object) {
+    showOrMoveEach(runtime, objects, [&](Value object) {
         if (const Value viewer = viewerBehind(runtime, object))
             hideViewer(runtime, viewer);
         else
@@ -117,7 +113,7 @@ void moveViewer(Runtime &runtime, Value viewer, Point to, bool isRelative) {
 void move(Runtime &runtime, Value objects, Point point, bool isRelative) {
     if (objects.isNull() || (engine::isList(objects) && STACKGETSIZE(runtime.call, objects) == 0))
         return CDBSETPLERR(runtime.call, notMovable, objects);
-    eachObject(runtime, objects, [&](Value object) {
+    showOrMoveEach(runtime, objects, [&](Value object) {
         if (const Value viewer = viewerBehind(runtime, object))
             return moveViewer(runtime, viewer, point, isRelative);
         platform::Point place{point.x, point.y};
@@ -142,13 +138,13 @@ void moveBy(Runtime &runtime, Value objects, Point distance) {
 
 void openViewers(Runtime &runtime, Value objects) {
     if (objects.isNull()) return CDBSETPLERR(runtime.call, errorNumber::noLongerValid, objects);
-    eachObject(runtime, objects, [&](Value object) {
+    showOrMoveEach(runtime, objects, [&](Value object) {
         if (const Value viewer = viewerBehind(runtime, object)) runtime.shell.openViewer(runtime, viewer);
     });
 }
 void closeViewers(Runtime &runtime, Value objects) {
     if (objects.isNull()) return CDBSETPLERR(runtime.call, errorNumber::noLongerValid, objects);
-    eachObject(runtime, objects, [&](Value object) {
+    showOrMoveEach(runtime, objects, [&](Value object) {
         if (const Value viewer = viewerBehind(runtime, object)) runtime.shell.closeViewer(runtime, viewer);
         if (engine::isList(objects) && runtime.call.error.number == errorNumber::notForMainWindow)
             CDBRESETPLERR(runtime.call);
@@ -162,7 +158,7 @@ void activate(Runtime &runtime, Value object) {
 }
 // Compiled scripts go; the next message makes them again.
 void removeScript(Runtime &runtime, Value objects) {
-    eachObject(runtime, objects, [&](Value object) {
+    showOrMoveEach(runtime, objects, [&](Value object) {
         SendObjectMessage(runtime, object, data::objectMessage::discardCompiled);
     });
 }

@@ -37,12 +37,9 @@ Value getFace(Runtime &runtime, ChunkRange chunk, uint16_t) {
     return font ? TextToValue(runtime.call, std::string_view(font->face)) : engine::nullValue;
 }
 void setFace(Runtime &runtime, std::string_view face, ChunkRange chunk, uint16_t) {
-    constexpr uint16_t tooLong = 8191;
-    constexpr size_t longestFace = 30;
-    if (face.size() > longestFace) return CDBSETPLERR(runtime.call, tooLong, face);
     FontChange change{FontChange::face};
-    engine::FontFillFromDisplay(change.font, face);
-    setFont(runtime, chunk, property::rangeFace, change);
+    if (FontFaceFromText(runtime.call, change.font, face))
+        setFont(runtime, chunk, property::rangeFace, change);
 }
 
 uint16_t getSize(Runtime &runtime, ChunkRange chunk, uint16_t) {
