@@ -43,10 +43,15 @@ void Records::readField(const Row &row, Record &record) {
         if (record.repeats) return; // only the first repeating part has a known place
         record.repeats = true;
         const std::string item = itemType(row, type.substr(0, type.find('[')), width);
-        for (const std::string constant : {"", "const "})
-            record.members += (constant.empty() ? "\n   " + remark + "\n" : "") + "    std::span<" +
-                              constant + item + "> " + name + "(std::size_t count) " + constant +
-                              "{ return behind<" + constant + item + ">(this, count); }\n";
+        record.members += "\n   " + remark + "\n";
+        for (const std::string constant : {"", "const "}) {
+            const std::string span = "std::span<" + constant + item + "> ";
+            const std::string arguments =
+                std::string("(std::size_t count)") + (constant.empty() ? "" : " const");
+            record.members += "    " + span + name + arguments + ";\n";
+            record.functions += span + record.name + "::" + name + arguments + " { return behind<" +
+                                constant + item + ">(this, count); }\n";
+        }
         return;
     }
     if (readNumber(row, "offset") != record.end)
@@ -128,6 +133,8 @@ std::string Records::header() const {
 
 std::string Records::source() const {
     std::string text = "#include \"data/records.h\"\n\nnamespace data {\n\n", cases;
+    for (const Record &record : records) text += record.functions;
+    text += "\n";
     for (const Record &record : records) {
         if (!clearable.contains(record.name)) continue;
         text += "void clearRunTimeValues(" + record.name + " &record) {\n" + record.clearing + "}\n\n";

@@ -21,6 +21,8 @@ private:
         long size;
         long end = 0; // of the fields read so far
         std::string base = "", members = "", clearing = "";
+        // Not inline: every file reads the header, and spans cost the compiler more than all else in it.
+        std::string functions = "";
         bool repeats = false; // something of unknown length follows
     };
 
