@@ -10,9 +10,9 @@
 #include "engine/core/resource_fields.h"
 #include "engine/core/undo.h"
 #include "engine/core/viewers.h"
-#include "engine/display/page_object.h"
 #include "engine/display/view.h"
 #include "engine/text/text.h"
+#include "engine/values/lists.h"
 #include "platform/system.h"
 
 #include <cstring>

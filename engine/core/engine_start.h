@@ -35,6 +35,13 @@ struct DisplayMetrics {
     bool useSystemColors = true;
 };
 const DisplayMetrics &displayMetrics();
+// So many pixels in page units.
+inline int pixelsAcross(int pixels) {
+    return pixels * displayMetrics().pixelWidth;
+}
+inline int pixelsDown(int pixels) {
+    return pixels * displayMetrics().pixelHeight;
+}
 
 // The formats of the system on the clipboard.
 struct ClipboardFormats {

@@ -1,6 +1,7 @@
 // What pages and backgrounds have in common, and what tells them apart.
 #include "engine/core/pages.h"
 
+#include "data/default-handlers.h"
 #include "engine/core/book_file.h"
 #include "engine/core/clients.h"
 #include "engine/core/id_table.h"
@@ -25,10 +26,6 @@ using data::Page;
 namespace {
 
 constexpr uint8_t isSkipped = 0x40; // flag of both
-
-namespace scriptMessage { // in the table of messages
-constexpr uint16_t ButtonClick = 212, KeyMnemonic = 220;
-}
 
 bool isPage(const void *layer) {
     return classOf(layer) == Page::classId;
@@ -301,12 +298,12 @@ template<uint16_t message>
 int64_t tellScripts(AnyRequest &page) {
     if (const Client client = focusedClient(page))
         sendScriptMessage(client, message, page.record, page.a, page.b);
-    return message == scriptMessage::KeyMnemonic;
+    return message == data::message::KeyMnemonic;
 }
 
 constexpr MessageAnswer pageMessages[] = {
-    {objectMessage::click, tellScripts<scriptMessage::ButtonClick>},
-    {objectMessage::pageMnemonic, tellScripts<scriptMessage::KeyMnemonic>},
+    {objectMessage::click, tellScripts<data::message::ButtonClick>},
+    {objectMessage::pageMnemonic, tellScripts<data::message::KeyMnemonic>},
     answer<objectMessage::initialise, initialisePage>,
 };
 constexpr PropertyAccess pageProperties[] = {

@@ -14,8 +14,7 @@ namespace {
 
 using platform::Boxes, platform::Rect;
 
-constexpr uint8_t isTransparent = 0x02, isDirect = 0x20; // displayFlags
-constexpr int mostMembers = 32;                          // of a group, to be painted one by one
+constexpr int mostMembers = 32; // of a group, to be painted one by one
 
 // The page or background on which an object lies, if anybody knows it: only then it can be shown.
 Layer *layerBelow(const void *object) {
@@ -31,7 +30,8 @@ void forgetLists(const void *object) {
 
 // Whether it can be painted over itself: whatever it covered, it still covers.
 bool coversItself(data::PageObject &object) {
-    return !(object.displayFlags & isTransparent) && RecordStyles(&object).get().pattern != fillPattern::none;
+    return !(object.displayFlags & displayFlag::transparent) &&
+           RecordStyles(&object).get().pattern != fillPattern::none;
 }
 
 void damageView(View &view, int onLevel, const data::PageObject &object, const Rect &box, bool overItself) {
@@ -74,7 +74,6 @@ bool isCovered(const View &view, int onLevel, const data::PageObject &object, co
 // The bitmap that a view copies into its window, if this part of it is up to date and shows the object alone.
 // Bitmaps that several views share would be changed once for each of them.
 DCState *bitmapWith(const View &view, int onLevel, const data::PageObject &object, const Rect &part) {
-    constexpr uint8_t hiddenFromReaders = 0x04; // objectFlags
     const PageBitmaps &bitmaps = *view.bitmaps;
     DCState *const bitmap = bitmaps.stateOf(onLevel);
     if (!bitmap || bitmap != bitmaps.stateOf(level::page) || bitmaps.inUse || view.bitmaps.use_count() > 1)
@@ -83,7 +82,8 @@ DCState *bitmapWith(const View &view, int onLevel, const data::PageObject &objec
         return nullptr;
     for (const int painted : {level::background, level::page})
         if (view.damage[static_cast<size_t>(painted)].everything().touches(part)) return nullptr;
-    if (object.objectFlags & hiddenFromReaders || isCovered(view, onLevel, object, part)) return nullptr;
+    if (object.objectFlags & objectFlag::hiddenFromReaders || isCovered(view, onLevel, object, part))
+        return nullptr;
     return bitmap;
 }
 
@@ -91,7 +91,7 @@ void damageAll(data::PageObject &object, bool overItself, bool onBothLevels) {
     const Layer *const layer = layerBelow(&object);
     if (!layer) return;
     const auto damageOne = [&](data::PageObject &one) {
-        const bool direct = one.displayFlags & isDirect && !onBothLevels;
+        const bool direct = one.displayFlags & displayFlag::direct && !onBothLevels;
         damage(*layer, one, ObjectVisualBounds(one), direct ? level::backgroundDirect : 0,
                overItself && coversItself(one));
     };
@@ -124,7 +124,7 @@ void DamageChangedObject(data::PageObject &object, uint8_t changes) {
 void DamageInObject(data::PageObject &object, const PageRect &area, bool direct) {
     const Layer *const layer = layerBelow(&object);
     if (!layer || !isPainted(object)) return;
-    const bool onWindow = direct || object.displayFlags & isDirect;
+    const bool onWindow = direct || object.displayFlags & displayFlag::direct;
     damage(*layer, object, BoundsToPixels(area), onWindow ? level::backgroundDirect : 0,
            !direct && coversItself(object));
 }

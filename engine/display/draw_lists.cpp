@@ -4,11 +4,10 @@
 #include "engine/display/object_list.h"
 #include "engine/display/page_object.h"
 #include "engine/display/record_styles.h"
+#include "engine/text/text.h"
 
 namespace engine {
 namespace {
-
-constexpr uint8_t isVisible = 0x01, isDirect = 0x20; // displayFlags
 
 void sortInto(DrawLists &lists, const Layer &layer, size_t onLevel) {
     const ClassTable &classes = *layer.book->classes;
@@ -16,14 +15,14 @@ void sortInto(DrawLists &lists, const Layer &layer, size_t onLevel) {
         const ClassRow *const row = classes.row(classOf(&object));
         if (!row || !row->is(classMark::drawn)) return;
         const ObjectPlace place(placeOf(object));
-        const bool direct = object.displayFlags & isDirect;
+        const bool direct = object.displayFlags & displayFlag::direct;
         if (!direct) lists[onLevel].push_back(place);
         if (direct || isTextDirect(object)) lists[onLevel + level::backgroundDirect].push_back(place);
     };
     CallRecord own;
     for (const ObjectPlace place : objectsOf(own, *layer.page())) {
         PageObject *const object = nearRecord(layer.record, place);
-        if (object && object->displayFlags & isVisible) eachSingle(*object, sort);
+        if (object && object->displayFlags & displayFlag::visible) eachSingle(*object, sort);
     }
 }
 
@@ -37,9 +36,8 @@ std::shared_ptr<const DrawLists> buildDrawLists(const Layer &page, const Layer &
 }
 
 bool isTextDirect(const PageObject &object) {
-    constexpr uint8_t drawtextdirect = 0x04; // layoutFlags
-    return !(object.displayFlags & isDirect) && classFacts(&object).is(classMark::text) &&
-           static_cast<const data::Field &>(object).layoutFlags & drawtextdirect;
+    return !(object.displayFlags & displayFlag::direct) && classFacts(&object).is(classMark::text) &&
+           static_cast<const data::Field &>(object).layoutFlags & layoutFlag::drawTextDirect;
 }
 
 } // namespace engine

@@ -8,7 +8,9 @@
 #include "engine/call_record.h"
 #include "engine/core/layers.h"
 #include "engine/core/near_arrays.h"
+#include "engine/display/layer_check.h"
 #include "engine/display/level_damage.h"
+#include "engine/display/object_flags.h"
 
 #include <array>
 #include <memory>
@@ -30,15 +32,13 @@ bool isTextDirect(const data::PageObject &object);
 // front.
 template<class Visit>
 void eachSingle(data::PageObject &object, const Visit &visit, int depth = 0) {
-    constexpr int deepestGroup = 16;
-    constexpr uint8_t isVisible = 0x01; // displayFlags
     if (classOf(&object) != data::Group::classId) return visit(object);
-    if (depth == deepestGroup) return;
+    if (depth > mostGroups) return;
     const auto &group = static_cast<const data::Group &>(object);
     CallRecord own;
     for (const auto &member : itemsOf<data::GroupMember>(own, &group, group.members, group.memberCount)) {
         auto *const found = nearRecord(&object, Near<data::PageObject>(member.object.offset));
-        if (found && found->displayFlags & isVisible) eachSingle(*found, visit, depth + 1);
+        if (found && found->displayFlags & displayFlag::visible) eachSingle(*found, visit, depth + 1);
     }
 }
 

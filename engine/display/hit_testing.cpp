@@ -5,6 +5,7 @@
 #include "engine/core/near_arrays.h"
 #include "engine/display/arcs.h"
 #include "engine/display/classes/button_layout.h"
+#include "engine/display/draw_lists.h"
 #include "engine/display/object_geometry.h"
 #include "engine/display/object_points.h"
 #include "engine/display/record_styles.h"
@@ -15,9 +16,6 @@
 
 namespace engine {
 namespace {
-
-constexpr uint8_t isVisible = 0x01, isDirect = 0x20; // displayFlags
-constexpr uint8_t hiddenFromReaders = 0x04;          // objectFlags
 
 // Right and lower side included.
 bool isWithin(const PageRect &rect, PagePoint point, int reach = 0) {
@@ -170,24 +168,20 @@ void describeText(ObjectHit &hit, const data::Field &field, PagePoint point) {
 
 // ---- Searching a layer ----
 
-constexpr int deepestGroup = 16;
-
 // Texts can be drawn into the window while their fields are not: then both can be hit.
 bool isPaintedWith(const data::PageObject &object, bool direct) {
-    constexpr uint8_t textIsDirect = 0x04;
-    if (object.displayFlags & isDirect || !direct) return direct == bool(object.displayFlags & isDirect);
-    return classFacts(&object).is(classMark::text) &&
-           static_cast<const data::Field &>(object).layoutFlags & textIsDirect;
+    const bool isDirect = object.displayFlags & displayFlag::direct;
+    return isDirect == direct || (direct && isTextDirect(object));
 }
 
 bool hitsAmong(HitSearch &search, data::PageObject *object, bool direct, int depth = 0) {
     // Most objects are far away, and nothing else is asked of them.
-    if (!object || depth > deepestGroup || !isWithin(onPage(object->bounds), search.point, search.farthest))
+    if (!object || depth > mostGroups || !isWithin(onPage(object->bounds), search.point, search.farthest))
         return false;
     if (classOf(object) != objectClass::Group)
         return isPaintedWith(*object, direct) && HitTestObject(search, *object);
     const auto &group = static_cast<const data::Group &>(*object);
-    if (!(group.displayFlags & isVisible)) return false;
+    if (!(group.displayFlags & displayFlag::visible)) return false;
     CallRecord own;
     const auto members = itemsOf<data::GroupMember>(own, &group, group.members, group.memberCount);
     for (size_t i = members.size(); i-- > 0;) {
@@ -231,8 +225,8 @@ bool ObjectAtPoint(LayerRequest layer, PagePoint point, ObjectHit *hit) {
 }
 
 bool HitTestObject(HitSearch &search, data::PageObject &object) {
-    if (!(object.displayFlags & isVisible)) return false;
-    if ((object.objectFlags & hiddenFromReaders) && !search.asAuthor) return false;
+    if (!(object.displayFlags & displayFlag::visible)) return false;
+    if ((object.objectFlags & objectFlag::hiddenFromReaders) && !search.asAuthor) return false;
 
     if (!isWithin(onPage(object.bounds), search.point, penWidth(object) / 2 + search.reach)) return false;
 

@@ -28,9 +28,8 @@ private:
     bool isRecord(Near<void> place) const { return nearRecord(&layer_, place.offset, 1); }
 
     bool isSound(ObjectPlace place, int depth) {
-        constexpr int deepest = 16;
         const PageObject *const object = nearRecord(&layer_, place);
-        if (!object || depth == deepest || seen_[place.offset]) return false;
+        if (!object || depth > mostGroups || seen_[place.offset]) return false;
         seen_.set(place.offset);
         if (object->parent && !isRecord(object->parent)) return false;
         if (classOf(object) != data::Group::classId) return true;

@@ -9,8 +9,11 @@
 
 namespace engine {
 
+// In which an object can lie, one inside of the other.
+inline constexpr int mostGroups = 15;
+
 // Status 116: a list names what is no object, or more than it holds; or an object lies in two places, in
-// itself, or in more than 15 groups.
+// itself, or in too many groups.
 bool CheckObjects(CallRecord &call, const data::Page &layer);
 
 } // namespace engine

@@ -34,17 +34,15 @@ bool hasSize(PageObject &object) {
     return mayBeFlat ? bounds.width() || bounds.height() : bounds.width() && bounds.height();
 }
 
-bool giveStyle(CallRecord &call, PageObject &object, const DrawingStyle &style) {
-    constexpr uint8_t isTransparent = 0x02, isDirect = 0x20, usesWindowsColors = 0x40;
-    object.displayFlags = static_cast<uint8_t>(
-        object.displayFlags | (style.isTransparent ? isTransparent : 0) | (style.isDirect ? isDirect : 0) |
-        (style.usesWindowsColors ? usesWindowsColors : 0));
+void giveStyle(PageObject &object, const DrawingStyle &style) {
+    setFlag(object.displayFlags, displayFlag::transparent, style.isTransparent);
+    setFlag(object.displayFlags, displayFlag::direct, style.isDirect);
+    setFlag(object.displayFlags, displayFlag::windowsColors, style.usesWindowsColors);
     const RecordStyles styles(&object);
     if (styles.stroke) *styles.stroke = storedColor(style.stroke);
     if (styles.fill) *styles.fill = storedColor(style.fill);
     if (styles.penIndex) *styles.penIndex = style.lineStyle;
     if (styles.pattern) *styles.pattern = style.pattern;
-    return !call.status;
 }
 
 void giveShape(CallRecord &call, PageObject &object, std::span<const PagePoint> points,
@@ -78,12 +76,10 @@ PageObject *addObject(CallRecord &call, const Layer &layer, uint16_t classId, co
     if (!object) return nullptr;
     if (!classFacts(object).is(classMark::creatable)) {
         fail(call, status::noClass);
-    } else if (giveStyle(call, *object, style)) {
+    } else {
+        giveStyle(*object, style);
         placeObject(*object, bounds);
-        object->id = static_cast<uint32_t>(DispatchSend(call, layer.record, objectMessage::nextId));
-        constexpr uint16_t front = UINT16_MAX;
-        if (!call.status)
-            DispatchSend(call, layer.record, objectMessage::insertObject, front, placeOf(*object));
+        PutInFront(call, layer.record, *object);
     }
     if (!call.status) return object;
     DiscardNewObject(*object, layer.record, false);

@@ -100,6 +100,13 @@ Member memberOf(CallRecord &call, const Layer &layer, uint32_t id) {
 
 } // namespace
 
+bool PutInFront(CallRecord &call, std::byte *layer, PageObject &object) {
+    constexpr uint16_t front = UINT16_MAX;
+    object.id = static_cast<uint32_t>(DispatchSend(call, layer, objectMessage::nextId));
+    if (!call.status) DispatchSend(call, layer, objectMessage::insertObject, front, placeOf(object));
+    return !call.status;
+}
+
 void DiscardNewObject(PageObject &object, std::byte *layer, bool isInList) {
     CallRecord own;
     const Near<PageObject> place(placeOf(object));

@@ -28,15 +28,14 @@ void copyPlainFields(PageObject &copy, const PageObject &object) {
     const data::VertexList points = list ? *list : data::VertexList();
     std::memcpy(&copy, &object, classFacts(&object).size);
 
-    constexpr uint8_t scriptKind = 3, isPrepared = 8, isDamaged = 0x0C;
     copy.id = 0;
     copy.parent = parent;
     copy.name = {};
     copy.userProperties = {};
     copy.script = 0;
     copy.dragDrop = {};
-    copy.objectFlags &= static_cast<uint8_t>(~(scriptKind | isPrepared));
-    copy.displayFlags &= static_cast<uint8_t>(~isDamaged);
+    setFlag(copy.objectFlags, objectFlag::scriptKind | objectFlag::prepared, false);
+    setFlag(copy.displayFlags, displayFlag::damaged, false);
     if (list) *vertexListOf(copy) = points;
     const RecordStyles styles(&copy);
     if (styles.pen) *styles.pen = 0;
@@ -104,14 +103,7 @@ PageObject *CopyObjectTo(CallRecord &call, PageObject &object, Layer &layer, int
     PageObject *const copy = NewPageObjectRecord(call, layer.record, classOf(&object));
     if (!copy) return nullptr;
     copyPlainFields(*copy, object);
-    bool isInList = false;
-    if (copyParts(call, object, *copy)) {
-        copy->id = static_cast<uint32_t>(DispatchSend(call, layer.record, objectMessage::nextId));
-        constexpr uint16_t front = UINT16_MAX;
-        if (!call.status)
-            DispatchSend(call, layer.record, objectMessage::insertObject, front, placeOf(*copy));
-        isInList = !call.status;
-    }
+    const bool isInList = copyParts(call, object, *copy) && PutInFront(call, layer.record, *copy);
     // A script may want to hear of messages to the page, which has to know the object then.
     if (!isInList || !CopyObjectScript(call, &object, copy)) {
         DiscardNewObject(*copy, layer.record, isInList);

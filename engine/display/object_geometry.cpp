@@ -59,13 +59,6 @@ bool pull(Crossing &crossing, int sign, int by, int &side, int &other, int inner
     return left;
 }
 
-int pixelsAcross(int pixels) {
-    return pixels * displayMetrics().pixelWidth;
-}
-int pixelsDown(int pixels) {
-    return pixels * displayMetrics().pixelHeight;
-}
-
 // ---- Turning and flipping ----
 
 // Where the points of a figure go, around the centre of a rectangle.

@@ -20,7 +20,6 @@ namespace engine {
 namespace {
 
 constexpr size_t step = 5; // slots by which the array grows and shrinks
-constexpr uint8_t isVisible = 1;
 
 ObjectTable *tableOf(CallRecord &call, const data::Page &layer) {
     ObjectTable *const table = nearRecord(&layer, layer.objects);
@@ -400,7 +399,8 @@ int walkObjects(LayerRequest layer, const ObjectWalker *walker) {
         [&](const std::byte *record, uint32_t id, uint16_t classId) {
             const auto *const object = reinterpret_cast<const PageObject *>(record);
             ObjectDetails details{id, classId, std::string(nearText(record, object->name)),
-                                  (object->displayFlags & isVisible) != 0, classId == objectClass::Group};
+                                  (object->displayFlags & displayFlag::visible) != 0,
+                                  classId == objectClass::Group};
             if (classId == objectClass::Field || classId == objectClass::RecordField)
                 details.hasMembers = reinterpret_cast<const data::Field *>(record)->hotwordCount != 0;
             return !(*walker)(details);

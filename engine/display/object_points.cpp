@@ -21,8 +21,6 @@ data::VertexList *vertexListOf(data::PageObject &object) {
 
 namespace {
 
-constexpr uint8_t isVisible = 0x01;
-
 std::vector<PagePoint> storedPoints(data::PageObject &object) {
     const std::span<data::StoredPoint> from = PointStoreOf(object);
     std::vector<PagePoint> points(from.size());
@@ -136,7 +134,7 @@ void writePoints(data::PageObject &object, std::span<const PagePoint> points) {
 } // namespace
 
 void leaveOldPlace(data::PageObject &object) {
-    if (object.displayFlags & isVisible) DamageObjectExtent(object);
+    if (object.displayFlags & displayFlag::visible) DamageObjectExtent(object);
 }
 
 void settlePoints(data::PageObject &object) {
@@ -222,7 +220,7 @@ bool setShape(CallRecord &call, data::PageObject &object, const ObjectShape &sha
     object.bounds = shape.bounds;
     OBJTOUCH(&object);
     tellGroupOf(object);
-    if (object.displayFlags & isVisible) DamageObject(object, change::fields);
+    if (object.displayFlags & displayFlag::visible) DamageObject(object, change::fields);
     return true;
 }
 
@@ -258,7 +256,7 @@ void RefitBounds(data::PageObject &object, bool tellGroup) {
     object.bounds = boundsAroundPoints(object);
     OBJTOUCH(&object);
     if (tellGroup) tellGroupOf(object);
-    if (object.displayFlags & isVisible) DamageObject(object, change::fields);
+    if (object.displayFlags & displayFlag::visible) DamageObject(object, change::fields);
 }
 
 void RefitVertices(data::PageObject &object) {

@@ -1,12 +1,14 @@
 // What all objects on pages do: they come and go, are moved, resized, turned and reshaped.
 #include "engine/display/page_object.h"
 
+#include "data/default-handlers.h"
 #include "engine/core/book_file.h"
 #include "engine/core/clients.h"
 #include "engine/core/engine_start.h"
 #include "engine/core/near_arrays.h"
 #include "engine/core/near_text.h"
 #include "engine/display/hit_testing.h"
+#include "engine/display/layer_check.h"
 #include "engine/display/object_geometry.h"
 #include "engine/display/object_points.h"
 #include "engine/display/record_styles.h"
@@ -23,14 +25,12 @@ using data::PageObject;
 
 namespace {
 
-constexpr uint8_t isVisible = 0x01;  // displayFlags
-constexpr uint8_t isPrepared = 0x08; // objectFlags
 constexpr uint8_t movedOrResized = change::picture | change::fields;
 
 // Changes the object between painting over where it was and as it is now.
 template<class Change>
 void repaint(ObjectRequest object, uint8_t changes, Change change) {
-    const bool visible = object->displayFlags & isVisible;
+    const bool visible = object->displayFlags & displayFlag::visible;
     if (visible) DamageObjectExtent(*object);
     change();
     if (visible) DamageObject(*object, changes);
@@ -245,7 +245,7 @@ MessageValue deleteVertex(ObjectRequest object, MessageValue, MessageValue index
 // made in between gets on without pen and brush of its own.
 void realize(ObjectRequest object, uint16_t flags) {
     constexpr uint16_t forView = 2;
-    object->objectFlags &= static_cast<uint8_t>(~isPrepared);
+    setFlag(object->objectFlags, objectFlag::prepared, false);
     if (!(flags & forView)) return;
     const RecordStyles styles(object.record);
     unlockStyles(styles);
@@ -260,18 +260,16 @@ int displayChanged(PageObject &object) {
 }
 
 void click(ObjectRequest object) {
-    constexpr uint16_t buttonClick = 212;
     if (const Client focused = instanceWithFocus())
-        sendScriptMessage(focused, buttonClick, object.record, object.a, object.b);
+        sendScriptMessage(focused, data::message::ButtonClick, object.record, object.a, object.b);
 }
 void mnemonic(ObjectRequest object) {
-    constexpr uint16_t keyMnemonic = 220;
     if (const Client focused = instanceWithFocus())
-        sendScriptMessage(focused, keyMnemonic, object.record, -1, 0);
+        sendScriptMessage(focused, data::message::KeyMnemonic, object.record, -1, 0);
 }
 
 void stateEvent(PageObject &object, uint16_t state) {
-    if (object.displayFlags & isVisible) sendObjectState(object, state);
+    if (object.displayFlags & displayFlag::visible) sendObjectState(object, state);
 }
 
 int refused(ObjectRequest object) {
@@ -342,7 +340,7 @@ PageObject *NewPageObjectRecord(CallRecord &call, const void *parent, uint16_t c
         OBJFREENEAR(own, parent, place);
         return nullptr;
     }
-    object->displayFlags = isVisible;
+    object->displayFlags = displayFlag::visible;
     object->parent.offset = OBJOPTOOH(call, parent).offset;
     return object;
 }
@@ -361,7 +359,7 @@ void placeObject(PageObject &object, PageRect bounds) {
 }
 
 bool isPainted(const PageObject &object) {
-    return object.displayFlags & isVisible && classFacts(&object).is(classMark::drawn);
+    return object.displayFlags & displayFlag::visible && classFacts(&object).is(classMark::drawn);
 }
 
 std::byte *holderOf(const PageObject &object) {
@@ -369,12 +367,11 @@ std::byte *holderOf(const PageObject &object) {
 }
 
 bool ParentChainVisible(const PageObject &object) {
-    constexpr int deepestGroup = 16;
     const std::byte *holder = holderOf(object);
-    for (int depth = 0; holder && depth < deepestGroup; ++depth) {
+    for (int depth = 0; holder && depth <= mostGroups; ++depth) {
         if (!classFacts(holder).is(classMark::drawn)) return true;
         const auto &group = *reinterpret_cast<const PageObject *>(holder);
-        if (!(group.displayFlags & isVisible)) return false;
+        if (!(group.displayFlags & displayFlag::visible)) return false;
         holder = holderOf(group);
     }
     return false;
@@ -404,15 +401,6 @@ void sendObjectState(PageObject &object, uint16_t state) {
                                                  : layerId,
                            .state = state};
     CdbNotifyBookViews(*book, event::objectState, shownOrHidden, &event);
-}
-
-Value ValuesToList(CallRecord &call, std::span<const Value> values) {
-    const Value list = VALUENEWSTACK(call, std::max<size_t>(values.size(), 1));
-    bool done = static_cast<bool>(list);
-    for (uint32_t i = 0; done && i < values.size(); ++i) done = STACKSETELEMENT(call, list, i, values[i]);
-    if (done) return list;
-    call.status = status::noMemory;
-    return nullValue;
 }
 
 } // namespace engine

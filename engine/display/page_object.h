@@ -14,8 +14,7 @@
 #include "engine/core/class_table.h"
 #include "engine/core/page_geometry.h"
 #include "engine/display/damage.h"
-
-#include <span>
+#include "engine/display/object_flags.h"
 
 namespace engine {
 
@@ -50,9 +49,6 @@ struct ObjectStateEvent {
     uint16_t state;
 };
 void sendObjectState(data::PageObject &object, uint16_t state);
-
-// A list value; one with the null value when there are none. Status 13: the heap is full.
-Value ValuesToList(CallRecord &call, std::span<const Value> values);
 
 // ---- Properties that can be seen ----
 

@@ -10,19 +10,14 @@
 #include "engine/display/object_points.h"
 #include "engine/display/painting.h"
 #include "engine/display/record_styles.h"
+#include "engine/values/lists.h"
 
 namespace engine {
 namespace {
 
 using data::PageObject;
 
-constexpr uint8_t isVisible = 0x01, isTransparent = 0x02, isDirect = 0x20, usesWindowsColors = 0x40;
-constexpr uint8_t hiddenFromReaders = 0x04; // objectFlags
 constexpr uint8_t movedOrResized = change::picture | change::fields;
-
-void setFlag(uint8_t &flags, uint8_t flag, bool on) {
-    flags = static_cast<uint8_t>(on ? flags | flag : flags & ~flag);
-}
 
 // ---- Place and size ----
 
@@ -132,12 +127,12 @@ bool hasFlag(const PageObject &object) {
 }
 
 uint8_t setTransparent(PageObject &object, bool transparent) {
-    setFlag(object.displayFlags, isTransparent, transparent);
+    setFlag(object.displayFlags, displayFlag::transparent, transparent);
     return transparent ? 0 : change::picture;
 }
 uint8_t setUseWindowsColors(PageObject &object, bool on) {
-    if (hasFlag<usesWindowsColors>(object) == on) return 0;
-    setFlag(object.displayFlags, usesWindowsColors, on);
+    if (hasFlag<displayFlag::windowsColors>(object) == on) return 0;
+    setFlag(object.displayFlags, displayFlag::windowsColors, on);
     return change::picture;
 }
 
@@ -146,22 +141,22 @@ uint8_t setUseWindowsColors(PageObject &object, bool on) {
 uint8_t setDrawdirect(ObjectRequest object, bool direct) {
     if (const BookFile *book = bookOfObject(object.record))
         CdbNotifyBookViews(*book, event::objectsRestacked);
-    setFlag(object->displayFlags, isDirect, direct);
+    setFlag(object->displayFlags, displayFlag::direct, direct);
     return change::directness | change::fields;
 }
 
 bool readerVisible(const PageObject &object) {
-    return !(object.objectFlags & hiddenFromReaders);
+    return !(object.objectFlags & objectFlag::hiddenFromReaders);
 }
 uint8_t setReaderVisible(PageObject &object, bool visible) {
     if (readerVisible(object) == visible) return 0;
-    setFlag(object.objectFlags, hiddenFromReaders, !visible);
+    setFlag(object.objectFlags, objectFlag::hiddenFromReaders, !visible);
     return visible ? change::picture : 0;
 }
 
 bool setVisible(ObjectRequest object, bool visible) {
-    if (hasFlag<isVisible>(*object) == visible) return false;
-    setFlag(object->displayFlags, isVisible, visible);
+    if (hasFlag<displayFlag::visible>(*object) == visible) return false;
+    setFlag(object->displayFlags, displayFlag::visible, visible);
     DamageChangedObject(*object, visible ? change::picture | change::fields | change::lists
                                          : change::fields | change::lists);
     if (ParentChainVisible(*object)) sendObjectState(*object, visible);
@@ -272,11 +267,11 @@ constexpr PropertyAccess properties[] = {
     shows<property::rgbFill, &PageObject::fillColor, setColor<false>>,
     shows<property::strokecolor, &PageObject::strokeColor, setColor<true>>,
     shows<property::rgbStroke, &PageObject::strokeColor, setColor<true>>,
-    shows<property::transparent, hasFlag<isTransparent>, setTransparent>,
-    shows<property::useWindowsColors, hasFlag<usesWindowsColors>, setUseWindowsColors>,
-    shows<property::drawdirect, hasFlag<isDirect>, setDrawdirect>,
+    shows<property::transparent, hasFlag<displayFlag::transparent>, setTransparent>,
+    shows<property::useWindowsColors, hasFlag<displayFlag::windowsColors>, setUseWindowsColors>,
+    shows<property::drawdirect, hasFlag<displayFlag::direct>, setDrawdirect>,
     shows<property::readerVisible, readerVisible, setReaderVisible>,
-    has<property::visible, hasFlag<isVisible>, setVisible>,
+    has<property::visible, hasFlag<displayFlag::visible>, setVisible>,
     has<property::idNumber, &PageObject::id>,
     has<property::name, name, setName>,
     has<property::object2, classIdOf>,

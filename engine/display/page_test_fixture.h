@@ -2,6 +2,7 @@
 #pragma once
 
 #include "engine/core/books_test_fixture.h"
+#include "engine/display/object_changes.h"
 #include "engine/display/object_list.h"
 #include "engine/display/object_points.h"
 #include "engine/display/page_object.h"
@@ -35,15 +36,12 @@ protected:
     Record &add(uint16_t classId, const PageRect &bounds) {
         PageObject *const object = NewPageObjectRecord(call, layer->record, classId);
         EXPECT_NE(object, nullptr) << int{call.status};
-        object->id = static_cast<uint32_t>(DispatchSend(call, layer->record, objectMessage::nextId));
         object->fillColor = {255, 255, 255, 0};
         const RecordStyles styles(object);
         if (styles.penIndex) *styles.penIndex = lineStyle::hairline;
         if (styles.pattern) *styles.pattern = fillPattern::solidFill;
         placeObject(*object, bounds);
-        const uint16_t front = UINT16_MAX;
-        DispatchSend(call, layer->record, objectMessage::insertObject, front, placeOf(*object));
-        EXPECT_EQ(call.status, 0);
+        EXPECT_TRUE(PutInFront(call, layer->record, *object)) << int{call.status};
         return static_cast<Record &>(*object);
     }
     PageObject &add(uint16_t classId, const std::vector<PagePoint> &points) {

@@ -97,8 +97,8 @@ private:
     }
 
     static bool mayInvertGround(const PageObject &object) {
-        constexpr uint8_t isTransparent = 0x02; // displayFlags
-        return object.displayFlags & isTransparent && classFacts(&object).is(classMark::systemLook);
+        return object.displayFlags & displayFlag::transparent &&
+               classFacts(&object).is(classMark::systemLook);
     }
 
     const Layer &layerOf(size_t onLevel) const { return level::isOfPage(onLevel) ? *page_ : *background_; }
@@ -156,8 +156,7 @@ private:
     }
 
     bool isShown(const PageObject &object) const {
-        constexpr uint8_t hiddenFromReaders = 0x04; // objectFlags
-        return isAuthor_ || !(object.objectFlags & hiddenFromReaders);
+        return isAuthor_ || !(object.objectFlags & objectFlag::hiddenFromReaders);
     }
 
     CallRecord &call_;

@@ -1,6 +1,8 @@
 #include "engine/display/painting.h"
 
+#include "engine/core/book_file.h"
 #include "engine/core/engine_start.h"
+#include "engine/display/object_flags.h"
 #include "engine/display/object_geometry.h"
 #include "engine/display/print_mode.h"
 #include "engine/display/record_styles.h"
@@ -15,9 +17,6 @@ namespace engine {
 namespace {
 
 using platform::GetStockObject;
-
-constexpr uint8_t isPrepared = 0x08;                              // objectFlags
-constexpr uint8_t isTransparent = 0x02, usesWindowsColors = 0x40; // displayFlags
 
 void selectPen(DCState &state, const RecordStyles &styles, const ObjectColors &colors, bool windowsColors) {
     const Style style = styles.get();
@@ -39,8 +38,9 @@ void selectBrush(DCState &state, const RecordStyles &styles, const ObjectColors 
 void PrepareObjectDC(DCState &state, data::PageObject &object) {
     const ClassRow &itsClass = classFacts(&object);
     const ObjectColors colors = colorsOf(object);
-    const bool windowsColors = object.displayFlags & usesWindowsColors;
-    state.SetROP2Cached(object.displayFlags & isTransparent ? platform::R2_MASKPEN : platform::R2_COPYPEN);
+    const bool windowsColors = object.displayFlags & displayFlag::windowsColors;
+    state.SetROP2Cached(object.displayFlags & displayFlag::transparent ? platform::R2_MASKPEN
+                                                                       : platform::R2_COPYPEN);
     if (displayMetrics().colorBits > 1) {
         state.SetTextColorCached(deviceColor(colors.stroke));
         state.SetBkColorCached(deviceColor(colors.fill));
@@ -61,7 +61,7 @@ void PrepareObjectDC(DCState &state, data::PageObject &object) {
 } // namespace
 
 ObjectColors colorsOf(const data::PageObject &object) {
-    if (object.displayFlags & usesWindowsColors)
+    if (object.displayFlags & displayFlag::windowsColors)
         return {platform::GetSysColor(platform::COLOR_WINDOWTEXT),
                 platform::GetSysColor(platform::COLOR_WINDOW),
                 platform::GetSysColor(platform::COLOR_WINDOWFRAME)};
@@ -69,10 +69,17 @@ ObjectColors colorsOf(const data::PageObject &object) {
     return {stroke, colorOf(object.fillColor), stroke};
 }
 
+bool hasModernLook(const data::PageObject &object) {
+    constexpr int threeDimensional = 2;
+    const BookFile *const book = bookOfObject(&object);
+    CallRecord own;
+    return book && DispatchGet(own, book->record.get(), property::controlLook) == threeDimensional;
+}
+
 void DrawObject(CallRecord &call, PaintRecord &paint, data::PageObject &object) {
     if (classOf(&object) != objectClass::Group) PrepareObjectDC(paint.dcState, object);
-    if (!(object.objectFlags & isPrepared)) {
-        object.objectFlags |= isPrepared;
+    if (!(object.objectFlags & objectFlag::prepared)) {
+        object.objectFlags |= objectFlag::prepared;
         DispatchSend(call, &object, objectMessage::firstDraw);
     }
     DispatchSend(call, &object, objectMessage::draw, &paint, paint.printing);

@@ -48,6 +48,8 @@ struct ObjectColors {
     ColorRef stroke, fill, frame;
 };
 ObjectColors colorsOf(const data::PageObject &object);
+// Whether its book shows controls in the three-dimensional look, and not in the flat one.
+bool hasModernLook(const data::PageObject &object);
 
 // A line end, and those of a whole line. Points are pixels.
 void DrawArrowHead(PaintRecord &paint, LineEnd end, platform::Point from, platform::Point tip);

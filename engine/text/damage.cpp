@@ -55,10 +55,10 @@ void damageArea(const Text &text, const Rect &area, Shortcut shortcut) {
 // Dotted lines don't fit together after they have moved: the rules of a field, and the frame in a list at
 // work. Words that are drawn into the window have no pixels to be moved.
 bool canMovePixels(const Text &text, int by) {
-    constexpr uint8_t isDirect = 0x20; // displayFlags
     const data::Field &field = text.field();
     const bool hasFrame = text.selectsLines() && !(field.layoutFlags & layoutFlag::activated);
-    return by % displayMetrics().pixelHeight == 0 && !hasFrame && !(field.displayFlags & isDirect) &&
+    return by % displayMetrics().pixelHeight == 0 && !hasFrame &&
+           !(field.displayFlags & displayFlag::direct) &&
            !(field.layoutFlags & (layoutFlag::baselines | layoutFlag::drawTextDirect));
 }
 

@@ -68,7 +68,7 @@ private:
 
     void drawSelectedGround(const Rect &box) {
         if (!text_.is(textFlag::list)) return;
-        if (!(text_.field().displayFlags & displayFlag::systemColors)) {
+        if (!(text_.field().displayFlags & displayFlag::windowsColors)) {
             platform::InvertRect(hdc(), box);
             return;
         }
@@ -138,7 +138,7 @@ private:
 } // namespace
 
 ColorRef TextGround(const Text &text, bool isSelected) {
-    if (text.field().displayFlags & displayFlag::systemColors)
+    if (text.field().displayFlags & displayFlag::windowsColors)
         return platform::GetSysColor(isSelected ? platform::COLOR_HIGHLIGHT : platform::COLOR_WINDOW);
     const ColorRef fill = colorOf(text.field().fillColor);
     return isSelected ? TextInverseColour(fill) : fill;
@@ -146,7 +146,7 @@ ColorRef TextGround(const Text &text, bool isSelected) {
 
 ColorRef TextColour(const Text &text, bool isSelected) {
     const bool isDisabled = text.is(textFlag::disabled);
-    if (text.field().displayFlags & displayFlag::systemColors)
+    if (text.field().displayFlags & displayFlag::windowsColors)
         return platform::GetSysColor(isDisabled   ? platform::COLOR_GRAYTEXT
                                      : isSelected ? platform::COLOR_HIGHLIGHTTEXT
                                                   : platform::COLOR_WINDOWTEXT);

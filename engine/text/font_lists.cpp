@@ -37,7 +37,6 @@ Value FontStyleToList(CallRecord &call, const FontDescription &font) {
 }
 
 bool FontStyleFromList(CallRecord &call, FontDescription &font, Value list) {
-    constexpr uint8_t all = fontStyle::attributes | fontStyle::position;
     uint8_t style = 0;
     const uint32_t count = isList(list) ? STACKGETSIZE(call, list) : !list.isNull();
     const TryOnly trying(call);
@@ -52,7 +51,7 @@ bool FontStyleFromList(CallRecord &call, FontDescription &font, Value list) {
         style |= found->bits;
     }
     if ((style & fontStyle::position) == fontStyle::position) return fail(call, status::valueNotAllowed);
-    font.style = static_cast<uint8_t>((font.style & ~all) | style);
+    font.style = static_cast<uint8_t>((font.style & ~fontStyle::look) | style);
     return true;
 }
 

@@ -176,9 +176,8 @@ std::deque<FontTableEntry> &entries() {
 } // namespace
 
 bool sameFont(const FontDescription &a, const FontDescription &b) {
-    constexpr uint8_t look = fontStyle::attributes | fontStyle::position;
     return a.height == b.height && a.pitchAndFamily == b.pitchAndFamily && a.characterSet == b.characterSet &&
-           !((a.style ^ b.style) & look) && platform::lstrcmpi(a.face, b.face) == 0;
+           !((a.style ^ b.style) & fontStyle::look) && platform::lstrcmpi(a.face, b.face) == 0;
 }
 
 void StyleApply(FontDescription &font, uint16_t kind, uint16_t value) {

@@ -25,7 +25,7 @@ using data::FontDescription;
 namespace fontStyle {
 inline constexpr uint8_t bold = 1, italic = 2, underline = 4, strikeout = 8, attributes = 15,
                          scalable = 0x10, // told by FontFillFromDisplay, no part of what a font is
-    position = 0x60, subscript = 0x20, superscript = 0x40;
+    position = 0x60, subscript = 0x20, superscript = 0x40, look = attributes | position;
 }
 // Faces are compared without regard to case, styles without the bits that say nothing about the look.
 bool sameFont(const FontDescription &a, const FontDescription &b);

@@ -2,7 +2,6 @@
 
 #include "engine/text/scrolling.h"
 #include "engine/values/lists.h"
-#include "engine/values/numbers.h"
 #include "platform/input.h"
 #include "platform/text.h"
 
@@ -56,12 +55,9 @@ void ListSetSelection(Text &text, std::span<const int> lines) {
 }
 
 Value ListSelectionValue(const Text &text) {
-    const std::vector<int> lines = SelectedLines(text);
-    if (lines.empty()) return nullValue;
-    const Value list = VALUENEWSTACK(text.call, lines.size());
-    for (size_t i = 0; list && i < lines.size(); ++i)
-        STACKSETELEMENT(text.call, list, static_cast<uint32_t>(i), VALUENEWFROMLONG(text.call, lines[i] + 1));
-    return list;
+    std::vector<Value> lines;
+    for (const int line : SelectedLines(text)) lines.push_back(Value::integer(line + 1));
+    return lines.empty() ? nullValue : ValuesToList(text.call, lines);
 }
 
 int ListFindByFirstChar(const Text &text, unsigned char character, int line) {

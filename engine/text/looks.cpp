@@ -17,9 +17,9 @@ void apply(FontDescription &font, const FontChange &change) {
         font.characterSet = change.font.characterSet;
     }
     if (change.what & FontChange::size) font.height = change.font.height;
-    constexpr uint8_t look = fontStyle::attributes | fontStyle::position;
     if (change.what & FontChange::style)
-        font.style = static_cast<uint8_t>((font.style & ~look) | (change.font.style & look));
+        font.style =
+            static_cast<uint8_t>((font.style & ~fontStyle::look) | (change.font.style & fontStyle::look));
 }
 
 // Gives each run of a range the font that `change` makes of its own.
@@ -109,7 +109,7 @@ CommonFont TextMergeFormats(const Text &text, TextRange range) {
         if (font.characterSet != all.characterSet) all.characterSet = 0;
         int differs = font.style ^ all.style;
         if (differs & fontStyle::position) differs |= fontStyle::position;
-        differs &= fontStyle::attributes | fontStyle::position;
+        differs &= fontStyle::look;
         all.style = static_cast<uint8_t>(all.style & ~differs);
         if (differs) common.mixed |= FontChange::style;
     }

@@ -3,18 +3,15 @@
 #include "engine/text/text.h"
 #include "engine/values/conversion.h"
 #include "engine/values/lists.h"
-#include "engine/values/numbers.h"
 
 #include <algorithm>
+#include <array>
 
 namespace engine {
 
 Value IndentsToValue(CallRecord &call, const ParagraphLook &look) {
-    const Value list = VALUENEWSTACK(call, 3);
-    uint32_t i = 0;
-    for (const int indent : {look.firstIndent, look.leftIndent, look.rightIndent})
-        if (list) STACKSETELEMENT(call, list, i++, VALUENEWFROMLONG(call, indent));
-    return list;
+    return ValuesToList(call, std::array{Value::integer(look.firstIndent), Value::integer(look.leftIndent),
+                                         Value::integer(look.rightIndent)});
 }
 
 bool IndentsFromValue(CallRecord &call, ParagraphLook &look, Value indents) {

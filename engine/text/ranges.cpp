@@ -3,7 +3,6 @@
 #include "engine/text/lines.h"
 #include "engine/text/runs.h"
 #include "engine/values/lists.h"
-#include "engine/values/numbers.h"
 
 #include <algorithm>
 
@@ -63,18 +62,15 @@ int TextOverflowLength(const Text &text) {
 }
 
 Value TextVisibleLineLengths(const Text &text) {
-    std::vector<int> lengths;
+    std::vector<Value> lengths;
     if (text.is(textFlag::singleLine)) {
-        lengths = {text.length() - LineAt(text, 0).end};
+        lengths = {Value::integer(text.length() - LineAt(text, 0).end)};
     } else {
         const int behind = FirstOverflowingLine(text);
         for (int line = FirstVisibleLine(text); line < behind; ++line)
-            lengths.push_back(LineAt(text, line).end - LineAt(text, line).start);
+            lengths.push_back(Value::integer(LineAt(text, line).end - LineAt(text, line).start));
     }
-    const Value list = VALUENEWSTACK(text.call, std::max<size_t>(lengths.size(), 1));
-    for (size_t i = 0; list && i < lengths.size(); ++i)
-        STACKSETELEMENT(text.call, list, static_cast<uint32_t>(i), VALUENEWFROMLONG(text.call, lengths[i]));
-    return list;
+    return ValuesToList(text.call, lengths);
 }
 
 } // namespace engine

@@ -35,14 +35,9 @@ Tracking &tracking() {
 
 // Page units.
 struct Place {
-    explicit Place(const data::Field &field) {
-        const DisplayMetrics &display = displayMetrics();
-        const data::StoredRectangle &bounds = field.bounds;
-        fits = field.borderStyle == fieldBorder::scrolling &&
-               bounds.right - bounds.left >= display.scrollBarWidth &&
-               bounds.bottom - bounds.top >= display.scrollArrowHeight;
-        box = {std::max<int>(bounds.right - display.scrollBarWidth + display.pixelWidth, bounds.left),
-               bounds.top, bounds.right, bounds.bottom};
+    explicit Place(const data::Field &field) : fits(hasScrollBar(field)) {
+        box = onPage(field.bounds);
+        box.left = std::max(box.right - displayMetrics().scrollBarWidth + pixelsAcross(1), box.left);
     }
     bool holds(PagePoint point) const { return fits && platform::PtInRect(box, point); }
 
@@ -88,14 +83,16 @@ void scroll(Text &text, ScrollPart part) {
     }
 }
 
+constexpr int firstDelay = 125;
+
 // Authors can place a text by single lines: an arrow waits before it goes on, and then runs faster and
 // faster.
 bool goesOn(const Text &text, Tracking &now) {
-    constexpr int first = 125, second = 25, faster = 3;
+    constexpr int secondDelay = 25, faster = 3;
     const Instance *const instance = context().instance;
     if (!instance || !instance->isAuthor || text.selectsLines()) return true;
     if (now.countdown > 0 && --now.countdown > 0) return false;
-    now.delay = now.delay == first ? second : std::max(now.delay - faster, 0);
+    now.delay = now.delay == firstDelay ? secondDelay : std::max(now.delay - faster, 0);
     now.countdown = now.delay;
     return true;
 }
@@ -124,7 +121,6 @@ bool ScrollBarIsTracking(const Text &text) {
 }
 
 bool ScrollBarMouseDown(Text &text, PagePoint point) {
-    constexpr int firstDelay = 125;
     const ScrollPart part = ScrollBarHitTest(text, point);
     if (part == ScrollPart::none) return false;
     tracking() = {part, nameOf(text.field()), point, point, Bar(text).thumbBox(), firstDelay, firstDelay};
@@ -184,10 +180,8 @@ class BarPainter {
 public:
     BarPainter(const Text &text, PaintRecord &paint)
         : text_(text), bar_(text), state_(paint.dcState), box_(BoundsToPixels(bar_.box)),
-          arrow_(std::min(PYTTOCYT(bar_.arrow), box_.height() / 2)), border_(colorsOf(text.field()).frame) {
-        constexpr int threeDimensional = 2;
-        CallRecord own;
-        isModern_ = DispatchGet(own, &text.book(), property::controlLook) == threeDimensional;
+          arrow_(std::min(PYTTOCYT(bar_.arrow), box_.height() / 2)), border_(colorsOf(text.field()).frame),
+          isModern_(hasModernLook(text.field())) {
         using platform::GetSysColor;
         const auto pick = [&](int system, ColorRef flat) { return isModern_ ? GetSysColor(system) : flat; };
         colors_ = {.highlight = pick(platform::COLOR_BTNHIGHLIGHT, 0xFFFFFF),
@@ -312,7 +306,7 @@ private:
     const Rect box_;
     const int arrow_;       // its height
     const ColorRef border_; // of the field
-    bool isModern_ = false;
+    const bool isModern_;
     BarColors colors_{};
 };
 

@@ -4,6 +4,7 @@
 #include "engine/core/clients.h"
 #include "engine/core/engine_start.h"
 #include "engine/core/near_arrays.h"
+#include "engine/core/page_geometry.h"
 #include "engine/text/caret.h"
 #include "engine/text/damage.h"
 #include "engine/text/layout.h"
@@ -43,13 +44,11 @@ uint16_t segmentOf(const void *record) {
 
 // The inside of the border, and of the scroll bar when there is room for one.
 Rect textArea(const data::Field &field) {
-    const DisplayMetrics &metrics = displayMetrics();
-    const int across = metrics.pixelWidth, down = metrics.pixelHeight;
-    const data::StoredRectangle &bounds = field.bounds;
-    const Rect all{bounds.left, bounds.top, bounds.right, bounds.bottom};
+    const Rect all = onPage(field.bounds);
     const auto inset = [&](int pixels, int moreRight = 0, int moreBelow = 0) {
-        return Rect{all.left + pixels * across, all.top + pixels * down,
-                    all.right - pixels * across - moreRight, all.bottom - pixels * down - moreBelow};
+        const int across = pixelsAcross(pixels), down = pixelsDown(pixels);
+        return Rect{all.left + across, all.top + down, all.right - across - moreRight,
+                    all.bottom - down - moreBelow};
     };
     switch (field.borderStyle) {
     case fieldBorder::none: return all;
@@ -58,10 +57,8 @@ Rect textArea(const data::Field &field) {
     case fieldBorder::shadowed:
         return inset(1, std::min(all.width() / 4, utilities::FMCXTTOPXT(4)),
                      std::min(all.height() / 4, utilities::FMCYTTOPYT(4)));
-    case fieldBorder::scrolling: {
-        const bool fits = all.width() >= metrics.scrollBarWidth && all.height() >= metrics.scrollArrowHeight;
-        return inset(1, fits ? metrics.scrollBarWidth - across : 0);
-    }
+    case fieldBorder::scrolling:
+        return inset(1, hasScrollBar(field) ? displayMetrics().scrollBarWidth - pixelsAcross(1) : 0);
     default: return inset(1);
     }
 }
@@ -167,6 +164,12 @@ TextLines &Text::lines() const {
 
 FieldName nameOf(const data::Field &field) {
     return {OBJGETFILE(&field), segmentOf(&field), field.id};
+}
+
+bool hasScrollBar(const data::Field &field) {
+    const PageRect bounds = onPage(field.bounds);
+    return field.borderStyle == fieldBorder::scrolling && bounds.width() >= displayMetrics().scrollBarWidth &&
+           bounds.height() >= displayMetrics().scrollArrowHeight;
 }
 
 void TextDropLines(const data::Field &field) {

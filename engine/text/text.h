@@ -19,6 +19,7 @@
 // Characters are counted from 0; a position p lies before character p. Lengths are page units.
 #pragma once
 
+#include "engine/display/object_flags.h"
 #include "engine/status.h"
 #include "engine/text/formats.h"
 #include "platform/geometry.h"
@@ -57,9 +58,6 @@ inline constexpr uint8_t left = 0, right = 1, center = 2, justify = 3;
 }
 namespace fieldBorder {
 inline constexpr uint8_t rectangle = 0, none = 1, scrolling = 2, shadowed = 3, raised = 4, inset = 5;
-}
-namespace displayFlag { // PageObject::displayFlags, as far as texts ask
-inline constexpr uint8_t visible = 1, transparent = 2, systemColors = 0x40;
 }
 
 // StyleRun::flags
@@ -173,6 +171,8 @@ private:
 
 // ---- What belongs to texts besides ----
 
+// Whether the field wants one, and there is room.
+bool hasScrollBar(const data::Field &field);
 // Gives back all that belongs to a text, with its header.
 void TextHeaderFree(const void *inSegment, Near<data::TextHeader> header);
 // The field is not shown any more, or deleted: its lines can be forgotten.

@@ -1,5 +1,6 @@
 #include "engine/values/lists.h"
 
+#include "engine/status.h"
 #include "engine/values/chunks.h"
 #include "engine/values/conversion.h"
 #include "engine/values/numbers.h"
@@ -150,6 +151,15 @@ bool STACKPUSHONE(CallRecord &call, Value list, Value value) {
 
 bool appendBelow(CallRecord &call, Value list, Value value) {
     return isList(list) && addCopy(call, list, value, End::bottom);
+}
+
+Value ValuesToList(CallRecord &call, std::span<const Value> values) {
+    const Value list = VALUENEWSTACK(call, std::max<size_t>(values.size(), 1));
+    bool done = static_cast<bool>(list);
+    for (uint32_t i = 0; done && i < values.size(); ++i) done = STACKSETELEMENT(call, list, i, values[i]);
+    if (done) return list;
+    call.status = status::noMemory;
+    return nullValue;
 }
 
 Value STACKPOP(CallRecord &call, Value list) {

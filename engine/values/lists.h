@@ -10,6 +10,7 @@
 #include "engine/values/script_heap.h"
 
 #include <cstdint>
+#include <span>
 
 namespace engine {
 
@@ -20,6 +21,9 @@ Value STACKELEMENT(CallRecord &call, Value list, uint32_t index); // error 56 ou
 bool STACKSETELEMENT(CallRecord &call, Value list, uint32_t index, Value value);
 bool STACKPUSHONE(CallRecord &call, Value list, Value value);
 Value STACKPOP(CallRecord &call, Value list); // error 8098 when empty
+// For properties that are lists: element 0 is the first value, and the null value when there are none. Null,
+// with status 13, when the heap is full.
+Value ValuesToList(CallRecord &call, std::span<const Value> values);
 // Adds an element behind the last one.
 bool appendBelow(CallRecord &call, Value list, Value value);
 

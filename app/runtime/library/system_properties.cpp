@@ -6,7 +6,6 @@
 #include "app/runtime/objects/object_calls.h"
 #include "app/runtime/shell.h"
 #include "data/catalogue.h"
-#include "engine/display/page_object.h"
 #include "engine/display/paint_pass.h"
 #include "engine/text/font_lists.h"
 #include "engine/values/conversion.h"

@@ -1,5 +1,6 @@
 #include "engine/core/engine_start.h"
 #include "engine/display/classes/buttons.h"
+#include "engine/display/object_flags.h"
 #include "engine/display/object_geometry.h"
 #include "platform/colours.h"
 #include "platform/drawing.h"
@@ -16,7 +17,6 @@ namespace {
 using platform::Point, platform::Rect;
 
 constexpr ColorRef black = 0, white = 0xFFFFFF, gray = 0x808080, lightGray = 0xC0C0C0;
-constexpr uint8_t isTransparent = 0x02, usesWindowsColors = 0x40; // displayFlags
 
 Rect shrunk(Rect rect, int by) {
     platform::InflateRect(rect, -by, -by);
@@ -37,8 +37,8 @@ public:
     }
 
 private:
-    bool isTransparent() const { return layout_.button.displayFlags & engine::isTransparent; }
-    bool windowsColors() const { return layout_.button.displayFlags & usesWindowsColors; }
+    bool isTransparent() const { return layout_.button.displayFlags & displayFlag::transparent; }
+    bool windowsColors() const { return layout_.button.displayFlags & displayFlag::windowsColors; }
     // A colour of the system for buttons that want those, else the fixed one.
     ColorRef color(int system, ColorRef fixed) const {
         return windowsColors() ? platform::GetSysColor(system) : fixed;

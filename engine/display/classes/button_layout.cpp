@@ -4,6 +4,7 @@
 #include "engine/core/class_table.h"
 #include "engine/core/engine_start.h"
 #include "engine/core/near_text.h"
+#include "engine/display/painting.h"
 #include "engine/text/formats.h"
 #include "utilities/units.h"
 
@@ -12,22 +13,9 @@
 namespace engine {
 namespace {
 
-int across(int pixels) {
-    return pixels * displayMetrics().pixelWidth;
-}
-int down(int pixels) {
-    return pixels * displayMetrics().pixelHeight;
-}
-
 const FontTableEntry &fontOf(const data::Button &button) {
     BookFile *const book = bookOfObject(&button);
     return FontEntry(book ? FormatFontIndex(*book->record, button.format) : 0);
-}
-bool hasModernLook(const data::Button &button) {
-    constexpr int threeDimensional = 2;
-    const BookFile *const book = bookOfObject(&button);
-    CallRecord own;
-    return book && DispatchGet(own, &*book->record, property::controlLook) == threeDimensional;
 }
 
 void center(PageRect &rect, const PageRect &in) {
@@ -46,8 +34,8 @@ ButtonLayout::ButtonLayout(const data::Button &button)
     : button(button), font(fontOf(button)), caption(nearText(&button, button.caption)),
       isModern(hasModernLook(button)) {
     object = onPage(button.bounds);
-    object.right += across(1);
-    object.bottom += down(1);
+    object.right += pixelsAcross(1);
+    object.bottom += pixelsDown(1);
     takeBorder();
     // The mark is as high as the letters.
     if (isCheckStyle(style())) mark = {0, 0, font.ascent, font.ascent};
@@ -60,7 +48,7 @@ ButtonLayout::ButtonLayout(const data::Button &button)
 
 void ButtonLayout::takeBorder() {
     inner = object;
-    platform::InflateRect(inner, -across(1), -down(1));
+    platform::InflateRect(inner, -pixelsAcross(1), -pixelsDown(1));
     const int width = object.width(), height = object.height();
     switch (style()) {
     case buttonStyle::rounded: {
@@ -72,14 +60,14 @@ void ButtonLayout::takeBorder() {
         break;
     }
     case buttonStyle::shadowed:
-        if (width >= across(4)) inner.right -= std::min(across(4), width / 4);
-        if (height >= down(4)) inner.bottom -= std::min(down(4), height / 4);
+        if (width >= pixelsAcross(4)) inner.right -= std::min(pixelsAcross(4), width / 4);
+        if (height >= pixelsDown(4)) inner.bottom -= std::min(pixelsDown(4), height / 4);
         break;
     case buttonStyle::pushButton:
         if (!isModern && is(buttonFlag::inverted))
-            inner.left += across(3), inner.top += down(3);
+            inner.left += pixelsAcross(3), inner.top += pixelsDown(3);
         else
-            platform::InflateRect(inner, -across(2), -down(2));
+            platform::InflateRect(inner, -pixelsAcross(2), -pixelsDown(2));
         break;
     }
 }
@@ -89,8 +77,8 @@ void ButtonLayout::fitCaption() {
     const auto count = static_cast<int>(caption.size());
     if (!count) return;
     const bool is3D = style() == buttonStyle::checkBox3D || style() == buttonStyle::radioButton3D;
-    const int available = inner.width() - (mark.width() ? mark.width() + across(is3D ? 6 : 4) : 0);
-    int width = style() == buttonStyle::label ? across(8) : 0, marks = 0, at = 0;
+    const int available = inner.width() - (mark.width() ? mark.width() + pixelsAcross(is3D ? 6 : 4) : 0);
+    int width = style() == buttonStyle::label ? pixelsAcross(8) : 0, marks = 0, at = 0;
     for (; at < count; ++at) {
         if (caption[static_cast<size_t>(at)] == '&') {
             ++marks;
@@ -110,7 +98,7 @@ void ButtonLayout::fitCaption() {
 void ButtonLayout::placeInside() {
     center(text, inner);
     if (isModern && style() == buttonStyle::pushButton && is(buttonFlag::inverted))
-        platform::OffsetRect(text, across(1), down(1));
+        platform::OffsetRect(text, pixelsAcross(1), pixelsDown(1));
     text = clipped(text, inner);
 }
 
@@ -141,18 +129,18 @@ void ButtonLayout::placeBesideMark() {
         switch (position()) {
         case captionPosition::top:
             moveY(mark, atBottom(mark));
-            moveY(text, std::max(mark.top - down(gap) - text.height(), object.top));
+            moveY(text, std::max(mark.top - pixelsDown(gap) - text.height(), object.top));
             break;
         case captionPosition::bottom:
             moveY(mark, object.top);
-            moveY(text, mark.bottom + down(gap));
+            moveY(text, mark.bottom + pixelsDown(gap));
             break;
         case captionPosition::left:
             moveX(mark, atRight(mark));
-            moveX(text, std::max(mark.left - across(gap) - text.width(), object.left));
+            moveX(text, std::max(mark.left - pixelsAcross(gap) - text.width(), object.left));
             break;
         case captionPosition::center: break;
-        default: moveX(mark, object.left); moveX(text, mark.right + across(gap));
+        default: moveX(mark, object.left); moveX(text, mark.right + pixelsAcross(gap));
         }
     }
     text = clipped(text, object);
@@ -162,7 +150,7 @@ void ButtonLayout::placeBesideMark() {
 PageRect ButtonLayout::focus() const {
     const bool fillsButton = isModern && style() == buttonStyle::pushButton;
     PageRect rect = fillsButton ? inner : shown ? text : mark;
-    if (!fillsButton && shown) platform::InflateRect(rect, across(1), down(1));
+    if (!fillsButton && shown) platform::InflateRect(rect, pixelsAcross(1), pixelsDown(1));
     return clipped(rect, inner);
 }
 

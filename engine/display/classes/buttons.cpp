@@ -22,12 +22,6 @@ namespace {
 using data::Button, data::ButtonGraphics;
 using ButtonRequest = Request<Button>;
 
-constexpr uint8_t isVisible = 0x01; // displayFlags
-
-void setFlag(uint8_t &flags, uint8_t flag, bool on) {
-    flags = static_cast<uint8_t>(on ? flags | flag : flags & ~flag);
-}
-
 // What a change of its inside means: some styles let what lies below show through, and in a tiny button there
 // may be room for the face only while it is pressed.
 uint8_t changedInside(const Button &button) {
@@ -298,9 +292,9 @@ void focus(ButtonRequest button, MessageValue how, MessageValue mode) {
     platform::Rect &shared = platform::shared<FocusRectangle>().pixels;
     const std::byte *const holder = holderOf(*button);
     const bool isBelow = context().onBackground && holder && classOf(holder) == objectClass::Page;
-    const bool isShown = how.lo() != lost && mode.lo() == hasKeyboard && button->displayFlags & isVisible &&
-                         is<buttonFlag::enabled>(*button) && (button->caption || button->graphics) &&
-                         !isBelow;
+    const bool isShown = how.lo() != lost && mode.lo() == hasKeyboard &&
+                         button->displayFlags & displayFlag::visible && is<buttonFlag::enabled>(*button) &&
+                         (button->caption || button->graphics) && !isBelow;
     shared = {};
     if (isShown) {
         const PageRect page = ButtonLayout(*button).focus();

@@ -23,7 +23,7 @@ void drawFrame(const data::Field &field, DCState &state) {
     const Rect box = BoundsToPixels(onPage(field.bounds));
     const bool isRaised = field.borderStyle == fieldBorder::raised;
     if (field.borderStyle == fieldBorder::shadowed) {
-        DrawShadowedFrame(state, box, field.displayFlags & displayFlag::systemColors);
+        DrawShadowedFrame(state, box, field.displayFlags & displayFlag::windowsColors);
         return;
     }
     if (field.borderStyle == fieldBorder::none) state.SelectPen(platform::GetStockObject(platform::NULL_PEN));

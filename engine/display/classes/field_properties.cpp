@@ -21,10 +21,6 @@ namespace {
 
 using data::Field;
 
-void setFlag(uint8_t &flags, uint8_t flag, bool on) {
-    flags = static_cast<uint8_t>(on ? flags | flag : flags & ~flag);
-}
-
 // All lines are laid out again, and the whole field is painted.
 uint8_t layOut(Field &field) {
     field.layoutFlags |= layoutFlag::layoutWanted;
@@ -97,9 +93,6 @@ uint8_t setSingleline(FieldRequest field, bool on) {
     return setFieldtype(field, on ? fieldType::singleLineWrap : fieldType::wordWrap);
 }
 
-bool activated(const Field &field) {
-    return field.textFlags & textFlag::list || field.layoutFlags & layoutFlag::activated;
-}
 bool setActivated(Field &field, bool on) {
     if (field.textFlags & textFlag::list) return false;
     setFlag(field.layoutFlags, layoutFlag::activated, on);
@@ -383,7 +376,7 @@ constexpr PropertyAccess properties[] = {
     {property::size, nullptr, setBounds},
     shows<property::fieldtype, fieldtype, setFieldtype>,
     shows<property::singleline, singleline, setSingleline>,
-    has<property::activated, activated, setActivated>,
+    has<property::activated, isActivated, setActivated>,
     shows<property::enabled, enabled, setEnabled>,
     shows<property::baselines, is<layoutFlag::baselines>, set<layoutFlag::baselines, change::picture>>,
     shows<property::drawtextdirect, is<layoutFlag::drawTextDirect>,
@@ -430,6 +423,10 @@ constexpr PropertyAccess properties[] = {
 };
 
 } // namespace
+
+bool isActivated(const Field &field) {
+    return field.textFlags & textFlag::list || field.layoutFlags & layoutFlag::activated;
+}
 
 constinit const ClassProcedures fieldProperties{&pageObjectClass, {}, properties};
 

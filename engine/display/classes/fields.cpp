@@ -1,5 +1,6 @@
 #include "engine/display/classes/fields.h"
 
+#include "data/default-handlers.h"
 #include "engine/core/book_file.h"
 #include "engine/core/clients.h"
 #include "engine/display/draw_lists.h"
@@ -99,11 +100,9 @@ MessageValue buttonUp(FieldRequest field, PagePoint point) {
             TextMouseUp(text, point);
         return 1;
     });
-    constexpr uint16_t buttonClick = 212;
-    const bool isActivated = field->layoutFlags & layoutFlag::activated || field->textFlags & textFlag::list;
     const Client focused = instanceWithFocus();
-    if (isActivated && focused && !wasScrolled && !isAuthor())
-        sendScriptMessage(focused, buttonClick, field.record, pack(point.x, point.y));
+    if (isActivated(*field) && focused && !wasScrolled && !isAuthor())
+        sendScriptMessage(focused, data::message::ButtonClick, field.record, pack(point.x, point.y));
     return answer;
 }
 MessageValue autoScroll(FieldRequest field, uint16_t direction) {

@@ -14,6 +14,9 @@ using FieldRequest = Request<data::Field>;
 
 extern const ClassProcedures fieldClass, recordFieldClass;
 
+// Whether it reacts to clicks as a button does. Lists always do.
+bool isActivated(const data::Field &field);
+
 // The parts of fieldClass in the other files.
 extern const ClassProcedures fieldProperties;           // field_properties.cpp
 void drawField(FieldRequest field, PaintRecord *paint); // field_drawing.cpp
