@@ -171,9 +171,85 @@ private:
     int next_ = 0;
 };
 
-std::vector<Line>::iterator firstLineBehind(std::vector<Line> &all, int position) {
-    return std::upper_bound(all.begin(), all.end(), position,
-                            [](int before, const Line &line) { return before < line.start; });
+ptrdiff_t firstLineBehind(const std::vector<Line> &all, int position) {
+    return std::ranges::upper_bound(all, position, {}, &Line::start) - all.begin();
+}
+
+// Lines that take the place of old ones: of those from `first` to the one before `behind`.
+struct FreshLines {
+    std::vector<Line> lines;
+    size_t first, behind;
+};
+
+// From the line before a change to the first line that begins where an old one did.
+FreshLines layOut(const Text &text, const TextLines &known, TextRange stale) {
+    const std::vector<Line> &all = known.all;
+    // A word may move up to the line before.
+    const auto first = static_cast<size_t>(std::max<ptrdiff_t>(firstLineBehind(all, stale.from) - 2, 0));
+    FreshLines fresh{{}, first, first};
+    LineLayout layout(text);
+    int start = text.is(textFlag::singleLine) ? known.firstCharacter : all[first].start;
+    int top = all[first].top;
+    for (bool startsParagraph = all[first].startsParagraph;;) {
+        const Line &line = fresh.lines.emplace_back(layout.lay(start, startsParagraph, top));
+        start = layout.next();
+        top = line.bottom();
+        startsParagraph = line.endsParagraph;
+        size_t &behind = fresh.behind;
+        while (behind < all.size() && (layout.endsText() || all[behind].start < start)) ++behind;
+        const bool isKnown = behind < all.size() && all[behind].start == start && start > stale.to &&
+                             all[behind].startsParagraph == startsParagraph;
+        if (isKnown || layout.endsText()) return fresh;
+    }
+}
+
+// What the lines of a text looked like before some of them have been replaced.
+struct LinesChange {
+    int first;        // the first one that looks different
+    int movedBy;      // those behind the new ones
+    int heightBefore; // of all lines
+    // Of a line in whose place a single one has come, with letters that stand as high.
+    std::optional<int> widthBefore;
+};
+
+LinesChange changeBy(const FreshLines &fresh, const TextLines &known, TextRange stale) {
+    const std::vector<Line> &all = known.all;
+    // Of the first lines nothing has changed. The last one may have lost a line break that was selected.
+    size_t same = 0, first = fresh.first;
+    while (same + 1 < fresh.lines.size() && first < fresh.behind && fresh.lines[same].end <= stale.from &&
+           fresh.lines[same] == all[first])
+        ++same, ++first;
+    const Line &last = fresh.lines.back();
+    const int bottomBefore = fresh.behind < all.size() ? all[fresh.behind].top : known.height;
+    LinesChange change{static_cast<int>(first), last.bottom() - bottomBefore, known.height, std::nullopt};
+    if (fresh.lines.size() == same + 1 && fresh.behind == first + 1 && last.start == all[first].start &&
+        last.ascent == all[first].ascent)
+        change.widthBefore = all[first].width;
+    return change;
+}
+
+// `last` is the last new line, `from` the first character that has changed.
+Rect changedArea(const Text &text, const LinesChange &change, const Line &last, int from) {
+    Rect area = text.area();
+    area.top = LineTop(text, change.first);
+    if (change.movedBy) {
+        // Below the text its field may be ruled on.
+        if (!(text.field().layoutFlags & layoutFlag::baselines))
+            area.bottom = LineTop(text, 0) + std::max(change.heightBefore, text.lines().height);
+        return area;
+    }
+    area.bottom = LineTop(text, 0) + last.bottom();
+    const bool staysLeft = LineAlignment(text, change.first) == textAlignment::left &&
+                           !(last.hasTab && text.is(textFlag::decimalTabs));
+    if (change.widthBefore && staysLeft) {
+        // Only what stands behind the first changed character. Slanted letters lean out of their places.
+        const int lean = wholePixels(last.height() / 4);
+        area.left = PositionToX(text, change.first, std::clamp(from, last.start, last.end)) - lean;
+        // An empty line may have been selected.
+        const int width = std::max({*change.widthBefore, last.width, last.ascent / 2});
+        area.right = LineLeft(text, change.first) + width + lean;
+    }
+    return area;
 }
 
 } // namespace
@@ -190,7 +266,9 @@ LineMetrics DefaultLineMetrics(const Text &text) {
 void linesChanged(TextLines &lines, TextRange removed, int inserted) {
     std::vector<Line> &all = lines.all;
     // The first line stays, also when it has moved sideways and begins behind the change.
-    if (all.size() > 1) all.erase(firstLineBehind(all, removed.from), firstLineBehind(all, removed.to));
+    if (all.size() > 1)
+        all.erase(all.begin() + firstLineBehind(all, removed.from),
+                  all.begin() + firstLineBehind(all, removed.to));
     const int by = inserted - removed.length();
     for (Line &line : all) {
         if (line.start > removed.from) line.start += by;
@@ -212,78 +290,29 @@ void TextLayoutLines(const Text &text, TextLines &lines) {
     if (isNew) all = {Line{.startsParagraph = true}};
     data::Field &field = text.field();
     const int hiddenBefore = all[std::min<size_t>(field.topLine, all.size() - 1)].top;
-    // A word may move up to the line before.
-    const auto behind = firstLineBehind(all, stale.from);
-    const size_t first = static_cast<size_t>(std::max<ptrdiff_t>(behind - all.begin() - 2, 0));
-
     lines.firstCharacter = text.scrollsSideways() ? std::min(lines.firstCharacter, text.length()) : 0;
+    const FreshLines fresh = layOut(text, lines, stale);
+    const LinesChange change = changeBy(fresh, lines, stale);
 
-    LineLayout layout(text);
-    std::vector<Line> fresh;
-    size_t rest = first; // from here on lines may stay as they are
-    int start = text.is(textFlag::singleLine) ? lines.firstCharacter : all[first].start;
-    int top = all[first].top;
-    for (bool startsParagraph = all[first].startsParagraph;; startsParagraph = fresh.back().endsParagraph) {
-        fresh.push_back(layout.lay(start, startsParagraph, top));
-        start = layout.next();
-        top = fresh.back().bottom();
-        while (rest < all.size() && (layout.endsText() || all[rest].start < start)) ++rest;
-        if (rest == all.size()) {
-            if (layout.endsText()) break;
-        } else if (all[rest].start == start && start > stale.to &&
-                   all[rest].startsParagraph == fresh.back().endsParagraph) {
-            break;
-        }
-    }
-
+    const size_t countBefore = all.size();
+    for (size_t i = fresh.behind; i < all.size(); ++i) all[i].top += change.movedBy;
+    const auto at = all.erase(all.begin() + static_cast<ptrdiff_t>(fresh.first),
+                              all.begin() + static_cast<ptrdiff_t>(fresh.behind));
+    all.insert(at, fresh.lines.begin(), fresh.lines.end());
+    lines.height = all.back().bottom();
+    lines.selected.resize(all.size());
     const auto reachesDown = [&](const data::StyleRun &run) {
         return FontEntry(text.fontOf(run)).reachesDown;
     };
     lines.reachesDown = lines.reachesDown || std::ranges::any_of(text.runs(), reachesDown);
-
-    // Of the first lines nothing has changed. The last one may have lost a line break that was selected.
-    size_t same = 0;
-    while (same + 1 < fresh.size() && first + same < rest && fresh[same].end <= stale.from &&
-           fresh[same] == all[first + same])
-        ++same;
-    const int movedBy = rest < all.size() ? top - all[rest].top : top - lines.height;
-    // One line, whose letters stand as high as before.
-    const bool replacesOne = fresh.size() == same + 1 && rest == first + same + 1 &&
-                             fresh.back().start == all[first + same].start &&
-                             fresh.back().ascent == all[first + same].ascent;
-    const int widthBefore = replacesOne ? all[first + same].width : 0;
-
-    const size_t countBefore = all.size();
-    for (size_t i = rest; i < all.size(); ++i) all[i].top += movedBy;
-    all.erase(all.begin() + static_cast<ptrdiff_t>(first), all.begin() + static_cast<ptrdiff_t>(rest));
-    all.insert(all.begin() + static_cast<ptrdiff_t>(first), fresh.begin(), fresh.end());
-    const int heightBefore = std::exchange(lines.height, all.back().bottom());
-    lines.selected.resize(all.size());
     const bool lostFirstVisible = field.topLine >= all.size();
     if (lostFirstVisible) field.topLine = static_cast<uint16_t>(all.size() - 1);
-    if (isNew) return;
-    if (movedBy || all.size() != countBefore) TextDamageScrollBar(text);
-    if (lostFirstVisible || all[field.topLine].top != hiddenBefore) return TextDamageRect(text, text.area());
 
-    const int line = static_cast<int>(first + same);
-    Rect changed = text.area();
-    changed.top = LineTop(text, line);
-    changed.bottom =
-        LineTop(text, 0) + (movedBy ? std::max(heightBefore, lines.height) : fresh.back().bottom());
-    // Below the text its field is ruled on.
-    if (movedBy && field.layoutFlags & layoutFlag::baselines) changed.bottom = text.area().bottom;
-    const bool staysLeft = LineAlignment(text, line) == textAlignment::left &&
-                           !(fresh.back().hasTab && text.is(textFlag::decimalTabs));
-    if (!movedBy && replacesOne && staysLeft) {
-        // Only what stands behind the first changed character. Slanted letters lean out of their places.
-        const int from = std::clamp(stale.from, fresh.back().start, fresh.back().end);
-        const int lean = wholePixels(fresh.back().height() / 4);
-        changed.left = PositionToX(text, line, from) - lean;
-        // An empty line may have been selected.
-        const int width = std::max({widthBefore, fresh.back().width, fresh.back().ascent / 2});
-        changed.right = LineLeft(text, line) + width + lean;
-    }
-    TextDamageRect(text, changed);
+    if (isNew) return;
+    if (change.movedBy || all.size() != countBefore) TextDamageScrollBar(text);
+    const bool isScrolled = lostFirstVisible || all[field.topLine].top != hiddenBefore;
+    TextDamageRect(text,
+                   isScrolled ? text.area() : changedArea(text, change, fresh.lines.back(), stale.from));
 }
 
 } // namespace engine
