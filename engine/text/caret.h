@@ -1,8 +1,8 @@
 // Where somebody is in the text that has the focus: caret and selection.
 //
 // The field that gets the focus puts a TextEdit into the instance, and takes it away when the focus leaves
-// (keys.h). An open text of that field then has it as `Text::edit`. It follows every change of the text,
-// whoever makes it. The caret never stands between the two characters of a line break.
+// (text_focus.h). An open text of that field then has it as `Text::edit`. It follows every change of the
+// text, whoever makes it. The caret never stands between the two characters of a line break.
 #pragma once
 
 #include "engine/text/lines.h"

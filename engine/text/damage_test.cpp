@@ -3,6 +3,7 @@
 #include "engine/text/keys.h"
 #include "engine/text/looks.h"
 #include "engine/text/scrolling.h"
+#include "engine/text/text_focus.h"
 #include "engine/text/text_test_fixture.h"
 #include "engine/text/walk.h"
 #include "platform/bitmaps.h"

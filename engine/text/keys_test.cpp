@@ -2,7 +2,9 @@
 
 #include "engine/text/lists.h"
 #include "engine/text/looks.h"
+#include "engine/text/mouse.h"
 #include "engine/text/scrolling.h"
+#include "engine/text/text_focus.h"
 #include "engine/text/text_test_fixture.h"
 #include "engine/text/text_undo.h"
 #include "platform/input.h"

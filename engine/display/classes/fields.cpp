@@ -8,8 +8,10 @@
 #include "engine/display/page_object.h"
 #include "engine/text/keys.h"
 #include "engine/text/lines.h"
+#include "engine/text/mouse.h"
 #include "engine/text/ranges.h"
 #include "engine/text/scroll_bar.h"
+#include "engine/text/text_focus.h"
 #include "engine/text/text_undo.h"
 
 namespace engine {
