@@ -12,7 +12,7 @@
 #include "app/shell/viewer_settings.h"
 #include "app/shell/viewer_windows.h"
 #include "app/shell/windows.h"
-#include "engine/display/paint_pass.h"
+#include "engine/display/display_state.h"
 #include "platform/input.h"
 #include "platform/menus.h"
 #include "platform/metrics.h"

@@ -1,6 +1,7 @@
 #include "app/shell/painting.h"
 
 #include "app/shell/placement.h"
+#include "engine/display/display_state.h"
 #include "platform/drawing.h"
 #include "platform/drawing_objects.h"
 #include "platform/input.h"

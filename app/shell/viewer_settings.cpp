@@ -6,7 +6,7 @@
 #include "app/shell/layout.h"
 #include "app/shell/placement.h"
 #include "app/shell/tiling.h"
-#include "engine/display/paint_pass.h"
+#include "engine/display/display_state.h"
 #include "platform/menus.h"
 #include "platform/metrics.h"
 #include "platform/painting.h"

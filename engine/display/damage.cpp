@@ -57,13 +57,12 @@ bool isCovered(const View &view, int onLevel, const data::PageObject &object, co
     const Boxes boxes(part);
     bool isAbove = false;
     for (int one = onLevel; one <= level::page; ++one) {
-        const Layer &layer = one == level::page ? *view.page : *view.background;
         for (const Near<data::PageObject> place : (*view.lists)[static_cast<size_t>(one)]) {
             if (!isAbove) {
                 isAbove = place == Near<data::PageObject>(placeOf(object));
                 continue;
             }
-            data::PageObject *const other = nearRecord(layer.record, place);
+            data::PageObject *const other = nearRecord(view.layerOf(static_cast<size_t>(one)).record, place);
             if (other && boxes.touches(ObjectVisualBounds(*other))) return true;
         }
         if (!isAbove) return true;

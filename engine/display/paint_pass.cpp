@@ -3,6 +3,7 @@
 #include "engine/core/class_table.h"
 #include "engine/core/clients.h"
 #include "engine/core/focus.h"
+#include "engine/display/display_state.h"
 #include "engine/display/object_geometry.h"
 #include "engine/display/object_list.h"
 #include "engine/display/page_bitmaps.h"
@@ -10,7 +11,6 @@
 #include "engine/display/record_styles.h"
 #include "engine/display/view.h"
 #include "engine/status.h"
-#include "engine/text/text.h"
 #include "platform/drawing.h"
 #include "platform/regions.h"
 
@@ -20,15 +20,6 @@ namespace engine {
 namespace {
 
 using platform::Boxes, platform::DeviceContext, platform::Rect;
-
-// Views of the same layers share their lists.
-void bringListsUpToDate(View &view) {
-    if (view.lists) return;
-    eachViewOf(*view.background, [&](const View &other, int) {
-        if (other.page.get() == view.page.get() && other.lists) view.lists = other.lists;
-    });
-    if (!view.lists) view.lists = buildDrawLists(*view.page, *view.background);
-}
 
 void copy(DeviceContext to, DeviceContext from, const Boxes &area, uint32_t operation = platform::SRCCOPY) {
     if (area.empty()) return;
@@ -53,8 +44,7 @@ public:
     PaintPass &operator=(const PaintPass &) = delete;
 
     void run(const Rect *area) {
-        bringListsUpToDate(*view_);
-        lists_ = view_->lists;
+        lists_ = view_->drawLists();
         const int stale = bitmaps_->prepare(view_->area().size(), *page_, *background_, isAuthor_);
         if (stale != level::count) view_->damageAll(stale);
         damage_ = std::exchange(view_->damage, {});
@@ -144,7 +134,6 @@ private:
         PaintRecord paint{.dcState = state,
                           .instance = &instance_,
                           .level = static_cast<uint8_t>(onLevel),
-                          .list = static_cast<uint8_t>(onLevel),
                           .printing = request_.printing};
         for (const ObjectPlace place : (*lists_)[onLevel]) {
             if (!layer.record) return; // deleted by one of its objects
@@ -171,12 +160,6 @@ private:
     std::array<LevelDamage, level::count> damage_;
 };
 
-// The view of an instance that shows something, or null. A page can be deleted under its view.
-View *viewOf(Client client) {
-    const Instance *const instance = instanceOf(client);
-    return instance && instance->view->isShown() ? instance->view.get() : nullptr;
-}
-
 // The bitmap with the picture of the whole page, or of a background that is shown alone.
 void copyFromBitmap(const PaintRequest &request, DeviceContext source, const Rect *area, uint32_t operation) {
     copy(request.context, source, Boxes(area ? *area : request.area), operation);
@@ -187,13 +170,13 @@ void copyFromBitmap(const PaintRequest &request, DeviceContext source, const Rec
 void IMDRAWLEVELS(PaintRequest &request, const platform::Rect *area, uint32_t) {
     const SavedContext saved;
     CallRecord own;
-    if (!viewOf(request.instance) || !CdbEnterClient(own, request.instance, ClientKind::instance)) return;
-    const View *const view = viewOf(request.instance);
+    if (!shownView(request.instance) || !CdbEnterClient(own, request.instance, ClientKind::instance)) return;
+    const View *const view = shownView(request.instance);
     if (view && !view->bitmaps->inUse) PaintPass(own, *context().instance, request).run(area);
 }
 
 void IMBITBLT(PaintRequest &request, const platform::Rect *area, uint32_t operation) {
-    const View *const view = viewOf(request.instance);
+    const View *const view = shownView(request.instance);
     if (!view) return;
     const int shown = view->showsBackgroundAlone() ? level::background : level::page;
     if (const DCState *source = view->bitmaps->stateOf(shown))
@@ -205,27 +188,26 @@ void IMBITBLT(PaintRequest &request, const platform::Rect *area, uint32_t operat
 namespace {
 
 void requestPaint(Client client, DeviceContext context, Painter painter) {
-    View *const view = viewOf(client);
+    View *const view = shownView(client);
     if (!view || !view->isDamaged() || view->state & displayState::holdsUpdates) return;
-    bringListsUpToDate(*view);
+    const DrawLists &lists = *view->drawLists();
     PaintRequest request{.context = context, .paint = std::move(painter), .instance = client};
     for (const LevelDamage &one : view->damage) platform::UnionRect(request.area, request.area, one.bounds());
-    request.drawsDirectly =
-        !(*view->lists)[level::backgroundDirect].empty() || !(*view->lists)[level::pageDirect].empty();
+    request.drawsDirectly = !lists[level::backgroundDirect].empty() || !lists[level::pageDirect].empty();
     CdbNotifyInstance(client, event::paint, &request);
     // A client may be too busy to paint.
-    if (const View *painted = viewOf(client); painted && !painted->isDamaged()) FocusDisplayUpdate(client);
+    if (const View *painted = shownView(client); painted && !painted->isDamaged()) FocusDisplayUpdate(client);
 }
 
 // Paints all damage, but into a context that may show only a part of it: the rest goes on waiting.
 void paintPart(PaintRequest &request, const platform::Rect *area, uint32_t operation) {
     Boxes waiting;
-    if (const View *view = viewOf(request.instance))
+    if (const View *view = shownView(request.instance))
         for (const LevelDamage &one : view->damage) waiting |= one.everything();
     IMDRAWLEVELS(request, area, operation);
     platform::Rect seen;
     if (platform::GetClipBox(request.context, seen) == platform::RegionType::simple) waiting -= Boxes(seen);
-    if (View *view = viewOf(request.instance)) view->damage[level::backgroundDirect].add(waiting);
+    if (View *view = shownView(request.instance)) view->damage[level::backgroundDirect].add(waiting);
 }
 
 } // namespace
@@ -237,7 +219,7 @@ void RequestPaint(Client client) {
 void CDBPAINTCLIENT(CallRecord &call, Client client, const platform::Rect &rect, DeviceContext context,
                     platform::Region region) {
     if (!CdbEnterClient(call, client, ClientKind::instance)) return;
-    View *const view = viewOf(client);
+    View *const view = shownView(client);
     if (!view) return fail(call, status::notAllowedNow), void();
     const bool wasDamaged = view->isDamaged();
     const Boxes *const exact = region ? platform::regionBoxes(region) : nullptr;
@@ -259,73 +241,15 @@ void CDBSYNCSCREENS(CallRecord &call, Client client) {
 
 void IMDRAW() {
     for (const Client instance : allInstances())
-        if (View *const view = viewOf(instance)) {
+        if (View *const view = shownView(instance)) {
             view->damageAll(level::background);
             RequestPaint(instance);
         }
 }
 
 void CDBUNIONDAMAGE(Client client) {
-    if (View *const view = viewOf(client))
+    if (View *const view = shownView(client))
         for (LevelDamage &one : view->damage) one = {.area = Boxes(one.bounds())};
-}
-
-// ---- How a view shows its page ----
-
-namespace {
-
-// All texts that can be seen will be broken into lines anew.
-void layOutTexts(View &view) {
-    bringListsUpToDate(view);
-    for (size_t onLevel = 0; onLevel < level::count; ++onLevel) {
-        const Layer &layer = level::isOfPage(onLevel) ? *view.page : *view.background;
-        for (const ObjectPlace place : (*view.lists)[onLevel]) {
-            PageObject *const object = nearRecord(layer.record, place);
-            if (object && classFacts(object).is(classMark::text))
-                static_cast<data::Field *>(object)->layoutFlags |= layoutFlag::layoutWanted;
-        }
-    }
-}
-
-} // namespace
-
-uint32_t CDBDISPLAYSTATE(CallRecord &call, Client client, uint16_t flags, uint32_t value) {
-    using namespace displayState;
-    if (!CdbEnterClient(call, client, ClientKind::instance)) return 0;
-    if (flags & palette) return 0;
-    Instance &instance = *context().instance;
-    const std::shared_ptr<View> view = instance.view;
-    if (flags & (repaint | decimalCharacter) && view->isShown()) view->damageAll(level::background);
-    if (flags & decimalCharacter) {
-        instance.decimalCharacter = static_cast<char>(value);
-        if (view->isShown()) layOutTexts(*view);
-        return 0;
-    }
-
-    constexpr uint16_t all = holdsUpdates | isAuthor | flag1 | flag5;
-    const auto before = static_cast<uint16_t>(view->state | (instance.isAuthor ? isAuthor : 0));
-    if (flags & ask) return before;
-    const int wanted = flags & set ? before | flags : flags & clear ? before & ~flags : flags;
-    const auto now = static_cast<uint16_t>(wanted & all);
-    view->state = now & ~isAuthor;
-    instance.isAuthor = now & isAuthor;
-    if (now == before || !view->isShown()) return now;
-
-    if ((now ^ before) & (isAuthor | flag1)) view->damageAll(level::background);
-    if (!((now ^ before) & isAuthor)) return now;
-    const int author = now & isAuthor ? -1 : 0;
-    if (!view->showsBackgroundAlone()) sendToObjectsOf(*view->page, objectMessage::displayChanged, author);
-    const LayerPointer background = view->background; // the client is asked, and may do anything
-    const bool agreed = background && background->record &&
-                        DispatchSend(call, background->record, objectMessage::displayChanged, author);
-    return agreed ? now : now | refused;
-}
-
-void CDBSETIMAGEMEMORYMODEL(Client client, uint8_t model) {
-    const Instance *const instance = instanceOf(client);
-    if (!instance || instance->view->memoryModel() == model || instance->view->bitmaps->inUse) return;
-    instance->view->bitmaps->setModel(model);
-    if (View *const view = viewOf(client)) view->damageAll(level::background);
 }
 
 // ---- Effects ----
@@ -352,7 +276,7 @@ void IMINVERTBMP(int bitmap) {
 void IMSHOWBMP(int bitmap) {
     if (bitmap < 0 || bitmap > 1) return;
     for (const Client client : allInstances()) {
-        const View *const view = viewOf(client);
+        const View *const view = shownView(client);
         if (!view || !(*view->bitmaps)[static_cast<size_t>(bitmap)].state()) continue;
         PaintRequest request{.area = view->area(), .instance = client};
         request.paint = [source = (*view->bitmaps)[static_cast<size_t>(bitmap)].context()](

@@ -152,7 +152,7 @@ bool LayerFill(CallRecord &call, data::Background &background, platform::Region 
 }
 
 platform::Bitmap pictureOfObject(CallRecord &call, data::PageObject &object) {
-    constexpr int lists = 8;
+    constexpr int levels = 8;
     const platform::Rect box = BoundsToPixels(onPage(object.bounds));
     const platform::DeviceContext screen = platform::CreateIC("DISPLAY");
     const platform::Bitmap picture = platform::CreateCompatibleBitmap(screen, box.width(), box.height());
@@ -169,9 +169,9 @@ platform::Bitmap pictureOfObject(CallRecord &call, data::PageObject &object) {
     platform::SetViewportOrg(context, -box.left, -box.top);
     {
         DCState state(context);
-        // Some objects leave parts for the lists that are drawn later.
-        for (uint8_t list = 0; list < lists; ++list) {
-            PaintRecord paint{.dcState = state, .level = list, .list = list};
+        // Some objects leave parts for the levels that are drawn later.
+        for (uint8_t level = 0; level < levels; ++level) {
+            PaintRecord paint{.dcState = state, .level = level};
             DrawObject(call, paint, object);
         }
     }

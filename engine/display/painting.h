@@ -29,7 +29,7 @@ struct Instance;
 struct PaintRecord {
     DCState &dcState;
     Instance *instance = nullptr; // whose view is painted; null: an object alone
-    uint8_t level = 0, list = 0;  // see level_damage.h
+    uint8_t level = 0;            // see level_damage.h
     bool printing = false;
 
     // Room that all objects use for their points in turn, so that none asks for memory.

@@ -28,6 +28,15 @@ void View::damageAll(int onLevel) {
     damage[static_cast<size_t>(onLevel)] = {.area = Boxes(area())};
 }
 
+const std::shared_ptr<const DrawLists> &View::drawLists() {
+    if (!lists)
+        eachViewOf(*background, [&](const View &other, int) {
+            if (other.page.get() == page.get() && other.lists) lists = other.lists;
+        });
+    if (!lists) lists = buildDrawLists(*page, *background);
+    return lists;
+}
+
 std::shared_ptr<View> newView(uint8_t memoryModel) {
     const auto view = std::make_shared<View>();
     view->bitmaps = std::make_shared<PageBitmaps>(memoryModel);
@@ -38,6 +47,11 @@ std::shared_ptr<View> newViewBeside(const View &other) {
     const auto view = std::make_shared<View>();
     view->bitmaps = other.bitmaps;
     return view;
+}
+
+View *shownView(Client client) {
+    const Instance *const instance = instanceOf(client);
+    return instance && instance->view->isShown() ? instance->view.get() : nullptr;
 }
 
 void eachViewOf(const Layer &layer, const std::function<void(View &, int)> &visit) {

@@ -35,6 +35,9 @@ struct View {
     bool isShown() const { return page && page->record && background->record; }
     bool isDamaged() const;
     platform::Rect area() const; // of the page, in pixels
+    const Layer &layerOf(size_t onLevel) const { return level::isOfPage(onLevel) ? *page : *background; }
+    // Made anew when they are missing. Views of the same layers share them.
+    const std::shared_ptr<const DrawLists> &drawLists();
     void damageAll(int onLevel);
 };
 
@@ -42,6 +45,8 @@ struct View {
 std::shared_ptr<View> newView(uint8_t memoryModel);
 std::shared_ptr<View> newViewBeside(const View &other);
 
+// That of an instance while it shows something, or null. A page can be deleted under its view.
+View *shownView(Client instance);
 // Every view that shows a page or background, with the level on which it has it.
 void eachViewOf(const Layer &layer, const std::function<void(View &view, int onLevel)> &visit);
 

@@ -4,6 +4,7 @@
 #pragma once
 
 #include "engine/core/focus.h"
+#include "engine/display/display_state.h"
 #include "engine/display/hit_testing.h"
 #include "engine/display/page_test_fixture.h"
 #include "engine/display/paint_pass.h"

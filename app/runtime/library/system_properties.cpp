@@ -6,6 +6,7 @@
 #include "app/runtime/objects/object_calls.h"
 #include "app/runtime/shell.h"
 #include "data/catalogue.h"
+#include "engine/display/display_state.h"
 #include "engine/display/paint_pass.h"
 #include "engine/text/font_lists.h"
 #include "engine/values/conversion.h"
