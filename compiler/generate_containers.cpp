@@ -53,8 +53,7 @@ Emitter::Constant Generator::systemName(const Variable &variable) {
     const TypeNumber kind = std::abs(variable.type);
     const uint32_t hash = COMPILERHASHVARNAME(variable.name);
     std::string record;
-    const bool isNumber = typeInfo(kind).numeric && kind != type::Color; // 0 is no color
-    record += char(kind == type::Bool ? 2 : kind == type::Point ? 3 : isNumber ? 1 : 0);
+    record += char(kind == type::Bool ? 2 : kind == type::Point ? 3 : isNumber(kind) ? 1 : 0);
     for (const int shift : {16, 24, 0, 8}) record += char(hash >> shift);
     record += variable.name;
     return emitter.constant(record, true);

@@ -199,8 +199,11 @@ void Generator::clear(ExpressionNode &node) {
         emitter.call(builtin::clearTextChunk);
         return storeWhole(place, type::String, false);
     }
-    constants.write({Constant::OMITTED}, place.type, node);
-    store(place, place.type, false);
+    // Numbers and truth values begin with 0 wherever they lie.
+    const bool isZero = as<VariableRef>(&node) && (isNumber(place.type) || place.type == type::Bool);
+    const TypeNumber empty = isZero ? -std::abs(place.type) : place.type;
+    constants.write({Constant::OMITTED}, empty, node);
+    store(place, empty, false);
 }
 
 // ------------------------------------------------------------------------------------------------- Messages

@@ -41,6 +41,9 @@ constexpr bool isWholeNumber(TypeNumber number) {
     return kind == type::Int || kind == type::PlusInt || kind == type::Word || kind == type::Dword ||
            kind == type::Long;
 }
+constexpr bool isNumber(TypeNumber number) {
+    return isWholeNumber(number) || number == type::Number || number == -type::Number;
+}
 
 // Bytes on the evaluation stack and in a frame.
 constexpr int sizeOf(TypeNumber number) {

@@ -31,6 +31,7 @@ TEST_F(RuntimeTest, ChangesPartsOfWhatVariablesHold) {
         {"local REAL a[2][2]\na[1][2] = 1.5\nincrement a[1][2] by 2\nreturn a[1][2] * 2", "7"},
         {"local a[3]\na[2] = 4\nput \"x\" after a[2]\nchar 1 of a[3] = 9\nreturn a[2] & a[3]", "4x9"},
         {"x = \"7\"\ny = x + 1\nreturn (x & y) + 1", "79"},
+        {"system LONG count\ncount = 5\nclear count\nincrement count\nreturn count", "1"},
         // Nobody has set them, so there is nothing that could be a wrong date.
         {"system DATE day\nsystem COLOR paint\nreturn day = null and paint = null", "true"},
         {"r = \"\"\nstep i from 1 to 2 by 0.5\n put i & \" \" after r\nend\nreturn r & i", "1 1.5 2 2.5"},
