@@ -9,8 +9,8 @@ namespace app {
 extern const std::span<const Binding> arithmeticRoutines, arrayRoutines, commandRoutines, drawingRoutines,
     fileRoutines, financialRoutines, formatRoutines, leavingRoutines, listRoutines, mathematicalRoutines,
     memoryRoutines, objectPropertyRoutines, objectTextRoutines, operatorRoutines, questionRoutines,
-    referenceRoutines, screenRoutines, selectingRoutines, showingRoutines, systemPropertyRoutines,
-    textLookRoutines, textRoutines, textRunningRoutines, userPropertyRoutines;
+    referenceRoutines, screenRoutines, selectingRoutines, showingRoutines, sortingRoutines,
+    systemPropertyRoutines, textLookRoutines, textRoutines, textRunningRoutines, userPropertyRoutines;
 
 namespace {
 
@@ -22,24 +22,19 @@ uint32_t refuse(Runtime &runtime, const std::byte *, unsigned) {
     return engine::nullValue.word;
 }
 
-// `sort` asks for the next page until there is none. That it can't sort has been said when it began.
-uint32_t noPage(Runtime &, const std::byte *, unsigned) {
-    return 0;
-}
-
 const auto table = [] {
     std::array<Adapter *, std::size(data::builtins)> table;
     table.fill(refuse<errorNumber::notInRuntimeVersion>);
     for (const uint16_t slot : {builtin::installFontResource, builtin::clip, builtin::mmYield})
         table[slot] = refuse<onlyWithMultimedia>;
-    table[builtin::pageInRange] = noPage;
     for (const auto family :
-         {arithmeticRoutines, arrayRoutines,        commandRoutines,     drawingRoutines,
-          fileRoutines,       financialRoutines,    formatRoutines,      leavingRoutines,
-          listRoutines,       mathematicalRoutines, memoryRoutines,      objectPropertyRoutines,
-          objectTextRoutines, operatorRoutines,     questionRoutines,    referenceRoutines,
-          screenRoutines,     selectingRoutines,    showingRoutines,     systemPropertyRoutines,
-          textLookRoutines,   textRoutines,         textRunningRoutines, userPropertyRoutines})
+         {arithmeticRoutines,     arrayRoutines,        commandRoutines,  drawingRoutines,
+          fileRoutines,           financialRoutines,    formatRoutines,   leavingRoutines,
+          listRoutines,           mathematicalRoutines, memoryRoutines,   objectPropertyRoutines,
+          objectTextRoutines,     operatorRoutines,     questionRoutines, referenceRoutines,
+          screenRoutines,         selectingRoutines,    showingRoutines,  sortingRoutines,
+          systemPropertyRoutines, textLookRoutines,     textRoutines,     textRunningRoutines,
+          userPropertyRoutines})
         for (const Binding &routine : family) table[routine.slot] = routine.adapter;
     return table;
 }();

@@ -53,7 +53,6 @@ TEST_F(RuntimeTest, AScriptGoesOnBehindAStatementThatFails) {
         {"send foo 1", "x", 8029},
         {"my price = 4", "x", 8029},
         {"go to page 3", "x", 8162},
-        {"sort by text name of self", "x", 8021},
         {"if t > 1\n put \"1\" after r\nelse\n put \"2\" after r\nend", "1x", 8144},
         {"while t > 1\n put \"1\" after r\n break while\nend", "1x", 8144},
         {"do\n put \"1\" after r\nuntil t > 1", "1x", 8144},

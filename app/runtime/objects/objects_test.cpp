@@ -246,5 +246,32 @@ TEST_F(ObjectsTest, ForwardedMessagesGoUpToTheBookAndEndThere) {
               "Rectangle Book No handler for message greet.");
 }
 
+TEST_F(ObjectsTest, ScriptsSortPages) {
+    const uint32_t background = layer->background->reference.number();
+    for (const int position : {1, 2, 3})
+        CDBSENDVALUE(call, shownBook, engine::objectMessage::newPage, position == 3 ? 0 : background,
+                     position);
+    ASSERT_EQ(run("step i from 1 to 4\r\nname of page i = item i of \"b,C,a,d\"\r\n"
+                  "weight of page i = item i of \"20,100,3,x\"\r\nend\r\nreturn null"),
+              "");
+    const struct {
+        const char *sort, *order;
+    } cases[] = {
+        {"pages 1 to 4 by text name of this page", "abCd"},
+        {"pages 1 to 4 by descending text name of this page", "dCba"},
+        {"pages 1 to 4 by number weight of this page", "abCd"},
+        {"pages 1 to 4 by descending number weight of this page",
+         "Cbad"}, // no number comes last all the same
+        {"pages 2 to 3 by text name of this page", "Cabd"},
+        {"pages 1 to 4 by text \"\", name name of this page", "abCd"},
+        {"by descending text name of this page", "Cbad"}, // only those of the background
+    };
+    for (const auto &[sort, order] : cases)
+        EXPECT_EQ(run("sort " + std::string(sort) +
+                      "\r\nreturn name of page 1 & name of page 2 & name of page 3 & name of page 4"),
+                  order)
+            << sort;
+}
+
 } // namespace
 } // namespace app
