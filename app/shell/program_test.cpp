@@ -80,6 +80,17 @@ TEST_F(ProgramTest, WhatScriptsKnowOfABookGoesWithItToAnotherFile) {
               "");
 }
 
+TEST_F(ProgramTest, APageThatItsOwnScriptRemovesTakesNoOtherAlong) {
+    EXPECT_EQ(
+        play("script name of this page = \"first\"; send NewPage; send NewPage; "
+             "script of this page = \"to handle LeavePage\" & CRLF & \"system svGone\" & CRLF & "
+             "\"if svGone = null\" & CRLF & \"svGone = 1; select this page; send clear\" & CRLF & \"end\" & "
+             "CRLF & \"end\"\n"
+             "script select this page; send clear\n"
+             "expect \"2 first\" pageCount of this book && name of page 1\n"),
+        "");
+}
+
 TEST_F(ProgramTest, AFullDiskAsksToRetry) {
     bool isFull = false; // for the next step of writing
     const auto fillDisk = [&] {

@@ -142,7 +142,10 @@ void removeShownPage(Runtime &runtime) {
         runtime.shell.goToPage(runtime, engine::pageKind::id, CDBQUERYVALUE(call, page).layerId);
         return CDBSETPLERR(call, inUse);
     }
-    SendObjectMessage(runtime, book, objectMessage::deletePage, CDBQUERYVALUE(call, page).position);
+    engine::CallRecord own;
+    const int position = CDBQUERYVALUE(own, page).position;
+    if (own.status) return; // scripts that were told of it have removed it
+    SendObjectMessage(runtime, book, objectMessage::deletePage, position);
 }
 
 } // namespace
