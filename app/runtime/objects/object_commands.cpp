@@ -120,6 +120,19 @@ Value toggleDrawingFlag(Runtime &runtime, const DefaultCall &call) {
 
 namespace {
 
+bool isShownElsewhere(Runtime &runtime, const Reference &page) {
+    const auto isCurrent = [&](Value viewer) {
+        return CDBSAMEVALUEP(objectBehind(runtime, viewer),
+                             objectBehind(runtime, runtime.shell.currentViewer()), engine::Sameness::object);
+    };
+    for (const Value viewer : runtime.shell.openViewers()) {
+        if (isCurrent(viewer)) continue;
+        const auto shown = runtime.shell.windowProperty(runtime, viewer, property::currentpage);
+        if (shown && CDBSAMEVALUEP(objectBehind(runtime, *shown), page, engine::Sameness::layer)) return true;
+    }
+    return false;
+}
+
 // Another page must be shown before one can go. Its background goes, too, when no other page has it.
 void removeShownPage(Runtime &runtime) {
     CallRecord &call = runtime.call;
@@ -127,6 +140,7 @@ void removeShownPage(Runtime &runtime) {
         book(CDBREFVALUE(call.book));
     const int64_t count = GetObjectProp(runtime, book, property::pageCount).value_or(0);
     if (count == 1) return CDBSETPLERR(call, onlyPage);
+    if (isShownElsewhere(runtime, page)) return CDBSETPLERR(call, inUse);
     if (GetObjectProp(runtime, background, property::pageCount) == 1)
         tellObject(runtime, background, message::destroy);
     if (!call.error) tellObject(runtime, page, message::destroy);
@@ -136,15 +150,12 @@ void removeShownPage(Runtime &runtime) {
     if (!runtime.shell.goToPage(runtime, isLast ? engine::pageKind::previous : engine::pageKind::next,
                                 Value(page).word))
         return;
-    for (const Value viewer : runtime.shell.openViewers()) {
-        const auto shown = runtime.shell.windowProperty(runtime, viewer, property::currentpage);
-        if (!shown || !CDBSAMEVALUEP(objectBehind(runtime, *shown), page, engine::Sameness::layer)) continue;
-        runtime.shell.goToPage(runtime, engine::pageKind::id, CDBQUERYVALUE(call, page).layerId);
-        return CDBSETPLERR(call, inUse);
-    }
+    // Scripts that were told of it may have removed it, or shown it again.
     engine::CallRecord own;
     const int position = CDBQUERYVALUE(own, page).position;
-    if (own.status) return; // scripts that were told of it have removed it
+    if (own.status) return;
+    if (CDBSAMEVALUEP(page, call.page, engine::Sameness::layer) || isShownElsewhere(runtime, page))
+        return CDBSETPLERR(call, inUse);
     SendObjectMessage(runtime, book, objectMessage::deletePage, position);
 }
 
