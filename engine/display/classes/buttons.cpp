@@ -6,10 +6,10 @@
 #include "engine/core/focus.h"
 #include "engine/core/near_text.h"
 #include "engine/core/resource_fields.h"
+#include "engine/display/classes/font_properties.h"
 #include "engine/display/drawing_style.h"
 #include "engine/display/page_object.h"
 #include "engine/display/record_styles.h"
-#include "engine/text/font_lists.h"
 #include "engine/text/formats.h"
 #include "platform/machine.h"
 #include "platform/metrics.h"
@@ -87,48 +87,21 @@ data::Book &bookOf(const AnyRequest &button) {
 FontDescription fontOf(ButtonRequest button) {
     return FormatDescribe(bookOf(button), button->format);
 }
-uint8_t setFont(ButtonRequest button, const FontDescription &font) {
+// Captions are never raised or lowered.
+uint8_t setFont(ButtonRequest button, uint8_t, FontDescription font) {
+    setFlag(font.style, fontStyle::position, false);
     const uint16_t format = FormatFindOrAdd(button.call, bookOf(button), font);
     if (!format) return 0;
     FormatRelease(bookOf(button), std::exchange(button->format, format));
     return changedInside(*button);
 }
+using Font = FontProperties<ButtonRequest, fontOf, setFont>;
 
-std::string fontface(ButtonRequest button) {
-    return std::string(std::string_view(fontOf(button).face));
-}
-uint8_t setFontface(ButtonRequest button, std::string_view face) {
-    FontDescription font = fontOf(button);
-    FontFillFromDisplay(font, face);
-    return setFont(button, font);
-}
-int fontsize(ButtonRequest button) {
-    return fontOf(button).height;
-}
-uint8_t setFontsize(ButtonRequest button, int16_t points) {
-    FontDescription font = fontOf(button);
-    font.height = FontHeightFromPoints(points);
-    return setFont(button, font);
-}
-Value fontstyle(ButtonRequest button) {
-    return FontStyleToList(button.call, fontOf(button));
-}
 uint8_t setFontstyle(ButtonRequest button, Value list) {
     FontDescription font = fontOf(button);
     if (!FontStyleFromList(button.call, font, list)) return 0;
     if (font.style & fontStyle::position) return button.fail(status::valueNotAllowed);
-    return setFont(button, font);
-}
-int fontDescription(ButtonRequest button, FontDescription *to) {
-    if (to) *to = fontOf(button);
-    return 1;
-}
-// A whole font, or one attribute with its value. Captions are never raised or lowered.
-uint8_t setFontDescription(ButtonRequest button, const FontDescription *whole, MessageValue attribute) {
-    FontDescription font = whole ? *whole : fontOf(button);
-    if (!whole) StyleApply(font, attribute.lo(), attribute.hi());
-    setFlag(font.style, fontStyle::position, false);
-    return setFont(button, font);
+    return setFont(button, FontChange::style, font);
 }
 
 // ---- States ----
@@ -249,7 +222,7 @@ void setEnabled(Button &button, bool on) {
 int64_t initialise(ButtonRequest button, const DrawingStyle *tool, const PageRect *drawn) {
     constexpr uint32_t colorBits = 0xFFFFFF;
     if (drawn) placeObject(*button, *drawn);
-    if (tool && tool->text.hasFont()) setFont(button, tool->text.font);
+    if (tool && tool->text.hasFont()) setFont(button, FontChange::all, tool->text.font);
     button->borderStyle = buttonStyle::pushButton;
     button->buttonFlags = buttonFlag::enabled | buttonFlag::highlight;
     if (colorOf(button->fillColor) == colorBits)
@@ -320,10 +293,10 @@ constexpr PropertyAccess properties[] = {
     shows<property::caption, caption, setCaption>,
     shows<property::captionText, caption, setCaption>,
     has<property::captionPosition, position, setPosition>,
-    shows<property::fontface, fontface, setFontface>,
-    shows<property::fontsize, fontsize, setFontsize>,
-    shows<property::fontstyle, fontstyle, setFontstyle>,
-    shows<property::fontDescription, fontDescription, setFontDescription>,
+    shows<property::fontface, Font::face, Font::setFace>,
+    shows<property::fontsize, Font::size, Font::setSize>,
+    shows<property::fontstyle, Font::style, setFontstyle>,
+    shows<property::fontDescription, Font::description, Font::setDescription>,
     has<property::textoverflow, textoverflow>,
     has<property::textunderflow, textunderflow>,
     has<property::excludetab, excludetab, setExcludetab>,

@@ -3,12 +3,11 @@
 #include "engine/core/class_table.h"
 #include "engine/core/focus.h"
 #include "engine/display/classes/fields.h"
+#include "engine/display/classes/font_properties.h"
 #include "engine/display/object_list.h"
 #include "engine/display/page_object.h"
-#include "engine/text/font_lists.h"
 #include "engine/text/lines.h"
 #include "engine/text/lists.h"
-#include "engine/text/looks.h"
 #include "engine/text/paragraphs.h"
 #include "engine/text/ranges.h"
 #include "engine/text/scroll_bar.h"
@@ -185,39 +184,7 @@ uint8_t setFont(FieldRequest field, uint8_t what, const FontDescription &font) {
     return change::picture;
 }
 
-std::string fontface(FieldRequest field) {
-    return std::string(std::string_view(fontOf(field).face));
-}
-uint8_t setFontface(FieldRequest field, std::string_view face) {
-    FontDescription font = fontOf(field);
-    FontFillFromDisplay(font, face);
-    return setFont(field, FontChange::face, font);
-}
-int fontsize(FieldRequest field) {
-    return fontOf(field).height;
-}
-uint8_t setFontsize(FieldRequest field, int16_t points) {
-    FontDescription font = fontOf(field);
-    font.height = FontHeightFromPoints(points);
-    return setFont(field, FontChange::size, font);
-}
-Value fontstyle(FieldRequest field) {
-    return FontStyleToList(field.call, fontOf(field));
-}
-uint8_t setFontstyle(FieldRequest field, Value list) {
-    FontDescription font = fontOf(field);
-    return FontStyleFromList(field.call, font, list) ? setFont(field, FontChange::style, font) : uint8_t{0};
-}
-int fontDescription(FieldRequest field, FontDescription *font) {
-    if (font) *font = fontOf(field);
-    return 1;
-}
-// A whole font, or one attribute with its value.
-uint8_t setFontDescription(FieldRequest field, const FontDescription *whole, MessageValue attribute) {
-    FontDescription font = whole ? *whole : fontOf(field);
-    if (!whole) StyleApply(font, attribute.lo(), attribute.hi());
-    return setFont(field, whole ? FontChange::all : FontChange::style, font);
-}
+using Font = FontProperties<FieldRequest, fontOf, setFont>;
 
 // ---- Words ----
 
@@ -394,10 +361,10 @@ constexpr PropertyAccess properties[] = {
     shows<property::leftIndent, &Field::leftIndent, setAndLayOut<&Field::leftIndent>>,
     shows<property::rightIndent, &Field::rightIndent, setAndLayOut<&Field::rightIndent>>,
     shows<property::paragraphFormat, paragraphFormat, setParagraphFormat>,
-    shows<property::fontface, fontface, setFontface>,
-    shows<property::fontsize, fontsize, setFontsize>,
-    shows<property::fontstyle, fontstyle, setFontstyle>,
-    shows<property::fontDescription, fontDescription, setFontDescription>,
+    shows<property::fontface, Font::face, Font::setFace>,
+    shows<property::fontsize, Font::size, Font::setSize>,
+    shows<property::fontstyle, Font::style, Font::setStyle>,
+    shows<property::fontDescription, Font::description, Font::setDescription>,
     has<property::text, text, setText>,
     has<property::textRange, textRange, setTextRange>,
     has<property::textLength, textLength>,
