@@ -162,12 +162,7 @@ TEST_F(Buttons, ShowEachChangeAsIfAllWerePainted) {
     data::Button *const buttons[] = {&button({300, 300, 1500, 800}, "&First"),
                                      &button({1200, 600, 2400, 1200}, "Second"),
                                      &button({600, 1000, 1800, 1500}, "Third && last")};
-    const auto pixels = [] {
-        std::vector<uint32_t> all;
-        for (int y = 0; y < 160; ++y)
-            for (int x = 0; x < 240; ++x) all.push_back(platform::screenSurface().pixel(x, y));
-        return all;
-    };
+    PaintCheck check({240, 160});
     constexpr uint16_t borders[] = {border::rectangle, border::none,      border::shadowed,
                                     border::rounded,   border::checkBox,  border::radioButton3D,
                                     border::label,     border::pushButton};
@@ -188,10 +183,7 @@ TEST_F(Buttons, ShowEachChangeAsIfAllWerePainted) {
         default: set(one, switches[random() % std::size(switches)], number % 2);
         }
         if (random() % 3 == 0) continue; // several steps at once
-        CDBSYNCSCREENS(call, client);
-        const std::vector<uint32_t> shown = pixels();
-        IMDRAW();
-        ASSERT_TRUE(shown == pixels()) << "step " << step;
+        ASSERT_FALSE(check.wrongPixel(client)) << "step " << step;
     }
 }
 

@@ -6,7 +6,6 @@
 #include "engine/values/lists.h"
 #include "platform/input.h"
 #include "platform/messages.h"
-#include "platform/surface.h"
 
 #include <algorithm>
 #include <random>
@@ -32,11 +31,6 @@ protected:
         set(made, property::text, &words);
         return made;
     }
-    std::string text(PageObject &field) {
-        std::string text;
-        get(field, property::text, &text);
-        return text;
-    }
     void type(PageObject &field, std::string_view keys) {
         const Reference object(ReferenceFromObject(call, &field)); // as the program has it
         for (const char key : keys) CDBSENDVALUEEX(call, client, object, objectMessage::character, key);
@@ -54,13 +48,13 @@ TEST_F(Fields, AreTypedInto) {
     send(words, objectMessage::buttonDown, at(4, 0));
     send(words, objectMessage::buttonUp, at(4, 0));
     type(words, "and ");
-    EXPECT_EQ(text(words), "One and two\r\nthree");
+    EXPECT_EQ(wordsIn(words), "One and two\r\nthree");
     send(words, objectMessage::buttonDown, at(0, 1));
     send(words, objectMessage::mouseMove, at(5, 1));
     send(words, objectMessage::buttonUp, at(5, 1));
     type(words, "3");
     send(words, objectMessage::keyDown, platform::VK_BACK);
-    EXPECT_EQ(text(words), "One and two\r\n");
+    EXPECT_EQ(wordsIn(words), "One and two\r\n");
 
     set(words, property::enabled, false);
     EXPECT_EQ(MessageValue(send(words, objectMessage::buttonDown, at(0, 0))).lo(), 0);
@@ -157,14 +151,14 @@ TEST_F(Fields, HaveOtherWordsOnEachPageOfTheirBackground) {
     const std::string_view words[] = {"Ann", "Bill"};
     for (const int position : {0, 1}) {
         turnTo(position);
-        EXPECT_EQ(text(name), "");
+        EXPECT_EQ(wordsIn(name), "");
         set(name, property::text, &words[position]);
     }
     for (const int position : {0, 1}) {
         const platform::DrawingLog log;
         turnTo(position);
         CDBSYNCSCREENS(call, client);
-        EXPECT_EQ(text(name), words[position]);
+        EXPECT_EQ(wordsIn(name), words[position]);
         EXPECT_TRUE(std::ranges::any_of(
             log.calls(), [&](const platform::DrawingCall &one) { return one.text == words[position]; }));
     }
@@ -175,7 +169,7 @@ TEST_F(Fields, HaveOtherWordsOnEachPageOfTheirBackground) {
     turnTo(1);
     CDBSYNCSCREENS(call, client);
     Layer *const shown = std::exchange(context().page, first.get());
-    EXPECT_EQ(text(name), "Ann");
+    EXPECT_EQ(wordsIn(name), "Ann");
     context().page = shown;
     const platform::DrawingLog log;
     const std::string_view other = "Bob";
@@ -187,11 +181,11 @@ TEST_F(Fields, HaveOtherWordsOnEachPageOfTheirBackground) {
     // Without a page there are no words.
     CDBVIEWBKGND(call, client);
     CdbEnterClient(call, client, ClientKind::instance);
-    EXPECT_EQ(text(name), "");
+    EXPECT_EQ(wordsIn(name), "");
     EXPECT_TRUE(set(name, property::text, &words[0]));
     EXPECT_TRUE(set(name, property::borderstyle, fieldBorder::inset));
     turnTo(1);
-    EXPECT_EQ(text(name), "Bob");
+    EXPECT_EQ(wordsIn(name), "Bob");
 }
 
 TEST_F(Fields, MoveTheirPixelsWhenTheyScroll) {
@@ -222,12 +216,7 @@ TEST_F(Fields, ShowEachStepAsIfAllWerePainted) {
         lines += "\r\n" + std::string(static_cast<size_t>(i % 7), 'a') + std::to_string(i);
     PageObject &words = field({200, 200, 2900, 2400}, lines);
     send(words, objectMessage::focus, 1, edited);
-    const auto pixels = [] {
-        std::vector<uint32_t> all;
-        for (int y = 0; y < 200; ++y)
-            for (int x = 0; x < 240; ++x) all.push_back(platform::screenSurface().pixel(x, y));
-        return all;
-    };
+    PaintCheck check({240, 200});
     std::mt19937 random(1);
     int moves = 0;
     for (int step = 0; step < 600; ++step) {
@@ -270,9 +259,7 @@ TEST_F(Fields, ShowEachStepAsIfAllWerePainted) {
         moves += std::ranges::any_of(log.calls(), [](const platform::DrawingCall &one) {
             return one.name == std::string("ScrollDC");
         });
-        const std::vector<uint32_t> shown = pixels();
-        IMDRAW();
-        ASSERT_TRUE(shown == pixels()) << "step " << step;
+        ASSERT_FALSE(check.wrongPixel(client)) << "step " << step;
     }
     EXPECT_GT(moves, 10);
 }

@@ -66,6 +66,12 @@ protected:
         return DispatchSend(call, &object, message, a, b);
     }
 
+    std::string wordsIn(PageObject &field) {
+        std::string text;
+        get(field, property::text, &text);
+        return text;
+    }
+
     // All objects of the page, from the back to the front.
     void paint(platform::DeviceContext context) {
         DCState state(context);

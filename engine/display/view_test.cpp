@@ -2,7 +2,6 @@
 #include "engine/text/text.h"
 #include "platform/surface.h"
 
-#include <cstring>
 #include <optional>
 #include <random>
 
@@ -28,29 +27,11 @@ protected:
         CDBDESTROYINSTANCE(call, other);
     }
 
-    static constexpr int rowLength = 2 * windowSize.width;
-    using Pixels = std::vector<uint32_t>;
-    static void copyScreen(Pixels &into) {
-        into.resize(static_cast<size_t>(rowLength * windowSize.height));
-        for (int y = 0; y < windowSize.height; ++y)
-            std::memcpy(&into[static_cast<size_t>(y * rowLength)], platform::screenSurface().row(y),
-                        rowLength * sizeof into[0]);
-    }
-
-    // Painting what has changed must leave what painting all leaves: the first pixel that is wrong, if any.
-    std::optional<platform::Point> wrongPixel() {
-        CDBSYNCSCREENS(call, client);
-        copyScreen(shown);
-        IMDRAW();
-        copyScreen(wanted);
-        if (shown == wanted) return std::nullopt;
-        const auto at = static_cast<int>(std::ranges::mismatch(shown, wanted).in1 - shown.begin());
-        return platform::Point{at % rowLength, at / rowLength};
-    }
+    std::optional<platform::Point> wrongPixel() { return check.wrongPixel(client); }
 
     ViewWindow first{windowSize}, second;
     Client other;
-    Pixels shown, wanted;
+    PaintCheck check{{2 * windowSize.width, windowSize.height}};
 };
 
 // Whatever happens to objects, painting the damage leaves what painting all would leave. To try other
@@ -310,11 +291,6 @@ protected:
     void type(std::string_view keys) {
         for (const char key : keys) platform::SendMessage(window.window(), platform::WM_CHAR, key, 0);
     }
-    std::string text(PageObject &field) {
-        std::string text;
-        get(field, property::text, &text);
-        return text;
-    }
 
     ViewWindow window{windowSize};
 };
@@ -328,20 +304,20 @@ TEST_F(WindowOfAPage, PassesMouseAndKeysToObjects) {
     mouse(platform::WM_LBUTTONDOWN, {20, 20});
     mouse(platform::WM_LBUTTONUP, {20, 20});
     type("One");
-    EXPECT_EQ(text(first), "One");
+    EXPECT_EQ(wordsIn(first), "One");
     EXPECT_TRUE(PtInRect(onPage(first.bounds), window.caret.topLeft()));
     mouse(platform::WM_LBUTTONDOWN, {15, 20}); // selects all of it
     mouse(platform::WM_MOUSEMOVE, {150, 20});
     mouse(platform::WM_LBUTTONUP, {150, 20});
     platform::SendMessage(window.window(), platform::WM_KEYDOWN, platform::VK_DELETE, 0);
-    EXPECT_EQ(text(first), "");
+    EXPECT_EQ(wordsIn(first), "");
     platform::SendMessage(window.window(), platform::WM_KEYDOWN, platform::VK_TAB, 0);
     type("Two");
-    EXPECT_EQ(text(second), "Two");
+    EXPECT_EQ(wordsIn(second), "Two");
     mouse(platform::WM_LBUTTONDOWN, {300, 100}); // beside them
     mouse(platform::WM_LBUTTONUP, {300, 100});
     type("lost");
-    EXPECT_EQ(text(first) + text(second), "Two");
+    EXPECT_EQ(wordsIn(first) + wordsIn(second), "Two");
     EXPECT_TRUE(IsRectEmpty(window.caret));
 
     const int before = window.newContents;

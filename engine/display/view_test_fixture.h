@@ -13,10 +13,14 @@
 #include "platform/drawing_log.h"
 #include "platform/input.h"
 #include "platform/painting.h"
+#include "platform/surface.h"
 #include "platform/windows.h"
 #include "utilities/units.h"
 
+#include <cstring>
+#include <optional>
 #include <string>
+#include <vector>
 
 namespace engine {
 
@@ -159,6 +163,36 @@ private:
 
     platform::Window window_;
     Client client_;
+};
+
+// Whatever happens on a page, painting the damage must leave on the screen what painting all leaves.
+class PaintCheck {
+public:
+    explicit PaintCheck(platform::Size size) : size_(size) {}
+
+    // The first pixel that is wrong, if any.
+    std::optional<platform::Point> wrongPixel(Client client) {
+        CallRecord call;
+        CDBSYNCSCREENS(call, client);
+        copyScreen(shown_);
+        IMDRAW();
+        copyScreen(wanted_);
+        if (shown_ == wanted_) return std::nullopt;
+        const auto at = static_cast<int>(std::ranges::mismatch(shown_, wanted_).in1 - shown_.begin());
+        return platform::Point{at % size_.width, at / size_.width};
+    }
+
+private:
+    void copyScreen(std::vector<uint32_t> &into) const {
+        const auto width = static_cast<size_t>(size_.width);
+        into.resize(width * static_cast<size_t>(size_.height));
+        for (int y = 0; y < size_.height; ++y)
+            std::memcpy(&into[static_cast<size_t>(y) * width], platform::screenSurface().row(y),
+                        width * sizeof into[0]);
+    }
+
+    platform::Size size_;
+    std::vector<uint32_t> shown_, wanted_;
 };
 
 } // namespace engine
