@@ -3,7 +3,7 @@
 #include "data/commands.h"
 #include "engine/core/undo.h"
 #include "engine/display/arcs.h"
-#include "engine/display/object_geometry.h"
+#include "engine/display/object_transforms.h"
 #include "engine/display/page_test_fixture.h"
 
 #include <gtest/gtest.h>

@@ -66,6 +66,13 @@ void storeArc(data::ArcPath &path, const ArcFigure &figure) {
     path.radiusY = stored(figure.radiusY);
 }
 
+ArcCourse courseOf(const data::ArcPath &path) {
+    return {(path.flags & 1) != 0, (path.flags & 2) != 0};
+}
+void setCourse(data::ArcPath &path, ArcCourse course) {
+    path.flags = static_cast<uint8_t>((path.flags & ~3) | course.sideways | course.swapped << 1);
+}
+
 void SwapArcEnds(data::PageObject &arc) {
     data::ArcPath &path = *arcPathOf(arc);
     std::swap(path.start, path.finish);

@@ -33,6 +33,14 @@ ArcFigure arcOnPage(data::PageObject &arc);
 ArcFigure arcInPixels(data::PageObject &arc); // as it is drawn; the radii reach to the right and down
 void storeArc(data::ArcPath &path, const ArcFigure &figure);
 
+// How the mouse went when the arc was drawn.
+struct ArcCourse {
+    bool sideways; // first, and not up or down
+    bool swapped;  // the arc runs from where the mouse ended to where it began
+};
+ArcCourse courseOf(const data::ArcPath &path);
+void setCourse(data::ArcPath &path, ArcCourse course);
+
 // Makes it run the other way round. The line ends of an Arc stay where they are on the page.
 void SwapArcEnds(data::PageObject &arc);
 

@@ -5,6 +5,7 @@
 #include "engine/core/near_arrays.h"
 #include "engine/display/arcs.h"
 #include "engine/display/classes/button_layout.h"
+#include "engine/display/curves.h"
 #include "engine/display/draw_lists.h"
 #include "engine/display/object_geometry.h"
 #include "engine/display/object_points.h"

@@ -1,6 +1,9 @@
 #include "engine/display/object_geometry.h"
 
+#include "engine/display/curves.h"
 #include "engine/display/hit_testing.h"
+#include "engine/display/object_handles.h"
+#include "engine/display/object_transforms.h"
 #include "engine/display/page_test_fixture.h"
 
 #include <map>

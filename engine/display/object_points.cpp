@@ -276,11 +276,11 @@ void UpdateOrientation(data::PageObject &object, bool afterDrag) {
     const int corner = cornerOf(onPage(arc->start), onPage(arc->finish)), before = arc->flags >> 2;
     arc->flags = static_cast<uint8_t>((arc->flags & 0x03) | corner << 2);
     if (!afterDrag || corner == before) return;
-    const int sideways = arc->flags & 1, swapped = arc->flags >> 1 & 1;
-    const int wanted = corner == topLeft || corner == bottomRight ? sideways : !sideways;
+    const auto [sideways, swapped] = courseOf(*arc);
+    const bool wanted = corner == topLeft || corner == bottomRight ? sideways : !sideways;
     if (wanted == swapped) return;
     SwapArcEnds(object);
-    arc->flags ^= 0x02;
+    setCourse(*arc, {sideways, wanted});
 }
 
 void LinePointsFollowBounds(data::Line &line, const PageRect &oldBounds) {

@@ -4,7 +4,9 @@
 #include "engine/display/classes/shapes.h"
 #include "engine/display/drawing_style.h"
 #include "engine/display/object_geometry.h"
+#include "engine/display/object_handles.h"
 #include "engine/display/object_points.h"
+#include "engine/display/object_transforms.h"
 #include "engine/display/page_object.h"
 #include "engine/display/painting.h"
 #include "engine/display/record_styles.h"
@@ -18,20 +20,8 @@ namespace {
 
 using data::ArcPath;
 
-// The flags of the path below the corner.
-struct Course {
-    bool sideways; // the mouse went sideways first, and not up or down
-    bool swapped;  // the arc runs from where the mouse ended to where it began
-};
-Course courseOf(const ArcPath &path) {
-    return {(path.flags & 1) != 0, (path.flags & 2) != 0};
-}
-void setCourse(ArcPath &path, Course course) {
-    path.flags = static_cast<uint8_t>((path.flags & ~3) | course.sideways | course.swapped << 1);
-}
-
 // The quarter between two points. Which of the two corners that are left is the centre depends on the course.
-ArcFigure quarter(PagePoint start, PagePoint finish, Course course) {
+ArcFigure quarter(PagePoint start, PagePoint finish, ArcCourse course) {
     const PagePoint centre =
         course.sideways != course.swapped ? PagePoint{start.x, finish.y} : PagePoint{finish.x, start.y};
     return {start, finish, centre, std::abs(finish.x - start.x), std::abs(finish.y - start.y)};
@@ -69,7 +59,7 @@ int64_t initialise(ObjectRequest arc, const DrawingStyle *, const PagePoint *dra
     const PagePoint from = drawn ? drawn[0] : corner, first = drawn ? drawn[1] : corner,
                     to = drawn ? drawn[2] : corner;
     const int dx = to.x - from.x, dy = to.y - from.y;
-    Course course{.sideways = std::abs(first.y - from.y) <= std::abs(first.x - from.x)};
+    ArcCourse course{.sideways = std::abs(first.y - from.y) <= std::abs(first.x - from.x)};
     course.swapped = ((dx < 0) != (dy < 0)) != course.sideways;
     setCourse(path, course);
     storeArc(path, course.swapped ? quarter(to, from, course) : quarter(from, to, course));
@@ -83,7 +73,7 @@ void ArcDrag(ObjectRequest arc, PagePoint by, bool isFirst, bool centred) {
     leaveOldPlace(*arc);
     ArcPath &path = *arcPathOf(*arc);
     ArcFigure figure = storedArc(path);
-    Course course = courseOf(path);
+    ArcCourse course = courseOf(path);
     if (isFirst) {
         const bool sameSign = (by.x < 0) == (by.y < 0);
         course.sideways = std::abs(by.y) < std::abs(by.x);
@@ -125,9 +115,10 @@ void drag(ObjectRequest arc, PagePoint by) {
 // A handle that is pulled across the opposite side mirrors the arc.
 MessageValue dragHandle(ObjectRequest arc, MessageValue, MessageValue held) {
     const MessageValue now = arc.passOn();
-    constexpr int columns[] = {-1, 0, 1, -1, 1, -1, 0, 1}, rows[] = {-1, -1, -1, 0, 0, 1, 1, 1};
-    if (arc.call.status || now.lo() == held.lo() || held.lo() > 7 || now.lo() > 7) return now;
-    const bool across = columns[now.lo()] != columns[held.lo()], down = rows[now.lo()] != rows[held.lo()];
+    if (arc.call.status || now.lo() == held.lo() || std::max(held.lo(), now.lo()) >= handles.size())
+        return now;
+    const Handle from = handles[held.lo()], to = handles[now.lo()];
+    const bool across = from.column != to.column, down = from.row != to.row;
     ArcPath &path = *arcPathOf(*arc);
     ArcFigure figure = storedArc(path);
     for (PagePoint *end : {&figure.start, &figure.finish}) {

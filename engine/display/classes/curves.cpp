@@ -1,6 +1,6 @@
 // Curve: a smooth line through every other of its points; the points between them pull it.
+#include "engine/display/curves.h"
 #include "engine/display/classes/shapes.h"
-#include "engine/display/object_geometry.h"
 #include "engine/display/object_points.h"
 #include "engine/display/page_object.h"
 #include "engine/display/painting.h"
