@@ -46,12 +46,14 @@ TEST_F(MouseTest, AnObjectLearnsOfThePress) {
 
 TEST_F(MouseTest, ScriptsChooseTheCursor) {
     giveScript(bookReference(), notes("SystemRestored") + readsNotes);
-    EXPECT_EQ(play("script step i from 0 to 44; sysCursor = i; end\n"
-                   "expect \"44\" sysCursor\n"
-                   "script sysPasswords = \"a\"; sysChangesDB = false; restore system\n"
-                   "expect \"1 true SystemRestored \" sysCursor && sysChangesDB && told()\n"
-                   "expect \"true\" sysPasswords = null\n"),
-              "");
+    EXPECT_EQ(
+        play("script step i from 0 to 44; sysCursor = i; end\n"
+             "expect \"44\" sysCursor\n"
+             "script sysPasswords = \"a\"; sysChangesDB = false; sysPolygonShape = 7\n"
+             "script restore system\n"
+             "expect \"1 true 4 SystemRestored \" sysCursor && sysChangesDB && sysPolygonShape && told()\n"
+             "expect \"true\" sysPasswords = null\n"),
+        "");
 }
 
 TEST_F(MouseTest, TabComesBackToTheOnlyField) {

@@ -1,13 +1,15 @@
 // System properties: the state of the program as scripts find and change it.
 #include "app/runtime/builtin.h"
 #include "app/runtime/error_numbers.h"
+#include "app/runtime/library/country_settings.h"
+#include "app/runtime/library/startup_settings.h"
+#include "app/runtime/library/system_property_names.h"
 #include "app/runtime/library/text_settings.h"
 #include "app/runtime/machine.h"
 #include "app/runtime/objects/object_calls.h"
 #include "app/runtime/shell.h"
-#include "data/catalogue.h"
-#include "engine/display/display_state.h"
-#include "engine/display/paint_pass.h"
+#include "engine/display/line_ends.h"
+#include "engine/display/pens_and_brushes.h"
 #include "engine/text/font_lists.h"
 #include "engine/values/conversion.h"
 #include "engine/values/dates.h"
@@ -30,16 +32,10 @@ namespace app {
 namespace {
 
 using engine::CallRecord;
-using engine::International;
 using engine::Value;
 using std::string_view;
-
-// The number of a property by its name in scripts.
-consteval uint16_t property(string_view name) {
-    for (const data::CatalogueEntry &entry : data::catalogue)
-        if (entry.kind == data::CatalogueKind::systemProperty && entry.word == name) return entry.number;
-    throw "no such system property";
-}
+using systemProperties::findRow;
+using systemProperties::property;
 
 void cannotSet(CallRecord &call) {
     CDBSETPLERR(call, errorNumber::cannotSet);
@@ -64,98 +60,6 @@ constexpr uint16_t alwaysNull[] = {
 Value nullOrNotInThisVersion(CallRecord &call, uint16_t number) {
     if (std::ranges::find(alwaysNull, number) == std::end(alwaysNull)) notInThisVersion(call);
     return engine::nullValue;
-}
-
-// ---- The conventions of the reader's country. Scripts change a copy of their own. ----
-
-struct CountryNumber {
-    uint16_t property;
-    int International::*setting;
-    uint16_t most;
-};
-constexpr CountryNumber countryNumbers[] = {
-    {property("sysicountry"), &International::country, 0xFFFF},
-    {property("sysicurrdigits"), &International::currencyDigits, 0xFFFF},
-    {property("sysicurrency"), &International::currencyOrder, 3},
-    {property("sysidate"), &International::dateOrder, 2},
-    {property("sysidigits"), &International::digits, 0xFFFF},
-    {property("sysilzero"), &International::leadingZero, 1},
-    {property("sysimeasure"), &International::measurement, 1},
-    {property("sysinegcurr"), &International::negativeCurrency, 7},
-    {property("sysitime"), &International::timeForm, 1},
-    {property("sysitlzero"), &International::timeLeadingZero, 1},
-};
-
-struct CountryText {
-    uint16_t property;
-    std::string International::*setting;
-    size_t longest;
-};
-constexpr CountryText countryTexts[] = {
-    {property("syscountry"), &International::countryName, 63},
-    {property("syscurrency"), &International::currency, 3},
-    {property("sysdecimal"), &International::decimal, 1},
-    {property("sysevening"), &International::afternoon, 2},
-    {property("syslanguage"), &International::language, 63},
-    {property("syslist"), &International::list, 1},
-    {property("syslongdate"), &International::longDate, 31},
-    {property("sysmorning"), &International::morning, 2},
-    {property("sysshortdate"), &International::shortDate, 15},
-    {property("systhousand"), &International::thousands, 1},
-    {property("systimechar"), &International::timeSeparator, 1},
-};
-
-template<class Row, size_t size>
-const Row *findRow(const Row (&rows)[size], uint16_t number) {
-    const Row *const found = std::ranges::find(rows, number, &Row::property);
-    return found == std::end(rows) ? nullptr : found;
-}
-
-// ---- What the program reads when it starts ----
-
-struct StartupSetting {
-    uint16_t property;
-    const char *key;
-};
-constexpr StartupSetting startupSettings[] = {
-    {property("startupwidth"), "startupWidth"},
-    {property("startupheight"), "startupHeight"},
-    {property("startupunits"), "startupUnits"},
-    {property("startupbook"), "startupBook"},
-    {property("startupsysbooks"), "startupSysBooks"},
-    {property("startupdrawdirect"), "startupDrawDirect"},
-    {property("startup3dinterface"), "startup3DInterface"},
-};
-
-// Null: there is no such entry, or an empty one.
-Value startupText(CallRecord &call, const StartupSetting &setting) {
-    const std::string text =
-        platform::GetPrivateProfileString(platform::settingsSection, setting.key, "", platform::settingsFile);
-    return text.empty() ? engine::nullValue : TextToValue(call, text);
-}
-void writeStartup(CallRecord &call, const StartupSetting &setting, string_view text) {
-    if (!platform::WritePrivateProfileString(platform::settingsSection, setting.key, text,
-                                             platform::settingsFile))
-        cannotSet(call);
-}
-
-uint16_t getStartupNumber(CallRecord &call, const StartupSetting &setting) {
-    const Value text = startupText(call, setting);
-    if (setting.property != property("startupunits"))
-        return text.isNull()
-                   ? 0
-                   : engine::VALUEASC<uint16_t>(call, engine::constraintType::word, text).value_or(0);
-    constexpr uint16_t english = 1;
-    const Value units = text.isNull() ? text : VALUEAS(call, engine::keywordType::units, text);
-    return units.isNull() || !units ? english : units.keywordNumber();
-}
-void setStartupNumber(CallRecord &call, const StartupSetting &setting, uint16_t value) {
-    const bool isUnits = setting.property == property("startupunits");
-    constexpr uint16_t longestSide = 20160;
-    if (value > (isUnits ? 1 : longestSide)) return outOfRange(call, value);
-    const Value text = VALUETOSTRING(call, isUnits ? Value::keyword(engine::keywordType::units, value)
-                                                   : Value::integer(value));
-    if (text) writeStartup(call, setting, textOf(call, text));
 }
 
 // ---- Switches ----
@@ -209,10 +113,8 @@ uint16_t getNumber(Runtime &runtime, uint16_t number) {
     if (number == property("syslinestyle")) return runtime.drawing.lineStyle;
     if (number == property("syspattern")) return runtime.drawing.pattern;
     if (number == property("syspolygonshape")) return runtime.drawing.sides;
-    if (const CountryNumber *const row = findRow(countryNumbers, number))
-        return static_cast<uint16_t>(VALUELOADINTLPKT(runtime.call).*row->setting);
-    if (const StartupSetting *const row = findRow(startupSettings, number))
-        return getStartupNumber(runtime.call, *row);
+    if (const auto value = getCountryNumber(runtime.call, number)) return *value;
+    if (const auto value = getStartupNumber(runtime.call, number)) return *value;
     constexpr uint16_t reader = 1, readersTool = 100;
     switch (number) {
     case property("sysunits"): return !runtime.switches.isMetric;
@@ -248,11 +150,6 @@ void setNumber(Runtime &runtime, uint16_t value, uint16_t number) {
         constexpr uint16_t fewest = 3, most = 99;
         if (value < fewest || value > most) return outOfRange(runtime.call, value);
         runtime.drawing.sides = value;
-    } else if (const CountryNumber *const row = findRow(countryNumbers, number)) {
-        if (value > row->most) return outOfRange(runtime.call, value);
-        valueSettings(runtime.call).international.value().*row->setting = value;
-    } else if (const StartupSetting *const setting = findRow(startupSettings, number)) {
-        setStartupNumber(runtime.call, *setting, value);
     } else if (number == property("sysunits")) {
         runtime.switches.isMetric = value == 0;
     } else if (number == property("sysfontsize")) {
@@ -265,7 +162,9 @@ void setNumber(Runtime &runtime, uint16_t value, uint16_t number) {
         runtime.drawing.text.paragraph.decimalTabs = value & 1;
     } else if (number == property("activeWindowHandle")) {
         activateWindow(runtime.call, platform::Window(value));
-    } else if (number != property("sysMediaBreakKey") && (number != property("syslevel") || value == 0)) {
+    } else if (!setCountryNumber(runtime.call, value, number) &&
+               !setStartupNumber(runtime.call, value, number) && number != property("sysMediaBreakKey") &&
+               (number != property("syslevel") || value == 0)) {
         notInThisVersion(runtime.call);
     }
 }
@@ -278,10 +177,7 @@ bool getSwitch(Runtime &runtime, uint16_t number) {
     }
     if (const Switch *const row = findRow(switches, number)) return runtime.switches.*row->state;
     if (findRow(authorSwitches, number)) return false;
-    if (const StartupSetting *const row = findRow(startupSettings, number)) {
-        const Value text = startupText(runtime.call, *row);
-        return text.isNull() || platform::AnsiLower(textOf(runtime.call, text)).starts_with('t');
-    }
+    if (const auto value = getStartupSwitch(runtime.call, number)) return *value;
     notInThisVersion(runtime.call);
     return false;
 }
@@ -293,9 +189,9 @@ void setSwitch(Runtime &runtime, bool value, uint16_t number) {
         if (value != runtime.shell.isScreenLocked()) runtime.shell.lockScreen(runtime, value);
     } else if (const Switch *const row = findRow(switches, number)) {
         runtime.switches.*row->state = value;
-    } else if (const StartupSetting *const setting = findRow(startupSettings, number)) {
-        writeStartup(runtime.call, *setting, value ? "TRUE" : "FALSE");
-    } else if (const AuthorSwitch *const none = findRow(authorSwitches, number); !none || !none->canBeSet) {
+    } else if (const AuthorSwitch *const none = findRow(authorSwitches, number)) {
+        if (!none->canBeSet) notInThisVersion(runtime.call);
+    } else if (!setStartupSwitch(runtime.call, value, number)) {
         notInThisVersion(runtime.call);
     }
 }
@@ -351,22 +247,8 @@ void setPrinter(CallRecord &call, string_view device) {
         CDBSETPLERR(call, notAPrinter);
 }
 
-void setCountryText(Runtime &runtime, const CountryText &row, string_view text) {
-    CallRecord &call = runtime.call;
-    const string_view kept = text.substr(0, row.longest);
-    valueSettings(call).international.value().*row.setting = kept;
-    if (row.property != property("sysdecimal") || !call.client) return;
-    // Decimal tabs go by it.
-    CallRecord own;
-    CDBDISPLAYSTATE(own, call.client, engine::displayState::decimalCharacter,
-                    kept.empty() ? 0 : static_cast<unsigned char>(kept[0]));
-    CDBSYNCSCREENS(own, call.client);
-}
-
 Value getText(Runtime &runtime, uint16_t number) {
     CallRecord &call = runtime.call;
-    if (const CountryText *const row = findRow(countryTexts, number))
-        return TextToValue(call, VALUELOADINTLPKT(call).*row->setting);
     switch (number) {
     case property("sysfontface"): return TextToValue(call, string_view(runtime.drawing.text.font.face));
     case property("syspasswords"): return getPasswords(runtime);
@@ -386,13 +268,12 @@ Value getText(Runtime &runtime, uint16_t number) {
         return VALUENEWSTRING(call, program.substr(0, program.rfind('\\') + 1));
     }
     }
-    if (const StartupSetting *const row = findRow(startupSettings, number)) return startupText(call, *row);
+    if (const auto text = getCountryText(call, number)) return *text;
+    if (const auto text = getStartupText(call, number)) return *text;
     return nullOrNotInThisVersion(call, number);
 }
 void setText(Runtime &runtime, string_view text, uint16_t number) {
     CallRecord &call = runtime.call;
-    if (const CountryText *const row = findRow(countryTexts, number))
-        return setCountryText(runtime, *row, text);
     switch (number) {
     case property("sysfontface"): FontFaceFromText(call, runtime.drawing.text.font, text); return;
     case property("syspasswords"): return setPasswords(runtime, text);
@@ -402,9 +283,7 @@ void setText(Runtime &runtime, string_view text, uint16_t number) {
     case property("sysdateformat"): valueSettings(call).dateFormat = text; return;
     case property("systimeformat"): valueSettings(call).timeFormat = text; return;
     }
-    if (const StartupSetting *const row = findRow(startupSettings, number))
-        return writeStartup(call, *row, text);
-    notInThisVersion(call);
+    if (!setCountryText(call, text, number) && !setStartupText(call, text, number)) notInThisVersion(call);
 }
 
 // The ends of the next line that is drawn: lists with an item for each of them.
@@ -455,7 +334,7 @@ Value getList(Runtime &runtime, uint16_t number) {
     case property("sysfontstyle"): return FontStyleToList(call, runtime.drawing.text.font);
     case property("sysindents"): return IndentsToValue(call, runtime.drawing.text.paragraph);
     case property("startupsysbooks"): {
-        const Value text = startupText(call, *findRow(startupSettings, number));
+        const Value text = *getStartupText(call, number);
         return text.isNull() ? text : VALUEAS(call, engine::valueType::stack, text);
     }
     case property("sysOpenWindows"): {
@@ -484,9 +363,9 @@ void setList(Runtime &runtime, Value items, uint16_t number) {
         IndentsFromValue(call, runtime.drawing.text.paragraph, items);
     } else if (number == property("sysLineEndStyle") || number == property("sysLineEndSize")) {
         setLineEnds(runtime, items, number == property("sysLineEndSize"));
-    } else if (const StartupSetting *const row = findRow(startupSettings, number)) {
+    } else if (number == property("startupsysbooks")) {
         const Value text = items.isNull() ? items : VALUETOSTRING(call, items);
-        if (text) writeStartup(call, *row, textOf(call, text));
+        if (text) setStartupText(call, textOf(call, text), number);
     } else {
         notInThisVersion(call);
     }
@@ -572,6 +451,7 @@ void restoreSystem(Runtime &runtime) {
     const engine::DrawingStyle usualStyle;
     runtime.drawing.lineStyle = usualStyle.lineStyle;
     runtime.drawing.pattern = usualStyle.pattern;
+    runtime.drawing.sides = usualStyle.sides;
     ProgramSwitches &now = runtime.switches;
     now.savesChanges = now.recordsHistory = now.showsHotwords = true;
     now.drawsFromCenter = now.suspendsMessages = false;

@@ -1,0 +1,23 @@
+// What the program reads when it starts, as system properties: scripts read and change its ini file.
+//
+// An answer of nothing or false means that the property is none of these. Failures leave the script error.
+#pragma once
+
+#include "engine/call_record.h"
+
+#include <cstdint>
+#include <optional>
+#include <string_view>
+
+namespace app {
+
+std::optional<uint16_t> getStartupNumber(engine::CallRecord &call, uint16_t property);
+bool setStartupNumber(engine::CallRecord &call, uint16_t value, uint16_t property);
+// On, unless the file says something else.
+std::optional<bool> getStartupSwitch(engine::CallRecord &call, uint16_t property);
+bool setStartupSwitch(engine::CallRecord &call, bool value, uint16_t property);
+// Null when the file says nothing.
+std::optional<engine::Value> getStartupText(engine::CallRecord &call, uint16_t property);
+bool setStartupText(engine::CallRecord &call, std::string_view text, uint16_t property);
+
+} // namespace app
