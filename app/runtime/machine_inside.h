@@ -1,4 +1,4 @@
-// What the parts of the machine share. Only machine*.cpp and interpreter.cpp include it.
+// What the files share in which the functions of Machine stand. Nobody else includes it.
 #pragma once
 
 #include "app/runtime/error_numbers.h"

@@ -45,9 +45,10 @@ void catchNextClick(Program &program) {
 }
 
 bool takesClick(Program &program, Viewer &viewer, unsigned message, platform::Point point) {
-    if (std::exchange(program.awaitsRelease,
-                      program.awaitsRelease && !isPress(message) && !isRelease(message)))
+    if (program.awaitsRelease) {
+        program.awaitsRelease = !isPress(message) && !isRelease(message); // the mouse may move in between
         return isRelease(message);
+    }
     if (!isPress(message)) return false;
     if (!viewer.closesByClick || platform::GetCapture() != viewer.client) return false;
     platform::ReleaseCapture();

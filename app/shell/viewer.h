@@ -49,22 +49,22 @@ struct Viewer {
     engine::Reference book, page, background;
     engine::Reference focus; // the object that gets the keys
 
-    platform::Size pageSize;        // in pixels
-    platform::Point origin;         // the pixel of the page in the corner of the client window
-    platform::Rect caret;           // in page units; empty: there is none
-    platform::Point furthest;       // to which it can be scrolled
-    uint32_t matColor = 0x00808080; // around the page
-    bool centersPage = true;        // in a window that is larger
-    bool fitsPage = false;          // the window takes the size of the page
-    bool hasBars = true;            // where the page is larger,
-    bool wantsBars = true;          // unless a script has hidden them
-    bool isEnteringBook = false;    // scripts are being told that the book opens here,
-    bool hasEnteredBook = false;    // and know it
-    bool givesFocusBack = false;    // the keyboard goes back to the viewer that had it before
-    bool isShown = false;           // its window
-    bool hasBeenShown = false;      // at some time; before, scripts are not told of sizes and places,
-    bool owesSize = false, owesMove = false; // but then
-    platform::Size frameSize;                // of which scripts know
+    platform::Size pageSize;                 // in pixels
+    platform::Point origin;                  // the pixel of the page in the corner of the client window
+    platform::Rect caret;                    // in page units; empty: there is none
+    platform::Point furthest;                // to which it can be scrolled
+    uint32_t matColor = 0x00808080;          // around the page
+    bool centersPage = true;                 // in a window that is larger
+    bool fitsPage = false;                   // the window takes the size of the page
+    bool hasBars = true;                     // where the page is larger, as the book wants it
+    bool wantsBars = true;                   // no script has hidden them
+    bool isEnteringBook = false;             // scripts are being told that the book opens here
+    bool hasEnteredBook = false;             // they have been told
+    bool givesFocusBack = false;             // the keyboard goes back to the viewer that had it before
+    bool isShown = false;                    // its window
+    bool hasBeenShown = false;               // at some time; only then scripts learn of sizes and places
+    bool owesSize = false, owesMove = false; // what they are to learn when it is first shown
+    platform::Size frameSize;                // that scripts know
     platform::Window focusBefore;            // had the keyboard when another window became active
     bool isLocked = false;                   // nothing is painted
     platform::Rect focusFrame;               // dotted, around a button; in pixels of the page
@@ -79,8 +79,8 @@ struct Viewer {
     platform::Size room;                 // for the page, with the mat around it
     std::vector<platform::Window> tiles; // the viewers along its edges, from the outside in
     bool placesTiles = false;
-    Edge edge = Edge::none; // along which it lies itself,
-    int extent = 0;         // so many pixels wide or high
+    Edge edge = Edge::none; // of its parent, along which it lies
+    int extent = 0;         // how many pixels it takes from the parent there
 
     MouseMachine mouse;
 

@@ -73,7 +73,7 @@ std::optional<int64_t> SendObjectMessage(Runtime &runtime, Value object, uint16_
 }
 
 void tellObject(Runtime &runtime, Value object, uint16_t message) {
-    runtime.machine->send({.number = message, .receiver = object, .target = object}, {});
+    runtime.machine->send({.number = message, .receiver = object}, {});
 }
 
 } // namespace app

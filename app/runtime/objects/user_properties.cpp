@@ -28,7 +28,7 @@ void setProperty(Runtime &runtime, Value value, string_view name, Value objects)
     const std::string kept(name);
     for (uint32_t i = 0; i < STACKGETSIZE(runtime.call, objects) && !runtime.call.error; ++i) {
         const Value object = STACKELEMENT(runtime.call, objects, i);
-        runtime.machine->send({.kind = MessageKind::set, .name = kept, .receiver = object, .target = object},
+        runtime.machine->send({.kind = MessageKind::set, .name = kept, .receiver = object},
                               {&value, 1});
     }
 }
