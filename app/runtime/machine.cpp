@@ -119,7 +119,9 @@ Value Machine::run(const FoundHandler &found, const Message &message, std::span<
     return run(*handler, arguments);
 }
 
+// Scripts that call each other without end would try again on each level, so all of them end.
 bool Machine::refuseCall(uint16_t error) {
+    runtime_.errors.leavesAll = isInScript();
     engine::CDBSETPLERR(runtime_.call, error);
     return false;
 }

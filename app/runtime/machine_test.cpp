@@ -108,6 +108,13 @@ TEST_F(RuntimeTest, RecursionWithoutEndIsAnError) {
               "error 8058: Not enough memory. Try quitting and restarting Quorvane.");
     EXPECT_EQ(call("nested"), "error 8058: Not enough memory. Try quitting and restarting Quorvane.");
     EXPECT_EQ(call("test"), "5");
+
+    // Also when each level would try again, and errors are not to end a script.
+    load("to handle again\n send again\n send again\nend\nto get twice\n send again\n return 6\nend");
+    for (const bool suspend : {true, false}) {
+        runtime.errors.suspend = suspend;
+        EXPECT_EQ(call("twice"), "error 8058: Not enough memory. Try quitting and restarting Quorvane.");
+    }
 }
 
 } // namespace

@@ -69,7 +69,7 @@ void HandlePendingScriptError(Runtime &runtime) {
     ScriptErrors &errors = runtime.errors;
     engine::CDBRESETPLERR(runtime.call);
     if (!error) return;
-    const bool ends = errors.suspend || errors.leavesAll || error.number == errorNumber::tooDeeplyNested;
+    const bool ends = errors.suspend || errors.leavesAll;
     if (error.kind != ScriptError::Kind::silent) {
         if (errors.busy || !ends) return keep(runtime, error);
         errors.number = error.number;
@@ -93,6 +93,9 @@ void ReportPendingScriptError(Runtime &runtime) {
         }
     }
     runtime.errors.busy = false;
+    // What has ended a script ends the one for which it ran as well.
+    const bool ends = error.kind == ScriptError::Kind::silent || runtime.errors.leavesAll;
+    if (ends && runtime.machine->isInScript()) engine::setSilentError(runtime.call);
 }
 
 void ResetScriptError(Runtime &runtime) {

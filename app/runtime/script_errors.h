@@ -2,8 +2,8 @@
 // before the next statement.
 //
 // While `suspend` is set, as scripts find it, the error is shown and ends everything that runs. Otherwise it
-// is kept in `syserror` and `syserrornumber`, and the script goes on with its next statement. Only "nested
-// too deeply" always ends a script.
+// is kept in `syserror` and `syserrornumber`, and the script goes on with its next statement. Only calls
+// that nest too deeply always end all scripts.
 #pragma once
 
 #include "engine/values/value.h"
@@ -22,7 +22,7 @@ struct ScriptErrors {
     std::string faultyText;                 // where the last text is wrong that did not compile
     // One is being shown: what fails meanwhile is only kept.
     bool busy = false;
-    // `break to system`: everything that runs ends.
+    // `break to system`, or calls without end: everything that runs ends.
     bool leavesAll = false;
     // How the last handler ended that was called from outside of scripts, or by a routine.
     enum class RunEnd : uint8_t { regular, error, breakToSystem } lastRun = RunEnd::regular;
@@ -35,7 +35,8 @@ struct ScriptAbort {};
 // Deals with the error in the call record, which is empty afterwards. Throws a ScriptAbort when it ends the
 // script.
 void HandlePendingScriptError(Runtime &runtime);
-// The same for whoever has run a script from outside: the error is shown and nothing is thrown.
+// The same for whoever has run a script from outside: the error is shown and nothing is thrown. While other
+// scripts wait for that one, a silent error is left that ends them.
 void ReportPendingScriptError(Runtime &runtime);
 // For an error that a caller has dealt with.
 void ResetScriptError(Runtime &runtime);

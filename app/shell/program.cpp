@@ -71,7 +71,7 @@ Program::Program(const platform::ProgramStart &start) : start(start) {
 }
 
 Program::~Program() {
-    runtime.systemBooks.leave(runtime); // their scripts need the program to be whole
+    phase = Phase::closing; // nobody is told any more, also when the program is ended where it stands
     for (Viewer *const viewer : viewers.open())
         if (viewer->isOpen()) DestroyWindow(viewer->frame);
     platform::own<Running>().program = nullptr;
@@ -121,6 +121,7 @@ int Program::run() {
     }
     while (handleMessage()) {
     }
+    runtime.systemBooks.leave(runtime); // their scripts need the program to be whole
     return loop.exitCode;
 }
 

@@ -191,6 +191,21 @@ TEST_F(ViewersTest, ScriptsLearnWhyAWindowCannotDoThat) {
     EXPECT_EQ(play(steps), "");
 }
 
+// After the error each level would turn the page once more.
+TEST_F(ViewersTest, PagesThatTurnEachOtherEndWithOneError) {
+    addToBook("");
+    EXPECT_NE(play("script script of this page = \"to handle enterPage; send next; send previous; end\"\n"
+                   "script script of page 2 = script of this page\nscript send next\n")
+                  .find("Not enough memory"),
+              std::string::npos);
+}
+
+// Nobody could answer the viewer any more.
+TEST_F(ViewersTest, AProgramThatIsEndedWhereItStandsTellsNoScript) {
+    addToBook("to handle Hidden\n show viewer \"second\" as modal\nend\n");
+    EXPECT_EQ(play("script x = 5\n"), "");
+}
+
 TEST_F(ViewersTest, ScriptsLearnOfNewStates) {
     giveScript(bookReference(), readsNotes + "to handle StateChanged before, after\n system STRING told\n"
                                              " told = told & before && after & \" \"\nend\n");

@@ -78,18 +78,31 @@ protected:
         const FT_GlyphSlot slot = face_->glyph;
         const auto width = static_cast<int>((slot->advance.x + 32) >> 6);
         if (index == 0) return {width, {}}; // a character without a shape leaves its place empty
-        std::vector<Rect> pixels;
-        const FT_Bitmap &bitmap = slot->bitmap;
-        for (int y = 0; y < static_cast<int>(bitmap.rows); ++y)
-            for (int x = 0; x < static_cast<int>(bitmap.width); ++x)
-                if (bitmap.buffer[y * bitmap.pitch + x / 8] >> (7 - x % 8) & 1) {
-                    const int left = slot->bitmap_left + x, top = figures.ascent - slot->bitmap_top + y;
-                    pixels.push_back({left, top, left + 1, top + 1});
-                }
-        return {width, Boxes::fromRows(std::move(pixels))};
+        return {width, shapeOf(slot->bitmap, {slot->bitmap_left, figures.ascent - slot->bitmap_top})};
     }
 
 private:
+    // A letter may fill the screen, so its bits are not taken one by one.
+    static Boxes shapeOf(const FT_Bitmap &bitmap, Point at) {
+        std::vector<Rect> runs;
+        const auto width = static_cast<int>(bitmap.width);
+        for (int y = 0; y < static_cast<int>(bitmap.rows); ++y) {
+            const unsigned char *const row = bitmap.buffer + y * bitmap.pitch;
+            // Where the bits that follow x are no longer as wanted.
+            const auto end = [&](int x, bool wanted) {
+                while (x < width && (row[x / 8] >> (7 - x % 8) & 1) == wanted)
+                    x += x % 8 == 0 && row[x / 8] == (wanted ? 0xFF : 0) ? 8 : 1;
+                return std::min(x, width);
+            };
+            for (int left = end(0, false); left < width;) {
+                const int right = end(left, true);
+                runs.push_back({at.x + left, at.y + y, at.x + right, at.y + y + 1});
+                left = end(right, false);
+            }
+        }
+        return Boxes::fromRows(std::move(runs));
+    }
+
     FT_Face face_;
     bool isSymbol_;
     int size_; // pixels of the em square
