@@ -100,9 +100,12 @@ void clearViewer(Runtime &runtime, Value viewer) {
     const auto id = static_cast<uint32_t>(CDBGETVALUE(call, reference, property::idNumber));
     if (!CDBSAMEVALUEP(reference, call.book, engine::Sameness::book)) return CDBSETPLERR(call, cannotSelect);
     if (id == CDBGETVALUE(call, call.book, property::mainViewer)) return CDBSETPLERR(call, isMainWindow);
-    if (runtime.shell.windowProperty(runtime, viewer, property::isopen) == Value::boolean(true))
-        runtime.shell.closeViewer(runtime, viewer);
-    if (call.error) return;
+    const auto isOpen = [&] {
+        return runtime.shell.windowProperty(runtime, viewer, property::isopen) == Value::boolean(true);
+    };
+    if (isOpen()) runtime.shell.closeViewer(runtime, viewer);
+    // Scripts that learn of the closing may come here again; the first call clears it when they are done.
+    if (call.error || isOpen()) return;
     deselectAll(runtime);
     tellObject(runtime, reference, message::destroy);
     if (!call.error && select(runtime, command::addViewer, cannotSelect, id))
