@@ -30,11 +30,16 @@ struct SelectionState {
     bool undoIsRedo = false;
 };
 
+// Those that are still there.
+std::vector<data::PageObject *> selectedObjects(const Thread &thread);
+SelectionState selectionState(const Thread &thread);
 void selectObjects(Client client, std::vector<uint32_t> objects);
 void clearSelection(Client client);
 void reportSelection(Client client);
 // In whatever selections it is, perhaps but that of one client: the object has been hidden, or goes.
 void deselectEverywhere(const void *object, Client butFor = {});
+
+// ---- Working on it (selection_commands.cpp) ----
 
 // The property of the one object that is selected. Status 67: nothing is, 55: more are, 62: the page is.
 int64_t CDBGETSELECTPROP(CallRecord &call, Client client, uint16_t property, platform::MessageValue a = {},
