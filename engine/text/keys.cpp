@@ -1,6 +1,7 @@
 #include "engine/text/keys.h"
 
 #include "engine/text/lists.h"
+#include "engine/text/looks.h"
 #include "engine/text/runs.h"
 #include "engine/text/scrolling.h"
 #include "engine/text/text_undo.h"
@@ -17,10 +18,20 @@ constexpr unsigned char nonBreakingSpace = 160;
 
 // ---- Characters ----
 
+// After a change: the caret stands behind it, and the next character looks as it is said here.
+void standAt(Text &text, int position, std::optional<TextLook> typing = std::nullopt) {
+    TextEdit &edit = *text.edit();
+    edit.caret = edit.anchor = position;
+    edit.line = LineOfPosition(text, position);
+    edit.goalX = std::nullopt;
+    edit.typing = std::move(typing);
+    ScrollToCaret(text);
+}
+
 // Puts characters in the place of what is selected. They look like that, or else as has been chosen, or like
 // the character before.
 void type(Text &text, std::string_view added) {
-    TextEdit &edit = *text.edit();
+    const TextEdit &edit = *text.edit();
     const TextRange selected = edit.selection();
     data::StyleRun style = styleBefore(text, selected.isEmpty() ? edit.caret : selected.from + 1);
     uint16_t chosen = plainFormat;
@@ -33,28 +44,14 @@ void type(Text &text, std::string_view added) {
     }
     const bool done = text.replace(selected, added, style);
     FormatRelease(text.book(), chosen);
-    if (!done) return;
-    edit.caret = edit.anchor = selected.from + static_cast<int>(added.size());
-    edit.line = LineOfPosition(text, edit.caret);
-    edit.goalX = std::nullopt;
-    edit.typing = std::nullopt;
-    ScrollToCaret(text);
+    if (done) standAt(text, selected.from + static_cast<int>(added.size()));
 }
 
 // What is typed where a range has been looks as the range did.
 void eraseAtCaret(Text &text, TextRange range) {
-    const data::StyleRun &run = text.runs()[text.runAt(range.from)];
-    TextLook look;
-    if (run.format != plainFormat) look.font = FormatDescribe(text.book(), run.format);
-    if (run.flags & runFlag::ownColor) look.color = run.value;
-
-    TextEdit &edit = *text.edit();
+    const TextLook look = lookOf(text, text.runs()[text.runAt(range.from)]);
     text.erase(range);
-    edit.caret = edit.anchor = range.from;
-    edit.line = LineOfPosition(text, range.from);
-    edit.goalX = std::nullopt;
-    edit.typing = look;
-    ScrollToCaret(text);
+    standAt(text, range.from, look);
 }
 
 // Lines that are not wrapped take no more than what shows of them.

@@ -1,5 +1,6 @@
 #include "engine/text/looks.h"
 
+#include "engine/display/record_styles.h"
 #include "engine/text/runs.h"
 #include "engine/text/text_undo.h"
 
@@ -45,27 +46,38 @@ bool changeFonts(Text &text, TextRange range, Change change) {
 // What is typed next, or what is selected.
 TextLook typingLook(const Text &text) {
     const TextEdit &edit = *text.edit();
-    if (edit.typing) return *edit.typing;
-    const data::StyleRun style = styleBefore(text, edit.caret);
-    TextLook look;
-    if (style.format != plainFormat) look.font = fontOf(text, style);
-    if (style.flags & runFlag::ownColor) look.color = style.value;
-    return look;
+    return edit.typing ? *edit.typing : lookOf(text, styleBefore(text, edit.caret));
 }
 
-template<class Change>
-bool changeSelected(Text &text, Change change) {
+template<class ChangeRange, class ChangeLook>
+bool changeSelected(Text &text, ChangeRange changeRange, ChangeLook changeLook) {
     if (!text.edit() || !TextUndoRecord(text, textChange::format)) return false;
     const TextRange selected = text.edit()->selection();
-    if (!selected.isEmpty()) return changeFonts(text, selected, change);
+    if (!selected.isEmpty()) return changeRange(selected);
     TextLook look = typingLook(text);
-    if (!look.font) look.font = TextDefaultFormat(text);
-    change(*look.font);
+    changeLook(look);
     text.edit()->typing = look;
     return true;
 }
 
+template<class Change>
+bool changeSelectedFont(Text &text, Change change) {
+    return changeSelected(
+        text, [&](TextRange range) { return changeFonts(text, range, change); },
+        [&](TextLook &look) {
+            if (!look.font) look.font = TextDefaultFormat(text);
+            change(*look.font);
+        });
+}
+
 } // namespace
+
+TextLook lookOf(const Text &text, const data::StyleRun &run) {
+    TextLook look;
+    if (run.format != plainFormat) look.font = FormatDescribe(text.book(), run.format);
+    if (run.flags & runFlag::ownColor) look.color = run.value;
+    return look;
+}
 
 // ---- Ranges ----
 
@@ -86,9 +98,7 @@ bool TextSetRangeColor(Text &text, TextRange range, uint32_t color) {
 uint32_t TextRangeColor(const Text &text, TextRange range) {
     if (range.isEmpty() && text.edit()) return 0;
     const data::StyleRun &run = text.runs()[text.runAt(range.from)];
-    if (run.flags & runFlag::ownColor) return run.value;
-    const data::StoredColor &color = text.field().strokeColor;
-    return static_cast<uint32_t>(color.red | color.green << 8 | color.blue << 16);
+    return run.flags & runFlag::ownColor ? uint32_t{run.value} : colorOf(text.field().strokeColor);
 }
 
 CommonFont TextMergeFormats(const Text &text, TextRange range) {
@@ -134,21 +144,17 @@ uint32_t TextInverseColour(uint32_t color) {
 // ---- What is selected ----
 
 bool TextSetFormat(Text &text, const FontChange &change) {
-    return changeSelected(text, [&](FontDescription &font) { apply(font, change); });
+    return changeSelectedFont(text, [&](FontDescription &font) { apply(font, change); });
 }
 
 bool TextSetStyle(Text &text, uint16_t kind, uint16_t value) {
-    return changeSelected(text, [&](FontDescription &font) { StyleApply(font, kind, value); });
+    return changeSelectedFont(text, [&](FontDescription &font) { StyleApply(font, kind, value); });
 }
 
 bool TextSetColor(Text &text, uint32_t color) {
-    if (!text.edit() || !TextUndoRecord(text, textChange::format)) return false;
-    const TextRange selected = text.edit()->selection();
-    if (!selected.isEmpty()) return TextSetRangeColor(text, selected, color);
-    TextLook look = typingLook(text);
-    look.color = color;
-    text.edit()->typing = look;
-    return true;
+    return changeSelected(
+        text, [&](TextRange range) { return TextSetRangeColor(text, range, color); },
+        [&](TextLook &look) { look.color = color; });
 }
 
 FontDescription TextGetFormat(const Text &text) {

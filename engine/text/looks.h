@@ -13,6 +13,9 @@ struct FontChange {
     FontDescription font{};
 };
 
+// What a run of characters has of its own.
+TextLook lookOf(const Text &text, const data::StyleRun &run);
+
 // ---- Ranges ----
 
 bool TextRangeSetFormat(Text &text, TextRange range, const FontChange &change);
