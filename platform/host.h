@@ -38,7 +38,7 @@ struct InputEvent {
     unsigned char character_ = 0; // Windows-1252
 };
 
-// Takes an event into the machine's input, in order of arrival (input.cpp). Called with the baton held.
+// Takes an event into the machine's input, in order of arrival (input_queue.cpp). Called with the baton held.
 void takeInput(const InputEvent &event);
 
 // Another program of the host has copied this text. To ours it appears as if one of them had just done so.

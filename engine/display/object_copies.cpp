@@ -11,6 +11,7 @@
 #include "engine/display/object_changes.h"
 #include "engine/display/object_list.h"
 #include "engine/display/object_points.h"
+#include "engine/display/page_object.h"
 #include "engine/display/record_styles.h"
 #include "engine/text/text_undo.h"
 

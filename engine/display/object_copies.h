@@ -4,7 +4,6 @@
 
 #include "engine/call_record.h"
 #include "engine/core/layers.h"
-#include "engine/display/page_object.h"
 
 namespace engine {
 

@@ -2,7 +2,7 @@
 // Members of a group are not in the list; the group stands for them.
 //
 // The functions take the locked record of the page or background (both begin alike, as data::Page does), and
-// are what the two classes answer to messages: see layer_class.cpp. Objects are named by their near handles.
+// are what the two classes answer to messages: see pages.cpp. Objects are named by their near handles.
 // Each object is also in the id table of its layer, members of groups included.
 #pragma once
 

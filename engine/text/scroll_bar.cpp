@@ -5,6 +5,7 @@
 #include "engine/core/engine_start.h"
 #include "engine/display/damage.h"
 #include "engine/display/object_geometry.h"
+#include "engine/display/painting.h"
 #include "engine/text/lines.h"
 #include "engine/text/scrolling.h"
 #include "platform/drawing.h"

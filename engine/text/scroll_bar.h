@@ -4,10 +4,11 @@
 // for the thumb: an outline follows the mouse, and the text goes there when the button is let go.
 #pragma once
 
-#include "engine/display/painting.h"
 #include "engine/text/text.h"
 
 namespace engine {
+
+struct PaintRecord;
 
 enum class ScrollPart : int8_t { none = -1, lineUp = 0, lineDown = 1, pageUp = 2, pageDown = 3, thumb = 5 };
 
