@@ -154,6 +154,7 @@ TEST_F(Buttons, TakeTheFrameOfTheFocusAlong) {
 
     CDBSETFOCUS(call, client, focusKind::same, {}, isShown); // in a window that waits
     EXPECT_TRUE(IsRectEmpty(frame));
+    instanceOf(client)->notify = answer;
 }
 
 // Whatever is set, painting the damage leaves what painting all would leave.
