@@ -270,6 +270,11 @@ constexpr WindowProperty properties[] = {
     {property::position, positionOf, setPosition},
     {property::size, sizeOf, setSize},
     {property::clientsize, clientSizeOf, setClientSize},
+    {property::caption,
+     [](Program &program, Viewer &viewer) {
+         return TextToValue(program.runtime.call, GetWindowText(viewer.frame));
+     },
+     nullptr},
     {property::visible,
      [](Program &, Viewer &viewer) { return Value::boolean(IsWindowVisible(viewer.frame)); }, setVisible},
     {property::enabled,
@@ -318,6 +323,7 @@ std::optional<Value> windowProperty(Program &program, Value viewer, uint16_t num
     if (Viewer *const open = program.viewers.of(viewer)) return found->get(program, *open);
     if (number == property::visible || number == property::isopen) return Value::boolean(false);
     if (number == property::windowhandle) return Value::integer(0);
+    if (number == property::caption) return std::nullopt; // the book knows what it will be
     refuse(program, errorNumber::notOpen, viewer);
     return engine::nullValue;
 }

@@ -18,8 +18,8 @@ Rect iconPlace(const WindowRecord &window) {
     const int spacing = GetSystemMetrics(SM_CXICONSPACING), perRow = std::max(room.width() / spacing, 1);
     for (int slot = 0;; ++slot) {
         const int left = slot % perRow * spacing + (spacing - iconSize.width) / 2;
-        // Each icon has its title below.
-        const int top = room.height() - (slot / perRow + 1) * spacing + (spacing - iconSize.height) / 2;
+        // Each icon stands at the top of its place, with two lines for its title below.
+        const int top = room.height() - (slot / perRow + 1) * GetSystemMetrics(SM_CYICONSPACING);
         const auto taken = [&](const WindowRecord *sibling) {
             return sibling != &window && sibling->isIconic() &&
                    sibling->place().topLeft() == Point{left, top};
