@@ -38,7 +38,7 @@ Value handleKey(Runtime &runtime, const DefaultCall &call) {
     if (!code) return nullValue;
     return Value::boolean(
         runtime.shell.handleKey(runtime, {.code = *code,
-                                          .isCharacter = call.handler.code == message::keyChar,
+                                          .isCharacter = call.handler.code == message::KeyChar,
                                           .shift = isTrue(runtime, arguments, 1),
                                           .control = isTrue(runtime, arguments, 2)}));
 }

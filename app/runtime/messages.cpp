@@ -5,7 +5,6 @@
 #include "app/runtime/default_handlers.h"
 #include "app/runtime/error_numbers.h"
 #include "app/runtime/machine_inside.h"
-#include "app/runtime/message_numbers.h"
 #include "data/lookup.h"
 #include "engine/values/conversion.h"
 #include "engine/values/lists.h"
@@ -132,7 +131,7 @@ Value Machine::answerWithoutHandler(const Message &message, Value receiver,
     if (isSent || isGet) {
         const data::Symbol *const symbol = data::findSymbol(data::SymbolTable::messages, message.name);
         const uint16_t number = symbol ? symbol->number : message.number;
-        if (isSent ? number != 0 : number == message::allowDrag || number == message::allowDrop)
+        if (isSent ? number != 0 : number == message::AllowDrag || number == message::AllowDrop)
             return runDefaultHandler(runtime_, number, message.receiver, arguments);
     }
     if ((message.receiver.isEngineReference() || engine::isList(message.receiver)) && (isGet || isSet)) {

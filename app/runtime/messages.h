@@ -3,6 +3,7 @@
 // none answers, a standard message has a default action.
 #pragma once
 
+#include "data/default-handlers.h"
 #include "engine/core/compiled_script.h"
 #include "engine/core/references.h"
 #include "engine/values/code_image.h"
@@ -17,6 +18,8 @@ namespace app {
 
 struct Runtime;
 struct DecodedHandler;
+
+namespace message = data::message; // the numbers of the standard ones
 
 enum class MessageKind : uint8_t { send = 0, get = 1, set = 2, notifyBefore = 4, notifyAfter = 8 };
 

@@ -57,7 +57,7 @@ bool takesClick(Program &program, Viewer &viewer, unsigned message, platform::Po
         const platform::Point page = viewer.toPage(point);
         const engine::Reference under = objectAt(viewer, page);
         sendMouseMessage(program, viewer,
-                         isLeftPress(message) ? message::buttonDown : message::rightButtonDown,
+                         isLeftPress(message) ? message::ButtonDown : message::RightButtonDown,
                          under ? under : viewer.page, page);
     }
     closeWaiting(program);

@@ -41,8 +41,8 @@ void tellEntering(Program &own, Viewer &viewer, Viewer *left, Window before) {
                                    Value::integer(window.number())};
         tell(own, receiver, number, receiver.object, arguments);
     };
-    if (left && left->isOpen()) tellOf(*left, message::leaveWindow, &viewer, viewer.client);
-    if (viewer.isOpen()) tellOf(viewer, message::enterWindow, own.viewers.of(before), before);
+    if (left && left->isOpen()) tellOf(*left, message::LeaveWindow, &viewer, viewer.client);
+    if (viewer.isOpen()) tellOf(viewer, message::EnterWindow, own.viewers.of(before), before);
 }
 
 void takeKeyboard(Program &own, Viewer &viewer, Window before) {
@@ -79,10 +79,10 @@ struct ClipboardCommand {
     unsigned windowMessage;
     uint16_t command;
 };
-constexpr ClipboardCommand clipboardCommands[] = {{platform::WM_CUT, message::cut},
-                                                  {platform::WM_COPY, message::copy},
-                                                  {platform::WM_PASTE, message::paste},
-                                                  {platform::WM_CLEAR, message::clear}};
+constexpr ClipboardCommand clipboardCommands[] = {{platform::WM_CUT, message::Cut},
+                                                  {platform::WM_COPY, message::Copy},
+                                                  {platform::WM_PASTE, message::Paste},
+                                                  {platform::WM_CLEAR, message::Clear}};
 
 } // namespace
 

@@ -21,10 +21,10 @@ struct FocusMessages {
     uint16_t classId, enter, leave;
 };
 constexpr FocusMessages messages[] = {
-    {objectClass::Button, message::enterButton, message::leaveButton},
-    {objectClass::Field, message::enterField, message::leaveField},
-    {objectClass::RecordField, message::enterRecordField, message::leaveRecordField},
-    {objectClass::ComboBox, message::enterComboBox, message::leaveComboBox},
+    {objectClass::Button, message::EnterButton, message::LeaveButton},
+    {objectClass::Field, message::EnterField, message::LeaveField},
+    {objectClass::RecordField, message::EnterRecordField, message::LeaveRecordField},
+    {objectClass::ComboBox, message::EnterCombobox, message::LeaveCombobox},
 };
 
 bool isList(Value field) {
@@ -103,13 +103,13 @@ bool pressButton(Program &program, Viewer &viewer) {
     const platform::Point mouse = mouseOnPage(viewer);
     {
         const PressedLook look(viewer, button);
-        if (!sendMouseMessage(program, viewer, message::buttonDown, button, mouse)) return true;
+        if (!sendMouseMessage(program, viewer, message::ButtonDown, button, mouse)) return true;
     }
     callWithRetry(program.runtime, CallKind::setProperty, [&](engine::CallRecord &call) {
         return CDBSETVALUEEX(call, viewer.instance, button, property::toggleChecked);
     });
-    if (sendMouseMessage(program, viewer, message::buttonUp, button, mouse))
-        sendMouseMessage(program, viewer, message::buttonClick, button, mouse);
+    if (sendMouseMessage(program, viewer, message::ButtonUp, button, mouse))
+        sendMouseMessage(program, viewer, message::ButtonClick, button, mouse);
     return true;
 }
 

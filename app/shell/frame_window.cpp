@@ -31,8 +31,8 @@ using platform::WParam;
 struct WindowNotice {
     uint16_t toPage, toViewer;
 };
-constexpr WindowNotice hasSize{message::windowSized, message::sized},
-    hasMoved{message::windowMoved, message::moved};
+constexpr WindowNotice hasSize{message::WindowSized, message::Sized},
+    hasMoved{message::WindowMoved, message::Moved};
 
 bool mayTell(const Program &own, const Viewer &viewer) {
     return own.phase == Program::Phase::running && viewer.page;
@@ -50,7 +50,7 @@ void notice(Program &own, Viewer &viewer, WindowNotice what, bool Viewer::*isPut
 
 void tellShown(Program &own, Viewer &viewer, bool isShown) {
     const Value arguments[] = {Value::boolean(isShown)};
-    tell(own, viewer, message::windowShown, viewer.page, arguments);
+    tell(own, viewer, message::WindowShown, viewer.page, arguments);
 }
 
 void hasChangedShowing(Program &own, Viewer &viewer, bool isShown) {
@@ -60,7 +60,7 @@ void hasChangedShowing(Program &own, Viewer &viewer, bool isShown) {
     if (viewer.owesSize) notice(own, viewer, hasSize, &Viewer::owesSize);
     if (viewer.owesMove) notice(own, viewer, hasMoved, &Viewer::owesMove);
     if (viewer.isOpen()) tellShown(own, viewer, isShown);
-    if (viewer.isOpen()) tell(own, viewer, isShown ? message::shown : message::hidden, viewer.object);
+    if (viewer.isOpen()) tell(own, viewer, isShown ? message::Shown : message::Hidden, viewer.object);
 }
 
 void hasChangedSize(Program &own, Viewer &viewer) {
@@ -79,7 +79,7 @@ bool obeySystemMenu(Program &own, Viewer &viewer, WParam command) {
     case platform::SC_CLOSE:
         // Scripts may have other plans.
         if (&viewer == &own.viewers.main())
-            sendCommand(own, viewer, message::exit);
+            sendCommand(own, viewer, message::Exit);
         else
             closeViewer(own, viewer);
         return true;
@@ -180,7 +180,7 @@ platform::LResult frameProcedure(Window window, unsigned number, WParam wParam, 
         return 0;
     case programActivated:
         showWithProgram(own, wParam);
-        if (wParam && mayTell(own, *viewer)) tell(own, *viewer, message::activateInstance, viewer->page);
+        if (wParam && mayTell(own, *viewer)) tell(own, *viewer, message::ActivateInstance, viewer->page);
         return 0;
 
     case platform::WM_HSCROLL:

@@ -113,7 +113,7 @@ bool scrollTo(Program &program, Viewer &viewer, Point origin) {
     engine::CallRecord &call = program.runtime.call;
     const engine::ProtectedSection section(*call.heap);
     const Value arguments[] = {originAsList(call, before), originAsList(call, origin)};
-    tell(program, viewer, message::pageScrolled, viewer.object, arguments);
+    tell(program, viewer, message::PageScrolled, viewer.object, arguments);
     return true;
 }
 

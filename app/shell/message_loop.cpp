@@ -86,7 +86,7 @@ void MessageLoop::workWhileIdle() {
 // The idle messages come by a timer, so that a handler for them doesn't keep the processor busy.
 void MessageLoop::watchForIdleHandlers() {
     constexpr unsigned idleMilliseconds = 10;
-    static const std::string_view name = data::findSymbol(data::SymbolTable::messages, message::idle)->name;
+    static const std::string_view name = data::findSymbol(data::SymbolTable::messages, message::Idle)->name;
     const Viewer &main = program_.viewers.main();
     const Window active = platform::GetActiveWindow();
     const bool isWanted =
@@ -94,7 +94,7 @@ void MessageLoop::watchForIdleHandlers() {
         program_.handlers
             .find(
                 program_.runtime,
-                {.hash = data::nameHash(name), .number = message::idle, .name = name, .receiver = main.page})
+                {.hash = data::nameHash(name), .number = message::Idle, .name = name, .receiver = main.page})
             .script;
     ResetScriptError(program_.runtime);
     if (isWanted == hasIdleTimer_) return;

@@ -27,11 +27,11 @@ void sendCommand(Program &program, Viewer &viewer, uint16_t command) {
     constexpr uint16_t last = 512; // behind it come the items of menus themselves
     const data::Symbol *const symbol =
         command <= last ? data::findSymbol(data::SymbolTable::messages, command) : nullptr;
-    if (!symbol || command == message::help) return; // no menu offers help
+    if (!symbol || command == message::DoHelp) return; // no menu offers help
     engine::CallRecord &call = program.runtime.call;
     const engine::ProtectedSection section(*call.heap);
     const Value arguments[] = {VALUENEWSTRING(call, ""), VALUENEWSTRING(call, symbol->name)};
-    tell(program, viewer, message::menuItemSelected, viewer.object, arguments);
+    tell(program, viewer, message::MenuItemSelected, viewer.object, arguments);
 }
 
 } // namespace app

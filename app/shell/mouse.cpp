@@ -26,12 +26,12 @@ struct Press {
     bool isDouble;
 };
 constexpr Press presses[] = {
-    {platform::WM_LBUTTONDOWN, platform::WM_LBUTTONUP, message::buttonDown, message::buttonUp, false},
-    {platform::WM_LBUTTONDBLCLK, platform::WM_LBUTTONUP, message::buttonDoubleClick, message::buttonUp, true},
-    {platform::WM_RBUTTONDOWN, platform::WM_RBUTTONUP, message::rightButtonDown, message::rightButtonUp,
+    {platform::WM_LBUTTONDOWN, platform::WM_LBUTTONUP, message::ButtonDown, message::ButtonUp, false},
+    {platform::WM_LBUTTONDBLCLK, platform::WM_LBUTTONUP, message::ButtonDoubleClick, message::ButtonUp, true},
+    {platform::WM_RBUTTONDOWN, platform::WM_RBUTTONUP, message::RightButtonDown, message::RightButtonUp,
      false},
-    {platform::WM_RBUTTONDBLCLK, platform::WM_RBUTTONUP, message::rightButtonDoubleClick,
-     message::rightButtonUp, true},
+    {platform::WM_RBUTTONDBLCLK, platform::WM_RBUTTONUP, message::RightButtonDoubleClick,
+     message::RightButtonUp, true},
 };
 const Press *pressOf(unsigned windowMessage) {
     const auto *const press = std::ranges::find(presses, windowMessage, &Press::windowMessage);
@@ -73,10 +73,10 @@ bool isUsedByMouse(const ObjectHit &hit) {
 
 // Buttons and texts that are disabled know nothing of mouse buttons, except for the one with the focus.
 bool isDeaf(const Viewer &viewer, uint16_t number, Value receiver) {
-    constexpr uint16_t ofButtons[] = {message::buttonDown,      message::buttonDoubleClick,
-                                      message::buttonUp,        message::buttonStillDown,
-                                      message::rightButtonDown, message::rightButtonDoubleClick,
-                                      message::rightButtonUp,   message::buttonClick};
+    constexpr uint16_t ofButtons[] = {message::ButtonDown,      message::ButtonDoubleClick,
+                                      message::ButtonUp,        message::ButtonStillDown,
+                                      message::RightButtonDown, message::RightButtonDoubleClick,
+                                      message::RightButtonUp,   message::ButtonClick};
     if (!receiver.isEngineReference() || std::ranges::find(ofButtons, number) == std::end(ofButtons))
         return false;
     const uint16_t classId = receiver.referenceClass();
@@ -105,15 +105,15 @@ bool sendMouseMessage(Program &program, Viewer &viewer, uint16_t number, Value r
     const Value arguments[] = {
         VALUENEWPOINT(call, {half(page.x), half(page.y)}), Value::boolean(isDown(platform::VK_SHIFT)),
         Value::boolean(isDown(platform::VK_CONTROL)), Value::boolean(isDown(platform::VK_RBUTTON))};
-    const size_t count = number == message::buttonStillDown ? 4 : 3;
+    const size_t count = number == message::ButtonStillDown ? 4 : 3;
     return tell(program, viewer, number, receiver.isEngineReference() ? receiver : viewer.page,
                 std::span(arguments).first(count));
 }
 
 void sendKeyMessage(Program &program, Viewer &viewer, unsigned windowMessage, uint16_t key) {
-    const uint16_t number = windowMessage == platform::WM_KEYDOWN ? message::keyDown
-                            : windowMessage == platform::WM_KEYUP ? message::keyUp
-                                                                  : message::keyChar;
+    const uint16_t number = windowMessage == platform::WM_KEYDOWN ? message::KeyDown
+                            : windowMessage == platform::WM_KEYUP ? message::KeyUp
+                                                                  : message::KeyChar;
     const Value arguments[] = {Value::integer(key), Value::boolean(isDown(platform::VK_SHIFT)),
                                Value::boolean(isDown(platform::VK_CONTROL))};
     tell(program, viewer, number, keyReceiver(viewer), arguments);
@@ -208,7 +208,7 @@ void MouseMachine::obey(Program &program, Viewer &viewer, Input input) {
         release(program, viewer, page);
     } else if (input.message == std::exchange(unpaired_, 0)) {
         const bool isLeft = input.message == platform::WM_LBUTTONUP;
-        sendMouseMessage(program, viewer, isLeft ? message::buttonUp : message::rightButtonUp, under_, page);
+        sendMouseMessage(program, viewer, isLeft ? message::ButtonUp : message::RightButtonUp, under_, page);
     }
 }
 
@@ -227,9 +227,9 @@ bool MouseMachine::moveTo(Program &program, Viewer &viewer, Point page) {
 
     const uint16_t generation = generation_;
     const Reference left = std::exchange(under_, now);
-    if (left && !sendMouseMessage(program, viewer, message::mouseLeave, left, page)) return false;
+    if (left && !sendMouseMessage(program, viewer, message::MouseLeave, left, page)) return false;
     if (generation_ != generation) return false;
-    if (now && !sendMouseMessage(program, viewer, message::mouseEnter, now, page)) return false;
+    if (now && !sendMouseMessage(program, viewer, message::MouseEnter, now, page)) return false;
     return generation_ == generation;
 }
 
@@ -237,7 +237,7 @@ bool MouseMachine::leave(Program &program, Viewer &viewer, Point page) {
     hit_ = {};
     layer_ = {};
     const Reference left = std::exchange(under_, {});
-    return !left || sendMouseMessage(program, viewer, message::mouseLeave, left, page);
+    return !left || sendMouseMessage(program, viewer, message::MouseLeave, left, page);
 }
 
 // While something is pressed, what was under the mouse then stays remembered.
@@ -312,7 +312,7 @@ bool MouseMachine::useText(Program &program, Viewer &viewer, uint16_t command,
     const auto line = static_cast<int16_t>(answer.hi());
     if (text_ != Text::scrolls || line < 0) return true;
     const Value arguments[] = {Value::integer(line)};
-    return tell(program, viewer, message::textScrolled, under_, arguments);
+    return tell(program, viewer, message::TextScrolled, under_, arguments);
 }
 
 // A hand that trembles does not drag.
@@ -325,7 +325,7 @@ void MouseMachine::scrollText(Program &program, Viewer &viewer) {
     if (text_ == Text::none || told_ || isShortPress()) return;
     const uint16_t generation = generation_;
     if (text_ == Text::choosesLine)
-        sendMouseMessage(program, viewer, message::buttonStillDown, pressed_, lastInText_);
+        sendMouseMessage(program, viewer, message::ButtonStillDown, pressed_, lastInText_);
     if (generation_ == generation && direction_)
         useText(program, viewer, focusCommand::autoScroll, direction_);
 }
@@ -340,7 +340,7 @@ void MouseMachine::drag(Program &program, Viewer &viewer, Point page) {
     }
     const bool isTold = text_ == Text::none || text_ == Text::choosesLine;
     if (isTold && !isShortPress())
-        sendMouseMessage(program, viewer, message::buttonStillDown, pressed_, page);
+        sendMouseMessage(program, viewer, message::ButtonStillDown, pressed_, page);
     if (generation_ == generation && text_ != Text::none)
         useText(program, viewer, focusCommand::mouseMove, platform::pack(page));
 }
@@ -357,7 +357,7 @@ void MouseMachine::release(Program &program, Viewer &viewer, Point page) {
             return CDBSETVALUEEX(call, viewer.instance, pressed, engine::property::toggleChecked);
         });
     look_.reset();
-    const uint16_t generation = generation_, number = isLeft ? message::buttonUp : message::rightButtonUp;
+    const uint16_t generation = generation_, number = isLeft ? message::ButtonUp : message::RightButtonUp;
     if (!sendMouseMessage(program, viewer, number, pressed, page) || generation_ != generation || !isClick)
         return;
     // The object knows whether it can be clicked, and has the message sent.
@@ -373,7 +373,7 @@ void MouseMachine::releaseText(Program &program, Viewer &viewer, Point page) {
     if (text_ == Text::choosesLine) {
         // The list has a click sent when it knows which line was chosen.
         isUsed = !isDoubleClick_ && isOverPressed(viewer, page);
-        if (!sendMouseMessage(program, viewer, message::buttonUp, pressed, page)) isUsed = false;
+        if (!sendMouseMessage(program, viewer, message::ButtonUp, pressed, page)) isUsed = false;
     }
     if (generation_ != generation) return;
     if (isUsed) useText(program, viewer, focusCommand::buttonUp, platform::pack(page));
@@ -381,7 +381,7 @@ void MouseMachine::releaseText(Program &program, Viewer &viewer, Point page) {
 }
 
 void MouseMachine::idle(Program &program, Viewer &viewer) {
-    const uint16_t number = std::exchange(hasBeenIdle_, true) ? message::idle : message::firstIdle;
+    const uint16_t number = std::exchange(hasBeenIdle_, true) ? message::Idle : message::FirstIdle;
     tell(program, viewer, number, viewer.page);
 }
 

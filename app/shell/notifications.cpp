@@ -23,14 +23,14 @@ namespace {
 void sendForEngine(Program &program, Viewer &viewer, uint16_t number, const engine::ScriptMessage &request) {
     engine::CallRecord &call = program.runtime.call;
     const engine::ProtectedSection section(*call.heap);
-    if (number == message::buttonClick) {
+    if (number == message::ButtonClick) {
         sendMouseMessage(program, viewer, number, request.object, request.a.point());
-    } else if (number == message::keyMnemonic) {
+    } else if (number == message::KeyMnemonic) {
         // Alt and a letter click the button that underlines it; a page learns of a letter that no button has.
         const bool isPage = request.object.type() == engine::valueType::layerReference;
         const Value arguments[] = {Value::integer(request.a.lo())};
-        tell(program, viewer, isPage ? number : message::buttonClick, request.object, arguments);
-    } else if (number == message::selectChange) {
+        tell(program, viewer, isPage ? number : message::ButtonClick, request.object, arguments);
+    } else if (number == message::SelectChange) {
         const auto *const text = request.a.to<const std::string_view>();
         const Value arguments[] = {VALUENEWSTRING(call, text ? *text : std::string_view())};
         tell(program, viewer, number, request.object, arguments);

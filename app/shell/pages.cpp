@@ -75,13 +75,13 @@ bool tellLeaving(Program &program, Viewer &viewer, bool background, bool book) {
     const auto mayGo = [&](bool isWanted, uint16_t message) {
         return !isWanted || !shown.still() || tellPage(program, viewer, message) != RunEnd::breakToSystem;
     };
-    if (!mayGo(true, message::leavePage) || !mayGo(background, message::leaveBackground)) return false;
+    if (!mayGo(true, message::LeavePage) || !mayGo(background, message::LeaveBackground)) return false;
     if (!book) return true;
-    if (!mayGo(!isShownElsewhere(program, viewer), message::leaveBook)) return false;
+    if (!mayGo(!isShownElsewhere(program, viewer), message::LeaveBook)) return false;
     viewer.hasEnteredBook = false;
     if (&viewer != &program.viewers.main()) return true;
-    tell(program, viewer, message::closeWindow, viewer.object);
-    return mayGo(true, message::leaveApplication);
+    tell(program, viewer, message::CloseWindow, viewer.object);
+    return mayGo(true, message::LeaveApplication);
 }
 
 namespace {
@@ -89,15 +89,15 @@ namespace {
 bool tellEnteringBook(Program &program, Viewer &viewer, bool opensWindow) {
     const bool isMain = &viewer == &program.viewers.main();
     const Shown shown(viewer);
-    if (isMain && tellPage(program, viewer, message::enterApplication) != RunEnd::regular) return false;
+    if (isMain && tellPage(program, viewer, message::EnterApplication) != RunEnd::regular) return false;
     if (opensWindow && shown.isSameBook() &&
-        tellObject(program, viewer, message::openWindow, viewer.object) != RunEnd::regular)
+        tellObject(program, viewer, message::OpenWindow, viewer.object) != RunEnd::regular)
         return false;
     // A handler that has opened another book has had everything told of that.
     if (!shown.isSameBook() || viewer.hasEnteredBook) return true;
     viewer.hasEnteredBook = true;
     return isShownElsewhere(program, viewer) ||
-           tellPage(program, viewer, message::enterBook) == RunEnd::regular;
+           tellPage(program, viewer, message::EnterBook) == RunEnd::regular;
 }
 
 bool tellEnteringPage(Program &program, Viewer &viewer, bool background, bool isNew) {
@@ -105,8 +105,8 @@ bool tellEnteringPage(Program &program, Viewer &viewer, bool background, bool is
     const auto mayStay = [&](bool isWanted, uint16_t message) {
         return !isWanted || !shown.still() || tellPage(program, viewer, message) == RunEnd::regular;
     };
-    return mayStay(isNew, message::make) && mayStay(background, message::enterBackground) &&
-           mayStay(true, message::enterPage);
+    return mayStay(isNew, message::Make) && mayStay(background, message::EnterBackground) &&
+           mayStay(true, message::EnterPage);
 }
 
 } // namespace
@@ -137,7 +137,7 @@ void enterAtStart(Program &program) {
         const engine::ProtectedSection section(*call.heap);
         const Value arguments[] = {VALUENEWSTRING(call, program.start.commandLine)};
         isReady =
-            tellObject(program, viewer, message::enterSystem, viewer.page, arguments) == RunEnd::regular;
+            tellObject(program, viewer, message::EnterSystem, viewer.page, arguments) == RunEnd::regular;
     }
     if (isReady) tellEntering(program, viewer, {.opensBook = true, .opensWindow = true});
     showMainWindow(program);

@@ -215,7 +215,7 @@ void tellState(Program &program, Viewer &viewer, WindowState before) {
             call, engine::Value::keyword(engine::keywordType::state, static_cast<uint16_t>(state)));
     };
     const engine::Value arguments[] = {nameOf(before), nameOf(viewer.state)};
-    tell(program, viewer, message::stateChanged, viewer.object, arguments);
+    tell(program, viewer, message::StateChanged, viewer.object, arguments);
 }
 
 void takePlace(Viewer &viewer) {

@@ -173,10 +173,10 @@ void tellClosing(Program &program, Viewer &viewer) {
         engine::CallRecord &call = program.runtime.call;
         const engine::ProtectedSection section(*call.heap);
         const Value arguments[] = {VALUEFROMCDBVALUE(call, viewer.object)};
-        tell(program, viewer, message::leaveWindow, viewer.object, arguments);
+        tell(program, viewer, message::LeaveWindow, viewer.object, arguments);
     }
     tellLeaving(program, viewer, true, true);
-    tell(program, viewer, message::closeWindow, viewer.object);
+    tell(program, viewer, message::CloseWindow, viewer.object);
 }
 
 void destroyWindow(Program &program, Viewer &viewer) {

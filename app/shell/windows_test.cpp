@@ -95,7 +95,7 @@ TEST_F(ProgramTest, OtherProgramsUseTheMenuAndTheClipboard) {
                                              " told = told & what & \" \"\nend\n");
     act = [](Program &program) {
         const Viewer &main = program.viewers.main();
-        SendMessage(main.frame, platform::WM_COMMAND, message::paste);
+        SendMessage(main.frame, platform::WM_COMMAND, message::Paste);
         SendMessage(main.frame, platform::WM_COMMAND, 600); // an item that no menu has
         for (const unsigned wish :
              {platform::WM_CUT, platform::WM_COPY, platform::WM_PASTE, platform::WM_CLEAR})

@@ -460,7 +460,7 @@ void restoreSystem(Runtime &runtime) {
     runtime.shell.setCursor(runtime, usualCursor);
     setPoint(runtime, {}, property("syspagescroll"));
     CDBRESETPLERR(call); // without windows there is nothing to be scrolled
-    tellObject(runtime, call.page, message::systemRestored);
+    tellObject(runtime, call.page, message::SystemRestored);
     CDBRESETPLERR(call);
 }
 

@@ -30,7 +30,7 @@ void draw(Runtime &runtime, uint16_t classId, uint16_t, uint16_t, Point, Span<Po
     style.usesWindowsColors = runtime.switches.usesSystemColors;
     const engine::Reference object(CDBNEWOBJECT(call, call.client, classId, points, style));
     switch (call.status) {
-    case 0: return tellObject(runtime, object, message::make);
+    case 0: return tellObject(runtime, object, message::Make);
     case engine::status::numberOutOfRange: return CDBSETPLERR(call, errorNumber::wrongVertices);
     case engine::status::objectWithoutSize: return CDBSETPLERR(call, tooSmall);
     default: return CDBSETPLERR(call, call.status);
@@ -43,7 +43,7 @@ Value copyObject(Runtime &runtime, Value object, Value place) {
     if (!source || !destination) return engine::nullValue;
     const engine::Reference copy(CDBCOPYOBJECTVALUE(call, source, destination));
     if (!copy) return engine::nullValue;
-    tellObject(runtime, copy, message::make);
+    tellObject(runtime, copy, message::Make);
     CDBRESETPLERR(call); // the copy is there, whatever its script has done
     return VALUEFROMCDBVALUE(call, copy);
 }

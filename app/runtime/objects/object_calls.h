@@ -3,7 +3,7 @@
 #pragma once
 
 #include "app/runtime/error_numbers.h"
-#include "app/runtime/message_numbers.h"
+#include "app/runtime/messages.h"
 #include "app/runtime/runtime.h"
 #include "engine/core/references.h"
 #include "engine/values/lists.h"

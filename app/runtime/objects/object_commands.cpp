@@ -84,7 +84,7 @@ Value duplicateSelection(Runtime &runtime, const DefaultCall &call) {
     if (!call.arguments.empty()) setSelection(runtime, call.arguments[0]);
     if (runtime.call.error || !isSelected(runtime) || !sendToSelection(runtime, command::duplicate, beside))
         return Value::boolean(false);
-    tellSelection(runtime, message::make);
+    tellSelection(runtime, message::Make);
     return outcome(runtime);
 }
 
@@ -142,8 +142,8 @@ void removeShownPage(Runtime &runtime) {
     if (count == 1) return CDBSETPLERR(call, onlyPage);
     if (isShownElsewhere(runtime, page)) return CDBSETPLERR(call, inUse);
     if (GetObjectProp(runtime, background, property::pageCount) == 1)
-        tellObject(runtime, background, message::destroy);
-    if (!call.error) tellObject(runtime, page, message::destroy);
+        tellObject(runtime, background, message::Destroy);
+    if (!call.error) tellObject(runtime, page, message::Destroy);
     if (call.error) return;
 
     const bool isLast = CDBQUERYVALUE(call, page).position == count - 1;
@@ -181,7 +181,7 @@ Value clearSelected(Runtime &runtime, const DefaultCall &call) {
         return outcome(runtime);
     }
     // The objects learn of it while they are still there, and may save themselves.
-    tellSelection(runtime, message::destroy);
+    tellSelection(runtime, message::Destroy);
     if (!runtime.call.error && isSelected(runtime)) sendToSelection(runtime, command::clear);
     return outcome(runtime);
 }

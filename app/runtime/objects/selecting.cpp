@@ -107,7 +107,7 @@ void clearViewer(Runtime &runtime, Value viewer) {
     // Scripts that learn of the closing may come here again; the first call clears it when they are done.
     if (call.error || isOpen()) return;
     deselectAll(runtime);
-    tellObject(runtime, reference, message::destroy);
+    tellObject(runtime, reference, message::Destroy);
     if (!call.error && select(runtime, command::addViewer, cannotSelect, id))
         select(runtime, command::clear, cannotSelect);
 }
@@ -123,7 +123,7 @@ void clear(Runtime &runtime, Value objects) {
     selectObjects(runtime, objects);
     if (runtime.call.error) return;
     forEachAble(runtime, objects,
-                [&](Value object) { tellObject(runtime, objectBehind(runtime, object), message::destroy); });
+                [&](Value object) { tellObject(runtime, objectBehind(runtime, object), message::Destroy); });
     if (!runtime.call.error) select(runtime, command::clear, cannotSelect);
 }
 
