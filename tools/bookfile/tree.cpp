@@ -30,21 +30,31 @@ class Tree {
 public:
     explicit Tree(CallRecord &call, Value book) : call_(call), book_(book) {}
 
-    void write() {
+    // Why something is missing from the tree; 0 when it is whole.
+    uint8_t write() {
         writeObject(book_, 0);
         writeMembers(objectMessage::enumerateBackgrounds);
         writeMembers(objectMessage::enumeratePages);
         writeMembers(objectMessage::enumerateViewers);
+        return missing_;
     }
 
 private:
+    void noteMissing() {
+        if (!missing_) missing_ = call_.status;
+    }
+
     void writeMembers(uint16_t message) {
         const MemberVisitor visitor = [this](const MemberDetails &member) {
             const Reference reference = referenceTo(member);
-            if (reference) writeObject(reference, 1);
+            if (reference)
+                writeObject(reference, 1);
+            else
+                noteMissing();
             return true;
         };
         CDBSENDVALUE(call_, book_, message, &visitor);
+        noteMissing();
     }
 
     Reference referenceTo(const MemberDetails &member) {
@@ -58,7 +68,7 @@ private:
 
     void writeObject(Value object, int level) {
         const Target target(call_, object);
-        if (!target) return;
+        if (!target) return noteMissing();
         writeRecord(target.record(), level);
         if (object.type() != valueType::layerReference) return;
         writeObjectsOn(target.record(), level + 1);
@@ -184,6 +194,7 @@ private:
 
     CallRecord &call_;
     Value book_;
+    uint8_t missing_ = 0;
 };
 
 } // namespace
@@ -206,12 +217,14 @@ void tree(const Arguments &arguments) {
     const Client client = CDBCREATEINSTANCE(call, {}, true, 0);
     if (!client || !CDBFILEOPEN(call, client, platform::fromHostPath(arguments[0])))
         throw console::statusFailure(call.status);
+    uint8_t missing;
     {
         const Reference book(CDBCREATEBOOKREF(call, {}, client));
-        Tree(call, book).write();
+        missing = Tree(call, book).write();
     }
     CDBFILECLOSE(call, client, true);
     HEAPDEREGISTER(call.heap);
+    if (missing) throw console::statusFailure(missing);
 }
 
 } // namespace bookfile
