@@ -117,9 +117,9 @@ private:
     }
 
     void largeBlocks() {
-        uint32_t position = found_.header.hugePosition;
         uint16_t length = found_.header.hugeLength;
-        for (unsigned page = 0; length; ++page) {
+        uint32_t position = length ? uint32_t{found_.header.hugePosition} : 0;
+        for (unsigned page = 0; position; ++page) {
             const std::string what = "Page " + std::to_string(page) + " of the large blocks";
             if (length < sizeof(data::HugeDirectory)) return fault(position, what + " is too short.");
             const auto bytes = take(position, length, what);
