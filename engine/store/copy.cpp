@@ -140,8 +140,7 @@ bool copyBook(CallRecord &call, OpenBook &source, std::string_view path, bool ov
         if (open != &source) return fail(call, status::targetIsOpenBook);
         if (!overwrite) return fail(call, status::fileExists);
         const uint32_t before = source.type;
-        source.changed |= type != before;
-        source.type = type;
+        if (!setBookType(call, source, type)) return false;
         if (saveBook(call, source)) return true;
         source.type = before;
         return false;

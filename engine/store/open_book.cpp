@@ -147,6 +147,13 @@ bool closeBook(CallRecord &call, OpenBook &book, bool discard) {
     return true;
 }
 
+bool setBookType(CallRecord &call, OpenBook &book, uint32_t type) {
+    if (type == book.type) return true;
+    if (book.readOnly) return fail(call, status::readOnlyFile);
+    book.type = type;
+    return book.changed = true;
+}
+
 data::BookHeader headerOf(const OpenBook &book) {
     data::BookHeader header = {};
     header.magic1 = bookMagic1;

@@ -38,6 +38,8 @@ OpenBook *openBook(CallRecord &call, uint32_t type, std::string_view path);
 OpenBook *createBook(CallRecord &call, uint32_t type);
 bool closeBook(CallRecord &call, OpenBook &book, bool discard);
 bool saveBook(CallRecord &call, OpenBook &book);
+// A book that can only be read keeps its type: otherwise it would count as changed, and could not be closed.
+bool setBookType(CallRecord &call, OpenBook &book, uint32_t type);
 bool copyBook(CallRecord &call, OpenBook &book, std::string_view target, bool overwrite, uint32_t type,
               std::span<const std::byte> program);
 

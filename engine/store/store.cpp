@@ -97,10 +97,7 @@ uint32_t storeFileType(CallRecord &call, StoreFile file) {
 
 bool setStoreFileType(CallRecord &call, StoreFile file, uint32_t type) {
     OpenBook *const book = bookOf(call, file);
-    if (!book) return false;
-    book->changed |= book->type != type;
-    book->type = type;
-    return true;
+    return book && setBookType(call, *book, type);
 }
 
 std::string ObjFileName(CallRecord &call, StoreFile file) {

@@ -268,6 +268,9 @@ TEST_F(StoreTest, EveryRefusalHasItsStatus) {
     ASSERT_TRUE(readOnly) << int{call.status};
     EXPECT_TRUE(ObjFileInfo(call, readOnly).readOnly);
     EXPECT_FALSE(OBJFILECOPY(call, fresh, path, true, currentBookType));
+    EXPECT_FALSE(OBJFILECOPY(call, readOnly, path, true, 0x03000001));
+    EXPECT_EQ(call.status, status::readOnlyFile);
+    EXPECT_FALSE(ObjFileInfo(call, readOnly).changed);
     OBJNEWSEG(call, readOnly, 1, 10);
     EXPECT_FALSE(OBJFILECLOSE(call, readOnly, false));
     EXPECT_EQ(call.status, status::readOnlyFile);
