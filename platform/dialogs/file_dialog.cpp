@@ -3,6 +3,7 @@
 #include "platform/dialogs/common_dialog.h"
 #include "platform/dialogs/directory_list.h"
 #include "platform/files.h"
+#include "platform/frames/look.h"
 #include "platform/host.h"
 #include "platform/machine.h"
 #include "platform/painting.h"
@@ -61,6 +62,23 @@ std::string withExtension(std::string path, const std::string &extension) {
     return path;
 }
 
+// The usual dialog with wider lists: files have long names.
+DialogTemplate usualDialog() {
+    constexpr int more = 40;
+    DialogTemplate dialog = systemDialog(usualTemplate);
+    const auto leftOf = [&](int id) {
+        return std::ranges::find(dialog.controls, id, &DialogControl::id)->place.left;
+    };
+    const int second = leftOf(directoryList), buttons = leftOf(IDOK);
+    for (DialogControl &control : dialog.controls) {
+        const int left = control.place.left;
+        control.place.left += left >= buttons ? 2 * more : left >= second ? more : 0;
+        control.place.right += left >= second ? 2 * more : more;
+    }
+    dialog.place.right += 2 * more;
+    return dialog;
+}
+
 class FileDialog : public CommonDialog {
 public:
     FileDialog(OPENFILENAME &record, bool saves)
@@ -74,6 +92,8 @@ private:
     bool changeDirectory(const std::string &path);
     void showFiles();
     void showDirectories();
+    // What is typed next takes the place of the name.
+    void selectName() { SendMessage(dialog(), WM_NEXTDLGCTL, item(fileNameEdit), 1); }
     void fill(int list, const std::vector<std::string> &names);
     void chooseType();
     void accept();
@@ -140,12 +160,25 @@ void FileDialog::showFiles() {
     fill(fileList, names);
 }
 
+// A path without the directories in its middle that a control has no room for: "c:\...\books".
+std::string cutToFit(std::string path, Window control) {
+    const Measuring context(Font(SendMessage(control, WM_GETFONT)));
+    const int room = GetClientRect(control).width();
+    size_t cut = 3; // after the drive
+    for (const std::string full = path; GetTextExtent(context, path).width > room;) {
+        cut = full.find('\\', cut);
+        if (cut == full.npos) break;
+        path = full.substr(0, 3) + "..." + full.substr(cut++);
+    }
+    return path;
+}
+
 void FileDialog::showDirectories() {
     std::vector<std::string> names = listDirectory("*.*", DDL_EXCLUSIVE | DDL_DIRECTORY);
     for (std::string &name : names)
         name = name.substr(1, name.size() - 2); // there is nothing else in this list
     fill(directoryList, names);
-    SetDlgItemText(dialog(), directoryLabel, shownName(currentDirectory()));
+    SetDlgItemText(dialog(), directoryLabel, cutToFit(shownName(currentDirectory()), item(directoryLabel)));
     const char drive[] = {static_cast<char>(AnsiLower(static_cast<unsigned char>(currentDrive()))), ':',
                           '\0'};
     send(driveList, CB_SELECTSTRING, -1, drive);
@@ -197,18 +230,20 @@ void FileDialog::accept() {
         const std::string directory = pattern ? typed.substr(0, name) : typed;
         if (!directory.empty() && !changeDirectory(directory)) {
             say(shownName(directory) + "\nThis directory does not exist.", MB_OK | MB_ICONEXCLAMATION);
+            selectName();
             return;
         }
         if (pattern) patterns_ = typed.substr(name);
         SetDlgItemText(dialog(), fileNameEdit, shownName(patterns_));
         showDirectories();
         showFiles();
+        selectName();
         return;
     }
     std::string path = fullPath(typed);
     if (!fileFacts(path)) path = fullPath(withExtension(typed, record_.defaultExtension));
     if (!isAllowed(path)) {
-        SendMessage(dialog(), WM_NEXTDLGCTL, item(fileNameEdit), 1);
+        selectName();
         return;
     }
     fillIn(record_, path);
@@ -267,8 +302,7 @@ bool chooseFile(OPENFILENAME &record, bool saves) {
     const OPENFILENAME before = record;
     const bool ownTemplate = record.flags & OFN_ENABLETEMPLATE && record.dialogTemplate;
     const int64_t result =
-        FileDialog(record, saves)
-            .run(record.module, ownTemplate ? *record.dialogTemplate : systemDialog(usualTemplate));
+        FileDialog(record, saves).run(record.module, ownTemplate ? *record.dialogTemplate : usualDialog());
     if (result != 1) {
         record = before;
         if (result < 0) shared<LastError>().code = CDERR_MEMALLOCFAILURE;
