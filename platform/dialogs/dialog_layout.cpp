@@ -408,10 +408,7 @@ DialogTemplate layOutDialog(std::span<const DialogRow> rows) {
     const Font font = makeDialogFont(dialog);
     std::vector<Rect> places(controls.size());
     Size client = Arranger(controls, font).arrange(places);
-    // The caption is not cut off.
-    const int boxes = 3 * GetSystemMetrics(SM_CXSIZE);
-    const int caption = labelSize(Measuring(), dialog.text, DT_SINGLELINE | DT_NOPREFIX).width + boxes;
-    client.width = std::max(client.width, caption * 4 / dialogUnits(font).width);
+    client.width = std::max(client.width, captionWidth(dialog.text) * 4 / dialogUnits(font).width);
     DeleteObject(font);
     placeApart(controls, client, places);
     for (size_t i = 0; i < places.size(); ++i) {

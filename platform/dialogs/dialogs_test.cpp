@@ -241,6 +241,25 @@ TEST_F(DialogTest, BoxesWorkByKeys) {
     }
 }
 
+TEST_F(DialogTest, BoxesStayOnTheScreen) {
+    // The owner hears when the box waits for its user.
+    const auto look = [](Window window, unsigned message, WParam wParam, LParam lParam) -> LResult {
+        if (message != WM_ENTERIDLE) return DefWindowProc(window, message, wParam, lParam);
+        const Window box(lParam.lo());
+        const Rect place = GetWindowRect(box), button = GetWindowRect(GetDlgItem(box, IDOK));
+        EXPECT_GE(place.left, 0);
+        EXPECT_LE(place.right, GetSystemMetrics(SM_CXSCREEN));
+        EXPECT_LE(button.bottom, GetSystemMetrics(SM_CYSCREEN));
+        EndDialog(box, 42);
+        return 0;
+    };
+    SetWindowLong(owner_, GWL_WNDPROC, +look);
+    std::string path, lines;
+    for (int i = 0; i < 100; ++i) path += "folder\\", lines += "line\r\n";
+    for (const std::string &text : {path, lines, std::string(500, 'x')})
+        EXPECT_EQ(showMessageBox(owner_, text, text, MB_OK | MB_ICONEXCLAMATION), 42);
+}
+
 // --- files
 
 struct FileDialogTest : DialogTest {
@@ -273,9 +292,8 @@ TEST_F(FileDialogTest, ListsShowFilesDirectoriesAndDrives) {
 
 TEST_F(FileDialogTest, AFileIsChosenByKeys) {
     type("books");
-    keys({VK_RETURN}); // into the directory
-    keys({VK_MENU, 'N'});
-    type("tour"); // gets its extension
+    keys({VK_RETURN}); // into the directory, where the next name can be typed at once
+    type("tour");      // gets its extension
     keys({VK_RETURN});
     ASSERT_TRUE(GetOpenFileName(record_));
     EXPECT_EQ(record_.file, "C:\\BOOKS\\TOUR.QVN");

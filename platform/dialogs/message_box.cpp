@@ -107,26 +107,53 @@ struct Box {
     Disabled *disabled;
 };
 
-// Everything gets its place by the text: it wraps at 5/8 of the screen.
+// Words that are longer than a line, as paths can be, go on in the next one, if possible after a backslash.
+std::string withLongWordsCut(DeviceContext context, std::string_view text, int width) {
+    std::string result;
+    while (!text.empty()) {
+        const size_t end = std::min(text.find_first_of(" \t\r\n"), text.size());
+        size_t fits = std::min(end, static_cast<size_t>(width)); // no character is narrower than a pixel
+        while (fits > 1 && GetTextExtent(context, text.substr(0, fits)).width > width) --fits;
+        if (fits < end) {
+            const size_t name = text.substr(0, fits).rfind('\\');
+            if (name != text.npos && name > 0) fits = name + 1;
+            result.append(text.substr(0, fits)) += '\n';
+        } else {
+            fits = std::min(end + 1, text.size());
+            result += text.substr(0, fits);
+        }
+        text.remove_prefix(fits);
+    }
+    return result;
+}
+
+// Everything gets its place by the text: it wraps at 5/8 of the screen. What is too high for the screen loses
+// its last lines, never the buttons.
 void arrange(Window dialog, const Box &box) {
     const Measuring context;
     const int screenWidth = GetSystemMetrics(SM_CXSCREEN), screenHeight = GetSystemMetrics(SM_CYSCREEN);
     Rect text{0, 0, screenWidth * 5 / 8, 0};
-    DrawText(context, box.text, text, DT_CALCRECT | DT_WORDBREAK | DT_EXPANDTABS | DT_NOPREFIX);
+    const std::string lines = withLongWordsCut(context, box.text, text.width());
+    SetDlgItemText(dialog, textId, lines);
+    DrawText(context, lines, text, DT_CALCRECT | DT_WORDBREAK | DT_EXPANDTABS | DT_NOPREFIX);
 
     const auto buttons = buttonsOf(box.style);
     const int count = static_cast<int>(buttons.size());
     int width = buttonWidth;
     for (const Button &button : buttons)
         width = std::max(width, labelSize(context, button.text).width + 2 * buttonPadding);
-    const int height = context.metrics().tmHeight + buttonPadding,
+    const int line = context.metrics().tmHeight, height = line + buttonPadding,
               row = count * width + (count - 1) * buttonGap;
+    const int room = screenHeight - 2 * GetSystemMetrics(SM_CYCAPTION) - height - 3 * margin;
+    text.bottom = std::min(text.bottom, room / line * line);
 
     const Window icon = GetDlgItem(dialog, iconId);
     const Size iconSize = icon ? Size{GetSystemMetrics(SM_CXICON), GetSystemMetrics(SM_CYICON)} : Size{};
     const int textLeft = margin + iconSize.width + (icon ? margin : 0);
     const int body = std::max(text.height(), iconSize.height);
-    Rect client{0, 0, std::max(textLeft + text.width(), margin + row) + margin, body + height + 3 * margin};
+    const int caption = std::min(captionWidth(GetWindowText(dialog)), screenWidth * 3 / 4);
+    Rect client{0, 0, std::max({textLeft + text.width() + margin, row + 2 * margin, caption}),
+                body + height + 3 * margin};
     const Size size = client.size();
     if (icon)
         MoveWindow(icon, margin, margin + (body - iconSize.height) / 2, iconSize.width, iconSize.height,

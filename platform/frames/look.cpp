@@ -123,6 +123,10 @@ Size labelSize(DeviceContext context, std::string_view text, int format) {
     return box.size();
 }
 
+int captionWidth(std::string_view title) {
+    return labelSize(Measuring(), title, DT_SINGLELINE | DT_NOPREFIX).width + 3 * GetSystemMetrics(SM_CXSIZE);
+}
+
 unsigned char accessKey(std::string_view text) {
     for (size_t i = 0; i + 1 < text.size(); ++i) {
         if (text[i] != '&') continue;

@@ -47,6 +47,8 @@ void drawSystemBitmap(DeviceContext context, int id, const Rect &box);
 // DrawText in the context's colours, or grayed where that shows on every display.
 void drawLabel(DeviceContext context, std::string_view text, Rect box, int format, bool enabled = true);
 Size labelSize(DeviceContext context, std::string_view text, int format = DT_SINGLELINE);
+// How wide a dialog must be for its whole title, with the system menu box beside it.
+int captionWidth(std::string_view title);
 
 // The letter after a single "&", in lower case; 0 when there is none.
 unsigned char accessKey(std::string_view text);
