@@ -21,6 +21,7 @@ Segments::Loaded *Packing::pack(Segments::Loaded &loaded) {
     if (inPlace_ ? holes < 512 && holes < used / 5 : holes < 50) return nullptr;
 
     Segments &segments = storeData().segments;
+    const bool changed = book_.changed;
     CallRecord call;
     Segments::Loaded *const packed =
         segments.create(call, book_, loaded.number, packed_, Arena::start + used + used % 2);
@@ -34,6 +35,7 @@ Segments::Loaded *Packing::pack(Segments::Loaded &loaded) {
                                                          Segments::bytes(*packed) + Arena::principal);
     segments.unlock(*packed);
     segments.unlock(loaded);
+    book_.changed = changed; // the new segment is not part of the book yet
     if (done && packed_.length < loaded.segment->length) return packed;
     forget(*packed);
     return nullptr;

@@ -90,10 +90,12 @@ protected:
 };
 
 TEST_F(CompactionTest, WrittenBooksHaveNoHoles) {
+    ObjFileClearChanged(call, file);
     ASSERT_TRUE(OBJFILECOPY(call, file, "C:\\COPY.QVN", true, currentBookType)) << int{call.status};
     EXPECT_LT(lengthOfPage("C:\\COPY.QVN"), 5100u);
     EXPECT_TRUE(examineBook(call, "C:\\COPY.QVN").faults.empty());
     expectTexts(file); // the open book stays as it is
+    EXPECT_FALSE(ObjFileInfo(call, file).changed);
     const StoreFile copy = OBJFILEOPEN(call, currentBookType, "C:\\COPY.QVN");
     expectTexts(copy);
 
