@@ -193,10 +193,12 @@ void ComboBox::showList() {
     const int count = std::max(static_cast<int>(toList(LB_GETCOUNT)), 1);
     const int item = std::max(static_cast<int>(toList(LB_GETITEMHEIGHT)), 1);
     const int height = std::clamp(count * item + 2, item + 2, std::max(listHeight_, item + 2));
-    const int screen = GetSystemMetrics(SM_CYSCREEN);
-    int top = box.bottom - 1;
-    if (top + height > screen) top = std::max(box.top - height + 1, 0); // above the field
-    SetWindowPos(list_, HWND_TOPMOST, box.left, top, box.width(), height, SWP_NOACTIVATE | SWP_SHOWWINDOW);
+    SetWindowPos(list_, HWND_TOPMOST, box.left, box.bottom - 1, box.width(), height, SWP_NOACTIVATE);
+    Rect place = GetWindowRect(list_); // it has cut itself to whole lines
+    if (place.bottom > GetSystemMetrics(SM_CYSCREEN))
+        place.top = std::max(box.top - place.height() + 1, 0); // above the field
+    SetWindowPos(list_, {}, place.left, place.top, 0, 0,
+                 SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE | SWP_SHOWWINDOW);
     if (committed_ >= 0) toList(LB_SETCURSEL, committed_);
     toList(LIST_OPENED, 1);
     redraw();

@@ -270,6 +270,16 @@ TEST_F(ComboTest, TheListOpensAndClosesByKeys) {
     EXPECT_EQ(told(), "");
 }
 
+TEST_F(ComboTest, TheListStandsOnTheFieldAtTheEndOfTheScreen) {
+    const Window window = combo(CBS_DROPDOWNLIST);
+    for (int i = 0; i < 10; ++i) SendMessage(window, CB_ADDSTRING, 0, "more");
+    SetWindowPos(parent_, {}, 0, GetSystemMetrics(SM_CYSCREEN) - 30, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
+    SendMessage(window, CB_SHOWDROPDOWN, 1);
+    const Window list = GetWindow({}, GW_CHILD);
+    ASSERT_EQ(GetClassName(list), "ComboLBox");
+    EXPECT_EQ(GetWindowRect(list).bottom, GetWindowRect(window).top + 1) << "they share a line";
+}
+
 TEST_F(ComboTest, TheMouseChoosesFromTheOpenList) {
     const Window window = combo(CBS_DROPDOWN);
     EXPECT_EQ(GetWindowRect(window).height(), 22); // only its field
