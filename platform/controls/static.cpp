@@ -89,7 +89,10 @@ void Static::paint(DeviceContext context, const Rect &) {
     case SS_LEFTNOWORDWRAP: break;
     default: format |= DT_WORDBREAK;
     }
-    drawLabel(context, GetWindowText(window()), box, format, isEnabled());
+    std::string text = GetWindowText(window());
+    const bool severalLines = box.height() >= 2 * labelSize(context, "x").height;
+    if (format & DT_WORDBREAK && severalLines) text = withLongWordsCut(context, text, box.width());
+    drawLabel(context, text, box, format, isEnabled());
 }
 
 } // namespace

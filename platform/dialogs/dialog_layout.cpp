@@ -63,6 +63,7 @@ private:
     }
     bool isListAt(size_t row) const { return is(row, Kind::list) || is(row, Kind::openCombo); }
     int textWidth(std::string_view text) const;
+    int wrappedLines(std::string_view text) const;
     Size textBlock(std::string_view text) const;
 
     size_t firstCommand() const;
@@ -93,12 +94,19 @@ int Arranger::textWidth(std::string_view text) const {
     return (labelSize(context_, text).width * 4 + unit_ - 1) / unit_;
 }
 
+int Arranger::wrappedLines(std::string_view text) const {
+    Rect box{0, 0, paragraphWidth * unit_ / 4, 0};
+    const std::string cut = withLongWordsCut(context_, text, box.width());
+    return DrawText(context_, cut, box, DT_CALCRECT | DT_WORDBREAK) / context_.metrics().tmHeight;
+}
+
 // Of a text that has several lines, or is too long for one.
 Size Arranger::textBlock(std::string_view text) const {
     Size block;
     while (true) {
         const size_t end = std::min(text.find('\n'), text.size());
-        const int width = textWidth(text.substr(0, end)), lines = width * 10 / 9 / paragraphWidth + 1;
+        const int width = textWidth(text.substr(0, end));
+        const int lines = std::max(width * 10 / 9 / paragraphWidth + 1, wrappedLines(text.substr(0, end)));
         block.width = std::max(block.width, lines > 1 ? paragraphWidth : width);
         block.height += lines * textLine;
         if (end == text.size()) return block;

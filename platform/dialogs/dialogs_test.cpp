@@ -169,6 +169,21 @@ TEST(DialogLayout, ProgramsCountOnTheUnitsOfTheSystemFont) {
     EXPECT_EQ(GetDialogBaseUnits(), pack(8, 16));
 }
 
+TEST(DialogLayout, LongPathsHaveRoomForAllTheirLines) {
+    struct Layouts : MachineTest {
+        void TestBody() override {}
+    } machine;
+    const auto height = [](const char *text) {
+        const DialogRow question[] = {
+            {.windowClass = "DIALOG"},
+            {.control = 1, .windowClass = "Static", .text = text, .style = dialogStyle::severalLines}};
+        return layOutDialog(question).controls[0].place.height();
+    };
+    EXPECT_EQ(height("Where is C:\\a_really_long_name_of_a_directory\\another_long_name_of_a_directory\\"
+                     "a_book_with_quite_a_long_name.qvn?"),
+              height("1\n2\n3\n4"));
+}
+
 TEST(DialogLayout, ControlsLieInsideAndApart) {
     struct Layouts : MachineTest {
         void TestBody() override {}

@@ -107,26 +107,6 @@ struct Box {
     Disabled *disabled;
 };
 
-// Words that are longer than a line, as paths can be, go on in the next one, if possible after a backslash.
-std::string withLongWordsCut(DeviceContext context, std::string_view text, int width) {
-    std::string result;
-    while (!text.empty()) {
-        const size_t end = std::min(text.find_first_of(" \t\r\n"), text.size());
-        size_t fits = std::min(end, static_cast<size_t>(width)); // no character is narrower than a pixel
-        while (fits > 1 && GetTextExtent(context, text.substr(0, fits)).width > width) --fits;
-        if (fits < end) {
-            const size_t name = text.substr(0, fits).rfind('\\');
-            if (name != text.npos && name > 0) fits = name + 1;
-            result.append(text.substr(0, fits)) += '\n';
-        } else {
-            fits = std::min(end + 1, text.size());
-            result += text.substr(0, fits);
-        }
-        text.remove_prefix(fits);
-    }
-    return result;
-}
-
 // Everything gets its place by the text: it wraps at 5/8 of the screen. What is too high for the screen loses
 // its last lines, never the buttons.
 void arrange(Window dialog, const Box &box) {

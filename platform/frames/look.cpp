@@ -123,6 +123,25 @@ Size labelSize(DeviceContext context, std::string_view text, int format) {
     return box.size();
 }
 
+std::string withLongWordsCut(DeviceContext context, std::string_view text, int width) {
+    std::string result;
+    while (!text.empty()) {
+        const size_t end = std::min(text.find_first_of(" \t\r\n"), text.size());
+        size_t fits = std::min(end, static_cast<size_t>(width)); // no character is narrower than a pixel
+        while (fits > 1 && GetTextExtent(context, text.substr(0, fits)).width > width) --fits;
+        if (fits < end) {
+            const size_t name = text.substr(0, fits).rfind('\\');
+            if (name != text.npos && name > 0) fits = name + 1;
+            result.append(text.substr(0, fits)) += '\n';
+        } else {
+            fits = std::min(end + 1, text.size());
+            result += text.substr(0, fits);
+        }
+        text.remove_prefix(fits);
+    }
+    return result;
+}
+
 int captionWidth(std::string_view title) {
     return labelSize(Measuring(), title, DT_SINGLELINE | DT_NOPREFIX).width + 3 * GetSystemMetrics(SM_CXSIZE);
 }

@@ -46,7 +46,12 @@ void drawSystemBitmap(DeviceContext context, int id, const Rect &box);
 
 // DrawText in the context's colours, or grayed where that shows on every display.
 void drawLabel(DeviceContext context, std::string_view text, Rect box, int format, bool enabled = true);
-Size labelSize(DeviceContext context, std::string_view text, int format = DT_SINGLELINE);
+Size labelSize(DeviceContext context, std::string_view text,
+               int format = DT_SINGLELINE); // The text for DrawText with DT_WORDBREAK: words that are longer
+                                            // than a line, as paths can be, go on in the
+// next one, if possible after a backslash.
+std::string withLongWordsCut(DeviceContext context, std::string_view text, int width);
+
 // How wide a dialog must be for its whole title, with the system menu box beside it.
 int captionWidth(std::string_view title);
 
