@@ -3,6 +3,7 @@
 
 #include "app/shell/program.h"
 #include "app/shell/scripts_from_outside.h"
+#include "engine/status.h"
 #include "platform/files.h"
 #include "platform/program.h"
 #include "platform/text.h"
@@ -15,17 +16,33 @@
 #include <unistd.h>
 
 namespace bookfile {
+namespace {
+
+// A book that is there already is replaced, but not one that is protected or open elsewhere.
+void expectReplaceable(const std::string &path) {
+    const auto facts = platform::fileFacts(path);
+    if (!facts) return;
+    if (facts->attributes & platform::readOnlyFile)
+        throw console::statusFailure(engine::status::readOnlyFile);
+    const platform::File file = platform::_lopen(path, platform::OF_READWRITE | platform::OF_SHARE_EXCLUSIVE);
+    if (file == platform::noFile) throw console::statusFailure(engine::status::fileNotOpened);
+    platform::_lclose(file);
+}
+
+} // namespace
 
 void make(const Arguments &arguments) {
     const std::filesystem::path script = std::filesystem::absolute(arguments[1]);
     const std::filesystem::path target = std::filesystem::absolute(arguments[0]);
     const std::string statements = console::readScript(script.string());
     if (!std::filesystem::is_directory(target.parent_path())) throw console::statusFailure(73);
+    expectReplaceable(platform::fromHostPath(target.string()));
     std::filesystem::current_path(script.parent_path());
 
-    // The book is made beside its place and takes it when it is complete.
-    std::filesystem::path unfinished = target;
-    unfinished += ".making";
+    // The book is made beside its place and takes it when it is complete. The system gives new files names in
+    // lower case, the target's own may have capitals.
+    const std::string process = std::to_string(getpid());
+    const std::filesystem::path unfinished = target.parent_path() / ("bookfile-" + process + ".making");
     std::filesystem::remove(unfinished);
     bool isMade = false;
     std::optional<CommandFailure> failure;
@@ -41,7 +58,7 @@ void make(const Arguments &arguments) {
         }
     };
     const std::filesystem::path steps =
-        std::filesystem::temp_directory_path() / ("bookfile-" + std::to_string(getpid()) + ".scenario");
+        std::filesystem::temp_directory_path() / ("bookfile-" + process + ".scenario");
     std::ofstream(steps) << "script make\n";
     platform::playScenario(steps.string(), "QV40RUN", {}, scripts);
     std::filesystem::remove(steps);
