@@ -133,25 +133,28 @@ MenuLayout layOutPopup(Menu menu, Window owner) {
     const int border = GetSystemMetrics(SM_CXBORDER);
     layout.keyTexts.resize(items.size());
 
+    const int room = GetSystemMetrics(SM_CYSCREEN) - border;
     int left = border, bottom = border;
     for (size_t first = 0; first < items.size();) {
-        size_t last = first + 1; // a column ends before the next break
-        while (last < items.size() && !items[last].is(MF_MENUBREAK | MF_MENUBARBREAK)) ++last;
-        int names = 0, keys = 0, top = border;
+        // A column ends before the next break, or at the end of the screen.
+        int names = 0, keys = 0, end = border;
         std::vector<int> heights;
-        for (size_t i = first; i < last; ++i) {
-            if (items[i].is(MF_SEPARATOR)) {
-                heights.push_back(GetSystemMetrics(SM_CYMENU) / 2);
-                continue;
-            }
-            const Size size = contentSize(context, owner, items[i]);
+        size_t last = first;
+        for (; last < items.size(); ++last) {
+            const MenuItem &item = items[last];
+            const Size size = item.is(MF_SEPARATOR) ? Size{0, GetSystemMetrics(SM_CYMENU) / 2}
+                                                    : contentSize(context, owner, item);
+            end += size.height;
+            if (last > first && (item.is(MF_MENUBREAK | MF_MENUBARBREAK) || end > room)) break;
             heights.push_back(size.height);
             names = std::max(names, size.width);
-            if (const Label label(items[i]); !label.key.empty())
+            if (item.is(MF_SEPARATOR)) continue;
+            if (const Label label(item); !label.key.empty())
                 keys = std::max(keys, labelSize(context, label.key, DT_SINGLELINE | DT_NOPREFIX).width);
         }
         const int keyText = left + checkWidth + names + keyGap;
         const int right = (keys ? keyText + keys : left + checkWidth + names) + arrowWidth;
+        int top = border;
         for (size_t i = first; i < last; ++i) {
             layout.items.push_back({left, top, right, top + heights[i - first]});
             layout.keyTexts[i] = keyText;

@@ -2,6 +2,7 @@
 
 #include "platform/controls/user_test_fixture.h"
 #include "platform/machine.h"
+#include "platform/menus/menu_look.h"
 #include "platform/message_log.h"
 #include "platform/metrics.h"
 
@@ -159,6 +160,14 @@ TEST_F(MenuTest, KeysAndMouseChoose) {
     click({10, 10});
     click({10, 10});
     EXPECT_EQ(chosen(), std::to_string(SC_CLOSE) + " ");
+}
+
+TEST_F(MenuTest, LongPopupsGoOnInAnotherColumn) {
+    for (int id = 1000; id < 1050; ++id) AppendMenu(edit_, MF_STRING, id, "more");
+    const MenuLayout layout = layOutPopup(edit_, {});
+    EXPECT_LE(layout.size.height, GetSystemMetrics(SM_CYSCREEN));
+    EXPECT_EQ(layout.items.back().left, layout.items.front().right);
+    EXPECT_EQ(layout.items.size(), 52u);
 }
 
 TEST_F(MenuTest, APopupOpensAnywhereOnTheScreen) {
