@@ -244,10 +244,13 @@ void Button::paintPush(DeviceContext context, Rect box) {
     }
     SetTextColor(context, GetSysColor(COLOR_BTNTEXT));
     SetBkMode(context, TRANSPARENT);
-    const int format = DT_SINGLELINE | DT_CENTER | DT_VCENTER;
-    drawLabel(context, text, edge, format, isEnabled());
+    const Size size = labelSize(context, text);
+    Rect label = edge;
+    InflateRect(label, -4, 0);
+    // Of a text that is too long, the beginning is shown.
+    const int across = size.width > label.width() ? DT_LEFT : DT_CENTER;
+    drawLabel(context, text, label, DT_SINGLELINE | DT_VCENTER | across, isEnabled());
     if (hasFocus()) {
-        const Size size = labelSize(context, text);
         Rect focus{(edge.left + edge.right - size.width) / 2 - 2,
                    (edge.top + edge.bottom - size.height) / 2 - 1, 0, 0};
         focus.right = focus.left + size.width + 4;
