@@ -1,0 +1,21 @@
+#!/bin/sh
+# bookfile.sh BOOKFILE BOOK: what the tool does with files that are not as they should be.
+set -e
+fail() { echo "$1"; exit 1; }
+
+# Of a book that was cut off it shows what is left, and says that something is missing.
+head -c 9000 "$2" > cut.qvn
+"$1" check "$2"
+"$1" tree "$2" > whole.txt
+for command in check tree; do
+    ! "$1" $command cut.qvn > left.txt || fail "bookfile $command calls a cut-off book whole"
+    [ -s left.txt ]
+done
+
+# It makes a book under the very name that it is given, but not in place of a protected one.
+rm -f Small.qvn
+echo 'name of this page = "First"' > small.txt
+"$1" make Small.qvn small.txt
+"$1" tree Small.qvn | grep -q 'Page id .* "First"'
+chmod a-w Small.qvn
+! "$1" make Small.qvn small.txt || fail "bookfile make replaces a read-only book"
