@@ -8,6 +8,7 @@
 #include "engine/core/pages.h"
 #include "engine/core/references.h"
 #include "engine/core/undo.h"
+#include "engine/text/text.h"
 #include "platform/text.h"
 
 #include <numeric>
@@ -194,6 +195,7 @@ bool removeLayer(BookRequest book, LayerKind kind, const OrderedLayer &layer) {
     if (book.call.status || !removeName(book.call, book.record, names, name, layer.layer)) return false;
     if (!PageOrder(book.call, *book, kind).remove(layer.position)) return false;
     LayerReset(file, layer.layer);
+    TextDropLines(file.file, layer.layer);
     return freeLayerRecord(book.call, file.file, layer.layer);
 }
 

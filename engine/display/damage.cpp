@@ -1,6 +1,7 @@
 #include "engine/display/damage.h"
 
 #include "engine/core/book_file.h"
+#include "engine/core/clients.h"
 #include "engine/core/layers.h"
 #include "engine/display/object_geometry.h"
 #include "engine/display/page_bitmaps.h"
@@ -133,7 +134,9 @@ void ScrollInObject(data::PageObject &object, const PageRect &area, int up) {
     if (!layer || !isPainted(object)) return;
     const bool overItself = coversItself(object);
     const platform::Rect part = PartToPixels(area);
+    const bool isRecordField = classOf(&object) == objectClass::RecordField;
     eachViewOf(*layer, [&](View &view, int onLevel) {
+        if (isRecordField && view.page.get() != context().page) return; // it shows other words there
         platform::Rect rest = BoundsToPixels(area);
         if (const DCState *bitmap = overItself ? bitmapWith(view, onLevel, object, part) : nullptr) {
             platform::ScrollDC(bitmap->hdc(), 0, -up, &part, &part, {}, &rest);

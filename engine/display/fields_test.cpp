@@ -188,6 +188,63 @@ TEST_F(Fields, HaveOtherWordsOnEachPageOfTheirBackground) {
     EXPECT_EQ(wordsIn(name), "Bob");
 }
 
+// Two windows of one background, each with a page of its own.
+TEST_F(Fields, ShowTwoPagesOfTheirBackgroundAtOnce) {
+    constexpr uint16_t wordWrap = 1902, singleSelect = 1905;
+    layer = LayerPointer(threadOf(client)->page->background);
+    auto &list = add<data::Field>(objectClass::RecordField, PageRect{0, 0, 2400, 4 * line});
+    send(list, objectMessage::initialise);
+    set(list, property::fieldtype, singleSelect);
+    DispatchSend(call, &*book().record, objectMessage::newPage, layer->reference.number(), 1);
+    CDBSETIMAGEMEMORYMODEL(client, 1); // one bitmap for all, whose pixels can be moved
+    ViewWindow beside({400, 300}, {400, 0});
+    const Client other = CDBCLONEINSTANCE(call, client, {});
+    CDBVIEWPAGE(call, other, pageKind::last);
+    beside.show(other);
+    PaintCheck check({800, 300});
+
+    const auto choose = [&](Client window, int row) {
+        CdbEnterClient(call, window, ClientKind::instance);
+        const Value chosen[] = {Value::integer(row)};
+        set(list, property::selectedtextlines, ValuesToList(call, chosen).word);
+    };
+    const auto chosenIn = [&](Client window) {
+        CdbEnterClient(call, window, ClientKind::instance);
+        const Value chosen(static_cast<uint32_t>(get(list, property::selectedtextlines)));
+        return chosen == nullValue ? 0 : STACKELEMENT(call, chosen, 0).integer();
+    };
+    const std::string_view letters = "a\r\nb\r\nc\r\nd\r\ne\r\nf", numbers = "1\r\n2\r\n3\r\n4\r\n5";
+    CdbEnterClient(call, client, ClientKind::instance);
+    set(list, property::text, &letters);
+    choose(client, 2);
+    EXPECT_EQ(check.wrongPixel(client), std::nullopt);
+    CdbEnterClient(call, other, ClientKind::instance);
+    set(list, property::text, &numbers);
+    choose(other, 3);
+    EXPECT_EQ(check.wrongPixel(client), std::nullopt);
+    EXPECT_EQ(chosenIn(client), 2);
+    EXPECT_EQ(chosenIn(other), 3);
+
+    // Both are laid out anew when the field changes.
+    set(list, property::borderstyle, fieldBorder::scrolling);
+    EXPECT_EQ(check.wrongPixel(client), std::nullopt);
+    EXPECT_EQ(chosenIn(client), 2);
+    EXPECT_EQ(chosenIn(other), 3);
+
+    // What moves in one window stays in the other, and nothing is chosen in a text.
+    set(list, property::fieldtype, wordWrap);
+    EXPECT_EQ(check.wrongPixel(client), std::nullopt);
+    set(list, property::scroll, 1);
+    EXPECT_EQ(check.wrongPixel(client), std::nullopt);
+    set(list, property::fieldtype, singleSelect);
+    EXPECT_EQ(chosenIn(client), 0);
+    EXPECT_EQ(chosenIn(other), 0);
+
+    CDBVIEWNONE(call, other);
+    CDBFILECLOSE(call, other, true);
+    CDBDESTROYINSTANCE(call, other);
+}
+
 TEST_F(Fields, MoveTheirPixelsWhenTheyScroll) {
     PageObject &words = field({0, 0, 2400, 5 * line}, "0\r\n1\r\n2\r\n3\r\n4\r\n5\r\n6\r\n7\r\n8\r\n9");
     const std::string_view face = "Arial"; // heavy letters may reach into the next line

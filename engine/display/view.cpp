@@ -6,6 +6,7 @@
 #include "engine/display/object_list.h"
 #include "engine/display/page_bitmaps.h"
 #include "engine/display/paint_pass.h"
+#include "engine/text/text.h"
 #include "utilities/units.h"
 
 namespace engine {
@@ -154,6 +155,7 @@ void ReleaseObjectFromViews(Layer &layer) {
     constexpr int forGood = 7;
     layer.isAttached = false;
     sendToObjectsOf(layer, objectMessage::unrealize, forGood);
+    TextDropLines(layer.book->file, layer.reference);
 }
 
 } // namespace engine

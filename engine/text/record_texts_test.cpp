@@ -1,6 +1,7 @@
 #include "engine/text/record_texts.h"
 
 #include "engine/core/id_table.h"
+#include "engine/core/page_order.h"
 #include "engine/text/text_test_fixture.h"
 
 namespace engine {
@@ -62,6 +63,28 @@ TEST_F(RecordTexts, EachPageHasItsOwn) {
     view(1);
     EXPECT_EQ(wordsOf(second), "20 on page 1");
     EXPECT_EQ(wordsOf(first), "");
+}
+
+// Without ever having been shown.
+TEST_F(RecordTexts, TakeTheirLinesWithTheirPage) {
+    const uint32_t background = uint32_t{threadOf(client)->page->page()->background.number()};
+    data::Field &notes = addRecordField(10);
+    const auto linesOnNewPage = [&](std::string_view words) {
+        CDBSENDVALUE(call, bookReference(), objectMessage::newPage, background, 1);
+        const LayerPointer page =
+            layerOf(call, book(), PageOrder(call, *book().record, LayerKind::page).at(1).layer);
+        Layer *const shown = std::exchange(context().page, page.get());
+        const int lines = [&] {
+            Text text(call, notes);
+            text.insert(0, words, plain());
+            return LineCount(text);
+        }();
+        context().page = shown;
+        return lines;
+    };
+    EXPECT_EQ(linesOnNewPage("a\r\nb\r\nc"), 3);
+    CDBSENDVALUE(call, bookReference(), objectMessage::deletePage, 1);
+    EXPECT_EQ(linesOnNewPage(""), 1);
 }
 
 } // namespace

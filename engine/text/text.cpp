@@ -6,7 +6,6 @@
 #include "engine/core/near_arrays.h"
 #include "engine/core/page_geometry.h"
 #include "engine/text/caret.h"
-#include "engine/text/damage.h"
 #include "engine/text/layout.h"
 #include "engine/text/record_texts.h"
 #include "engine/text/runs.h"
@@ -24,17 +23,26 @@ namespace {
 using data::StyleRun, data::StyleRunTable, data::TextChars, data::TextHeader;
 using platform::Rect;
 
-// The lines of a text that has been laid out; those of a record field belong to one page.
-struct KnownLines {
-    uint16_t segment = 0; // of the words
-    TextLines lines;
+// Several windows may show a record field, each with the words of another page.
+struct WordsName {
+    FieldName field;
+    uint16_t segment = 0; // in which the words lie
+
+    friend auto operator<=>(const WordsName &, const WordsName &) = default;
 };
 struct TextData {
-    std::map<FieldName, KnownLines> lines;
+    std::map<WordsName, TextLines> lines; // of the texts that have been laid out
     const Text *open = nullptr;
 };
 TextData &textData() {
     return platform::shared<TextData>();
+}
+
+// Those of a field on all pages.
+auto knownLines(const data::Field &field) {
+    const FieldName name = nameOf(field);
+    std::map<WordsName, TextLines> &lines = textData().lines;
+    return std::ranges::subrange(lines.lower_bound({name, 0}), lines.upper_bound({name, UINT16_MAX}));
 }
 
 uint16_t segmentOf(const void *record) {
@@ -100,9 +108,9 @@ void Text::open() {
     }
     read();
 
-    // Somebody may look at the words of another page: lines and caret are left alone then.
-    const auto known = textData().lines.find(nameOf(field_));
-    if (known != textData().lines.end() && known->second.segment == segment()) lines_ = &known->second.lines;
+    const auto known = textData().lines.find({nameOf(field_), segment()});
+    if (known != textData().lines.end()) lines_ = &known->second;
+    // Somebody may look at the words of another page: the caret is left alone then.
     edit_ = now.instance ? editOf(*now.instance, field_) : nullptr;
     if (edit_ && !edit_->segment) edit_->segment = segment();
     if (edit_ && edit_->segment != segment()) edit_ = nullptr;
@@ -148,15 +156,14 @@ void Text::read() {
 
 TextLines &Text::lines() const {
     if (!lines_) {
-        const auto [known, isNew] = textData().lines.try_emplace(nameOf(field_));
-        lines_ = &known->second.lines;
-        if (std::exchange(known->second.segment, segment()) != segment()) *lines_ = {};
+        const auto [known, isNew] = textData().lines.try_emplace({nameOf(field_), segment()});
+        lines_ = &known->second;
         // A page that comes back shows its texts from the start; those of record fields keep their place.
         if (isNew && segment_ == &field_) field_.topLine = 0;
     }
     if (field().layoutFlags & layoutFlag::layoutWanted) {
         field().layoutFlags &= static_cast<uint8_t>(~layoutFlag::layoutWanted);
-        lines_->layOutAgain();
+        for (auto &[words, known] : knownLines(field_)) known.layOutAgain();
     }
     TextLayoutLines(*this, *lines_);
     return *lines_;
@@ -173,20 +180,29 @@ bool hasScrollBar(const data::Field &field) {
 }
 
 void TextDropLines(const data::Field &field) {
-    textData().lines.erase(nameOf(field));
+    const auto known = knownLines(field);
+    textData().lines.erase(known.begin(), known.end());
+}
+
+void TextDropLines(StoreFile file, ObjRef layer) {
+    std::erase_if(textData().lines, [&](const auto &each) {
+        const WordsName &words = each.first;
+        return words.field.file == file &&
+               (words.segment == layer.segment || words.field.segment == layer.segment);
+    });
 }
 
 void RewrapBookText(data::Book &book) {
     FontRemeasureBook(book);
     const StoreFile file = OBJGETFILE(&book);
-    for (auto &[name, known] : textData().lines)
-        if (name.file == file) known.lines.layOutAgain();
+    for (auto &[words, known] : textData().lines)
+        if (words.field.file == file) known.layOutAgain();
 }
 
 void ReleaseBookTexts(data::Book &book) {
     ReleaseBookFonts(book);
     std::erase_if(textData().lines,
-                  [file = OBJGETFILE(&book)](const auto &each) { return each.first.file == file; });
+                  [file = OBJGETFILE(&book)](const auto &each) { return each.first.field.file == file; });
 }
 
 void TextHeaderFree(const void *inSegment, Near<TextHeader> header) {
@@ -301,12 +317,9 @@ void Text::shiftRuns(size_t first, int by) {
 }
 
 void Text::changed(TextRange removed, int inserted) {
-    // The known lines of a record field may be those of another page: then there is nothing to compare with.
-    const bool canCompare = lines_ ? !lines_->all.empty() : !textData().lines.contains(nameOf(field_));
     if (lines_) linesChanged(*lines_, removed, inserted);
     followChange(*this, removed, inserted);
     OBJTOUCH(segment_);
-    if (!canCompare) TextDamageAll(*this);
 }
 
 // The run that only becomes longer or shorter when a range is replaced; the number of runs when they must be

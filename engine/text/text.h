@@ -175,8 +175,10 @@ private:
 bool hasScrollBar(const data::Field &field);
 // Gives back all that belongs to a text, with its header.
 void TextHeaderFree(const void *inSegment, Near<data::TextHeader> header);
-// The field is not shown any more, or deleted: its lines can be forgotten.
+// Forgets the lines of a field that is deleted, or of all texts on a page or background that is deleted or
+// not shown any more.
 void TextDropLines(const data::Field &field);
+void TextDropLines(StoreFile file, ObjRef layer);
 // The resolution at which the book measures its lines has changed.
 void RewrapBookText(data::Book &book);
 // The book is about to be closed.

@@ -73,6 +73,8 @@ uint8_t setFieldtype(FieldRequest field, uint16_t type) {
         if ((flags | field->textFlags) & textFlag::singleLine || flags & textFlag::list)
             ScrollToLine(text, 0);
     }
+    // Nothing stays chosen on the other pages either.
+    if (classOf(field.record) == objectClass::RecordField) TextDropLines(*field);
     // Lists react to clicks by themselves; what was one goes on doing so.
     const bool wasList = field->textFlags & textFlag::list;
     if (flags & textFlag::list)

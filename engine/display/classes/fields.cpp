@@ -49,11 +49,6 @@ void destroy(FieldRequest field) {
     field.passOn();
 }
 
-void unrealize(FieldRequest field) {
-    TextDropLines(*field);
-    field.passOn();
-}
-
 // The lines break in other places when the size changes.
 int64_t resized(FieldRequest field) {
     const int64_t answer = field.passOn();
@@ -167,7 +162,6 @@ int always0(const Field &) {
 constexpr MessageAnswer messages[] = {
     answer<objectMessage::destroy, destroy>,
     answer<objectMessage::initialise, initialise>,
-    answer<objectMessage::unrealize, unrealize>,
     answer<objectMessage::dragStart, resized>,
     answer<objectMessage::dragStep, resized>,
     answer<objectMessage::dragStartCentred, resized>,
