@@ -127,7 +127,8 @@ std::string withLongWordsCut(DeviceContext context, std::string_view text, int w
     std::string result;
     while (!text.empty()) {
         const size_t end = std::min(text.find_first_of(" \t\r\n"), text.size());
-        size_t fits = std::min(end, static_cast<size_t>(width)); // no character is narrower than a pixel
+        // No character is narrower than a pixel, and a line holds at least one.
+        size_t fits = std::min(end, static_cast<size_t>(std::max(width, 1)));
         while (fits > 1 && GetTextExtent(context, text.substr(0, fits)).width > width) --fits;
         if (fits < end) {
             const size_t name = text.substr(0, fits).rfind('\\');

@@ -46,9 +46,8 @@ void drawSystemBitmap(DeviceContext context, int id, const Rect &box);
 
 // DrawText in the context's colours, or grayed where that shows on every display.
 void drawLabel(DeviceContext context, std::string_view text, Rect box, int format, bool enabled = true);
-Size labelSize(DeviceContext context, std::string_view text,
-               int format = DT_SINGLELINE); // The text for DrawText with DT_WORDBREAK: words that are longer
-                                            // than a line, as paths can be, go on in the
+Size labelSize(DeviceContext context, std::string_view text, int format = DT_SINGLELINE);
+// The text for DrawText with DT_WORDBREAK: words that are longer than a line, as paths can be, go on in the
 // next one, if possible after a backslash.
 std::string withLongWordsCut(DeviceContext context, std::string_view text, int width);
 
