@@ -245,6 +245,25 @@ TEST_F(Fields, ShowTwoPagesOfTheirBackgroundAtOnce) {
     CDBDESTROYINSTANCE(call, other);
 }
 
+TEST_F(Fields, AreLaidOutAnewWhenTheyComeBackToTheirBackground) {
+    const LayerPointer background(threadOf(client)->page->background);
+    layer = background;
+    auto &notes = add<data::Field>(objectClass::RecordField, PageRect{0, 0, 2400, 4 * line});
+    auto &other = add<data::Field>(objectClass::RecordField, PageRect{0, 1200, 2400, 2400});
+    for (data::Field *field : {&notes, &other}) send(*field, objectMessage::initialise);
+    CdbEnterClient(call, client, ClientKind::instance);
+    const std::string_view words = "a\r\nb\r\nc";
+    set(notes, property::text, &words);
+    CDBSYNCSCREENS(call, client);
+
+    DispatchSend(call, background->record, objectMessage::removeObject, placeOf(notes));
+    CDBSYNCSCREENS(call, client);
+    EXPECT_EQ(wordsIn(other), "");
+    DispatchSend(call, background->record, objectMessage::insertObject, 0, placeOf(notes));
+    const Text text(call, notes);
+    EXPECT_EQ(LineAt(text, LineCount(text) - 1).end, text.length());
+}
+
 TEST_F(Fields, MoveTheirPixelsWhenTheyScroll) {
     PageObject &words = field({0, 0, 2400, 5 * line}, "0\r\n1\r\n2\r\n3\r\n4\r\n5\r\n6\r\n7\r\n8\r\n9");
     const std::string_view face = "Arial"; // heavy letters may reach into the next line

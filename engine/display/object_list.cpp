@@ -12,6 +12,7 @@
 #include "engine/core/undo.h"
 #include "engine/display/damage.h"
 #include "engine/display/view.h"
+#include "engine/text/text.h"
 #include "engine/values/lists.h"
 #include "engine/values/objects.h"
 #include "platform/text.h"
@@ -200,6 +201,8 @@ int removeObject(LayerRequest layer, ObjectPlace place) {
     }
     IdTableRemove(call, layer.record, layer->ids, id);
     countRecordField(*layer, *object, -1);
+    // Pages may have dropped its words by the time it comes back.
+    if (classOf(object) == objectClass::RecordField) TextDropLines(*reinterpret_cast<data::Field *>(object));
     OBJTOUCH(layer.record);
     DamageObject(*object, change::order);
     return 0;
