@@ -4,9 +4,10 @@ set -e
 fail() { echo "$1"; exit 1; }
 
 # Of a book that was cut off it shows what is left, and says that something is missing.
-head -c 9000 "$2" > cut.qvn
-"$1" check "$2"
-"$1" tree "$2" > whole.txt
+cp "$2" whole.qvn # another test may have the book open
+head -c 9000 whole.qvn > cut.qvn
+"$1" check whole.qvn
+"$1" tree whole.qvn > whole.txt
 for command in check tree; do
     ! "$1" $command cut.qvn > left.txt || fail "bookfile $command calls a cut-off book whole"
     [ -s left.txt ]
