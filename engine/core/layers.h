@@ -29,6 +29,7 @@ struct Layer {
     Layer *background = nullptr; // of a page; null for a background
     bool isAttached = false;     // the display has given its records pens, fonts and the like
     bool isChecked = false;      // its objects have been found sound
+    int undoableRemovals = 0;    // what has been removed may come back
 
     int position = -1; // -1: not known, see positionOf
     unsigned uses = 0; // LayerPointers, references, and pages of a background

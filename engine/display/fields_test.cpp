@@ -1,5 +1,8 @@
 #include "engine/display/classes/fields.h"
 
+#include "data/commands.h"
+#include "engine/core/undo.h"
+#include "engine/display/object_changes.h"
 #include "engine/display/view_test_fixture.h"
 #include "engine/text/caret.h"
 #include "engine/text/lines.h"
@@ -262,6 +265,22 @@ TEST_F(Fields, AreLaidOutAnewWhenTheyComeBackToTheirBackground) {
     DispatchSend(call, background->record, objectMessage::insertObject, 0, placeOf(notes));
     const Text text(call, notes);
     EXPECT_EQ(LineAt(text, LineCount(text) - 1).end, text.length());
+}
+
+TEST_F(Fields, ComeBackByUndoWithTheirWords) {
+    const LayerPointer background(threadOf(client)->page->background);
+    layer = background;
+    auto &notes = add<data::Field>(objectClass::RecordField, PageRect{0, 0, 2400, 4 * line});
+    auto &other = add<data::Field>(objectClass::RecordField, PageRect{0, 1200, 2400, 2400});
+    CdbEnterClient(call, client, ClientKind::instance);
+    const std::string_view words = "Ann";
+    set(notes, property::text, &words);
+
+    const uint32_t id = notes.id;
+    ASSERT_TRUE(RemoveObjects(call, *background, {&id, 1}));
+    EXPECT_EQ(wordsIn(other), ""); // the page looks for texts without a field now
+    CDBSENDUNDO(call, client, data::command::undo);
+    EXPECT_EQ(wordsIn(notes), words);
 }
 
 TEST_F(Fields, MoveTheirPixelsWhenTheyScroll) {

@@ -42,11 +42,13 @@ class ObjectsChange : public Change {
 public:
     ObjectsChange(uint16_t kind, LayerPointer layer, std::vector<Member> members, bool areGone)
         : Change(kind), layer_(std::move(layer)), members_(std::move(members)), areGone_(areGone) {
+        layer_->undoableRemovals += areGone_;
         if (const Thread *const thread = context().thread; thread && thread->selected)
             selected_ = thread->selected->objects;
     }
     ~ObjectsChange() override {
         if (!areGone_) return;
+        --layer_->undoableRemovals;
         const SavedContext saved;
         for (const Member &member : members_) {
             PageObject *const object = recordOf(*layer_, member);

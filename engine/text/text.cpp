@@ -97,7 +97,8 @@ void Text::open() {
         segment_ = &field_;
         header_ = field_.text;
     } else if (Layer *const page = now.onBackground ? nullptr : now.page) {
-        PageRecordTextsSync(*page->page(), *page->background->asBackground());
+        if (!page->background->undoableRemovals) // a field that comes back wants its words again
+            PageRecordTextsSync(*page->page(), *page->background->asBackground());
         segment_ = page->record;
         header_ = recordText(*page->page(), field_.id);
         const auto *const words = nearRecord(segment_, Near<data::RecordTextHeader>(header_.offset));
