@@ -2,6 +2,7 @@
 
 #include "app/runtime/builtins.h"
 #include "app/runtime/cell_writer.h"
+#include "data/constraint-types.h"
 #include "engine/values/value.h"
 
 #include <algorithm>
@@ -16,7 +17,6 @@ using data::Opcode;
 namespace {
 
 constexpr int chunkSize = sizeof(ChunkRange);
-constexpr uint8_t numberType = 34, textType = 9;
 
 } // namespace
 
@@ -352,9 +352,9 @@ private:
 
     void valueToRaw(int32_t type) {
         const int size = checked.depths[index + 1] >= 0 ? checked.depths[index + 1] - depth + valueSize : 0;
-        const Operation operation = type == numberType ? Operation::numberFromValue
-                                    : type == textType ? Operation::textFromValue
-                                                       : Operation::toRaw;
+        const Operation operation = type == data::constraintType::number ? Operation::numberFromValue
+                                    : type == engine::valueType::string  ? Operation::textFromValue
+                                                                         : Operation::toRaw;
         convert(operation, valueSize, size, type);
     }
 

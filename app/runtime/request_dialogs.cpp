@@ -6,6 +6,7 @@
 #include "app/runtime/script_errors.h"
 #include "app/runtime/shell.h"
 #include "data/symbols.h"
+#include "engine/status.h"
 #include "engine/values/strings.h"
 #include "platform/controls.h"
 #include "platform/dialogs.h"
@@ -23,7 +24,6 @@ using std::string_view;
 constexpr int prompt = 3802, firstButton = 3803, askPrompt = 3806, answerField = 3807;
 constexpr uint16_t requestDialog = 720, askDialog = 724; // the first by the number of its buttons
 constexpr uint16_t okText = 5040, passwordText = 1080;
-constexpr uint16_t noMemory = 13;
 
 // Words that tell how a question ended.
 constexpr Value ok(engine::valueType::name, 642), cancel(engine::valueType::name, 26);
@@ -115,7 +115,7 @@ platform::LResult askProcedure(Window dialog, unsigned message, platform::WParam
 // Null, when the user has not answered.
 Value tellOutcome(Runtime &runtime, const Question &question) {
     if (question.isAnswered < 0) {
-        CDBSETPLERR(runtime.call, noMemory);
+        CDBSETPLERR(runtime.call, engine::status::noMemory);
         return engine::nullValue;
     }
     keepScriptError(runtime, runtime.errors.number, question.isAnswered ? ok : cancel);

@@ -43,6 +43,9 @@ void ResetScriptError(Runtime &runtime);
 // Keeps an error for scripts to read.
 void keepScriptError(Runtime &runtime, uint16_t number, engine::Value text);
 // What scripts are expected to test: a word, like `no such file`, with its number. 0: all went well.
+namespace outcomeWord {
+inline constexpr uint16_t noSuchFile = 559, readOnly = 560, fileExists = 627, fileNotOpen = 643;
+}
 void keepOutcome(Runtime &runtime, uint16_t word = 0);
 
 } // namespace app

@@ -20,8 +20,6 @@ using engine::Value;
 
 namespace {
 
-constexpr uint16_t linkSysBook = 222, unlinkSysBook = 223;
-
 Reference open(Runtime &runtime, std::string_view name, bool atStart) {
     engine::CallRecord &call = runtime.call;
     const std::string path = utilities::FILEINWINPATH(name, CDBFILEPATH(call, engine::Client(call.client)));
@@ -54,8 +52,8 @@ bool SystemBooks::set(Runtime &runtime, Value given, bool atStart) {
     engine::HCACHEPURGE();
     if (suspended_) return true;
     const Books entered = books_;
-    tell(runtime, linkSysBook, entered, left);
-    tell(runtime, unlinkSysBook, left, entered);
+    tell(runtime, message::LinkSysBook, entered, left);
+    tell(runtime, message::UnlinkSysBook, left, entered);
     return true;
 }
 
@@ -69,15 +67,15 @@ void SystemBooks::leave(Runtime &runtime) {
     runtime.keepGlobal(names, engine::nullValue);
     const Books left = std::exchange(books_, {});
     engine::HCACHEPURGE();
-    if (!suspended_) tell(runtime, unlinkSysBook, left, {});
+    if (!suspended_) tell(runtime, message::UnlinkSysBook, left, {});
 }
 
 void SystemBooks::suspend(Runtime &runtime) {
-    if (!suspended_) tell(runtime, unlinkSysBook, Books(books_), {});
+    if (!suspended_) tell(runtime, message::UnlinkSysBook, Books(books_), {});
     suspended_ = true;
 }
 void SystemBooks::resume(Runtime &runtime) {
-    if (std::exchange(suspended_, false)) tell(runtime, linkSysBook, Books(books_), {});
+    if (std::exchange(suspended_, false)) tell(runtime, message::LinkSysBook, Books(books_), {});
 }
 
 void SystemBooks::tell(Runtime &runtime, uint16_t message, const Books &books, const Books &except) {

@@ -2,6 +2,7 @@
 
 #include "app/runtime/messages.h"
 #include "app/runtime/runtime.h"
+#include "data/classes.h"
 #include "data/lookup.h"
 #include "engine/core/handler_cache.h"
 #include "engine/core/object_texts.h"
@@ -15,9 +16,6 @@ namespace app {
 using engine::Value;
 
 namespace {
-
-constexpr uint16_t idle = 1, firstIdle = 272;
-constexpr uint8_t viewerClass = 38;
 
 // In the order of their bits in the filter.
 constexpr struct {
@@ -68,10 +66,10 @@ int64_t TraceWindow::configure(uint16_t operation, platform::MessageValue value)
 
 bool TraceWindow::wants(const Message &message) const {
     const uint16_t number = numberOf(message);
-    const int wanted = number == idle || number == firstIdle ? 1 : number == 0 ? 4 : 2;
+    const int wanted = number == message::Idle || number == message::FirstIdle ? 1 : number == 0 ? 4 : 2;
     const Value target = message.target;
-    const bool isObject =
-        target.type() == engine::valueType::graphicReference && target.referenceClass() != viewerClass;
+    const bool isObject = target.type() == engine::valueType::graphicReference &&
+                          target.referenceClass() != data::objectClass::Viewer;
     if (!(messages_ & wanted) || (isObject && !(targets_ & 1))) return false;
     for (size_t i = 0; i < std::size(kinds); ++i)
         if (kinds[i].kind == message.kind) return kinds_ >> i & 1;

@@ -10,6 +10,7 @@
 #include "app/shell/placement.h"
 #include "app/shell/tiling.h"
 #include "app/shell/viewer_windows.h"
+#include "engine/status.h"
 #include "engine/values/conversion.h"
 #include "engine/values/lists.h"
 #include "engine/values/objects.h"
@@ -28,7 +29,7 @@ namespace property = engine::property;
 
 namespace {
 
-constexpr uint16_t outsideRange = 56, outsideSizes = 8190;
+constexpr uint16_t outsideSizes = 8190;
 
 // ---- Reading ----
 
@@ -225,7 +226,7 @@ bool setMousePosition(Program &program, Viewer &viewer, Value value) {
 bool setScroll(Program &program, Viewer &viewer, Value value) {
     const auto origin = pointFrom(program, value);
     if (!origin) return false;
-    return scrollTo(program, viewer, toPixels(*origin)) || refuse(program, outsideRange);
+    return scrollTo(program, viewer, toPixels(*origin)) || refuse(program, engine::status::numberOutOfRange);
 }
 
 bool setFocusOf(Program &program, Viewer &viewer, Value value) {

@@ -23,7 +23,6 @@ using engine::Value;
 using std::string_view;
 
 constexpr uint16_t isUntitled = 8177;
-constexpr uint16_t readOnly = 560, fileExists = 627; // words
 
 // ---- Time ----
 
@@ -63,7 +62,8 @@ void saveAs(Runtime &runtime, string_view name, bool replaces, bool asProgram) {
     if (!isNoPlace && error != engine::status::fileExists && error != engine::status::readOnlyFile) return;
     CDBRESETPLERR(call);
     if (isNoPlace) return CDBSETPLERR(call, errorNumber::notAFileName, name);
-    keepOutcome(runtime, error == engine::status::fileExists ? fileExists : readOnly);
+    keepOutcome(runtime,
+                error == engine::status::fileExists ? outcomeWord::fileExists : outcomeWord::readOnly);
 }
 
 // ---- Book files ----

@@ -15,24 +15,24 @@ namespace {
 using engine::Value;
 using std::string_view;
 
-constexpr uint16_t noSuchFile = 559, fileNotOpen = 643; // words
 constexpr uint16_t notFound = 8051;
 
-bool report(Runtime &runtime, FileState state, string_view name, uint16_t whenNotFound = noSuchFile) {
+bool report(Runtime &runtime, FileState state, string_view name,
+            uint16_t whenNotFound = outcomeWord::noSuchFile) {
     static constexpr struct {
         uint16_t error, word;
     } outcomes[] = {
-        {0, 0},        // done
-        {notFound, 0}, // see below
-        {8052, 560},   // readOnly
-        {10, 0},       // notWritten
-        {8066, 565},   // atEnd
-        {8059, 0},     // inUse
-        {8065, 0},     // failed
-        {8053, 0},     // tooManyOpen
-        {8057, 58},    // badName
-        {8191, 0},     // tooLong
-        {0, 63},       // badPosition
+        {0, 0},                        // done
+        {notFound, 0},                 // see below
+        {8052, outcomeWord::readOnly}, // readOnly
+        {10, 0},                       // notWritten
+        {8066, 565},                   // atEnd
+        {8059, 0},                     // inUse
+        {8065, 0},                     // failed
+        {8053, 0},                     // tooManyOpen
+        {8057, 58},                    // badName
+        {8191, 0},                     // tooLong
+        {0, 63},                       // badPosition
     };
     const auto [error, stateWord] = outcomes[static_cast<size_t>(state)];
     const uint16_t word = state == FileState::notFound ? whenNotFound : stateWord;
@@ -51,7 +51,7 @@ void createFile(Runtime &runtime, string_view name) {
     report(runtime, runtime.files.create(name), name);
 }
 void closeFile(Runtime &runtime, string_view name) {
-    report(runtime, runtime.files.close(name), name, fileNotOpen);
+    report(runtime, runtime.files.close(name), name, outcomeWord::fileNotOpen);
 }
 
 template<class Operation>

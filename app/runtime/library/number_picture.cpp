@@ -1,5 +1,6 @@
 #include "app/runtime/library/number_picture.h"
 
+#include "engine/status.h"
 #include "engine/values/dates.h"
 #include "engine/values/numbers.h"
 #include "platform/text.h"
@@ -14,7 +15,6 @@ namespace {
 
 using engine::CallRecord;
 
-constexpr uint16_t notAPicture = 107, textTooLong = 18;
 constexpr size_t longestPicture = 100, longestResult = 256;
 
 // The first character of a setting; 0: there is none.
@@ -119,7 +119,7 @@ private:
 
 std::optional<Picture> parse(CallRecord &call, std::string_view text) {
     std::optional<Picture> picture = Parser(VALUELOADINTLPKT(call), text).parse();
-    if (!picture) CDBSETPLERR(call, notAPicture);
+    if (!picture) CDBSETPLERR(call, engine::status::wrongNumberFormat);
     return picture;
 }
 
@@ -211,7 +211,7 @@ std::optional<std::string> writeNumber(CallRecord &call, double number, std::str
     const double size = std::abs(number);
     constexpr double tooLargeForBases = 18446744073709551616.0;
     if (letter.size() == 1 || (picture->base && size >= tooLargeForBases)) {
-        CDBSETPLERR(call, notAPicture);
+        CDBSETPLERR(call, engine::status::wrongNumberFormat);
         return std::nullopt;
     }
     Digits digits;
@@ -239,7 +239,7 @@ std::optional<std::string> writeNumber(CallRecord &call, double number, std::str
     if (picture->has(Element::Kind::point)) result += country.decimal;
     result += digits.fraction + exponent + behind;
     if (result.size() <= longestResult) return result;
-    CDBSETPLERR(call, textTooLong);
+    CDBSETPLERR(call, engine::status::bufferTooSmall);
     return std::nullopt;
 }
 
@@ -311,7 +311,7 @@ std::optional<double> readNumber(CallRecord &call, std::string_view text, std::s
         if (!parsed) return std::nullopt;
         base = parsed->base;
         if (!collect(*parsed, country, rest, number)) {
-            CDBSETPLERR(call, notAPicture);
+            CDBSETPLERR(call, engine::status::wrongNumberFormat);
             return std::nullopt;
         }
     }

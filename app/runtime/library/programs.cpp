@@ -15,7 +15,6 @@ namespace {
 using std::string_view;
 
 constexpr uint16_t cannotRun = 8070, noMemoryToRun = 8072;
-constexpr uint16_t noSuchFile = 559; // a word
 
 std::string quoted(string_view word) {
     return '"' + std::string(word) + '"';
@@ -61,7 +60,7 @@ void StartProgram(Runtime &runtime, string_view command, uint16_t minimized) {
     if (result >= lowestTask)
         keepOutcome(runtime);
     else if (result == platform::fileNotFound || result == platform::pathNotFound)
-        keepOutcome(runtime, noSuchFile);
+        keepOutcome(runtime, outcomeWord::noSuchFile);
     else
         CDBSETPLERR(call, result == outOfMemory ? noMemoryToRun : cannotRun, string_view(file));
 }

@@ -11,6 +11,7 @@
 #include "engine/core/navigation.h"
 #include "engine/core/selection.h"
 #include "engine/core/undo.h"
+#include "engine/status.h"
 #include "engine/values/conversion.h"
 
 namespace app {
@@ -23,8 +24,6 @@ namespace objectMessage = data::objectMessage;
 namespace property = data::property;
 
 namespace {
-
-constexpr uint16_t inUse = 30, onlyPage = 83;
 
 Value outcome(const Runtime &runtime) {
     return Value::boolean(!runtime.call.error);
@@ -139,8 +138,8 @@ void removeShownPage(Runtime &runtime) {
     const Reference page(CDBREFVALUE(call.page)), background(CDBREFVALUE(call.background)),
         book(CDBREFVALUE(call.book));
     const int64_t count = GetObjectProp(runtime, book, property::pageCount).value_or(0);
-    if (count == 1) return CDBSETPLERR(call, onlyPage);
-    if (isShownElsewhere(runtime, page)) return CDBSETPLERR(call, inUse);
+    if (count == 1) return CDBSETPLERR(call, engine::status::onlyPage);
+    if (isShownElsewhere(runtime, page)) return CDBSETPLERR(call, engine::status::inUse);
     if (GetObjectProp(runtime, background, property::pageCount) == 1)
         tellObject(runtime, background, message::Destroy);
     if (!call.error) tellObject(runtime, page, message::Destroy);
@@ -155,7 +154,7 @@ void removeShownPage(Runtime &runtime) {
     const int position = CDBQUERYVALUE(own, page).position;
     if (own.status) return;
     if (CDBSAMEVALUEP(page, call.page, engine::Sameness::layer) || isShownElsewhere(runtime, page))
-        return CDBSETPLERR(call, inUse);
+        return CDBSETPLERR(call, engine::status::inUse);
     SendObjectMessage(runtime, book, objectMessage::deletePage, position);
 }
 

@@ -59,13 +59,12 @@ void selectOne(Runtime &runtime, Value object) {
     for (const uint16_t other :
          {objectClass::Page, objectClass::Viewer, objectClass::Book, objectClass::Background})
         if (classId == other) return CDBSETPLERR(runtime.call, notSelectable, object);
-    constexpr uint8_t otherGroup = 112, isHidden = 113;
     CDBSENDSELECT(runtime.call, runtime.call.client, command::addReference, reference.word);
     runtime.hasSelectedObjects = true;
     switch (runtime.call.status) {
     case 0: return;
-    case otherGroup:
-    case isHidden:
+    case engine::status::inAnotherGroup:
+    case engine::status::objectHidden:
     case engine::status::objectNotFound: return CDBSETPLERR(runtime.call, cannotSelect);
     default: CDBSETPLERR(runtime.call, tooMany);
     }
