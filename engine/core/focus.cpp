@@ -156,10 +156,9 @@ bool enter(CallRecord &call, Client client) {
            context().thread->shows != Thread::Shows::nothing;
 }
 Reference focusOf(CallRecord &call, Client client) {
-    constexpr uint8_t noFocus = 108;
     if (!enter(call, client)) return {};
     const auto focus = context().instance->focus;
-    if (!focus) return fail(call, noFocus), Reference();
+    if (!focus) return fail(call, status::noFocus), Reference();
     return focus->object;
 }
 
@@ -209,7 +208,6 @@ uint16_t focusKindFor(const ReferenceDetails &object) {
 }
 
 bool CDBSETFOCUS(CallRecord &call, Client client, uint16_t kind, MessageValue key, uint16_t mode) {
-    constexpr uint8_t cannotHaveFocus = 201;
     if (kind == focusKind::findMnemonic) return findMnemonic(call, client, *key.to<Mnemonic>());
     if (kind == focusKind::ofRecord) return focusRecord(call, client, key.to<const void>(), mode);
     if (!enter(call, client)) return false;
@@ -226,7 +224,7 @@ bool CDBSETFOCUS(CallRecord &call, Client client, uint16_t kind, MessageValue ke
         void *const record = reinterpret_cast<void *>(static_cast<intptr_t>(
             layer ? DispatchSend(call, layer->record, objectMessage::findObject, objectKind::id, id) : 0));
         if (!record) return false;
-        if (!takesFocus(record, context().instance->isAuthor)) return fail(call, cannotHaveFocus);
+        if (!takesFocus(record, context().instance->isAuthor)) return fail(call, status::focusRefused);
         object = Reference(ReferenceFromObject(call, record));
     } else {
         object = Walk(kind, before.get()).find();

@@ -19,11 +19,6 @@ namespace {
 
 using Objects = std::vector<PageObject *>;
 
-namespace selectionStatus {
-constexpr uint8_t severalSelected = 55, badSelection = 62, nothingSelected = 67, otherGroup = 112,
-                  isHidden = 113;
-}
-
 // One call for the selection: what its functions work on.
 struct SelectRequest {
     CallRecord &call;
@@ -44,12 +39,12 @@ struct SelectRequest {
 // At least one; none with a status.
 Objects someObjects(const SelectRequest &request) {
     Objects objects = selectedObjects(request.thread());
-    if (objects.empty()) request.fail(selectionStatus::nothingSelected);
+    if (objects.empty()) request.fail(status::nothingSelected);
     return objects;
 }
 PageObject *oneObject(const SelectRequest &request) {
     const Objects objects = someObjects(request);
-    if (objects.size() > 1) request.fail(selectionStatus::severalSelected);
+    if (objects.size() > 1) request.fail(status::severalSelected);
     return objects.size() == 1 ? objects.front() : nullptr;
 }
 
@@ -117,11 +112,11 @@ int64_t selectInside(const SelectRequest &request) {
 
 int64_t add(const SelectRequest &request, PageObject *object, bool extends) {
     if (!object) return request.fail(status::objectNotFound);
-    if (!DispatchGet(request.call, object, property::visible)) return request.fail(selectionStatus::isHidden);
+    if (!DispatchGet(request.call, object, property::visible)) return request.fail(status::objectHidden);
     Selection &selection = request.selection();
     const Objects others = selectedObjects(request.thread());
     if (!extends && !others.empty() && others.front()->parent.offset != object->parent.offset)
-        return request.fail(selectionStatus::otherGroup);
+        return request.fail(status::inAnotherGroup);
     selection.isPage = false;
     selection.viewers.clear();
     std::vector<uint32_t> &ids = selection.objects;
@@ -182,12 +177,12 @@ int64_t dropViewer(const SelectRequest &request) {
 
 int64_t kindAt(const SelectRequest &request) {
     const Thread &thread = request.thread();
-    if (!thread.selected) return request.fail(selectionStatus::badSelection);
+    if (!thread.selected) return request.fail(status::wrongSelection);
     if (thread.selected->isPage) return SelectionState::page;
     if (const size_t viewers = thread.selected->viewers.size())
         return request.a.lo() < viewers ? objectClass::Viewer : 0;
     const Objects objects = selectedObjects(thread);
-    if (objects.empty()) return request.fail(selectionStatus::badSelection);
+    if (objects.empty()) return request.fail(status::wrongSelection);
     return request.a.lo() < objects.size() ? classOf(objects[request.a.lo()]) : 0;
 }
 int64_t idAt(const SelectRequest &request) {
