@@ -53,7 +53,7 @@ bool isApart(const LayoutRow &row, const std::vector<LayoutRow> &rows) {
 
 class Arranger {
 public:
-    Arranger(const std::vector<LayoutRow> &rows, Font font);
+    Arranger(const std::vector<LayoutRow> &rows, Font font, int listWidth);
     Size arrange(std::vector<Rect> &places);
 
 private:
@@ -81,10 +81,11 @@ private:
     size_t next_ = 0, end_ = 0;
     Measuring context_;
     int unit_; // pixels in four units
+    const int listWidth_;
 };
 
-Arranger::Arranger(const std::vector<LayoutRow> &rows, Font font)
-    : context_(font), unit_(dialogUnits(font).width) {
+Arranger::Arranger(const std::vector<LayoutRow> &rows, Font font, int listWidth)
+    : context_(font), unit_(dialogUnits(font).width), listWidth_(listWidth) {
     for (const LayoutRow &row : rows)
         if (!isApart(row, rows)) rows_.push_back(row);
     end_ = rows_.size();
@@ -152,7 +153,7 @@ LayoutPart Arranger::take() {
         break;
     case Kind::list:
     case Kind::openCombo:
-        part.least = {listWidth, row.kind == Kind::list ? listHeight : openList};
+        part.least = {listWidth_, row.kind == Kind::list ? listHeight : openList};
         if (row.is(dialogStyle::severalColumns)) part.least = {wideList, 2 * fieldLine};
         part.wide = true;
         part.high = !row.is(dialogStyle::severalColumns);
@@ -305,7 +306,7 @@ LayoutPart Arranger::takeContent() {
                     LayoutPart pair{.kind = LayoutPart::down, .gap = 2};
                     pair.parts.push_back(take());
                     pair.parts.push_back(take());
-                    pair.parts.back().least.width = listWidth;
+                    pair.parts.back().least.width = listWidth_;
                     row.parts.push_back(std::move(pair));
                 }
                 flush();
@@ -415,7 +416,9 @@ DialogTemplate layOutDialog(std::span<const DialogRow> rows) {
 
     const Font font = makeDialogFont(dialog);
     std::vector<Rect> places(controls.size());
-    Size client = Arranger(controls, font).arrange(places);
+    constexpr int fileListWidth = 130; // files have long names
+    const bool listsFiles = head.style & dialogStyle::fileDialogTemplate;
+    Size client = Arranger(controls, font, listsFiles ? fileListWidth : listWidth).arrange(places);
     client.width = std::max(client.width, captionWidth(dialog.text) * 4 / dialogUnits(font).width);
     DeleteObject(font);
     placeApart(controls, client, places);

@@ -62,23 +62,6 @@ std::string withExtension(std::string path, const std::string &extension) {
     return path;
 }
 
-// The usual dialog with wider lists: files have long names.
-DialogTemplate usualDialog() {
-    constexpr int more = 40;
-    DialogTemplate dialog = systemDialog(usualTemplate);
-    const auto leftOf = [&](int id) {
-        return std::ranges::find(dialog.controls, id, &DialogControl::id)->place.left;
-    };
-    const int second = leftOf(directoryList), buttons = leftOf(IDOK);
-    for (DialogControl &control : dialog.controls) {
-        const int left = control.place.left;
-        control.place.left += left >= buttons ? 2 * more : left >= second ? more : 0;
-        control.place.right += left >= second ? 2 * more : more;
-    }
-    dialog.place.right += 2 * more;
-    return dialog;
-}
-
 class FileDialog : public CommonDialog {
 public:
     FileDialog(OPENFILENAME &record, bool saves)
@@ -302,7 +285,8 @@ bool chooseFile(OPENFILENAME &record, bool saves) {
     const OPENFILENAME before = record;
     const bool ownTemplate = record.flags & OFN_ENABLETEMPLATE && record.dialogTemplate;
     const int64_t result =
-        FileDialog(record, saves).run(record.module, ownTemplate ? *record.dialogTemplate : usualDialog());
+        FileDialog(record, saves)
+            .run(record.module, ownTemplate ? *record.dialogTemplate : systemDialog(usualTemplate));
     if (result != 1) {
         record = before;
         if (result < 0) shared<LastError>().code = CDERR_MEMALLOCFAILURE;

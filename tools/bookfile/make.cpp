@@ -35,7 +35,8 @@ void make(const Arguments &arguments) {
     const std::filesystem::path script = std::filesystem::absolute(arguments[1]);
     const std::filesystem::path target = std::filesystem::absolute(arguments[0]);
     const std::string statements = console::readScript(script.string());
-    if (!std::filesystem::is_directory(target.parent_path())) throw console::statusFailure(73);
+    if (!std::filesystem::is_directory(target.parent_path()))
+        throw console::statusFailure(engine::status::fileNotFound);
     expectReplaceable(platform::fromHostPath(target.string()));
     std::filesystem::current_path(script.parent_path());
 
