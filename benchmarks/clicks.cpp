@@ -3,7 +3,7 @@
 // for what lies there.
 #include "benchmarks/measure.h"
 
-#include "app/runtime/machine.h"
+#include "app/runtime/machine/machine.h"
 #include "app/shell/program.h"
 #include "app/shell/scripts_from_outside.h"
 #include "engine/display/hit_testing.h"

@@ -3,8 +3,8 @@
 #include "benchmarks/measure.h"
 #include "benchmarks/shown_page.h"
 
-#include "engine/core/references.h"
-#include "engine/display/page_object.h"
+#include "engine/clients/references.h"
+#include "engine/objects/page_object.h"
 
 #include <string>
 

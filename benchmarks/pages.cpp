@@ -2,11 +2,11 @@
 // one.
 #include "benchmarks/measure.h"
 
-#include "engine/core/books.h"
-#include "engine/core/clients.h"
-#include "engine/core/engine_start.h"
-#include "engine/core/navigation.h"
-#include "engine/core/references.h"
+#include "engine/books/books.h"
+#include "engine/books/navigation.h"
+#include "engine/clients/clients.h"
+#include "engine/clients/references.h"
+#include "engine/engine_start.h"
 #include "platform/files.h"
 #include "platform/machine.h"
 

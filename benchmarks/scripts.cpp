@@ -1,9 +1,9 @@
 // Scripts beside Lua 5.4: the same program in both languages, each run by its own interpreter.
 #include "app/runtime/compiler_binding.h"
-#include "app/runtime/machine.h"
+#include "app/runtime/machine/machine.h"
+#include "app/runtime/messages/single_script.h"
 #include "app/runtime/runtime.h"
 #include "app/runtime/shell.h"
-#include "app/runtime/single_script.h"
 #include "benchmarks/measure.h"
 #include "platform/machine.h"
 

@@ -2,16 +2,16 @@
 // point beside looking at 1,000 rectangles.
 #include "benchmarks/measure.h"
 
-#include "engine/core/books.h"
-#include "engine/core/clients.h"
-#include "engine/core/engine_start.h"
-#include "engine/core/navigation.h"
+#include "engine/books/books.h"
+#include "engine/books/navigation.h"
+#include "engine/clients/clients.h"
 #include "engine/display/hit_testing.h"
-#include "engine/display/object_geometry.h"
-#include "engine/display/object_points.h"
-#include "engine/display/page_object.h"
 #include "engine/display/painting.h"
 #include "engine/display/record_styles.h"
+#include "engine/engine_start.h"
+#include "engine/objects/object_geometry.h"
+#include "engine/objects/object_points.h"
+#include "engine/objects/page_object.h"
 #include "platform/drawing.h"
 #include "platform/machine.h"
 

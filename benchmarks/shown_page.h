@@ -2,11 +2,11 @@
 // it.
 #pragma once
 
-#include "engine/core/books.h"
-#include "engine/core/clients.h"
-#include "engine/core/engine_start.h"
-#include "engine/core/navigation.h"
+#include "engine/books/books.h"
+#include "engine/books/navigation.h"
+#include "engine/clients/clients.h"
 #include "engine/display/paint_pass.h"
+#include "engine/engine_start.h"
 #include "engine/values/script_heap.h"
 #include "platform/drawing.h"
 #include "platform/machine.h"

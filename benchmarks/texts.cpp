@@ -1,11 +1,11 @@
 // The text of a field beside Pango: a text of 30,000 characters in 1,000 paragraphs, laid out as a whole.
 #include "benchmarks/measure.h"
 
-#include "engine/core/book_file.h"
-#include "engine/core/books.h"
-#include "engine/core/clients.h"
-#include "engine/core/engine_start.h"
-#include "engine/core/navigation.h"
+#include "engine/books/book_file.h"
+#include "engine/books/books.h"
+#include "engine/books/navigation.h"
+#include "engine/clients/clients.h"
+#include "engine/engine_start.h"
 #include "engine/text/walk.h"
 #include "engine/values/script_heap.h"
 #include "platform/fonts.h"

@@ -3,8 +3,8 @@
 #include "benchmarks/measure.h"
 #include "benchmarks/shown_page.h"
 
-#include "engine/display/page_object.h"
 #include "engine/display/record_styles.h"
+#include "engine/objects/page_object.h"
 
 #include <random>
 

@@ -41,3 +41,12 @@ function(qv_tests)
         add_test(NAME ${name} COMMAND ${name}_tests WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
     endforeach()
 endfunction()
+
+# qv_tests_load(modules...): what the test programs of the current folder load by name while they run.
+function(qv_tests_load)
+    get_property(targets DIRECTORY PROPERTY BUILDSYSTEM_TARGETS)
+    list(FILTER targets INCLUDE REGEX "_tests$")
+    foreach(target ${targets})
+        add_dependencies(${target} ${ARGN})
+    endforeach()
+endfunction()

@@ -21,7 +21,7 @@ namespace engine {
 class ScriptHeap;
 struct ValueSettings;
 
-// Whoever works with books: twice the index of an instance, and 1 more for a thread (core/clients.h).
+// Whoever works with books: twice the index of an instance, and 1 more for a thread (clients/clients.h).
 struct ClientNumber {};
 using Client = platform::Handle<ClientNumber>;
 

@@ -1,7 +1,7 @@
 // How the machine knows the engine. Our own libraries call it as C++; these are the entries for scripts and
 // tools, which link functions by name.
-#include "engine/core/engine_start.h"
-#include "engine/core/stopwatch.h"
+#include "engine/engine_start.h"
+#include "engine/stopwatch.h"
 #include "engine/values/value.h"
 #include "platform/modules.h"
 

@@ -22,7 +22,7 @@
 // A slot that nobody has written raises "Cannot execute this command in runtime version".
 #pragma once
 
-#include "app/runtime/stack_forms.h"
+#include "app/runtime/machine/stack_forms.h"
 #include "data/builtins.h"
 
 #include <span>

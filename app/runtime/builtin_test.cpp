@@ -1,5 +1,5 @@
-#include "app/runtime/arithmetic.h"
 #include "app/runtime/builtins.h"
+#include "app/runtime/machine/arithmetic.h"
 #include "app/runtime/runtime_test_fixture.h"
 #include "engine/values/numbers.h"
 

@@ -1,7 +1,7 @@
 #include "app/runtime/run_text.h"
 
 #include "app/runtime/compiler_binding.h"
-#include "app/runtime/machine.h"
+#include "app/runtime/machine/machine.h"
 #include "app/runtime/runtime.h"
 #include "data/records.h"
 

@@ -1,7 +1,7 @@
 #include "app/runtime/runtime.h"
 
 #include "app/runtime/compiler_binding.h"
-#include "app/runtime/machine.h"
+#include "app/runtime/machine/machine.h"
 #include "app/runtime/shell.h"
 #include "engine/values/conversion.h"
 #include "platform/fonts.h"

@@ -2,12 +2,12 @@
 #pragma once
 
 #include "app/runtime/library/script_files.h"
+#include "app/runtime/messages/system_books.h"
+#include "app/runtime/messages/trace_window.h"
 #include "app/runtime/script_errors.h"
-#include "app/runtime/system_books.h"
 #include "app/runtime/system_variables.h"
-#include "app/runtime/trace_window.h"
 #include "engine/call_record.h"
-#include "engine/display/new_objects.h"
+#include "engine/objects/new_objects.h"
 #include "engine/values/dates.h"
 #include "engine/values/script_heap.h"
 #include "platform/far_space.h"

@@ -1,7 +1,7 @@
 #include "app/runtime/script_errors.h"
 
 #include "app/runtime/error_numbers.h"
-#include "app/runtime/machine.h"
+#include "app/runtime/machine/machine.h"
 #include "app/runtime/runtime.h"
 #include "app/runtime/shell.h"
 #include "engine/values/conversion.h"

@@ -6,7 +6,7 @@
 // afterwards another page may be shown, or another book.
 #pragma once
 
-#include "engine/core/navigation.h"
+#include "engine/books/navigation.h"
 #include "engine/values/value.h"
 #include "platform/dialogs.h"
 #include "platform/geometry.h"
@@ -100,7 +100,7 @@ public:
 
     // ---- Pages, in the current viewer ----
 
-    // By the kinds of engine/core/navigation.h that need no key, as next and last; or by position and id.
+    // By the kinds of engine/books/navigation.h that need no key, as next and last; or by position and id.
     virtual bool goToPage(Runtime &runtime, uint16_t /*kind*/, uint32_t /*key*/ = 0) {
         return notAvailable(runtime);
     }

@@ -1,6 +1,6 @@
 #include "app/shell/messages.h"
 
-#include "app/runtime/machine.h"
+#include "app/runtime/machine/machine.h"
 #include "app/runtime/script_errors.h"
 #include "data/lookup.h"
 #include "engine/values/strings.h"

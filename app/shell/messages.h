@@ -1,7 +1,7 @@
 // Messages from the program to scripts.
 #pragma once
 
-#include "app/runtime/messages.h"
+#include "app/runtime/messages/messages.h"
 #include "app/shell/program.h"
 
 #include <cstdint>

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "app/shell/program.h"
-#include "engine/core/clients.h"
+#include "engine/clients/clients.h"
 
 namespace app {
 

@@ -5,13 +5,13 @@
 #pragma once
 
 #include "app/runtime/error_numbers.h"
-#include "app/runtime/object_handlers.h"
+#include "app/runtime/messages/object_handlers.h"
 #include "app/runtime/runtime.h"
 #include "app/runtime/shell.h"
 #include "app/shell/message_loop.h"
 #include "app/shell/scripts_from_outside.h"
 #include "app/shell/settings.h"
-#include "app/shell/viewer.h"
+#include "app/shell/viewers/viewer.h"
 #include "platform/modules.h"
 
 #include <string>

@@ -1,13 +1,13 @@
 // For tests of the program as a whole.
 #pragma once
 
-#include "app/runtime/object_handlers.h"
+#include "app/runtime/messages/object_handlers.h"
 #include "app/runtime/runtime.h"
 #include "app/runtime/script_texts.h"
 #include "app/runtime/shell.h"
 #include "app/shell/program.h"
 #include "app/shell/scripts_from_outside.h"
-#include "engine/display/page_test_fixture.h"
+#include "engine/objects/page_test_fixture.h"
 
 #include <fstream>
 #include <functional>

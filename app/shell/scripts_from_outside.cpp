@@ -1,9 +1,9 @@
 #include "app/shell/scripts_from_outside.h"
 
-#include "app/runtime/outside_requests.h"
+#include "app/runtime/messages/outside_requests.h"
 #include "app/runtime/run_text.h"
 #include "app/runtime/script_errors.h"
-#include "app/shell/boxes.h"
+#include "app/shell/dialogs/boxes.h"
 #include "app/shell/program.h"
 #include "engine/values/conversion.h"
 #include "engine/values/strings.h"

@@ -20,7 +20,7 @@ struct OutsideMessages {
 };
 
 // For the windows of viewers: statements and questions, unless scripts have suspended them, and which
-// messages are to be reported (app/runtime/trace_window.h). Nothing: it is another message.
+// messages are to be reported (app/runtime/messages/trace_window.h). Nothing: it is another message.
 std::optional<platform::LResult> answerOtherProgram(Program &program, unsigned message,
                                                     platform::WParam wParam, platform::LParam lParam);
 

@@ -1,13 +1,13 @@
 #include "engine/display/damage.h"
 
-#include "engine/core/book_file.h"
-#include "engine/core/clients.h"
-#include "engine/core/layers.h"
-#include "engine/display/object_geometry.h"
+#include "engine/books/book_file.h"
+#include "engine/books/layers.h"
+#include "engine/clients/clients.h"
 #include "engine/display/page_bitmaps.h"
-#include "engine/display/page_object.h"
 #include "engine/display/record_styles.h"
 #include "engine/display/view.h"
+#include "engine/objects/object_geometry.h"
+#include "engine/objects/page_object.h"
 #include "platform/drawing.h"
 
 namespace engine {

@@ -1,7 +1,7 @@
 #include "engine/display/display_state.h"
 
-#include "engine/core/class_table.h"
-#include "engine/core/clients.h"
+#include "engine/classes/class_table.h"
+#include "engine/clients/clients.h"
 #include "engine/display/page_bitmaps.h"
 #include "engine/display/record_styles.h"
 #include "engine/display/view.h"

@@ -1,9 +1,9 @@
 #include "engine/display/draw_lists.h"
 
-#include "engine/core/book_file.h"
-#include "engine/display/object_list.h"
-#include "engine/display/page_object.h"
+#include "engine/books/book_file.h"
 #include "engine/display/record_styles.h"
+#include "engine/objects/object_list.h"
+#include "engine/objects/page_object.h"
 #include "engine/text/text.h"
 
 namespace engine {

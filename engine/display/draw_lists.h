@@ -5,12 +5,12 @@
 // Whoever adds, removes, shows, hides or reorders objects makes the views forget them (damage.h).
 #pragma once
 
+#include "engine/books/layer_check.h"
+#include "engine/books/layers.h"
 #include "engine/call_record.h"
-#include "engine/core/layers.h"
-#include "engine/core/near_arrays.h"
-#include "engine/display/layer_check.h"
+#include "engine/classes/near_arrays.h"
+#include "engine/classes/object_flags.h"
 #include "engine/display/level_damage.h"
-#include "engine/display/object_flags.h"
 
 #include <array>
 #include <memory>

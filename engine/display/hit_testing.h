@@ -6,8 +6,8 @@
 #pragma once
 
 #include "data/records.h"
-#include "engine/core/page_geometry.h"
-#include "engine/display/object_list.h"
+#include "engine/books/page_geometry.h"
+#include "engine/objects/object_list.h"
 
 #include <cstdint>
 #include <span>

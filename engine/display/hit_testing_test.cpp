@@ -1,6 +1,6 @@
 #include "engine/display/hit_testing.h"
 
-#include "engine/display/page_test_fixture.h"
+#include "engine/objects/page_test_fixture.h"
 
 namespace engine {
 namespace {

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "data/records.h"
-#include "engine/core/page_geometry.h"
+#include "engine/books/page_geometry.h"
 
 #include <array>
 #include <cstddef>

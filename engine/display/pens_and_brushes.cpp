@@ -1,10 +1,10 @@
 #include "engine/display/pens_and_brushes.h"
 
-#include "engine/core/book_file.h"
-#include "engine/core/clients.h"
-#include "engine/core/engine_start.h"
+#include "engine/books/book_file.h"
+#include "engine/clients/clients.h"
 #include "engine/display/fill_patterns.h"
 #include "engine/display/print_mode.h"
+#include "engine/engine_start.h"
 #include "platform/bitmaps.h"
 #include "platform/drawing.h"
 #include "platform/system.h"

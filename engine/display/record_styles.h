@@ -4,7 +4,7 @@
 // and the brush for them (it is realised); the handles in it mean nothing in a file.
 #pragma once
 
-#include "engine/core/class_table.h"
+#include "engine/classes/class_table.h"
 #include "engine/display/pens_and_brushes.h"
 
 namespace engine {

@@ -1,11 +1,11 @@
 #include "engine/display/view.h"
 
-#include "engine/core/book_file.h"
-#include "engine/core/client_data.h"
-#include "engine/core/pages.h"
-#include "engine/display/object_list.h"
+#include "engine/books/book_file.h"
+#include "engine/books/pages.h"
+#include "engine/clients/client_data.h"
 #include "engine/display/page_bitmaps.h"
 #include "engine/display/paint_pass.h"
+#include "engine/objects/object_list.h"
 #include "engine/text/text.h"
 #include "utilities/units.h"
 

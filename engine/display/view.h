@@ -4,8 +4,8 @@
 // paint_pass.h. Objects tell their changes through damage.h.
 #pragma once
 
+#include "engine/books/layers.h"
 #include "engine/call_record.h"
-#include "engine/core/layers.h"
 #include "engine/display/draw_lists.h"
 #include "engine/display/level_damage.h"
 #include "platform/geometry.h"

@@ -3,12 +3,12 @@
 // keys. Objects that can have the focus get them: a click moves it, Tab too.
 #pragma once
 
-#include "engine/core/focus.h"
 #include "engine/display/display_state.h"
 #include "engine/display/hit_testing.h"
-#include "engine/display/page_test_fixture.h"
 #include "engine/display/paint_pass.h"
 #include "engine/display/view.h"
+#include "engine/editing/focus.h"
+#include "engine/objects/page_test_fixture.h"
 #include "platform/drawing.h"
 #include "platform/drawing_log.h"
 #include "platform/input.h"

@@ -1,7 +1,7 @@
 #include "engine/text/caret.h"
 
-#include "engine/core/clients.h"
-#include "engine/core/engine_start.h"
+#include "engine/clients/clients.h"
+#include "engine/engine_start.h"
 #include "engine/text/ranges.h"
 #include "engine/text/scrolling.h"
 #include "platform/text.h"

@@ -1,7 +1,7 @@
 #include "engine/text/damage.h"
 
-#include "engine/core/engine_start.h"
 #include "engine/display/damage.h"
+#include "engine/engine_start.h"
 #include "engine/text/caret.h"
 #include "engine/text/lines.h"
 

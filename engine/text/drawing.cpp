@@ -1,9 +1,9 @@
 #include "engine/text/drawing.h"
 
-#include "engine/core/engine_start.h"
 #include "engine/display/fill_patterns.h"
-#include "engine/display/object_geometry.h"
 #include "engine/display/record_styles.h"
+#include "engine/engine_start.h"
+#include "engine/objects/object_geometry.h"
 #include "engine/text/caret.h"
 #include "engine/text/lines.h"
 #include "engine/text/looks.h"

@@ -1,6 +1,6 @@
 #include "engine/text/font_lists.h"
 
-#include "engine/core/page_geometry.h"
+#include "engine/books/page_geometry.h"
 #include "engine/status.h"
 #include "engine/values/conversion.h"
 #include "engine/values/lists.h"

@@ -1,7 +1,7 @@
 #include "engine/text/fonts.h"
 
-#include "engine/core/book_file.h"
-#include "engine/core/clients.h"
+#include "engine/books/book_file.h"
+#include "engine/clients/clients.h"
 #include "platform/fonts.h"
 #include "platform/format.h"
 #include "platform/machine.h"

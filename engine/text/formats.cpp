@@ -1,6 +1,6 @@
 #include "engine/text/formats.h"
 
-#include "engine/core/near_arrays.h"
+#include "engine/classes/near_arrays.h"
 #include "engine/status.h"
 
 namespace engine {

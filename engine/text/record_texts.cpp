@@ -1,7 +1,7 @@
 #include "engine/text/record_texts.h"
 
-#include "engine/core/id_table.h"
-#include "engine/core/near_arrays.h"
+#include "engine/classes/id_table.h"
+#include "engine/classes/near_arrays.h"
 #include "engine/text/text.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #include "engine/text/record_texts.h"
 
-#include "engine/core/id_table.h"
-#include "engine/core/page_order.h"
+#include "engine/books/page_order.h"
+#include "engine/classes/id_table.h"
 #include "engine/text/text_test_fixture.h"
 
 namespace engine {

@@ -19,7 +19,7 @@
 // Characters are counted from 0; a position p lies before character p. Lengths are page units.
 #pragma once
 
-#include "engine/display/object_flags.h"
+#include "engine/classes/object_flags.h"
 #include "engine/status.h"
 #include "engine/text/formats.h"
 #include "platform/geometry.h"

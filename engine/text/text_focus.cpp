@@ -1,6 +1,6 @@
 #include "engine/text/text_focus.h"
 
-#include "engine/core/clients.h"
+#include "engine/clients/clients.h"
 #include "engine/text/lists.h"
 #include "engine/text/scrolling.h"
 

@@ -2,7 +2,7 @@
 // each line 240 high.
 #pragma once
 
-#include "engine/core/books_test_fixture.h"
+#include "engine/books/books_test_fixture.h"
 #include "engine/text/lines.h"
 
 namespace engine {

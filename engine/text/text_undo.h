@@ -1,7 +1,7 @@
 // Undoing changes of texts. Each step is the whole text as it was.
 #pragma once
 
-#include "engine/core/undo.h"
+#include "engine/editing/undo.h"
 #include "engine/text/caret.h"
 
 namespace engine {

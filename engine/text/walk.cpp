@@ -1,6 +1,6 @@
 #include "engine/text/walk.h"
 
-#include "engine/core/clients.h"
+#include "engine/clients/clients.h"
 #include "engine/text/lines.h"
 #include "engine/values/dates.h"
 #include "utilities/units.h"

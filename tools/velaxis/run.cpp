@@ -2,11 +2,11 @@
 #include "tools/velaxis/command.h"
 
 #include "app/runtime/error_numbers.h"
-#include "app/runtime/machine.h"
+#include "app/runtime/machine/machine.h"
+#include "app/runtime/messages/single_script.h"
 #include "app/runtime/run_text.h"
 #include "app/runtime/runtime.h"
 #include "app/runtime/shell.h"
-#include "app/runtime/single_script.h"
 #include "engine/values/conversion.h"
 #include "engine/values/strings.h"
 #include "platform/text.h"

@@ -3,7 +3,7 @@
 // An element is reached through one number for each dimension, counted from 1, the first dimension first.
 #include "engine/values/arrays.h"
 #include "app/runtime/builtin.h"
-#include "app/runtime/raw_values.h"
+#include "app/runtime/machine/raw_values.h"
 #include "data/types.h"
 #include "engine/values/chunks.h"
 #include "engine/values/conversion.h"

@@ -4,7 +4,7 @@
 // `syserrornumber`, and the script goes on. Others are script errors.
 #include "app/runtime/builtin.h"
 #include "app/runtime/library/script_files.h"
-#include "app/runtime/machine.h"
+#include "app/runtime/machine/machine.h"
 #include "app/runtime/script_errors.h"
 #include "engine/values/numbers.h"
 #include "engine/values/strings.h"

@@ -1,7 +1,7 @@
 // Interest, payments and depreciation. Money that is paid out is negative, so a loan and its payments have
 // opposite signs.
-#include "app/runtime/arithmetic.h"
 #include "app/runtime/builtin.h"
+#include "app/runtime/machine/arithmetic.h"
 #include "app/runtime/script_errors.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 // Lists as containers, and the arguments of the running handler.
 #include "engine/values/lists.h"
 #include "app/runtime/builtin.h"
-#include "app/runtime/machine.h"
+#include "app/runtime/machine/machine.h"
 #include "engine/values/conversion.h"
 
 namespace app {

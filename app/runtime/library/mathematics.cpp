@@ -1,6 +1,6 @@
 // Mathematical functions, rounding, random numbers and what lists of numbers add up to.
-#include "app/runtime/arithmetic.h"
 #include "app/runtime/builtin.h"
+#include "app/runtime/machine/arithmetic.h"
 #include "engine/values/conversion.h"
 #include "engine/values/lists.h"
 #include "platform/format.h"

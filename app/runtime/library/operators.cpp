@@ -1,6 +1,6 @@
 // The operators on texts, bits and values of any kind. Those on plain numbers are in arithmetic.cpp.
-#include "app/runtime/arithmetic.h"
 #include "app/runtime/builtin.h"
+#include "app/runtime/machine/arithmetic.h"
 #include "engine/values/conversion.h"
 #include "engine/values/dates.h"
 #include "engine/values/lists.h"

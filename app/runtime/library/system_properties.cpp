@@ -5,7 +5,7 @@
 #include "app/runtime/library/startup_settings.h"
 #include "app/runtime/library/system_property_names.h"
 #include "app/runtime/library/text_settings.h"
-#include "app/runtime/machine.h"
+#include "app/runtime/machine/machine.h"
 #include "app/runtime/objects/object_calls.h"
 #include "app/runtime/shell.h"
 #include "engine/display/line_ends.h"

@@ -1,7 +1,7 @@
 #include "app/runtime/library/text_settings.h"
 
 #include "app/runtime/error_numbers.h"
-#include "engine/core/focus.h"
+#include "engine/editing/focus.h"
 #include "engine/status.h"
 #include "engine/text/font_lists.h"
 #include "engine/values/conversion.h"

@@ -1,6 +1,6 @@
 // Functions on texts.
 #include "app/runtime/builtin.h"
-#include "app/runtime/text_chunks.h"
+#include "app/runtime/library/text_chunks.h"
 #include "engine/values/strings.h"
 #include "platform/text.h"
 

@@ -2,9 +2,9 @@
 
 #include "app/runtime/engine_calls.h"
 #include "app/runtime/error_numbers.h"
-#include "app/runtime/machine.h"
+#include "app/runtime/machine/machine.h"
 #include "data/classes.h"
-#include "engine/core/object_texts.h"
+#include "engine/clients/object_texts.h"
 #include "engine/status.h"
 #include "engine/values/conversion.h"
 #include "engine/values/objects.h"

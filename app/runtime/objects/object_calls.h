@@ -3,9 +3,9 @@
 #pragma once
 
 #include "app/runtime/error_numbers.h"
-#include "app/runtime/messages.h"
+#include "app/runtime/messages/messages.h"
 #include "app/runtime/runtime.h"
-#include "engine/core/references.h"
+#include "engine/clients/references.h"
 #include "engine/values/lists.h"
 
 #include <cstdint>

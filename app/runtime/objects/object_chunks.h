@@ -2,7 +2,7 @@
 // holds the text; a ChunkRange names a part of it. Failures leave the script error.
 #pragma once
 
-#include "app/runtime/text_chunks.h"
+#include "app/runtime/library/text_chunks.h"
 
 namespace app {
 

@@ -3,7 +3,7 @@
 // any on what is selected.
 #pragma once
 
-#include "app/runtime/default_handlers.h"
+#include "app/runtime/messages/default_handlers.h"
 
 namespace app {
 

@@ -1,4 +1,4 @@
-#include "app/runtime/object_handlers.h"
+#include "app/runtime/messages/object_handlers.h"
 #include "app/runtime/run_text.h"
 #include "app/runtime/runtime.h"
 #include "app/runtime/script_errors.h"
@@ -6,9 +6,9 @@
 #include "app/runtime/shell.h"
 #include "data/classes.h"
 #include "data/commands.h"
-#include "engine/core/references.h"
-#include "engine/core/selection.h"
-#include "engine/display/page_test_fixture.h"
+#include "engine/clients/references.h"
+#include "engine/editing/selection.h"
+#include "engine/objects/page_test_fixture.h"
 #include "engine/values/conversion.h"
 #include "engine/values/strings.h"
 

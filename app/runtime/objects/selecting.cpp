@@ -9,8 +9,8 @@
 #include "data/classes.h"
 #include "data/commands.h"
 #include "data/properties.h"
-#include "engine/core/object_texts.h"
-#include "engine/core/selection.h"
+#include "engine/clients/object_texts.h"
+#include "engine/editing/selection.h"
 #include "engine/status.h"
 #include "engine/values/objects.h"
 

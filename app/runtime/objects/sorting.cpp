@@ -1,13 +1,13 @@
 // `sort` goes through the pages of a book, or through those of the background that is shown, collects the
 // keys that a script computes for each, and gives the book its new order.
 #include "app/runtime/builtin.h"
+#include "app/runtime/machine/raw_values.h"
 #include "app/runtime/objects/object_calls.h"
-#include "app/runtime/raw_values.h"
 #include "data/classes.h"
 #include "data/object-messages.h"
-#include "engine/core/book_pages.h"
-#include "engine/core/navigation.h"
-#include "engine/core/object_texts.h"
+#include "engine/books/book_pages.h"
+#include "engine/books/navigation.h"
+#include "engine/clients/object_texts.h"
 #include "engine/values/dates.h"
 #include "engine/values/numbers.h"
 #include "engine/values/objects.h"

@@ -1,7 +1,7 @@
 // Properties that authors have invented: values that an object keeps under any name. A name may bring
 // arguments, which then belong to it: `score(2,"north")` is kept as the property "score(2,north)".
 #include "app/runtime/builtin.h"
-#include "app/runtime/machine.h"
+#include "app/runtime/machine/machine.h"
 #include "app/runtime/objects/object_calls.h"
 #include "engine/values/conversion.h"
 #include "engine/values/objects.h"
@@ -28,8 +28,7 @@ void setProperty(Runtime &runtime, Value value, string_view name, Value objects)
     const std::string kept(name);
     for (uint32_t i = 0; i < STACKGETSIZE(runtime.call, objects) && !runtime.call.error; ++i) {
         const Value object = STACKELEMENT(runtime.call, objects, i);
-        runtime.machine->send({.kind = MessageKind::set, .name = kept, .receiver = object},
-                              {&value, 1});
+        runtime.machine->send({.kind = MessageKind::set, .name = kept, .receiver = object}, {&value, 1});
     }
 }
 

@@ -1,0 +1,100 @@
+#include "app/runtime/library/text_chunks.h"
+
+#include "engine/values/strings.h"
+
+namespace app {
+
+using engine::ChunkType;
+
+namespace {
+
+constexpr std::string_view lineEnd = "\r\n";
+
+// How many separators bring a text without the wanted chunk up to where it begins.
+uint16_t separatorsBefore(ChunkType type, size_t index, size_t found, std::string_view text) {
+    const bool beginsChunk = text.empty() || (type == ChunkType::line && text.ends_with(lineEnd));
+    return static_cast<uint16_t>(index + 1 - found - beginsChunk);
+}
+
+} // namespace
+
+uint16_t ResolveChunkOrdinal(Runtime &runtime, ChunkType type, int16_t number, std::string_view text) {
+    constexpr uint16_t notAnOrdinal = 8253;
+    if (number == 0) engine::CDBSETPLERR(runtime.call, notAnOrdinal, 0);
+    if (number > lastChunk || number < middleChunk) return static_cast<uint16_t>(number);
+    const size_t count = engine::CDBCHUNKLAST(type, text).count;
+    if (number == lastChunk) return static_cast<uint16_t>(count);
+    if (number == middleChunk) return static_cast<uint16_t>((count + 1) / 2);
+    return static_cast<uint16_t>(count ? 1 + runtime.random.next() % count : 1);
+}
+
+ChunkRange wholeText(std::string_view text, platform::FarAddress address) {
+    ChunkRange chunk{.length = static_cast<uint16_t>(text.size())};
+    chunk.setHolder(address.value);
+    return chunk;
+}
+
+std::string_view textOfChunk(const ChunkRange &chunk, std::string_view container) {
+    return container.substr(std::min<size_t>(chunk.start, container.size()), chunk.length);
+}
+
+void selectChunks(Runtime &runtime, ChunkRange &chunk, std::string_view container, ChunkType type,
+                  int16_t from, int16_t to) {
+    const std::string_view text = textOfChunk(chunk, container);
+    size_t first = ResolveChunkOrdinal(runtime, type, from, text);
+    size_t last = from < 0 ? first : ResolveChunkOrdinal(runtime, type, to, text);
+    if (first > last) std::swap(first, last);
+    const size_t index = first ? first - 1 : 0;
+    const engine::Chunk found = engine::CDBCHUNKFIND(type, last - index, index, text);
+    const bool isCounted = type == ChunkType::item || type == ChunkType::line;
+    // Inside a chunk that is not there yet, characters and words are where it will begin.
+    if (chunk.missing && !isCounted) return;
+    const uint16_t missing =
+        found.count || !isCounted ? 0 : separatorsBefore(type, index, last - found.missing, text);
+    if (chunk.missing) { // an item of a missing line, or the other way round
+        if (chunk.kind == static_cast<uint16_t>(type))
+            chunk.missing += missing;
+        else
+            chunk.spare = std::exchange(chunk.missing, missing);
+    } else {
+        chunk.missing = missing;
+    }
+    chunk.kind = static_cast<uint16_t>(type);
+    chunk.start += static_cast<uint16_t>(found.offset);
+    chunk.length = static_cast<uint16_t>(found.length);
+}
+
+std::string MakeSeparatorText(ChunkType type, size_t count, std::string_view text) {
+    std::string made;
+    const std::string_view separator = type == ChunkType::item ? "," : lineEnd;
+    made.reserve(count * separator.size() + text.size());
+    while (count-- > 0) made += separator;
+    return made += text;
+}
+
+std::string paddingBefore(const ChunkRange &chunk) {
+    const auto type = static_cast<ChunkType>(chunk.kind);
+    std::string padding;
+    if (chunk.spare)
+        padding =
+            MakeSeparatorText(type == ChunkType::item ? ChunkType::line : ChunkType::item, chunk.spare, {});
+    if (chunk.missing) padding += MakeSeparatorText(type, chunk.missing, {});
+    return padding;
+}
+
+engine::Value PutIntoTextChunk(engine::CallRecord &call, const ChunkRange &chunk, std::string_view container,
+                               std::string_view text, Placement placement) {
+    const std::string padding = paddingBefore(chunk);
+    const std::string_view old = textOfChunk(chunk, container);
+    const std::string_view before = container.substr(0, std::min<size_t>(chunk.start, container.size()));
+    const std::string_view behind = container.substr(before.size() + old.size());
+    engine::Value made; // or error 8191
+    switch (placement) {
+    case Placement::into: made = joinTexts(call, {before, padding, text, behind}); break;
+    case Placement::before: made = joinTexts(call, {before, padding, text, old, behind}); break;
+    case Placement::after: made = joinTexts(call, {before, old, padding, text, behind}); break;
+    }
+    return made ? made : engine::nullValue;
+}
+
+} // namespace app

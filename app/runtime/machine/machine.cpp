@@ -1,0 +1,286 @@
+// How handlers are entered and left, and what becomes of a statement that fails.
+#include "app/runtime/error_numbers.h"
+#include "app/runtime/machine/machine_inside.h"
+
+#include "app/runtime/shell.h"
+#include "engine/clients/object_texts.h"
+#include "engine/values/conversion.h"
+#include "engine/values/objects.h"
+#include "platform/tasks.h"
+
+#include <algorithm>
+
+namespace app {
+
+using data::Opcode;
+using engine::Value;
+
+namespace {
+
+// Runs that nest also use the host's stack: routines, the engine, dialogs.
+constexpr size_t leastHostStack = 256 << 10;
+
+// The decoded handlers of one compiled script.
+struct DecodedScript : engine::CodeImage::Decoded {
+    std::vector<std::pair<uint16_t, std::unique_ptr<DecodedHandler>>> handlers; // by their offsets
+};
+
+} // namespace
+
+Machine::Machine(Runtime &runtime)
+    : runtime_(runtime), activations_(std::make_unique<Activation[]>(engine::mostFrames + 1)),
+      top_(activations_.get()), eventsBegin_(top_) {
+    std::ranges::fill(systemValues, engine::nullValue);
+}
+Machine::~Machine() = default;
+
+const DecodedHandler *Machine::decoded(const FoundHandler &found) {
+    engine::CodeImage &script = *found.script;
+    if (!script.decoded) script.decoded = std::make_unique<DecodedScript>();
+    auto &handlers = static_cast<DecodedScript &>(*script.decoded).handlers;
+    for (const auto &[offset, handler] : handlers)
+        if (offset == found.offset) return handler.get();
+
+    const std::span<const std::byte> bytes = script.bytes();
+    try {
+        if (found.offset + sizeof(data::HandlerImage) > bytes.size())
+            throw DecodingFailure{"no such handler", 0};
+        const auto *image = reinterpret_cast<const data::HandlerImage *>(&bytes[found.offset]);
+        auto handler = decode(script, *image, bytes.size() - found.offset - sizeof *image);
+        handlers.emplace_back(found.offset, std::move(handler));
+        return handlers.back().second.get();
+    } catch (const DecodingFailure &) {
+        engine::CDBSETPLERR(runtime_.call, damagedScript);
+        return nullptr;
+    }
+}
+
+// ---- Runs ----
+
+// Leaves the handlers of a run, however it ends.
+class Machine::Unwinding {
+public:
+    explicit Unwinding(Machine &machine)
+        : machine(machine), top(machine.top_), frame(machine.runtime_.call.frame) {}
+    ~Unwinding() {
+        engine::CallRecord &call = machine.runtime_.call;
+        while (machine.top_ != top) machine.top_--->texts.reset();
+        while (newestFrame(*call.heap) > frame) HEAPRELEASEFRAME(*call.heap);
+        call.frame = frame;
+    }
+    Unwinding(const Unwinding &) = delete;
+    Unwinding &operator=(const Unwinding &) = delete;
+
+private:
+    Machine &machine;
+    Activation *const top;
+    const uint16_t frame;
+};
+
+Value Machine::run(const DecodedHandler &handler, std::span<const Value> arguments) {
+    const Activation *const before = running();
+    // Behind everything that the running handler may use.
+    std::byte *at = runtime_.stack + 0x10000;
+    if (before) at = before->frame - before->code->room;
+    at -= arguments.size_bytes();
+    if (at - runtime_.stack < DecodedHandler::leastRoom || platform::hostStackLeft() < leastHostStack) {
+        refuseCall(errorNumber::tooDeeplyNested);
+        return engine::nullValue;
+    }
+    std::ranges::copy(std::as_bytes(arguments), at);
+
+    Value answer = engine::nullValue;
+    using RunEnd = ScriptErrors::RunEnd;
+    RunEnd end = RunEnd::regular;
+    try {
+        const Unwinding unwinding(*this);
+        if (enter(handler, at, static_cast<unsigned>(arguments.size_bytes()), nullptr)) answer = interpret();
+    } catch (const ScriptAbort &) {
+        end = runtime_.errors.leavesAll ? RunEnd::breakToSystem : RunEnd::error;
+    }
+    if (!isInScript()) endEvent();
+    runtime_.errors.lastRun = end;
+    return answer;
+}
+
+// The outermost handler of an event has ended.
+void Machine::endEvent() {
+    runtime_.errors.leavesAll = false;
+    runtime_.hasSelectedObjects = false;
+    if (runtime_.call.error.kind == engine::ScriptError::Kind::silent) ResetScriptError(runtime_);
+    runtime_.shell.scriptsHaveEnded(runtime_);
+}
+
+Value Machine::run(const FoundHandler &found, const Message &message, std::span<const Value> arguments) {
+    const DecodedHandler *const handler = decoded(found);
+    if (!handler) return engine::nullValue;
+    setSystemValue(systemValue::self, found.holder);
+    setSystemValue(systemValue::target, message.target);
+    return run(*handler, arguments);
+}
+
+// Scripts that call each other without end would try again on each level, so all of them end.
+bool Machine::refuseCall(uint16_t error) {
+    runtime_.errors.leavesAll = isInScript();
+    engine::CDBSETPLERR(runtime_.call, error);
+    return false;
+}
+
+std::vector<Value> Machine::arguments() const {
+    std::vector<Value> values;
+    const Activation *const handler = running();
+    if (!handler) return values;
+    constexpr unsigned setHandler = 2;
+    for (unsigned at = handler->handler->kind == setHandler ? valueBytes : 0; at < handler->argumentBytes;
+         at += valueBytes)
+        values.push_back(sound(runtime_, get<Value>(handler->frame + linkBytes + at)));
+    return values;
+}
+
+// ---- Calls out of the loop ----
+
+uint32_t Machine::callOut(Adapter *routine, const std::byte *arguments, int size) {
+    const engine::ProtectedSection section(*runtime_.call.heap);
+    return routine(runtime_, arguments, static_cast<unsigned>(size));
+}
+
+// ---- Statements that fail ----
+
+// `isObject(button "x")` wants to know whether there is such a button, so it is no error that there is none:
+// the call gets null in place of the reference that can't be made. Null: no such call waits for it.
+const Cell *Machine::answerThatObjectIsMissing() {
+    if (!engine::saysThatObjectIsMissing(runtime_.call.error.number)) return nullptr;
+    const Activation &top = *top_;
+    const data::CheckedCode &stored = top.code->stored();
+    int32_t least = INT32_MAX; // the depth to which the stack has fallen behind the reference
+    for (size_t step = top.code->stepOfCell(top.at) + 1; step < stored.steps.size(); ++step) {
+        const int32_t depth = stored.depths[step];
+        least = std::min(least, depth);
+        if (least <= 0) return nullptr;
+        const data::CodeStep &code = stored.steps[step];
+        if (code.opcode() != Opcode::OP_CALL_BUILTIN_B_WORD || code.operands[0] != builtin::isObject)
+            continue;
+        if (least < depth) return nullptr; // it asks about something else
+        engine::CDBRESETPLERR(runtime_.call);
+        put(top.frame - top.code->frameBytes - depth, engine::nullValue);
+        return &top.code->cells[top.code->cellOfStep[step]];
+    }
+    return nullptr;
+}
+
+const Cell *Machine::recover() {
+    if (const Cell *const call = answerThatObjectIsMissing()) return call;
+    HandlePendingScriptError(runtime_);
+    for (;;) {
+        Activation &top = *top_;
+        const DecodedHandler &code = *top.code;
+        const data::CheckedCode &stored = code.stored();
+        const size_t failed = code.stepOfCell(top.at);
+        const size_t next = stored.nextStatement(failed);
+        // A statement that was to answer something answers null.
+        for (size_t step = failed; step < std::min(next, stored.steps.size()); ++step) {
+            size_t target = step;
+            if (stored.steps[step].opcode() == Opcode::OP_JUMP)
+                target = stored.find(static_cast<size_t>(stored.steps[step].operands[0]));
+            if (target < stored.steps.size() &&
+                stored.steps[target].opcode() == Opcode::OP_LEAVE_RETURN_VALUE)
+                return nullptr;
+        }
+        if (next < stored.steps.size()) return &code.cells[code.cellOfStep[next]];
+        // An expression that was evaluated for a statement: that one has failed.
+        if (!top.texts || top.texts->running.empty()) return nullptr;
+        top.at = top.texts->running.back().host;
+        leaveText(top);
+    }
+}
+
+// ---- Texts that run in the frame of a handler ----
+
+void Machine::leaveText(Activation &top) {
+    auto &running = top.texts->running;
+    running.pop_back();
+    top.code = running.empty() ? top.handler : running.back().code.get();
+}
+
+const Cell *Machine::jumpTo(const Cell *from, platform::FarAddress target) {
+    Activation &top = *top_;
+    const int32_t taken = top.code->frameBytes + from->c;
+    const auto cellAt = [&](const DecodedHandler &code) -> const Cell * {
+        if (target < code.start || target >= code.end()) return nullptr;
+        const data::CheckedCode &stored = code.stored();
+        const size_t step = stored.find(target.value - code.start.value);
+        if (step == stored.steps.size() || code.frameBytes + stored.depths[step] != taken) return nullptr;
+        return &code.cells[code.cellOfStep[step]];
+    };
+    if (const Cell *const cell = cellAt(*top.code)) return cell;
+    if (top.texts && !top.texts->running.empty()) {
+        auto &running = top.texts->running;
+        // Into a text that has just been brought, or back to what surrounds this one.
+        if (running.back().code.get() != top.code) {
+            running.back().host = from;
+            top.code = running.back().code.get();
+            if (const Cell *const cell = cellAt(*top.code)) return cell;
+        }
+        leaveText(top);
+        if (const Cell *const cell = cellAt(*top.code)) return cell;
+    }
+    engine::CDBSETPLERR(runtime_.call, damagedScript);
+    return nullptr;
+}
+
+// ---- System values and variables ----
+
+SystemVariable *Machine::variableAt(VariableSite &site) {
+    if (!site.variable || site.generation != runtime_.variables.generation()) {
+        site.variable = runtime_.variables.find(runtime_, site.name, site.initial);
+        site.generation = runtime_.variables.generation();
+    }
+    return site.variable;
+}
+
+Value Machine::currentObject() const {
+    const Value page = runtime_.call.editsBackground ? runtime_.call.background : runtime_.call.page;
+    return page ? page : engine::nullValue;
+}
+
+void Machine::changeSystemValue(int index, Value value) {
+    // Scripts go on in another viewer, and later back in the one that was current, unless it has been closed.
+    if (index == systemValue::window || index == systemValue::context) {
+        const bool isBack = index == systemValue::context, hadError = static_cast<bool>(runtime_.call.error);
+        if (!runtime_.shell.selectViewer(runtime_, value) && isBack && !hadError)
+            CDBRESETPLERR(runtime_.call);
+        return;
+    }
+    if (value.isEngineReference()) engine::engineReferences().add(value);
+    const Value old = std::exchange(systemValues[index], value);
+    if (old.isEngineReference()) engine::engineReferences().release(old);
+}
+
+// ---- Collection ----
+
+void Machine::collect() {
+    engine::ScriptHeap &heap = *runtime_.call.heap;
+    const uint16_t frame = newestFrame(heap);
+    if (!running() || frame != top_->heapFrame) return;
+    const Activation &top = *top_;
+    const auto markWords = [&](const std::byte *from, const std::byte *end) {
+        for (; from + 4 <= end; from += 2) markWord(heap, frame, get<uint32_t>(from));
+    };
+    const unsigned arguments = std::max<unsigned>(top.argumentBytes, top.handler->parameterBytes);
+    markWords(top.frame - top.code->room, top.frame + linkBytes + arguments);
+    if (top.texts)
+        markWords(top.texts->storage.data(), top.texts->storage.data() + top.texts->storage.size());
+    HEAPSWEEPFRAME(heap, frame);
+}
+
+std::vector<uint32_t> Machine::heldWords() const {
+    std::vector<uint32_t> words;
+    if (!running()) return words;
+    const std::byte *const end = runtime_.stack + 0x10000;
+    for (const std::byte *at = top_->frame - top_->code->room; at + 4 <= end; at += 2)
+        words.push_back(get<uint32_t>(at));
+    std::ranges::sort(words);
+    return words;
+}
+
+} // namespace app

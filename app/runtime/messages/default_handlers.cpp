@@ -1,0 +1,163 @@
+#include "app/runtime/messages/default_handlers.h"
+
+#include "app/runtime/error_numbers.h"
+#include "app/runtime/machine/machine.h"
+#include "app/runtime/objects/object_calls.h"
+#include "app/runtime/objects/object_commands.h"
+#include "app/runtime/shell.h"
+#include "data/commands.h"
+#include "data/lookup.h"
+#include "engine/editing/selection.h"
+#include "engine/values/conversion.h"
+#include "engine/values/points.h"
+#include "engine/values/strings.h"
+#include "platform/input.h"
+
+#include <optional>
+
+namespace app {
+
+using data::DefaultHandler;
+using data::DefaultRoutine;
+using engine::nullValue;
+using engine::Value;
+
+namespace {
+
+bool isTrue(Runtime &runtime, std::span<const Value> arguments, size_t index) {
+    return index < arguments.size() &&
+           VALUEAS(runtime.call, engine::keywordType::bool_, arguments[index]) == Value::boolean(true);
+}
+
+Value handleKey(Runtime &runtime, const DefaultCall &call) {
+    const std::span<const Value> arguments = call.arguments;
+    const auto code =
+        arguments.empty()
+            ? std::nullopt
+            : engine::VALUEASC<int16_t>(runtime.call, engine::constraintType::int_, arguments[0]);
+    if (!code) return nullValue;
+    return Value::boolean(
+        runtime.shell.handleKey(runtime, {.code = *code,
+                                          .isCharacter = call.handler.code == message::KeyChar,
+                                          .shift = isTrue(runtime, arguments, 1),
+                                          .control = isTrue(runtime, arguments, 2)}));
+}
+
+// A command of a menu: its text, and the message that it stands for. That goes to the page with the text.
+Value menuItemSelected(Runtime &runtime, const DefaultCall &call) {
+    if (call.arguments.size() < 2) return nullValue;
+    const Value name = VALUEAS(runtime.call, engine::valueType::string, call.arguments[1]);
+    if (!name) return nullValue;
+    const std::string message(textOf(runtime.call, name));
+    return runtime.machine->send({.name = message, .receiver = runtime.machine->currentObject()},
+                                 call.arguments.first(1));
+}
+
+// What a script has not decided about an object that is dragged, the object itself says.
+Value answerDragProperty(Runtime &runtime, const DefaultCall &call) {
+    return Value::boolean(GetObjectProp(runtime, call.receiver, call.handler.code).value_or(0) != 0);
+}
+
+// Only the clipboard makes a difference between the three.
+Value editSelection(Runtime &runtime, const DefaultCall &call) {
+    if (call.handler.code == data::command::clear) return clearSelected(runtime, call);
+    engine::CDBSETPLERR(runtime.call, errorNumber::notInRuntimeVersion);
+    return nullValue;
+}
+
+// The pages on a background get the size of what the window shows.
+Value sizeToViewer(Runtime &runtime, const DefaultCall &) {
+    engine::CallRecord &call = runtime.call;
+    const auto shown =
+        runtime.shell.windowProperty(runtime, runtime.shell.currentViewer(), data::property::clientsize);
+    const auto size =
+        shown ? engine::VALUEASC<engine::Point>(call, engine::valueType::point, *shown) : std::nullopt;
+    return Value::boolean(size &&
+                          SetObjectProp(runtime, call.background, data::property::size, size->x, size->y));
+}
+
+// And the other way round.
+Value sizeToPage(Runtime &runtime, const DefaultCall &) {
+    engine::CallRecord &call = runtime.call;
+    const auto size = GetObjectProp(runtime, call.page, data::property::size);
+    if (!size) return Value::boolean(false);
+    const engine::MessageValue page(*size);
+    const engine::Point shown{static_cast<int16_t>(page.lo()), static_cast<int16_t>(page.hi())};
+    return Value::boolean(runtime.shell.setWindowProperty(runtime, runtime.shell.currentViewer(),
+                                                          data::property::clientsize,
+                                                          VALUENEWPOINT(call, shown)) == true);
+}
+
+using Run = Value (*)(Runtime &, const DefaultCall &);
+template<auto call>
+Value ask(Runtime &runtime, const DefaultCall &) {
+    return Value::boolean(call(runtime.shell, runtime));
+}
+
+struct Routine {
+    DefaultRoutine routine;
+    Run run;
+};
+constexpr Routine routines[] = {
+    {DefaultRoutine::HandleKey, handleKey},
+    {DefaultRoutine::MenuItemSelected, menuItemSelected},
+    {DefaultRoutine::GoToPage,
+     [](Runtime &runtime, const DefaultCall &call) {
+         return Value::boolean(runtime.shell.goToPage(runtime, call.handler.code));
+     }},
+    {DefaultRoutine::GoBack, ask<[](Shell &shell, Runtime &runtime) { return shell.goBack(runtime); }>},
+    {DefaultRoutine::NewPage, ask<[](Shell &shell, Runtime &runtime) { return shell.newPage(runtime); }>},
+    {DefaultRoutine::NewBackground,
+     ask<[](Shell &shell, Runtime &runtime) { return shell.newPage(runtime, true); }>},
+    {DefaultRoutine::NewBook, ask<[](Shell &shell, Runtime &runtime) { return shell.newBook(runtime); }>},
+    {DefaultRoutine::OpenBook, ask<[](Shell &shell, Runtime &runtime) { return shell.openBook(runtime); }>},
+    {DefaultRoutine::SaveBook, ask<[](Shell &shell, Runtime &runtime) { return shell.saveBook(runtime); }>},
+    {DefaultRoutine::SaveBookAs,
+     ask<[](Shell &shell, Runtime &runtime) { return shell.saveBookAs(runtime); }>},
+    {DefaultRoutine::RunBook, ask<[](Shell &shell, Runtime &runtime) { return shell.runProgram(runtime); }>},
+    {DefaultRoutine::RequestExit,
+     ask<[](Shell &shell, Runtime &runtime) { return shell.requestExit(runtime); }>},
+    {DefaultRoutine::ReorderObjects, reorderObjects},
+    {DefaultRoutine::TransformObjects, transformObjects},
+    {DefaultRoutine::AlignSelection, alignSelection},
+    {DefaultRoutine::DuplicateSelection, duplicateSelection},
+    {DefaultRoutine::SelectAll, selectAllObjects},
+    {DefaultRoutine::SelectPage, selectShownPage},
+    {DefaultRoutine::ToggleSelectionFlag, toggleDrawingFlag},
+    {DefaultRoutine::ToggleDrawCentered,
+     [](Runtime &runtime, const DefaultCall &) {
+         bool &on = runtime.switches.drawsFromCenter;
+         on = !on;
+         return Value::boolean(true);
+     }},
+    {DefaultRoutine::EditSelection, editSelection},
+    {DefaultRoutine::UndoRedo, undoLast},
+    {DefaultRoutine::SizeToViewer, sizeToViewer},
+    {DefaultRoutine::SizeToPage, sizeToPage},
+    {DefaultRoutine::AnswerDragProperty, answerDragProperty},
+    // No object comes from another program yet, so that a double click has nothing to open.
+    {DefaultRoutine::OpenOleObject, [](Runtime &, const DefaultCall &) { return nullValue; }},
+    {DefaultRoutine::Beep,
+     [](Runtime &, const DefaultCall &) {
+         platform::MessageBeep();
+         return Value::integer(1);
+     }},
+};
+
+} // namespace
+
+Value runDefaultHandler(Runtime &runtime, uint16_t message, Value receiver,
+                        std::span<const Value> arguments) {
+    const DefaultHandler *const handler = data::find(data::defaultHandlers, &DefaultHandler::number, message);
+    if (handler && handler->kind != data::DefaultKind::runs) {
+        if (handler->error) engine::CDBSETPLERR(runtime.call, handler->error);
+        return nullValue;
+    }
+    const auto *const routine =
+        handler ? std::ranges::find(routines, handler->routine, &Routine::routine) : std::end(routines);
+    if (routine != std::end(routines)) return routine->run(runtime, {*handler, receiver, arguments});
+    engine::CDBSETPLERR(runtime.call, errorNumber::notInRuntimeVersion);
+    return nullValue;
+}
+
+} // namespace app

@@ -1,0 +1,212 @@
+// The road of a message: the search for a handler, then what happens without one.
+#include "app/runtime/messages/messages.h"
+
+#include "app/runtime/builtins.h"
+#include "app/runtime/error_numbers.h"
+#include "app/runtime/machine/machine_inside.h"
+#include "app/runtime/messages/default_handlers.h"
+#include "data/lookup.h"
+#include "engine/values/conversion.h"
+#include "engine/values/lists.h"
+#include "engine/values/objects.h"
+#include "engine/values/strings.h"
+
+#include <algorithm>
+
+namespace app {
+
+using engine::CDBSETPLERR;
+using engine::Value;
+
+namespace {
+
+constexpr uint16_t notAnObject = 8151, noSuchCommand = 8178;
+
+// A property that no handler has answered is one of the object itself.
+class PropertyCall {
+public:
+    explicit PropertyCall(Runtime &runtime) : runtime(runtime) {}
+
+    PropertyCall &add(auto item) {
+        const auto *bytes = reinterpret_cast<const std::byte *>(&item);
+        arguments.insert(arguments.end(), bytes, bytes + sizeof item);
+        return *this;
+    }
+    Value call(uint16_t slot) {
+        return Value(
+            builtinRoutine(slot)(runtime, arguments.data(), static_cast<unsigned>(arguments.size())));
+    }
+
+private:
+    Runtime &runtime;
+    std::vector<std::byte> arguments; // from the top of the stack up
+};
+
+} // namespace
+
+bool Machine::deliver(const Cell &cell, std::byte *frame, Value &answer) {
+    MessageSite &site = *cell.message;
+    std::string_view name = site.name;
+    if (site.isComputed) name = textAt(runtime_, get<platform::FarAddress>(frame + site.namePlace));
+    const Value target = get<Value>(frame + site.targetPlace),
+                receiver = get<Value>(frame + site.receiverPlace);
+    std::byte *arguments = frame + cell.b;
+    unsigned size = site.argumentBytes;
+    if (site.ownArguments) {
+        const Activation &running = *top_;
+        size = std::max<unsigned>(running.argumentBytes, running.handler->parameterBytes);
+        arguments -= size;
+        std::memmove(arguments, running.frame + 8, size);
+    }
+
+    Message message{.kind = static_cast<MessageKind>(site.kind),
+                    .hash = site.hash,
+                    .number = site.number,
+                    .name = name,
+                    .receiver = receiver,
+                    .target = target};
+    if (!complete(message)) return false;
+    const FoundHandler found = search(message, size / valueBytes);
+    if (runtime_.call.error) return false;
+    if (!found.script || found.hasListeners) {
+        std::vector<Value> values;
+        for (unsigned at = 0; at < size; at += valueBytes)
+            values.push_back(sound(runtime_, get<Value>(arguments + at)));
+        answer = found.hasListeners ? tellListeners(found, message, receiver, values)
+                                    : answerWithoutHandler(message, receiver, values);
+        return false;
+    }
+    const DecodedHandler *const handler = decoded(found);
+    if (!handler || !enter(*handler, arguments, size, &cell)) return false;
+    setSystemValue(systemValue::self, found.holder);
+    setSystemValue(systemValue::target, message.target);
+    const bool isSteady =
+        !site.ownArguments && !site.isComputed && !found.holdsOnce && !runtime_.trace.isOn();
+    site.handler = isSteady ? handler : nullptr;
+    site.stamp = runtime_.handlers.stamp();
+    site.receiver = message.receiver;
+    site.holder = found.holder;
+    return true;
+}
+
+// Name, number and hash from what is known of them.
+bool Machine::complete(Message &message) {
+    engine::CallRecord &call = runtime_.call;
+    if (message.number != 0) {
+        const data::Symbol *const symbol = data::findSymbol(data::SymbolTable::messages, message.number);
+        if (!symbol) {
+            CDBSETPLERR(call, noSuchCommand);
+            return false;
+        }
+        message.name = symbol->name;
+    }
+    if (message.name.empty()) {
+        CDBSETPLERR(call, errorNumber::noHandler, engine::nullValue);
+        return false;
+    }
+    if (message.hash == 0)
+        message.hash =
+            static_cast<uint16_t>(data::nameHash(message.name) + static_cast<unsigned>(message.kind));
+    message.target = referenceBehind(message.target);
+    const Value receiver = message.receiver = referenceBehind(message.receiver);
+    if (!receiver || receiver.isNull() || receiver.isEngineReference()) return true;
+    if (message.kind == MessageKind::set && engine::isList(receiver))
+        return true; // goes to each of its objects
+    CDBSETPLERR(call, notAnObject, sound(runtime_, receiver));
+    return false;
+}
+
+FoundHandler Machine::search(const Message &message, size_t argumentCount) {
+    if (!message.receiver || engine::isList(message.receiver)) return {}; // the system has no scripts
+    const FoundHandler found = runtime_.handlers.find(runtime_, message);
+    if (runtime_.trace.isOn()) runtime_.trace.report(runtime_, message, found, argumentCount);
+    return found;
+}
+
+Value Machine::answerWithoutHandler(const Message &message, Value receiver,
+                                    std::span<const Value> arguments) {
+    const engine::ProtectedSection section(*runtime_.call.heap);
+    const bool isSent = message.kind == MessageKind::send, isGet = message.kind == MessageKind::get,
+               isSet = message.kind == MessageKind::set;
+    if (isSent || isGet) {
+        const data::Symbol *const symbol = data::findSymbol(data::SymbolTable::messages, message.name);
+        const uint16_t number = symbol ? symbol->number : message.number;
+        if (isSent ? number != 0 : number == message::AllowDrag || number == message::AllowDrop)
+            return runDefaultHandler(runtime_, number, message.receiver, arguments);
+    }
+    if ((message.receiver.isEngineReference() || engine::isList(message.receiver)) && (isGet || isSet)) {
+        // The new value comes first, and then what stands in brackets.
+        const std::span<const Value> indexes = arguments.subspan(isSet);
+        PropertyCall property(runtime_);
+        property.add(receiver).add(nameInMemory(message.name));
+        if (isSet) property.add(arguments[0]);
+        if (indexes.empty())
+            return property.call(isSet ? builtin::SetPropertyByName : builtin::GetPropertyByName);
+        property.add(static_cast<uint16_t>(indexes.size()));
+        for (const Value index : indexes) property.add(index);
+        return property.call(isSet ? builtin::SetPropertyByNameWithArgs : builtin::GetPropertyByNameWithArgs);
+    }
+    CDBSETPLERR(runtime_.call, errorNumber::noHandler, message.name);
+    return engine::nullValue;
+}
+
+// Routines take texts by their far addresses.
+platform::FarAddress Machine::nameInMemory(std::string_view name) {
+    if (runtime_.space->contains(name.data())) return runtime_.space->addressOf(name.data());
+    const Value text = VALUENEWSTRING(runtime_.call, name);
+    return text ? runtime_.space->addressOf(engine::VALUESTRINGPOINTER(runtime_.call, text))
+                : platform::FarAddress();
+}
+
+// The objects that want to know come before and after the one that answers. A listener that fails ends it.
+Value Machine::tellListeners(const FoundHandler &found, const Message &message, Value receiver,
+                             std::span<const Value> arguments) {
+    const auto tell = [&](MessageKind kind) {
+        for (const engine::Reference &listener : runtime_.handlers.listeners(message, kind)) {
+            send({.kind = kind, .name = message.name, .receiver = listener}, arguments);
+            if (!runtime_.call.error) continue;
+            ResetScriptError(runtime_);
+            return false;
+        }
+        return true;
+    };
+    if (!tell(MessageKind::notifyBefore)) return engine::nullValue;
+    const Value answer =
+        found.script ? run(found, message, arguments) : answerWithoutHandler(message, receiver, arguments);
+    if (!runtime_.call.error) tell(MessageKind::notifyAfter);
+    return answer;
+}
+
+// ---- From outside ----
+
+namespace {
+
+Value sendProtected(Runtime &runtime, Message message, std::span<const Value> arguments) {
+    const Value answer = runtime.machine->send(message, arguments);
+    const bool hasFailed = static_cast<bool>(runtime.call.error);
+    if (hasFailed) ReportPendingScriptError(runtime);
+    return hasFailed ? engine::nullValue : answer;
+}
+
+} // namespace
+
+Value Machine::send(Message message, std::span<const Value> arguments) {
+    const Value receiver = message.receiver;
+    if (!message.target) message.target = receiver;
+    if (!complete(message)) return engine::nullValue;
+    const FoundHandler found = search(message, arguments.size());
+    if (runtime_.call.error) return engine::nullValue;
+    if (found.hasListeners) return tellListeners(found, message, receiver, arguments);
+    return found.script ? run(found, message, arguments) : answerWithoutHandler(message, receiver, arguments);
+}
+
+Value SendMessageProtected(Runtime &runtime, uint16_t number, MessageKind kind,
+                           std::span<const Value> arguments, Value receiver) {
+    return sendProtected(runtime, {.kind = kind, .number = number, .receiver = receiver}, arguments);
+}
+Value SendNamedProtected(Runtime &runtime, std::string_view name, MessageKind kind,
+                         std::span<const Value> arguments, Value receiver) {
+    return sendProtected(runtime, {.kind = kind, .name = name, .receiver = receiver}, arguments);
+}
+
+} // namespace app

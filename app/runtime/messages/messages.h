@@ -1,0 +1,75 @@
+// Sending messages, and asking for and setting the properties of objects by handlers: every message travels
+// the same road. The scripts of the receiver and of what stands above it are searched for a handler; when
+// none answers, a standard message has a default action.
+#pragma once
+
+#include "data/default-handlers.h"
+#include "engine/clients/references.h"
+#include "engine/scripts/compiled_script.h"
+#include "engine/values/code_image.h"
+#include "engine/values/value.h"
+
+#include <cstdint>
+#include <span>
+#include <string_view>
+#include <vector>
+
+namespace app {
+
+struct Runtime;
+struct DecodedHandler;
+
+namespace message = data::message; // the numbers of the standard ones
+
+enum class MessageKind : uint8_t { send = 0, get = 1, set = 2, notifyBefore = 4, notifyAfter = 8 };
+
+struct Message {
+    MessageKind kind = MessageKind::send;
+    uint16_t hash = 0;   // of name and kind
+    uint16_t number = 0; // of a standard message; 0: by its name
+    std::string_view name;
+    engine::Value receiver = engine::noValue; // where the search begins. noValue: the system, no search
+    engine::Value target = engine::noValue;   // to whom it was sent at first
+
+    // As compiled scripts name their handlers.
+    operator engine::HandlerName() const { return {hash, static_cast<uint8_t>(kind), name, number}; }
+};
+
+// Where a search has ended: a handler in a compiled script.
+struct FoundHandler {
+    engine::CodeImage *script = nullptr;    // null: there is none
+    uint16_t offset = 0;                    // of the handler's image in it
+    engine::Value holder = engine::noValue; // the object that answers
+    bool hasListeners = false;              // others are told before and after
+    bool holdsOnce = false;                 // the same search may end elsewhere next time
+};
+
+// Who finds handlers: in the program the search through objects and books, at the console one file.
+class HandlerSource {
+public:
+    virtual ~HandlerSource() = default;
+
+    // Nothing when there is none; a script that cannot be read records a script error as well.
+    virtual FoundHandler find(Runtime &runtime, const Message &message) = 0;
+    // The objects that want to be told before (notifyBefore) or after (notifyAfter) such a message has
+    // reached the page or background of its receiver.
+    virtual std::vector<engine::Reference> listeners(const Message &, MessageKind) { return {}; }
+    // Changes whenever a search could end elsewhere than before. What was found stays alive until the next
+    // search after that.
+    uint32_t stamp() const { return *stamp_; }
+
+protected:
+    explicit HandlerSource(const uint32_t &stamp) : stamp_(&stamp) {}
+
+private:
+    const uint32_t *stamp_;
+};
+
+// For senders outside of scripts: a window, a menu, a printer. A script error has been dealt with when these
+// return, and the answer then is the null value.
+engine::Value SendMessageProtected(Runtime &runtime, uint16_t number, MessageKind kind,
+                                   std::span<const engine::Value> arguments, engine::Value receiver);
+engine::Value SendNamedProtected(Runtime &runtime, std::string_view name, MessageKind kind,
+                                 std::span<const engine::Value> arguments, engine::Value receiver);
+
+} // namespace app

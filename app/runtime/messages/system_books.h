@@ -1,0 +1,46 @@
+// The system books: other books whose scripts stand behind those of the current one, in the order of the list
+// that scripts know as `sysbooks`.
+#pragma once
+
+#include "engine/clients/references.h"
+
+#include <span>
+#include <vector>
+
+namespace app {
+
+struct Runtime;
+
+class SystemBooks {
+public:
+    // Takes a list of names, or null. Books that are new to the list get the message LinkSysBook, those that
+    // leave it UnlinkSysBook. When one cannot be opened the old list stays, and the error is recorded.
+    bool set(Runtime &runtime, engine::Value names, bool atStart = false);
+    engine::Value names = engine::nullValue; // as they were set, in frame 0
+    // Open books may name system books of their own, which stand behind the others. False: one can't be
+    // taken.
+    bool takeBound(Runtime &runtime);
+    // The program ends: all of them leave.
+    void leave(Runtime &runtime);
+
+    // Tells them that they leave, because the main book closes, and that they are back.
+    void suspend(Runtime &runtime);
+    void resume(Runtime &runtime);
+
+    // In the order in which their scripts are asked.
+    std::span<const engine::Reference> books() const { return books_; }
+
+    // A handler of this book passes its message on: the next search begins behind it.
+    engine::Value forwarding = engine::noValue;
+
+private:
+    using Books = std::vector<engine::Reference>;
+    // To each book of one list that is not in another one.
+    static void tell(Runtime &runtime, uint16_t message, const Books &books, const Books &except);
+
+    Books books_;
+    bool suspended_ = false;
+    uint32_t changes_ = 0; // of the list: a book that is being opened may change it as well
+};
+
+} // namespace app

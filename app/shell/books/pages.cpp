@@ -1,0 +1,233 @@
+#include "app/shell/books/pages.h"
+
+#include "app/runtime/engine_calls.h"
+#include "app/runtime/machine/machine.h"
+#include "app/runtime/script_errors.h"
+#include "app/shell/books/books.h"
+#include "app/shell/input/focus.h"
+#include "app/shell/messages.h"
+#include "app/shell/viewers/painting.h"
+#include "app/shell/viewers/placement.h"
+#include "app/shell/viewers/viewer_windows.h"
+#include "engine/books/navigation.h"
+#include "engine/clients/clients.h"
+#include "engine/status.h"
+#include "engine/values/conversion.h"
+#include "engine/values/objects.h"
+#include "engine/values/strings.h"
+
+namespace app {
+
+using engine::Reference;
+using engine::Value;
+namespace property = engine::property;
+using RunEnd = ScriptErrors::RunEnd;
+
+namespace {
+
+constexpr uint16_t notAPlace = 8135;
+
+// Whatever runs ends without another word: a handler of one of the messages has failed, and told the user.
+bool stopSilently(Program &program) {
+    if (program.runtime.machine->isInScript()) engine::setSilentError(program.runtime.call);
+    return false;
+}
+
+// What a viewer shows, to find out whether a handler has gone elsewhere.
+class Shown {
+public:
+    explicit Shown(const Viewer &viewer) : viewer_(viewer), page_(viewer.page), book_(viewer.book) {}
+    bool still() const { return viewer_.isOpen() && isSame(viewer_.page, page_) && isSameBook(); }
+    bool isSameBook() const { return viewer_.shows(book_); }
+
+private:
+    const Viewer &viewer_;
+    const Reference page_, book_;
+};
+
+// Scripts enter a book once, however many viewers show it.
+bool isShownElsewhere(const Program &program, const Viewer &viewer) {
+    return std::ranges::any_of(program.viewers.open(), [&](const Viewer *other) {
+        return other != &viewer && other->hasEnteredBook && other->shows(viewer.book);
+    });
+}
+
+// Answers how the handler has ended, if there is one.
+RunEnd tellObject(Program &program, Viewer &viewer, uint16_t message, Value object,
+                  std::span<const Value> arguments = {}) {
+    program.runtime.errors.lastRun = RunEnd::regular;
+    tell(program, viewer, message, object, arguments);
+    return program.runtime.errors.lastRun;
+}
+RunEnd tellPage(Program &program, Viewer &viewer, uint16_t message) {
+    return tellObject(program, viewer, message, viewer.page);
+}
+
+} // namespace
+
+bool tellLeaving(Program &program, Viewer &viewer, bool background, bool book) {
+    if (!viewer.page) return true;
+    engine::CallRecord own;
+    constexpr int refused = 2;
+    if (CDBSENDEDITLEAVETOALLFILEVIEWERS(own, viewer.instance) == refused) return false;
+    const Shown shown(viewer);
+    // An error has been told and doesn't hold the user on a page; `break to system` does.
+    const auto mayGo = [&](bool isWanted, uint16_t message) {
+        return !isWanted || !shown.still() || tellPage(program, viewer, message) != RunEnd::breakToSystem;
+    };
+    if (!mayGo(true, message::LeavePage) || !mayGo(background, message::LeaveBackground)) return false;
+    if (!book) return true;
+    if (!mayGo(!isShownElsewhere(program, viewer), message::LeaveBook)) return false;
+    viewer.hasEnteredBook = false;
+    if (&viewer != &program.viewers.main()) return true;
+    tell(program, viewer, message::CloseWindow, viewer.object);
+    return mayGo(true, message::LeaveApplication);
+}
+
+namespace {
+
+bool tellEnteringBook(Program &program, Viewer &viewer, bool opensWindow) {
+    const bool isMain = &viewer == &program.viewers.main();
+    const Shown shown(viewer);
+    if (isMain && tellPage(program, viewer, message::EnterApplication) != RunEnd::regular) return false;
+    if (opensWindow && shown.isSameBook() &&
+        tellObject(program, viewer, message::OpenWindow, viewer.object) != RunEnd::regular)
+        return false;
+    // A handler that has opened another book has had everything told of that.
+    if (!shown.isSameBook() || viewer.hasEnteredBook) return true;
+    viewer.hasEnteredBook = true;
+    return isShownElsewhere(program, viewer) ||
+           tellPage(program, viewer, message::EnterBook) == RunEnd::regular;
+}
+
+bool tellEnteringPage(Program &program, Viewer &viewer, bool background, bool isNew) {
+    const Shown shown(viewer);
+    const auto mayStay = [&](bool isWanted, uint16_t message) {
+        return !isWanted || !shown.still() || tellPage(program, viewer, message) == RunEnd::regular;
+    };
+    return mayStay(isNew, message::Make) && mayStay(background, message::EnterBackground) &&
+           mayStay(true, message::EnterPage);
+}
+
+} // namespace
+
+bool tellEntering(Program &program, Viewer &viewer, PageChange change) {
+    const Shown shown(viewer);
+    if (change.opensBook) {
+        // Nobody has entered the background yet, so a handler that turns the page doesn't spare that.
+        const bool before = std::exchange(viewer.isEnteringBook, true);
+        const bool mayStay = tellEnteringBook(program, viewer, change.opensWindow);
+        viewer.isEnteringBook = before;
+        if (change.unlocksScreen) lockScreen(program, viewer, false);
+        if (&viewer == &program.viewers.main()) showMainWindow(program);
+        if (!mayStay) return stopSilently(program);
+    }
+    if (!shown.still()) return true;
+    const bool background = change.changesBackground || change.opensBook || viewer.isEnteringBook;
+    if (!tellEnteringPage(program, viewer, background, change.isNew)) return stopSilently(program);
+    if (shown.still() && !viewer.focus) moveFocus(program, viewer, engine::focusKind::next);
+    return true;
+}
+
+void enterAtStart(Program &program) {
+    Viewer &viewer = program.viewers.main();
+    engine::CallRecord &call = program.runtime.call;
+    bool isReady = false;
+    {
+        const engine::ProtectedSection section(*call.heap);
+        const Value arguments[] = {VALUENEWSTRING(call, program.start.commandLine)};
+        isReady =
+            tellObject(program, viewer, message::EnterSystem, viewer.page, arguments) == RunEnd::regular;
+    }
+    if (isReady) tellEntering(program, viewer, {.opensBook = true, .opensWindow = true});
+    showMainWindow(program);
+    if (isReady) showViewersOfBook(program);
+}
+
+// ---- Showing ----
+
+namespace {
+
+Reference backgroundOf(Program &program, const Reference &page) {
+    return Reference(callWithRetry(program.runtime, CallKind::sendMessage,
+                                   [&](engine::CallRecord &call) { return CDBCREATEBKGNDREF(call, page); }));
+}
+Reference pageOf(Program &program, const Reference &object) {
+    return Reference(callWithRetry(program.runtime, CallKind::sendMessage,
+                                   [&](engine::CallRecord &call) { return CDBLAYEROFVALUE(call, object); }));
+}
+
+} // namespace
+
+bool viewPage(Program &program, Viewer &viewer, Reference page) {
+    engine::CallRecord own;
+    Reference background = backgroundOf(program, page);
+    if (!background) return refuse(program, errorNumber::notAReference);
+    const bool isViewed = callWithRetry(program.runtime, own, CallKind::viewPage, [&] {
+        return CDBVIEWPAGEVALUE(own, viewer.instance, page, engine::ViewPageMode::repaint);
+    });
+    if (!isViewed) {
+        const bool isGone =
+            own.status == engine::status::objectNotFound || own.status == engine::status::pageNotFound;
+        return refuse(program, isGone ? errorNumber::notAReference : own.status);
+    }
+    viewer.page = std::move(page);
+    viewer.background = std::move(background);
+    if (&viewer == &program.viewers.current()) program.viewers.makeCurrent(viewer);
+    return true;
+}
+
+bool showPage(Program &program, Viewer &viewer, Reference page, bool isNew) {
+    const Reference background = backgroundOf(program, page);
+    if (!background) return refuse(program, errorNumber::notAReference);
+    const bool changesBackground =
+        !viewer.background || !CDBSAMEVALUEP(background, viewer.background, engine::Sameness::object);
+    const Shown before(viewer);
+    if (!tellLeaving(program, viewer, changesBackground, false)) return stopSilently(program);
+    if (!before.still()) return true;
+    return viewPage(program, viewer, std::move(page)) &&
+           tellEntering(program, viewer, {.changesBackground = changesBackground, .isNew = isNew});
+}
+
+Reference findPage(Program &program, engine::CallRecord &call, Value book, uint16_t kind,
+                   platform::MessageValue key) {
+    return Reference(callWithRetry(program.runtime, call, CallKind::general,
+                                   [&] { return CDBCREATEPAGEREF(call, book, kind, key); }));
+}
+
+bool goToPageKind(Program &program, Viewer &viewer, uint16_t kind, uint32_t key) {
+    using namespace engine::pageKind;
+    const bool startsHere = kind == next || kind == previous || kind == firstUnskipped ||
+                            kind == lastUnskipped || kind == nextUnskipped || kind == previousUnskipped;
+    engine::CallRecord own;
+    Reference page = findPage(program, own, viewer.book, kind, startsHere ? Value(viewer.page).word : key);
+    return page ? showPage(program, viewer, std::move(page)) : refuse(program, errorNumber::notAReference);
+}
+
+bool goToPlace(Program &program, Viewer &viewer, Value place) {
+    engine::CallRecord &call = program.runtime.call;
+    if (!place.isEngineReference()) {
+        const Value object = place.isObject() ? place : VALUEAS(call, engine::valueType::layer, place);
+        place = object && object.isObject() ? referenceOf(call, object) : object;
+    }
+    if (!place.isEngineReference()) return refuse(program, errorNumber::notAReference);
+    const Reference target(engine::CDBREFVALUE(place));
+    const bool isBook = target && Value(target).type() == engine::valueType::bookReference;
+    engine::CallRecord own;
+    if (!isBook) {
+        const engine::ReferenceDetails details = CDBQUERYVALUE(own, target);
+        if (details.classId == engine::objectClass::Background)
+            return refuse(program, notAPlace, VALUEFROMCDBVALUE(call, target));
+    }
+    if (!CDBSAMEVALUEP(target, viewer.book, engine::Sameness::book)) {
+        Reference page =
+            isBook ? findPage(program, own, target, engine::pageKind::first) : pageOf(program, target);
+        return openIntoViewer(program, viewer, CDBQUERYFILEPATH(own, target), std::move(page));
+    }
+    if (isBook) return goToPageKind(program, viewer, engine::pageKind::position, 0);
+    Reference page =
+        Value(target).type() == engine::valueType::layerReference ? target : pageOf(program, target);
+    return page ? showPage(program, viewer, std::move(page)) : refuse(program, errorNumber::notAReference);
+}
+
+} // namespace app

@@ -1,0 +1,47 @@
+// Going from page to page, with the messages by which scripts learn of it.
+//
+// In this order: LeavePage, LeaveBackground when another one follows, and for another book LeaveBook,
+// CloseWindow and LeaveApplication; then EnterApplication, OpenWindow, EnterBook, EnterBackground and
+// EnterPage. When a handler goes to another page by itself, the rest of the messages is not sent: its own
+// navigation has sent all that is true.
+#pragma once
+
+#include "app/shell/program.h"
+
+#include <cstdint>
+
+namespace app {
+
+// All answer false after a failure. The script error is recorded, or has been shown.
+
+// By the kinds of engine/books/navigation.h.
+bool goToPageKind(Program &program, Viewer &viewer, uint16_t kind, uint32_t key = 0);
+// A book, page or object, in this or another book.
+bool goToPlace(Program &program, Viewer &viewer, engine::Value place);
+
+// Leaves the page that is shown for another one. A new one is told that it has been made.
+bool showPage(Program &program, Viewer &viewer, engine::Reference page, bool isNew = false);
+
+// By the kinds of engine/books/navigation.h, in any book. Empty with a status: there is none.
+engine::Reference findPage(Program &program, engine::CallRecord &call, engine::Value book, uint16_t kind,
+                           platform::MessageValue key = {});
+
+// ---- Its parts, for a book that is closed and another one that has been opened ----
+
+bool viewPage(Program &program, Viewer &viewer, engine::Reference page); // without a message
+bool tellLeaving(Program &program, Viewer &viewer, bool background, bool book);
+
+// What is new to scripts about the page that a viewer shows.
+struct PageChange {
+    bool opensBook = false;     // it is the first of a book that has just been opened here
+    bool opensWindow = false;   // and the viewer has just been opened, too; the main one opens with its book
+    bool unlocksScreen = false; // nobody shall see the page before scripts know of the book
+    bool changesBackground = false;
+    bool isNew = false;
+};
+bool tellEntering(Program &program, Viewer &viewer, PageChange change);
+
+// The main viewer's messages when the program has started, between which its window appears.
+void enterAtStart(Program &program);
+
+} // namespace app

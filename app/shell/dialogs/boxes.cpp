@@ -1,0 +1,50 @@
+#include "app/shell/dialogs/boxes.h"
+
+#include "app/runtime/error_box.h"
+#include "app/shell/books/books.h"
+#include "platform/callback.h"
+#include "platform/windows.h"
+#include "utilities/texts.h"
+
+namespace app {
+namespace {
+
+// Boxes stand over the active window of the program, or over its main window.
+platform::Window ownerOfBoxes() {
+    const platform::Window active = platform::GetActiveWindow();
+    return active && GetWindowTask(active) == platform::GetCurrentTask() ? active
+                                                                         : program().viewers.main().frame;
+}
+
+// Plain messages come from the book.
+std::string captionOfMessages(Program &program) {
+    const Viewer &viewer = program.viewers.current();
+    std::string caption;
+    engine::CallRecord own;
+    if (viewer.book) CDBGETVALUE(own, viewer.book, engine::property::caption, &caption);
+    return caption.empty() ? titleOf(viewer) : caption;
+}
+
+} // namespace
+
+std::string textOrNumber(uint16_t number) {
+    constexpr uint16_t missingText = 4029;
+    if (const auto text = utilities::LOADRESSTR(number)) return std::string(*text);
+    return platform::wsprintf(utilities::LOADRESSTR(missingText).value_or("%u"), number);
+}
+
+int showBox(BoxKind kind, uint16_t text, unsigned style,
+            std::span<const platform::FormatArgument> arguments) {
+    Program &own = program();
+    if (own.hasBoxOpen) return platform::IDCANCEL;
+    own.hasBoxOpen = true;
+    const std::string title = kind == BoxKind::error ? textOrNumber(errorCaption) : captionOfMessages(own);
+    const platform::Window owner = ownerOfBoxes();
+    if (platform::GetCapture() == owner) platform::ReleaseCapture();
+    if (!(style & platform::MB_SYSTEMMODAL)) style |= platform::MB_TASKMODAL;
+    const int answer = MessageBox(owner, platform::wvsprintf(textOrNumber(text), arguments), title, style);
+    own.hasBoxOpen = false;
+    return answer;
+}
+
+} // namespace app

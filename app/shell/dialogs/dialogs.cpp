@@ -1,0 +1,134 @@
+#include "app/shell/dialogs/dialogs.h"
+
+#include "app/runtime/machine/machine.h"
+#include "app/shell/dialogs/boxes.h"
+#include "platform/common_dialogs.h"
+#include "platform/text.h"
+#include "platform/windows.h"
+#include "utilities/files.h"
+
+namespace app {
+
+using platform::Window;
+
+std::vector<Window> usableWindows(Window except) {
+    std::vector<Window> usable;
+    const auto collect = [&](Window window, platform::MessageValue) {
+        if (window != except && IsWindowVisible(window) && IsWindowEnabled(window)) usable.push_back(window);
+        return true;
+    };
+    EnumTaskWindows(platform::GetCurrentTask(), collect, {});
+    return usable;
+}
+
+DisabledWindows::DisabledWindows(std::vector<Window> windows) : disabled_(std::move(windows)) {
+    for (const Window window : disabled_) EnableWindow(window, false);
+}
+
+void DisabledWindows::enable() {
+    for (const Window window : std::exchange(disabled_, {})) EnableWindow(window, true);
+}
+
+namespace {
+
+Window ownerOfDialogs(Program &program) {
+    const Window frame = program.viewers.current().frame;
+    return IsWindowVisible(frame) && IsWindowEnabled(frame) ? frame : platform::GetActiveWindow();
+}
+
+// Runs a dialog, again when there was no memory for it and the user has made some.
+template<class Run>
+auto runModal(Program &program, const Run &run) {
+    constexpr uint16_t lowMemory = 4014;
+    Viewer &current = program.viewers.current();
+    const Window owner = ownerOfDialogs(program), focus = platform::GetFocus();
+    const auto answer = [&] {
+        const DisabledWindows others(usableWindows(owner));
+        for (;;) {
+            const auto [isDone, value] = run(owner);
+            if (isDone || showError(lowMemory, platform::MB_RETRYCANCEL | platform::MB_ICONEXCLAMATION) !=
+                              platform::IDRETRY)
+                return value;
+        }
+    }();
+    if (program.runtime.machine->isInScript() && current.isOpen()) program.viewers.makeCurrent(current);
+    if (IsWindow(focus) && IsWindowVisible(focus)) SetFocus(focus);
+    return answer;
+}
+
+} // namespace
+
+int64_t runDialog(Program &program, const platform::DialogTemplate &dialog,
+                  platform::DialogProcedure procedure, platform::LParam value) {
+    return runModal(program, [&](Window owner) {
+        const int64_t answer = DialogBoxParam(program.start.instance, dialog, owner, procedure, value);
+        return std::pair(answer != -1, answer);
+    });
+}
+
+// ---- Files ----
+
+namespace {
+
+constexpr uint16_t product = 1143, bookExtension = 1142, systemBookExtension = 1252;
+
+bool isExtension(std::string_view extension, std::string_view wanted) {
+    return platform::lstrcmpi(extension, wanted) == 0;
+}
+
+platform::OPENFILENAME dialogFor(FilePurpose purpose, const std::string &path) {
+    constexpr uint16_t anyBook = 1037, openFilter = 1038, saveTitle = 1140, saveFilter = 1141,
+                       runFilter = 1237, runTitle = 1245;
+    using namespace platform;
+    OPENFILENAME dialog{.flags = OFN_HIDEREADONLY | OFN_FILEMUSTEXIST};
+    switch (purpose) {
+    case FilePurpose::open:
+        dialog.filter = textOrNumber(openFilter);
+        dialog.file = textOrNumber(anyBook);
+        dialog.defaultExtension = textOrNumber(bookExtension).substr(1);
+        break;
+    case FilePurpose::run:
+        dialog.title = textOrNumber(runTitle);
+        dialog.filter = textOrNumber(runFilter);
+        dialog.filterIndex = 2;
+        dialog.defaultExtension = "exe";
+        break;
+    case FilePurpose::save: {
+        const std::string_view extension = utilities::extensionOf(path);
+        const std::string usual = textOrNumber(bookExtension);
+        dialog.flags = OFN_HIDEREADONLY | OFN_PATHMUSTEXIST;
+        dialog.title = textOrNumber(saveTitle);
+        dialog.filter =
+            wsprintf(textOrNumber(saveFilter), textOrNumber(product), usual.substr(1), usual.substr(1));
+        dialog.file = path;
+        // A book that is a program, too, is saved as a book again.
+        if (isExtension(extension, ".exe"))
+            dialog.file.replace(path.size() - extension.size(), extension.size(), usual);
+        if (isExtension(extension, textOrNumber(systemBookExtension))) dialog.filterIndex = 2;
+        break;
+    }
+    }
+    std::ranges::replace(dialog.filter, '|', '\0');
+    return dialog;
+}
+
+} // namespace
+
+bool askForFile(Program &program, FilePurpose purpose, std::string &path) {
+    platform::OPENFILENAME dialog = dialogFor(purpose, path);
+    const bool saves = purpose == FilePurpose::save;
+    const bool isChosen = runModal(program, [&](Window owner) {
+        dialog.owner = owner;
+        const bool answer = saves ? GetSaveFileName(dialog) : GetOpenFileName(dialog);
+        return std::pair(answer || platform::CommDlgExtendedError() != platform::CDERR_MEMALLOCFAILURE,
+                         answer);
+    });
+    if (!isChosen) return false;
+    path = dialog.file;
+    // Among all files, a name without an extension is that of a system book.
+    if (saves && utilities::extensionOf(path).empty())
+        path += textOrNumber(dialog.filterIndex == 1 ? bookExtension : systemBookExtension);
+    return true;
+}
+
+} // namespace app

@@ -1,0 +1,64 @@
+#include "app/shell/input/cursors.h"
+
+#include "app/shell/input/drawn_cursors.h"
+#include "app/shell/program.h"
+#include "platform/images.h"
+#include "platform/input.h"
+#include "platform/windows.h"
+
+namespace app {
+namespace {
+
+constexpr uint16_t noCursor = 0, usualCursor = 1, firstOfSystem = 2, firstOfProgram = 13;
+constexpr uint16_t unknownCursor = 8202, notLoaded = 4024;
+
+constexpr int ofSystem[] = {platform::IDC_ARROW,  platform::IDC_IBEAM,    platform::IDC_WAIT,
+                            platform::IDC_CROSS,  platform::IDC_UPARROW,  platform::IDC_SIZE,
+                            platform::IDC_ICON,   platform::IDC_SIZENWSE, platform::IDC_SIZENESW,
+                            platform::IDC_SIZEWE, platform::IDC_SIZENS};
+constexpr int ofProgram[] = {106, 108, 103, 104, 105, 109, 107, 101, 115, 116, 117, 118, 119, 120, 114, 113,
+                             122, 124, 126, 128, 121, 123, 125, 127, 110, 111, 129, 130, 131, 132, 133, 136};
+
+// So that the window under the mouse is asked for its cursor again.
+void nudgeCursor() {
+    const platform::Point mouse = platform::GetCursorPos();
+    platform::SetCursorPos(mouse);
+}
+
+} // namespace
+
+bool setCursorNumber(Program &program, uint16_t number) {
+    if (number >= firstOfProgram + std::size(ofProgram)) return refuse(program, unknownCursor);
+    platform::Cursor cursor;
+    if (number >= firstOfProgram)
+        cursor = drawnCursor(ofProgram[number - firstOfProgram]);
+    else if (number >= firstOfSystem)
+        cursor = platform::LoadCursor({}, ofSystem[number - firstOfSystem]);
+    if (!cursor && number > usualCursor) return refuse(program, notLoaded, int32_t{number});
+    program.cursorNumber = number;
+    program.chosenCursor = cursor;
+    nudgeCursor();
+    return true;
+}
+
+void showCursor(const Program &program, const Viewer &viewer) {
+    if (program.temporaryCursor)
+        SetCursor(program.temporaryCursor);
+    else if (program.cursorNumber != usualCursor)
+        SetCursor(program.chosenCursor);
+    else
+        SetCursor(
+            platform::LoadCursor({}, viewer.mouse.isOverText() ? platform::IDC_IBEAM : platform::IDC_ARROW));
+}
+
+WaitCursor::WaitCursor(Program &program) : program_(program), before_(program.temporaryCursor) {
+    program.temporaryCursor = platform::LoadCursor({}, platform::IDC_WAIT);
+    SetCursor(program.temporaryCursor);
+}
+
+WaitCursor::~WaitCursor() {
+    program_.temporaryCursor = before_;
+    nudgeCursor();
+}
+
+} // namespace app

@@ -1,0 +1,186 @@
+#include "app/shell/input/focus.h"
+
+#include "app/runtime/engine_calls.h"
+#include "app/shell/messages.h"
+#include "engine/text/caret.h"
+#include "engine/values/objects.h"
+#include "platform/input.h"
+#include "platform/windows.h"
+
+namespace app {
+
+using engine::Reference;
+using engine::Value;
+namespace focusKind = engine::focusKind;
+namespace objectClass = engine::objectClass;
+namespace property = engine::property;
+
+namespace {
+
+struct FocusMessages {
+    uint16_t classId, enter, leave;
+};
+constexpr FocusMessages messages[] = {
+    {objectClass::Button, message::EnterButton, message::LeaveButton},
+    {objectClass::Field, message::EnterField, message::LeaveField},
+    {objectClass::RecordField, message::EnterRecordField, message::LeaveRecordField},
+    {objectClass::ComboBox, message::EnterCombobox, message::LeaveCombobox},
+};
+
+bool isList(Value field) {
+    constexpr int singleSelect = 1905;
+    engine::CallRecord own;
+    return CDBGETVALUE(own, field, property::fieldtype) >= singleSelect;
+}
+
+// Readers type into it, or choose in it.
+bool takesKeys(Value object) {
+    if (!isTextClass(object.referenceClass())) return false;
+    engine::CallRecord own;
+    return !CDBGETVALUE(own, object, property::activated) || isList(object);
+}
+
+// A text in which nobody can type is not entered, though it may have the focus.
+bool tellOf(Program &program, Viewer &viewer, const Reference &object, uint16_t FocusMessages::*which) {
+    if (!object || (isTextClass(Value(object).referenceClass()) && !takesKeys(object))) return true;
+    const auto *const row =
+        std::ranges::find(messages, Value(object).referenceClass(), &FocusMessages::classId);
+    return row == std::end(messages) || tell(program, viewer, row->*which, object);
+}
+
+// A text in a window that has the keyboard is edited; in one of ours that waits, its selection shows.
+constexpr uint16_t focusIsShown = 1, focusIsEdited = 2;
+uint16_t modeFor(const Viewer &viewer) {
+    return platform::GetFocus() == viewer.client ? focusIsEdited : focusIsShown;
+}
+
+bool moveFocus(Program &program, Viewer &viewer, uint16_t kind, uint32_t id, TellEntering entering) {
+    const Reference before = viewer.focus;
+    engine::CallRecord own;
+    if (kind != focusKind::same && before) {
+        if (!tellOf(program, viewer, before, &FocusMessages::leave)) return false;
+        if (!viewer.isOpen() || !isSame(viewer.focus, before)) return true; // a handler has moved it
+    }
+    const bool isStep = kind == focusKind::next || kind == focusKind::previous;
+    const bool isMoved = callWithRetry(program.runtime, own, CallKind::sendMessage, [&] {
+        if (CDBSETFOCUS(own, viewer.instance, kind, id, modeFor(viewer))) return true;
+        if (!before || !isStep) return false;
+        // Nothing follows: the order begins anew, perhaps with the same object.
+        CDBSETFOCUS(own, viewer.instance, focusKind::none);
+        return CDBSETFOCUS(own, viewer.instance, kind, id, modeFor(viewer));
+    });
+    // No caret where nobody can type.
+    if (isMoved && viewer.focus && isTextClass(Value(viewer.focus).referenceClass()) &&
+        !takesKeys(viewer.focus))
+        CDBSETFOCUS(own, viewer.instance, focusKind::same, 0, focusIsShown);
+    if (!isMoved || entering == TellEntering::later || kind == focusKind::same) return isMoved;
+    return tellEntered(program, viewer);
+}
+
+} // namespace
+
+bool moveFocus(Program &program, Viewer &viewer, uint16_t kind, uint32_t id) {
+    return moveFocus(program, viewer, kind, id, TellEntering::now);
+}
+
+bool giveFocus(Program &program, Viewer &viewer, const Reference &object, TellEntering entering) {
+    if (isSame(viewer.focus, object)) return true;
+    engine::CallRecord own;
+    const engine::ReferenceDetails details = CDBQUERYVALUE(own, object);
+    return moveFocus(program, viewer, engine::focusKindFor(details), details.id, entering);
+}
+
+bool tellEntered(Program &program, Viewer &viewer) {
+    return tellOf(program, viewer, viewer.focus, &FocusMessages::enter);
+}
+
+// ---- Keys ----
+
+namespace {
+
+bool pressButton(Program &program, Viewer &viewer) {
+    const Reference button = viewer.focus;
+    const platform::Point mouse = mouseOnPage(viewer);
+    {
+        const PressedLook look(viewer, button);
+        if (!sendMouseMessage(program, viewer, message::ButtonDown, button, mouse)) return true;
+    }
+    callWithRetry(program.runtime, CallKind::setProperty, [&](engine::CallRecord &call) {
+        return CDBSETVALUEEX(call, viewer.instance, button, property::toggleChecked);
+    });
+    if (sendMouseMessage(program, viewer, message::ButtonUp, button, mouse))
+        sendMouseMessage(program, viewer, message::ButtonClick, button, mouse);
+    return true;
+}
+
+// Keys that do something in a text, besides typing.
+bool isEditingKey(int key) {
+    return key == platform::VK_BACK || key == platform::VK_DELETE ||
+           (key >= platform::VK_PRIOR && key <= platform::VK_DOWN);
+}
+
+} // namespace
+
+void pressMnemonic(Program &program, Viewer &viewer, char key) {
+    namespace objectMessage = engine::objectMessage;
+    engine::CallRecord own;
+    const Reference button = objectWithMnemonic(own, viewer.instance, key);
+    if (!button)
+        CDBSENDVALUEEX(own, viewer.instance, viewer.page, objectMessage::pageMnemonic, key);
+    else if (giveFocus(program, viewer, button)) // it knows what else belongs to it, and has the click sent
+        CDBSENDVALUEEX(own, viewer.instance, button, objectMessage::mnemonic, key);
+}
+
+bool typeIntoFocus(Program &program, Viewer &viewer, const KeyPress &key) {
+    namespace focusCommand = engine::focusCommand;
+    constexpr int shift = 4, control = 8; // key flags of messages
+    const uint16_t classId = viewer.focus ? Value(viewer.focus).referenceClass() : 0;
+    if (!key.isCharacter && key.code == platform::VK_TAB && !key.control)
+        return moveFocus(program, viewer, key.shift ? focusKind::previous : focusKind::next);
+    if (key.isCharacter && key.code == ' ' && classId == objectClass::Button)
+        return pressButton(program, viewer);
+    // With Ctrl these put a tab and a blank that doesn't break into the text.
+    const bool isBlank =
+        key.control && (key.code == platform::VK_TAB || (key.code == platform::VK_SPACE && key.shift));
+    const bool isWanted =
+        key.isCharacter ? key.code != '\t' && key.code != '\b' : isBlank || isEditingKey(key.code);
+    if (!isWanted || !viewer.focus || !takesKeys(viewer.focus)) return false;
+    const uint16_t command = key.isCharacter || isBlank ? focusCommand::character : focusCommand::keyDown;
+    const int keys = (key.shift ? shift : 0) | (key.control ? control : 0);
+    engine::CallRecord own;
+    callWithRetry(program.runtime, own, CallKind::toFocus,
+                  [&] { return CDBSENDFOCUS(own, viewer.instance, command, key.code, keys); });
+    return !own.status;
+}
+
+// A text in which nobody types leaves the keys to the page.
+Value keyReceiver(const Viewer &viewer) {
+    if (!viewer.focus) return viewer.page;
+    engine::CallRecord own;
+    const bool leavesThem = isTextClass(Value(viewer.focus).referenceClass()) &&
+                            CDBGETVALUE(own, viewer.focus, property::activated);
+    return leavesThem ? viewer.page : viewer.focus;
+}
+
+TextSelection selectedText(const Viewer &viewer) {
+    if (!viewer.focus || !isTextClass(Value(viewer.focus).referenceClass())) return {};
+    engine::CallRecord own;
+    engine::SelectionInfo selected;
+    CDBGETFOCUSPROP(own, viewer.instance, engine::property::selectionInfo, &selected);
+    return {viewer.focus, selected.from, static_cast<uint16_t>(selected.to - selected.from)};
+}
+
+bool selectText(Program &program, Viewer &viewer, const TextSelection &selection) {
+    constexpr uint16_t notSelectable = 8164;
+    const Reference object(engine::CDBREFVALUE(selection.object));
+    engine::CallRecord own;
+    if (isTextClass(Value(object).referenceClass()) && giveFocus(program, viewer, object)) {
+        const int end = selection.start + selection.length;
+        CDBSETFOCUSPROP(own, viewer.instance, engine::property::caretRange,
+                        platform::pack(selection.start, end));
+        if (!own.status) return true;
+    }
+    return refuse(program, notSelectable, VALUEFROMCDBVALUE(program.runtime.call, object));
+}
+
+} // namespace app

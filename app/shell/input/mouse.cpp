@@ -1,0 +1,388 @@
+#include "app/shell/input/mouse.h"
+
+#include "app/runtime/engine_calls.h"
+#include "app/shell/input/focus.h"
+#include "app/shell/messages.h"
+#include "app/shell/viewers/windows.h"
+#include "engine/values/points.h"
+#include "platform/clock.h"
+#include "platform/input.h"
+#include "platform/windows.h"
+
+namespace app {
+
+using engine::ObjectHit;
+using engine::Reference;
+using engine::Value;
+using platform::Point;
+namespace focusCommand = engine::focusCommand;
+
+namespace {
+
+// What each press becomes, and what ends it.
+struct Press {
+    unsigned windowMessage, release;
+    uint16_t message, releaseMessage;
+    bool isDouble;
+};
+constexpr Press presses[] = {
+    {platform::WM_LBUTTONDOWN, platform::WM_LBUTTONUP, message::ButtonDown, message::ButtonUp, false},
+    {platform::WM_LBUTTONDBLCLK, platform::WM_LBUTTONUP, message::ButtonDoubleClick, message::ButtonUp, true},
+    {platform::WM_RBUTTONDOWN, platform::WM_RBUTTONUP, message::RightButtonDown, message::RightButtonUp,
+     false},
+    {platform::WM_RBUTTONDBLCLK, platform::WM_RBUTTONUP, message::RightButtonDoubleClick,
+     message::RightButtonUp, true},
+};
+const Press *pressOf(unsigned windowMessage) {
+    const auto *const press = std::ranges::find(presses, windowMessage, &Press::windowMessage);
+    return press == std::end(presses) ? nullptr : press;
+}
+
+bool isDown(int key) {
+    return platform::GetKeyState(key) < 0;
+}
+
+// ---- What lies there ----
+
+ObjectHit hitAt(const Viewer &viewer, Point page) {
+    engine::CallRecord own;
+    ObjectHit hit;
+    const bool isHit =
+        CDBSENDVALUE(own, viewer.page, engine::objectMessage::hitTest, platform::pack(page), &hit);
+    return isHit ? hit : ObjectHit();
+}
+const Reference &layerOf(const Viewer &viewer, const ObjectHit &hit) {
+    return hit.onBackground ? viewer.background : viewer.page;
+}
+Reference referenceTo(const Viewer &viewer, const ObjectHit &hit) {
+    if (!hit.object.classId) return {};
+    engine::CallRecord own;
+    return Reference(CDBCREATEGRAPHICREF(own, layerOf(viewer, hit), hit.object.classId, hit.object.id));
+}
+
+bool isButton(const ObjectHit &hit) {
+    return hit.object.classId == engine::objectClass::Button;
+}
+// The mouse works on its text, list or scroll bar. Otherwise a text is like any other object: when scripts
+// want it so, and when the text belongs to the background, since readers change only pages.
+bool isUsedByMouse(const ObjectHit &hit) {
+    if (!isTextClass(hit.object.classId)) return false;
+    const bool belongsToBackground = hit.onBackground && hit.object.classId == engine::objectClass::Field;
+    return hit.isOnScrollBar || hit.isList || !(hit.isActivated || belongsToBackground);
+}
+
+// Buttons and texts that are disabled know nothing of mouse buttons, except for the one with the focus.
+bool isDeaf(const Viewer &viewer, uint16_t number, Value receiver) {
+    constexpr uint16_t ofButtons[] = {message::ButtonDown,      message::ButtonDoubleClick,
+                                      message::ButtonUp,        message::ButtonStillDown,
+                                      message::RightButtonDown, message::RightButtonDoubleClick,
+                                      message::RightButtonUp,   message::ButtonClick};
+    if (!receiver.isEngineReference() || std::ranges::find(ofButtons, number) == std::end(ofButtons))
+        return false;
+    const uint16_t classId = receiver.referenceClass();
+    if (classId != engine::objectClass::Button && !isTextClass(classId)) return false;
+    engine::CallRecord own;
+    return !CDBGETVALUE(own, receiver, engine::property::enabled) && !isSame(viewer.focus, receiver);
+}
+
+} // namespace
+
+Point mouseOnPage(const Viewer &viewer) {
+    return viewer.toPage(ScreenToClient(viewer.client, platform::GetCursorPos()));
+}
+
+Reference objectAt(const Viewer &viewer, Point page) {
+    return referenceTo(viewer, hitAt(viewer, page));
+}
+
+// ---- Messages ----
+
+bool sendMouseMessage(Program &program, Viewer &viewer, uint16_t number, Value receiver, Point page) {
+    if (isDeaf(viewer, number, receiver)) return true;
+    engine::CallRecord &call = program.runtime.call;
+    const engine::ProtectedSection section(*call.heap);
+    const auto half = [](int coordinate) { return static_cast<int16_t>(coordinate); };
+    const Value arguments[] = {
+        VALUENEWPOINT(call, {half(page.x), half(page.y)}), Value::boolean(isDown(platform::VK_SHIFT)),
+        Value::boolean(isDown(platform::VK_CONTROL)), Value::boolean(isDown(platform::VK_RBUTTON))};
+    const size_t count = number == message::ButtonStillDown ? 4 : 3;
+    return tell(program, viewer, number, receiver.isEngineReference() ? receiver : viewer.page,
+                std::span(arguments).first(count));
+}
+
+void sendKeyMessage(Program &program, Viewer &viewer, unsigned windowMessage, uint16_t key) {
+    const uint16_t number = windowMessage == platform::WM_KEYDOWN ? message::KeyDown
+                            : windowMessage == platform::WM_KEYUP ? message::KeyUp
+                                                                  : message::KeyChar;
+    const Value arguments[] = {Value::integer(key), Value::boolean(isDown(platform::VK_SHIFT)),
+                               Value::boolean(isDown(platform::VK_CONTROL))};
+    tell(program, viewer, number, keyReceiver(viewer), arguments);
+}
+
+// ---- Buttons ----
+
+PressedLook::PressedLook(const Viewer &viewer, const Reference &button) : viewer_(viewer) {
+    engine::CallRecord own;
+    if (!button || Value(button).referenceClass() != engine::objectClass::Button ||
+        !CDBGETVALUE(own, button, engine::property::highlight))
+        return;
+    button_ = button;
+    isInverted_ = CDBGETVALUE(own, button, engine::property::invert) != 0;
+    CDBSETVALUEEX(own, viewer.instance, button, engine::property::pressed, !isInverted_);
+}
+
+PressedLook::~PressedLook() {
+    engine::CallRecord own;
+    if (button_) CDBSETVALUEEX(own, viewer_.instance, button_, engine::property::pressed, isInverted_);
+}
+
+// ---- The machine ----
+
+bool MouseMachine::isOverText() const {
+    return isUsedByMouse(hit_) && !hit_.isOnScrollBar && hit_.isEnabled;
+}
+
+void MouseMachine::cancel(Viewer &viewer) {
+    ++generation_;
+    told_ = awaited_ = unpaired_ = 0;
+    later_.clear();
+    look_.reset();
+    pressed_ = {};
+    if (text_ != Text::none) {
+        engine::CallRecord own;
+        CDBSENDFOCUS(own, viewer.instance, focusCommand::buttonUp, platform::pack(lastInText_), 0);
+        letGoOfText(viewer);
+    }
+    if (platform::GetCapture() == viewer.client) platform::ReleaseCapture();
+}
+
+void MouseMachine::letGoOfText(const Viewer &viewer) {
+    KillTimer(viewer.client, textTimer);
+    // Who only scrolls a text doesn't want to write in it.
+    engine::CallRecord own;
+    if (std::exchange(text_, Text::none) == Text::scrolls && !hadFocus_)
+        CDBSETFOCUS(own, viewer.instance, engine::focusKind::none);
+}
+
+void MouseMachine::reset(Viewer &viewer) {
+    cancel(viewer);
+    under_ = layer_ = {};
+    hit_ = {};
+}
+
+void MouseMachine::take(Program &program, Viewer &viewer, unsigned message, Point point) {
+    if (!viewer.page || keepForLater({message, point})) return;
+    obey(program, viewer, {message, point});
+    while (!later_.empty() && viewer.isOpen()) {
+        const Input next = later_.front();
+        later_.erase(later_.begin());
+        obey(program, viewer, next);
+    }
+}
+
+// While a press is being told, only its release and the second press of a double click count.
+bool MouseMachine::keepForLater(Input input) {
+    if (!told_) return false;
+    constexpr size_t most = 4;
+    const Press *const press = pressOf(told_), *const again = pressOf(input.message);
+    const bool completes = input.message == press->release ||
+                           (again && again->isDouble && !press->isDouble && again->release == press->release);
+    const bool isWaitedFor =
+        input.message == press->release && (later_.empty() || pressOf(later_.back().message));
+    if (completes && (later_.size() < most || isWaitedFor)) later_.push_back(input);
+    return true;
+}
+
+void MouseMachine::obey(Program &program, Viewer &viewer, Input input) {
+    if (input.message == platform::WM_NCMOUSEMOVE) input.point = ScreenToClient(viewer.client, input.point);
+    const Point page = viewer.toPage(input.point);
+    if (pressOf(input.message)) {
+        told_ = input.message;
+        press(program, viewer, input, page);
+        told_ = 0;
+    } else if (input.message == platform::WM_MOUSEMOVE) {
+        awaited_ ? drag(program, viewer, page) : static_cast<void>(moveTo(program, viewer, page));
+    } else if (input.message == platform::WM_NCMOUSEMOVE) {
+        if (!awaited_) leave(program, viewer, page);
+    } else if (input.message == awaited_) {
+        release(program, viewer, page);
+    } else if (input.message == std::exchange(unpaired_, 0)) {
+        const bool isLeft = input.message == platform::WM_LBUTTONUP;
+        sendMouseMessage(program, viewer, isLeft ? message::ButtonUp : message::RightButtonUp, under_, page);
+    }
+}
+
+// ---- Moving ----
+
+// Tells objects that the mouse has left and entered them. False: a handler has changed what there is.
+bool MouseMachine::moveTo(Program &program, Viewer &viewer, Point page) {
+    const ObjectHit before = std::exchange(hit_, hitAt(viewer, page));
+    const Reference &layer = layerOf(viewer, hit_);
+    const bool isSameLayer = Value(layer).word == Value(layer_).word;
+    // Most moves end here, and nobody has been asked about the object.
+    if (hit_.object == before.object && hit_.onBackground == before.onBackground && isSameLayer) return true;
+    layer_ = layer;
+    Reference now = referenceTo(viewer, hit_);
+    if (isSame(now, under_)) return true;
+
+    const uint16_t generation = generation_;
+    const Reference left = std::exchange(under_, now);
+    if (left && !sendMouseMessage(program, viewer, message::MouseLeave, left, page)) return false;
+    if (generation_ != generation) return false;
+    if (now && !sendMouseMessage(program, viewer, message::MouseEnter, now, page)) return false;
+    return generation_ == generation;
+}
+
+bool MouseMachine::leave(Program &program, Viewer &viewer, Point page) {
+    hit_ = {};
+    layer_ = {};
+    const Reference left = std::exchange(under_, {});
+    return !left || sendMouseMessage(program, viewer, message::MouseLeave, left, page);
+}
+
+// While something is pressed, what was under the mouse then stays remembered.
+bool MouseMachine::isOverPressed(const Viewer &viewer, Point page) const {
+    const ObjectHit now = hitAt(viewer, page);
+    return now.object == hit_.object && Value(layerOf(viewer, now)).word == Value(layer_).word;
+}
+
+// ---- Pressing ----
+
+void MouseMachine::press(Program &program, Viewer &viewer, Input input, Point page) {
+    if (awaited_ || !moveTo(program, viewer, page)) return;
+    const Press &press = *pressOf(input.message);
+    const bool isLeft = press.release == platform::WM_LBUTTONUP;
+    unpaired_ = press.release;
+    text_ = Text::none;
+    if (isLeft && !hit_.isEnabled) return;
+
+    const uint16_t generation = generation_;
+    const auto takesFocus = [&] {
+        if (!isLeft) return true;
+        if (isUsedByMouse(hit_)) return pressText(program, viewer, press.isDouble, page);
+        if (!under_) return moveFocus(program, viewer, engine::focusKind::none);
+        return !isButton(hit_) || hit_.isOutOfTab || giveFocus(program, viewer, under_);
+    };
+    if (!takesFocus() || generation_ != generation) return;
+
+    pressed_ = under_;
+    awaited_ = std::exchange(unpaired_, 0);
+    isDoubleClick_ = press.isDouble;
+    pressedAt_ = platform::GetTickCount();
+    SetCapture(viewer.client);
+    if (text_ != Text::none) {
+        constexpr unsigned scrollMilliseconds = 50;
+        SetTimer(viewer.client, textTimer, scrollMilliseconds);
+        if (text_ != Text::choosesLine) return;
+    }
+    if (isLeft && !isDoubleClick_) look_.emplace(viewer, pressed_);
+    if (sendMouseMessage(program, viewer, press.message, pressed_, page) || generation_ != generation) return;
+    // Whatever runs has been ended: so is the press.
+    cancel(viewer);
+    unpaired_ = press.release;
+}
+
+// The caret comes first. Then scripts learn that the text was entered, and may select something else.
+bool MouseMachine::pressText(Program &program, Viewer &viewer, bool isDouble, Point page) {
+    text_ = hit_.isOnScrollBar ? Text::scrolls : hit_.isList ? Text::choosesLine : Text::selects;
+    direction_ = text_ == Text::scrolls;
+    hadFocus_ = isSame(viewer.focus, under_);
+    const Reference text = under_;
+    const bool isTaken =
+        (hadFocus_ || giveFocus(program, viewer, text, TellEntering::later)) &&
+        useText(program, viewer, isDouble ? focusCommand::doubleClick : focusCommand::buttonDown,
+                platform::pack(page)) &&
+        (hadFocus_ || text_ == Text::scrolls || tellEntered(program, viewer)) && isSame(viewer.focus, text);
+    if (!isTaken) text_ = Text::none;
+    return isTaken;
+}
+
+bool MouseMachine::useText(Program &program, Viewer &viewer, uint16_t command,
+                           platform::MessageValue argument) {
+    constexpr int shift = 4, control = 8;
+    const int keys = (isDown(platform::VK_SHIFT) ? shift : 0) | (isDown(platform::VK_CONTROL) ? control : 0);
+    engine::CallRecord own;
+    const engine::MessageValue answer = callWithRetry(program.runtime, own, CallKind::toFocus, [&] {
+        return CDBSENDFOCUS(own, viewer.instance, command, argument, keys);
+    });
+    if (own.status) return false;
+    if (command != focusCommand::autoScroll) lastInText_ = argument.point();
+    if (command == focusCommand::mouseMove) direction_ = answer.lo();
+    // The scroll bar has brought another line to the top.
+    const auto line = static_cast<int16_t>(answer.hi());
+    if (text_ != Text::scrolls || line < 0) return true;
+    const Value arguments[] = {Value::integer(line)};
+    return tell(program, viewer, message::TextScrolled, under_, arguments);
+}
+
+// A hand that trembles does not drag.
+bool MouseMachine::isShortPress() const {
+    constexpr uint32_t milliseconds = 275;
+    return platform::GetTickCount() - pressedAt_ < milliseconds;
+}
+
+void MouseMachine::scrollText(Program &program, Viewer &viewer) {
+    if (text_ == Text::none || told_ || isShortPress()) return;
+    const uint16_t generation = generation_;
+    if (text_ == Text::choosesLine)
+        sendMouseMessage(program, viewer, message::ButtonStillDown, pressed_, lastInText_);
+    if (generation_ == generation && direction_)
+        useText(program, viewer, focusCommand::autoScroll, direction_);
+}
+
+void MouseMachine::drag(Program &program, Viewer &viewer, Point page) {
+    const uint16_t generation = generation_;
+    if (text_ == Text::none && awaited_ == platform::WM_LBUTTONUP && !isDoubleClick_) {
+        if (!isOverPressed(viewer, page))
+            look_.reset();
+        else if (!look_)
+            look_.emplace(viewer, pressed_);
+    }
+    const bool isTold = text_ == Text::none || text_ == Text::choosesLine;
+    if (isTold && !isShortPress())
+        sendMouseMessage(program, viewer, message::ButtonStillDown, pressed_, page);
+    if (generation_ == generation && text_ != Text::none)
+        useText(program, viewer, focusCommand::mouseMove, platform::pack(page));
+}
+
+void MouseMachine::release(Program &program, Viewer &viewer, Point page) {
+    const bool isLeft = std::exchange(awaited_, 0) == platform::WM_LBUTTONUP;
+    if (platform::GetCapture() == viewer.client) platform::ReleaseCapture();
+    if (text_ != Text::none) return releaseText(program, viewer, page);
+
+    const Reference pressed = std::exchange(pressed_, {});
+    const bool isClick = isLeft && !isDoubleClick_ && isOverPressed(viewer, page);
+    if (isClick && isButton(hit_))
+        callWithRetry(program.runtime, CallKind::setProperty, [&](engine::CallRecord &call) {
+            return CDBSETVALUEEX(call, viewer.instance, pressed, engine::property::toggleChecked);
+        });
+    look_.reset();
+    const uint16_t generation = generation_, number = isLeft ? message::ButtonUp : message::RightButtonUp;
+    if (!sendMouseMessage(program, viewer, number, pressed, page) || generation_ != generation || !isClick)
+        return;
+    // The object knows whether it can be clicked, and has the message sent.
+    engine::CallRecord own;
+    CDBSENDVALUEEX(own, viewer.instance, pressed ? Value(pressed) : Value(viewer.page),
+                   engine::objectMessage::click, platform::pack(page));
+}
+
+void MouseMachine::releaseText(Program &program, Viewer &viewer, Point page) {
+    const Reference pressed = std::exchange(pressed_, {});
+    const uint16_t generation = generation_;
+    bool isUsed = true;
+    if (text_ == Text::choosesLine) {
+        // The list has a click sent when it knows which line was chosen.
+        isUsed = !isDoubleClick_ && isOverPressed(viewer, page);
+        if (!sendMouseMessage(program, viewer, message::ButtonUp, pressed, page)) isUsed = false;
+    }
+    if (generation_ != generation) return;
+    if (isUsed) useText(program, viewer, focusCommand::buttonUp, platform::pack(page));
+    if (generation_ == generation) letGoOfText(viewer);
+}
+
+void MouseMachine::idle(Program &program, Viewer &viewer) {
+    const uint16_t number = std::exchange(hasBeenIdle_, true) ? message::Idle : message::FirstIdle;
+    tell(program, viewer, number, viewer.page);
+}
+
+} // namespace app

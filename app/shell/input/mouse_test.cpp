@@ -1,0 +1,134 @@
+// What scripts learn of mouse and keys.
+#include "app/shell/program_test_fixture.h"
+
+#include "engine/objects/object_list.h"
+
+namespace app {
+namespace {
+
+namespace objectClass = engine::objectClass;
+namespace property = engine::property;
+
+class MouseTest : public ProgramTest {
+protected:
+    // Pages begin at 0, 0 of the client window, which lies at 0, 19 of the screen; 15 page units are a pixel.
+    engine::PageObject &addNamed(uint16_t classId, const engine::PageRect &pixels, std::string_view name) {
+        engine::PageObject &object = add(classId, {pixels.left * 15, (pixels.top - 19) * 15,
+                                                   pixels.right * 15, (pixels.bottom - 19) * 15});
+        set(object, property::name, &name);
+        set(object, property::enabled, true);
+        return object;
+    }
+    static constexpr const char *ofMouse =
+        "MouseEnter MouseLeave ButtonDown ButtonStillDown ButtonUp ButtonClick ButtonDoubleClick "
+        "RightButtonDown RightButtonDoubleClick RightButtonUp";
+};
+
+TEST_F(MouseTest, AnObjectLearnsOfThePress) {
+    giveScript(referenceTo(addNamed(objectClass::Rectangle, {100, 119, 200, 219}, "box")), notes(ofMouse));
+    giveScript(referenceTo(addNamed(objectClass::Button, {220, 119, 280, 169}, "button")),
+               notes("MouseEnter MouseLeave"));
+    EXPECT_EQ(play("script get told()\n"
+                   "move 150 150\nmove 151 150\nmove 210 150\n"
+                   "expect \"MouseEnter MouseLeave \" told()\n"
+                   "click 150 150\n"
+                   "expect \"MouseEnter ButtonDown ButtonUp ButtonClick \" told()\n"
+                   "wait 1000\ndblclick 150 150\n"
+                   "expect \"ButtonDown ButtonUp ButtonClick ButtonDoubleClick ButtonUp \" told()\n"
+                   // A press that ends somewhere else is no click. What lies there learns nothing of it.
+                   "wait 1000\npress 150 150\nmove 152 150\nwait 300\nrelease 250 150\n"
+                   "expect \"ButtonDown ButtonStillDown ButtonUp \" told()\n"
+                   "move 251 150\nexpect \"MouseLeave MouseEnter \" told()\n"
+                   "rclick 150 150\n"
+                   "expect \"MouseLeave MouseEnter RightButtonDown RightButtonUp \" told()\n"),
+              "");
+}
+
+TEST_F(MouseTest, ScriptsChooseTheCursor) {
+    giveScript(bookReference(), notes("SystemRestored") + readsNotes);
+    EXPECT_EQ(
+        play("script step i from 0 to 44; sysCursor = i; end\n"
+             "expect \"44\" sysCursor\n"
+             "script sysPasswords = \"a\"; sysChangesDB = false; sysPolygonShape = 7\n"
+             "script restore system\n"
+             "expect \"1 true 4 SystemRestored \" sysCursor && sysChangesDB && sysPolygonShape && told()\n"
+             "expect \"true\" sysPasswords = null\n"),
+        "");
+}
+
+TEST_F(MouseTest, TabComesBackToTheOnlyField) {
+    giveScript(referenceTo(addNamed(objectClass::Field, {10, 39, 150, 79}, "field")),
+               notes("EnterField LeaveField"));
+    EXPECT_EQ(play("script get told()\nkey Tab\nexpect \"LeaveField EnterField \" told()\n"), "");
+}
+
+TEST_F(MouseTest, AnActivatedFieldIsClickedAndNotEdited) {
+    addNamed(objectClass::Button, {10, 39, 80, 79}, "button");
+    engine::PageObject &field = addNamed(objectClass::Field, {100, 39, 250, 79}, "field");
+    set(field, property::activated, true);
+    giveScript(referenceTo(field), notes("EnterField ButtonDown ButtonUp ButtonClick"));
+    EXPECT_EQ(play("script get told()\nclick 150 60\ntype \"x\"\n"
+                   "expect \"ButtonDown ButtonUp ButtonClick button\" told() & name of focus\n"
+                   "key Tab\ntype \"x\"\n"
+                   "expect \"field\" name of focus & text of focus & told()\n"),
+              "");
+}
+
+TEST_F(MouseTest, ADialogEndsThePress) {
+    engine::PageObject &button = addNamed(objectClass::Button, {100, 119, 200, 169}, "button");
+    set(button, property::highlight, true);
+    giveScript(referenceTo(button), notes("ButtonUp ButtonStillDown ButtonClick") +
+                                        "to handle ButtonDown\n ask \"Name?\"\n system STRING told\n"
+                                        " told = it\nend\n");
+    EXPECT_EQ(play("script get told()\npress 150 150\ntype \"Ada\"\nkey Enter\nwait 300\nmove 151 150\n"
+                   "expect \"Ada false\" told() && invert of button \"button\"\n"
+                   "release 151 150\nexpect \"\" told()\n"),
+              "");
+}
+
+TEST_F(MouseTest, TheFocusFollowsTheMouse) {
+    const auto addWithNotes = [&](uint16_t classId, const engine::PageRect &place, const char *name,
+                                  const std::string &messages) -> engine::PageObject & {
+        engine::PageObject &object = addNamed(classId, place, name);
+        giveScript(referenceTo(object), notes(messages));
+        return object;
+    };
+    engine::PageObject &field =
+        addWithNotes(objectClass::Field, {10, 39, 150, 79}, "field", "LeaveField ButtonDown ButtonUp");
+    const std::string_view words = "one two three";
+    set(field, property::text, &words);
+    // Who selects in a text that is entered finds the caret there already.
+    giveScript(referenceTo(field),
+               notes("LeaveField ButtonDown") + "to handle EnterField\n select text of self\nend\n");
+    engine::PageObject &list = addWithNotes(objectClass::Field, {10, 89, 100, 129}, "list",
+                                            "EnterField LeaveField ButtonDown ButtonUp ButtonClick");
+    const std::string_view lines = "one\r\ntwo\r\nthree\r\nfour\r\nfive";
+    set(list, property::text, &lines);
+    constexpr int singleSelect = 1905, scrolling = 2;
+    set(list, property::fieldtype, singleSelect);
+    set(list, property::borderstyle, scrolling);
+    engine::PageObject &button =
+        addWithNotes(objectClass::Button, {160, 39, 220, 79}, "button", "EnterButton ButtonUp");
+    set(button, property::invert, true);
+    engine::PageObject &aside =
+        addWithNotes(objectClass::Button, {230, 39, 290, 79}, "aside", "EnterButton ButtonClick");
+    set(aside, property::excludetab, true);
+
+    EXPECT_EQ(play("click 190 60\nclick 40 60\n"
+                   "expect \"one two three\" selectedText\n"
+                   "type \"new\"\nkey Ctrl+Tab\n"
+                   "expect \"true\" text of field \"field\" = \"new\" & tab\n"
+                   "script get told()\n"
+                   "click 260 60\n"
+                   "expect \"ButtonClick field\" told() & name of focus\n"
+                   "click 190 60\n"
+                   "expect \"LeaveField EnterButton ButtonUp \" told()\n"
+                   "expect \"true button\" invert of button \"button\" && name of focus\n"
+                   "click 40 115\n"
+                   "expect \"EnterField ButtonDown ButtonUp ButtonClick 2\" told() & "
+                   "selectedTextlines of field \"list\"\n"),
+              "");
+}
+
+} // namespace
+} // namespace app

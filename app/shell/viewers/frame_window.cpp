@@ -1,0 +1,225 @@
+#include "app/shell/viewers/frame_window.h"
+
+#include "app/runtime/machine/machine.h"
+#include "app/shell/books/books.h"
+#include "app/shell/dialogs/boxes.h"
+#include "app/shell/messages.h"
+#include "app/shell/scripts_from_outside.h"
+#include "app/shell/viewers/layout.h"
+#include "app/shell/viewers/painting.h"
+#include "app/shell/viewers/placement.h"
+#include "app/shell/viewers/tiling.h"
+#include "app/shell/viewers/viewer_settings.h"
+#include "app/shell/viewers/viewer_windows.h"
+#include "app/shell/viewers/windows.h"
+#include "engine/display/display_state.h"
+#include "platform/input.h"
+#include "platform/menus.h"
+#include "platform/metrics.h"
+#include "platform/windows.h"
+
+namespace app {
+namespace {
+
+using engine::Value;
+using platform::LParam;
+using platform::Window;
+using platform::WParam;
+
+// ---- What scripts learn ----
+
+struct WindowNotice {
+    uint16_t toPage, toViewer;
+};
+constexpr WindowNotice hasSize{message::WindowSized, message::Sized},
+    hasMoved{message::WindowMoved, message::Moved};
+
+bool mayTell(const Program &own, const Viewer &viewer) {
+    return own.phase == Program::Phase::running && viewer.page;
+}
+
+// The page learns what has happened to a window that can be seen, and then the viewer itself. Before the
+// window is first shown it is put off.
+void notice(Program &own, Viewer &viewer, WindowNotice what, bool Viewer::*isPutOff) {
+    if (!mayTell(own, viewer)) return;
+    viewer.*isPutOff = !viewer.hasBeenShown;
+    if (!viewer.hasBeenShown) return;
+    if (viewer.isShown) tell(own, viewer, what.toPage, viewer.page);
+    if (viewer.isOpen()) tell(own, viewer, what.toViewer, viewer.object);
+}
+
+void tellShown(Program &own, Viewer &viewer, bool isShown) {
+    const Value arguments[] = {Value::boolean(isShown)};
+    tell(own, viewer, message::WindowShown, viewer.page, arguments);
+}
+
+void hasChangedShowing(Program &own, Viewer &viewer, bool isShown) {
+    viewer.isShown = isShown;
+    if (isShown) viewer.hasBeenShown = true;
+    if (!mayTell(own, viewer)) return;
+    if (viewer.owesSize) notice(own, viewer, hasSize, &Viewer::owesSize);
+    if (viewer.owesMove) notice(own, viewer, hasMoved, &Viewer::owesMove);
+    if (viewer.isOpen()) tellShown(own, viewer, isShown);
+    if (viewer.isOpen()) tell(own, viewer, isShown ? message::Shown : message::Hidden, viewer.object);
+}
+
+void hasChangedSize(Program &own, Viewer &viewer) {
+    const platform::Size size = GetWindowRect(viewer.frame).size();
+    layOut(viewer);
+    noticeTileSize(own, viewer);
+    if (std::exchange(viewer.frameSize, size) != size) notice(own, viewer, hasSize, &Viewer::owesSize);
+}
+
+// ---- What users and the system want ----
+
+// False: it is the system's own business.
+bool obeySystemMenu(Program &own, Viewer &viewer, WParam command) {
+    const bool isIcon = IsIconic(viewer.frame);
+    switch (command & 0xFFF0) {
+    case platform::SC_CLOSE:
+        // Scripts may have other plans.
+        if (&viewer == &own.viewers.main())
+            sendCommand(own, viewer, message::Exit);
+        else
+            closeViewer(own, viewer);
+        return true;
+    case platform::SC_MINIMIZE:
+        if (!isIcon && mayTell(own, viewer)) tellShown(own, viewer, false);
+        return false;
+    case platform::SC_MAXIMIZE:
+    case platform::SC_RESTORE:
+        if (isIcon && mayTell(own, viewer)) tellShown(own, viewer, true);
+        return false;
+    default: return false;
+    }
+}
+
+// The keyboard comes back to where it was in this window.
+void rememberFocus(Viewer &viewer) {
+    const Window focus = platform::GetFocus();
+    viewer.focusBefore = focus == viewer.frame || IsChild(viewer.frame, focus) ? focus : Window();
+}
+bool restoreFocus(const Viewer &viewer) {
+    if (!IsWindow(viewer.focusBefore) || !IsWindowEnabled(viewer.focusBefore) || IsIconic(viewer.frame))
+        return false;
+    SetFocus(viewer.focusBefore);
+    return true;
+}
+
+void limitSize(const Viewer &viewer, platform::SizeLimits &limits) {
+    if (const Window parent = viewer.isChild() ? GetParent(viewer.frame) : Window()) {
+        const platform::Size room = GetClientRect(parent).size();
+        limits.maximised = {room.width + 1, room.height + 1};
+        limits.maximisedPlace = {};
+    }
+    const ViewerLimits wanted = sizeLimitsOf(viewer);
+    limits.least = wanted.least.value_or(limits.least);
+    limits.greatest = wanted.greatest.value_or(limits.greatest);
+}
+
+// Whoever ends the whole session must not lose what the user hasn't given up.
+bool maySessionEnd(Program &own) {
+    constexpr uint16_t boxIsOpen = 5089;
+    if (!own.hasBoxOpen && !own.runtime.machine->isInScript()) return askAboutAllBooks(own);
+    platform::MessageBox({}, textOrNumber(boxIsOpen), "Quorvane",
+                         platform::MB_OK | platform::MB_ICONEXCLAMATION | platform::MB_SYSTEMMODAL);
+    return false;
+}
+
+void takeNewColours(Program &own) {
+    for (Viewer *const viewer : own.viewers.open()) {
+        readSettings(own, *viewer);
+        engine::CallRecord call;
+        CDBDISPLAYSTATE(call, viewer->instance, engine::displayState::set | engine::displayState::repaint);
+    }
+}
+
+} // namespace
+
+platform::LResult frameProcedure(Window window, unsigned number, WParam wParam, LParam lParam) {
+    Program &own = program();
+    if (number == platform::WM_CREATE) {
+        Viewer &viewer = *lParam.to<platform::CreateData>()->parameter.to<Viewer>();
+        viewer.frame = window;
+        return createParts(own, viewer) ? 0 : -1;
+    }
+    Viewer *const viewer = own.viewers.of(window);
+    if (!viewer) return DefWindowProc(window, number, wParam, lParam);
+    const bool isMain = viewer == &own.viewers.main();
+    switch (number) {
+    case platform::WM_SIZE:
+        if (wParam == platform::SIZE_RESTORED || wParam == platform::SIZE_MAXIMIZED)
+            hasChangedSize(own, *viewer);
+        noticeState(own, *viewer);
+        return 0;
+    case platform::WM_QUERYOPEN: return viewer->state != WindowState::lockMinimized;
+    case platform::WM_MOVE:
+        if (!IsIconic(window)) notice(own, *viewer, hasMoved, &Viewer::owesMove);
+        return 0;
+    case platform::WM_SHOWWINDOW: hasChangedShowing(own, *viewer, wParam); break;
+    case platform::WM_GETMINMAXINFO: limitSize(*viewer, *lParam.to<platform::SizeLimits>()); return 0;
+    case platform::WM_PAINT:
+        if (IsIconic(window)) break;
+        paintMat(*viewer);
+        return 0;
+    case platform::WM_ERASEBKGND: return 1;
+
+    case platform::WM_NCACTIVATE:
+        // Floating palettes of libraries leave the look of their viewer alone.
+        if (!wParam && GetProp(Window(lParam.lo()), "ZORVACTOVERRIDE")) return 1;
+        break;
+    case platform::WM_ACTIVATE:
+        if (!wParam) rememberFocus(*viewer);
+        if (wParam && restoreFocus(*viewer)) return 0;
+        break;
+    case platform::WM_SETFOCUS:
+    case platform::WM_LBUTTONDOWN: SetFocus(viewer->client); return 0;
+    case platform::WM_ACTIVATEAPP:
+        // Later, when the windows are as the user will see them.
+        if (isMain) PostMessage(window, programActivated, wParam);
+        return 0;
+    case programActivated:
+        showWithProgram(own, wParam);
+        if (wParam && mayTell(own, *viewer)) tell(own, *viewer, message::ActivateInstance, viewer->page);
+        return 0;
+
+    case platform::WM_HSCROLL:
+    case platform::WM_VSCROLL:
+        scrollByBar(own, *viewer, number == platform::WM_VSCROLL, static_cast<int>(wParam), lParam.lo());
+        return 0;
+    case platform::WM_COMMAND: sendCommand(own, *viewer, wParam.lo()); return 0;
+    case platform::WM_MENUCHAR: {
+        // What the bar doesn't have may belong to the page. Scripts run when the menu is no longer in use.
+        constexpr int closesMenu = 1;
+        const Viewer *const receiver = own.viewers.of(platform::GetFocus());
+        if (lParam.lo() & platform::MF_POPUP || !receiver) break;
+        PostMessage(receiver->client, mnemonicTyped, wParam);
+        return platform::pack(0, closesMenu);
+    }
+    case platform::WM_SYSCOMMAND:
+        if (obeySystemMenu(own, *viewer, wParam)) return 0;
+        break;
+
+    case platform::WM_CLOSE:
+        if (isMain)
+            own.wantsToLeave = true;
+        else
+            closeViewer(own, *viewer);
+        return 0;
+    case platform::WM_QUERYENDSESSION: return !isMain || maySessionEnd(own);
+    case platform::WM_ENDSESSION:
+        if (isMain) endSession(own, wParam);
+        return 0;
+    case platform::WM_WININICHANGE: own.settings.readAgain(own.runtime.switches); return 0;
+    case platform::WM_SYSCOLORCHANGE:
+        if (isMain) takeNewColours(own);
+        return 0;
+    case platform::WM_DESTROY: forgetWindow(*viewer); return 0;
+    default:
+        if (const auto answer = answerOtherProgram(own, number, wParam, lParam)) return *answer;
+        break;
+    }
+    return DefWindowProc(window, number, wParam, lParam);
+}
+
+} // namespace app

@@ -1,0 +1,141 @@
+#include "app/shell/viewers/layout.h"
+
+#include "app/shell/dialogs/boxes.h"
+#include "app/shell/messages.h"
+#include "app/shell/viewers/painting.h"
+#include "app/shell/viewers/placement.h"
+#include "app/shell/viewers/tiling.h"
+#include "engine/values/lists.h"
+#include "engine/values/points.h"
+#include "platform/controls.h"
+#include "platform/metrics.h"
+#include "platform/painting.h"
+#include "platform/windows.h"
+#include "utilities/units.h"
+
+namespace app {
+
+using engine::Value;
+using platform::Point;
+using platform::Rect;
+using platform::Size;
+
+namespace {
+
+int barWidth() {
+    return platform::GetSystemMetrics(platform::SM_CXVSCROLL);
+}
+int barHeight() {
+    return platform::GetSystemMetrics(platform::SM_CYHSCROLL);
+}
+
+void placeBar(platform::Window bar, const Rect &place, bool isWanted) {
+    SetWindowPos(bar, {}, place.left, place.top, place.width(), place.height(),
+                 platform::SWP_NOZORDER | platform::SWP_NOACTIVATE |
+                     (isWanted ? platform::SWP_SHOWWINDOW : platform::SWP_HIDEWINDOW));
+}
+
+void updateBars(const Viewer &viewer) {
+    SetScrollRange(viewer.horizontalBar, platform::SB_CTL, 0, viewer.furthest.x, false);
+    SetScrollRange(viewer.verticalBar, platform::SB_CTL, 0, viewer.furthest.y, false);
+    SetScrollPos(viewer.horizontalBar, platform::SB_CTL, viewer.origin.x,
+                 IsWindowVisible(viewer.horizontalBar));
+    SetScrollPos(viewer.verticalBar, platform::SB_CTL, viewer.origin.y, IsWindowVisible(viewer.verticalBar));
+}
+
+} // namespace
+
+// ---- Places ----
+
+void takePageSize(Viewer &viewer, Size size) {
+    viewer.pageSize = {utilities::PXTTOCXT(size.width), utilities::PYTTOCYT(size.height)};
+    if (viewer.fitsPage) fitPage(viewer);
+    layOut(viewer);
+}
+
+void layOut(Viewer &viewer) {
+    if (!viewer.client || IsIconic(viewer.frame)) return;
+    const Rect all = placeTiles(viewer, GetClientRect(viewer.frame));
+    const Size page = viewer.pageSize;
+    Size room = all.size();
+    const bool mayScroll = viewer.hasBars && viewer.wantsBars;
+    const bool scrollsDown =
+        mayScroll &&
+        (page.height > room.height || (page.width > room.width && page.height > room.height - barHeight()));
+    if (scrollsDown) room.width -= barWidth();
+    const bool scrollsAcross = mayScroll && page.width > room.width;
+    if (scrollsAcross) room.height -= barHeight();
+    viewer.room = room;
+
+    const Size seen{std::max(0, std::min(page.width, room.width)),
+                    std::max(0, std::min(page.height, room.height))};
+    viewer.furthest = {page.width - seen.width, page.height - seen.height};
+    const Point before = viewer.origin;
+    viewer.origin = {std::min(before.x, viewer.furthest.x), std::min(before.y, viewer.furthest.y)};
+    const Point corner =
+        viewer.centersPage ? Point{(room.width - seen.width) / 2, (room.height - seen.height) / 2} : Point{};
+    MoveWindow(viewer.client, all.left + corner.x, all.top + corner.y, seen.width, seen.height, true);
+    const int right = all.left + room.width, bottom = all.top + room.height;
+    placeBar(viewer.verticalBar, {right, all.top, all.right, bottom}, scrollsDown);
+    placeBar(viewer.horizontalBar, {all.left, bottom, right, all.bottom}, scrollsAcross);
+    updateBars(viewer);
+    if (viewer.origin != before) {
+        moveCaret(viewer);
+        InvalidateRect(viewer.client, std::nullopt, false);
+    }
+    InvalidateRect(viewer.frame, std::nullopt, false);
+}
+
+// ---- Scrolling ----
+
+namespace {
+
+Value originAsList(engine::CallRecord &call, Point origin) {
+    const Value list = engine::VALUENEWSTACK(call, 2);
+    if (!list) return engine::nullValue;
+    STACKSETELEMENT(call, list, 0, Value::integer(utilities::CXTTOPXT(origin.x)));
+    STACKSETELEMENT(call, list, 1, Value::integer(utilities::CYTTOPYT(origin.y)));
+    return list;
+}
+
+} // namespace
+
+bool scrollTo(Program &program, Viewer &viewer, Point origin) {
+    const Point furthest = viewer.furthest;
+    if (origin.x < 0 || origin.y < 0 || origin.x > furthest.x || origin.y > furthest.y) return false;
+    const Point before = std::exchange(viewer.origin, origin);
+    if (before == origin) return true;
+    updateBars(viewer);
+    moveCaret(viewer);
+    InvalidateRect(viewer.client, std::nullopt, false);
+    UpdateWindow(viewer.client);
+
+    engine::CallRecord &call = program.runtime.call;
+    const engine::ProtectedSection section(*call.heap);
+    const Value arguments[] = {originAsList(call, before), originAsList(call, origin)};
+    tell(program, viewer, message::PageScrolled, viewer.object, arguments);
+    return true;
+}
+
+void scrollByBar(Program &program, Viewer &viewer, bool isVertical, int code, int position) {
+    constexpr int line = 16;
+    int Point::*const axis = isVertical ? &Point::y : &Point::x;
+    const Size seen = GetClientRect(viewer.client).size();
+    const int page = isVertical ? seen.height : seen.width;
+    int at = viewer.origin.*axis;
+    switch (code) {
+    case platform::SB_LINEUP: at -= line; break;
+    case platform::SB_LINEDOWN: at += line; break;
+    case platform::SB_PAGEUP: at -= page; break;
+    case platform::SB_PAGEDOWN: at += page; break;
+    case platform::SB_THUMBPOSITION: at = position; break;
+    case platform::SB_TOP: at = 0; break;
+    case platform::SB_BOTTOM: at = viewer.furthest.*axis; break;
+    default: return;
+    }
+    Point origin = viewer.origin;
+    origin.*axis = std::clamp(at, 0, viewer.furthest.*axis);
+    scrollTo(program, viewer, origin);
+}
+
+} // namespace app

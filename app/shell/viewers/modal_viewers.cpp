@@ -1,0 +1,58 @@
+#include "app/shell/viewers/modal_viewers.h"
+
+#include "app/runtime/machine/machine.h"
+#include "app/shell/viewers/painting.h"
+#include "app/shell/viewers/placement.h"
+#include "engine/values/objects.h"
+#include "platform/painting.h"
+#include "platform/windows.h"
+
+namespace app {
+
+using platform::Window;
+
+ModalWait::ModalWait(Program &program, const Viewer &viewer)
+    : program_(program), frame_(viewer.frame), outer_(std::exchange(program.modal, this)),
+      // What the outer one has opened meanwhile stays usable.
+      others_(outer_ ? std::vector{outer_->frame_} : usableWindows(frame_)) {}
+
+void ModalWait::run() {
+    const Machine::WaitingScript waiting(*program_.runtime.machine);
+    Viewers &viewers = program_.viewers;
+    while (IsWindow(frame_) && IsWindowVisible(frame_)) {
+        if (viewers.active && viewers.active->isOpen() && viewers.active != &viewers.current())
+            viewers.makeCurrent(*viewers.active);
+        if (!program_.loop.turn()) break;
+    }
+}
+
+bool showModal(Program &program, Viewer &viewer) {
+    constexpr uint16_t notModal = 8390;
+    engine::CallRecord &call = program.runtime.call;
+    if (&viewer == &program.viewers.main()) return refuse(program, errorNumber::notForMainWindow);
+    if (viewer.isChild()) return refuse(program, notModal, VALUEFROMCDBVALUE(call, viewer.object));
+    const CurrentViewer current(program.viewers, viewer);
+    lockScreen(program, viewer, false); // nobody could end what nobody sees
+    if (!show(program, viewer, Showing::active)) return false;
+    if (!viewer.isOpen()) return true;
+    const Window before = GetWindow(viewer.frame, platform::GW_OWNER);
+    UpdateWindow(viewer.client);
+    {
+        ModalWait wait(program, viewer);
+        wait.run();
+    }
+    // The script has waited in vain when the user has left the program meanwhile.
+    if (program.phase == Program::Phase::closing) {
+        engine::setSilentError(call);
+        return false;
+    }
+    if (!platform::GetActiveWindow()) SetActiveWindow(before);
+    return true;
+}
+
+void stopWaitingFor(Program &program, const Viewer &viewer) {
+    for (ModalWait *wait = program.modal; wait; wait = wait->outer_)
+        if (wait->frame_ == viewer.frame) wait->others_.enable();
+}
+
+} // namespace app

@@ -1,0 +1,36 @@
+// Viewers for which the rest of the program waits, as for a dialog.
+//
+// The script that shows one goes on when it has been hidden or closed. Such viewers nest: each one keeps the
+// windows disabled that were usable before it.
+#pragma once
+
+#include "app/shell/dialogs/dialogs.h"
+
+namespace app {
+
+class ModalWait {
+public:
+    ModalWait(Program &program, const Viewer &viewer);
+    ~ModalWait() { program_.modal = outer_; }
+    ModalWait(const ModalWait &) = delete;
+    ModalWait &operator=(const ModalWait &) = delete;
+
+    // Until the window has gone or can't be seen.
+    void run();
+
+private:
+    friend void stopWaitingFor(Program &program, const Viewer &viewer);
+    Program &program_;
+    const platform::Window frame_;
+    ModalWait *const outer_;
+    DisabledWindows others_;
+};
+
+// Shows a viewer and waits for it. False, with the script error recorded: only a window of its own can be
+// modal, and the main one can't.
+bool showModal(Program &program, Viewer &viewer);
+
+// A modal viewer is about to be hidden or closed: another window can take over from it.
+void stopWaitingFor(Program &program, const Viewer &viewer);
+
+} // namespace app

@@ -1,0 +1,111 @@
+#include "app/shell/viewers/painting.h"
+
+#include "app/shell/viewers/placement.h"
+#include "engine/display/display_state.h"
+#include "platform/drawing.h"
+#include "platform/drawing_objects.h"
+#include "platform/input.h"
+#include "platform/painting.h"
+#include "platform/windows.h"
+#include "utilities/units.h"
+
+namespace app {
+
+using platform::DeviceContext;
+using platform::Rect;
+
+void paintPage(Viewer &viewer, engine::PaintRequest &request) {
+    if (!IsWindowVisible(viewer.client) || IsIconic(viewer.frame)) return;
+    Rect seen = GetClientRect(viewer.client);
+    OffsetRect(seen, viewer.origin.x, viewer.origin.y);
+    if (!IntersectRect(seen, seen, request.area)) return;
+
+    const DeviceContext given = request.context;
+    if (!given) request.context = platform::GetDC(viewer.client);
+    const int state = platform::SaveDC(request.context);
+    SetWindowOrg(request.context, viewer.origin.x, viewer.origin.y);
+    // Drawing it twice takes it away, whatever the engine paints between.
+    const auto invertFrame = [&] {
+        if (!IsRectEmpty(viewer.drawnFrame)) DrawFocusRect(request.context, viewer.drawnFrame);
+    };
+    invertFrame();
+    request.paint(request, nullptr, platform::SRCCOPY);
+    invertFrame();
+    RestoreDC(request.context, state);
+    if (!given) ReleaseDC(viewer.client, request.context);
+    request.context = given;
+}
+
+void paintClientWindow(Viewer &viewer) {
+    platform::PaintData damage;
+    const DeviceContext context = BeginPaint(viewer.client, damage);
+    if (viewer.isLocked) {
+        UnionRect(viewer.missed, viewer.missed, damage.rect);
+    } else if (!IsRectEmpty(damage.rect) && viewer.page) {
+        const platform::Point topLeft = viewer.toPage(damage.rect.topLeft()),
+                              bottomRight = viewer.toPage({damage.rect.right, damage.rect.bottom});
+        engine::CallRecord own;
+        CDBPAINTCLIENT(own, viewer.instance, {topLeft.x, topLeft.y, bottomRight.x, bottomRight.y}, context);
+    }
+    EndPaint(viewer.client, damage);
+}
+
+void paintMat(const Viewer &viewer) {
+    platform::PaintData damage;
+    const DeviceContext context = BeginPaint(viewer.frame, damage);
+    const platform::Brush brush = platform::CreateSolidBrush(viewer.matColor);
+    FillRect(context, damage.rect, brush);
+    DeleteObject(brush);
+    EndPaint(viewer.frame, damage);
+}
+
+void showCaret(Viewer &viewer, const Rect &box) {
+    const Rect before = std::exchange(viewer.caret, box);
+    if (IsRectEmpty(box)) return platform::DestroyCaret();
+    const bool isSame = before.size() == box.size();
+    if (!isSame)
+        platform::CreateCaret(viewer.client, {}, std::max(1, utilities::PXTTOCXT(box.width())),
+                              utilities::PYTTOCYT(box.height()));
+    moveCaret(viewer);
+    if (!isSame) platform::ShowCaret(viewer.client);
+}
+
+void moveCaret(const Viewer &viewer) {
+    if (!IsRectEmpty(viewer.caret)) platform::SetCaretPos(viewer.toClient(viewer.caret.topLeft()));
+}
+
+namespace {
+
+// Brings the dotted rectangle from where it is on the screen to where it should be.
+void drawFocusFrame(Viewer &viewer, const Rect &frame) {
+    if (viewer.drawnFrame == frame) return;
+    const DeviceContext context = platform::GetDC(viewer.client);
+    SetWindowOrg(context, viewer.origin.x, viewer.origin.y);
+    for (const Rect &changed : {std::exchange(viewer.drawnFrame, frame), frame})
+        if (!IsRectEmpty(changed)) DrawFocusRect(context, changed);
+    ReleaseDC(viewer.client, context);
+}
+
+} // namespace
+
+void showFocusFrame(Viewer &viewer, const Rect &frame) {
+    viewer.focusFrame = frame;
+    if (!viewer.isLocked) drawFocusFrame(viewer, frame);
+}
+
+void lockScreen(Program &program, Viewer &viewer, bool on) {
+    if (std::exchange(viewer.isLocked, on) == on) return;
+    namespace displayState = engine::displayState;
+    engine::CallRecord own;
+    const uint16_t change = on ? displayState::set : displayState::clear;
+    CDBDISPLAYSTATE(own, viewer.instance, displayState::holdsUpdates | change);
+    if (on) return;
+    drawFocusFrame(viewer, {}); // what lies below it is still the old page
+    const Rect missed = std::exchange(viewer.missed, {});
+    if (!IsRectEmpty(missed)) InvalidateRect(viewer.client, missed, false);
+    doPostponed(program, viewer);
+    CDBSYNCSCREENS(own, viewer.instance);
+    drawFocusFrame(viewer, viewer.focusFrame);
+}
+
+} // namespace app

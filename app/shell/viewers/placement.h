@@ -1,0 +1,54 @@
+// Where the windows of viewers lie, how large they are, and in which state.
+//
+// Books, scripts and users change that at any time. While the screen of a viewer is locked its window stays
+// as it is, and an icon or a window that fills the screen has no place of its own: what is wanted then is
+// kept with the viewer and done as soon as it can be. Whoever asks gets what is wanted. Everything is in
+// pixels; a child lies in its parent, any other window on the screen.
+#pragma once
+
+#include "app/shell/program.h"
+#include "engine/books/viewers.h"
+
+#include <optional>
+
+namespace app {
+
+// How small and how large the window may become, where the book says so.
+struct ViewerLimits {
+    std::optional<platform::Size> least, greatest;
+};
+ViewerLimits sizeLimitsOf(const Viewer &viewer);
+
+platform::Rect placeOf(const Viewer &viewer);
+platform::Size clientSizeOf(const Viewer &viewer);
+
+void moveTo(Viewer &viewer, platform::Point position);
+void resize(Viewer &viewer, platform::Size size);
+// Makes the window so large that its page has this room, as far as the screen and the book allow it.
+void fitClient(Viewer &viewer, platform::Size client);
+// The same for a page that has another size: the window must not end up outside of the screen.
+void fitPage(Viewer &viewer);
+// The same when something around the page has changed. An icon, or a window that fills the screen, stays.
+void keepRoom(Viewer &viewer, platform::Size room);
+
+platform::Size pageSizeOf(engine::Value page);
+// Gives a new window, or the main one with its new book, the place and size that its description wants.
+void placeWindow(Program &program, Viewer &viewer, const engine::WindowDescription &description);
+
+void setState(Program &program, Viewer &viewer, WindowState state);
+// The user, or the system, may have changed the state of the window.
+void noticeState(Program &program, Viewer &viewer);
+
+// Shows or hides the window. False, with the script error recorded: it is being closed.
+bool show(Program &program, Viewer &viewer, Showing how);
+// When the program has started, unless a script has decided about that.
+void showMainWindow(Program &program);
+
+// Moves a child into another window, or gives any other window another owner; 0: none. False, with the script
+// error recorded: it can't be.
+bool setParent(Program &program, Viewer &viewer, platform::Window parent);
+
+// Does what has waited: the screen is no longer locked.
+void doPostponed(Program &program, Viewer &viewer);
+
+} // namespace app

@@ -1,0 +1,139 @@
+// What windows tell scripts, and what becomes of the wishes of the user and of the system.
+#include "app/shell/dialogs/dialogs.h"
+#include "app/shell/messages.h"
+#include "app/shell/program_test_fixture.h"
+#include "platform/host.h"
+#include "platform/input.h"
+#include "platform/text.h"
+#include "platform/windows.h"
+
+namespace app {
+namespace {
+
+TEST_F(ProgramTest, ScriptsLearnWhatHappensToTheWindow) {
+    giveScript(bookReference(), readsNotes + notes("WindowSized Sized WindowMoved Moved WindowShown Shown "
+                                                   "Hidden ActivateInstance",
+                                                   true));
+    const auto command = [](unsigned what) {
+        return [what](platform::Window frame) { SendMessage(frame, platform::WM_SYSCOMMAND, what); };
+    };
+    const std::function<void(platform::Window)> steps[] = {
+        [](auto frame) { MoveWindow(frame, 0, 0, 500, 400, true); },
+        [](auto frame) { MoveWindow(frame, 10, 10, 500, 400, true); },
+        [](auto frame) { SendMessage(frame, platform::WM_SIZE, platform::SIZE_RESTORED); }, // it is the same
+        command(platform::SC_MINIMIZE),
+        command(platform::SC_RESTORE),
+        [](auto frame) { ShowWindow(frame, platform::SW_HIDE); },
+        [](auto frame) { ShowWindow(frame, platform::SW_SHOW); },
+    };
+    size_t next = 0;
+    act = [&](Program &program) { steps[next++](program.viewers.main().frame); };
+    EXPECT_EQ(play("expect \"WindowShown true Shown  ActivateInstance  \" told()\n"
+                   "script act\nexpect \"WindowSized  Sized  \" told()\n"
+                   "script act\nexpect \"WindowMoved  Moved  \" told()\n"
+                   "script act\nexpect \"\" told()\n"
+                   "script act\nexpect \"WindowShown false \" told()\n"
+                   "script act\nexpect \"WindowShown true WindowMoved  Moved  ActivateInstance  \" told()\n"
+                   "script act\nexpect \"WindowShown false Hidden  \" told()\n"
+                   "script act\nexpect \"WindowShown true Shown  ActivateInstance  \" told()\n"),
+              "");
+}
+
+TEST_F(ProgramTest, TheEndOfTheSessionAsksAboutChanges) {
+    act = [](Program &) { platform::takeInput({.kind = platform::InputEvent::closeRequest}); };
+    EXPECT_EQ(play("script send NewPage\nexpect \"EnterSystem\" word 1 of told()\n"
+                   "answer Cancel \"Save current changes\"\nscript act\nexpect \"\" told()\n"
+                   "answer Yes \"Save current changes\"\nscript act\n"),
+              "");
+    const engine::Reference saved(CDBCREATEBOOKREF(call, "C:\\book.qvn", client));
+    EXPECT_EQ(CDBGETVALUE(call, saved, engine::property::pageCount), 2);
+}
+
+TEST_F(ProgramTest, TheSessionEndsThoughAScriptWaitsForAViewer) {
+    engine::PageObject &box = add(engine::objectClass::Rectangle, {1440, 1440, 2880, 2880});
+    giveScript(referenceTo(box), "to handle ButtonClick\n new viewer\n name of it = \"second\"\n"
+                                 " show viewer \"second\" as modal\nend");
+    bool hasEnded = false;
+    act = [&](Program &program) {
+        EXPECT_NE(program.modal, nullptr);
+        hasEnded = true;
+        platform::takeInput({.kind = platform::InputEvent::closeRequest});
+    };
+    EXPECT_EQ(play("click 144 163\nanswer No \"Save current changes\"\nscript act\n"), "");
+    EXPECT_TRUE(hasEnded);
+}
+
+TEST_F(ProgramTest, ObjectsLearnThatTheMouseHasLeftTheirWindow) {
+    engine::PageObject &box = add(engine::objectClass::Rectangle, {1440, 1440, 2880, 2880});
+    giveScript(referenceTo(box), notes("MouseEnter MouseLeave"));
+    EXPECT_EQ(play("expect \"EnterSystem\" word 1 of told()\n"
+                   "move 144 163\nexpect \"MouseEnter \" told()\n"
+                   "move 144 5\nexpect \"MouseLeave \" told()\n"),
+              "");
+}
+
+TEST_F(ProgramTest, WhoTypesLearnsThatAFieldIsFull) {
+    add(engine::objectClass::Field, {480, 480, 2880, 900});
+    EXPECT_EQ(
+        play("script local i; text of field id 0 = \"0123456789\"; step i from 1 to 11; text of field id 0 = "
+             "text of field id 0 & text of field id 0; end\n"
+             "expect \"20480\" charCount(text of field id 0)\n"
+             "script text of field id 0 = text of field id 0 & chars 1 to 11520 of text of field id 0\n"
+             "expect \"32000\" charCount(text of field id 0)\n"
+             "answer OK \"too long\"\ntype \"x\"\n"
+             "expect \"32000\" charCount(text of field id 0)\n"),
+        "");
+}
+
+TEST_F(ProgramTest, APageWithoutSuchAButtonLearnsOfTheKey) {
+    giveScript(bookReference(), readsNotes + notes("KeyMnemonic", true));
+    EXPECT_EQ(play("key Alt+X\nexpect \"KeyMnemonic 120 \" told()\n"), "");
+}
+
+TEST_F(ProgramTest, OtherProgramsUseTheMenuAndTheClipboard) {
+    giveScript(bookReference(), readsNotes + "to handle MenuItemSelected label, what\n system STRING told\n"
+                                             " told = told & what & \" \"\nend\n");
+    act = [](Program &program) {
+        const Viewer &main = program.viewers.main();
+        SendMessage(main.frame, platform::WM_COMMAND, message::Paste);
+        SendMessage(main.frame, platform::WM_COMMAND, 600); // an item that no menu has
+        for (const unsigned wish :
+             {platform::WM_CUT, platform::WM_COPY, platform::WM_PASTE, platform::WM_CLEAR})
+            SendMessage(main.client, wish);
+    };
+    EXPECT_EQ(play("script act\nexpect \"Paste Cut Copy Paste Clear \" told()\n"), "");
+}
+
+TEST_F(ProgramTest, OtherProgramsWatchMessages) {
+    act = [](Program &program) {
+        const Viewer &main = program.viewers.main();
+        const unsigned watch = platform::RegisterWindowMessage("QVM_OSPY");
+        SendMessage(main.frame, watch, 0, platform::pack(main.client.number(), platform::WM_USER));
+        EXPECT_EQ(SendMessage(main.client, watch, 1), main.client.number());
+        EXPECT_TRUE(program.runtime.trace.isOn());
+    };
+    EXPECT_EQ(play("script act\n"), "");
+}
+
+TEST_F(ProgramTest, FilesGetTheExtensionOfTheirKind) {
+    struct Case {
+        const char *present, *chosen, *extension;
+    };
+    constexpr Case cases[] = {{"C:\\BOOK.QVN", "one", ".qvn"},
+                              {"C:\\BOOK.EXE", "two", ".qvn"},
+                              {"C:\\LIBRARY.SBK", "three", ".sbk"},
+                              {"C:\\LIBRARY.SBK", "four.qvn", ".qvn"}};
+    const Case *next = cases;
+    act = [&](Program &program) {
+        std::string path = next->present;
+        EXPECT_TRUE(askForFile(program, FilePurpose::save, path));
+        EXPECT_EQ(platform::AnsiLower(path.substr(path.find('.'))), next->extension);
+        ++next;
+    };
+    std::string steps;
+    for (const Case &one : cases) steps += "answer file " + folder() + "/" + one.chosen + "\nscript act\n";
+    EXPECT_EQ(play(steps), "");
+}
+
+} // namespace
+} // namespace app

@@ -1,0 +1,253 @@
+#include "engine/books/book_file.h"
+
+#include "data/lookup.h"
+#include "engine/books/book_class.h"
+#include "engine/books/books.h"
+#include "engine/books/layers.h"
+#include "engine/books/page_order.h"
+#include "engine/classes/class_registry.h"
+#include "engine/clients/clients.h"
+#include "engine/clients/reference_table.h"
+#include "engine/status.h"
+#include "engine/text/text.h"
+#include "platform/handle_table.h"
+#include "platform/machine.h"
+#include "platform/modules.h"
+
+#include <algorithm>
+
+namespace engine {
+namespace {
+
+struct BookList {
+    platform::HandleTable<BookFile> books{1, 32767}; // references carry twice the number
+};
+BookList &bookList() {
+    return platform::shared<BookList>();
+}
+
+constexpr uint16_t bookInHeader = 16; // offset of the reference of the Book record
+
+void dropIfUnused(BookFile &book) {
+    if (book.file || book.users || book.references || book.calls) return;
+    SavedContext::forget(&book);
+    bookList().books.remove(book.number);
+}
+
+BookFile *newEntry(CallRecord &call) {
+    const uint16_t number = bookList().books.add(std::make_unique<BookFile>());
+    if (!number) return fail(call, status::noLocalMemory), nullptr;
+    BookFile *const book = bookByNumber(number);
+    book->number = number;
+    return book;
+}
+
+// ---- Older books ----
+
+constexpr uint32_t olderBooks[] = {0x03000001, 0x02000003}, tooOldBooks[] = {0x02000001, 0x02000002},
+                   booksToConvert[] = {0x1C421371, 0x1C421372};
+
+bool contains(std::span<const uint32_t> types, uint32_t type) {
+    return std::ranges::find(types, type) != types.end();
+}
+
+// A library of its own turns the file into a present book.
+bool convertBook(CallRecord &call, std::string_view path) {
+    constexpr uint16_t converterName = 105;
+    const platform::Module library =
+        platform::LoadLibrary(*data::findText(data::TextBlock::bas, converterName));
+    if (library.number() < platform::lowestModule) return fail(call, status::bookTooOld);
+    const auto convert = platform::procedure<uint8_t(std::string_view)>(library, "CnvFileConvert");
+    call.status = convert ? convert(path) : status::bookTooOld;
+    platform::FreeLibrary(library);
+    return call.status == 0;
+}
+
+StoreFile openStore(CallRecord &call, std::string_view path) {
+    const StoreFile file = OBJFILEOPEN(call, currentBookType, path);
+    if (call.status != status::wrongType) return file;
+    const uint32_t type = OBJBOOKVERSION(call, path);
+    if (call.status) return {};
+    if (contains(olderBooks, type)) return OBJFILEOPEN(call, type, path);
+    if (contains(booksToConvert, type))
+        return convertBook(call, path) ? OBJFILEOPEN(call, currentBookType, path) : StoreFile();
+    call.status = contains(tooOldBooks, type) ? status::bookTooOld : status::notABook;
+    return {};
+}
+
+// ---- Opening and closing ----
+
+// Forgets the store file and all that hangs on it. Changes are lost.
+void abandon(BookFile &book) {
+    CallRecord ignored;
+    if (book.record) ReleaseBookTexts(*book.record);
+    book.record = {};
+    book.classes.reset();
+    OBJFILECLOSE(ignored, std::exchange(book.file, {}), true);
+}
+
+bool lockRecord(CallRecord &call, BookFile &book) {
+    book.record = Locked<data::Book>(call, book.file, book.reference);
+    if (!book.record) return false;
+    return classOf(book.record.get()) == data::Book::classId || fail(call, status::damaged);
+}
+
+// Whether the book has the pages and backgrounds that it counts.
+bool isComplete(CallRecord &call, data::Book &book) {
+    const auto has = [&](LayerKind kind, size_t count) {
+        return count > 0 && PageOrder(call, book, kind).size() == count;
+    };
+    return (has(LayerKind::page, book.pageCount) && has(LayerKind::background, book.backgroundCount)) ||
+           fail(call, status::damaged);
+}
+
+bool attach(CallRecord &call, BookFile &book, StoreFile file) {
+    book.file = file;
+    setClientOf(call, file, &book);
+    book.path = ObjFileName(call, file);
+    book.reference = ObjRef(OBJGETHDRLONG(call, file, bookInHeader));
+    if (lockRecord(call, book) && isComplete(call, *book.record) && ClassBindingLoad(call, book)) {
+        findLayersAgain(book);
+        return true;
+    }
+    abandon(book);
+    return false;
+}
+
+} // namespace
+
+bool BookFile::isChanged() const {
+    CallRecord call;
+    return file && ObjFileInfo(call, file).changed;
+}
+
+BookFile *FindBookByFile(StoreFile file) {
+    CallRecord call;
+    return file ? static_cast<BookFile *>(clientOf(call, file)) : nullptr;
+}
+
+BookFile *bookOfObject(const void *object) {
+    return static_cast<BookFile *>(clientOf(object));
+}
+
+BookFile *bookByNumber(uint16_t number) {
+    return bookList().books.find(number);
+}
+
+std::vector<uint16_t> openBooks() {
+    std::vector<uint16_t> open;
+    bookList().books.forEach([&](uint16_t number, const BookFile &book) {
+        if (book.file) open.push_back(number);
+    });
+    return open;
+}
+
+BookFile *openBookFile(CallRecord &call, std::string_view path) {
+    const StoreFile file = openStore(call, path);
+    if (!file) return nullptr;
+    if (BookFile *open = FindBookByFile(file)) {
+        OBJFILECLOSE(call, file, true); // it has been opened once more
+        return open;
+    }
+    // References may have outlived an earlier opening.
+    const std::string found = ObjFileName(call, file);
+    BookFile *book = nullptr;
+    bookList().books.forEach([&](uint16_t, BookFile &known) {
+        if (known.path == found) book = &known;
+    });
+    if (!book) book = newEntry(call);
+    if (!book) {
+        CallRecord ignored;
+        OBJFILECLOSE(ignored, file, true);
+        return nullptr;
+    }
+    if (attach(call, *book, file)) return book;
+    dropIfUnused(*book);
+    return nullptr;
+}
+
+bool openAgain(CallRecord &call, BookFile &book) {
+    if (book.file) return true;
+    if (book.path.empty()) return fail(call, status::objectNotFound);
+    const StoreFile file = openStore(call, book.path);
+    return file && attach(call, book, file);
+}
+
+bool continueInCopy(CallRecord &call, Value book, std::string_view path) {
+    BookFile *const old = bookBehind(book);
+    const StoreFile file = old && !old->file ? openStore(call, path) : StoreFile();
+    if (!file) return false;
+    const std::string found = ObjFileName(call, file);
+    bool isKnown = false;
+    bookList().books.forEach([&](uint16_t, const BookFile &known) { isKnown |= known.path == found; });
+    if (!isKnown) return attach(call, *old, file);
+    OBJFILECLOSE(call, file, true);
+    return false;
+}
+
+BookFile *newBookFile(CallRecord &call, platform::Size pageSize) {
+    BookFile *const book = newEntry(call);
+    if (!book) return nullptr;
+    book->file = newStoreFile(call, currentBookType);
+    if (book->file) {
+        setClientOf(call, book->file, book);
+        book->reference = OBJNEWSEG(call, book->file, data::Book::classId, sizeof(data::Book));
+        if (book->reference && lockRecord(call, *book) && ClassBindingCreate(call, *book) &&
+            initialiseBook(call, *book, pageSize)) {
+            setHeaderLong(call, book->file, bookInHeader, book->reference.number());
+            ObjFileClearChanged(call, book->file);
+            return book;
+        }
+        abandon(*book);
+    }
+    dropIfUnused(*book);
+    return nullptr;
+}
+
+bool closeBookFile(CallRecord &call, BookFile &book, bool discard) {
+    call.status = 0;
+    if (!book.file) return true;
+    if (!discard && book.isChanged() && !saveBookFile(call, book)) return false;
+    if (book.calls) return book.isClosing = true;
+    unloadLayers(book);
+    abandon(book);
+    dropIfUnused(book);
+    return true;
+}
+
+// ---- Counts ----
+
+void addUser(BookFile &book) {
+    ++book.users;
+    book.isClosing = false;
+}
+
+bool releaseUser(CallRecord &call, BookFile &book, bool discard) {
+    call.status = 0;
+    if (book.users > 1) return --book.users;
+    // While it closes, the user still counts, so that the BookFile stays.
+    if (!closeBookFile(call, book, discard)) return false;
+    --book.users;
+    dropIfUnused(book);
+    return true;
+}
+
+void addReference(BookFile &book) {
+    ++book.references;
+}
+
+void releaseReference(BookFile &book) {
+    --book.references;
+    dropIfUnused(book);
+}
+
+BookUse::~BookUse() {
+    if (--book_.calls) return;
+    CallRecord call;
+    if (std::exchange(book_.isClosing, false))
+        closeBookFile(call, book_, true);
+    else
+        dropIfUnused(book_);
+}
+
+} // namespace engine

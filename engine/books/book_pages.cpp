@@ -1,0 +1,327 @@
+#include "engine/books/book_pages.h"
+
+#include "engine/books/book_file.h"
+#include "engine/books/name_index.h"
+#include "engine/books/navigation.h"
+#include "engine/books/page_order.h"
+#include "engine/books/pages.h"
+#include "engine/clients/clients.h"
+#include "engine/clients/references.h"
+#include "engine/editing/undo.h"
+#include "engine/text/text.h"
+#include "platform/text.h"
+
+#include <numeric>
+
+namespace engine {
+
+using data::Background;
+using data::Book;
+using data::Page;
+
+namespace {
+
+constexpr uint32_t noId = UINT32_MAX; // of pages that are in no order
+
+// Event 47: what has happened to the positions.
+enum class Renumbered { deleted, inserted, moved, all };
+
+void tellClients(BookFile &book, Renumbered how, int page, int target = 0) {
+    forgetPositions(book);
+    CdbNotifyBookViews(book, event::pageNumbers, pack(page, target), static_cast<int>(how));
+    CdbNotifyBookViews(book, event::contentsChanged);
+}
+
+} // namespace
+
+// ---- Finding ----
+
+namespace {
+
+// The page that holds what belongs to no page: texts of headers and footers. It has a background of its own,
+// and neither is in the order.
+ObjRef scratchPage(BookRequest book) {
+    if (book->scratchPage) return book->scratchPage;
+    const StoreFile file = book.file();
+    const ObjRef self = OBJOPTOOH(book.call, book.record);
+    const ObjRef background =
+        newLayerRecord(book.call, file, Background::classId, {.book = self, .id = noId});
+    if (!background) return {};
+    const ObjRef page =
+        newLayerRecord(book.call, file, Page::classId, {.book = self, .background = background, .id = noId});
+    if (!page) {
+        CallRecord ignored;
+        freeLayerRecord(ignored, file, background);
+        return {};
+    }
+    book->scratchPage = page;
+    OBJTOUCH(book.record);
+    return page;
+}
+
+ObjRef pageNamed(BookRequest book, PageOrder &pages, const BackgroundPage &wanted) {
+    for (const OrderedLayer &layer : pages.all()) {
+        if (layer.background != wanted.background) continue;
+        const Locked<Page> page(book.call, book.file(), layer.layer);
+        if (page && platform::lstrcmpi(page->name, wanted.name.substr(0, sizeof page->name)) == 0)
+            return layer.layer;
+    }
+    if (!book.call.status) book.call.status = status::objectNotFound;
+    return {};
+}
+
+} // namespace
+
+ObjRef findPage(BookRequest book, uint16_t kind, MessageValue key) {
+    PageOrder pages(book.call, *book, LayerKind::page);
+    const auto number = static_cast<uint32_t>(key);
+    const std::string_view *const name = key.to<std::string_view>();
+    const BackgroundPage *const wanted = key.to<BackgroundPage>();
+    switch (kind) {
+    case pageKind::position: return pages.at(number).layer;
+    case pageKind::id: return pages.byId(number).layer;
+    case pageKind::name: return NameIndexLookup(book.call, book.record, book->pageNames, *name);
+    case pageKind::ofBackground: return pages.ofBackground(number).layer;
+    case pageKind::ofNamedBackground: {
+        const ObjRef background = NameIndexLookup(book.call, book.record, book->backgroundNames, *name);
+        if (!background) return {};
+        const Locked<Background> record(book.call, book.file(), background);
+        return record ? pages.ofBackground(record->id).layer : ObjRef{};
+    }
+    case pageKind::scratch: return scratchPage(book);
+    case pageKind::nextOfBackground: return pages.besideOnBackground(number, true).layer;
+    case pageKind::previousOfBackground: return pages.besideOnBackground(number, false).layer;
+    case pageKind::nthOfBackground: return pages.ofBackground(wanted->background, wanted->count).layer;
+    case pageKind::namedOfBackground: return pageNamed(book, pages, *wanted);
+    }
+    book.fail(status::valueNotAllowed);
+    return {};
+}
+
+ObjRef findUnskipped(BookRequest book, uint16_t position, uint16_t kind) {
+    const bool forward = kind == pageKind::firstUnskipped || kind == pageKind::nextUnskipped;
+    return PageOrder(book.call, *book, LayerKind::page).unskipped(position, forward).layer;
+}
+
+int64_t positionInBook(BookRequest book, bool isPage, ObjRef layer) {
+    return PageOrder(book.call, *book, isPage ? LayerKind::page : LayerKind::background).of(layer).position;
+}
+
+int setSkipFlag(BookRequest book, uint32_t id, bool isSkipped) {
+    return PageOrder(book.call, *book, LayerKind::page).setSkipped(id, isSkipped);
+}
+
+// ---- Changing ----
+
+namespace {
+
+struct NewBackground {
+    ObjRef layer{};
+    uint32_t id = 0;
+    bool isNew = false;
+};
+
+NewBackground addBackground(BookRequest book) {
+    const StoreFile file = book.file();
+    const uint32_t id = book->nextBackgroundId;
+    const ObjRef layer = newLayerRecord(book.call, file, Background::classId,
+                                        {.book = OBJOPTOOH(book.call, book.record), .id = id});
+    if (!layer) return {};
+    if (PageOrder(book.call, *book, LayerKind::background).insert(SIZE_MAX, {.layer = layer, .id = id}))
+        return {layer, id, true};
+    CallRecord ignored;
+    freeLayerRecord(ignored, file, layer);
+    return {};
+}
+
+} // namespace
+
+ObjRef newPage(BookRequest book, ObjRef existing, uint16_t position) {
+    BookFile &file = *bookOfObject(book.record);
+    const BookUse use(file);
+    if (book->pageCount == UINT16_MAX) return book.fail(status::noNumberLeft), ObjRef{};
+
+    NewBackground background;
+    if (existing) {
+        const Locked<Background> record(book.call, file.file, existing);
+        if (!record) return {};
+        if (classOf(record.get()) != Background::classId) return book.fail(status::notFound), ObjRef{};
+        background = {existing, record->id, false};
+    } else {
+        background = addBackground(book);
+    }
+    if (!background.layer) return {};
+
+    const uint32_t id = book->nextPageId;
+    const ObjRef page =
+        newLayerRecord(book.call, file.file, Page::classId,
+                       {.book = OBJOPTOOH(book.call, book.record), .background = background.layer, .id = id});
+    position = std::min(position, uint16_t{book->pageCount});
+    if (!page || !PageOrder(book.call, *book, LayerKind::page)
+                      .insert(position, {.layer = page, .id = id, .background = background.id})) {
+        CallRecord ignored;
+        if (page) freeLayerRecord(ignored, file.file, page);
+        if (background.isNew) {
+            PageOrder(ignored, *book, LayerKind::background).remove(book->backgroundCount);
+            freeLayerRecord(ignored, file.file, background.layer);
+        }
+        return {};
+    }
+    DispatchSend(book.call, file.file, background.layer, objectMessage::addPageUse);
+    ++book->pageCount;
+    ++book->nextPageId;
+    if (background.isNew) {
+        ++book->backgroundCount;
+        ++book->nextBackgroundId;
+    }
+    OBJTOUCH(book.record);
+
+    CallRecord own; // the page is there, whatever those who learn of it do
+    DispatchSend(own, file.file, page, objectMessage::membership, 1, book.record);
+    tellClients(file, Renumbered::inserted, position);
+    return page;
+}
+
+namespace {
+
+// Takes a page or background out of the order, the names and the file.
+bool removeLayer(BookRequest book, LayerKind kind, const OrderedLayer &layer) {
+    BookFile &file = *bookOfObject(book.record);
+    const Near<NameIndex> names = kind == LayerKind::page ? book->pageNames : book->backgroundNames;
+    const std::string name = [&] {
+        const Locked<Page> record(book.call, file.file, layer.layer);
+        return record ? std::string(record->name) : std::string();
+    }();
+    if (book.call.status || !removeName(book.call, book.record, names, name, layer.layer)) return false;
+    if (!PageOrder(book.call, *book, kind).remove(layer.position)) return false;
+    LayerReset(file, layer.layer);
+    TextDropLines(file.file, layer.layer);
+    return freeLayerRecord(book.call, file.file, layer.layer);
+}
+
+} // namespace
+
+int deletePage(BookRequest book, uint16_t position) {
+    BookFile &file = *bookOfObject(book.record);
+    const BookUse use(file);
+    if (book->pageCount == 1) return book.fail(status::onlyPage);
+    PageOrder pages(book.call, *book, LayerKind::page);
+    const OrderedLayer page = pages.at(position);
+    if (!page) return 0;
+
+    // Everything is looked up before anything changes.
+    OrderedLayer lastUsed;
+    {
+        const Locked<Page> record(book.call, file.file, page.layer);
+        const Locked<Background> background(book.call, file.file, record ? record->background : ObjRef{});
+        if (!background) return 0;
+        if (background->pageCount <= 1) {
+            lastUsed = PageOrder(book.call, *book, LayerKind::background).of(record->background);
+            if (!lastUsed) return 0;
+        }
+        if (!removeLayer(book, LayerKind::page, page)) return 0;
+        --background->pageCount;
+        OBJTOUCH(background.get());
+    }
+    --book->pageCount;
+    if (lastUsed && removeLayer(book, LayerKind::background, lastUsed)) --book->backgroundCount;
+    OBJTOUCH(book.record);
+    tellClients(file, Renumbered::deleted, position);
+    return static_cast<bool>(lastUsed);
+}
+
+namespace {
+
+// Brings a page back to its old place, whatever has become of the other pages meanwhile.
+class PageMove : public Change {
+public:
+    PageMove(Reference book, uint32_t page, uint16_t position)
+        : Change(58), book_(std::move(book)), page_(page), position_(position) {}
+    void undo(CallRecord &call) override {
+        const Target book(call, book_);
+        if (!book) return;
+        auto &record = *reinterpret_cast<Book *>(book.record());
+        if (const OrderedLayer page = PageOrder(call, record, LayerKind::page).byId(page_))
+            DispatchSend(call, &record, objectMessage::movePage, page.position, position_);
+    }
+
+private:
+    Reference book_;
+    uint32_t page_;
+    uint16_t position_;
+};
+
+} // namespace
+
+int movePage(BookRequest book, uint16_t from, uint16_t to) {
+    BookFile &file = *bookOfObject(book.record);
+    const BookUse use(file);
+    const uint16_t last = book->pageCount - 1;
+    from = std::min(from, last);
+    to = std::min(to, last);
+    if (from == to) return 0;
+    PageOrder pages(book.call, *book, LayerKind::page);
+    const OrderedLayer page = pages.at(from);
+    if (!page || !pages.insert(from < to ? to + 1u : to, page)) return 0;
+    if (!pages.remove(from < to ? from : from + 1u)) return 0;
+    if (isRecorded())
+        RecordChange(std::make_unique<PageMove>(Reference(ReferenceFromObject(book.call, book.record)),
+                                                page.id, from));
+    tellClients(file, Renumbered::moved, from, to);
+    return 0;
+}
+
+int reorderPages(BookRequest book, MessageValue, const PageRearrangement *order) {
+    BookFile &file = *bookOfObject(book.record);
+    const BookUse use(file);
+    if (!order) return book.fail(status::valueNotAllowed);
+    std::vector<uint16_t> same(order->permutation.size());
+    std::iota(same.begin(), same.end(), uint16_t{0});
+    if (book->pageCount < 2 || order->permutation == same) return 0;
+    if (PageOrder(book.call, *book, LayerKind::page).rearrange(order->positions, order->permutation))
+        tellClients(file, Renumbered::all, 0, book->pageCount - 1);
+    return 0;
+}
+
+int setNextId(BookRequest book, bool ofPages, uint32_t id) {
+    (ofPages ? book->nextPageId : book->nextBackgroundId) = id;
+    OBJTOUCH(book.record);
+    return 0;
+}
+
+// ---- Visiting ----
+
+namespace {
+
+int visit(BookRequest book, LayerKind kind, const MemberVisitor *visitor, const PageEnumeration *how,
+          bool ofBackground) {
+    if (!visitor || (ofBackground && !how)) return 0;
+    BookFile &file = *bookOfObject(book.record);
+    const BookUse use(file);
+    for (const OrderedLayer &layer : PageOrder(book.call, *book, kind).all()) {
+        if (ofBackground && layer.background != how->background) continue;
+        MemberDetails details{layer.id, kind == LayerKind::page ? Page::classId : Background::classId, {}};
+        if (how && how->withNames) {
+            CallRecord own; // a page that has gone meanwhile is no failure
+            const Locked<Page> record(own, file.file, layer.layer);
+            if (!record) continue;
+            details.name = std::string_view(record->name);
+        }
+        if (!(*visitor)(details)) break;
+    }
+    return 0;
+}
+
+} // namespace
+
+int enumeratePages(BookRequest book, const MemberVisitor *visitor, const PageEnumeration *how) {
+    return visit(book, LayerKind::page, visitor, how, false);
+}
+int enumeratePagesOfBackground(BookRequest book, const MemberVisitor *visitor, const PageEnumeration *how) {
+    return visit(book, LayerKind::page, visitor, how, true);
+}
+int enumerateBackgrounds(BookRequest book, const MemberVisitor *visitor, const PageEnumeration *how) {
+    return visit(book, LayerKind::background, visitor, how, false);
+}
+
+} // namespace engine

@@ -1,0 +1,257 @@
+#include "engine/books/books.h"
+
+#include "engine/books/book_file.h"
+#include "engine/clients/clients.h"
+#include "engine/clients/references.h"
+#include "engine/editing/undo.h"
+#include "engine/status.h"
+#include "engine/values/conversion.h"
+#include "engine/values/lists.h"
+#include "engine/values/strings.h"
+#include "platform/text.h"
+
+#include <algorithm>
+
+namespace engine {
+namespace {
+
+// The thread of a client that has a book, or has none.
+Thread *threadWith(CallRecord &call, Client client, bool book) {
+    if (!CdbEnterClient(call, client, ClientKind::any)) return nullptr;
+    Thread *const thread = context().thread;
+    if ((thread->book != nullptr) == book) return thread;
+    return fail(call, status::notAllowedNow), nullptr;
+}
+
+bool setBook(Thread *thread, BookFile *book) {
+    if (!thread || !book) return false;
+    addUser(*book);
+    thread->book = book;
+    return true;
+}
+
+// Null when it has gone or been closed since its number was noted.
+BookFile *openBook(uint16_t number) {
+    BookFile *const book = bookByNumber(number);
+    return book && book->file ? book : nullptr;
+}
+
+bool isOlder(CallRecord &call, const BookFile &book) {
+    return storeFileType(call, book.file) != currentBookType;
+}
+
+} // namespace
+
+bool CDBFILENEW(CallRecord &call, Client client, platform::Size pageSize) {
+    Thread *const thread = threadWith(call, client, false);
+    return thread && setBook(thread, newBookFile(call, pageSize));
+}
+
+bool CDBFILEOPEN(CallRecord &call, Client client, std::string_view path) {
+    Thread *const thread = threadWith(call, client, false);
+    return thread && setBook(thread, openBookFile(call, path));
+}
+
+bool CDBFILECLONE(CallRecord &call, Client client, Client source) {
+    const Thread *const other = threadWith(call, source, true);
+    Thread *const thread = other ? threadWith(call, client, false) : nullptr;
+    return thread && setBook(thread, other->book);
+}
+
+bool CDBFILECLOSE(CallRecord &call, Client client, bool discard) {
+    Thread *thread = threadWith(call, client, true);
+    if (!thread) return false;
+    if (thread->edits && !discard) return fail(call, status::valueNotAllowed);
+    const Client number = thread->number;
+    forgetUndo(number);
+    BookFile &book = *thread->book;
+    const Client editor = book.editor;
+    if (thread->edits) book.editor = {};
+    if (!releaseUser(call, book, discard)) {
+        book.editor = editor;
+        return false;
+    }
+    thread = threadOf(number); // whoever was asked to save may have ended it
+    if (thread) *thread = {.number = number, .instance = thread->instance};
+    context() = {};
+    return true;
+}
+
+// ---- Saving ----
+
+bool saveBookFile(CallRecord &call, BookFile &book) {
+    const BookUse use(book);
+    const uint32_t type = storeFileType(call, book.file);
+    DispatchSend(call, book.record.get(), objectMessage::saving);
+    if (call.status || !setStoreFileType(call, book.file, currentBookType)) return false;
+    if (saveStoreFile(call, book.file)) {
+        CdbNotifyBookViews(book, event::contentsChanged);
+        return true;
+    }
+    CallRecord ignored;
+    setStoreFileType(ignored, book.file, type);
+    return false;
+}
+
+bool CDBFILESAVE(CallRecord &call, Client client, bool force) {
+    const Thread *const thread = threadWith(call, client, true);
+    if (!thread) return false;
+    if (!force && isOlder(call, *thread->book)) return fail(call, status::oldVersion);
+    return saveBookFile(call, *thread->book);
+}
+
+namespace {
+
+// A book that nobody works in is open only because references have opened it. It makes room for another one
+// that takes its place; they open that when they are used again.
+bool closeUnused(CallRecord &call, std::string_view path) {
+    CallRecord own;
+    BookFile *const book = openBookFile(own, path);
+    if (!book || book->users || book->calls || book->isChanged()) return false;
+    return closeBookFile(call, *book, true);
+}
+
+} // namespace
+
+bool CDBFILESAVEAS(CallRecord &call, Client client, std::string_view target, SaveAs how) {
+    const Thread *const thread = threadWith(call, client, true);
+    if (!thread) return false;
+    BookFile &book = *thread->book;
+    const BookUse use(book);
+    if (!how.force && isOlder(call, book)) return fail(call, status::oldVersion);
+    DispatchSend(call, book.record.get(), objectMessage::saving);
+    if (call.status) return false;
+    const auto copy = [&] {
+        return how.asProgram ? copyAsProgram(call, book.file, target, how.overwrite, currentBookType, {})
+                             : OBJFILECOPY(call, book.file, target, how.overwrite, currentBookType);
+    };
+    if (copy()) return true;
+    const bool isFree = call.status == status::targetIsOpenBook && closeUnused(call, target);
+    return isFree && copy();
+}
+
+std::string CDBFILEPATH(CallRecord &call, Client client) {
+    const Thread *const thread = threadWith(call, client, true);
+    return thread ? thread->book->path : std::string();
+}
+
+// ---- Several books ----
+
+namespace {
+
+// What to do with a book that has changes; nobody is asked when it has none.
+SaveAnswer askFor(BookFile &book, const BookQuerySave &ask) {
+    CallRecord own;
+    const StoreFileInfo info = ObjFileInfo(own, book.file);
+    if (!info.changed) return SaveAnswer::discard;
+    if (!ask) return SaveAnswer::cancel;
+    const Reference reference(referenceTo(book));
+    const auto mode = info.readOnly        ? BookCloseRequest::readOnly
+                      : isOlder(own, book) ? BookCloseRequest::older
+                                           : BookCloseRequest::changed;
+    return ask({mode, reference, book.path});
+}
+
+} // namespace
+
+bool CDBQUERYMULTISAVE(CallRecord &call, Client client, bool allBooks, const BookQuerySave &ask) {
+    const Thread *const thread = threadWith(call, client, true);
+    if (!thread) return false;
+    CDBMULTISAVE(call, false);
+    const SavedContext context;
+    const uint16_t own = thread->book->number;
+    for (const uint16_t number : allBooks ? openBooks() : std::vector<uint16_t>{own}) {
+        BookFile *book = openBook(number);
+        if (!book) continue;
+        const SaveAnswer answer = askFor(*book, ask);
+        if (answer == SaveAnswer::cancel) {
+            CDBMULTISAVE(call, false);
+            return fail(call, status::stoppedByUser);
+        }
+        book = openBook(number);
+        if (!book) continue;
+        book->saveNext = answer == SaveAnswer::save;
+        book->discardNext = answer == SaveAnswer::discard;
+    }
+    return true;
+}
+
+bool CDBMULTISAVE(CallRecord &call, bool doIt) {
+    call.status = 0;
+    uint8_t firstFailure = 0;
+    for (const uint16_t number : openBooks()) {
+        BookFile *const book = openBook(number);
+        if (!book) continue;
+        const bool save = std::exchange(book->saveNext, false),
+                   discard = std::exchange(book->discardNext, false);
+        if (!doIt) continue;
+        CallRecord own;
+        if (save && !saveBookFile(own, *book)) {
+            book->saveNext = true;
+            if (!firstFailure) firstFailure = own.status;
+        }
+        if (discard) ObjFileClearChanged(own, book->file);
+    }
+    return !firstFailure || fail(call, firstFailure);
+}
+
+// ---- References ----
+
+Value CDBADDBOUNDSYSBOOKS(CallRecord &call, Value list) {
+    std::vector<std::string> known;
+    for (uint32_t i = 0; i < STACKGETSIZE(call, list); ++i) {
+        const Value name = VALUEAS(call, valueType::string, STACKELEMENT(call, list, i));
+        if (!name) return noValue;
+        known.emplace_back(VALUECLEANSTRING(textOf(call, name)));
+    }
+    const size_t given = known.size();
+    const auto isKnown = [&](const std::string &path) {
+        return std::ranges::any_of(
+            known, [&](const std::string &name) { return platform::lstrcmpi(name, path) == 0; });
+    };
+    for (const uint16_t number : openBooks())
+        if (const BookFile *const book = openBook(number); book && book->classes)
+            for (const std::string &path : book->classes->systemBooks)
+                if (!isKnown(path)) known.push_back(path);
+    if (known.size() == given) return list;
+
+    const Value longer = VALUENEWSTACK(call, known.size());
+    for (uint32_t i = 0; longer && i < known.size(); ++i) {
+        const Value name = i < given ? STACKELEMENT(call, list, i) : VALUENEWSTRING(call, known[i]);
+        if (!name || !STACKSETELEMENT(call, longer, i, name)) return noValue;
+    }
+    return longer;
+}
+
+Value CDBCREATEBOOKREF(CallRecord &call, std::string_view path, Client client) {
+    if (path.empty()) {
+        const Thread *const thread = threadWith(call, client, true);
+        return thread ? referenceTo(*thread->book) : noValue;
+    }
+    call.status = 0;
+    BookFile *const book = openBookFile(call, path);
+    return book ? referenceTo(*book) : noValue;
+}
+
+bool CDBCLEARBOOKREFS(CallRecord &call, const BookQuerySave &ask) {
+    call.status = 0;
+    const SavedContext context;
+    const auto unused = [](uint16_t number) {
+        BookFile *const book = openBook(number);
+        return book && !book->users && !book->references && !book->calls ? book : nullptr;
+    };
+    for (const uint16_t number : openBooks()) {
+        BookFile *book = unused(number);
+        if (!book) continue;
+        const SaveAnswer answer = askFor(*book, ask);
+        book = unused(number);
+        if (!book) continue;
+        if (answer == SaveAnswer::cancel)
+            CdbNotifyBookViews(*book, event::bookStays);
+        else if (!closeBookFile(call, *book, answer == SaveAnswer::discard))
+            return false;
+    }
+    return true;
+}
+
+} // namespace engine

@@ -1,0 +1,141 @@
+// A book comes from anywhere. Whatever its bytes are, it opens and works, or a call leaves a status.
+#include "engine/books/book_pages.h"
+#include "engine/clients/shown_book_test_fixture.h"
+#include "engine/objects/object_list.h"
+#include "engine/scripts/object_scripts.h"
+#include "platform/dialogs.h"
+#include "platform/files.h"
+
+#include <random>
+
+namespace engine {
+namespace {
+
+using Bytes = std::vector<std::byte>;
+
+class DamagedBooks : public ShownBookTest {
+protected:
+    // A rectangle with some of everything that an object can have.
+    void addObject(Value page, int number) {
+        const Target target(call, page);
+        const auto id = DispatchSend(call, target.record(), objectMessage::nextId);
+        const Near<void> place =
+            OBJNEWNEAR(call, target.record(), sizeof(data::Rectangle), objectClass::Rectangle);
+        auto *const object = nearRecord(target.record(), ObjectPlace(place.offset));
+        object->id = static_cast<uint32_t>(id);
+        DispatchSend(call, target.record(), objectMessage::insertObject, 0xFFFF, uint16_t{place.offset});
+        ASSERT_EQ(call.status, 0);
+        decorate(object, number);
+    }
+    void decorate(void *object, int number) {
+        const std::string_view name = "colour";
+        DispatchSet(call, object, property::userProperty, &name,
+                    text(std::string(static_cast<size_t>(number) % 1500, 'x')).word);
+        const ObjectScript script{Bytes(static_cast<size_t>(number) % 900), Bytes(600)};
+        DispatchSet(call, object, property::script, &script);
+        EXPECT_EQ(call.status, 0);
+    }
+
+    void makeBook(std::string_view path) {
+        for (int i = 0; i < 12; ++i) {
+            const Reference page = addPage(i, i % 3 ? call.background : noValue);
+            setName(page, "Page " + std::to_string(i));
+            for (int object = 0; object < 3; ++object) addObject(page, i * 100 + object);
+            const Target target(call, page);
+            decorate(target.record(), i * 200);
+        }
+        setText(call.book, property::caption, "A book");
+        ASSERT_TRUE(CDBFILESAVEAS(call, client, path));
+    }
+
+    // Changes bytes, or puts words in the place of others nearby, which are often numbers of the same kind.
+    static void damage(Bytes &bytes, std::mt19937 &random, unsigned times) {
+        constexpr size_t near = 200;
+        while (times-- > 0) {
+            const size_t at = near + random() % (bytes.size() - 2 * near - 1);
+            if (random() % 2)
+                bytes[at] = std::byte(random());
+            else
+                std::copy_n(&bytes[at - near + random() % (2 * near)], 2, &bytes[at]);
+        }
+    }
+
+    // Uses all of a book, and changes it in all ways.
+    void use(Client visitor, std::mt19937 &random) {
+        CallRecord own = call;
+        const Reference book(CDBCREATEBOOKREF(own, {}, visitor));
+        const auto count = std::min<int64_t>(CDBGETVALUE(own, book, property::pageCount), 20);
+        for (const uint16_t property : {property::caption, property::customcolors, property::stamp,
+                                        property::script, property::password, property::windowCount})
+            CDBGETVALUE(own, book, property, {}, 1);
+        const MemberVisitor seeAll = [](const MemberDetails &) { return true; };
+        const PageEnumeration withNames{true, 1};
+        for (const uint16_t message :
+             {objectMessage::enumeratePages, objectMessage::enumeratePagesOfBackground,
+              objectMessage::enumerateBackgrounds, objectMessage::enumerateViewers})
+            CDBSENDVALUE(own, book, message, &seeAll, &withNames);
+
+        for (int position = 0; position < count; ++position) {
+            CDBVIEWPAGE(own, visitor, pageKind::position, position);
+            const Reference page(CDBCREATEPAGEREF(own, book, pageKind::position, position));
+            if (!page) continue;
+            const ObjectVisitor look = [&](std::byte *object, uint32_t, uint16_t) {
+                const std::string_view name = "colour";
+                for (const uint16_t property :
+                     {property::userproperties, property::script, property::object, property::handlerList})
+                    DispatchGet(own, object, property);
+                DispatchGet(own, object, property::userProperty, &name);
+                return false;
+            };
+            CDBSENDVALUE(own, page, objectMessage::enumerate, &look);
+            for (const uint16_t property :
+                 {property::name, property::objects, property::size, property::objectCount, property::script,
+                  property::userproperties, property::percentFreeSpace})
+                CDBGETVALUE(own, page, property);
+            const std::string name = "Page " + std::to_string(random() % 14);
+            const std::string_view view = name;
+            CDBDEREFVALUE(CDBCREATEPAGEREF(own, book, pageKind::name, &view));
+            switch (random() % 5) {
+            case 0: CDBSETVALUE(own, page, property::name, &view); break;
+            case 1: CDBSETVALUE(own, page, property::userProperty, &view, text("new").word); break;
+            case 2: CDBSENDVALUE(own, book, objectMessage::deletePage, position); break;
+            case 3: CDBSENDVALUE(own, book, objectMessage::movePage, position, random() % 12); break;
+            case 4: CDBSENDVALUE(own, book, objectMessage::newPage, 0, position); break;
+            }
+        }
+        if (random() % 20 == 0) CDBFILESAVE(own, visitor);
+    }
+};
+
+TEST_F(DamagedBooks, OpenOrAreRefused) {
+    makeBook("C:\\SOUND.QVN");
+    const platform::File sound = platform::_lopen("C:\\SOUND.QVN", platform::OF_READ);
+    Bytes original(static_cast<size_t>(platform::FileLength(sound)));
+    platform::ReadAt(sound, 0, original.data(), original.size());
+    platform::_lclose(sound);
+
+    const Client visitor = CDBCREATEINSTANCE(call, {}, true, 0);
+    int opened = 0;
+    for (unsigned seed = 0; seed < 300; ++seed) {
+        std::mt19937 random(seed);
+        Bytes bytes = original;
+        damage(bytes, random, seed % 4 ? seed % 8 + 1 : 300);
+        const platform::File file = platform::_lcreat("C:\\DAMAGED.QVN", 0);
+        platform::WriteAt(file, 0, bytes.data(), bytes.size());
+        platform::_lclose(file);
+        SCOPED_TRACE(seed);
+        if (!CDBFILEOPEN(call, visitor, "C:\\DAMAGED.QVN")) {
+            EXPECT_NE(call.status, 0);
+            continue;
+        }
+        ++opened;
+        use(visitor, random);
+        CDBVIEWNONE(call, visitor);
+        ASSERT_TRUE(CDBFILECLOSE(call, visitor, true));
+    }
+    EXPECT_GT(opened, 150);
+    EXPECT_TRUE(CDBDESTROYINSTANCE(call, visitor));
+}
+
+} // namespace
+} // namespace engine

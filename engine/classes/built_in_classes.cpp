@@ -1,0 +1,35 @@
+// Which procedures serve which built-in class. Whoever writes a class adds its line here.
+#include "engine/books/book_class.h"
+#include "engine/books/pages.h"
+#include "engine/books/viewers.h"
+#include "engine/classes/class_table.h"
+#include "engine/objects/buttons.h"
+#include "engine/objects/fields.h"
+#include "engine/objects/shapes.h"
+
+namespace engine {
+
+const ClassProcedures *builtInProcedures(uint16_t classId) {
+    switch (classId) {
+    case objectClass::Book: return &bookClass;
+    case objectClass::Background: return &backgroundClass;
+    case objectClass::Page: return &pageClass;
+    case objectClass::Viewer: return &viewerClass;
+    case objectClass::Button: return &buttonClass;
+    case objectClass::Field: return &fieldClass;
+    case objectClass::RecordField: return &recordFieldClass;
+    case objectClass::Rectangle: return &rectangleClass;
+    case objectClass::Ellipse: return &ellipseClass;
+    case objectClass::RoundedRectangle: return &roundedRectangleClass;
+    case objectClass::Line: return &lineClass;
+    case objectClass::AngledLine: return &angledLineClass;
+    case objectClass::Polygon:
+    case objectClass::IrregularPolygon: return &polygonClass;
+    case objectClass::Arc:
+    case objectClass::Pie: return &arcClass;
+    case objectClass::Curve: return &curveClass;
+    default: return nullptr;
+    }
+}
+
+} // namespace engine

@@ -1,0 +1,84 @@
+#include "engine/classes/class_table.h"
+
+#include "data/lookup.h"
+#include "engine/books/book_file.h"
+#include "engine/editing/undo.h"
+#include "platform/text.h"
+
+namespace engine {
+namespace {
+
+// The first class from here on that has something to say.
+int64_t letAnswer(const ClassProcedures *procedures, AnyRequest &request) {
+    for (; procedures; procedures = procedures->base()) {
+        if (const Procedure found = procedures->find(request.mode, request.number)) {
+            request.answeredBy = procedures;
+            return found(request);
+        }
+    }
+    return 0;
+}
+
+int64_t dispatch(CallRecord &call, StoreFile file, ObjRef object, DispatchMode mode, uint16_t number,
+                 MessageValue a, MessageValue b) {
+    const Locked<> record(call, file, object);
+    return record ? Dispatch(call, record.get(), mode, number, a, b) : 0;
+}
+
+} // namespace
+
+int64_t AnyRequest::passOn() {
+    return letAnswer(answeredBy->base(), *this);
+}
+
+int64_t Dispatch(CallRecord &call, void *object, DispatchMode mode, uint16_t number, MessageValue a,
+                 MessageValue b) {
+    call.status = 0;
+    if (mode == DispatchMode::send && number == objectMessage::classId) return classOf(object);
+    const ClassRow *const row = ClassRowOf(call, object);
+    if (!row) return 0;
+    const KeepInMemory kept(object); // it may delete itself
+    AnyRequest request{call, static_cast<std::byte *>(object), mode, number, a, b};
+    if (mode != DispatchMode::set) return letAnswer(row->procedures, request);
+    if (!RecordPropertyUndo(request)) return 0;
+    const UndoSuspended others; // what follows from a set follows from its undoing, too
+    return letAnswer(row->procedures, request);
+}
+
+int64_t DispatchSend(CallRecord &call, void *object, uint16_t message, MessageValue a, MessageValue b) {
+    return Dispatch(call, object, DispatchMode::send, message, a, b);
+}
+int64_t DispatchGet(CallRecord &call, void *object, uint16_t property, MessageValue a, MessageValue b) {
+    return Dispatch(call, object, DispatchMode::get, property, a, b);
+}
+int64_t DispatchSet(CallRecord &call, void *object, uint16_t property, MessageValue a, MessageValue b) {
+    return Dispatch(call, object, DispatchMode::set, property, a, b);
+}
+int64_t DispatchSend(CallRecord &call, StoreFile file, ObjRef object, uint16_t message, MessageValue a,
+                     MessageValue b) {
+    return dispatch(call, file, object, DispatchMode::send, message, a, b);
+}
+int64_t DispatchGet(CallRecord &call, StoreFile file, ObjRef object, uint16_t property, MessageValue a,
+                    MessageValue b) {
+    return dispatch(call, file, object, DispatchMode::get, property, a, b);
+}
+int64_t DispatchSet(CallRecord &call, StoreFile file, ObjRef object, uint16_t property, MessageValue a,
+                    MessageValue b) {
+    return dispatch(call, file, object, DispatchMode::set, property, a, b);
+}
+
+const ClassRow *ClassTable::find(std::string_view name) const {
+    const uint16_t hash = data::nameHash(name);
+    for (const ClassRow &row : rows_)
+        if (row.known && row.nameHash == hash && platform::lstrcmpi(row.name, name) == 0) return &row;
+    return nullptr;
+}
+
+const ClassRow *ClassRowOf(CallRecord &call, const void *object) {
+    const BookFile *const book = bookOfObject(object);
+    const ClassRow *const row = book && book->classes ? book->classes->row(classOf(object)) : nullptr;
+    if (!row) call.status = book && book->classes ? status::noClass : status::generalFailure;
+    return row;
+}
+
+} // namespace engine

@@ -1,0 +1,85 @@
+// The classes of an open book, and the way to an object's class.
+//
+// Each record has its class id in the word before it. A book has one row for each class that its objects may
+// have; the ids up to 60 mean the same in every book, those of extension libraries belong to one book alone:
+// never compare them across books.
+//
+// Messages and properties reach an object through these calls. They clear the status first, as every call
+// does. The object is given by a pointer, when the caller has it locked, or by its reference, and is then
+// locked for the call.
+#pragma once
+
+#include "data/classes.h"
+#include "data/records.h"
+#include "engine/classes/class_procedures.h"
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace engine {
+
+namespace objectClass = data::objectClass;
+namespace classMark = data::classMark;
+
+int64_t Dispatch(CallRecord &call, void *object, DispatchMode mode, uint16_t number, MessageValue a = {},
+                 MessageValue b = {});
+int64_t DispatchSend(CallRecord &call, void *object, uint16_t message, MessageValue a = {},
+                     MessageValue b = {});
+int64_t DispatchGet(CallRecord &call, void *object, uint16_t property, MessageValue a = {},
+                    MessageValue b = {});
+int64_t DispatchSet(CallRecord &call, void *object, uint16_t property, MessageValue a = {},
+                    MessageValue b = {});
+int64_t DispatchSend(CallRecord &call, StoreFile file, ObjRef object, uint16_t message, MessageValue a = {},
+                     MessageValue b = {});
+int64_t DispatchGet(CallRecord &call, StoreFile file, ObjRef object, uint16_t property, MessageValue a = {},
+                    MessageValue b = {});
+int64_t DispatchSet(CallRecord &call, StoreFile file, ObjRef object, uint16_t property, MessageValue a = {},
+                    MessageValue b = {});
+
+// What message `enumerate` takes as the address in `a`: called for each object; true stops.
+using ObjectVisitor = std::function<bool(std::byte *object, uint32_t id, uint16_t classId)>;
+
+// One class: the facts of data/classes.tsv (size, marks, where styles and vertices lie in the record), and
+// what serves it in this book.
+struct ClassRow : data::ObjectClass {
+    const ClassProcedures *procedures = nullptr; // null: nothing answers
+    bool known = false;                          // false: no class has this id
+    uint16_t nameHash = 0;
+
+    bool is(uint16_t mark) const { return marks & mark; }
+};
+
+class ClassTable {
+public:
+    // Null for an id that the book doesn't know.
+    const ClassRow *row(uint16_t classId) const {
+        return classId < rows_.size() && rows_[classId].known ? &rows_[classId] : nullptr;
+    }
+    // By name, letter case ignored.
+    const ClassRow *find(std::string_view name) const;
+
+    // Paths of the system books that the book names itself.
+    std::vector<std::string> systemBooks;
+
+private:
+    friend class ClassRegistry;
+    std::vector<ClassRow> rows_;
+};
+
+// Status 1 for a class that the object's book doesn't know, 255 where there is no class table at all.
+const ClassRow *ClassRowOf(CallRecord &call, const void *object);
+
+// The procedures of the built-in classes that have been written, by class id; null for the others.
+const ClassProcedures *builtInProcedures(uint16_t classId);
+
+// Bases without objects of their own.
+extern const ClassProcedures baseClass;       // QVXBASE: messages answer 0, properties end in status 127
+extern const ClassProcedures userClass;       // QVXUSER: what all described classes have in common
+extern const ClassProcedures bookObjectClass; // QVXBOBJ: for objects on pages
+
+} // namespace engine

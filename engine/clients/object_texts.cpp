@@ -1,0 +1,408 @@
+#include "engine/clients/object_texts.h"
+
+#include "engine/books/books.h"
+#include "engine/books/navigation.h"
+#include "engine/classes/class_table.h"
+#include "engine/clients/references.h"
+#include "engine/status.h"
+#include "engine/values/conversion.h"
+#include "engine/values/objects.h"
+#include "engine/values/strings.h"
+#include "platform/text.h"
+#include "utilities/texts.h"
+
+#include <optional>
+#include <vector>
+
+namespace engine {
+namespace {
+
+namespace missing {
+inline constexpr uint16_t noPageNumber = 8011, noPageNamed = 8012, noBackgroundNamed = 8023,
+                          noBackgroundId = 8026, noObjectNamed = 8032, notAGraphic = 8040, notALayer = 8149,
+                          notABook = 8150, otherClass = 8152, noObject = 8162, noPageId = 8186,
+                          notAResource = 8293;
+}
+
+// The words of references, by the numbers of their texts.
+enum class Word : uint16_t { id = 5300, of, page, background, this_ = 5305, book = 5311 };
+
+std::string_view wordText(Word word) {
+    return utilities::LOADRESSTR(static_cast<uint16_t>(word)).value_or("");
+}
+
+// ---- Reading ----
+
+// The words of a reference, names with their quotes.
+class Tokens {
+public:
+    // A text of more words than a reference can have has none.
+    Tokens(std::string_view text, size_t most) {
+        constexpr std::string_view blanks = " \t\r\n";
+        for (size_t at; (at = text.find_first_not_of(blanks)) != text.npos;) {
+            text.remove_prefix(at);
+            const size_t close = text[0] == '"' ? text.find('"', 1) : text.npos;
+            const size_t end = text[0] != '"'       ? text.find_first_of(blanks)
+                               : close == text.npos ? text.npos
+                                                    : close + 1;
+            words_.push_back(text.substr(0, end));
+            text.remove_prefix(words_.back().size());
+        }
+        if (words_.size() > most) words_.clear();
+    }
+
+    size_t left() const { return words_.size() - at_; }
+    std::string_view next() { return left() ? words_[at_++] : std::string_view(); }
+    bool take(Word word) {
+        const bool fits = left() && platform::lstrcmpi(words_[at_], wordText(word)) == 0;
+        at_ += fits;
+        return fits;
+    }
+
+private:
+    std::vector<std::string_view> words_;
+    size_t at_ = 0;
+};
+
+bool isQuoted(std::string_view token) {
+    return token.size() >= 2 && token.front() == '"' && token.back() == '"';
+}
+std::string_view withoutQuotes(std::string_view token) {
+    if (!token.empty() && token.front() == '"') token.remove_prefix(1);
+    if (!token.empty() && token.back() == '"') token.remove_suffix(1);
+    return token;
+}
+
+// How an object is named: by its id or by its name.
+struct Key {
+    std::optional<uint32_t> id;
+    std::string_view name;
+};
+std::optional<Key> readKey(CallRecord &call, Tokens &tokens) {
+    if (!tokens.take(Word::id)) {
+        const std::string_view name = tokens.next();
+        return name.empty() ? std::nullopt : std::optional(Key{.name = withoutQuotes(name)});
+    }
+    const TryOnly trying(call);
+    const Value text = VALUENEWSTRING(call, tokens.next());
+    const auto number = VALUEASC<int32_t>(call, constraintType::long_, text);
+    return number ? std::optional(Key{.id = static_cast<uint32_t>(*number)}) : std::nullopt;
+}
+
+// The first failure is the one that tells something.
+Value refuse(CallRecord &call, uint16_t error, std::string_view text) {
+    if (!call.error) CDBSETPLERR(call, error, text);
+    return noValue;
+}
+
+// A status of the engine is the number of a script error, too.
+void recordStatus(CallRecord &call, std::string_view argument) {
+    CDBSETPLERR(call, call.status, argument);
+}
+
+Value bookAt(CallRecord &call, std::string_view quotedPath, Value ownBook) {
+    if (!isQuoted(quotedPath)) return noValue;
+    const std::string_view path = withoutQuotes(quotedPath);
+    return path.empty() ? CDBREFVALUE(ownBook) : CDBVALUENEWBOOKREF(call, path);
+}
+
+// The end of a reference: nothing, or `of book "PATH"`.
+Reference readBookPart(CallRecord &call, Tokens &tokens, Value ownBook) {
+    if (!tokens.left()) return Reference(CDBREFVALUE(ownBook));
+    if (!tokens.take(Word::of) || !tokens.take(Word::book)) return {};
+    return Reference(bookAt(call, tokens.next(), ownBook));
+}
+
+Value readLayer(CallRecord &call, Tokens &tokens, Value ownBook) {
+    if (tokens.take(Word::this_)) {
+        if (tokens.take(Word::page)) return CDBREFVALUE(call.page);
+        return tokens.take(Word::background) ? CDBREFVALUE(call.background) : noValue;
+    }
+    const bool isPage = tokens.take(Word::page);
+    if (!isPage && !tokens.take(Word::background)) return noValue;
+    const auto key = readKey(call, tokens);
+    const Reference book = key ? readBookPart(call, tokens, ownBook) : Reference();
+    if (!book) return noValue;
+    const uint16_t classId = isPage ? objectClass::Page : objectClass::Background;
+    if (key->id)
+        return CDBVALUENEWLAYERREF(call, book, classId, isPage ? pageKind::id : pageKind::ofBackground,
+                                   *key->id);
+    return CDBVALUENEWLAYERREF(call, book, classId, isPage ? pageKind::name : pageKind::ofNamedBackground,
+                               &key->name);
+}
+
+// Of an object: nothing stands for the page that is shown.
+Reference readParent(CallRecord &call, Tokens &tokens, bool isViewer) {
+    if (!tokens.left()) return Reference(CDBREFVALUE(isViewer ? call.book : call.page));
+    if (!tokens.take(Word::of) || !tokens.left()) return {};
+    if (!isViewer) return Reference(readLayer(call, tokens, call.book));
+    return tokens.take(Word::book) ? Reference(bookAt(call, tokens.next(), call.book)) : Reference();
+}
+
+} // namespace
+
+bool saysThatObjectIsMissing(uint16_t error) {
+    for (const uint16_t known :
+         {missing::noPageNumber, missing::noPageNamed, missing::noPageId, missing::noBackgroundNamed,
+          missing::noBackgroundId, missing::noObjectNamed, missing::noObject, missing::otherClass})
+        if (error == known) return true;
+    return false;
+}
+
+Value CDBVALUEBOOKFROMSTRING(CallRecord &call, std::string_view text) {
+    Tokens tokens(text, 2);
+    const Value book =
+        tokens.left() == 2 && tokens.take(Word::book) ? bookAt(call, tokens.next(), call.book) : noValue;
+    return book.isEngineReference() ? book : refuse(call, missing::notABook, text);
+}
+
+Value CDBVALUELAYERFROMSTRING(CallRecord &call, std::string_view text) {
+    return CDBVALUELAYERFROMSTRBOOK(call, text, call.book);
+}
+Value CDBVALUELAYERFROMSTRBOOK(CallRecord &call, std::string_view text, Value book) {
+    Tokens tokens(text, 6);
+    const Value layer = readLayer(call, tokens, book);
+    return layer.isEngineReference() ? layer : refuse(call, missing::notALayer, text);
+}
+
+Value CDBVALUEGRAPHICFROMSTRING(CallRecord &call, std::string_view text) {
+    Tokens tokens(text, 10);
+    const std::string_view className = tokens.next();
+    const auto key = readKey(call, tokens);
+    const bool isViewer = classInformation().idOf(className) == objectClass::Viewer;
+    const Reference parent = key ? readParent(call, tokens, isViewer) : Reference();
+    const uint16_t classId = parent ? CDBGETCLASSIDVALUE(call, parent, className) : 0;
+    if (!classId) return refuse(call, missing::notAGraphic, text);
+    return key->id ? CDBVALUENEWGRAPHICREF(call, parent, classId, *key->id)
+                   : CDBVALUENEWGRAPHICREF(call, parent, classId, key->name);
+}
+
+// ---- Making ----
+
+Value CDBVALUENEWBOOKREF(CallRecord &call, std::string_view path) {
+    Value book = CDBCREATEBOOKREF(call, path, call.client);
+    if (call.status == status::noLocalMemory || call.status == status::noMemory) {
+        CDBCLEARBOOKREFS(call);
+        book = CDBCREATEBOOKREF(call, path, call.client);
+    }
+    if (call.status == status::notFound)
+        CDBSETPLERR(call, missing::notABook, path);
+    else if (call.status)
+        recordStatus(call, path);
+    return book;
+}
+
+namespace {
+
+// What a user is told when a page or background isn't there depends on how it was looked for.
+void recordNoLayer(CallRecord &call, uint16_t kind, MessageValue key) {
+    const auto name = [&](uint16_t error, std::string_view wanted) {
+        wanted.empty() ? CDBSETPLERR(call, missing::noObject) : CDBSETPLERR(call, error, wanted);
+    };
+    const auto number = static_cast<int32_t>(key);
+    switch (kind) {
+    case pageKind::position:
+    case pageKind::nextOfBackground:
+    case pageKind::previousOfBackground: return CDBSETPLERR(call, missing::noPageNumber, number + 1);
+    case pageKind::nthOfBackground:
+        return CDBSETPLERR(call, missing::noPageNumber, key.to<BackgroundPage>()->count + 1);
+    case pageKind::name: return name(missing::noPageNamed, *key.to<std::string_view>());
+    case pageKind::namedOfBackground: return name(missing::noPageNamed, key.to<BackgroundPage>()->name);
+    case pageKind::ofNamedBackground: return name(missing::noBackgroundNamed, *key.to<std::string_view>());
+    case pageKind::ofBackground: return CDBSETPLERR(call, missing::noBackgroundId, number);
+    default: return CDBSETPLERR(call, missing::noPageId, number);
+    }
+}
+
+// Pages may be named by their numbers.
+std::optional<uint16_t> pageNumber(CallRecord &call, std::string_view name) {
+    if (name.empty() || name[0] < '0' || name[0] > '9') return {};
+    const TryOnly trying(call);
+    const auto number = VALUEASC<uint16_t>(call, constraintType::word, VALUENEWSTRING(call, name));
+    return number && *number ? number : std::nullopt;
+}
+
+// From a value that scripts hold to the engine's reference.
+Value engineReferenceOf(const CallRecord &call, Value object) {
+    return object.isObject() ? referenceOf(call, object) : object;
+}
+
+// From a counted reference to a value that scripts hold.
+Value heapValue(CallRecord &call, Value counted) {
+    const Reference reference(counted);
+    return reference ? VALUEFROMCDBVALUE(call, reference) : noValue;
+}
+
+template<class Key>
+Value newGraphic(CallRecord &call, Value parent, uint16_t classId, Key key) {
+    const Value made = CDBCREATEGRAPHICREF(call, parent, classId, key);
+    if (made.isEngineReference()) return made;
+    const std::string className =
+        classInformation().nameOf(classId == objectClass::RHOTWORD ? objectClass::Hotword : classId);
+    if (call.status == status::wrongType && !className.empty())
+        CDBSETPLERR(call, missing::otherClass, className);
+    else if (call.status != status::objectNotFound && call.status != status::wrongType)
+        recordStatus(call, "");
+    else if constexpr (std::is_same_v<Key, std::string_view>)
+        CDBSETPLERR(call, missing::noObjectNamed, key);
+    else
+        CDBSETPLERR(call, missing::noObject);
+    return noValue;
+}
+
+} // namespace
+
+Value CDBVALUENEWLAYERREF(CallRecord &call, Value book, uint16_t classId, uint16_t kind, MessageValue key) {
+    if (kind == pageKind::name) {
+        if (const auto number = pageNumber(call, *key.to<std::string_view>())) {
+            kind = pageKind::position;
+            key = *number - 1;
+        }
+    }
+    Reference page(CDBCREATEPAGEREF(call, book, kind, key));
+    if (!page && call.status == status::objectNotFound)
+        recordNoLayer(call, kind, key);
+    else if (!page && call.status == status::wrongType) // there is no book
+        CDBSETPLERR(call, missing::noObject);
+    else if (!page)
+        recordStatus(call, "");
+    return !page || classId == objectClass::Page ? page.release() : CDBCREATEBKGNDREF(call, page);
+}
+
+Value CDBVALUENEWGRAPHICREF(CallRecord &call, Value parent, uint16_t classId, uint32_t id) {
+    return newGraphic(call, parent, classId, id);
+}
+Value CDBVALUENEWGRAPHICREF(CallRecord &call, Value parent, uint16_t classId, std::string_view name) {
+    return newGraphic(call, parent, classId, name);
+}
+
+Value VALUENEWBOOK(CallRecord &call, std::string_view path) {
+    return heapValue(call, CDBVALUENEWBOOKREF(call, path));
+}
+Value VALUENEWLAYER(CallRecord &call, Value book, uint16_t classId, uint16_t kind, MessageValue key) {
+    return heapValue(call, CDBVALUENEWLAYERREF(call, engineReferenceOf(call, book), classId, kind, key));
+}
+// Without a parent there is nothing to complain about: whoever should have given one has done so.
+Value VALUENEWGRAPHIC(CallRecord &call, Value parent, uint16_t classId, uint32_t id) {
+    return parent ? heapValue(call, newGraphic(call, engineReferenceOf(call, parent), classId, id)) : noValue;
+}
+Value VALUENEWGRAPHIC(CallRecord &call, Value parent, uint16_t classId, std::string_view name) {
+    return parent ? heapValue(call, newGraphic(call, engineReferenceOf(call, parent), classId, name))
+                  : noValue;
+}
+
+// ---- To texts ----
+
+namespace {
+
+// The text is put together from parts that depend on the options.
+class ObjectText {
+public:
+    ObjectText(CallRecord &call, uint16_t options) : call_(call), options_(options) {}
+
+    // `ownBook` goes without saying.
+    std::string of(Value object, Value ownBook) {
+        CallRecord own;
+        const ReferenceDetails details = CDBQUERYVALUE(own, object);
+        if (object.type() == valueType::bookReference) return bookText(object);
+        text_ = className(object);
+        if (!appendName(object)) appendNumber(object, details);
+        const bool isViewer = details.classId == objectClass::Viewer;
+        if (object.type() == valueType::graphicReference && !isViewer && has(textOption::layer))
+            appendLayer(object);
+        const bool isLayer = object.type() == valueType::layerReference;
+        const bool namesBook = isViewer || has(textOption::book) || (isLayer && !has(textOption::name)) ||
+                               !CDBSAMEVALUEP(object, ownBook, Sameness::book);
+        if (namesBook) text_ += " of " + bookText(object);
+        return text_;
+    }
+
+private:
+    bool has(uint16_t option) const { return options_ & option; }
+
+    std::string bookText(Value object) {
+        CallRecord own;
+        return std::string(wordText(Word::book)) + " \"" + CDBQUERYFILEPATH(own, object) + '"';
+    }
+    std::string className(Value object) {
+        CallRecord own;
+        const std::string name = CDBGETCLASSNAMEVALUE(own, object);
+        return name.empty() ? classInformation().nameOf(object.referenceClass()) : name;
+    }
+
+    bool appendName(Value object) {
+        if (!has(textOption::name)) return false;
+        CallRecord own;
+        std::string name;
+        CDBGETVALUE(own, object, property::name, &name);
+        if (!name.empty()) text_ += " \"" + name + '"';
+        return !name.empty();
+    }
+    void appendNumber(Value object, const ReferenceDetails &details) {
+        constexpr uint16_t numbered = textOption::name | textOption::pageNumber;
+        if (details.classId == objectClass::Page && (options_ & numbered) == numbered)
+            text_ += ' ' + std::to_string(details.position + 1);
+        else
+            text_ += " id " + std::to_string(object.type() == valueType::graphicReference ? details.id
+                                                                                          : details.layerId);
+    }
+    void appendLayer(Value object) {
+        CallRecord own;
+        const Reference layer(CDBLAYEROFVALUE(own, object));
+        if (!layer) return;
+        text_ += " of " + className(layer);
+        if (!appendName(layer)) appendNumber(layer, CDBQUERYVALUE(own, layer));
+    }
+
+    CallRecord &call_;
+    uint16_t options_;
+    std::string text_;
+};
+
+} // namespace
+
+Value OBJECTNAME(CallRecord &call, Value object, uint16_t options) {
+    const Value reference = engineReferenceOf(call, object);
+    if (!reference.isEngineReference()) return CDBSETPLERR(call, missing::noObject), noValue;
+    return VALUENEWSTRING(call, ObjectText(call, options).of(reference, call.book));
+}
+
+Value LAYERNAMEID(CallRecord &call, Value layer, Value book) {
+    const Value reference = engineReferenceOf(call, layer);
+    return VALUENEWSTRING(call,
+                          ObjectText(call, textOption::name).of(reference, engineReferenceOf(call, book)));
+}
+
+// ---- For script values ----
+
+namespace {
+
+class CoreReferences : public EngineReferences {
+    void add(Value reference) override { CDBREFVALUE(reference); }
+    void release(Value reference) override { CDBDEREFVALUE(reference); }
+    bool sameLayer(CallRecord &call, Value a, Value b) override {
+        return CDBSAMEVALUEP(engineReferenceOf(call, a), engineReferenceOf(call, b), Sameness::layer);
+    }
+
+    Value toText(CallRecord &call, Value object) override {
+        const bool isGraphic = engineReferenceOf(call, object).type() == valueType::graphicReference;
+        return OBJECTNAME(call, object, isGraphic ? textOption::layer : textOption::book);
+    }
+    Value fromText(CallRecord &call, TypeCode type, Value text) override {
+        const std::string characters(textOf(call, text));
+        switch (type) {
+        case valueType::book: return heapValue(call, CDBVALUEBOOKFROMSTRING(call, characters));
+        case valueType::layer: return heapValue(call, CDBVALUELAYERFROMSTRING(call, characters));
+        case valueType::graphic: return heapValue(call, CDBVALUEGRAPHICFROMSTRING(call, characters));
+        default: return refuse(call, missing::notAResource, characters); // there are none yet
+        }
+    }
+};
+
+} // namespace
+
+void supplyReferences() {
+    setEngineReferences(std::make_unique<CoreReferences>());
+}
+
+} // namespace engine

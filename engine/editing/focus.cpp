@@ -1,0 +1,381 @@
+#include "engine/editing/focus.h"
+
+#include "engine/classes/class_table.h"
+#include "engine/display/paint_pass.h"
+#include "engine/editing/undo.h"
+#include "engine/objects/object_list.h"
+#include "engine/text/keys.h"
+#include "platform/text.h"
+#include "utilities/fatal.h"
+
+namespace engine {
+namespace {
+
+enum Reason : uint16_t { lost, gained, modeChanged, refreshed };
+
+struct Command {
+    uint16_t number, message;
+};
+constexpr Command commands[] = {
+    {focusCommand::buttonDown, objectMessage::buttonDown},
+    {focusCommand::mouseMove, objectMessage::mouseMove},
+    {focusCommand::buttonUp, objectMessage::buttonUp},
+    {focusCommand::character, objectMessage::character},
+    {focusCommand::keyDown, objectMessage::keyDown},
+    {focusCommand::cut, objectMessage::cut},
+    {focusCommand::copy, objectMessage::copy},
+    {focusCommand::clear, objectMessage::clear},
+    {focusCommand::paste, objectMessage::paste},
+    {focusCommand::autoScroll, objectMessage::autoScroll},
+    {focusCommand::doubleClick, objectMessage::doubleClick},
+    {0x1050, objectMessage::search},
+    {0x1053, objectMessage::replaceSelection},
+    {0x1058, objectMessage::insertPlaceholder},
+    {0x1059, objectMessage::setPlaceholder1},
+    {0x105A, objectMessage::setPlaceholder2},
+    {0x105B, objectMessage::setPlaceholder3},
+    {0x107E, objectMessage::insertGraphic},
+    {0x1087, objectMessage::selectCommand2},
+};
+
+bool isOneOf(uint16_t classId, std::initializer_list<uint16_t> classes) {
+    return std::ranges::find(classes, classId) != classes.end();
+}
+bool isText(uint16_t classId) {
+    return isOneOf(classId, {objectClass::Field, objectClass::RecordField, objectClass::ComboBox});
+}
+
+// ---- Who can have it ----
+
+bool takesFocus(void *object, bool isAuthor) {
+    CallRecord own;
+    const ClassRow *const row = ClassRowOf(own, object);
+    const auto has = [&](uint16_t property) { return DispatchGet(own, object, property) != 0; };
+    if (!row || !row->is(classMark::focusable) || !has(property::visible)) return false;
+    if (isText(row->id) || row->id == objectClass::Button) return isAuthor || has(property::enabled);
+    return has(property::takesFocus);
+}
+
+// The next one in the order of Tab: what lies on the background comes before the page, from the back to the
+// front.
+class Walk {
+public:
+    Walk(uint16_t kind, const Focus *focus)
+        : isForward_(kind != focusKind::last && kind != focusKind::previous),
+          isFromEdge_(kind == focusKind::first || kind == focusKind::last || kind == focusKind::firstOfAll ||
+                      !focus),
+          passesOver_(kind != focusKind::firstOfAll) {
+        if (focus) present_ = focus->object;
+    }
+
+    Reference find() {
+        const Context &shown = context();
+        Layer *const background = shown.background, *const page = shown.page;
+        Layer *const order[] = {isForward_ ? background : page, isForward_ ? page : background};
+        hasPassed_ = isFromEdge_;
+        for (Layer *const layer : {order[0], order[1], order[0], order[1]}) {
+            if (layer) visit(*layer, page && layer == background && page != background);
+            if (found_) break;
+        }
+        return found_;
+    }
+
+private:
+    void visit(Layer &layer, bool isBehindPage) {
+        CallRecord own;
+        std::vector<Reference> objects;
+        const ObjectVisitor collect = [&](std::byte *object, uint32_t, uint16_t classId) {
+            const ClassRow *const row = ClassRowOf(own, object);
+            if (row && row->is(classMark::focusable) && isCandidate(object, classId, isBehindPage))
+                objects.emplace_back(ReferenceFromObject(own, object));
+            return false;
+        };
+        DispatchSend(own, layer.record, objectMessage::enumerate, &collect);
+        if (!isForward_) std::ranges::reverse(objects);
+        for (const Reference &object : objects) {
+            if (hasPassed_) {
+                found_ = object;
+                return;
+            }
+            hasPassed_ = CDBSAMEVALUEP(object, present_, Sameness::object);
+        }
+    }
+
+    bool isCandidate(std::byte *object, uint16_t classId, bool isBehindPage) const {
+        // The present focus marks the place from which the walk goes on, whatever it is.
+        CallRecord own;
+        if (!isFromEdge_ &&
+            CDBSAMEVALUEP(Reference(ReferenceFromObject(own, object)), present_, Sameness::object))
+            return true;
+        if (!takesFocus(object, context().instance->isAuthor)) return false;
+        if (isFromEdge_ || !passesOver_) return true;
+        if (classId == objectClass::Button) return !DispatchGet(own, object, property::excludetab);
+        return !(isBehindPage && classId == objectClass::Field);
+    }
+
+    const bool isForward_, isFromEdge_, passesOver_;
+    bool hasPassed_ = false;
+    Reference present_, found_;
+};
+
+// ---- Telling ----
+
+void tellObject(Client client, const Reference &object, Reason reason, uint16_t before, uint16_t mode) {
+    CallRecord own;
+    if (object) CDBSENDVALUEEX(own, client, object, objectMessage::focus, pack(reason, before), mode);
+}
+
+void reportCaret(Client client) {
+    Instance *const instance = instanceOf(client);
+    if (!instance || !instance->focus) return;
+    CaretState state;
+    const TextEdit *const edit = instance->textEdit.get();
+    if (edit && edit->mode == TextEdit::edited) state = {edit->box, edit->selection().length()};
+    if (std::exchange(instance->focus->caret, state.box) != state.box)
+        CdbNotifyInstance(client, event::caret, &state);
+}
+
+void reportFocus(Client client) {
+    const Instance *const instance = instanceOf(client);
+    if (!instance) return;
+    FocusState state;
+    if (const Focus *const focus = instance->focus.get())
+        state = {focus->classId, focus->mode, focus->object};
+    CdbNotifyInstance(client, event::focus, &state);
+}
+
+void bringUpToDate(Client client) {
+    CallRecord own;
+    CDBSYNCSCREENS(own, client);
+    reportCaret(client);
+}
+
+// Enters an instance that shows something. False, perhaps without a status: there is nothing to do.
+bool enter(CallRecord &call, Client client) {
+    return CdbEnterClient(call, client, ClientKind::instance) &&
+           context().thread->shows != Thread::Shows::nothing;
+}
+Reference focusOf(CallRecord &call, Client client) {
+    if (!enter(call, client)) return {};
+    const auto focus = context().instance->focus;
+    if (!focus) return fail(call, status::noFocus), Reference();
+    return focus->object;
+}
+
+bool findMnemonic(CallRecord &call, Client client, Mnemonic &wanted) {
+    const Reference object = objectWithMnemonic(call, client, wanted.key, wanted.staysOnPage);
+    const ReferenceDetails details = object ? CDBQUERYVALUE(call, object) : ReferenceDetails();
+    wanted.id = details.id;
+    wanted.classId = details.classId;
+    wanted.kind = object ? focusKindFor(details) : focusKind::none;
+    return bool(object);
+}
+
+bool focusRecord(CallRecord &call, Client client, const void *record, uint16_t mode) {
+    const ClassRow *const row = record ? ClassRowOf(call, record) : nullptr;
+    if (!row || !row->is(classMark::focusable)) {
+        utilities::QUORVANEFATAL(__FILE__, __LINE__);
+        return false;
+    }
+    const Reference object(ReferenceFromObject(call, record));
+    const Target target(call, object);
+    if (!target) return false;
+    if (!client) {
+        const std::vector<Client> showing = instancesShowing(*target.layer());
+        if (showing.empty()) return false;
+        client = showing.front();
+    }
+    const ReferenceDetails details = CDBQUERYVALUE(call, object);
+    return CDBSETFOCUS(call, client, focusKindFor(details), details.id, mode);
+}
+
+} // namespace
+
+void showTyped(Client client) {
+    const Instance *const instance = instanceOf(client);
+    const TextEdit *const edit = instance ? instance->textEdit.get() : nullptr;
+    const std::shared_ptr<Focus> focus = edit && edit->unpainted ? instance->focus : nullptr;
+    if (focus && !TypingPending()) tellObject(client, focus->object, modeChanged, focus->mode, focus->mode);
+}
+
+// ---- Moving it ----
+
+uint16_t focusKindFor(const ReferenceDetails &object) {
+    // A record field belongs to its page, but lies on the background.
+    const bool isOnPage =
+        object.layerClass == objectClass::Page && object.classId != objectClass::RecordField;
+    return isOnPage ? focusKind::onPage : focusKind::onBackground;
+}
+
+bool CDBSETFOCUS(CallRecord &call, Client client, uint16_t kind, MessageValue key, uint16_t mode) {
+    if (kind == focusKind::findMnemonic) return findMnemonic(call, client, *key.to<Mnemonic>());
+    if (kind == focusKind::ofRecord) return focusRecord(call, client, key.to<const void>(), mode);
+    if (!enter(call, client)) return false;
+    const std::shared_ptr<Focus> before = context().instance->focus;
+    if (kind == focusKind::none) return dropFocus(client), true;
+
+    Reference object;
+    if (kind == focusKind::same) {
+        if (!before) return true;
+        object = before->object;
+    } else if (kind == focusKind::onPage || kind == focusKind::onBackground) {
+        Layer *const layer = kind == focusKind::onPage ? context().page : context().background;
+        const auto id = static_cast<uint32_t>(key);
+        void *const record = reinterpret_cast<void *>(static_cast<intptr_t>(
+            layer ? DispatchSend(call, layer->record, objectMessage::findObject, objectKind::id, id) : 0));
+        if (!record) return false;
+        if (!takesFocus(record, context().instance->isAuthor)) return fail(call, status::focusRefused);
+        object = Reference(ReferenceFromObject(call, record));
+    } else {
+        object = Walk(kind, before.get()).find();
+        if (!object) return fail(call, status::objectNotFound);
+    }
+
+    if (before && CDBSAMEVALUEP(object, before->object, Sameness::object)) {
+        const uint16_t old = std::exchange(before->mode, mode);
+        if (old != mode) tellObject(client, object, modeChanged, old, mode);
+    } else {
+        dropFocus(client);
+        Instance *const instance = instanceOf(client);
+        if (!instance || instance->focus) return true; // somebody has been quicker
+        instance->focus = std::make_shared<Focus>(Focus{object, Value(object).referenceClass(), mode, {}});
+        tellObject(client, object, gained, before ? before->mode : 0, mode);
+    }
+    bringUpToDate(client);
+    reportFocus(client);
+    call.status = 0;
+    return true;
+}
+
+Reference objectWithMnemonic(CallRecord &call, Client client, char key, bool staysOnPage) {
+    if (!enter(call, client)) return {};
+    const std::shared_ptr<Focus> focus = context().instance->focus;
+    const bool isPageOnly =
+        staysOnPage && focus && focusKindFor(CDBQUERYVALUE(call, focus->object)) == focusKind::onPage;
+    const bool isAuthor = context().instance->isAuthor;
+    Reference found;
+    const ObjectVisitor look = [&](std::byte *object, uint32_t, uint16_t classId) {
+        if (classId != objectClass::Button || !takesFocus(object, isAuthor)) return false;
+        CallRecord own;
+        std::string caption;
+        DispatchGet(own, object, property::caption, &caption);
+        const size_t mark = caption.find('&');
+        if (mark == caption.npos || platform::lstrcmpi(caption.substr(mark + 1, 1), {&key, 1}) != 0)
+            return false;
+        found = Reference(ReferenceFromObject(own, object));
+        return true;
+    };
+    for (Layer *const layer : {isPageOnly ? nullptr : context().background, context().page})
+        if (layer && !found) DispatchSend(call, layer->record, objectMessage::enumerate, &look);
+    return found;
+}
+
+void dropFocus(Client client) {
+    Instance *const instance = instanceOf(client);
+    const std::shared_ptr<Focus> before = instance ? std::exchange(instance->focus, nullptr) : nullptr;
+    if (!before) return;
+    const SavedContext saved;
+    tellObject(client, before->object, lost, before->mode, 0);
+    if (Instance *const still = instanceOf(client)) still->textEdit = nullptr;
+    closeUndoRecord(client);
+    if (!IsRectEmpty(before->caret)) {
+        CaretState none;
+        CdbNotifyInstance(client, event::caret, &none);
+    }
+    bringUpToDate(client);
+    reportFocus(client);
+}
+
+void RefreshFocusOfObject(Value object) {
+    const SavedContext saved;
+    for (const Client client : allInstances()) {
+        const Instance *const instance = instanceOf(client);
+        const std::shared_ptr<Focus> focus = instance ? instance->focus : nullptr;
+        if (!focus || !CDBSAMEVALUEP(focus->object, object, Sameness::object)) continue;
+        bool stays = false;
+        {
+            CallRecord own;
+            const Target target(own, focus->object);
+            stays = target && takesFocus(target.record(), instance->isAuthor);
+        }
+        if (!stays) {
+            dropFocus(client);
+            continue;
+        }
+        tellObject(client, focus->object, refreshed, focus->mode, focus->mode);
+        reportCaret(client);
+        reportFocus(client);
+    }
+}
+
+namespace {
+
+// Most objects change while nothing has the focus, or something else: those cost little.
+Reference referenceToFocus(const void *object) {
+    const auto mayHaveIt = [&](Client client) {
+        const Instance *const instance = instanceOf(client);
+        return instance && instance->focus && instance->focus->classId == classOf(object);
+    };
+    CallRecord own;
+    return std::ranges::any_of(allInstances(), mayHaveIt) ? Reference(ReferenceFromObject(own, object))
+                                                          : Reference();
+}
+
+} // namespace
+
+void RefreshFocusOfObject(const void *object) {
+    if (const Reference reference = referenceToFocus(object)) RefreshFocusOfObject(Value(reference));
+}
+
+void dropFocusOn(const void *object) {
+    const Reference reference = referenceToFocus(object);
+    if (!reference) return;
+    for (const Client client : allInstances()) {
+        const Instance *const instance = instanceOf(client);
+        if (instance && instance->focus &&
+            CDBSAMEVALUEP(instance->focus->object, reference, Sameness::object))
+            dropFocus(client);
+    }
+}
+
+void FocusDisplayUpdate(Client client) {
+    const Instance *const instance = instanceOf(client);
+    const std::shared_ptr<Focus> focus = instance ? instance->focus : nullptr;
+    if (!focus) return;
+    tellObject(client, focus->object, refreshed, focus->mode, focus->mode);
+    reportCaret(client);
+}
+
+// ---- Using it ----
+
+int64_t CDBSENDFOCUS(CallRecord &call, Client client, uint16_t command, MessageValue a, MessageValue b) {
+    const auto *const known = std::ranges::find(commands, command, &Command::number);
+    if (known == std::end(commands)) {
+        utilities::QUORVANEFATAL(__FILE__, __LINE__);
+        return 0;
+    }
+    const Reference object = focusOf(call, client);
+    if (!object) return 0;
+    const int64_t answer = CDBSENDVALUEEX(call, client, object, known->message, a, b);
+    const uint8_t status = call.status;
+    bringUpToDate(client);
+    call.status = status;
+    return answer;
+}
+
+int64_t CDBGETFOCUSPROP(CallRecord &call, Client client, uint16_t property, MessageValue a, MessageValue b) {
+    const Reference object = focusOf(call, client);
+    return object ? CDBGETVALUEEX(call, client, object, property, a, b) : 0;
+}
+
+int64_t CDBSETFOCUSPROP(CallRecord &call, Client client, uint16_t property, MessageValue a, MessageValue b) {
+    const Reference object = focusOf(call, client);
+    if (!object) return 0;
+    const int64_t answer = CDBSETVALUEEX(call, client, object, property, a, b);
+    const uint8_t status = call.status;
+    bringUpToDate(client);
+    call.status = status;
+    return answer;
+}
+
+} // namespace engine

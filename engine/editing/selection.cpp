@@ -1,0 +1,87 @@
+#include "engine/editing/selection.h"
+
+#include "engine/classes/class_table.h"
+#include "engine/editing/undo.h"
+#include "engine/objects/object_list.h"
+
+namespace engine {
+
+static PageObject *objectOn(const Layer &layer, uint32_t id) {
+    CallRecord own;
+    const int64_t found = DispatchSend(own, layer.record, objectMessage::findObject, objectKind::id, id);
+    return reinterpret_cast<PageObject *>(static_cast<intptr_t>(found));
+}
+
+std::vector<PageObject *> selectedObjects(const Thread &thread) {
+    std::vector<PageObject *> objects;
+    const Layer *const layer = thread.selected ? thread.layer() : nullptr;
+    if (!layer || !layer->record) return objects;
+    for (const uint32_t id : thread.selected->objects)
+        if (PageObject *const object = objectOn(*layer, id)) objects.push_back(object);
+    return objects;
+}
+
+SelectionState selectionState(const Thread &thread) {
+    SelectionState state;
+    if (thread.undo && !thread.undo->changes.empty()) {
+        state.undoKind = thread.undo->changes.back()->kind;
+        state.undoIsRedo = thread.undo->changes.back()->isRedo;
+    }
+    if (thread.selected && thread.selected->isPage) {
+        state.kind = SelectionState::page;
+        state.count = 1;
+        return state;
+    }
+    if (thread.selected && !thread.selected->viewers.empty()) {
+        state.kind = objectClass::Viewer;
+        state.count = thread.selected->viewers.size();
+        return state;
+    }
+    const std::vector<PageObject *> objects = selectedObjects(thread);
+    state.count = objects.size();
+    if (objects.empty()) return state;
+    state.kind = objects.size() == 1 ? classOf(objects.front()) : SelectionState::several;
+    for (const PageObject *const object : objects) {
+        const PageRect bounds = onPage(object->bounds);
+        if (object == objects.front()) state.bounds = bounds;
+        state.bounds = {std::min(state.bounds.left, bounds.left), std::min(state.bounds.top, bounds.top),
+                        std::max(state.bounds.right, bounds.right),
+                        std::max(state.bounds.bottom, bounds.bottom)};
+    }
+    return state;
+}
+
+void selectObjects(Client client, std::vector<uint32_t> objects) {
+    Thread *const thread = threadOf(client);
+    if (!thread) return;
+    if (objects.empty())
+        thread->selected = nullptr;
+    else
+        thread->selected = std::make_shared<Selection>(Selection{.objects = std::move(objects)});
+}
+
+void clearSelection(Client client) {
+    selectObjects(client, {});
+}
+
+void reportSelection(Client client) {
+    const Thread *const thread = threadOf(client);
+    if (!thread || !thread->instance) return;
+    const SelectionState state = selectionState(*thread);
+    CdbNotifyInstance(thread->instance, event::selection, &state);
+}
+
+void deselectEverywhere(const void *object, Client butFor) {
+    CallRecord own;
+    const uint32_t id = static_cast<const PageObject *>(object)->id;
+    const LayerPointer layer = layerOfObject(own, object);
+    if (!layer) return;
+    for (const Client client : instancesShowing(*layer)) {
+        const Thread *const thread = client == butFor ? nullptr : threadOf(client);
+        if (thread && thread->layer() == layer.get() && thread->selected &&
+            std::erase(thread->selected->objects, id))
+            reportSelection(client);
+    }
+}
+
+} // namespace engine

@@ -1,0 +1,184 @@
+#include "engine/editing/undo.h"
+
+#include "data/commands.h"
+#include "engine/books/book_file.h"
+#include "engine/clients/client_data.h"
+#include "engine/clients/references.h"
+#include "engine/display/paint_pass.h"
+#include "engine/editing/selection.h"
+#include "utilities/fatal.h"
+
+namespace engine {
+namespace {
+
+struct UndoState {
+    Client group; // who has opened one
+    int suspended = 0;
+};
+UndoState &undoState() {
+    return platform::shared<UndoState>();
+}
+
+bool showsSomething(const Thread *thread) {
+    return thread && thread->shows != Thread::Shows::nothing;
+}
+
+// For whom changes are kept: whoever the engine works for, or else who has opened a group.
+Thread *recordingThread() {
+    const UndoState &state = undoState();
+    if (state.suspended) return nullptr;
+    Thread *const now = context().thread;
+    Thread *const thread = now ? now : threadOf(state.group);
+    return showsSomething(thread) ? thread : nullptr;
+}
+
+UndoLog &logOf(Thread &thread) {
+    if (!thread.undo) thread.undo = std::make_shared<UndoLog>();
+    return *thread.undo;
+}
+
+// Tells the client what can be undone, when it is something else than before.
+void report(Thread &thread) {
+    UndoLog &log = logOf(thread);
+    const Change *const newest = log.changes.empty() ? nullptr : log.changes.back().get();
+    const int state = newest ? static_cast<int>(pack(newest->kind, newest->isRedo)) : 0;
+    if (std::exchange(log.reported, state) != state)
+        CdbNotifyInstance(thread.instance ? thread.instance : thread.number, event::undoState, state);
+}
+
+// What changes hold may be objects that go with them, and others may learn of that.
+void forgetChanges(Thread &thread) {
+    if (!thread.undo || thread.undo->changes.empty()) return;
+    const Client client = thread.number;
+    std::exchange(thread.undo->changes, {}).clear();
+    if (Thread *const still = threadOf(client)) report(*still);
+}
+
+// A state that only the object itself can read.
+class OwnChange : public Change {
+public:
+    OwnChange(Reference object, UndoStep step)
+        : Change(step.kind), object_(std::move(object)), step_(std::move(step)) {}
+    void undo(CallRecord &call) override {
+        const Target object(call, object_);
+        if (object) DispatchSend(call, object.record(), objectMessage::applyUndoStep, &step_);
+    }
+
+private:
+    Reference object_;
+    UndoStep step_;
+};
+
+} // namespace
+
+// ---- Recording ----
+
+UndoSuspended::UndoSuspended() {
+    ++undoState().suspended;
+}
+UndoSuspended::~UndoSuspended() {
+    --undoState().suspended;
+}
+
+bool isRecorded() {
+    return recordingThread() != nullptr;
+}
+
+void RecordChange(std::unique_ptr<Change> change) {
+    Thread *const thread = recordingThread();
+    if (!thread) return;
+    UndoLog &log = logOf(*thread);
+    const auto before = log.openGroups ? decltype(log.changes)() : std::exchange(log.changes, {});
+    log.changes.push_back(std::move(change));
+    if (!log.openGroups) report(*thread);
+}
+
+bool RecordUndoStep(CallRecord &, const void *object, UndoStep step) {
+    // Keys reach a text through its reference, for the instance that has them.
+    const SavedContext saved;
+    if (Context &now = context(); !now.thread && now.instance) now.thread = now.instance->thread;
+    if (!isRecorded()) return true;
+    CallRecord own;
+    Reference reference(ReferenceFromObject(own, object));
+    if (reference) RecordChange(std::make_unique<OwnChange>(std::move(reference), std::move(step)));
+    return true;
+}
+
+// ---- Groups ----
+
+void openUndoGroup(Client client) {
+    Thread *const thread = threadOf(client);
+    if (!thread || undoState().suspended) return;
+    if (logOf(*thread).openGroups++ > 0) return;
+    undoState().group = client;
+    forgetChanges(*thread);
+}
+
+void closeUndoGroup(Client client) {
+    Thread *const thread = threadOf(client);
+    if (!thread || undoState().suspended) return;
+    UndoLog &log = logOf(*thread);
+    if (log.openGroups == 0) return; // the thread has left its book meanwhile
+    if (--log.openGroups > 0) return;
+    undoState().group = {};
+    report(*thread);
+}
+
+void closeUndoRecord(Client client) {
+    Thread *const thread = threadOf(client);
+    if (thread && thread->undo && thread->undo->openGroups == 0) forgetChanges(*thread);
+}
+
+void forgetUndo(Client client) {
+    if (Thread *const thread = threadOf(client)) forgetChanges(*thread);
+}
+
+void forgetUndo(const BookFile &book) {
+    std::vector<Client> clients;
+    clientData().threads.forEach([&](uint16_t, const Thread &thread) {
+        if (thread.book == &book) clients.push_back(thread.number);
+    });
+    for (const Client client : clients) forgetUndo(client);
+}
+
+// ---- Undoing ----
+
+bool undo(CallRecord &call, Client client) {
+    call.status = 0;
+    const Thread *const thread = threadOf(client);
+    if (!thread || !thread->undo || undoState().suspended) return true;
+    const std::shared_ptr<UndoLog> log = thread->undo;
+    auto changes = std::exchange(log->changes, {});
+    uint8_t status = 0;
+    openUndoGroup(client);
+    for (; !changes.empty() && !status; changes.pop_back()) {
+        const size_t before = log->changes.size();
+        changes.back()->undo(call);
+        status = call.status;
+        for (size_t i = before; i < log->changes.size(); ++i)
+            log->changes[i]->isRedo = !changes.back()->isRedo;
+    }
+    closeUndoGroup(client);
+    if (status) closeUndoRecord(client); // half a way back leads nowhere
+    CDBSYNCSCREENS(call, client);
+    call.status = status;
+    return status == 0;
+}
+
+int64_t CDBSENDUNDO(CallRecord &call, Client client, uint16_t command) {
+    if (!CdbEnterClient(call, client, ClientKind::any) || !showsSomething(context().thread)) return 0;
+    switch (command) {
+    case data::command::undo: undo(call, client); break;
+    case data::command::closeRecord: closeUndoRecord(client); break;
+    case data::command::openGroup: openUndoGroup(client); return 0;
+    case data::command::closeGroup:
+        if (logOf(*context().thread).openGroups == 0) utilities::QUORVANEFATAL(__FILE__, __LINE__);
+        closeUndoGroup(client);
+        break;
+    default: break;
+    }
+    reportSelection(client);
+    return 0;
+}
+
+} // namespace engine

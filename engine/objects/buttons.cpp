@@ -1,0 +1,321 @@
+#include "engine/objects/buttons.h"
+
+#include "engine/books/book_file.h"
+#include "engine/classes/near_text.h"
+#include "engine/classes/resource_fields.h"
+#include "engine/clients/clients.h"
+#include "engine/display/record_styles.h"
+#include "engine/editing/focus.h"
+#include "engine/engine_start.h"
+#include "engine/objects/drawing_style.h"
+#include "engine/objects/font_properties.h"
+#include "engine/objects/page_object.h"
+#include "engine/text/formats.h"
+#include "platform/machine.h"
+#include "platform/metrics.h"
+
+#include <algorithm>
+
+namespace engine {
+namespace {
+
+using data::Button, data::ButtonGraphics;
+using ButtonRequest = Request<Button>;
+
+// What a change of its inside means: some styles let what lies below show through, and in a tiny button there
+// may be room for the face only while it is pressed.
+uint8_t changedInside(const Button &button) {
+    const uint8_t style = button.borderStyle;
+    const PageRect bounds = onPage(button.bounds);
+    const bool isTiny = std::min(bounds.width(), bounds.height()) < 8 * displayMetrics().pixelWidth;
+    return isCheckStyle(style) || style == buttonStyle::label || isTiny ? 0 : change::picture;
+}
+void repaint(Button &button) {
+    if (isPainted(button)) DamageChangedObject(button, changedInside(button));
+}
+
+// ---- Border ----
+
+struct BorderKeyword {
+    uint16_t keyword;
+    uint8_t style;
+};
+constexpr BorderKeyword borders[] = {
+    {1, buttonStyle::none},         {12, buttonStyle::pushButton}, {10, buttonStyle::checkBox},
+    {11, buttonStyle::radioButton}, {0, buttonStyle::rectangle},   {3, buttonStyle::shadowed},
+    {9, buttonStyle::rounded},      {13, buttonStyle::checkBox3D}, {14, buttonStyle::radioButton3D},
+    {23, buttonStyle::label},
+};
+
+uint16_t borderstyle(const Button &button) {
+    const auto *const found = std::ranges::find(borders, button.borderStyle, &BorderKeyword::style);
+    return found == std::end(borders) ? uint16_t{0} : found->keyword;
+}
+uint8_t setBorderstyle(ButtonRequest button, uint16_t keyword) {
+    const auto *const found = std::ranges::find(borders, keyword, &BorderKeyword::keyword);
+    if (found == std::end(borders)) return button.fail(status::valueNotAllowed);
+    button->borderStyle = found->style;
+    setFlag(button->buttonFlags, buttonFlag::checked, false);
+    return 0;
+}
+std::vector<uint16_t> borderChoices(const Button &button, MessageValue, uint16_t *present) {
+    std::vector<uint16_t> keywords;
+    for (const BorderKeyword &border : borders) keywords.push_back(border.keyword);
+    if (present) *present = borderstyle(button);
+    return keywords;
+}
+
+// ---- Caption and font ----
+
+std::string_view caption(const Button &button) {
+    return nearText(&button, button.caption);
+}
+uint8_t setCaption(ButtonRequest button, std::string_view text) {
+    setNearText(button.call, button.record, button->caption, text);
+    return changedInside(*button);
+}
+int textoverflow(const Button &button) {
+    return ButtonLayout(button).overflow;
+}
+int textunderflow(const Button &) {
+    return 0;
+}
+
+data::Book &bookOf(const AnyRequest &button) {
+    return *bookOfObject(button.record)->record;
+}
+FontDescription fontOf(ButtonRequest button) {
+    return FormatDescribe(bookOf(button), button->format);
+}
+// Captions are never raised or lowered.
+uint8_t setFont(ButtonRequest button, uint8_t, FontDescription font) {
+    setFlag(font.style, fontStyle::position, false);
+    const uint16_t format = FormatFindOrAdd(button.call, bookOf(button), font);
+    if (!format) return 0;
+    FormatRelease(bookOf(button), std::exchange(button->format, format));
+    return changedInside(*button);
+}
+using Font = FontProperties<ButtonRequest, fontOf, setFont>;
+
+uint8_t setFontstyle(ButtonRequest button, Value list) {
+    FontDescription font = fontOf(button);
+    if (!FontStyleFromList(button.call, font, list)) return 0;
+    if (font.style & fontStyle::position) return button.fail(status::valueNotAllowed);
+    return setFont(button, FontChange::style, font);
+}
+
+// ---- States ----
+
+bool isLabel(const Button &button) {
+    return button.borderStyle == buttonStyle::label;
+}
+template<uint8_t flag>
+bool is(const Button &button) {
+    return button.buttonFlags & flag;
+}
+bool excludetab(const Button &button) {
+    return isLabel(button) || is<buttonFlag::excludedFromTab>(button);
+}
+bool setExcludetab(Button &button, bool on) {
+    setFlag(button.buttonFlags, buttonFlag::excludedFromTab, on);
+    return true;
+}
+bool highlight(const Button &button) {
+    return !isLabel(button) && is<buttonFlag::highlight>(button);
+}
+bool setHighlight(Button &button, bool on) {
+    setFlag(button.buttonFlags, buttonFlag::highlight, on);
+    return true;
+}
+// `active`: whether it takes part, which a label never does.
+bool enabled(const Button &button, bool active) {
+    return !(active && isLabel(button)) && is<buttonFlag::enabled>(button);
+}
+
+template<uint8_t flag>
+bool setAndRepaint(Button &button, bool on) {
+    if (is<flag>(button) == on) return false;
+    setFlag(button.buttonFlags, flag, on);
+    repaint(button);
+    return true;
+}
+// While the mouse holds it. The book doesn't count as changed by that.
+void press(Button &button, bool down) {
+    if (is<buttonFlag::enabled>(button)) setAndRepaint<buttonFlag::inverted>(button, down);
+}
+
+int position(const Button &button) {
+    return button.buttonFlags >> 5;
+}
+bool setPosition(Button &button, uint16_t to) {
+    constexpr int shift = 5, mask = 7;
+    if (position(button) == (to & mask)) return false;
+    button.buttonFlags = static_cast<uint8_t>((button.buttonFlags & 0x1F) | (to & mask) << shift);
+    repaint(button);
+    return true;
+}
+
+// ---- Checked ----
+
+// Whether the group has set the states of its radio buttons by itself.
+bool groupChecks(ButtonRequest button, bool checked) {
+    if (!checked || !isRadioStyle(button->borderStyle)) return false;
+    std::byte *const group = holderOf(*button);
+    return group && classOf(group) == objectClass::Group &&
+           DispatchSend(button.call, group, objectMessage::radioClick, button.record);
+}
+void check(Button &button, bool checked) {
+    setFlag(button.buttonFlags, buttonFlag::checked, checked);
+    if (isCheckStyle(button.borderStyle)) repaint(button);
+}
+
+bool setChecked(ButtonRequest button, uint16_t value) {
+    if (!groupChecks(button, value)) check(*button, value & 1);
+    return true;
+}
+bool toggle(ButtonRequest button, MessageValue) {
+    if (!isCheckStyle(button->borderStyle)) return false;
+    if (!groupChecks(button, true)) check(*button, !is<buttonFlag::checked>(*button));
+    return true;
+}
+bool setCheckedAlone(Button &button, uint16_t value) {
+    if (!isCheckStyle(button.borderStyle)) return false;
+    check(button, value & 1);
+    return true;
+}
+
+// ---- Graphics: their places stand in the record, but there are no resources yet ----
+
+ButtonGraphics *makeGraphics(ButtonRequest button) {
+    constexpr uint16_t version = 514;
+    if (!button->graphics) {
+        button->graphics.offset = OBJNEWNEAR(button.call, button.record, sizeof(ButtonGraphics)).offset;
+        if (ButtonGraphics *const made = nearRecord(button.record, button->graphics)) made->version = version;
+    }
+    return nearRecord(button.record, button->graphics);
+}
+bool stretchgraphic(ButtonRequest button) {
+    const ButtonGraphics *const graphics = nearRecord(button.record, button->graphics);
+    return graphics && graphics->flags & 1;
+}
+bool setStretchgraphic(ButtonRequest button, bool on) {
+    if (stretchgraphic(button) == on) return false;
+    ButtonGraphics *const graphics = makeGraphics(button);
+    if (graphics) setFlag(graphics->flags, 1, on);
+    return graphics;
+}
+Value graphic(const Button &) {
+    return ResourceRefValue(0);
+}
+bool setGraphic(ButtonRequest button, Value resource) {
+    data::Stored<uint16_t> none{};
+    return ResolveResourceReference(button, none, resource);
+}
+
+void setEnabled(Button &button, bool on) {
+    setAndRepaint<buttonFlag::enabled>(button, on);
+    if (!on) RefreshFocusOfObject(&button);
+}
+
+// ---- Messages ----
+
+int64_t initialise(ButtonRequest button, const DrawingStyle *tool, const PageRect *drawn) {
+    constexpr uint32_t colorBits = 0xFFFFFF;
+    if (drawn) placeObject(*button, *drawn);
+    if (tool && tool->text.hasFont()) setFont(button, FontChange::all, tool->text.font);
+    button->borderStyle = buttonStyle::pushButton;
+    button->buttonFlags = buttonFlag::enabled | buttonFlag::highlight;
+    if (colorOf(button->fillColor) == colorBits)
+        button->fillColor = storedColor(platform::GetSysColor(platform::COLOR_BTNFACE));
+    if (colorOf(button->strokeColor) == 0)
+        button->strokeColor = storedColor(platform::GetSysColor(platform::COLOR_BTNTEXT));
+    if (tool) setNearText(button.call, button.record, button->caption, tool->caption);
+    return button.passOn();
+}
+
+void destroy(ButtonRequest button) {
+    CallRecord own; // whatever fails, the rest is given back
+    if (BookFile *const book = bookOfObject(button.record)) FormatRelease(*book->record, button->format);
+    setNearText(own, button.record, button->caption, {});
+    if (button->graphics) OBJFREENEAR(own, button.record, button->graphics);
+    button->graphics.offset = 0;
+    button.passOn();
+}
+
+int64_t mnemonic(ButtonRequest button) {
+    if (isCheckStyle(button->borderStyle))
+        DispatchSet(button.call, button.record, property::toggleChecked, is<buttonFlag::checked>(*button));
+    return button.passOn();
+}
+
+int always0(const Button &) {
+    return 0;
+}
+
+// The client draws the rectangle around what has the focus; an empty one takes it away.
+struct FocusRectangle {
+    platform::Rect pixels;
+};
+
+void focus(ButtonRequest button, MessageValue how, MessageValue mode) {
+    enum : uint16_t { lost = 0, gained = 1 };
+    constexpr uint16_t hasKeyboard = 2;
+    const Instance *const instance = context().instance;
+    if (!instance) return;
+    platform::Rect &shared = platform::shared<FocusRectangle>().pixels;
+    const std::byte *const holder = holderOf(*button);
+    const bool isBelow = context().onBackground && holder && classOf(holder) == objectClass::Page;
+    const bool isShown = how.lo() != lost && mode.lo() == hasKeyboard &&
+                         button->displayFlags & displayFlag::visible && is<buttonFlag::enabled>(*button) &&
+                         (button->caption || button->graphics) && !isBelow;
+    shared = {};
+    if (isShown) {
+        const PageRect page = ButtonLayout(*button).focus();
+        std::array<PagePoint, 2> corners{{{page.left, page.top}, {page.right, page.bottom}}};
+        PageToDevicePoints(corners);
+        shared = {corners[0].x, corners[0].y, corners[1].x, corners[1].y};
+    }
+    const MessageValue reason = !isShown             ? MessageValue(0)
+                                : how.lo() == gained ? pack(gained, how.hi())
+                                                     : pack(hasKeyboard, hasKeyboard);
+    CdbNotifyInstance(instance->number, event::focusRectangle, &shared, reason);
+}
+
+constexpr MessageAnswer messages[] = {
+    answer<objectMessage::destroy, destroy>,   answer<objectMessage::initialise, initialise>,
+    answer<objectMessage::focus, focus>,       answer<objectMessage::draw, drawButton>,
+    answer<objectMessage::mnemonic, mnemonic>, answer<objectMessage::usesResource, always0>,
+    answer<objectMessage::colors, always0>,
+};
+constexpr PropertyAccess properties[] = {
+    shows<property::borderstyle, borderstyle, setBorderstyle>,
+    has<property::borderChoices, borderChoices>,
+    shows<property::caption, caption, setCaption>,
+    shows<property::captionText, caption, setCaption>,
+    has<property::captionPosition, position, setPosition>,
+    shows<property::fontface, Font::face, Font::setFace>,
+    shows<property::fontsize, Font::size, Font::setSize>,
+    shows<property::fontstyle, Font::style, setFontstyle>,
+    shows<property::fontDescription, Font::description, Font::setDescription>,
+    has<property::textoverflow, textoverflow>,
+    has<property::textunderflow, textunderflow>,
+    has<property::excludetab, excludetab, setExcludetab>,
+    has<property::highlight, highlight, setHighlight>,
+    has<property::enabled, enabled, setEnabled>,
+    has<property::invert, is<buttonFlag::inverted>, setAndRepaint<buttonFlag::inverted>>,
+    PropertyAccess{property::pressed, nullptr, procedure::run<press>},
+    has<property::checked, is<buttonFlag::checked>, setChecked>,
+    has<property::toggleChecked, is<buttonFlag::checked>, toggle>,
+    has<property::setChecked, is<buttonFlag::checked>, setCheckedAlone>,
+    has<property::stretchgraphic, stretchgraphic, setStretchgraphic>,
+    has<property::normalgraphic, graphic, setGraphic>,
+    has<property::invertgraphic, graphic, setGraphic>,
+    has<property::disabledgraphic, graphic, setGraphic>,
+    has<property::checkedgraphic, graphic, setGraphic>,
+};
+
+} // namespace
+
+constinit const ClassProcedures buttonClass{&pageObjectClass, messages, properties};
+
+} // namespace engine

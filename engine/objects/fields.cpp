@@ -1,0 +1,218 @@
+#include "engine/objects/fields.h"
+
+#include "data/default-handlers.h"
+#include "engine/books/book_file.h"
+#include "engine/clients/clients.h"
+#include "engine/display/draw_lists.h"
+#include "engine/objects/drawing_style.h"
+#include "engine/objects/page_object.h"
+#include "engine/text/keys.h"
+#include "engine/text/lines.h"
+#include "engine/text/mouse.h"
+#include "engine/text/ranges.h"
+#include "engine/text/scroll_bar.h"
+#include "engine/text/text_focus.h"
+#include "engine/text/text_undo.h"
+
+namespace engine {
+namespace {
+
+using data::Field;
+
+bool isRecordField(const FieldRequest &field) {
+    return classOf(field.record) == objectClass::RecordField;
+}
+bool isAuthor() {
+    return context().instance && context().instance->isAuthor;
+}
+
+// ---- Life ----
+
+int64_t initialise(FieldRequest field, const DrawingStyle *tool, const PageRect *drawn) {
+    if (drawn) placeObject(*field, *drawn);
+    const TextDefaults text = tool ? tool->text : TextDefaults();
+    ParagraphSet(*field, text.paragraph);
+    field->defaultFormat = text.hasFont()
+                               ? FormatFindOrAdd(field.call, *bookOfObject(field.record)->record, text.font)
+                               : plainFormat;
+    if (!field->defaultFormat) return 0;
+    field->layoutFlags |= layoutFlag::layoutWanted;
+    return field.passOn();
+}
+
+void destroy(FieldRequest field) {
+    TextDropLines(*field);
+    if (BookFile *const book = bookOfObject(field.record)) FormatRelease(*book->record, field->defaultFormat);
+    field->defaultFormat = plainFormat;
+    // The words of a record field belong to the pages.
+    if (!isRecordField(field)) TextHeaderFree(field.record, std::exchange(field->text, {}));
+    field.passOn();
+}
+
+// The lines break in other places when the size changes.
+int64_t resized(FieldRequest field) {
+    const int64_t answer = field.passOn();
+    field->layoutFlags |= layoutFlag::layoutWanted;
+    return answer;
+}
+
+// ---- The mouse ----
+
+// The low word is the message's own; the high one tells when another line has come to the top.
+template<class Work>
+MessageValue withMouse(FieldRequest field, Work work) {
+    if ((field->textFlags & textFlag::disabled) && !isAuthor()) return pack(0, -1);
+    Text text(field.call, *field);
+    const uint16_t before = field->topLine;
+    const int answer = work(text);
+    return pack(answer, field->topLine == before ? -1 : int{field->topLine});
+}
+
+MessageValue buttonDown(FieldRequest field, PagePoint point, uint16_t keyFlags) {
+    return withMouse(field, [&](Text &text) {
+        if (!ScrollBarMouseDown(text, point)) TextMouseDown(text, point, keyFlags);
+        return 1;
+    });
+}
+MessageValue doubleClick(FieldRequest field, PagePoint point) {
+    return withMouse(field, [&](Text &text) {
+        if (!ScrollBarMouseDown(text, point)) TextDoubleClick(text, point);
+        return 1;
+    });
+}
+MessageValue mouseMove(FieldRequest field, PagePoint point) {
+    return withMouse(field, [&](Text &text) {
+        if (!ScrollBarIsTracking(text)) return static_cast<int>(TextMouseMove(text, point));
+        ScrollBarMouseMove(text, point);
+        return 1; // the button is still down: message autoScroll is wanted
+    });
+}
+MessageValue buttonUp(FieldRequest field, PagePoint point) {
+    bool wasScrolled = false;
+    const MessageValue answer = withMouse(field, [&](Text &text) {
+        wasScrolled = ScrollBarIsTracking(text);
+        if (wasScrolled)
+            ScrollBarMouseUp(text, point);
+        else
+            TextMouseUp(text, point);
+        return 1;
+    });
+    const Client focused = instanceWithFocus();
+    if (isActivated(*field) && focused && !wasScrolled && !isAuthor())
+        sendScriptMessage(focused, data::message::ButtonClick, field.record, pack(point.x, point.y));
+    return answer;
+}
+MessageValue autoScroll(FieldRequest field, uint16_t direction) {
+    return withMouse(field, [&](Text &text) {
+        if (ScrollBarIsTracking(text))
+            ScrollBarStillDown(text);
+        else
+            TextMouseStillDown(text, static_cast<DragDirection>(direction));
+        return 1;
+    });
+}
+
+// ---- Keys and focus ----
+
+void character(FieldRequest field, uint16_t typed, uint16_t keyFlags) {
+    Text text(field.call, *field);
+    TextTypeKey(text, static_cast<unsigned char>(typed), keyFlags);
+}
+void keyDown(FieldRequest field, uint16_t key, uint16_t keyFlags) {
+    Text text(field.call, *field);
+    TextKeyDown(text, key, keyFlags);
+}
+
+void focus(FieldRequest field, MessageValue how, MessageValue mode) {
+    enum : uint16_t { lost = 0, gained = 1, modeChanged = 2, refreshed = 3 };
+    switch (how.lo()) {
+    case lost: return TextFocusLost(field.call, *field);
+    case gained: return TextFocusGained(field.call, *field, mode.lo());
+    case modeChanged: return TextFocusChanged(field.call, *field, mode.lo());
+    case refreshed: return void(Text(field.call, *field).lines()); // the caret goes along
+    }
+}
+
+int displayChanged(FieldRequest field) {
+    FieldPrepareText(field.call, *field);
+    return 1;
+}
+
+// ---- Editing ----
+
+void clear(FieldRequest field) {
+    Text text(field.call, *field);
+    if (text.edit() && !text.selectsLines() && TextUndoRecord(text, textChange::clear))
+        TextDeleteSelection(text);
+}
+void applyUndoStep(FieldRequest field, const UndoStep *step) {
+    Text text(field.call, *field);
+    TextUndoApply(text, *step);
+}
+// Start and length of a chunk; its separator goes with it.
+void removeChunk(FieldRequest field, MessageValue chunk, uint16_t type) {
+    Text text(field.call, *field);
+    TextChunkRemove(text, {chunk.lo(), chunk.lo() + chunk.hi()}, static_cast<ChunkType>(type));
+}
+
+int always0(const Field &) {
+    return 0;
+}
+
+constexpr MessageAnswer messages[] = {
+    answer<objectMessage::destroy, destroy>,
+    answer<objectMessage::initialise, initialise>,
+    answer<objectMessage::dragStart, resized>,
+    answer<objectMessage::dragStep, resized>,
+    answer<objectMessage::dragStartCentred, resized>,
+    answer<objectMessage::dragStepCentred, resized>,
+    answer<objectMessage::dragHandle, resized>,
+    answer<objectMessage::draw, drawField>,
+    answer<objectMessage::buttonDown, buttonDown>,
+    answer<objectMessage::doubleClick, doubleClick>,
+    answer<objectMessage::mouseMove, mouseMove>,
+    answer<objectMessage::buttonUp, buttonUp>,
+    answer<objectMessage::autoScroll, autoScroll>,
+    answer<objectMessage::character, character>,
+    answer<objectMessage::keyDown, keyDown>,
+    answer<objectMessage::focus, focus>,
+    answer<objectMessage::displayChanged, displayChanged>,
+    answer<objectMessage::clear, clear>,
+    answer<objectMessage::applyUndoStep, applyUndoStep>,
+    answer<objectMessage::removeChunk, removeChunk>,
+    answer<objectMessage::writeStream, always0>,
+    answer<objectMessage::usesResource, always0>,
+    answer<objectMessage::colors, always0>,
+    answer<objectMessage::enumerate, always0>, // of hotwords
+};
+
+// ---- Record fields, while their background is shown alone ----
+
+// There are no words then: what concerns them is left alone.
+int64_t onPages(AnyRequest &field) {
+    return context().onBackground ? 0 : field.passOn();
+}
+
+constexpr MessageAnswer recordMessages[] = {
+    {objectMessage::buttonDown, onPages},  {objectMessage::mouseMove, onPages},
+    {objectMessage::buttonUp, onPages},    {objectMessage::character, onPages},
+    {objectMessage::keyDown, onPages},     {objectMessage::cut, onPages},
+    {objectMessage::copy, onPages},        {objectMessage::clear, onPages},
+    {objectMessage::paste, onPages},       {objectMessage::autoScroll, onPages},
+    {objectMessage::doubleClick, onPages}, {objectMessage::search, onPages},
+    {objectMessage::removeChunk, onPages}, {objectMessage::applyUndoStep, onPages},
+};
+constexpr PropertyAccess recordProperties[] = {
+    {property::scroll, onPages, onPages},     {property::selectedtextlines, onPages, onPages},
+    {property::text, onPages, onPages},       {property::textRange, onPages, onPages},
+    {property::textLength, onPages, onPages}, {property::rangeFace, nullptr, onPages},
+    {property::rangeSize, nullptr, onPages},  {property::rangeStyle, nullptr, onPages},
+    {property::rangeColor, nullptr, onPages},
+};
+
+} // namespace
+
+constinit const ClassProcedures fieldClass{&fieldProperties, messages, {}};
+constinit const ClassProcedures recordFieldClass{&fieldClass, recordMessages, recordProperties};
+
+} // namespace engine

@@ -1,0 +1,106 @@
+// The objects of a page or background in drawing order: the first lies at the back, the last in front.
+// Members of a group are not in the list; the group stands for them.
+//
+// The functions take the locked record of the page or background (both begin alike, as data::Page does), and
+// are what the two classes answer to messages: see pages.cpp. Objects are named by their near handles.
+// Each object is also in the id table of its layer, members of groups included.
+#pragma once
+
+#include "data/records.h"
+#include "engine/classes/class_table.h"
+
+#include <cstdint>
+#include <span>
+#include <string>
+#include <vector>
+
+namespace engine {
+
+using data::ObjectTable;
+using data::PageObject;
+using ObjectPlace = Near<PageObject>;
+using LayerRequest = Request<data::Page>;
+
+Near<ObjectTable> newObjectTable(CallRecord &call, const void *layer);
+
+std::span<ObjectPlace> objectsOf(CallRecord &call, const data::Page &layer);
+
+// ---- Finding ----
+
+namespace objectKind {                                 // how `findObject` and `idOf` take their key
+inline constexpr uint16_t index = 0, id = 1, name = 2; // const std::string_view *
+}
+PageObject *findObject(LayerRequest layer, uint16_t kind, MessageValue key);
+int64_t idOf(LayerRequest layer, uint16_t kind, MessageValue key); // status 66: there is none
+int objectCount(LayerRequest layer);
+int indexOf(LayerRequest layer, ObjectPlace object); // status 7: it is not in the list
+bool isBefore(LayerRequest layer, ObjectPlace a, ObjectPlace b);
+// Members of groups and hotwords included. -1: of all classes, 0: of all but buttons, texts and hotwords.
+int countOfClass(LayerRequest layer, int16_t classId);
+
+// ---- Changing ----
+
+// An object that has been made in the layer's segment. An index beyond the end is the front.
+int insertObject(LayerRequest layer, uint16_t index, ObjectPlace object);
+// The record stays; the caller frees it.
+int removeObject(LayerRequest layer, ObjectPlace object);
+int reserve(LayerRequest layer, uint16_t more);
+int64_t nextId(LayerRequest layer); // status 87: all are used up
+int setNextId(LayerRequest layer, MessageValue, uint32_t id);
+
+enum class Reorder : uint16_t { behind, before, forward, back };
+// Behind or before the object in a.lo; without one to the front or to the back.
+int reorder(LayerRequest layer, MessageValue objects, Reorder mode);
+int reorderById(LayerRequest layer, uint32_t id, Reorder mode);
+int moveToIndex(LayerRequest layer, ObjectPlace object, uint16_t index);
+
+using ObjectOrder = std::vector<ObjectPlace>;
+ObjectOrder orderSnapshot(LayerRequest layer);
+int restoreOrder(LayerRequest layer, const ObjectOrder *order);
+
+// ---- Visiting ----
+//
+// The visitor may do anything: objects that go meanwhile are passed over.
+
+namespace enumerate { // flags
+inline constexpr uint16_t groupsAfterwards = 1, onlyTheList = 2, frontFirst = 4, notIntoFields = 0x10;
+}
+// 1 when the visitor stopped it. `flags` stand in the high word.
+int enumerateObjects(LayerRequest layer, const ObjectVisitor *visitor, MessageValue flags);
+
+struct ObjectId {
+    uint16_t classId = 0;
+    uint32_t id = 0;
+
+    friend bool operator==(const ObjectId &, const ObjectId &) = default;
+};
+std::vector<ObjectId> objectIds(LayerRequest layer);
+// Objects of a class (32: fields) and all record fields, those in groups included.
+int collectOfClass(LayerRequest layer, MessageValue classAndRoom, std::vector<ObjectId> *into);
+int recordFieldCount(LayerRequest layer);
+int64_t recordFieldAt(LayerRequest layer, uint16_t index); // its id; status 56: there is none
+
+struct ObjectDetails {
+    uint32_t id = 0;
+    uint16_t classId = 0;
+    std::string name;
+    bool isVisible = false, hasMembers = false;
+};
+using ObjectWalker = std::function<bool(const ObjectDetails &)>; // false stops
+int walkObjects(LayerRequest layer, const ObjectWalker *walker); // 1 when all were visited
+
+// Which objects a list wants: references to them are pushed onto it.
+struct ObjectEnumeration {
+    std::vector<bool> classes; // by class id; empty: all
+    bool onlyWithHandlers = false;
+    Value list;
+};
+int listObjects(LayerRequest layer, const ObjectEnumeration *wanted);
+
+// Sends the message that has come to the layer on to its objects, members of groups included, as far as their
+// class has a mark (0: to all).
+int sendToObjects(LayerRequest layer, uint16_t mark);
+// The same until one answers; 1 when one did.
+int offerToObjects(LayerRequest layer);
+
+} // namespace engine
