@@ -190,7 +190,7 @@ struct Step {
 };
 
 struct Scenario {
-    Size screen = MachineOptions().screen;
+    MachineOptions options;
     std::vector<Step> steps;
 };
 
@@ -207,7 +207,6 @@ Scenario read(const std::string &path, const ScenarioScripts &scripts) {
     if (!file) throw Unreadable{path + ": The scenario cannot be read."};
     Scenario scenario;
     int line = 0;
-    bool isFirst = true;
     for (std::string text; std::getline(file, text);) {
         ++line;
         try {
@@ -215,15 +214,17 @@ Scenario read(const std::string &path, const ScenarioScripts &scripts) {
             if (words.atEnd()) continue;
             const std::string name = words.word();
             const auto kind = std::ranges::find(kinds, name, &StepKind::name);
-            if (name == "size" && isFirst)
-                scenario.screen = readSize(words);
-            else if (name == "size")
-                throw Unreadable{"Only the first step may set the size of the screen."};
+            const bool setsUp = name == "size" || name == "settings";
+            if (setsUp && !scenario.steps.empty())
+                throw Unreadable{"\"" + name + "\" may only stand before all other steps."};
+            if (name == "size")
+                scenario.options.screen = readSize(words);
+            else if (name == "settings")
+                scenario.options.settings = words.path();
             else if (kind == std::end(kinds) || (kind->needsScripts && !scripts.run))
                 throw Unreadable{"There is no step \"" + name + "\"."};
             else
                 scenario.steps.push_back({line, kind->read(words, scripts)});
-            isFirst = false;
             if (!words.atEnd()) throw Unreadable{"The line should end before \"" + words.path() + "\"."};
         } catch (const Unreadable &fault) {
             throw Unreadable{path + ':' + std::to_string(line) + ": " + fault.message};
@@ -253,9 +254,7 @@ int playScenario(const std::string &path, const std::string &program, const std:
         std::fprintf(stderr, "%s\n", fault.message.c_str());
         return 2;
     }
-    MachineOptions options;
-    options.screen = scenario.screen;
-    Machine machine(options);
+    Machine machine(scenario.options);
     const TaskHere here(machine);
     int result = 0;
     try {
