@@ -38,8 +38,7 @@ bool isRecord(CallRecord &call, const Arena &arena, uint32_t offset, uint32_t si
 // Gives the segment back to both files.
 void freeSegment(OpenBook &book, uint16_t number, Directory::Segment &segment) {
     if (Loaded *loaded = storeData().segments.of(segment)) storeData().segments.drop(*loaded);
-    book.files.bookSpace.giveBack(segment.position, segment.length);
-    if (segment.workPosition) book.files.workSpace.giveBack(segment.workPosition, segment.length);
+    book.files.leave(segment.position, segment.workPosition, segment.length);
     book.directory.remove(number);
     book.changed = true;
 }

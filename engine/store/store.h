@@ -183,8 +183,8 @@ private:
     T *record_ = nullptr;
 };
 
-// Another lock for a segment that is in memory already. Whatever becomes of the first one, and of the records,
-// the memory stays.
+// Another lock for a segment that is in memory already. Whatever becomes of the first one, and of the
+// records, the memory stays.
 class KeepInMemory {
 public:
     explicit KeepInMemory(const void *inSegment);
