@@ -20,6 +20,8 @@ void copyPicture(Context &context, const char *call, const Surface &source, cons
     const bool withinOne = &source == &surface;
     Painter painter(context, call, reach, code, {}, withinOne ? stretch.from : Rect{});
     if (!painter) return;
+    std::optional<PixelAccess> reading;
+    if (!withinOne) reading.emplace(source, stretch.from);
 
     // Stretching a surface into itself needs the source put aside; a plain copy only the right order.
     std::optional<Surface> aside;

@@ -28,6 +28,7 @@ void savePixels(WindowRecord &window, const Rect &rect) {
     for (WindowRecord *other : tree().screen.children)
         if (other != &window && isDamagedWithin(*other, visible)) return;
     window.saved = std::make_shared<SavedPixels>(SavedPixels{visible, {visible.size(), screen.format()}});
+    const PixelAccess access(screen, visible);
     copyArea(window.saved->pixels, Boxes(window.saved->pixels.box()), screen, -visible.left, -visible.top);
 }
 
@@ -45,9 +46,8 @@ Boxes restoreSavedPixels(WindowRecord &window, const Boxes &uncovered) {
     const Boxes known = uncovered & Boxes(saved->place);
     if (known.empty()) return uncovered;
     Surface &screen = screenSurface();
-    if (screen.beforeDrawing) screen.beforeDrawing(known.bounds());
+    const PixelAccess access(screen, known.bounds());
     copyArea(screen, known, saved->pixels, saved->place.left, saved->place.top);
-    if (screen.afterDrawing) screen.afterDrawing(known.bounds());
     return uncovered - known;
 }
 
