@@ -205,6 +205,11 @@ std::byte *nearRecord(const void *inSegment, uint16_t offset, uint32_t size) {
     return Arena(segment).sizeOf(offset) >= std::max(size, 1u) ? segment + offset : nullptr;
 }
 
+std::span<uint8_t> nearBytes(const void *inSegment, uint16_t offset) {
+    std::byte *const segment = startOf(inSegment);
+    return {reinterpret_cast<uint8_t *>(segment + offset), Arena(segment).sizeOf(offset)};
+}
+
 // ---- Facts about a locked record ----
 
 void OBJTOUCH(const void *record) {

@@ -153,6 +153,9 @@ T *nearRecord(const void *inSegment, Near<T> record) {
     return reinterpret_cast<T *>(nearRecord(inSegment, record.offset, sizeof(T)));
 }
 
+// All bytes of the record at a place; nothing when there is none.
+std::span<uint8_t> nearBytes(const void *inSegment, uint16_t offset);
+
 // For guards.
 std::byte *lockRecord(CallRecord &call, StoreFile file, ObjRef record, uint32_t size);
 void unlockRecord(const void *record);
