@@ -190,16 +190,28 @@ struct Step {
 };
 
 struct Scenario {
-    MachineOptions options;
+    MachineOptions machine;
     std::vector<Step> steps;
 };
 
-Size readSize(Words &words) {
-    const Point size = words.point();
-    constexpr int most = 16384;
-    if (size.x < 1 || size.y < 1 || size.x > most || size.y > most)
-        throw Unreadable{"No screen has this size."};
-    return {size.x, size.y};
+// The first steps may tell what the machine is like.
+bool readMachine(const std::string &name, Words &words, MachineOptions &machine) {
+    if (name == "size") {
+        const Point size = words.point();
+        constexpr int most = 16384;
+        if (size.x < 1 || size.y < 1 || size.x > most || size.y > most)
+            throw Unreadable{"No screen has this size."};
+        machine.screen = {size.x, size.y};
+    } else if (name == "colours") {
+        const int colours = words.number();
+        if (colours != 2 && colours != 256) throw Unreadable{"A screen has 2, 256 or all colours."};
+        machine.format = colours == 2 ? ScreenFormat::monochrome : ScreenFormat::palette;
+    } else if (name == "settings") {
+        machine.settings = words.path();
+    } else {
+        return false;
+    }
+    return true;
 }
 
 Scenario read(const std::string &path, const ScenarioScripts &scripts) {
@@ -214,17 +226,14 @@ Scenario read(const std::string &path, const ScenarioScripts &scripts) {
             if (words.atEnd()) continue;
             const std::string name = words.word();
             const auto kind = std::ranges::find(kinds, name, &StepKind::name);
-            const bool setsUp = name == "size" || name == "settings";
-            if (setsUp && !scenario.steps.empty())
-                throw Unreadable{"\"" + name + "\" may only stand before all other steps."};
-            if (name == "size")
-                scenario.options.screen = readSize(words);
-            else if (name == "settings")
-                scenario.options.settings = words.path();
-            else if (kind == std::end(kinds) || (kind->needsScripts && !scripts.run))
+            if (readMachine(name, words, scenario.machine)) {
+                if (!scenario.steps.empty())
+                    throw Unreadable{"Only the first steps may tell what the machine is like."};
+            } else if (kind == std::end(kinds) || (kind->needsScripts && !scripts.run)) {
                 throw Unreadable{"There is no step \"" + name + "\"."};
-            else
+            } else {
                 scenario.steps.push_back({line, kind->read(words, scripts)});
+            }
             if (!words.atEnd()) throw Unreadable{"The line should end before \"" + words.path() + "\"."};
         } catch (const Unreadable &fault) {
             throw Unreadable{path + ':' + std::to_string(line) + ": " + fault.message};
@@ -254,7 +263,7 @@ int playScenario(const std::string &path, const std::string &program, const std:
         std::fprintf(stderr, "%s\n", fault.message.c_str());
         return 2;
     }
-    Machine machine(scenario.options);
+    Machine machine(scenario.machine);
     const TaskHere here(machine);
     int result = 0;
     try {
