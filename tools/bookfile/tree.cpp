@@ -1,3 +1,4 @@
+#include "engine/clients/target.h"
 #include "tools/bookfile/command.h"
 
 #include "compiler/compiler.h"
