@@ -225,7 +225,7 @@ std::vector<Viewer *> whoCloses(Program &program, bool allBooks) {
 void placeMain(Program &program, Viewer &viewer, const Reference &page) {
     readSettings(program, viewer);
     if (&viewer != &program.viewers.main()) return;
-    viewer.pageSize = pageSizeOf(page);
+    viewer.layout.pageSize = pageSizeOf(page);
     if (const auto description = describe(viewer.object)) {
         placeWindow(program, viewer, *description);
         setState(program, viewer, static_cast<WindowState>(description->defaultState));
@@ -313,7 +313,7 @@ bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, R
     const bool isOpen = path.empty() && page
                             ? shareBook(program, viewer, page)
                             : takeBook(program, viewer, own, path) || refuseBook(program, own.status, path);
-    const bool wasLocked = viewer.isLocked;
+    const bool wasLocked = viewer.screen.isLocked;
     lockScreen(program, viewer, true);
     if (!isOpen || !showFirst(program, viewer, std::move(page))) {
         goBack(program, viewer, before);
