@@ -1,5 +1,5 @@
 #include "app/runtime/passwords.h"
-#include "app/shell/books/books.h"
+#include "app/shell/books/saving.h"
 #include "app/shell/program_test_fixture.h"
 #include "platform/files.h"
 

@@ -2,6 +2,7 @@
 
 #include "app/runtime/error_box.h"
 #include "app/shell/books/books.h"
+#include "engine/books/books.h"
 #include "platform/callback.h"
 #include "platform/windows.h"
 #include "utilities/texts.h"
@@ -22,7 +23,7 @@ std::string captionOfMessages(Program &program) {
     std::string caption;
     engine::CallRecord own;
     if (viewer.book) CDBGETVALUE(own, viewer.book, engine::property::caption, &caption);
-    return caption.empty() ? titleOf(viewer) : caption;
+    return caption.empty() ? titleOf(CDBFILEPATH(own, viewer.instance)) : caption;
 }
 
 } // namespace

@@ -53,6 +53,11 @@ Viewer *Viewers::of(engine::Value object) {
     return nullptr;
 }
 
+Viewer *Viewers::showing(engine::Value book) const {
+    const auto found = std::ranges::find_if(list_, [&](const auto &viewer) { return viewer->shows(book); });
+    return found == list_.end() ? nullptr : found->get();
+}
+
 std::vector<Viewer *> Viewers::open() const {
     std::vector<Viewer *> found;
     for (const auto &viewer : list_)

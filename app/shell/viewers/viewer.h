@@ -73,6 +73,8 @@ public:
     Viewer *of(platform::Window window);
     Viewer *of(engine::Value object);
 
+    Viewer *showing(engine::Value book) const; // one of those that do; null: none
+
     // All that are open, to be gone through while anything may happen.
     std::vector<Viewer *> open() const;
     Viewer &add();

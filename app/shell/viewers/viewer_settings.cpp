@@ -6,6 +6,7 @@
 #include "app/shell/viewers/layout.h"
 #include "app/shell/viewers/placement.h"
 #include "app/shell/viewers/tiling.h"
+#include "engine/books/books.h"
 #include "engine/display/display_state.h"
 #include "platform/menus.h"
 #include "platform/metrics.h"
@@ -173,7 +174,8 @@ void updateCaption(Program &program, Viewer &viewer) {
     CDBGETVALUE(own, viewer.object, engine::property::caption, &caption);
     if (&viewer == &program.viewers.main()) {
         if (caption.empty()) CDBGETVALUE(own, viewer.book, engine::property::caption, &caption);
-        if (caption.empty()) caption = textOrNumber(programPrefix) + titleOf(viewer);
+        if (caption.empty())
+            caption = textOrNumber(programPrefix) + titleOf(CDBFILEPATH(own, viewer.instance));
     }
     const std::string start = textOrNumber(prefix);
     SetWindowText(viewer.frame, start.size() + caption.size() <= longest ? start + caption : start);

@@ -5,6 +5,7 @@
 #include "app/runtime/script_texts.h"
 #include "app/shell/books/books.h"
 #include "app/shell/books/pages.h"
+#include "app/shell/books/saving.h"
 #include "app/shell/messages.h"
 #include "app/shell/notifications.h"
 #include "app/shell/viewers/modal_viewers.h"

@@ -1,6 +1,7 @@
 // Several viewers, and what becomes of them and of their books when others open and close.
 #include "app/shell/books/books.h"
 #include "app/shell/books/pages.h"
+#include "app/shell/books/saving.h"
 #include "app/shell/program_test_fixture.h"
 #include "platform/windows.h"
 
