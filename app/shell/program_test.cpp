@@ -44,6 +44,35 @@ TEST_F(ProgramTest, PagesAreLeftAndEntered) {
               "");
 }
 
+TEST_F(ProgramTest, ScriptsGoToAPageOfAnotherBook) {
+    CDBSENDVALUE(call, bookReference(), engine::objectMessage::newPage, 0, 1);
+    ASSERT_TRUE(CDBFILESAVEAS(call, client, "C:\\other.qvn"));
+    const struct {
+        const char *place, *book, *shown;
+    } cases[] = {
+        {"page 2", "other", "OTHER.QVN 2"},
+        {"page 1", "book", "BOOK.QVN 1"},
+        {"page 2", "book", "BOOK.QVN 2"},
+        {"", "other", "OTHER.QVN 1"},
+    };
+    std::string steps;
+    for (const auto &[place, book, shown] : cases) {
+        std::string file = "C:" + folder() + "/" + book + ".qvn";
+        std::ranges::replace(file, '/', '\\');
+        steps += std::string("script go to ") + place + (*place ? " of" : "") + " book \"" + file +
+                 "\"\nexpect \"" + shown +
+                 "\" last word of caption of mainWindow && pageNumber of this page\n";
+    }
+    EXPECT_EQ(play(steps), "");
+}
+
+// Nobody tells its scripts anything then.
+TEST_F(ProgramTest, AProgramWithSystemBooksCanBeEndedWhereItStands) {
+    giveScript(bookReference(), "to handle unlinkSysBook\n get name of this book\nend");
+    ASSERT_TRUE(CDBFILESAVEAS(call, client, "C:\\system.sbk"));
+    EXPECT_EQ(play("script sysBooks = \"system.sbk\"\nexpect \"1\" itemCount(sysBooks)\n"), "");
+}
+
 TEST_F(ProgramTest, AChangedBookAsksBeforeItCloses) {
     EXPECT_EQ(play("script send NewPage\n"
                    "expect \"EnterSystem\" word 1 of told()\n"

@@ -154,7 +154,9 @@ Reference backgroundOf(Program &program, const Reference &page) {
     return Reference(callWithRetry(program.runtime, CallKind::sendMessage,
                                    [&](engine::CallRecord &call) { return CDBCREATEBKGNDREF(call, page); }));
 }
+// The page itself, or that of an object.
 Reference pageOf(Program &program, const Reference &object) {
+    if (Value(object).type() == engine::valueType::layerReference) return object;
     return Reference(callWithRetry(program.runtime, CallKind::sendMessage,
                                    [&](engine::CallRecord &call) { return CDBLAYEROFVALUE(call, object); }));
 }
@@ -221,15 +223,12 @@ bool goToPlace(Program &program, Viewer &viewer, Value place) {
         if (details.classId == engine::objectClass::Background)
             return refuse(program, notAPlace, VALUEFROMCDBVALUE(call, target));
     }
-    if (!CDBSAMEVALUEP(target, viewer.book, engine::Sameness::book)) {
-        Reference page =
-            isBook ? findPage(program, own, target, engine::pageKind::first) : pageOf(program, target);
-        return openIntoViewer(program, viewer, CDBQUERYFILEPATH(own, target), std::move(page));
-    }
-    if (isBook) return goToPageKind(program, viewer, engine::pageKind::position, 0);
     Reference page =
-        Value(target).type() == engine::valueType::layerReference ? target : pageOf(program, target);
-    return page ? showPage(program, viewer, std::move(page)) : refuse(program, errorNumber::notAReference);
+        isBook ? findPage(program, own, target, engine::pageKind::first) : pageOf(program, target);
+    if (!page) return refuse(program, errorNumber::notAReference);
+    if (CDBSAMEVALUEP(target, viewer.book, engine::Sameness::book))
+        return showPage(program, viewer, std::move(page));
+    return openIntoViewer(program, viewer, CDBQUERYFILEPATH(own, target), std::move(page));
 }
 
 // ---- Making and removing pages ----

@@ -119,7 +119,7 @@ platform::LResult clientProcedure(Window window, unsigned number, WParam wParam,
         if (number == platform::WM_MOUSEMOVE && viewer->isOpen()) showCursor(own, *viewer);
         return 0;
     case platform::WM_TIMER:
-        wParam == textTimer ? viewer->mouse.scrollText(own, *viewer) : viewer->mouse.idle(own, *viewer);
+        if (wParam == textTimer) viewer->mouse.scrollText(own, *viewer);
         return 0;
 
     case platform::WM_KEYDOWN:
