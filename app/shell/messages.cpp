@@ -2,7 +2,9 @@
 
 #include "app/runtime/machine/machine.h"
 #include "app/runtime/script_errors.h"
+#include "app/shell/input/focus.h"
 #include "data/lookup.h"
+#include "engine/status.h"
 #include "engine/values/strings.h"
 
 namespace app {
@@ -13,6 +15,11 @@ bool tell(Program &program, Viewer &viewer, uint16_t message, Value receiver,
           std::span<const Value> arguments) {
     Runtime &runtime = program.runtime;
     if (!receiver.isEngineReference()) return true;
+    // What was under the mouse, or had the focus, may have been deleted since.
+    engine::CallRecord own;
+    CDBQUERYVALUE(own, receiver);
+    if (own.status == engine::status::objectNotFound || own.status == engine::status::pageNotFound)
+        return true;
     const engine::Reference kept(engine::CDBREFVALUE(receiver)); // a handler may go elsewhere
     const CurrentViewer current(program.viewers, viewer);
     runtime.machine->send({.kind = MessageKind::send, .number = message, .receiver = kept}, arguments);
@@ -21,6 +28,18 @@ bool tell(Program &program, Viewer &viewer, uint16_t message, Value receiver,
     if (runtime.call.error) ReportPendingScriptError(runtime);
     runtime.errors.lastRun = end;
     return !ends;
+}
+
+bool tellLeft(Program &program, Viewer &viewer, uint16_t message, Value receiver) {
+    std::vector<Viewer::Leaving> &leaving = viewer.leaving;
+    const auto isTold = [&](const Viewer::Leaving &other) {
+        return other.message == message && isSame(other.object, receiver);
+    };
+    if (std::ranges::any_of(leaving, isTold)) return true;
+    leaving.push_back({message, engine::Reference(engine::CDBREFVALUE(receiver))});
+    const bool goesOn = tell(program, viewer, message, receiver);
+    leaving.pop_back();
+    return goesOn;
 }
 
 void sendCommand(Program &program, Viewer &viewer, uint16_t command) {

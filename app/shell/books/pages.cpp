@@ -75,7 +75,10 @@ bool tellLeaving(Program &program, Viewer &viewer, bool background, bool book) {
     const Shown shown(viewer);
     // An error has been told and doesn't hold the user on a page; `break to system` does.
     const auto mayGo = [&](bool isWanted, uint16_t message) {
-        return !isWanted || !shown.still() || tellPage(program, viewer, message) != RunEnd::breakToSystem;
+        if (!isWanted || !shown.still()) return true;
+        program.runtime.errors.lastRun = RunEnd::regular;
+        tellLeft(program, viewer, message, viewer.page);
+        return program.runtime.errors.lastRun != RunEnd::breakToSystem;
     };
     if (!mayGo(true, message::LeavePage) || !mayGo(background, message::LeaveBackground)) return false;
     if (!book) return true;

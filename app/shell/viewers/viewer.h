@@ -16,6 +16,7 @@
 #include "platform/geometry.h"
 #include "platform/handles.h"
 
+#include <cstdint>
 #include <memory>
 #include <vector>
 
@@ -47,6 +48,13 @@ struct Viewer {
     bool closesByClick = false;       // the next one, wherever it goes
     bool givesFocusBack = false;      // the keyboard goes back to the viewer that had it before
     platform::Window focusBefore;     // had the keyboard when another window became active
+
+    // Objects and pages that are being told that they are left, and by which message.
+    struct Leaving {
+        uint16_t message;
+        engine::Reference object;
+    };
+    std::vector<Leaving> leaving;
 
     bool isOpen() const { return static_cast<bool>(frame); }
     bool isChild() const; // its window lies within that of another viewer
