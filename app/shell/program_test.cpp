@@ -84,6 +84,18 @@ TEST_F(ProgramTest, AChangedBookAsksBeforeItCloses) {
               "");
 }
 
+TEST_F(ProgramTest, AFileIsOnlyReplacedWhenTheUserWantsThat) {
+    ASSERT_TRUE(CDBFILESAVEAS(call, client, "C:\\other.qvn"));
+    testing::internal::CaptureStdout();
+    const std::string errors = play("script send newPage\nanswer file \"" + folder() +
+                                    "/other.qvn\"\nanswer No \"Replace it?\"\nscript send saveAs\nboxes\n");
+    const std::string boxes = testing::internal::GetCapturedStdout();
+    EXPECT_EQ(errors, "");
+    EXPECT_EQ(std::ranges::count(boxes, '\n'), 2) << boxes; // the dialog and the question
+    const Reference other(CDBCREATEBOOKREF(call, "C:\\other.qvn", client));
+    EXPECT_EQ(CDBGETVALUE(call, other, engine::property::pageCount), 1);
+}
+
 TEST_F(ProgramTest, ABookThatAScriptHasChangedAsksWhenItIsNotUsedAnyMore) {
     std::string other = "C:" + folder() + "/other.qvn";
     std::ranges::replace(other, '/', '\\');

@@ -102,6 +102,13 @@ bool mayLeaveBook(Program &program, Viewer &viewer) {
 
 namespace {
 
+// The user does not want it, and knows why nothing is saved.
+bool leaveUnsaved(Program &program, engine::CallRecord &own) {
+    own.status = status::generalFailure;
+    engine::setSilentError(program.runtime.call);
+    return false;
+}
+
 // Writes the book to its own file. Programs of an older one's time can't read it any more then, unless the
 // user leaves it as it is.
 bool saveAgain(Program &program, Viewer &viewer, engine::CallRecord &own) {
@@ -116,10 +123,7 @@ bool saveAgain(Program &program, Viewer &viewer, engine::CallRecord &own) {
     if (own.status != status::oldVersion) return false;
     converts =
         showMessage(convertQuestion, platform::MB_YESNO | platform::MB_ICONQUESTION) == platform::IDYES;
-    if (converts) return saveOrTell();
-    own.status = status::generalFailure; // the user knows why
-    engine::setSilentError(program.runtime.call);
-    return false;
+    return converts ? saveOrTell() : leaveUnsaved(program, own);
 }
 
 // What a viewer shows of a book, to be found again in a copy of it.
@@ -171,7 +175,7 @@ bool saveUnder(Program &program, Viewer &viewer, engine::CallRecord &own, const 
         const unsigned style = platform::MB_YESNO | platform::MB_ICONQUESTION;
         const int answer = exists ? showMessage(replaceQuestion, style | platform::MB_DEFBUTTON2, path)
                                   : showMessage(olderSaveQuestion, style, utilities::fileNameOf(path));
-        if (answer != platform::IDYES) return false;
+        if (answer != platform::IDYES) return leaveUnsaved(program, own);
         (exists ? how.overwrite : how.force) = true;
     }
     if (copy.asProgram) return true;

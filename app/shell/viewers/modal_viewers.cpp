@@ -52,7 +52,10 @@ bool showModal(Program &program, Viewer &viewer) {
 
 void stopWaitingFor(Program &program, const Viewer &viewer) {
     for (ModalWait *wait = program.modal; wait; wait = wait->outer_)
-        if (wait->frame_ == viewer.frame) wait->others_.enable();
+        if (wait->frame_ == viewer.frame) {
+            wait->others_.enable();
+            PostMessage(program.viewers.main().frame, platform::WM_NULL); // its loop may wait for a message
+        }
 }
 
 } // namespace app

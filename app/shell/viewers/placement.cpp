@@ -328,7 +328,13 @@ bool setParent(Program &program, Viewer &viewer, Window parent) {
 void doPostponed(Program &program, Viewer &viewer) {
     Postponed &wanted = viewer.placement.postponed;
     if (const auto parent = std::exchange(wanted.parent, std::nullopt)) setParent(program, viewer, *parent);
-    if (wanted.frame) takeFrame(viewer);
+    if (wanted.frame) {
+        const Postponed before =
+            wanted; // a new frame keeps the room of the page, unless somebody wants another
+        takeFrame(viewer);
+        wanted.size = before.size;
+        wanted.clientSize = before.clientSize;
+    }
     takePlace(viewer);
     if (const auto showing = std::exchange(wanted.showing, std::nullopt)) show(program, viewer, *showing);
     if (!viewer.isOpen() || !IsWindowVisible(viewer.frame)) return;
