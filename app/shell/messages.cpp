@@ -1,8 +1,8 @@
 #include "app/shell/messages.h"
 
-#include "app/runtime/machine/machine.h"
 #include "app/runtime/script_errors.h"
 #include "app/shell/input/focus.h"
+#include "app/shell/viewers/painting.h"
 #include "data/lookup.h"
 #include "engine/status.h"
 #include "engine/values/strings.h"
@@ -40,6 +40,21 @@ bool tellLeft(Program &program, Viewer &viewer, uint16_t message, Value receiver
     const bool goesOn = tell(program, viewer, message, receiver);
     leaving.pop_back();
     return goesOn;
+}
+
+ScriptPause::ScriptPause(Program &program)
+    : program_(program), current_(program.viewers.current()),
+      isScript_(program.runtime.machine->isInScript()),
+      hasSelectedObjects_(program.runtime.hasSelectedObjects), locksScreen_(program.locksScreen) {
+    waiting_.emplace(*program.runtime.machine);
+}
+
+ScriptPause::~ScriptPause() {
+    waiting_.reset();
+    if (!isScript_) return;
+    if (current_.isOpen()) program_.viewers.makeCurrent(current_);
+    program_.runtime.hasSelectedObjects = hasSelectedObjects_;
+    if (locksScreen_ && !program_.locksScreen) lockAllScreens(program_, true);
 }
 
 void sendCommand(Program &program, Viewer &viewer, uint16_t command) {

@@ -137,6 +137,7 @@ void Program::showScriptError(Runtime &, const ErrorReport &error) {
             *errorInstead = error.message + (error.place.empty() ? "" : " (" + error.place + ")");
         return;
     }
+    const ScriptPause pause(*this);
     showErrorBox(viewers.main().frame, start.instance, error);
 }
 

@@ -1,7 +1,9 @@
 #include "app/runtime/passwords.h"
 #include "app/shell/books/saving.h"
 #include "app/shell/program_test_fixture.h"
+#include "platform/drawing.h"
 #include "platform/files.h"
+#include "platform/painting.h"
 
 namespace app {
 namespace {
@@ -131,6 +133,27 @@ TEST_F(ProgramTest, APageThatItsOwnScriptRemovesTakesNoOtherAlong) {
              "script select this page; send clear\n"
              "expect \"2 first\" pageCount of this book && name of page 1\n"),
         "");
+}
+
+TEST_F(ProgramTest, AScriptThatAsksIsLeftAloneByOthers) {
+    giveScript(bookReference(), readsNotes +
+                                    "to handle keyChar\n select rectangle \"box\"\n request \"Go on?\"\n"
+                                    " send clear\n system STRING told\n told = \"went on\"\nend\n"
+                                    "to handle fail\n break to system\nend\n");
+    const std::string_view name = "box";
+    set(add(engine::objectClass::Rectangle, {0, 0, 100, 100}), engine::property::name, &name);
+    const auto colorAt = [](platform::Point place) {
+        const platform::DeviceContext screen = platform::GetDC({});
+        const uint32_t color = GetPixel(screen, place.x, place.y);
+        ReleaseDC({}, screen);
+        return color;
+    };
+    act = [&](Program &) { EXPECT_EQ(colorAt({40, 60}), 0u); };
+    EXPECT_EQ(play("type \"x\"\nscript sysPattern = 1; sysFillColor = 0,0,0; draw rectangle from 0,0 to "
+                   "1500,1500\nscript act\n"
+                   "script send fail\nkey Enter\n"
+                   "expect \"went on 1\" told() && objectCount of this page\n"),
+              "");
 }
 
 TEST_F(ProgramTest, AFullDiskAsksToRetry) {

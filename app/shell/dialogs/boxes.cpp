@@ -2,6 +2,7 @@
 
 #include "app/runtime/error_box.h"
 #include "app/shell/books/books.h"
+#include "app/shell/messages.h"
 #include "engine/books/books.h"
 #include "platform/callback.h"
 #include "platform/windows.h"
@@ -43,6 +44,7 @@ int showBox(BoxKind kind, uint16_t text, unsigned style,
     const platform::Window owner = ownerOfBoxes();
     if (platform::GetCapture() == owner) platform::ReleaseCapture();
     if (!(style & platform::MB_SYSTEMMODAL)) style |= platform::MB_TASKMODAL;
+    const ScriptPause pause(own);
     const int answer = MessageBox(owner, platform::wvsprintf(textOrNumber(text), arguments), title, style);
     own.hasBoxOpen = false;
     return answer;

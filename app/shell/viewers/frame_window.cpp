@@ -121,7 +121,8 @@ void limitSize(const Viewer &viewer, platform::SizeLimits &limits) {
 // Whoever ends the whole session must not lose what the user hasn't given up.
 bool maySessionEnd(Program &own) {
     constexpr uint16_t boxIsOpen = 5089;
-    if (!own.hasBoxOpen && !own.runtime.machine->isInScript()) return askAboutAllBooks(own);
+    if (!own.hasBoxOpen && !own.hasDialogOpen && !own.runtime.machine->isInScript())
+        return askAboutAllBooks(own);
     platform::MessageBox({}, textOrNumber(boxIsOpen), "Quorvane",
                          platform::MB_OK | platform::MB_ICONEXCLAMATION | platform::MB_SYSTEMMODAL);
     return false;
