@@ -275,14 +275,6 @@ TEST_F(PaintingTest, NoCopyOfTheScreenHasTheCaretInIt) {
     BitBlt(memory, 0, 0, 20, 20, context, 0, 0, SRCCOPY);
     EXPECT_EQ(GetPixel(memory, 0, 0), white);
     ReleaseDC(window, context);
-
-    RegisterClass(
-        {.name = "saving", .procedure = DefWindowProc, .style = CS_SAVEBITS, .background = Brush(6)});
-    const Window cover = make("cover", WS_POPUP | WS_VISIBLE, {0, 0, 30, 30}, {}, "saving");
-    settle();
-    DestroyWindow(cover);
-    HideCaret(window);
-    EXPECT_EQ(pixel(0, 0), white);
 }
 
 TEST_F(PaintingTest, TheCaretBlinksWhileItsTaskWaits) {

@@ -28,7 +28,6 @@ void savePixels(WindowRecord &window, const Rect &rect) {
     for (WindowRecord *other : tree().screen.children)
         if (other != &window && isDamagedWithin(*other, visible)) return;
     window.saved = std::make_shared<SavedPixels>(SavedPixels{visible, {visible.size(), screen.format()}});
-    const PixelAccess access(screen, visible);
     copyArea(window.saved->pixels, Boxes(window.saved->pixels.box()), screen, -visible.left, -visible.top);
 }
 
