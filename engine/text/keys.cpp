@@ -77,21 +77,21 @@ void moveToLine(Text &text, int line, bool extend) {
     CaretPlace(text, LinePositionAtX(text, line, x), {.extend = extend, .line = line, .keepGoal = true});
 }
 
-// The caret stays where it is in the field while the text moves by a page below it. On the first and last
-// page it goes to the end of the text.
+// The caret stays where it is in the field while the text moves by a page below it. When nothing more than a
+// last line would come into view, it goes to the end of the text.
 void movePage(Text &text, bool down, bool extend) {
     TextEdit &edit = *text.edit();
-    const int x = edit.goalX.value_or(PositionToX(text, edit.line, edit.caret));
-    const int y = LineTop(text, edit.line);
     const int end = down ? text.length() : 0;
-    const bool canBeep = takeBeep();
-    if (down ? ScrollPageDown(text) : ScrollPageUp(text)) {
+    if (down ? LastVisibleLine(text) < LineCount(text) - 1 : FirstVisibleLine(text) > 0) {
+        const int x = edit.goalX.value_or(PositionToX(text, edit.line, edit.caret));
+        const int y = LineTop(text, edit.line);
+        down ? ScrollPageDown(text) : ScrollPageUp(text);
         const int line = LineAtHeight(text, y);
         edit.goalX = x;
         CaretPlace(text, LinePositionAtX(text, line, x), {.extend = extend, .line = line, .keepGoal = true});
     } else if (edit.caret != end) {
         CaretPlace(text, end, {.extend = extend});
-    } else if (canBeep) {
+    } else if (takeBeep()) {
         platform::MessageBeep(0);
     }
 }

@@ -279,6 +279,13 @@ TEST_F(Keys, ScrollWithTheCaret) {
     EXPECT_EQ(pressed(VK_UP), std::pair(8, 8));
     EXPECT_EQ(pressed(VK_PRIOR), std::pair(6, 6));
 
+    start("|1<>2<>3<>4<>5<>6<>7");
+    EXPECT_EQ(pressed(VK_NEXT), std::pair(4, 4));
+    EXPECT_EQ(pressed(VK_NEXT), std::pair(5, 7)) << "the last page is a full one";
+    start("|1<>2<>3");
+    EXPECT_EQ(pressed(VK_NEXT), std::pair(1, 3)) << "all can be seen already";
+    start("|1<>2<>3<>4<>5<>6<>7<>8<>9");
+
     Text text(call, *field);
     TextSetSelection(text, 3, 6);
     TextSetSelection(text, text.length(), text.length() - 7);
