@@ -47,6 +47,18 @@ void type(Text &text, std::string_view added) {
     if (done) standAt(text, selected.from + static_cast<int>(added.size()));
 }
 
+// The letter or line break before the caret or behind it. None, with a beep, where it can't be seen.
+TextRange atCaret(const Text &text, bool before) {
+    const int caret = text.edit()->caret;
+    const TextRange range{before ? wholePosition(text, caret - 1) : caret,
+                          before ? caret : wholePosition(text, caret + 1, true)};
+    if (range.isEmpty() || text.scrollsSideways() ||
+        range.from < LineAt(text, LineOfPosition(text, range.from)).end)
+        return range;
+    platform::MessageBeep(0);
+    return {caret, caret};
+}
+
 // What is typed where a range has been looks as the range did.
 void eraseAtCaret(Text &text, TextRange range) {
     const TextLook look = lookOf(text, text.runs()[text.runAt(range.from)]);
@@ -81,7 +93,7 @@ void moveToLine(Text &text, int line, bool extend) {
 // last line would come into view, it goes to the end of the text.
 void movePage(Text &text, bool down, bool extend) {
     TextEdit &edit = *text.edit();
-    const int end = down ? text.length() : 0;
+    const int end = down ? shownPosition(text, text.length()) : 0;
     if (down ? LastVisibleLine(text) < LineCount(text) - 1 : FirstVisibleLine(text) > 0) {
         const int x = edit.goalX.value_or(PositionToX(text, edit.line, edit.caret));
         const int y = LineTop(text, edit.line);
@@ -139,15 +151,14 @@ void TextKeyDown(Text &text, uint16_t key, uint16_t keyFlags) {
     case platform::VK_BACK:
     case platform::VK_DELETE: {
         TextRange range = edit->selection();
-        if (range.isEmpty() && key == platform::VK_BACK) range.from = wholePosition(text, caret - 1);
-        if (range.isEmpty() && key == platform::VK_DELETE) range.to = wholePosition(text, caret + 1, true);
+        if (range.isEmpty()) range = atCaret(text, key == platform::VK_BACK);
         if (!range.isEmpty() && TextUndoRecord(text, textChange::typing)) eraseAtCaret(text, range);
         return;
     }
     case platform::VK_LEFT:
         return CaretPlace(text, control ? WordBefore(text, caret) : caret - 1, {.extend = extend});
     case platform::VK_RIGHT:
-        return CaretPlace(text, control ? WordAfter(text, caret) : wholePosition(text, caret + 1, true),
+        return CaretPlace(text, shownPosition(text, control ? WordAfter(text, caret) : caret + 1, true),
                           {.extend = extend});
     case platform::VK_HOME:
         return CaretPlace(text, control || text.scrollsSideways() ? 0 : LineAt(text, line).start,

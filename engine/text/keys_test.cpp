@@ -120,6 +120,34 @@ TEST_F(Keys, MoveTheCaretAndDelete) {
     EXPECT_EQ(state(), "|one two three");
 }
 
+TEST_F(Keys, StayWhereLinesAreCutOff) {
+    setSize(4, 10); // "1234" and "abcd" show
+    static constexpr struct {
+        const char *before;
+        uint16_t key, flags;
+        const char *after;
+    } cases[] = {
+        {"1234|567<>abcdef", VK_RIGHT, 0, "1234567<>|abcdef"},
+        {"1234567<>|abcdef", VK_LEFT, 0, "1234|567<>abcdef"},
+        {"1234567<>abcd|ef", VK_RIGHT, 0, "1234567<>abcd|ef"},
+        {"1|234567<>abcdef", VK_RIGHT, control, "1234567<>|abcdef"},
+        {"1|234567<>abcdef", VK_END, control, "1234567<>abcd|ef"},
+        {"1234|567<>abcdef", VK_DELETE, 0, "1234|567<>abcdef"},
+        {"1234567<>|abcdef", VK_BACK, 0, "1234567<>|abcdef"},
+        {"123[4567<>|abcdef", VK_BACK, 0, "123|abcdef"},
+        {"123|4567<>abcdef", VK_DELETE, 0, "123|567<>abcdef"},
+        {"1234567<>abcde|f", VK_BACK, 0, "1234567<>abcde|f"},
+        {"12|<>ab", VK_DELETE, 0, "12|ab"},
+    };
+    field->textFlags = textFlag::noWrap;
+    for (const auto &each : cases) {
+        SCOPED_TRACE(each.before);
+        start(each.before);
+        press(each.key, each.flags);
+        EXPECT_EQ(state(), each.after);
+    }
+}
+
 TEST_F(Keys, GoToLinesOfText) {
     setSize(4, 10); // the second of them takes two lines of the field
     start("one<>t[wo three<>fou|r");
