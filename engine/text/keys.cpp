@@ -1,5 +1,6 @@
 #include "engine/text/keys.h"
 
+#include "engine/display/record_styles.h"
 #include "engine/text/lists.h"
 #include "engine/text/looks.h"
 #include "engine/text/runs.h"
@@ -36,11 +37,10 @@ void type(Text &text, std::string_view added) {
     data::StyleRun style = styleBefore(text, selected.isEmpty() ? edit.caret : selected.from + 1);
     uint16_t chosen = plainFormat;
     if (edit.typing && selected.isEmpty()) {
-        if (edit.typing->font) chosen = FormatFindOrAdd(text.call, text.book(), *edit.typing->font);
+        if (edit.typing->font) chosen = formatFor(text, *edit.typing->font);
         if (!chosen) return;
         style.format = chosen;
-        style.flags = edit.typing->color ? runFlag::ownColor : uint8_t{0};
-        style.value = edit.typing->color.value_or(0);
+        setColor(text, style, edit.typing->color.value_or(colorOf(text.field().strokeColor)));
     }
     const bool done = text.replace(selected, added, style);
     FormatRelease(text.book(), chosen);
