@@ -100,7 +100,6 @@ Reference objectAt(const Viewer &viewer, Point page) {
 bool sendMouseMessage(Program &program, Viewer &viewer, uint16_t number, Value receiver, Point page) {
     if (isDeaf(viewer, number, receiver)) return true;
     engine::CallRecord &call = program.runtime.call;
-    const engine::ProtectedSection section(*call.heap);
     const auto half = [](int coordinate) { return static_cast<int16_t>(coordinate); };
     const Value arguments[] = {
         VALUENEWPOINT(call, {half(page.x), half(page.y)}), Value::boolean(isDown(platform::VK_SHIFT)),
@@ -378,11 +377,6 @@ void MouseMachine::releaseText(Program &program, Viewer &viewer, Point page) {
     if (generation_ != generation) return;
     if (isUsed) useText(program, viewer, focusCommand::buttonUp, platform::pack(page));
     if (generation_ == generation) letGoOfText(viewer);
-}
-
-void MouseMachine::idle(Program &program, Viewer &viewer) {
-    const uint16_t number = std::exchange(hasBeenIdle_, true) ? message::Idle : message::FirstIdle;
-    tell(program, viewer, number, viewer.page);
 }
 
 } // namespace app
