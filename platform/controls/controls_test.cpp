@@ -227,6 +227,51 @@ TEST_F(ListTest, ExtendedSelectionWorksByMouseAndKeys) {
     EXPECT_EQ(told(), "10:1 10:1 10:1 10:1");
 }
 
+TEST_F(ListTest, NoLineStaysBlankWhileThereAreItemsBefore) {
+    const Window window = list(0, {"a", "b", "c", "d", "e", "f"});
+    SendMessage(window, LB_SETTOPINDEX, 2);
+    for (const int last : {5, 4}) SendMessage(window, LB_DELETESTRING, last);
+    EXPECT_EQ(SendMessage(window, LB_GETTOPINDEX), 0);
+    SendMessage(window, LB_ADDSTRING, 0, "e");
+    SendMessage(window, LB_SETTOPINDEX, 1);
+    MoveWindow(window, 0, 0, 100, 90, true);
+    EXPECT_EQ(SendMessage(window, LB_GETTOPINDEX), 0);
+}
+
+TEST_F(ListTest, ColumnsShowWholeItemsAboveTheirBar) {
+    const Window window = control("LISTBOX", LBS_MULTICOLUMN | WS_HSCROLL | WS_BORDER, {0, 0, 100, 68});
+    const auto shown = [&] {
+        Rect last;
+        SendMessage(window, LB_GETITEMRECT, 3, &last);
+        return last;
+    };
+    for (int i = 0; i < 4; ++i) SendMessage(window, LB_ADDSTRING, 0, "item");
+    EXPECT_EQ(GetClientRect(window).height(), 64);
+    EXPECT_EQ(shown().top, 48);
+    for (int i = 0; i < 9; ++i) SendMessage(window, LB_ADDSTRING, 0, "item");
+    EXPECT_EQ(GetClientRect(window).height(), 48) << "one line less than before";
+    EXPECT_EQ(shown().left, 120);
+    SendMessage(window, LB_RESETCONTENT);
+    EXPECT_EQ(GetClientRect(window).height(), 64);
+}
+
+TEST_F(ListTest, ItemsWithoutTextsAreFoundByWhatTheOwnerKeeps) {
+    SetWindowLong(
+        parent_, GWL_WNDPROC, +[](Window window, unsigned message, WParam wParam, LParam lParam) -> LResult {
+            if (message != WM_COMPAREITEM) return DefWindowProc(window, message, wParam, lParam);
+            const auto &items = *lParam.to<CompareItem>();
+            return items.data1 / 10 - items.data2 / 10;
+        });
+    for (const uint32_t sorted : {0u, LBS_SORT}) {
+        const Window window = list(LBS_OWNERDRAWFIXED | sorted, {});
+        for (const int data : {30, 10, 20}) SendMessage(window, LB_ADDSTRING, 0, data);
+        EXPECT_EQ(SendMessage(window, LB_FINDSTRING, -1, 20), sorted ? 1 : 2);
+        EXPECT_EQ(SendMessage(window, LB_SELECTSTRING, -1, 25), sorted ? 1 : LB_ERR);
+        EXPECT_EQ(SendMessage(window, LB_FINDSTRINGEXACT, -1, 99), LB_ERR);
+        DestroyWindow(window);
+    }
+}
+
 TEST_F(ListTest, ASentPressTakesOverARunningDrag) {
     const Window window = list(0, {"a", "b", "c", "d"});
     mouse(InputEvent::press, {500, 300});
@@ -301,6 +346,52 @@ TEST_F(ComboTest, TheMouseChoosesFromTheOpenList) {
     EXPECT_EQ(SendMessage(window, CB_GETCURSEL), CB_ERR);
 }
 
+TEST_F(ComboTest, TheOpenListShowsAllItemsWhateverIsChosen) {
+    const Window window = combo(CBS_DROPDOWNLIST);
+    SendMessage(window, CB_SETCURSEL, 2);
+    SendMessage(window, CB_SHOWDROPDOWN, 1);
+    EXPECT_EQ(SendMessage(GetWindow({}, GW_CHILD), LB_GETTOPINDEX), 0);
+}
+
+TEST_F(ComboTest, EscapeTakesBackWhatTheArrowsHaveChosen) {
+    for (const uint32_t kind : {CBS_DROPDOWNLIST, CBS_DROPDOWN}) {
+        const Window window = combo(kind);
+        SendMessage(window, CB_SETCURSEL, 0);
+        for (const int code : {VK_F4, VK_DOWN, VK_DOWN, VK_ESCAPE}) keys({code});
+        settle();
+        EXPECT_EQ(GetWindowText(window), "one");
+        EXPECT_EQ(SendMessage(window, CB_GETCURSEL), 0);
+        EXPECT_EQ(told(), "10:7 10:1 10:1 10:10 10:1 10:8");
+        DestroyWindow(window);
+    }
+}
+
+TEST_F(ComboTest, AnOpenListGoesWhenItsWindowMovesOrHides) {
+    const Window window = combo(CBS_DROPDOWNLIST);
+    for (const bool hides : {false, true}) {
+        SendMessage(window, CB_SHOWDROPDOWN, 1);
+        ASSERT_TRUE(SendMessage(window, CB_GETDROPPEDSTATE));
+        hides ? ShowWindow(parent_, SW_HIDE) : MoveWindow(parent_, 50, 50, 600, 400, true);
+        EXPECT_FALSE(SendMessage(window, CB_GETDROPPEDSTATE));
+        EXPECT_FALSE(GetCapture());
+    }
+    EXPECT_NE(GetClassName(GetActiveWindow()), "ComboLBox");
+}
+
+TEST_F(ComboTest, TheClickThatClosesTheListCountsWhereItLands) {
+    const Window window = combo(CBS_DROPDOWNLIST);
+    const Window button = control("BUTTON", BS_PUSHBUTTON, {300, 0, 380, 24}, 11, "OK");
+    keys({VK_F4});
+    click(middleOf(button));
+    settle();
+    EXPECT_EQ(told(), "10:7 10:10 10:8 10:4 11:0");
+    SetFocus(window);
+    keys({VK_F4});
+    click(middleOf(window)); // else it would open again at once
+    settle();
+    EXPECT_FALSE(SendMessage(window, CB_GETDROPPEDSTATE));
+}
+
 // --- BUTTON
 
 TEST_F(ControlsTest, ButtonsAreClickedByMouseAndBlank) {
@@ -316,6 +407,24 @@ TEST_F(ControlsTest, ButtonsAreClickedByMouseAndBlank) {
     release(VK_SPACE);
     settle();
     EXPECT_EQ(told(), "10:0");
+}
+
+TEST_F(ControlsTest, AButtonThatIsHeldIsLetGoWhenItsWindowCannotBeUsed) {
+    const Window button = control("BUTTON", BS_PUSHBUTTON, {0, 0, 80, 24}, 10, "OK");
+    const std::pair<const char *, std::function<void()>> reasons[] = {
+        {"a box", [&] { MessageBox(parent_, "Text", "Title", MB_OK); }},
+        {"hidden", [&] { ShowWindow(parent_, SW_HIDE), ShowWindow(parent_, SW_SHOW); }},
+        {"disabled", [&] { EnableWindow(parent_, false), EnableWindow(parent_, true); }}};
+    for (const auto &[name, happen] : reasons) {
+        mouse(InputEvent::press, middleOf(button));
+        settle();
+        ASSERT_TRUE(SendMessage(button, BM_GETSTATE) & 4);
+        happen();
+        EXPECT_FALSE(SendMessage(button, BM_GETSTATE) & 4) << name;
+        mouse(InputEvent::release, middleOf(button));
+        settle();
+        EXPECT_EQ(told(), "") << name;
+    }
 }
 
 TEST_F(ControlsTest, AutomaticButtonsCheckThemselves) {

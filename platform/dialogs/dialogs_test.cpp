@@ -82,6 +82,39 @@ TEST_F(DialogTest, KeysLeadThroughTheControls) {
     EXPECT_EQ(commands(), "11 14 16 16 new101 1 ");
 }
 
+TEST_F(DialogTest, KeysWorkWhileNoControlHasTheFocus) {
+    // "More" disables itself when it is pressed. Tab leads on from there, around the end.
+    keys({VK_MENU, 'M'});
+    keys({VK_TAB});
+    type("x");
+    keys({VK_ESCAPE});
+    EXPECT_EQ(run([](Window dialog, unsigned message, WParam wParam, LParam lParam) -> LResult {
+                  if (message == WM_COMMAND && wParam == 16) EnableWindow(GetDlgItem(dialog, 16), false);
+                  if (message == WM_COMMAND && wParam == IDCANCEL)
+                      shared<Commands>().text += GetDlgItemText(dialog, 10) + " ";
+                  return noting(dialog, message, wParam, lParam);
+              }),
+              IDCANCEL);
+    EXPECT_EQ(commands(), "16 x 2 ");
+
+    constexpr DialogRow textOnly[] = {{.windowClass = "DIALOG"},
+                                      {.control = 10, .windowClass = "Static", .text = "Wait"}};
+    keys({VK_ESCAPE});
+    EXPECT_EQ(DialogBox({}, layOutDialog(textOnly), owner_, noting), IDCANCEL);
+}
+
+TEST_F(DialogTest, TheDefaultButtonFollowsTheFocusWhoeverMovesIt) {
+    const Window dialog = CreateDialog({}, layOutDialog(rows), owner_, noting);
+    ShowWindow(dialog, SW_SHOW);
+    const auto isDefault = [&](int id) {
+        return bool(SendDlgItemMessage(dialog, id, WM_GETDLGCODE) & DLGC_DEFPUSHBUTTON);
+    };
+    SetFocus(GetDlgItem(dialog, IDCANCEL));
+    EXPECT_TRUE(isDefault(IDCANCEL) && !isDefault(IDOK));
+    EnableWindow(GetDlgItem(dialog, IDCANCEL), false);
+    EXPECT_TRUE(isDefault(IDOK) && !isDefault(IDCANCEL));
+}
+
 TEST_F(DialogTest, TheOwnerRestsMeanwhileAndIsActiveAgain) {
     keys({VK_ESCAPE});
     EXPECT_EQ(run([](Window dialog, unsigned message, WParam wParam, LParam lParam) -> LResult {

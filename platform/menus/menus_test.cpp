@@ -162,6 +162,41 @@ TEST_F(MenuTest, KeysAndMouseChoose) {
     EXPECT_EQ(chosen(), std::to_string(SC_CLOSE) + " ");
 }
 
+TEST_F(MenuTest, OnlyAltOpensMenus) {
+    const Window window = this->window();
+    SetWindowLong(window, GWL_WNDPROC, choosing);
+    const auto chosen = [&] {
+        settle();
+        return std::exchange(shared<Chosen>().text, {});
+    };
+    SetFocus({}); // as after a button that disables itself
+    type("fo");
+    EXPECT_EQ(chosen(), "");
+
+    // Letting go of Alt opens the menu only if nothing else was pressed, whoever took it.
+    const auto opens = [&] {
+        keys({VK_DOWN});
+        type("o");
+        return !chosen().empty();
+    };
+    keys({VK_MENU});
+    EXPECT_TRUE(opens());
+    press(VK_MENU);
+    click({200, 200});
+    release(VK_MENU);
+    EXPECT_FALSE(opens());
+    takeInput({.kind = InputEvent::keyDown, .key = VK_MENU, .extended = true}); // makes characters
+    release(VK_MENU);
+    EXPECT_FALSE(opens());
+    press(VK_MENU);
+    press(VK_BACK);
+    release(VK_MENU);
+    release(VK_BACK);
+    for (Message message; PeekMessage(message, {}, 0, 0, PM_REMOVE);)
+        if (message.number != WM_SYSKEYDOWN || message.wParam != VK_BACK) DispatchMessage(message);
+    EXPECT_FALSE(opens());
+}
+
 TEST_F(MenuTest, LongPopupsGoOnInAnotherColumn) {
     for (int id = 1000; id < 1050; ++id) AppendMenu(edit_, MF_STRING, id, "more");
     const MenuLayout layout = layOutPopup(edit_, {});

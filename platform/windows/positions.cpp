@@ -1,5 +1,6 @@
 #include "platform/windows/positions.h"
 
+#include "platform/default_work.h"
 #include "platform/metrics.h"
 #include "platform/surface.h"
 #include "platform/windows/activation.h"
@@ -53,6 +54,12 @@ Kept keptPixels(const WindowRecord &window, const Boxes &before, const Boxes &af
             if (sibling != &window && sibling->isVisible()) kept.there -= Boxes(sibling->rect);
     kept.there.move(kept.by.x, kept.by.y);
     kept.there &= after;
+    // Parents that have still to paint themselves there will paint over the window.
+    for (WindowRecord *parent = window.parent; parent; parent = parent->parent) {
+        Boxes damage = parent->damage;
+        damage.move(parent->client.left, parent->client.top);
+        if (!damage.empty()) kept.there -= damage & visibleClient(*parent);
+    }
     if (rect.size() != oldRect.size() || flags & SWP_FRAMECHANGED) kept.there &= Boxes(client);
     return kept;
 }
@@ -304,6 +311,9 @@ bool SetWindowPos(Window window, Window insertAfter, int x, int y, int width, in
 
     if (client.topLeft() - record->parent->client.topLeft() == oldCorner) position.flags |= SWP_NOCLIENTMOVE;
     if (client.size() == oldClient.size()) position.flags |= SWP_NOCLIENTSIZE;
+    if ((position.flags & (SWP_NOMOVE | SWP_NOSIZE)) != (SWP_NOMOVE | SWP_NOSIZE) ||
+        position.flags & SWP_HIDEWINDOW)
+        closeListIn(window);
     SendMessage(window, WM_WINDOWPOSCHANGED, 0, &position);
     if (position.flags & SWP_HIDEWINDOW) leaveWindow(window);
     return true;
