@@ -96,7 +96,8 @@ bool Edit::change(Range range, std::string_view text) {
     goal_.reset();
     notify(EN_UPDATE);
     // A wrapped word may have gone back to the line before.
-    redrawLines(std::max(first - 1, 0), lineCount() == linesBefore && !wraps() ? first : INT32_MAX);
+    const bool keepsLines = lineCount() == linesBefore && !wraps();
+    redrawLines(std::max(first - 1, 0), keepsLines ? text_.lineAt(caret_) : INT32_MAX);
     showBars();
     scrollToCaret();
     UpdateWindow(window());
@@ -124,7 +125,8 @@ void Edit::erase(int start, int end) {
 }
 
 void Edit::undo() {
-    if (!undo_.known) return MessageBeep();
+    if (!undo_.known || style() & ES_READONLY) return MessageBeep();
+    select(caret_, caret_, false); // the change may lie elsewhere
     const Undo step = undo_;
     const Range range{step.start, step.start + step.inserted};
     undo_ = {};

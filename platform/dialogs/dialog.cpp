@@ -9,6 +9,7 @@
 #include "platform/painting.h"
 #include "platform/windows.h"
 #include "platform/windows/activation.h"
+#include "platform/windows/positions.h"
 
 #include <unordered_map>
 
@@ -41,26 +42,26 @@ Rect placeOf(const DialogTemplate &dialog, const Rect &client, Window owner) {
         const Point corner = ClientToScreen(owner, {});
         OffsetRect(frame, corner.x, corner.y);
     }
-    OffsetRect(frame, std::min(screen.right - frame.right, 0), std::min(screen.bottom - frame.bottom, 0));
-    OffsetRect(frame, std::max(-frame.left, 0), std::max(-frame.top, 0));
-    return frame;
+    return movedInto(frame, screen);
 }
 
-void makeControls(Window window, const DialogTemplate &dialog, Module module) {
+// False: one of them cannot be made, as when nobody has registered its class.
+bool makeControls(Window window, const DialogTemplate &dialog, Module module) {
     const Size units = findDialog(window)->units;
     for (const DialogControl &control : dialog.controls) {
         // Equal sizes stay equal wherever they stand.
         const Rect corner = toPixels(control.place, units);
         const Rect size = toPixels({0, 0, control.place.width(), control.place.height()}, units);
-        CreateWindowEx(control.extendedStyle | WS_EX_NOPARENTNOTIFY, control.windowClass, control.text,
-                       control.style | WS_CHILD, corner.left, corner.top, size.right, size.bottom, window,
-                       control.id, module);
+        if (!CreateWindowEx(control.extendedStyle | WS_EX_NOPARENTNOTIFY, control.windowClass, control.text,
+                            control.style | WS_CHILD, corner.left, corner.top, size.right, size.bottom,
+                            window, control.id, module))
+            return false;
     }
     const DialogRecord *record = findDialog(window);
-    if (!record || !record->font) return;
-    const Font font = record->font;
+    const Font font = record ? record->font : Font();
     for (Window control = GetWindow(window, GW_CHILD); control; control = GetWindow(control, GW_HWNDNEXT))
-        SendMessage(control, WM_SETFONT, font, 0);
+        if (font) SendMessage(control, WM_SETFONT, font, 0);
+    return IsWindow(window);
 }
 
 int firstDefaultButton(Window window) {
@@ -111,8 +112,7 @@ Window makeWindow(Module module, const DialogTemplate &dialog, Window owner, Dia
     record.units = units;
     SetWindowLong(window, DWL_DLGPROC, procedure);
 
-    makeControls(window, dialog, module);
-    if (!IsWindow(window)) return {};
+    if (!makeControls(window, dialog, module)) return {};
     makeDialog(window).defaultId = firstDefaultButton(window);
 
     // The window is not visible yet, so IsWindowVisible says nothing about its controls.

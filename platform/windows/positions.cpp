@@ -181,6 +181,12 @@ void bringToFront(WindowRecord &window) {
     stack(window, wantedOrder(window, HWND_TOP));
 }
 
+Rect movedInto(Rect rect, const Rect &room) {
+    OffsetRect(rect, std::min(room.right - rect.right, 0), std::min(room.bottom - rect.bottom, 0));
+    OffsetRect(rect, std::max(room.left - rect.left, 0), std::max(room.top - rect.top, 0));
+    return rect;
+}
+
 // --- frames and limits
 
 WindowRecord *layOutFrame(Window window, const Rect &rect, Rect &client, bool withOldPlaces) {
@@ -238,6 +244,7 @@ void settle(const WindowRecord &window, WindowPosition &position) {
     position.window = window.window;
     if (position.flags & SWP_NOMOVE) position.x = now.left, position.y = now.top;
     if (position.flags & SWP_NOSIZE) position.width = now.width(), position.height = now.height();
+    if (window.isIconic()) position.width = minimisedSize.width, position.height = minimisedSize.height;
     // Callers count in 16 bits; nothing beyond can be shown anyway.
     position.x = std::clamp(position.x, -32768, 32767);
     position.y = std::clamp(position.y, -32768, 32767);

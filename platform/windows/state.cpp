@@ -251,12 +251,12 @@ bool EnumTaskWindows(Task task, const Callback<bool(Window, MessageValue)> &visi
 // --- coordinates
 
 Rect GetWindowRect(Window window) {
-    const WindowRecord *record = findWindow(window);
+    const WindowRecord *record = window ? findWindow(window) : &tree().screen;
     return record ? record->rect : Rect();
 }
 
 Rect GetClientRect(Window window) {
-    const WindowRecord *record = findWindow(window);
+    const WindowRecord *record = window ? findWindow(window) : &tree().screen;
     if (!record || record->isIconic()) return {};
     return {0, 0, record->client.width(), record->client.height()};
 }
