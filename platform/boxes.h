@@ -48,6 +48,8 @@ public:
 
     // Takes boxes one row high, as shapes produce them: in any order, also overlapping.
     static Boxes fromRows(std::vector<Rect> rows);
+    // All pixels of many sets, faster than one by one.
+    static Boxes join(std::vector<Boxes> sets);
 
 private:
     // The first box that reaches below a row. Bands are in order, so their bottoms are as well.

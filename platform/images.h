@@ -33,7 +33,7 @@ Icon CreateIcon(Module module, int width, int height, int planes, int bitsPixel,
 bool destroyImage(Handle<ImageKind> image);
 bool DestroyIcon(Icon icon);
 
-// Not scaled by the mapping.
+// In the system's size for icons, whatever the picture's own and the mapping are.
 bool DrawIcon(DeviceContext context, int x, int y, Icon icon);
 
 struct Image {

@@ -47,8 +47,8 @@ public:
     void movePixels(const Boxes &area, int dx, int dy);
     void copyFrom(const Surface &source, const Boxes &area); // same size and format
 
-    // Drawing tells both before and after it touches pixels inside a box: the caret is taken off and put
-    // back, and the host learns what to show. Only the screen has them.
+    // Told by PixelAccess. Only the screen has them: the caret is taken off and put back, and the host learns
+    // what to show.
     std::function<void(const Rect &)> beforeDrawing, afterDrawing;
 
 private:
@@ -58,8 +58,28 @@ private:
     std::vector<std::byte> pixels_;
 };
 
+// Whoever writes pixels of a surface that may be the screen, or takes them elsewhere, holds one meanwhile.
+class PixelAccess {
+public:
+    PixelAccess(const Surface &surface, const Rect &box) : surface_(surface), box_(box) {
+        if (surface_.beforeDrawing) surface_.beforeDrawing(box_);
+    }
+    ~PixelAccess() {
+        if (surface_.afterDrawing) surface_.afterDrawing(box_);
+    }
+    PixelAccess(const PixelAccess &) = delete;
+    PixelAccess &operator=(const PixelAccess &) = delete;
+
+private:
+    const Surface &surface_;
+    const Rect box_;
+};
+
 // The composed screen of the running machine.
 Surface &screenSurface();
+
+// The pixels of a bitmap; null when the number is none of a bitmap.
+const Surface *surfaceOf(Bitmap bitmap);
 
 // What a context of a window may touch, in pixels of the surface.
 struct DrawingArea {

@@ -1,7 +1,7 @@
 #!/usr/bin/env bash
 # desktop.sh DEMO: the demo program in a real window, used by keys and mouse of a display that nobody sees.
 set -euo pipefail
-for tool in Xvfb xdotool; do
+for tool in Xvfb xdotool xclip; do
     command -v $tool >/dev/null || { echo "$tool is not installed (tools/prepare developers)"; exit 77; }
 done
 
@@ -36,6 +36,18 @@ soon title_is "Demo - Yes"
 xdotool windowsize --sync "$window" 700 500
 xdotool mousemove --window "$window" 80 32 click 1 mousemove --window "$window" 80 86 click 1 key n
 soon title_is "Demo - No"
+
+# The clipboard: what another program has copied last is there when the user comes back.
+copied_is() { [ "$(xclip -selection clipboard -o 2>/dev/null)" = "$1" ]; }
+root=$(xdotool search --maxdepth 0 --name '')
+xdotool key alt+w key e
+for text in one two three; do
+    xdotool windowfocus --sync "$root"
+    printf %s $text | xclip -selection clipboard
+    xdotool windowfocus --sync "$window" key Home key shift+End key ctrl+v key "1" key Home key shift+End key ctrl+c
+    soon copied_is ${text}1
+done
+xdotool key Escape
 
 xdotool key alt+F4
 wait $demo || fail "The program has ended with code $?."

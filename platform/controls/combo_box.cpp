@@ -428,7 +428,7 @@ void ComboBox::paint(DeviceContext context, const Rect &) {
     Rect face = button;
     drawBevel(context, face, 1, isOpen());
     // An arrow that points at a line: something opens here.
-    const int ink = isEnabled() ? COLOR_BTNTEXT : COLOR_BTNSHADOW, middle = (button.left + button.right) / 2;
+    const int ink = isEnabled() ? COLOR_BTNTEXT : COLOR_GRAYTEXT, middle = (button.left + button.right) / 2;
     drawArrow(context, {button.left, button.top - 2, button.right, button.bottom - 2}, Direction::down, ink);
     const int line = (button.top + button.bottom) / 2 + 3;
     FillRect(context, {middle - 3, line, middle + 4, line + 1}, systemBrush(ink));

@@ -61,28 +61,37 @@ SDL_Window *openWindow(const std::string &title, Size &size) {
     return window;
 }
 
-// Pixels that invert the screen are black here, since the host's pointers know no such thing.
+// The host's pointers cannot invert the screen. Pixels that do are black here, with a white edge around them,
+// so that the beam and the cross are seen on every ground.
 Owned<SDL_Cursor> makePointer(const Image &image) {
+    constexpr uint32_t opaque = 0xFF000000, white = opaque | 0xFFFFFF;
+    constexpr int edge = 1; // room for it, also where the picture ends
     const Size size = image.mask.size();
-    const Owned<SDL_Surface> pixels(
-        SDL_CreateRGBSurfaceWithFormat(0, size.width, size.height, 32, SDL_PIXELFORMAT_ARGB8888));
+    const Owned<SDL_Surface> pixels(SDL_CreateRGBSurfaceWithFormat(
+        0, size.width + 2 * edge, size.height + 2 * edge, 32, SDL_PIXELFORMAT_ARGB8888));
     if (!pixels) return nullptr;
-    for (int y = 0; y < size.height; ++y) {
-        auto *row =
-            reinterpret_cast<uint32_t *>(static_cast<std::byte *>(pixels->pixels) + y * pixels->pitch);
+    const auto pointerPixel = [&](int x, int y) -> uint32_t & {
+        auto *row = static_cast<std::byte *>(pixels->pixels) + (y + edge) * pixels->pitch;
+        return reinterpret_cast<uint32_t *>(row)[x + edge];
+    };
+    const auto inverts = [&](int x, int y) { return image.mask.pixel(x, y) && image.picture.pixel(x, y); };
+
+    for (int y = 0; y < size.height; ++y)
+        for (int x = 0; x < size.width; ++x)
+            for (int i = 0; i < 9 && inverts(x, y); ++i) pointerPixel(x + i % 3 - 1, y + i / 3 - 1) = white;
+    for (int y = 0; y < size.height; ++y)
         for (int x = 0; x < size.width; ++x) {
             const uint32_t pixel = image.picture.pixel(x, y);
             const uint32_t colour = image.picture.format() == PixelFormat::colour ? pixel
                                     : pixel                                       ? 0xFFFFFF
                                                                                   : 0;
-            constexpr uint32_t opaque = 0xFF000000;
-            if (image.mask.pixel(x, y))
-                row[x] = colour ? opaque : 0;
-            else
-                row[x] = opaque | colour;
+            if (inverts(x, y))
+                pointerPixel(x, y) = opaque;
+            else if (!image.mask.pixel(x, y))
+                pointerPixel(x, y) = opaque | colour;
         }
-    }
-    return Owned<SDL_Cursor>(SDL_CreateColorCursor(pixels.get(), image.hotSpot.x, image.hotSpot.y));
+    return Owned<SDL_Cursor>(
+        SDL_CreateColorCursor(pixels.get(), image.hotSpot.x + edge, image.hotSpot.y + edge));
 }
 
 class Desktop : public Host {
@@ -103,9 +112,8 @@ private:
     SDL_Window *const window_;
     Owned<SDL_Cursor> pointer_;
     Beep beep_;
-    bool covered_ = true;      // the window has lost its picture
-    bool newClipboard_ = true; // another program may have copied something
-    std::string clipboard_;    // what we have given to others or had from them
+    bool covered_ = true;   // the window has lost its picture
+    std::string clipboard_; // what we have given to others or had from them
 };
 
 void Desktop::show(const Surface &screen, const Boxes &changed) {
@@ -178,7 +186,6 @@ void Desktop::take(const SDL_Event &event) {
     case SDL_KEYUP: takeKey(event.key); break;
     case SDL_TEXTINPUT: takeText(event.text.text); break;
     case SDL_CLIPBOARDUPDATE:
-        newClipboard_ = true;
         if (SDL_GetKeyboardFocus()) takeClipboard();
         break;
     default: break;
@@ -192,7 +199,8 @@ void Desktop::takeWindowEvent(const SDL_WindowEvent &event) {
         covered_ = true;
         break;
     case SDL_WINDOWEVENT_EXPOSED: covered_ = true; break;
-    // The clipboard is only read when the user comes with it: others copy all day long.
+    // The clipboard is read when the user comes with it. Others copy all day long, and SDL tells only of the
+    // first of them.
     case SDL_WINDOWEVENT_FOCUS_GAINED: takeClipboard(); break;
     case SDL_WINDOWEVENT_FOCUS_LOST: takeInput({.kind = InputEvent::keysLost}); break;
     default: break;
@@ -246,7 +254,6 @@ void Desktop::takeText(const std::string &utf8) {
 }
 
 void Desktop::takeClipboard() {
-    if (!std::exchange(newClipboard_, false)) return;
     const Owned<char> text(SDL_GetClipboardText());
     if (!text || !*text || text.get() == clipboard_) return; // also when it is our own
     clipboard_ = text.get();

@@ -23,7 +23,8 @@ public:
         back_.push_back(arc_.front());
     }
 
-    bool empty() const { return arc_.empty(); }
+    // No pixel of the ellipse's outline lies between the rays. There may be some behind it all the same.
+    bool isThin() const { return arc_.empty(); }
 
     // All that an unbroken pen covers.
     Boxes outline(const Stroke &stroke) const {
@@ -79,7 +80,7 @@ bool drawArc(DeviceContext handle, const char *call, const Rect &logical, Point 
     Painter painter(*context, call, reachOf(box, stroke), context->state.penOperation);
     if (!painter) return true;
     const ArcShape shape(box, context->toSurface(start), context->toSurface(end), closing, painter.visible());
-    if (shape.empty()) return true;
+    if (shape.isThin() && !(stroke.nothing && closing == Closing::throughCentre)) return true;
 
     const Boxes outline = stroke.nothing ? Boxes() : shape.outline(stroke);
     if (const std::optional<Ink> brush = selectedBrushInk(*context)) {

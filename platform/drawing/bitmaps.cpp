@@ -6,6 +6,11 @@
 
 namespace platform {
 
+const Surface *surfaceOf(Bitmap bitmap) {
+    const BitmapData *data = findObject<BitmapData>(bitmap);
+    return data ? &data->surface : nullptr;
+}
+
 int callersRowBytes(const Surface &surface) {
     return (surface.size().width * bitsPixel(surface.format()) + 15) / 16 * 2;
 }

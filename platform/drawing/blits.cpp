@@ -13,13 +13,17 @@ Stretch stretchBetween(const Context &context, const Rect &to, const Rect &from)
 }
 
 void copyPicture(Context &context, const char *call, const Surface &source, const Stretch &stretch,
-                 const PixelConversion &conversion, uint32_t code) {
-    if (IsRectEmpty(stretch.to) || IsRectEmpty(stretch.from)) return;
+                 const PixelConversion &conversion, uint32_t code, const Rect &limit) {
+    Rect reach;
+    if (IsRectEmpty(stretch.to) || IsRectEmpty(stretch.from) ||
+        !IntersectRect(reach, SourceRows::available(source, stretch), limit))
+        return;
     Surface &surface = *context.surface;
-    const Rect reach = SourceRows::available(source, stretch);
     const bool withinOne = &source == &surface;
     Painter painter(context, call, reach, code, {}, withinOne ? stretch.from : Rect{});
     if (!painter) return;
+    std::optional<PixelAccess> reading;
+    if (!withinOne) reading.emplace(source, stretch.from);
 
     // Stretching a surface into itself needs the source put aside; a plain copy only the right order.
     std::optional<Surface> aside;

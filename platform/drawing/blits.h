@@ -9,8 +9,8 @@ namespace platform {
 // How a mapped source and destination meet: opposite directions mirror.
 Stretch stretchBetween(const Context &context, const Rect &to, const Rect &from);
 
-// `table` must need a source.
+// The code must need a source. Nothing is drawn outside of `limit`.
 void copyPicture(Context &context, const char *call, const Surface &source, const Stretch &stretch,
-                 const PixelConversion &conversion, uint32_t code);
+                 const PixelConversion &conversion, uint32_t code, const Rect &limit = everywhere);
 
 } // namespace platform

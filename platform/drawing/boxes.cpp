@@ -203,6 +203,12 @@ Boxes Boxes::fromBands(std::vector<Rect> boxes) {
     return made;
 }
 
+Boxes Boxes::join(std::vector<Boxes> sets) {
+    for (size_t step = 1; step < sets.size(); step *= 2) // neighbours first
+        for (size_t i = 0; i + step < sets.size(); i += 2 * step) sets[i] |= sets[i + step];
+    return sets.empty() ? Boxes() : std::move(sets[0]);
+}
+
 Boxes Boxes::fromRows(std::vector<Rect> rows) {
     const auto before = [](const Rect &a, const Rect &b) {
         return std::tie(a.top, a.left) < std::tie(b.top, b.left);

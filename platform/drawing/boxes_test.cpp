@@ -63,6 +63,9 @@ TEST(Boxes, RandomSetsAgreeWithPixels) {
             const Boxes again = Boxes::fromRows(rows);
             ASSERT_EQ(again, result);
             ASSERT_EQ(again.bounds(), result.bounds());
+            std::vector<Boxes> sets;
+            for (const Rect &row : rows) sets.emplace_back(row);
+            ASSERT_EQ(Boxes::join(std::move(sets)), result);
         }
         const int left = number(side), top = number(side);
         const Rect probe{left, top, left + 1 + number(side - left), top + 1 + number(side - top)};

@@ -387,10 +387,11 @@ public:
         figures.ascent = (cell.height * cellAscent + cellHeight / 2) / cellHeight;
         figures.internalLeading = figures.height - figures.ascent;
         figures.averageWidth = figures.maximumWidth = cell.width;
+        widths.fill(cell.width);
     }
 
 protected:
-    Glyph make(unsigned char character) override {
+    Boxes draw(unsigned char character) override {
         const Letter &letter = letterOf(character);
         // In a smaller cell rows and columns are joined, so that no stroke is lost.
         const auto from = [](int i, int size, int all) { return i * all / size; };
@@ -410,7 +411,7 @@ protected:
                     pixels.push_back({x, y, x + 1, y + 1});
             }
         }
-        return {cell_.width, Boxes::fromRows(std::move(pixels))};
+        return Boxes::fromRows(std::move(pixels));
     }
 
 private:

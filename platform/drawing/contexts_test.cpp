@@ -81,6 +81,8 @@ TEST_F(Contexts, ObjectsInUseStay) {
     EXPECT_EQ(GetObject(mono, sizeof facts, &facts), 14);
     EXPECT_EQ(facts.bmBitsPixel, 1) << "like the fresh context";
     EXPECT_EQ(facts.bmWidthBytes, 2);
+    GetObject(CreateCompatibleBitmap(screen, 11000, 1), sizeof facts, &facts);
+    EXPECT_GT(facts.bmWidthBytes, 0);
     LOGPEN pen;
     EXPECT_EQ(GetObject(CreatePen(PS_DOT, 3, 9), sizeof pen, &pen), 10);
     EXPECT_EQ(pen.lopnWidth, 3);

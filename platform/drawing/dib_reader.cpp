@@ -53,7 +53,7 @@ std::optional<DibFacts> dibFacts(std::span<const std::byte> info, int usage) {
                                                              (facts.compression == BI_RLE4 && bits == 4);
     if (planes != 1 || (bits != 1 && bits != 4 && bits != 8 && bits != 24)) return std::nullopt;
     if (!plain && (!packed || facts.topDown)) return std::nullopt;
-    if (!fitsMemory(facts.size.width, facts.size.height, bits)) return std::nullopt;
+    if (!fitsMemory(facts.size.width, facts.size.height, packed ? 8 : bits)) return std::nullopt; // unpacked
     const uint32_t mostColours = 1 << 16;
     if (coloursUsed > mostColours) return std::nullopt;
 

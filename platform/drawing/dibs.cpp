@@ -15,7 +15,9 @@ Bitmap CreateDIBitmap(DeviceContext handle, std::span<const std::byte> header, u
     if (!context || !facts) return {};
     if (!(init & CBM_INIT)) return createBitmap(facts->size, context->format());
     const std::optional<DibReader> picture = DibReader::open(info, bits, usage);
-    if (!picture || picture->facts().size != facts->size) return {};
+    if (!picture || picture->facts().size != facts->size ||
+        !fitsMemory(facts->size.width, facts->size.height, bitsPixel(context->format())))
+        return {};
     return addObject<BitmapKind>(std::make_unique<BitmapData>(picture->read(*context, picture->box())));
 }
 
@@ -48,8 +50,9 @@ std::vector<ColorRef> tableFor(const Context &context, int bits) {
     std::vector<ColorRef> table;
     if (bits == 24) return table;
     const auto count = size_t{1} << bits;
-    if (displayFormat() == PixelFormat::index) {
-        for (const PALETTEENTRY &entry : context.state.palette->entries) table.push_back(colourOf(entry));
+    const std::vector<PALETTEENTRY> &palette = context.state.palette->entries;
+    if (displayFormat() == PixelFormat::index && palette.size() <= count) {
+        for (const PALETTEENTRY &entry : palette) table.push_back(colourOf(entry));
     } else if (bits == 1) {
         table = {RGB(0, 0, 0), RGB(255, 255, 255)};
     } else if (bits == 4) { // the ordinary colours: without the two unusual ones at either end
@@ -178,14 +181,23 @@ int StretchDIBits(DeviceContext handle, int x, int y, int width, int height, int
     if (!facts.topDown) { // counted from the bottom row
         from = {from.left, facts.size.height - from.bottom, from.right, facts.size.height - from.top};
     }
-    Stretch stretch = stretchBetween(*context, context->toSurface(boxAt(x, y, width, height)), from);
-    // Only what will be seen is read.
-    Rect visible, part;
-    if (IntersectRect(visible, stretch.to, context->clip().bounds()) && !IsRectEmpty(stretch.from) &&
-        IntersectRect(part, SourceRows::needed(stretch, visible), picture->box())) {
+    const Stretch stretch = stretchBetween(*context, context->toSurface(boxAt(x, y, width, height)), from);
+    // Only what will be seen is read, and not more at once than a screen or two: a page from a scanner may be
+    // shown in a small place.
+    constexpr int64_t mostPixels = 4 << 20;
+    Rect rest;
+    if (IsRectEmpty(stretch.from) || !IntersectRect(rest, stretch.to, context->clip().bounds()))
+        return facts.size.height;
+    const int64_t pixelsPerRow = int64_t{stretch.from.width()} * stretch.from.height() / stretch.to.height();
+    const int rows = static_cast<int>(std::max<int64_t>(1, mostPixels / std::max<int64_t>(1, pixelsPerRow)));
+    for (Rect strip = rest; strip.top < rest.bottom; strip.top = strip.bottom) {
+        strip.bottom = std::min(strip.top + rows, rest.bottom);
+        Rect part;
+        if (!IntersectRect(part, SourceRows::needed(stretch, strip), picture->box())) continue;
         Surface read = picture->read(*context, part);
-        OffsetRect(stretch.from, -part.left, -part.top);
-        copyPicture(*context, "StretchDIBits", read, stretch, {}, code);
+        Stretch fromPart = stretch;
+        OffsetRect(fromPart.from, -part.left, -part.top);
+        copyPicture(*context, "StretchDIBits", read, fromPart, {}, code, strip);
         drawingData().keepMemory(std::move(read));
     }
     return facts.size.height;

@@ -102,6 +102,64 @@ TEST_F(Dibs, BitmapsReadOutInAnyDepth) {
     }
 }
 
+TEST_F(Dibs, APageFromAScannerInASmallPlace) {
+    // More pixels than are read at once, in two colours: red on white.
+    constexpr int width = 3001, height = 2999, stride = 376;
+    std::vector<std::byte> info = infoOf(width, height, 1), bits(stride * height);
+    std::memset(info.data() + sizeof(BITMAPINFOHEADER), 0xFF, 3);
+    std::mt19937 random(3);
+    for (std::byte &byte : bits) byte = static_cast<std::byte>(random() & random() & random());
+    Canvas canvas({7, 9}), other({7, 9});
+    const Bitmap bitmap = CreateDIBitmap(canvas.context, info, CBM_INIT, bits, info, DIB_RGB_COLORS);
+    const DeviceContext memory = CreateCompatibleDC();
+    SelectObject(memory, bitmap);
+    for (const int mode : {STRETCH_ANDSCANS, STRETCH_ORSCANS, STRETCH_DELETESCANS}) {
+        SetStretchBltMode(canvas.context, mode);
+        SetStretchBltMode(other.context, mode);
+        StretchDIBits(canvas.context, 0, 0, 7, 9, 0, 0, width, height, bits, info, DIB_RGB_COLORS, SRCINVERT);
+        StretchBlt(other.context, 0, 0, 7, 9, memory, 0, 0, width, height, SRCINVERT);
+        EXPECT_EQ(canvas.text(), other.text()) << mode;
+    }
+    DeleteDC(memory);
+}
+
+TEST_F(Dibs, FewPackedBytesTakeNoMemory) {
+    const std::vector<std::byte> info = infoOf(11000, 11000, 4, BI_RLE4), bits = bytesOf({0, 1});
+    Canvas canvas({9, 9});
+    EXPECT_FALSE(CreateDIBitmap(canvas.context, info, CBM_INIT, bits, info, DIB_RGB_COLORS));
+    EXPECT_EQ(
+        StretchDIBits(canvas.context, 0, 0, 9, 9, 0, 0, 11000, 11000, bits, info, DIB_RGB_COLORS, SRCCOPY),
+        0);
+}
+
+class PaletteDibs : public MachineTest {
+protected:
+    PaletteDibs()
+        : MachineTest([] {
+              MachineOptions options = testOptions();
+              options.format = ScreenFormat::palette;
+              return options;
+          }()) {}
+};
+
+TEST_F(PaletteDibs, SmallTablesHaveTheOrdinaryColours) {
+    Canvas canvas({4, 1});
+    canvas.set("r.#b");
+    std::vector<std::byte> info = infoOf(4, 1, 1), pixels(4);
+    info.resize(sizeof(BITMAPINFOHEADER) + 16 * sizeof(RGBQUAD));
+    for (const auto &[depth, text] : {std::pair{1, "#.##\n"}, {4, "r.#b\n"}}) {
+        BITMAPINFOHEADER header;
+        header.biWidth = 4;
+        header.biHeight = 1;
+        header.biBitCount = static_cast<uint16_t>(depth);
+        std::memcpy(info.data(), &header, sizeof header);
+        EXPECT_EQ(GetDIBits(canvas.context, canvas.bitmap, 0, 1, pixels, info, DIB_RGB_COLORS), 1);
+        Canvas copy({4, 1});
+        SetDIBits(copy.context, copy.bitmap, 0, 1, pixels, info, DIB_RGB_COLORS);
+        EXPECT_EQ(copy.text(), text) << depth;
+    }
+}
+
 TEST_F(Dibs, CallersRows) {
     const Bitmap mono = CreateBitmap(9, 2, 1, 1, bytesOf({0xFF, 0x80, 0x01, 0x00}));
     std::vector<std::byte> read(4);

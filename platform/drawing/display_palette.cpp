@@ -1,15 +1,19 @@
 #include "platform/drawing/display_palette.h"
 
+#include <algorithm>
+
 namespace platform {
 
 uint8_t DisplayPalette::place(uint32_t pixel, int &changed) {
-    const uint8_t there = nearest(pixel);
-    const bool inUse = there < firstFree + used_ || there > lastFree;
-    if ((inUse && pixels_[there] == pixel) || firstFree + used_ > lastFree) return there;
-    const int taken = firstFree + used_++;
-    if (pixels_[taken] != pixel) ++changed;
-    pixels_[taken] = pixel;
-    return static_cast<uint8_t>(taken);
+    uint8_t found = nearest(pixel);
+    const auto free = std::find(used_.begin() + firstFree, used_.begin() + lastFree + 1, false);
+    if (pixels_[found] != pixel && free <= used_.begin() + lastFree) {
+        found = static_cast<uint8_t>(free - used_.begin());
+        pixels_[found] = pixel;
+        ++changed;
+    }
+    used_[found] = true;
+    return found;
 }
 
 uint8_t DisplayPalette::nearest(uint32_t pixel) const {

@@ -25,21 +25,24 @@ public:
         }
     }
 
-    // As 0x00RRGGBB.
+    using Pixels = std::array<uint32_t, 256>; // as 0x00RRGGBB
+
     uint32_t pixel(uint32_t index) const { return pixels_[index & 0xFF]; }
+    const Pixels &pixels() const { return pixels_; }
 
     // Finds the entry of a colour, or gives it a free one while there are any, and counts it as changed; else
     // the nearest.
     uint8_t place(uint32_t pixel, int &changed);
-    void free() { used_ = 0; }
+    bool has(uint32_t pixel) const { return pixels_[nearest(pixel)] == pixel; }
+    void free() { used_ = {}; } // colours stay until others take their entries
 
     // The entry with the least sum of squared differences; of equal ones the first.
     uint8_t nearest(uint32_t pixel) const;
     uint8_t nearestFixed(uint32_t pixel) const;
 
 private:
-    std::array<uint32_t, 256> pixels_;
-    int used_ = 0; // of the entries that are not fixed
+    Pixels pixels_;
+    std::array<bool, 256> used_{}; // by a palette
 };
 
 // The distance that decides which colour is nearest, for pixels as well as colour references.

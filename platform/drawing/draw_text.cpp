@@ -136,8 +136,7 @@ int DrawText(DeviceContext handle, std::string_view marked, Rect &box, int forma
                 if (index < start || index >= start + piece.size()) continue;
                 const Point at = context->toSurface(
                     Point{left + x + GetTextExtent(handle, piece.substr(0, index - start)).width, y});
-                const int width = realFont(*context).glyph(text[index]).width,
-                          top = at.y + figures.ascent + 1;
+                const int width = realFont(*context).width(text[index]), top = at.y + figures.ascent + 1;
                 Painter painter(*context, "DrawText", {at.x, top, at.x + width, top + 1});
                 if (clipped) painter.limitTo(inOrder(context->toSurface(box)));
                 if (painter)

@@ -1,6 +1,7 @@
 #include "platform/drawing.h"
 
 #include "platform/drawing/canvas.h"
+#include "platform/images.h"
 namespace platform {
 namespace {
 
@@ -186,6 +187,37 @@ TEST_F(Drawing, Arcs) {
              "##\n"},
         },
         useGreenBrush);
+}
+
+TEST_F(Drawing, ThinPiesWithoutAPenFillTheWholeCircle) {
+    Canvas canvas({40, 40}), whole({40, 40});
+    SelectObject(canvas.context, GetStockObject(NULL_PEN));
+    SelectObject(whole.context, GetStockObject(NULL_PEN));
+    SelectObject(canvas.context, GetStockObject(BLACK_BRUSH));
+    SelectObject(whole.context, GetStockObject(BLACK_BRUSH));
+    Ellipse(whole.context, 3, 3, 32, 35);
+    // Points on a box around it, counter-clockwise from the lower right.
+    std::vector<Point> points;
+    for (const auto &[from, step] : {std::pair{Point{100, 100}, Point{0, -2}},
+                                     {Point{100, -100}, Point{-2, 0}},
+                                     {Point{-100, -100}, Point{0, 2}},
+                                     {Point{-100, 100}, Point{2, 0}}})
+        for (int i = 0; i < 100; ++i) points.push_back({from.x + i * step.x, from.y + i * step.y});
+    SetROP2(canvas.context, R2_NOTXORPEN);
+    for (size_t i = 0; i < points.size(); ++i)
+        Pie(canvas.context, 3, 3, 32, 35, points[i], points[(i + 1) % points.size()]);
+    EXPECT_EQ(canvas.text(), whole.text());
+}
+
+TEST_F(Drawing, IconsHaveTheSizeOfTheSystem) {
+    for (const int size : {16, 64}) {
+        const std::vector<std::byte> nothing(static_cast<size_t>(size * size / 8));
+        Canvas canvas({70, 70});
+        DrawIcon(canvas.context, 1, 1, CreateIcon({}, size, size, 1, 1, nothing, nothing));
+        const std::string text = canvas.text();
+        EXPECT_EQ(std::ranges::count(text, '#'), 32 * 32);
+        EXPECT_EQ(text[71 * 32 + 32], '#');
+    }
 }
 
 } // namespace

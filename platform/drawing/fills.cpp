@@ -120,8 +120,9 @@ bool InvertRgn(DeviceContext context, Region region) {
 bool FrameRgn(DeviceContext handle, Region region, Brush brush, int width, int height) {
     const Context *context = findContext(handle);
     if (!context || !regionBoxes(region)) return false;
-    Boxes all;
-    for (const Rect &box : mappedBoxes(handle, region)) all |= Boxes(box);
+    std::vector<Boxes> parts;
+    for (const Rect &box : mappedBoxes(handle, region)) parts.emplace_back(box);
+    const Boxes all = Boxes::join(std::move(parts));
     // The frame is what lies that close to a pixel outside.
     const Mapping &mapping = context->state.mapping;
     Rect around = all.bounds();

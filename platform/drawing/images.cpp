@@ -6,6 +6,7 @@
 #include "platform/drawing/dib_reader.h"
 #include "platform/drawing/painter.h"
 #include "platform/drawing/system_pictures.h"
+#include "platform/metrics.h"
 #include "platform/modules.h"
 
 #include <cstring>
@@ -180,8 +181,8 @@ bool DrawIcon(DeviceContext handle, int x, int y, Icon icon) {
     const Image *image = findImage(icon);
     if (!context || !image) return false;
     const Point at = context->toSurface(Point{x, y});
-    const Size size = image->mask.size();
-    const Stretch stretch{{at.x, at.y, at.x + size.width, at.y + size.height}, image->mask.box()};
+    const int width = GetSystemMetrics(SM_CXICON), height = GetSystemMetrics(SM_CYICON);
+    const Stretch stretch{{at.x, at.y, at.x + width, at.y + height}, image->mask.box()};
     PixelConversion conversion;
     conversion.one = whitePixel(context->format());
     conversion.key = whitePixel(image->picture.format());

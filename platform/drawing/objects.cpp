@@ -223,7 +223,8 @@ int GetObject(DrawingObject object, int size, void *out) {
         BITMAP bitmap;
         bitmap.bmWidth = static_cast<int16_t>(surface.size().width);
         bitmap.bmHeight = static_cast<int16_t>(surface.size().height);
-        bitmap.bmWidthBytes = static_cast<int16_t>(callersRowBytes(surface));
+        constexpr int most = INT16_MAX; // very wide rows are longer than callers can be told
+        bitmap.bmWidthBytes = static_cast<int16_t>(std::min(callersRowBytes(surface), most));
         bitmap.bmBitsPixel = static_cast<uint8_t>(bitsPixel(surface.format()));
         return give(bitmap);
     }

@@ -57,7 +57,7 @@ struct BrushData : ObjectOf<ObjectKind::brush> {
 struct FontData : ObjectOf<ObjectKind::font> {
     explicit FontData(const LOGFONT &given) : font(given) {}
     LOGFONT font;
-    RealFont *real = nullptr; // as it was last used, at this size
+    std::weak_ptr<RealFont> real; // as it was last used, at this size
     int realHeight = 0;
 };
 
@@ -76,6 +76,9 @@ struct PaletteData : ObjectOf<ObjectKind::palette> {
     explicit PaletteData(std::vector<PALETTEENTRY> given) : entries(std::move(given)) {}
     std::vector<PALETTEENTRY> entries;
     std::vector<uint8_t> onDisplay; // where each entry stands there, once realised
+    // The display's colours when it was realised, and before they last changed, so that windows can follow.
+    DisplayPalette::Pixels realised{}, before{};
+    std::vector<Window> followed; // these have done so
 };
 
 // Holds an object that is in use.

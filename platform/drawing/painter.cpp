@@ -9,12 +9,12 @@ Painter::Painter(Context &context, const char *call, const Rect &reach, uint32_t
     IntersectRect(visible_, reach, clip.bounds());
     oneBox_ = clip.list().size() == 1;
     if (!*this) return;
-    UnionRect(touched_, visible_, reads);
-    if (context.surface->beforeDrawing) context.surface->beforeDrawing(touched_);
+    Rect touched;
+    UnionRect(touched, visible_, reads);
+    access_.emplace(*context.surface, touched);
 }
 
 Painter::~Painter() {
-    if (!IsRectEmpty(touched_) && context_.surface->afterDrawing) context_.surface->afterDrawing(touched_);
     if (DrawingLog *log = drawingData().log)
         log->add({call_, DeviceContext(context_.number), context_.window, visible_, pixels_, operation_,
                   std::string(text_)});

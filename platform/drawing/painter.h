@@ -53,7 +53,8 @@ private:
     const char *call_;
     const uint32_t operation_;
     const std::string_view text_;
-    Rect visible_, touched_;
+    Rect visible_;
+    std::optional<PixelAccess> access_;
     bool oneBox_; // of the clip holds all that is visible
     int64_t pixels_ = 0;
 };

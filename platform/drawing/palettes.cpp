@@ -1,6 +1,8 @@
-#include "platform/drawing/context.h"
+#include "platform/drawing/painter.h"
 #include "platform/messages.h"
+#include "platform/windows.h"
 
+#include <algorithm>
 #include <climits>
 
 namespace platform {
@@ -78,26 +80,64 @@ Palette SelectPalette(DeviceContext handle, Palette palette, bool background) {
     return previous;
 }
 
+namespace {
+
+// Only the active window's palette takes entries from others; any other one lives with what is free.
+bool ownsColours(const Context &context) {
+    const Window active = GetActiveWindow();
+    return !context.state.paletteInBackground && active &&
+           (context.window == active || IsChild(active, context.window));
+}
+
+} // namespace
+
 int RealizePalette(DeviceContext handle) {
     Context *context = findContext(handle);
     if (!context || displayFormat() != PixelFormat::index) return 0;
     DisplayPalette &display = drawingData().display;
     PaletteData &palette = *context->state.palette;
-    // One in the foreground takes the free entries anew; one behind it lives with what is there.
-    if (!context->state.paletteInBackground && palette.number != GetStockObject(DEFAULT_PALETTE).number())
+    const bool owner = ownsColours(*context) && !DrawingData::isStock(palette.number);
+    if (owner && !std::all_of(palette.entries.begin(), palette.entries.end(), [&](const PALETTEENTRY &entry) {
+            return display.has(swapRedAndBlue(colourOf(entry)));
+        }))
         display.free();
     int changed = 0;
+    if (palette.onDisplay.empty()) palette.realised = palette.before = display.pixels();
     palette.onDisplay.clear();
     for (const PALETTEENTRY &entry : palette.entries)
         palette.onDisplay.push_back(display.place(swapRedAndBlue(colourOf(entry)), changed));
+    if (palette.realised != display.pixels()) {
+        palette.before = std::exchange(palette.realised, display.pixels());
+        palette.followed.clear();
+    }
     // Windows behind show other colours now. What they realise in turn concerns nobody.
-    if (const Window window = context->window; changed && window && !context->state.paletteInBackground)
-        SendMessage(HWND_BROADCAST, WM_PALETTECHANGED, window);
+    if (changed && owner) SendMessage(HWND_BROADCAST, WM_PALETTECHANGED, context->window);
     return changed;
 }
 
-bool UpdateColors(DeviceContext context) {
-    return isContext(context);
+bool UpdateColors(DeviceContext handle) {
+    Context *context = findContext(handle);
+    if (!context) return false;
+    PaletteData &palette = *context->state.palette;
+    const Boxes &area = context->clip();
+    if (context->format() != PixelFormat::index || palette.onDisplay.empty() ||
+        DrawingData::isStock(palette.number) || std::ranges::count(palette.followed, context->window))
+        return true;
+    palette.followed.push_back(context->window);
+
+    std::array<std::byte, 256> now{};
+    for (size_t i = 0; i < now.size(); ++i) {
+        const bool stays = palette.before[i] == drawingData().display.pixel(i);
+        now[i] = static_cast<std::byte>(stays ? i : drawingData().display.nearest(palette.before[i]));
+    }
+    Painter painter(*context, "UpdateColors", area.bounds());
+    eachRow(area, false, [&](int y, int left, int right) {
+        std::byte *const row = context->surface->row(y);
+        std::transform(row + left, row + right, row + left,
+                       [&](std::byte pixel) { return now[std::to_integer<size_t>(pixel)]; });
+        painter.count(right - left);
+    });
+    return true;
 }
 
 namespace {

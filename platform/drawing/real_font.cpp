@@ -7,6 +7,7 @@
 
 #include <ft2build.h>
 #include FT_FREETYPE_H
+#include FT_ADVANCES_H
 #include FT_TRUETYPE_TABLES_H
 
 #include <map>
@@ -61,27 +62,48 @@ public:
         figures.height = size < 0 ? scaled(unitsUp, size_, em) + descent : std::max(size, descent + 1);
         figures.ascent = figures.height - descent;
         figures.internalLeading = std::max(0, figures.height - size_);
-        figures.averageWidth = glyph('x').width;
-        for (const char wide : {'W', '@', '\x85', '\x97'})
-            figures.maximumWidth = std::max(figures.maximumWidth, glyph(wide).width);
+        for (int character = 0; character < 256; ++character) {
+            int &width = widths[static_cast<size_t>(character)];
+            width = widthOf(static_cast<unsigned char>(character));
+            figures.maximumWidth = std::max(figures.maximumWidth, width);
+        }
+        figures.averageWidth = width('x');
     }
 
 protected:
-    Glyph make(unsigned char character) override {
-        const char32_t code = isSymbol_ ? unicodeOfSymbol(character) : unicodeOf(character);
-        FT_Set_Pixel_Sizes(face_, 0, static_cast<FT_UInt>(size_));
+    Boxes draw(unsigned char character) override {
+        const char32_t code = codeOf(character);
         const FT_UInt index = FT_Get_Char_Index(face_, code);
-        if (index == 0 && isSymbol_)
-            if (std::optional<Glyph> drawn = drawSymbol(code, size_, figures)) return *std::move(drawn);
-        // The width comes from the same load as the picture, or letters would touch.
+        if (index == 0) return isSymbol_ ? drawSign(code, size_, figures) : Boxes();
+        FT_Set_Pixel_Sizes(face_, 0, static_cast<FT_UInt>(size_));
         if (FT_Load_Glyph(face_, index, FT_LOAD_RENDER | FT_LOAD_TARGET_MONO) != 0) return {};
         const FT_GlyphSlot slot = face_->glyph;
-        const auto width = static_cast<int>((slot->advance.x + 32) >> 6);
-        if (index == 0) return {width, {}}; // a character without a shape leaves its place empty
-        return {width, shapeOf(slot->bitmap, {slot->bitmap_left, figures.ascent - slot->bitmap_top})};
+        // The shape was fitted to the pixels, and may have become wider or narrower than its place: the
+        // greater of its margins gives way, and the smaller one grows.
+        int left = slot->bitmap_left, fitted = static_cast<int>((slot->advance.x + 32) >> 6);
+        int right = fitted - left - static_cast<int>(slot->bitmap.width);
+        for (; fitted > widths[character]; --fitted) --(left > right ? left : right);
+        for (; fitted < widths[character]; ++fitted) ++(left < right ? left : right);
+        return shapeOf(slot->bitmap, {left, figures.ascent - slot->bitmap_top});
     }
 
 private:
+    char32_t codeOf(unsigned char character) const {
+        return isSymbol_ ? unicodeOfSymbol(character) : unicodeOf(character);
+    }
+
+    // The advance of the outline times the size, so that a line grows evenly with its letters, and is as long
+    // on every machine.
+    int widthOf(unsigned char character) const {
+        const char32_t code = codeOf(character);
+        const FT_UInt index = FT_Get_Char_Index(face_, code);
+        if (index == 0 && isSymbol_)
+            if (const int width = widthOfSign(code, size_)) return width;
+        FT_Fixed advance = 0; // in units of the em square
+        if (FT_Get_Advance(face_, index, FT_LOAD_NO_SCALE, &advance) != 0) return 0;
+        return scaled(static_cast<int>(advance), size_, face_->units_per_EM);
+    }
+
     // A letter may fill the screen, so its bits are not taken one by one.
     static Boxes shapeOf(const FT_Bitmap &bitmap, Point at) {
         std::vector<Rect> runs;
@@ -108,7 +130,7 @@ private:
     int size_; // pixels of the em square
 };
 
-// All fonts of a machine that were used so far.
+// The fonts that a machine has used lately.
 class FontCache {
 public:
     ~FontCache() {
@@ -116,14 +138,32 @@ public:
         if (library_) FT_Done_FreeType(library_); // closes the faces
     }
 
-    RealFont &find(const Face &face, Style style, int size, bool builtIn) {
+    std::shared_ptr<RealFont> find(const Face &face, Style style, int size, bool builtIn) {
         if (builtIn && !machine().options().testFontScales) size = 16; // whatever was asked for
-        std::unique_ptr<RealFont> &font = fonts_[{builtIn ? nullptr : &face, style, size}];
-        if (!font) font = make(face, style, size, builtIn);
-        return *font;
+        std::shared_ptr<RealFont> &font = fonts_[{builtIn ? nullptr : &face, style, size}];
+        if (font) return font;
+        font = make(face, style, size, builtIn);
+        const std::shared_ptr<RealFont> made = font;
+        use(*made);
+        dropOldest();
+        return made;
     }
+    void use(RealFont &font) { font.lastUse = ++uses_; }
 
 private:
+    // Titles may grow on a page, and each of their sizes is another font.
+    void dropOldest() {
+        constexpr size_t most = 4 << 20;
+        size_t bytes = 0;
+        for (const auto &[key, font] : fonts_) bytes += font->bytes;
+        while (bytes > most && fonts_.size() > 1) {
+            const auto oldest =
+                std::ranges::min_element(fonts_, {}, [](const auto &entry) { return entry.second->lastUse; });
+            bytes -= oldest->second->bytes;
+            fonts_.erase(oldest);
+        }
+    }
+
     static std::unique_ptr<RealFont> makeScaled(int size, Style style) {
         // The characters take 13 of the cell's 16 rows.
         const Size cell = size < 0 ? Size{scaled(8, -size, 13), -size + scaled(3, -size, 13)}
@@ -161,14 +201,17 @@ private:
     FT_Library library_ = nullptr;
     bool toldMissing_ = false;
     std::map<std::string, FT_Face> outlines_;
-    std::map<std::tuple<const Face *, Style, int>, std::unique_ptr<RealFont>> fonts_;
+    std::map<std::tuple<const Face *, Style, int>, std::shared_ptr<RealFont>> fonts_;
+    uint64_t uses_ = 0;
 };
 
 } // namespace
 
-RealFont::Glyph RealFont::makeCounted(unsigned char character) {
+Boxes RealFont::drawCounted(unsigned char character) {
     ++counters().glyphs;
-    return make(character);
+    Boxes shape = draw(character);
+    bytes += shape.list().size_bytes();
+    return shape;
 }
 
 std::span<const Face> faces() {
@@ -195,15 +238,18 @@ RealFont &realFont(const Context &context) {
     const int size = asked == 0 ? systemHeight
                                 : (asked < 0 ? -1 : 1) *
                                       std::max(1, context.state.mapping.heightToDevice(std::abs(asked)));
-    if (!data.real || data.realHeight != size) {
+    FontCache &cache = shared<FontCache>();
+    std::shared_ptr<RealFont> real = data.realHeight == size ? data.real.lock() : nullptr;
+    if (!real) {
         constexpr int boldFrom = 550;
         const Face &face = faceFor(data.font);
         const bool isBold = data.font.lfWeight >= boldFrom || &face == &systemFace; // it has no other weight
-        data.real = &shared<FontCache>().find(face, {isBold, data.font.lfItalic != 0}, size,
-                                              machine().options().testFont);
+        real = cache.find(face, {isBold, data.font.lfItalic != 0}, size, machine().options().testFont);
+        data.real = real;
         data.realHeight = size;
     }
-    return *data.real;
+    cache.use(*real);
+    return *real;
 }
 
 } // namespace platform

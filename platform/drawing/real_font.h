@@ -13,10 +13,6 @@ namespace platform {
 
 class RealFont {
 public:
-    struct Glyph {
-        int width = 0;
-        Boxes shape; // from the cell's upper left corner
-    };
     struct Figures {
         int height = 0, ascent = 0, internalLeading = 0;
         int averageWidth = 0, maximumWidth = 0;
@@ -24,21 +20,29 @@ public:
 
     virtual ~RealFont() = default;
 
-    const Glyph &glyph(char character) {
-        std::optional<Glyph> &known = glyphs_[static_cast<unsigned char>(character)];
-        if (!known) known = makeCounted(static_cast<unsigned char>(character));
+    int width(char character) const { return widths[static_cast<unsigned char>(character)]; }
+    // From the cell's upper left corner.
+    const Boxes &shape(char character) {
+        std::optional<Boxes> &known = shapes_[static_cast<unsigned char>(character)];
+        if (!known) known = drawCounted(static_cast<unsigned char>(character));
         return *known;
     }
 
     Figures figures;
 
+    // For the cache.
+    size_t bytes = sizeof(RealFont);
+    uint64_t lastUse = 0;
+
 protected:
-    virtual Glyph make(unsigned char character) = 0;
+    virtual Boxes draw(unsigned char character) = 0;
+
+    std::array<int, 256> widths{};
 
 private:
-    Glyph makeCounted(unsigned char character);
+    Boxes drawCounted(unsigned char character);
 
-    std::array<std::optional<Glyph>, 256> glyphs_;
+    std::array<std::optional<Boxes>, 256> shapes_;
 };
 
 std::unique_ptr<RealFont> makeBuiltInFont(Size cell, bool bold, bool italic);
@@ -54,8 +58,8 @@ struct Face {
 std::span<const Face> faces();
 const Face &faceFor(const LOGFONT &font);
 
-// The font that is selected in a context, at the size that its mapping gives. It stays until the machine
-// ends.
+// The font that is selected in a context, at the size that its mapping gives. It stays until another one is
+// asked for.
 RealFont &realFont(const Context &context);
 
 } // namespace platform

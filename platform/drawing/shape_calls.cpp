@@ -137,9 +137,10 @@ bool drawPolygons(DeviceContext handle, const char *call, std::span<const Point>
     }
     // Where pen and brush must not meet, the outline is one set of pixels; else its lines go over the inside.
     const bool apart = !stroke.nothing && !covers(stroke, *context);
-    Boxes outline;
+    std::vector<Boxes> lines;
     for (const auto &line : outlines)
-        if (apart) outline |= sweep(pathOf(line, stroke, painter.visible()), stroke.width);
+        if (apart) lines.push_back(sweep(pathOf(line, stroke, painter.visible()), stroke.width));
+    const Boxes outline = Boxes::join(std::move(lines));
 
     if (const std::optional<Ink> brush = selectedBrushInk(*context)) {
         const bool winding = context->state.fillMode == WINDING;

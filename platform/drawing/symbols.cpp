@@ -98,6 +98,11 @@ constexpr bool complete() {
 }
 static_assert(complete(), "a stroke has at least two points of two digits");
 
+const Sign *findSign(char32_t code) {
+    const auto sign = std::ranges::find(signs, code, &Sign::code);
+    return sign == std::end(signs) ? nullptr : sign;
+}
+
 } // namespace
 
 char32_t unicodeOfSymbol(unsigned char character) {
@@ -105,11 +110,15 @@ char32_t unicodeOfSymbol(unsigned char character) {
     return character >= 160 && character < 255 ? highCodes[character - 160] : U' ';
 }
 
-std::optional<RealFont::Glyph> drawSymbol(char32_t code, int size, const RealFont::Figures &figures) {
-    const auto sign =
-        std::find_if(std::begin(signs), std::end(signs), [&](const Sign &s) { return s.code == code; });
-    if (sign == std::end(signs)) return std::nullopt;
-    const int width = scaled(size, sign->width, 10), pen = std::max(1, size / 18);
+int widthOfSign(char32_t code, int size) {
+    const Sign *const sign = findSign(code);
+    return sign ? scaled(size, sign->width, 10) : 0;
+}
+
+Boxes drawSign(char32_t code, int size, const RealFont::Figures &figures) {
+    const Sign *const sign = findSign(code);
+    if (!sign) return {};
+    const int width = widthOfSign(code, size), pen = std::max(1, size / 18);
     const int bottom = sign->wholeCell ? figures.height : figures.ascent - 1;
     const int height = sign->wholeCell ? figures.height : scaled(size, 6, 10);
     const int side = sign->wholeCell ? 0 : size / 10 + pen / 2; // left free at both sides
@@ -128,7 +137,7 @@ std::optional<RealFont::Glyph> drawSymbol(char32_t code, int size, const RealFon
         Line(from, to).eachRun({-size, -size, 3 * size, 3 * size}, add);
         add({to.x, to.y, to.x + 1, to.y + 1});
     }
-    return RealFont::Glyph{width, sweep(Boxes::fromRows(std::move(pixels)), pen)};
+    return sweep(Boxes::fromRows(std::move(pixels)), pen);
 }
 
 } // namespace platform

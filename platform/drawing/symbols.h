@@ -3,12 +3,11 @@
 
 #include "platform/drawing/real_font.h"
 
-#include <optional>
-
 namespace platform {
 
 char32_t unicodeOfSymbol(unsigned char character);
-// Nothing for a sign that has no shape here either. `size` is the em square in pixels.
-std::optional<RealFont::Glyph> drawSymbol(char32_t sign, int size, const RealFont::Figures &figures);
+// Signs that have no shape here either are 0 wide. `size` is the em square in pixels.
+int widthOfSign(char32_t sign, int size);
+Boxes drawSign(char32_t sign, int size, const RealFont::Figures &figures);
 
 } // namespace platform

@@ -44,7 +44,7 @@ public:
     }
 
     int next(char character) {
-        int width = font_.glyph(character).width + extra_;
+        int width = font_.width(character) + extra_;
         if (character == breakCharacter) {
             width += breakExtra_;
             const int step = (rest_ > 0) - (rest_ < 0); // the first ones share what is left over
@@ -111,8 +111,7 @@ bool GetCharWidth(DeviceContext handle, int first, int last, int *widths) {
     const Context *context = findContext(handle);
     if (!context || first < 0 || last > 255 || first > last) return false;
     for (int c = first; c <= last; ++c)
-        *widths++ =
-            context->state.mapping.widthToLogical(realFont(*context).glyph(static_cast<char>(c)).width);
+        *widths++ = context->state.mapping.widthToLogical(realFont(*context).width(static_cast<char>(c)));
     return true;
 }
 
@@ -222,7 +221,7 @@ bool drawText(DeviceContext handle, const char *call, int x, int y, int options,
 
     const Ink ink(context->format(), context->pixel(state.text));
     eachPlace([&](size_t i, int place) {
-        for (Rect part : font.glyph(text[i]).shape.list()) {
+        for (Rect part : font.shape(text[i]).list()) {
             OffsetRect(part, at.x + place, at.y);
             painter.fill(part, ink);
         }

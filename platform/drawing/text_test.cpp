@@ -1,3 +1,4 @@
+#include "platform/counters.h"
 #include "platform/drawing/canvas.h"
 #include "platform/fonts.h"
 
@@ -215,6 +216,21 @@ TEST_F(OutlineFonts, UsualMetrics) {
         EXPECT_EQ(metrics.tmDescent, row.descent) << row.face << row.size;
         EXPECT_EQ(metrics.tmInternalLeading, row.ascent + row.descent - row.size);
     }
+    // Letters grow evenly with their size, and none is wider than the widest.
+    for (const char *face : {"Arial", "Times New Roman", "Courier New", "Symbol"})
+        for (const int size : {9, 16, 33}) {
+            SelectObject(context, CreateFont(-size, 0, 0, 0, 0, false, false, false, 0, 0, 0, 0, 0, face));
+            int widths[256], large[256];
+            GetCharWidth(context, 0, 255, widths);
+            TEXTMETRIC metrics;
+            GetTextMetrics(context, metrics);
+            EXPECT_EQ(metrics.tmMaxCharWidth, *std::max_element(widths, std::end(widths)));
+            SelectObject(context,
+                         CreateFont(-size * 40, 0, 0, 0, 0, false, false, false, 0, 0, 0, 0, 0, face));
+            GetCharWidth(context, 0, 255, large);
+            for (int c = 32; c < 256; ++c)
+                EXPECT_NEAR(widths[c] * 40, large[c], 21) << face << size << ' ' << c;
+        }
     // The whole cell is as high as asked, and the system font gives dialogs their units.
     for (const auto &[stock, height, width] : {std::tuple{SYSTEM_FONT, 16, 8}, {ANSI_VAR_FONT, 13, 6}}) {
         SelectObject(context, GetStockObject(stock));
@@ -223,6 +239,21 @@ TEST_F(OutlineFonts, UsualMetrics) {
         EXPECT_EQ(metrics.tmHeight, height);
         EXPECT_EQ(metrics.tmAveCharWidth, width);
     }
+}
+
+TEST_F(OutlineFonts, OldSizesAreForgotten) {
+    const DeviceContext context = CreateDC("DISPLAY");
+    const auto glyphsFor = [&](int size) {
+        const uint64_t before = counters().glyphs;
+        SelectObject(context, CreateFont(-size, 0, 0, 0, 0, false, false, false, 0, 0, 0, 0, 0, "Arial"));
+        TextOut(context, 0, 0, "abcdefghijklmnopqrstuvwxyz");
+        return counters().glyphs - before;
+    };
+    EXPECT_EQ(glyphsFor(10), 26u);
+    EXPECT_EQ(glyphsFor(10), 0u);
+    for (int size = 400; size < 480; ++size) glyphsFor(size);
+    EXPECT_EQ(glyphsFor(479), 0u);
+    EXPECT_EQ(glyphsFor(10), 26u);
 }
 
 } // namespace

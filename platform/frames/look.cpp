@@ -89,7 +89,11 @@ void drawBitmap(DeviceContext context, Bitmap bitmap, Point corner) {
     const DeviceContext memory = CreateCompatibleDC(context);
     const Bitmap old = SelectObject(memory, bitmap);
     const Size size = bitmapSize(bitmap);
-    BitBlt(context, corner.x, corner.y, size.width, size.height, memory, 0, 0, SRCCOPY);
+    // A bitmap of two colours takes those of the context, but not where the display has no more itself.
+    const bool onBlack =
+        GetDeviceCaps(context, BITSPIXEL) == 1 && GetNearestColor(context, GetBkColor(context)) == 0;
+    BitBlt(context, corner.x, corner.y, size.width, size.height, memory, 0, 0,
+           onBlack ? NOTSRCCOPY : SRCCOPY);
     SelectObject(memory, old);
     DeleteDC(memory);
 }

@@ -105,7 +105,7 @@ void ScrollShape::draw(DeviceContext context, ScrollPart pressed) const {
         Rect face = button;
         drawBevel(context, face, 1, down);
         if (down) OffsetRect(button, 1, 1);
-        drawArrow(context, button, *direction, works() ? COLOR_BTNTEXT : COLOR_BTNSHADOW);
+        drawArrow(context, button, *direction, works() ? COLOR_BTNTEXT : COLOR_GRAYTEXT);
     };
     drawButton(ScrollPart::lineBack, vertical_ ? Direction::up : Direction::left);
     drawButton(ScrollPart::lineForward, vertical_ ? Direction::down : Direction::right);

@@ -190,16 +190,26 @@ struct Step {
 };
 
 struct Scenario {
-    Size screen = MachineOptions().screen;
+    MachineOptions machine;
     std::vector<Step> steps;
 };
 
-Size readSize(Words &words) {
-    const Point size = words.point();
-    constexpr int most = 16384;
-    if (size.x < 1 || size.y < 1 || size.x > most || size.y > most)
-        throw Unreadable{"No screen has this size."};
-    return {size.x, size.y};
+// The first steps may tell what the screen is like.
+bool readScreen(const std::string &name, Words &words, MachineOptions &machine) {
+    if (name == "size") {
+        const Point size = words.point();
+        constexpr int most = 16384;
+        if (size.x < 1 || size.y < 1 || size.x > most || size.y > most)
+            throw Unreadable{"No screen has this size."};
+        machine.screen = {size.x, size.y};
+    } else if (name == "colours") {
+        const int colours = words.number();
+        if (colours != 2 && colours != 256) throw Unreadable{"A screen has 2, 256 or all colours."};
+        machine.format = colours == 2 ? ScreenFormat::monochrome : ScreenFormat::palette;
+    } else {
+        return false;
+    }
+    return true;
 }
 
 Scenario read(const std::string &path, const ScenarioScripts &scripts) {
@@ -207,7 +217,6 @@ Scenario read(const std::string &path, const ScenarioScripts &scripts) {
     if (!file) throw Unreadable{path + ": The scenario cannot be read."};
     Scenario scenario;
     int line = 0;
-    bool isFirst = true;
     for (std::string text; std::getline(file, text);) {
         ++line;
         try {
@@ -215,15 +224,14 @@ Scenario read(const std::string &path, const ScenarioScripts &scripts) {
             if (words.atEnd()) continue;
             const std::string name = words.word();
             const auto kind = std::ranges::find(kinds, name, &StepKind::name);
-            if (name == "size" && isFirst)
-                scenario.screen = readSize(words);
-            else if (name == "size")
-                throw Unreadable{"Only the first step may set the size of the screen."};
-            else if (kind == std::end(kinds) || (kind->needsScripts && !scripts.run))
+            if (readScreen(name, words, scenario.machine)) {
+                if (!scenario.steps.empty())
+                    throw Unreadable{"Only the first steps may tell what the screen is like."};
+            } else if (kind == std::end(kinds) || (kind->needsScripts && !scripts.run)) {
                 throw Unreadable{"There is no step \"" + name + "\"."};
-            else
+            } else {
                 scenario.steps.push_back({line, kind->read(words, scripts)});
-            isFirst = false;
+            }
             if (!words.atEnd()) throw Unreadable{"The line should end before \"" + words.path() + "\"."};
         } catch (const Unreadable &fault) {
             throw Unreadable{path + ':' + std::to_string(line) + ": " + fault.message};
@@ -253,9 +261,7 @@ int playScenario(const std::string &path, const std::string &program, const std:
         std::fprintf(stderr, "%s\n", fault.message.c_str());
         return 2;
     }
-    MachineOptions options;
-    options.screen = scenario.screen;
-    Machine machine(options);
+    Machine machine(scenario.machine);
     const TaskHere here(machine);
     int result = 0;
     try {

@@ -1,4 +1,3 @@
-#include "platform/colours.h"
 #include "platform/hooks.h"
 #include "platform/tasks.h"
 #include "platform/windows/window_test_fixture.h"
@@ -131,33 +130,6 @@ TEST_F(ActivationTest, AProgramThatFailsInsideAMessageLeavesTheSenderAlive) {
     runUntilIdle();
     EXPECT_FALSE(IsTask(task));
     EXPECT_FALSE(IsWindow(window));
-}
-
-class PaletteTest : public WindowTest {
-protected:
-    static MachineOptions withPalette() {
-        MachineOptions options = testOptions();
-        options.format = ScreenFormat::palette;
-        return options;
-    }
-    PaletteTest() : WindowTest(withPalette()) {}
-};
-
-TEST_F(PaletteTest, TheActiveWindowBringsItsColours) {
-    const Window a = popup("a", {0, 0, 9, 9}), b = popup("b", {0, 0, 9, 9});
-    MessageLog log;
-    SetActiveWindow(a);
-    EXPECT_NE(story(log).find("a WM_QUERYNEWPALETTE, a WM_NCACTIVATE 1"), std::string::npos) << story(log);
-    log.clear();
-    const DeviceContext context = GetDC(a);
-    const PALETTEENTRY colours[] = {{10, 20, 30}, {40, 50, 60}};
-    const Palette palette = CreatePalette(colours);
-    SelectPalette(context, palette, false);
-    EXPECT_EQ(RealizePalette(context), 2);
-    EXPECT_EQ(story(log), "a WM_PALETTECHANGED, b WM_PALETTECHANGED");
-    EXPECT_EQ(RealizePalette(context), 0);
-    ReleaseDC(a, context);
-    DestroyWindow(b);
 }
 
 } // namespace

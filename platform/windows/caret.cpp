@@ -65,28 +65,15 @@ void startBlink(Caret &caret) {
 
 // The pixels of a caret's picture that invert what is there.
 Boxes shapeOf(Bitmap bitmap) {
-    BITMAP facts;
-    if (!GetObject(bitmap, sizeof facts, &facts)) return Boxes();
-    const int pixelBytes = std::max(facts.bmBitsPixel / 8, 1);
-    std::vector<std::byte> bits(static_cast<size_t>(facts.bmWidthBytes) *
-                                static_cast<size_t>(facts.bmHeight));
-    GetBitmapBits(bitmap, bits);
+    const Surface *const picture = surfaceOf(bitmap);
+    if (!picture) return Boxes();
     std::vector<Rect> runs;
-    for (int y = 0; y < facts.bmHeight; ++y) {
-        const std::byte *row = bits.data() + static_cast<size_t>(y) * static_cast<size_t>(facts.bmWidthBytes);
-        const auto isSet = [&](int x) {
-            if (facts.bmBitsPixel == 1) return (row[x / 8] >> (7 - x % 8) & std::byte{1}) != std::byte{0};
-            const std::byte *pixel = row + x * pixelBytes;
-            return std::any_of(pixel, pixel + pixelBytes,
-                               [](std::byte part) { return part != std::byte{0}; });
-        };
-        for (int x = 0; x < facts.bmWidth; ++x) {
-            if (!isSet(x)) continue;
+    for (int y = 0; y < picture->size().height; ++y)
+        for (int x = 0; x < picture->size().width; ++x) {
             const int left = x;
-            while (x < facts.bmWidth && isSet(x)) ++x;
-            runs.push_back({left, y, x, y + 1});
+            while (x < picture->size().width && picture->pixel(x, y)) ++x;
+            if (x > left) runs.push_back({left, y, x, y + 1});
         }
-    }
     return Boxes::fromRows(std::move(runs));
 }
 

@@ -43,8 +43,12 @@ bool isOpenHere(const Clipboard &board) {
     return isOpen(board) && board.openedBy == GetCurrentTask();
 }
 
+bool isDrawingObject(unsigned format) {
+    return format == CF_BITMAP || format == CF_PALETTE;
+}
+
 void release(const Entry &entry) {
-    if (entry.format == CF_BITMAP || entry.format == CF_PALETTE)
+    if (isDrawingObject(entry.format))
         DeleteObject(DrawingObject(entry.handle));
     else
         GlobalFree(Block(entry.handle));
@@ -124,6 +128,7 @@ uint16_t SetClipboardData(unsigned format, uint16_t handle) {
     Clipboard &board = clipboard();
     if (!isOpenHere(board) || !format || !handle) return 0;
     board.changed = true;
+    if (!isDrawingObject(format)) keepBlock(Block(handle)); // it stays when the program has ended
     const auto known = find(board, format);
     if (known == board.entries.end()) {
         board.entries.push_back({format, handle});

@@ -76,6 +76,21 @@ TEST_F(ClipboardTest, ExchangesTextWithTheHost) {
     EXPECT_EQ(takeHostWork().clipboard, "") << "others do not find what was there before";
 }
 
+TEST_F(ClipboardTest, KeepsWhatAProgramHasCopiedWhenItEnds) {
+    startTask("copier", [] {
+        OpenClipboard({});
+        EmptyClipboard();
+        SetClipboardData(CF_TEXT, block("kept"));
+        CloseClipboard();
+        return 0;
+    });
+    Yield();
+    OpenClipboard({});
+    const auto bytes = blockBytes(Block(GetClipboardData(CF_TEXT)));
+    ASSERT_FALSE(bytes.empty());
+    EXPECT_STREQ(reinterpret_cast<const char *>(bytes.data()), "kept");
+}
+
 TEST_F(ClipboardTest, AProgramThatHasGoneHoldsNothingOpen) {
     bool go = false;
     const Task task = startTask("holder", [&] {

@@ -1,3 +1,4 @@
+#include "platform/bitmaps.h"
 #include "platform/clock.h"
 #include "platform/drawing.h"
 #include "platform/hooks.h"
@@ -269,6 +270,20 @@ TEST_F(PaintingTest, TheCaretStepsAside) {
     DestroyWindow(window);
     settle();
     EXPECT_EQ(pixel(15, 5), gray);
+}
+
+TEST_F(PaintingTest, NoCopyOfTheScreenHasTheCaretInIt) {
+    const Window window = popup("window", {0, 0, 50, 50});
+    settle();
+    CreateCaret(window, {}, 2, 10);
+    ShowCaret(window);
+
+    const DeviceContext context = GetDC(window), memory = CreateCompatibleDC(context);
+    const Bitmap copy = CreateCompatibleBitmap(context, 20, 20);
+    SelectObject(memory, copy);
+    BitBlt(memory, 0, 0, 20, 20, context, 0, 0, SRCCOPY);
+    EXPECT_EQ(GetPixel(memory, 0, 0), white);
+    ReleaseDC(window, context);
 }
 
 TEST_F(PaintingTest, TheCaretBlinksWhileItsTaskWaits) {

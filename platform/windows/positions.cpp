@@ -23,9 +23,8 @@ void moveScreenPixels(Boxes area, Point by) {
     Surface &screen = screenSurface();
     Rect touched = area.bounds();
     UnionRect(touched, touched, movedBy(touched, by));
-    if (screen.beforeDrawing) screen.beforeDrawing(touched);
+    const PixelAccess access(screen, touched);
     screen.movePixels(area, by.x, by.y);
-    if (screen.afterDrawing) screen.afterDrawing(touched);
 }
 
 // What of the window's pixels is still right at its new place, and how far it has to move there.

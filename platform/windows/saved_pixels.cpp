@@ -45,9 +45,8 @@ Boxes restoreSavedPixels(WindowRecord &window, const Boxes &uncovered) {
     const Boxes known = uncovered & Boxes(saved->place);
     if (known.empty()) return uncovered;
     Surface &screen = screenSurface();
-    if (screen.beforeDrawing) screen.beforeDrawing(known.bounds());
+    const PixelAccess access(screen, known.bounds());
     copyArea(screen, known, saved->pixels, saved->place.left, saved->place.top);
-    if (screen.afterDrawing) screen.afterDrawing(known.bounds());
     return uncovered - known;
 }
 

@@ -110,7 +110,10 @@ TEST_F(StaleHandlesTest, RandomCallsFailPolitely) {
                 DestroyWindow(dice.window());
                 EndPaint(window, paint);
             },
-            [&] { CreateCaret(dice.window(), {}, dice.number(9), dice.number(9)); },
+            [&] {
+                const Bitmap bitmap(static_cast<uint16_t>(dice.number(1) ? dice.number(100) : 0));
+                CreateCaret(dice.window(), bitmap, dice.number(9), dice.number(9));
+            },
             [&] { ShowCaret(dice.window()); },
             [&] { HideCaret(dice.window()); },
             [&] {
