@@ -116,7 +116,7 @@ void Machine::endEvent() {
 Value Machine::run(const FoundHandler &found, const Message &message, std::span<const Value> arguments) {
     const DecodedHandler *const handler = decoded(found);
     if (!handler) return engine::nullValue;
-    setSystemValue(systemValue::self, found.holder);
+    setSystemValue(systemValue::self, found.self());
     setSystemValue(systemValue::target, message.target);
     return run(*handler, arguments);
 }

@@ -78,14 +78,14 @@ bool Machine::deliver(const Cell &cell, std::byte *frame, Value &answer) {
     }
     const DecodedHandler *const handler = decoded(found);
     if (!handler || !enter(*handler, arguments, size, &cell)) return false;
-    setSystemValue(systemValue::self, found.holder);
+    setSystemValue(systemValue::self, found.self());
     setSystemValue(systemValue::target, message.target);
     const bool isSteady =
         !site.ownArguments && !site.isComputed && !found.holdsOnce && !runtime_.trace.isOn();
     site.handler = isSteady ? handler : nullptr;
     site.stamp = runtime_.handlers.stamp();
     site.receiver = message.receiver;
-    site.holder = found.holder;
+    site.holder = found.self();
     return true;
 }
 
