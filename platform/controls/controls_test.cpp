@@ -39,6 +39,24 @@ protected:
         return CreateWindow(windowClass, text, WS_CHILD | WS_VISIBLE | style, place.left, place.top,
                             place.width(), place.height(), parent_, id, {});
     }
+    static std::vector<uint32_t> picture() {
+        std::vector<uint32_t> pixels;
+        for (int y = 0; y < 100; ++y)
+            for (int x = 0; x < 260; ++x) pixels.push_back(screenSurface().pixel(x, y));
+        return pixels;
+    }
+    // Whatever happens to a control, it looks as if all of it were painted.
+    static void expectPainted(Window control, std::initializer_list<std::function<void()>> changes) {
+        for (const auto &change : changes) {
+            change();
+            settle();
+            const auto changed = picture();
+            InvalidateRect(control);
+            SendMessage(control, WM_NCPAINT, 1);
+            settle();
+            EXPECT_TRUE(changed == picture()) << GetClassName(control) << ' ' << &change - changes.begin();
+        }
+    }
     Window parent_;
 };
 
@@ -127,6 +145,20 @@ TEST_F(EditTest, SeveralLinesAreCountedByTheirStarts) {
     keys({VK_SHIFT, VK_UP});
     keys({VK_DELETE});
     EXPECT_EQ(textAfter(field), "one\r\ntwo\r\nour");
+}
+
+TEST_F(EditTest, PositionsBeyondHalfOf16BitsCanBeSelected) {
+    const Window field = edit(ES_MULTILINE, std::string(50000, 'x').c_str());
+    SendMessage(field, EM_SETSEL, 0, pack(40000, 40010));
+    EXPECT_EQ(SendMessage(field, EM_GETSEL), pack(40000, 40010));
+}
+
+TEST_F(EditTest, AllLinesThatChangeArePainted) {
+    const Window field = edit(ES_MULTILINE, "first line\r\nsecond line\r\nthird");
+    expectPainted(field, {[&] { SendMessage(field, EM_SETSEL, 0, pack(0, 23)); },
+                          [&] { SendMessage(field, EM_REPLACESEL, 0, "new\r\ntext"); },
+                          [&] { SendMessage(field, EM_SETSEL, 0, pack(11, 15)); },
+                          [&] { SendMessage(field, EM_UNDO); }}); // of lines above
 }
 
 TEST_F(EditTest, LongLinesAreWrappedBetweenWords) {
@@ -270,6 +302,23 @@ TEST_F(ListTest, ItemsWithoutTextsAreFoundByWhatTheOwnerKeeps) {
         EXPECT_EQ(SendMessage(window, LB_FINDSTRINGEXACT, -1, 99), LB_ERR);
         DestroyWindow(window);
     }
+}
+
+TEST_F(ListTest, BarAndFocusFrameAreAlwaysRight) {
+    const Window window = list(WS_VSCROLL | LBS_EXTENDEDSEL, {"a", "b", "c", "d", "e", "f"});
+    expectPainted(
+        window, {[&] { SendMessage(window, LB_SETTOPINDEX, 1); },
+                 [&] { // more below: the thumb moves up
+                     for (int i = 0; i < 9; ++i) SendMessage(window, LB_ADDSTRING, 0, "more");
+                 },
+                 [&] { EnableWindow(window, false); }, [&] { EnableWindow(window, true), SetFocus(window); },
+                 [&] { SendMessage(window, LB_SELITEMRANGE, 1, pack(0, 14)); }, [&] { keys({VK_END}); },
+                 [&] {
+                     keys({VK_SHIFT, VK_UP});
+                 },
+                 [&] {
+                     keys({VK_SHIFT, VK_DOWN});
+                 }});
 }
 
 TEST_F(ListTest, ASentPressTakesOverARunningDrag) {
@@ -471,22 +520,11 @@ TEST_F(ControlsTest, AnArrowThatIsHeldDownRepeats) {
 // --- all of them
 
 TEST_F(ControlsTest, AControlIsDrawnAnewWhenItIsResized) {
-    const auto picture = [] {
-        std::vector<uint32_t> pixels;
-        for (int y = 0; y < 60; ++y)
-            for (int x = 0; x < 260; ++x) pixels.push_back(screenSurface().pixel(x, y));
-        return pixels;
-    };
     for (const auto &[name, style] :
          {std::pair{"SCROLLBAR", SBS_HORZ}, {"BUTTON", BS_PUSHBUTTON}, {"STATIC", SS_CENTER}}) {
         const Window made = control(name, style, {0, 0, 200, 40}, 10, "Words");
         settle();
-        MoveWindow(made, 0, 0, 250, 50, true);
-        settle();
-        const auto resized = picture();
-        InvalidateRect(made, std::nullopt, true);
-        settle();
-        EXPECT_TRUE(resized == picture()) << name;
+        expectPainted(made, {[&] { MoveWindow(made, 0, 0, 250, 50, true); }});
         DestroyWindow(made);
     }
 }

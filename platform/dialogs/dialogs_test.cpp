@@ -173,6 +173,12 @@ TEST_F(DialogTest, TheProcedureCanBeReplacedWhenTheFirstControlIsMade) {
     UnhookWindowsHookEx(hook);
 }
 
+TEST_F(DialogTest, WithoutTheClassOfAControlItCannotBeMade) {
+    constexpr DialogRow unknown[] = {{.windowClass = "DIALOG"}, {.control = 10, .windowClass = "Unknown"}};
+    EXPECT_EQ(DialogBox({}, layOutDialog(unknown), owner_, noting), -1);
+    EXPECT_EQ(GetActiveWindow(), owner_);
+}
+
 TEST_F(DialogTest, ItemsAreReachedByTheirIds) {
     const Window dialog = CreateDialog({}, layOutDialog(rows), owner_, noting);
     SetDlgItemInt(dialog, 10, -12);
@@ -356,6 +362,20 @@ TEST_F(FileDialogTest, AFileIsChosenByKeys) {
     EXPECT_EQ(CommDlgExtendedError(), 0);
 }
 
+TEST_F(FileDialogTest, NamesAreCleanedAndRefusedWhenTheyAreNotValid) {
+    type("z:\\x.qvn"); // there is no such drive
+    keys({VK_RETURN});
+    type("a:b:c");
+    keys({VK_RETURN});
+    type(" \"c:\\books\\tour.qvn\" ");
+    keys({VK_RETURN});
+    ASSERT_TRUE(GetOpenFileName(record_));
+    EXPECT_EQ(record_.file, "C:\\BOOKS\\TOUR.QVN");
+    std::string said;
+    for (const BoxShown &box : takeBoxesShown()) said += box.text + ";";
+    EXPECT_EQ(said, "z:\\x.qvn\nThis file name is not valid.;a:b:c\nThis file name is not valid.;");
+}
+
 TEST_F(FileDialogTest, PreparedFilesMustExist) {
     prepareFile("C:\\ZOO.QVN");
     EXPECT_TRUE(GetOpenFileName(record_));
@@ -365,6 +385,8 @@ TEST_F(FileDialogTest, PreparedFilesMustExist) {
     prepareFile("");
     EXPECT_FALSE(GetSaveFileName(record_));
     record_.flags = 0;
+    prepareFile("Z:\\NEW");
+    EXPECT_FALSE(GetSaveFileName(record_));
     prepareFile("C:\\NEW");
     EXPECT_TRUE(GetSaveFileName(record_));
     EXPECT_EQ(record_.file, "C:\\NEW.QVN");
@@ -376,6 +398,8 @@ TEST_F(DialogTest, AFontIsChosenByKeys) {
     CHOOSEFONT record{
         .owner = owner_, .font = &font, .flags = CF_SCREENFONTS | CF_INITTOLOGFONTSTRUCT | CF_EFFECTS};
     keys({VK_MENU, 'S'});
+    type("9.5");
+    keys({VK_RETURN}); // is refused
     type("24");
     keys({VK_MENU, 'U'});
     keys({VK_RETURN});

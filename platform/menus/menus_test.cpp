@@ -205,6 +205,25 @@ TEST_F(MenuTest, LongPopupsGoOnInAnotherColumn) {
     EXPECT_EQ(layout.items.size(), 52u);
 }
 
+TEST_F(MenuTest, APopupWiderThanTheScreenShowsWhatIsSelected) {
+    for (int id = 1000; id < 1100; ++id) AppendMenu(edit_, MF_STRING, id, std::string(60, 'm'));
+    const Window window = this->window();
+    const auto look = [](Window owner, unsigned message, WParam wParam, LParam lParam) -> LResult {
+        if (message == WM_ENTERIDLE) {
+            const Rect popup = GetWindowRect(Window(lParam.lo()));
+            EXPECT_LT(popup.left, 0);
+            EXPECT_EQ(popup.right, GetSystemMetrics(SM_CXSCREEN));
+            keys({VK_RETURN});
+        }
+        return choosing(owner, message, wParam, lParam);
+    };
+    SetWindowLong(window, GWL_WNDPROC, +look);
+    keys({VK_UP}); // to the last one
+    EXPECT_TRUE(TrackPopupMenu(edit_, TPM_LEFTBUTTON, 0, 0, window));
+    settle();
+    EXPECT_EQ(shared<Chosen>().text, "1099 ");
+}
+
 TEST_F(MenuTest, APopupOpensAnywhereOnTheScreen) {
     const Window window = this->window();
     SetWindowLong(window, GWL_WNDPROC, choosing);
