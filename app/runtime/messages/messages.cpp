@@ -125,7 +125,6 @@ FoundHandler Machine::search(const Message &message, size_t argumentCount) {
 
 Value Machine::answerWithoutHandler(const Message &message, Value receiver,
                                     std::span<const Value> arguments) {
-    const engine::ProtectedSection section(*runtime_.call.heap);
     const bool isSent = message.kind == MessageKind::send, isGet = message.kind == MessageKind::get,
                isSet = message.kind == MessageKind::set;
     if (isSent || isGet) {

@@ -5,6 +5,7 @@
 #include "app/runtime/script_texts.h"
 #include "data/lookup.h"
 #include "data/properties.h"
+#include "engine/clients/target.h"
 #include "engine/scripts/handler_cache.h"
 #include "engine/scripts/notify_tables.h"
 #include "engine/scripts/object_scripts.h"
