@@ -1,6 +1,7 @@
 #include "platform/hooks.h"
 #include "platform/host.h"
 #include "platform/images.h"
+#include "platform/ini.h"
 #include "platform/input.h"
 #include "platform/tasks.h"
 #include "platform/windows/window_test_fixture.h"
@@ -55,6 +56,17 @@ TEST_F(InputTest, AClickActivatesBeforeItArrives) {
     EXPECT_EQ(WindowFromPoint({20, 15}), child);
     EnableWindow(child, false);
     EXPECT_EQ(WindowFromPoint({20, 15}), a) << "a disabled child lets its parent answer";
+}
+
+TEST_F(InputTest, TheUserMaySwapTheButtons) {
+    popup("a", {0, 0, 50, 50});
+    settle();
+    WriteProfileString("windows", "SwapMouseButtons", "Yes");
+    click({20, 15});
+    EXPECT_EQ(taken(), "WM_RBUTTONDOWN 2, WM_RBUTTONUP 0");
+    WriteProfileString("windows", "SwapMouseButtons", "N");
+    click({20, 15});
+    EXPECT_EQ(taken(), "WM_LBUTTONDOWN 1, WM_LBUTTONUP 0");
 }
 
 TEST_F(InputTest, TheSecondPressInTimeAndPlaceIsADoubleClick) {

@@ -229,6 +229,23 @@ TEST_F(PaintingTest, SavedPixelsComeBackUnlessTheyHaveChanged) {
     }
 }
 
+TEST_F(PaintingTest, AWindowSavesNothingThatWaitsToBePainted) {
+    RegisterClass(
+        {.name = "saving", .procedure = DefWindowProc, .style = CS_SAVEBITS, .background = Brush(1)});
+    popup("below", {0, 0, 100, 100});
+    settle();
+    const Window first = make("first", WS_POPUP | WS_VISIBLE, {10, 10, 60, 60}, {}, "saving");
+    settle();
+    InvalidateRect(GetWindow(first, GW_HWNDNEXT));
+    settle();
+    DestroyWindow(first); // what it leaves is still to be painted when the next one comes
+    const Window second = make("second", WS_POPUP | WS_VISIBLE, {10, 10, 60, 60}, {}, "saving");
+    settle();
+    DestroyWindow(second);
+    settle();
+    EXPECT_EQ(pixel(25, 25), white);
+}
+
 TEST_F(PaintingTest, PaintingCanBeHeldBack) {
     const Window parent = popup("parent", {0, 0, 100, 100});
     const Window child = make("child", WS_CHILD | WS_VISIBLE, {0, 0, 50, 50}, parent);

@@ -237,12 +237,17 @@ bool isPlaceInOrder(const WindowRecord &window, Window insertAfter) {
     return sibling && sibling->parent == window.parent;
 }
 
-// Fills in what the flags leave out, and drops what would change nothing.
+// Fills in what the flags leave out.
+void complete(const Rect &now, WindowPosition &position) {
+    if (position.flags & SWP_NOMOVE) position.x = now.left, position.y = now.top;
+    if (position.flags & SWP_NOSIZE) position.width = now.width(), position.height = now.height();
+}
+
+// The same, and drops what would change nothing.
 void settle(const WindowRecord &window, WindowPosition &position) {
     const Rect now = window.place();
     position.window = window.window;
-    if (position.flags & SWP_NOMOVE) position.x = now.left, position.y = now.top;
-    if (position.flags & SWP_NOSIZE) position.width = now.width(), position.height = now.height();
+    complete(now, position);
     if (window.isIconic()) position.width = minimisedSize.width, position.height = minimisedSize.height;
     // Callers count in 16 bits; nothing beyond can be shown anyway.
     position.x = std::clamp(position.x, -32768, 32767);
@@ -305,6 +310,7 @@ bool SetWindowPos(Window window, Window insertAfter, int x, int y, int width, in
     };
     if (!(record = findWindow(window))) return false;
     const Rect oldPlace = record->place(), oldClient = record->client;
+    complete(oldPlace, position); // who became active may have moved the window
     const Point oldCorner = record->client.topLeft() - record->parent->client.topLeft();
     Rect client;
     if (!(position.flags & SWP_NOSIZE) || position.flags & SWP_FRAMECHANGED) {

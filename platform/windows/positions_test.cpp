@@ -74,6 +74,18 @@ TEST_F(PositionsTest, OnlyRealChangesAreTold) {
     }
 }
 
+TEST_F(PositionsTest, AWindowMayTakeAnotherPlaceWhileItIsShown) {
+    RegisterClass({.name = "growing",
+                   .procedure = [](Window window, unsigned number, WParam wParam, LParam lParam) -> LResult {
+                       if (number == WM_ACTIVATE && wParam) MoveWindow(window, 5, 6, 70, 80, true);
+                       return DefWindowProc(window, number, wParam, lParam);
+                   }});
+    const Window window = make("window", WS_POPUP, {10, 10, 60, 60}, {}, "growing");
+    ShowWindow(window, SW_SHOW);
+    EXPECT_EQ(GetWindowRect(window), (Rect{5, 6, 75, 86}));
+    EXPECT_EQ(GetClientRect(window), (Rect{0, 0, 70, 80}));
+}
+
 TEST_F(PositionsTest, CallersComputeTheFrameExactly) {
     const Menu menu = CreateMenu();
     AppendMenu(menu, MF_STRING, 1, "File");

@@ -16,8 +16,9 @@ Boxes moved(Boxes boxes, Point by) {
     return boxes;
 }
 
+// What lies below a window is still seen, and painted, while that one is being shown.
 bool hides(const WindowRecord &window) {
-    return window.isVisible() && !(window.extendedStyle & WS_EX_TRANSPARENT);
+    return window.isVisible() && !window.appearing && !(window.extendedStyle & WS_EX_TRANSPARENT);
 }
 
 bool overlap(const Rect &a, const Rect &b) {
