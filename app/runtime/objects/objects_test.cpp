@@ -81,6 +81,9 @@ TEST_F(ObjectsTest, ScriptsReadAndChangeProperties) {
         {"visible of statusBar = true\nreturn 0", "Cannot execute this command in runtime version."},
         {"return size of toolPalette", "Property not supported by object: toolPalette."},
         {"return rectangle \"nobody\"", "There is no object named nobody."},
+        {"return text of feild \"a\"", "There is no object named feild."},
+        {"hide gadget id 3 of page 1\nreturn 0", "There is no object named gadget."},
+        {"return isObject(gadget \"a\")", "false"},
         {"return background \"nobody\"", "Cannot find background \"nobody\"."},
         {"return isObject(this page) && isObject(rectangle \"nobody\") && isObject(rectangle \"a\" of page "
          "9)",
