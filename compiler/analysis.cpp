@@ -153,6 +153,8 @@ void Analysis::command(StatementNode &node) {
         read(*node.operands, type::Array);
     else if (entry.call >= 0)
         arguments(routine(entry.call), node.operands);
+    if (node.token == Token::TOK_GO && node.operands->next)
+        read(*node.operands->next, -type::String); // password
 }
 
 void Analysis::clear(ExpressionNode &node) {

@@ -66,6 +66,10 @@ void Generator::command(StatementNode &node) {
         own(*node.operands);
         return popSlot(words.it, 4, false, true);
     case Token::TOK_GO: // the destination may be found only after its book has been opened
+        if (ExpressionNode *password = node.operands->next) {
+            value(*password);
+            emitter.call(builtin::offerPassword);
+        }
         emitter.pushLong(1);
         emitter.byte(Opcode::OP_POP_SYSVALUE, IN_DESTINATION);
         value(*node.operands);
