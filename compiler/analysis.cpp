@@ -387,7 +387,7 @@ void Analysis::readName(VariableRef &node, TypeNumber wanted, ArrayUse arrays) {
         if (arrays == NO_ARRAY && wanted != type::Array) fail(Error::ARRAY_MISUSED, node);
         return;
     }
-    if (wanted == type::Array) fail(Error::ARRAY_MISUSED, node);
+    if (wanted == type::Array) fail(Error::ARRAY_NOT_DECLARED, node);
     const bool isText =
         node.chunks || wanted == type::Void || wanted == type::Value || std::abs(wanted) == type::String;
     if (!variable && !isText) {
