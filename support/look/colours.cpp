@@ -32,7 +32,7 @@ struct Profile {
     Choice visualHighlight{COLOR_BTNHIGHLIGHT}, visualShadow{COLOR_BTNSHADOW};
     int dialogSource = colourSource::system, buttonSource = colourSource::system,
         visualSource = colourSource::system; // outlines have that of the static controls
-    int drawsCaptions = 2;                   // 2: unless the display is monochrome
+    int drawsCaptions = 2;
     bool isRead = false, isComplete = true;
 };
 
@@ -113,8 +113,11 @@ void forgetClassInfo() {
 }
 
 bool drawsCaptions() {
-    const int choice = profile().drawsCaptions;
-    return choice == 2 ? machine().options().format != ScreenFormat::monochrome : choice == 1;
+    return profile().drawsCaptions != 0;
+}
+
+bool hasShades() {
+    return machine().options().format != ScreenFormat::monochrome;
 }
 
 namespace {

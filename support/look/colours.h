@@ -37,8 +37,10 @@ struct NuiColorScheme {
 // Reads the user's choice, once for as long as the library is loaded. False: a key has no name.
 bool ZORVCTLREADCLASSINFO();
 void forgetClassInfo();
-// The look draws frames and captions, too.
+// The look draws frames and captions, too, unless the user has chosen otherwise.
 bool drawsCaptions();
+// With two colours no edge could be told from its surface: dialogs stay plain there.
+bool hasShades();
 
 // The scheme that says what the user has chosen.
 NuiColorScheme usualScheme();

@@ -48,7 +48,7 @@ LResult ZORVCTL3DHOOK(int code, WParam wParam, LParam lParam) {
     const Window window(wParam.lo());
     if (code == HCBT_CREATEWND && GetClassWord(window, GCW_ATOM) == DIALOG_CLASS)
         entry->newDialog = window;
-    else if (const Window dialog = std::exchange(entry->newDialog, {}); IsWindow(dialog))
+    else if (const Window dialog = std::exchange(entry->newDialog, {}); IsWindow(dialog) && hasShades())
         giveLook(dialog);
     return CallNextHookEx(hook, code, wParam, lParam);
 }
