@@ -3,12 +3,12 @@
 
 namespace app {
 
-extern const Feature bookFeature, cursorFeature, keyFeature, lockFeature, pageFeature, savingFeature,
+extern const Feature bookFeature, cursorFeature, keyFeature, lockFeature, lookFeature, pageFeature, savingFeature,
     screenFeature, scrollBarFeature;
 
 namespace {
 
-constexpr const Feature *all[] = {&bookFeature, &cursorFeature, &keyFeature,    &lockFeature,
+constexpr const Feature *all[] = {&bookFeature, &cursorFeature, &keyFeature,    &lockFeature, &lookFeature,
                                   &pageFeature, &savingFeature, &screenFeature, &scrollBarFeature};
 
 } // namespace

@@ -9,6 +9,7 @@
 #include "app/shell/books/pages.h"
 #include "app/shell/dialogs/boxes.h"
 #include "app/shell/dialogs/dialogs.h"
+#include "app/shell/dialogs/look.h"
 #include "app/shell/dialogs/splash.h"
 #include "app/shell/input/focus.h"
 #include "app/shell/messages.h"
@@ -51,11 +52,13 @@ std::string bookOnCommandLine(const std::string &commandLine) {
 }
 
 int main(const platform::ProgramStart &start) {
+    const ProgramLook look(start.instance); // before anything could open a dialog
     Program program(start);
     return program.run();
 }
 
-const platform::ModuleRegistration registration({.name = "QV40RUN", .fileName = "QV40RUN.EXE", .main = main});
+const platform::ModuleRegistration registration(
+    {.name = "QV40RUN", .fileName = "QV40RUN.EXE", .libraries = {"MQV40RCR.DLL"}, .main = main});
 
 } // namespace
 
