@@ -13,6 +13,9 @@ constexpr int characterShift = 32;
 
 std::optional<Message> nextInput(MessageQueue &queue, const MessageFilter &filter, bool remove);
 
+// The user wants what goes on to stop, and nobody has taken that for a while (input.h).
+bool wantsToInterrupt();
+
 // Windows have come, gone or moved within this part of the screen: if the pointer is there, it finds out.
 void sceneChanged(const Rect &touched);
 
