@@ -145,6 +145,14 @@ void Program::showScriptError(Runtime &, const ErrorReport &error) {
     showErrorBox(viewers.main().frame, start.instance, error);
 }
 
+bool Program::askToStopScript(Runtime &, bool leaves) {
+    constexpr uint16_t stopQuestion = 7101;
+    if (showMessage(stopQuestion, platform::MB_YESNO | platform::MB_ICONQUESTION) != platform::IDYES)
+        return false;
+    if (leaves) wantsToLeave = true;
+    return true;
+}
+
 void Program::scriptsHaveEnded(Runtime &) {
     lockAllScreens(*this, false);
     // Whatever has changed without being shown at once, like a new object.
