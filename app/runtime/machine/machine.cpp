@@ -109,6 +109,7 @@ Value Machine::run(const DecodedHandler &handler, std::span<const Value> argumen
 void Machine::endEvent() {
     runtime_.errors.leavesAll = false;
     runtime_.hasSelectedObjects = false;
+    runtime_.offeredPassword.clear();
     if (runtime_.call.error.kind == engine::ScriptError::Kind::silent) ResetScriptError(runtime_);
     runtime_.shell.scriptsHaveEnded(runtime_);
 }

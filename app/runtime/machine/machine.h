@@ -105,15 +105,16 @@ private:
     bool deliver(const Cell &cell, std::byte *frame, engine::Value &answer);
     bool refuseCall(uint16_t error);
     bool complete(Message &message);
-    engine::Value tellListeners(const FoundHandler &found, const Message &message, engine::Value receiver,
+    engine::Value tellListeners(const FoundHandler &found, const Message &message,
                                 std::span<const engine::Value> arguments);
     FoundHandler search(const Message &message, size_t argumentCount);
-    engine::Value answerWithoutHandler(const Message &message, engine::Value receiver,
-                                       std::span<const engine::Value> arguments);
+    engine::Value answerWithoutHandler(const Message &message, std::span<const engine::Value> arguments);
     platform::FarAddress nameInMemory(std::string_view name);
 
     SystemVariable *variableAt(VariableSite &site);
     engine::Value systemValueAt(int index) const;
+    // To whom the message was sent that a handler answers.
+    engine::Value targetOf(const Activation &handler) const;
     // The engine's reference behind an object that a script holds; anything else as it is.
     engine::Value referenceBehind(engine::Value value) const;
     void setSystemValue(int index, engine::Value value);
