@@ -151,6 +151,23 @@ TEST_F(LookTest, ButtonsLieOnABandOfTheUpperSurface) {
     EXPECT_EQ(marginsOf(window), (Margins{4, 20, 68, 5})) << "it stays";
 }
 
+// One control that touches an edge takes the second surface away from the whole dialog.
+TEST(LookOfAllDialogs, HasTwoSurfaces) {
+    struct RealFonts : MachineTest {
+        RealFonts() : MachineTest(MachineOptions()) {}
+        void TestBody() override {}
+    } machine;
+    ZORVCTLREGISTERNUIAPP(program, nullptr);
+    int last = 0;
+    for (const data::DialogRow &row : data::dialogs) {
+        if (row.dialog == std::exchange(last, row.dialog)) continue;
+        if (const Window window = CreateDialog({}, systemDialog(row.dialog), {}, nullptr)) {
+            EXPECT_NE(marginsOf(window), (Margins{0, 0, 0, 0})) << row.dialog;
+            DestroyWindow(window);
+        }
+    }
+}
+
 // Whatever happens to a dialog, it looks as if all of it were painted, and then it is quiet.
 TEST_F(LookTest, NothingLeavesTraces) {
     NuiAppInfo info;
