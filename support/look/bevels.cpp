@@ -82,7 +82,8 @@ void fill(DeviceContext context, const Rect &rect, ColorRef colour) {
     DeleteObject(brush);
 }
 
-int ZORVCTLDRAW3DEFFECT(DeviceContext context, uint16_t flags, const Rect &rect, ColorRef first, ColorRef second) {
+int ZORVCTLDRAW3DEFFECT(DeviceContext context, uint16_t flags, const Rect &rect, ColorRef first,
+                        ColorRef second) {
     const int number = flags & 0x3F;
     const bool isRound = flags & bevel::round;
     if (number >= static_cast<int>(std::size(styles))) {

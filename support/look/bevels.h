@@ -9,8 +9,8 @@
 
 namespace support {
 
-// Which edges, and in the low six bits the style. A raised edge is light at the left and the top, a sunken one
-// at the right and the bottom.
+// Which edges, and in the low six bits the style. A raised edge is light at the left and the top, a sunken
+// one at the right and the bottom.
 namespace bevel {
 inline constexpr uint16_t left = 0x8000, top = 0x4000, right = 0x2000, bottom = 0x1000, all = 0xF000;
 inline constexpr uint16_t round = 0x0800; // the ellipse inside the rectangle
@@ -18,8 +18,8 @@ inline constexpr uint16_t raisedThick = 0, raisedHeavy = 1, raised = 2, sunken =
                           etched = 0x3F; // a groove
 } // namespace bevel
 
-// Inside the rectangle. `first` is the light colour, `second` the shadow. Answers 0; more for a round bevel of a
-// style that has none.
+// Inside the rectangle. `first` is the light colour, `second` the shadow. Answers 0; more for a round bevel
+// of a style that has none.
 int ZORVCTLDRAW3DEFFECT(platform::DeviceContext context, uint16_t flags, const platform::Rect &rect,
                         platform::ColorRef first, platform::ColorRef second);
 

@@ -126,7 +126,8 @@ void ButtonPainter::paintMarked(bool isRound) {
     Rect mark{isAtRight ? box_.right - markSize : box_.left, (box_.top + box_.bottom - markSize) / 2, 0, 0};
     mark.right = mark.left + markSize;
     mark.bottom = mark.top + markSize;
-    bevelEdges((isRound ? bevel::round : 0) | bevel::all | (isPressed_ ? bevel::sunken : bevel::raised), mark);
+    bevelEdges((isRound ? bevel::round : 0) | bevel::all | (isPressed_ ? bevel::sunken : bevel::raised),
+               mark);
     if (check_ && isRound) {
         Rect dot = mark;
         InflateRect(dot, -4, -4);

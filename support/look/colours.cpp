@@ -182,10 +182,10 @@ NuiColorScheme usualScheme() {
                         ? systemButtonColours(COLOR_BTNTEXT)
                         : chosenButtonColours();
     const ColorRef window = GetSysColor(COLOR_WINDOW);
-    scheme.outline = scheme.visual = own.visualSource == colourSource::window   ? EdgeColours{window, window}
-                                     : own.visualSource == colourSource::system ? systemEdges()
-                                                                                : EdgeColours{own.visualShadow,
-                                                                                              own.visualHighlight};
+    scheme.outline = scheme.visual = own.visualSource == colourSource::window ? EdgeColours{window, window}
+                                     : own.visualSource == colourSource::system
+                                         ? systemEdges()
+                                         : EdgeColours{own.visualShadow, own.visualHighlight};
     return scheme;
 }
 
@@ -235,7 +235,8 @@ ButtonColours visualColours(const NuiColorScheme *scheme, const DialogColours &d
     case colourSource::dialog: return {dialog, dialog.lower, dialog.text, dialog.grayText};
     case colourSource::window: return systemButtonColours(COLOR_WINDOWTEXT);
     case colourSource::scheme:
-        if (scheme) return {scheme->visual, scheme->dialog.lower, scheme->dialog.text, scheme->dialog.grayText};
+        if (scheme)
+            return {scheme->visual, scheme->dialog.lower, scheme->dialog.text, scheme->dialog.grayText};
         [[fallthrough]];
     default: return systemButtonColours(COLOR_BTNTEXT);
     }

@@ -1,5 +1,5 @@
-// The colours of the three-dimensional look. The user may choose them in a section of control.ini, a program may
-// bring a scheme of its own, and without either they are those of the system.
+// The colours of the three-dimensional look. The user may choose them in a section of control.ini, a program
+// may bring a scheme of its own, and without either they are those of the system.
 #pragma once
 
 #include "platform/colours.h"
@@ -28,7 +28,8 @@ struct DialogColours : EdgeColours {
 
 // What a program wants instead of the user's colours, group by group.
 struct NuiColorScheme {
-    uint8_t dialogSource = 0, buttonSource = 0, outlineSource = 0, visualSource = 0; // 0: as the user wants it
+    uint8_t dialogSource = 0, buttonSource = 0, outlineSource = 0,
+            visualSource = 0; // 0: as the user wants it
     DialogColours dialog;
     ButtonColours button;
     EdgeColours outline, visual;

@@ -159,8 +159,8 @@ void paintOutlines(Window dialog, DeviceContext context, const DialogColours &co
     for (Window control = GetWindow(dialog, GW_CHILD); control; control = GetWindow(control, GW_HWNDNEXT)) {
         const auto look = looks.find(control);
         if (look != looks.end() && look->second.hasOutline && IsWindowVisible(control))
-            ZORVCTLDRAW3DEFFECT(context, bevel::all | bevel::sunken, outlineOf(dialog, control), edge.highlight,
-                                edge.shadow);
+            ZORVCTLDRAW3DEFFECT(context, bevel::all | bevel::sunken, outlineOf(dialog, control),
+                                edge.highlight, edge.shadow);
     }
 }
 
@@ -170,8 +170,8 @@ ControlColours coloursAround(Window control) {
     ControlColours colours{{}, GetSysColor(COLOR_WINDOW), info ? info->scheme : nullptr};
     if (const auto look = lookOf(dialog)) {
         colours.dialog = coloursOf(dialog, *look);
-        colours.surface = ZORVCTLISCONTROLONLOWERSURFACE(dialog, control) > 0 ? colours.dialog.lower
-                                                                             : colours.dialog.upper;
+        colours.surface =
+            ZORVCTLISCONTROLONLOWERSURFACE(dialog, control) > 0 ? colours.dialog.lower : colours.dialog.upper;
     }
     return colours;
 }

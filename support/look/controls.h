@@ -1,4 +1,5 @@
-// The controls of a dialog with the look. Each keeps its own procedure and state; the look only paints in its place.
+// The controls of a dialog with the look. Each keeps its own procedure and state; the look only paints in its
+// place.
 #pragma once
 
 #include "platform/messages.h"
@@ -21,7 +22,8 @@ struct ControlColours {
 ControlColours coloursAround(platform::Window control);
 
 // The control's own procedure.
-platform::LResult pass(platform::Window control, unsigned message, platform::WParam wParam, platform::LParam lParam);
+platform::LResult pass(platform::Window control, unsigned message, platform::WParam wParam,
+                       platform::LParam lParam);
 
 platform::LResult ZORVCTLTXTBTNWNDPROC(platform::Window button, unsigned message, platform::WParam wParam,
                                        platform::LParam lParam);

@@ -36,7 +36,8 @@ void centre(Window dialog) {
                screen = GetWindowRect({});
     const int x = std::min((around.left + around.right - place.width()) / 2, screen.right - place.width()),
               y = std::min((around.top + around.bottom - place.height()) / 2, screen.bottom - place.height());
-    SetWindowPos(dialog, {}, std::max(x, 0), std::max(y, 0), 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+    SetWindowPos(dialog, {}, std::max(x, 0), std::max(y, 0), 0, 0,
+                 SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
 void begin(Window dialog, DialogLook &look) {

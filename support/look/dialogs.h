@@ -1,5 +1,6 @@
-// The three-dimensional look of one dialog: an upper surface, with the push buttons on it, around a lower one, and
-// a frame of the same kind. The dialog's own procedure is asked after the one of the look, and knows nothing of it.
+// The three-dimensional look of one dialog: an upper surface, with the push buttons on it, around a lower
+// one, and a frame of the same kind. The dialog's own procedure is asked after the one of the look, and knows
+// nothing of it.
 #pragma once
 
 #include "platform/geometry.h"
@@ -34,11 +35,11 @@ inline constexpr unsigned setMarginMessage = 1040;
 // 1: the control reaches into the lower surface, 0: it does not, -4: the dialog has no look.
 int ZORVCTLISCONTROLONLOWERSURFACE(platform::Window dialog, platform::Window control);
 
-// Coloured areas on the surfaces. With index -1 the area is added and gets its index; else it is hidden, shown or
-// takes another colour. 0: done, -4: there is no such area or dialog.
+// Coloured areas on the surfaces. With index -1 the area is added and gets its index; else it is hidden,
+// shown or takes another colour. 0: done, -4: there is no such area or dialog.
 namespace areaStyle {
 inline constexpr uint16_t etched = 1, raised = 2, sunken = 4, // edges
-    systemColour = 8,                                         // the colour is one of the system's, by its number
+    systemColour = 8, // the colour is one of the system's, by its number
     hidden = 16, shown = 32;
 } // namespace areaStyle
 int ZORVCTLSETRECTANGLESTYLE(platform::Window dialog, int &index, const platform::Rect &area, uint16_t style,

@@ -1,5 +1,5 @@
-// Frames and captions of the three-dimensional look. They lie exactly where the system's own do, which also answers
-// for clicks on them.
+// Frames and captions of the three-dimensional look. They lie exactly where the system's own do, which also
+// answers for clicks on them.
 
 #include "platform/bitmaps.h"
 #include "platform/contexts.h"
@@ -38,7 +38,9 @@ private:
     void bevelEdges(uint16_t flags, const Rect &place) const {
         ZORVCTLDRAW3DEFFECT(context_, flags, place, look_.colours.highlight, look_.colours.shadow);
     }
-    ColorRef captionColour() const { return GetSysColor(isActive_ ? COLOR_ACTIVECAPTION : COLOR_INACTIVECAPTION); }
+    ColorRef captionColour() const {
+        return GetSysColor(isActive_ ? COLOR_ACTIVECAPTION : COLOR_INACTIVECAPTION);
+    }
     void ring(const Rect &outer, int width, ColorRef colour) const;
     void paintThickFrame(Rect &edge) const;
     void paintDialogFrame(Rect &edge) const;
@@ -94,8 +96,9 @@ void FramePainter::paintBox(const Rect &box, int picture, int parts, bool isPres
         const int width = facts.bmWidth / parts, shift = isPressed ? 1 : 0;
         const DeviceContext memory = CreateCompatibleDC(context_);
         const Bitmap old = SelectObject(memory, bitmap);
-        BitBlt(context_, (box.left + box.right - width) / 2 + shift, (box.top + box.bottom - facts.bmHeight) / 2 + shift,
-               width - shift, facts.bmHeight - shift, memory, 0, 0, SRCCOPY);
+        BitBlt(context_, (box.left + box.right - width) / 2 + shift,
+               (box.top + box.bottom - facts.bmHeight) / 2 + shift, width - shift, facts.bmHeight - shift,
+               memory, 0, 0, SRCCOPY);
         SelectObject(memory, old);
         DeleteDC(memory);
     }
@@ -113,8 +116,9 @@ void FramePainter::paintCaption(const Rect &band) const {
         title.left = box.right;
     }
     const bool isZoomed = style_ & WS_MAXIMIZE;
-    for (const auto &[style, picture, hit] : {std::tuple{WS_MAXIMIZEBOX, isZoomed ? OBM_RESTORE : OBM_ZOOM, HTZOOM},
-                                              {WS_MINIMIZEBOX, OBM_REDUCE, HTREDUCE}}) {
+    for (const auto &[style, picture, hit] :
+         {std::tuple{WS_MAXIMIZEBOX, isZoomed ? OBM_RESTORE : OBM_ZOOM, HTZOOM},
+          {WS_MINIMIZEBOX, OBM_REDUCE, HTREDUCE}}) {
         if (!has(style)) continue;
         const Rect box{title.right - GetSystemMetrics(SM_CXSIZE), band.top, title.right, band.bottom};
         paintBox(box, picture, 1, isBoxPressed(window_, hit), left | right | bottom, top);
@@ -168,7 +172,8 @@ void FramePainter::paint() {
 
 void ZORVCTLNCPAINTDIALOG(Window window, const ZorvCtlDialogData &look, FrameState state) {
     if (!IsWindowVisible(window) || IsIconic(window)) return;
-    const bool isActive = state == FrameState::asItIs ? GetActiveWindow() == window : state == FrameState::active;
+    const bool isActive =
+        state == FrameState::asItIs ? GetActiveWindow() == window : state == FrameState::active;
     FramePainter(window, look, isActive).paint();
 }
 

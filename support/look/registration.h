@@ -1,5 +1,5 @@
-// Which programs have the three-dimensional look. A registered task has a hook that gives the look to each dialog
-// as it is made; without the hook, while the look is paused, new dialogs are plain.
+// Which programs have the three-dimensional look. A registered task has a hook that gives the look to each
+// dialog as it is made; without the hook, while the look is paused, new dialogs are plain.
 #pragma once
 
 #include "platform/handles.h"
@@ -15,10 +15,11 @@ inline constexpr uint32_t buttons = 1, fields = 2, lists = 4, comboBoxes = 8, st
 inline constexpr uint32_t isFlat = 32; // dialogs have one surface instead of two
 } // namespace lookClass
 namespace lookOption {
-inline constexpr uint32_t testsComboBoxes = 1, // leaves those alone that already have the extended user interface
-    withoutHook = 2, frameIsUpper = 4,         // the frame has the colour of the upper surface
-    prefersSystem = 8,                         // the system's colours instead of the user's, but not of a scheme
-    centres = 16;                              // each new dialog on its owner
+inline constexpr uint32_t testsComboBoxes =
+                              1,       // leaves those alone that already have the extended user interface
+    withoutHook = 2, frameIsUpper = 4, // the frame has the colour of the upper surface
+    prefersSystem = 8,                 // the system's colours instead of the user's, but not of a scheme
+    centres = 16;                      // each new dialog on its owner
 } // namespace lookOption
 
 struct NuiAppInfo {

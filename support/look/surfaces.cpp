@@ -24,8 +24,8 @@ std::vector<Rect> controlsIn(Window dialog) {
     return places;
 }
 
-// The push buttons that end a dialog stand below the other controls or beside them. The band that they lie on has
-// as much room before them as behind.
+// The push buttons that end a dialog stand below the other controls or beside them. The band that they lie on
+// has as much room before them as behind.
 struct ButtonBand {
     enum { none, right, bottom } side = none;
     int width = 0;
@@ -36,9 +36,9 @@ ButtonBand findButtonBand(Window dialog, const std::vector<Rect> &controls) {
     for (int id = IDOK; id <= IDNO && !button; ++id) button = GetDlgItem(dialog, id);
     if (!button) return {};
     const Rect place = MapWindowPoints({}, dialog, GetWindowRect(button));
-    const bool isLeft = place.left + place.right < client.right, isAbove = place.top + place.bottom < client.bottom;
-    const bool isBelow =
-        isLeft || (!isAbove && client.bottom - place.bottom <= client.right - place.right);
+    const bool isLeft = place.left + place.right < client.right,
+               isAbove = place.top + place.bottom < client.bottom;
+    const bool isBelow = isLeft || (!isAbove && client.bottom - place.bottom <= client.right - place.right);
     const ButtonBand band =
         isBelow ? ButtonBand{ButtonBand::bottom, 2 * client.bottom - place.top - place.bottom - 2}
                 : ButtonBand{ButtonBand::right, 2 * client.right - place.left - place.right - 2};
@@ -132,7 +132,8 @@ int ZORVCTLISCONTROLONLOWERSURFACE(Window dialog, Window control) {
     const std::shared_ptr<DialogLook> look = lookOf(dialog);
     if (!look) return -4;
     Rect common;
-    return IntersectRect(common, MapWindowPoints({}, dialog, GetWindowRect(control)), lowerSurface(dialog, *look));
+    return IntersectRect(common, MapWindowPoints({}, dialog, GetWindowRect(control)),
+                         lowerSurface(dialog, *look));
 }
 
 int ZORVCTLSETRECTANGLESTYLE(Window dialog, int &index, const Rect &place, uint16_t style, ColorRef colour) {

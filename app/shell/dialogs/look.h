@@ -5,7 +5,8 @@
 
 namespace app {
 
-// Dialogs have it for as long as this lives, unless the user's settings or a script (sys3DInterface) pause it.
+// Dialogs have it for as long as this lives, unless the user's settings or a script (sys3DInterface) pause
+// it.
 class ProgramLook {
 public:
     explicit ProgramLook(platform::Module instance);
