@@ -1,11 +1,53 @@
+// How the machine knows this library, and what begins and ends with it.
 #include "platform/modules.h"
 #include "support/effects/entries.h"
+#include "support/look/registration.h"
+
+#include <iterator>
+#include <vector>
 
 namespace support {
 namespace {
 
+// What begins when the library is loaded, in this order, and ends with it.
+struct Service {
+    bool (*start)(platform::Module module); // false: the library cannot be used
+    void (*exit)();
+};
+constexpr Service services[] = {{ZORVCTLINIT, ZORVCTLEXIT}};
+
+void exitServices(size_t count) {
+    while (count-- > 0) services[count].exit();
+}
+
+bool start(platform::Module module) {
+    for (size_t i = 0; i < std::size(services); ++i) {
+        if (services[i].start(module)) continue;
+        exitServices(i); // what has begun by then
+        return false;
+    }
+    return true;
+}
+
+void exit() {
+    exitServices(std::size(services));
+}
+
+std::vector<platform::Entry> entries() {
+    std::vector<platform::Entry> all{{"ZORVCTLPAUSE", ZORVCTLPAUSE},
+                                     {"ZORVCTLRESUME", ZORVCTLRESUME},
+                                     {"ZORVCTLPAUSED", ZORVCTLPAUSED},
+                                     {"ZORVCTLISAPPREGISTERED", ZORVCTLISAPPREGISTERED},
+                                     {"ZORVCTLUNREGISTERNUIAPP", ZORVCTLUNREGISTERNUIAPP},
+                                     {"ZORVCTLDISABLEDIALOGBEVEL", ZORVCTLDISABLEDIALOGBEVEL},
+                                     {"ZORVCTLENABLEDIALOGBEVEL", ZORVCTLENABLEDIALOGBEVEL}};
+    const std::vector<platform::Entry> effects = effectEntries();
+    all.insert(all.end(), effects.begin(), effects.end());
+    return all;
+}
+
 const platform::ModuleRegistration registration{
-    {.name = "QV40RCR", .fileName = "MQV40RCR.DLL", .entries = effectEntries()}};
+    {.name = "QV40RCR", .fileName = "MQV40RCR.DLL", .start = start, .exit = exit, .entries = entries()}};
 
 } // namespace
 } // namespace support
