@@ -216,7 +216,8 @@ bool closeForAnother(Program &program, Viewer &viewer) {
 
 } // namespace
 
-bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, Reference page) {
+bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, Reference page,
+                    const Transition *transition) {
     if (!path.empty() && !canOpen(program, viewer, path, page)) return false;
     engine::CallRecord own;
     const Place before{CDBFILEPATH(own, viewer.instance), CDBQUERYVALUE(own, viewer.page).layerId};
@@ -235,6 +236,7 @@ bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, R
         lockScreen(program, viewer, wasLocked);
         return false;
     }
+    if (transition) viewer.screen.transition = *transition;
     const bool isMain = &viewer == &program.viewers.main();
     if (!tellEntering(program, viewer,
                       {.opensBook = true, .opensWindow = isMain, .unlocksScreen = !wasLocked}))
