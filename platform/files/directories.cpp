@@ -1,5 +1,6 @@
 #include "platform/files/file_system.h"
 #include "platform/files/folder_names.h"
+#include "platform/files/leftovers.h"
 #include "platform/machine.h"
 #include "platform/text.h"
 
@@ -112,7 +113,9 @@ int renameFile(std::string_view fromName, std::string_view toName) {
     if (to.error) return fileError(to.error);
     if (to.exists) return fileError(accessDenied);
     if (const int refused = mayChange(to)) return fileError(refused);
-    return rename(from.host.c_str(), to.host.c_str()) ? fileErrorOfHost() : 0;
+    if (rename(from.host.c_str(), to.host.c_str())) return fileErrorOfHost();
+    forgetLeftover(from.host);
+    return 0;
 }
 
 int deleteFile(std::string_view name) {
@@ -120,7 +123,9 @@ int deleteFile(std::string_view name) {
     if (const int refused = mayRemove(place)) return fileError(refused);
     const auto facts = factsOf(place.host, "");
     if (facts && facts->attributes & (readOnlyFile | directoryFile)) return fileError(accessDenied);
-    return unlink(place.host.c_str()) ? fileErrorOfHost() : 0;
+    if (unlink(place.host.c_str())) return fileErrorOfHost();
+    forgetLeftover(place.host);
+    return 0;
 }
 
 int makeDirectory(std::string_view name) {
@@ -156,6 +161,7 @@ std::string GetTempFileName(char letter, std::string_view prefix, unsigned numbe
         const int descriptor = open(place.host.c_str(), O_CREAT | O_EXCL | O_RDWR | O_CLOEXEC, 0600);
         if (descriptor >= 0) {
             close(descriptor);
+            rememberLeftover(place.host);
             return place.path;
         }
         if (errno != EEXIST) {

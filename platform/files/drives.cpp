@@ -1,5 +1,6 @@
 #include "platform/files/file_system.h"
 #include "platform/files/folder_names.h"
+#include "platform/files/leftovers.h"
 #include "platform/machine.h"
 #include "platform/modules.h"
 #include "platform/system.h"
@@ -8,11 +9,10 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstdlib>
-#include <cstring>
+#include <filesystem>
 #include <stdexcept>
 
 #include <dirent.h>
-#include <ftw.h>
 #include <pwd.h>
 #include <sys/stat.h>
 #include <sys/statvfs.h>
@@ -151,6 +151,7 @@ std::string FileSystem::freshFolder(const char *name) {
         char made[] = "/tmp/quorvane-XXXXXX";
         if (!mkdtemp(made)) throw std::runtime_error("No folder can be made in /tmp.");
         fresh_ = made;
+        rememberLeftover(fresh_);
     }
     const std::string folder = fresh_ + '/' + name;
     mkdir(folder.c_str(), 0700);
@@ -200,9 +201,9 @@ FileSystem::FileSystem() {
 
 FileSystem::~FileSystem() {
     if (fresh_.empty()) return;
-    nftw(
-        fresh_.c_str(), [](const char *name, const struct stat *, int, FTW *) { return ::remove(name); }, 16,
-        FTW_DEPTH | FTW_PHYS);
+    std::error_code ignored;
+    std::filesystem::remove_all(fresh_, ignored);
+    forgetLeftover(fresh_);
 }
 
 const Drive *FileSystem::drive(char letter) const {

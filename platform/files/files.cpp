@@ -1,6 +1,7 @@
 #include "platform/files.h"
 
 #include "platform/files/file_system.h"
+#include "platform/files/leftovers.h"
 #include "platform/handle_table.h"
 #include "platform/machine.h"
 #include "platform/machine/machine_inside.h"
@@ -425,6 +426,7 @@ bool ReplaceFile(std::string_view fromName, std::string_view toName) {
     if (readOnly) return fileError(accessDenied), false;
     if (!lasting || !shared<WriteGuard>().allow({WriteStep::replace, to.path})) return false;
     if ((errno = moveOver(from.host, target))) return fileErrorOfHost(), false;
+    forgetLeftover(from.host);
     return flushFolderOf(target) || (fileErrorOfHost(), false);
 }
 

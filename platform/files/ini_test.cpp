@@ -67,6 +67,23 @@ TEST_F(IniTest, AFreshMachineKnowsTheCustomsOfItsCountry) {
     EXPECT_EQ(GetProfileString("intl", "sList", ""), ",");
 }
 
+// The narrow blank between thousands, and a currency with a letter of its own.
+TEST_F(IniTest, CustomsOfPolandCanBeShown) {
+    const std::string make = "localedef -i pl_PL -f UTF-8 " + folder() + "/pl 2>/dev/null";
+    if (std::system(make.c_str())) GTEST_SKIP() << "The package \"locales\" is not installed.";
+    setenv("LOCPATH", folder().c_str(), 1);
+    setenv("LC_ALL", "pl", 1);
+    {
+        Machine machine({.headless = false, .settings = settings()});
+        const TaskHere here(machine);
+        EXPECT_EQ(GetProfileString("intl", "sThousand", ""), " ");
+        EXPECT_EQ(GetProfileString("intl", "sCurrency", ""), "PLN");
+        EXPECT_EQ(GetProfileString("intl", "sShortDate", ""), "dd.MM.yyyy");
+    }
+    unsetenv("LC_ALL");
+    unsetenv("LOCPATH");
+}
+
 TEST_F(IniTest, EditorsMayWriteUtf8) {
     for (const char *mark : {"", "\xEF\xBB\xBF"}) {
         write(mark + std::string("[one]\nk\u00F6nig=\u017C\u00F3\u0142w \u20AC\n"));

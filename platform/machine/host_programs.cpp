@@ -45,7 +45,12 @@ int spawn(std::vector<std::string> words, pid_t &started) {
     posix_spawn_file_actions_t actions;
     posix_spawn_file_actions_init(&actions);
     posix_spawn_file_actions_addchdir_np(&actions, hostPath(currentDirectory()).c_str());
-    const int error = posix_spawn(&started, pointers[0], &actions, nullptr, pointers.data(), environ);
+    posix_spawnattr_t
+        attributes; // what this process leaves to one of its threads ends another one (EndSignals)
+    posix_spawnattr_init(&attributes);
+    posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSIGMASK);
+    const int error = posix_spawn(&started, pointers[0], &actions, &attributes, pointers.data(), environ);
+    posix_spawnattr_destroy(&attributes);
     posix_spawn_file_actions_destroy(&actions);
     return error;
 }
