@@ -75,6 +75,21 @@ TEST_F(ProgramTest, AProgramWithSystemBooksCanBeEndedWhereItStands) {
     EXPECT_EQ(play("script sysBooks = \"system.sbk\"\nexpect \"1\" itemCount(sysBooks)\n"), "");
 }
 
+TEST_F(ProgramTest, SystemBooksLearnThatAnotherBookIsOpened) {
+    ASSERT_TRUE(CDBFILESAVEAS(call, client, "C:\\other.qvn"));
+    giveScript(bookReference(), notes("linkSysBook unlinkSysBook EnterBook LeaveBook") + readsNotes);
+    ASSERT_TRUE(CDBFILESAVEAS(call, client, "C:\\system.sbk"));
+    giveScript(bookReference(), "to get nothing\n return 0\nend");
+    std::string other = "C:" + folder() + "/other.qvn";
+    std::ranges::replace(other, '/', '\\');
+    EXPECT_EQ(play("script sysBooks = \"system.sbk\"\nexpect \"linkSysBook \" told()\n"
+                   "script go to book \"" +
+                   other +
+                   "\"\n"
+                   "expect \"LeaveBook unlinkSysBook linkSysBook\" words 1 to 3 of told()\n"),
+              "");
+}
+
 TEST_F(ProgramTest, AChangedBookAsksBeforeItCloses) {
     EXPECT_EQ(play("script send NewPage\n"
                    "expect \"EnterSystem\" word 1 of told()\n"
