@@ -182,7 +182,7 @@ TEST_F(ObjectsTest, FieldsHoldTexts) {
         {"fontStyle of field \"f\" = bold,italic\nput fontStyle of field \"f\" into text of field \"f\"",
          "bold,italic"},
         {"text of field \"f\" = \"one\" & CRLF & \"four\"\n"
-         "put textFromPoint(100,400) of field \"f\" after text of field \"f\"",
+         "put textFromPoint(\"100,400\") of field \"f\" after text of field \"f\"",
          "one\r\nfour2,4"},
         {"put word 2 of text of rectangle \"a\" into text of field \"f\"",
          "Not an object that holds text: Rectangle id 0 of Page id 0."},
