@@ -216,7 +216,8 @@ bool closeForAnother(Program &program, Viewer &viewer) {
 
 } // namespace
 
-bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, Reference page) {
+bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, Reference page,
+                    const Transition *transition) {
     if (!path.empty() && !canOpen(program, viewer, path, page)) return false;
     engine::CallRecord own;
     const Place before{CDBFILEPATH(own, viewer.instance), CDBQUERYVALUE(own, viewer.page).layerId};
@@ -239,6 +240,7 @@ bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, R
         if (isMain) program.runtime.systemBooks.resume(program.runtime);
         return false;
     }
+    if (transition) viewer.screen.transition = *transition;
     if (isMain) program.runtime.systemBooks.resume(program.runtime);
     if (!tellEntering(program, viewer,
                       {.opensBook = true, .opensWindow = isMain, .unlocksScreen = !wasLocked}))
