@@ -216,8 +216,7 @@ bool closeForAnother(Program &program, Viewer &viewer) {
 
 } // namespace
 
-bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, Reference page,
-                    const Transition *transition) {
+bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, Reference page) {
     if (!path.empty() && !canOpen(program, viewer, path, page)) return false;
     engine::CallRecord own;
     const Place before{CDBFILEPATH(own, viewer.instance), CDBQUERYVALUE(own, viewer.page).layerId};
@@ -225,9 +224,6 @@ bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, R
         if (program.runtime.machine->isInScript()) engine::setSilentError(program.runtime.call);
         return false;
     }
-    // The system books go with the main book and come back with the next one.
-    const bool isMain = &viewer == &program.viewers.main();
-    if (isMain) program.runtime.systemBooks.suspend(program.runtime);
     // A book that was never saved has no path, but it may be open in another viewer.
     const bool isOpen = path.empty() && page
                             ? shareBook(program, viewer, page)
@@ -237,11 +233,9 @@ bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, R
     if (!isOpen || !showFirst(program, viewer, std::move(page))) {
         goBack(program, viewer, before);
         lockScreen(program, viewer, wasLocked);
-        if (isMain) program.runtime.systemBooks.resume(program.runtime);
         return false;
     }
-    if (transition) viewer.screen.transition = *transition;
-    if (isMain) program.runtime.systemBooks.resume(program.runtime);
+    const bool isMain = &viewer == &program.viewers.main();
     if (!tellEntering(program, viewer,
                       {.opensBook = true, .opensWindow = isMain, .unlocksScreen = !wasLocked}))
         return false;
@@ -285,7 +279,7 @@ bool newBook(Program &program) {
 bool openBook(Program &program) {
     std::string path;
     return askForFile(program, FilePurpose::open, path) &&
-           openIntoViewer(program, program.viewers.current(), bookToOpen(path));
+           openIntoViewer(program, program.viewers.current(), withBookExtension(path));
 }
 // Lets the user choose a book or program, and starts it beside this one.
 bool startAnother(Program &program) {

@@ -162,16 +162,7 @@ Reference pageOf(Program &program, const Reference &object) {
 
 } // namespace
 
-bool viewPage(Program &program, Viewer &viewer, Reference page, const Transition *transition) {
-    if (transition) {
-        // The page is painted when the screen is unlocked, by whoever has locked it.
-        const bool wasLocked = viewer.screen.isLocked;
-        lockScreen(program, viewer, true);
-        const bool isViewed = viewPage(program, viewer, std::move(page));
-        if (isViewed) viewer.screen.transition = *transition;
-        lockScreen(program, viewer, wasLocked);
-        return isViewed;
-    }
+bool viewPage(Program &program, Viewer &viewer, Reference page) {
     engine::CallRecord own;
     Reference background = backgroundOf(program, page);
     if (!background) return refuse(program, errorNumber::notAReference);
@@ -189,7 +180,7 @@ bool viewPage(Program &program, Viewer &viewer, Reference page, const Transition
     return true;
 }
 
-bool showPage(Program &program, Viewer &viewer, Reference page, bool isNew, const Transition *transition) {
+bool showPage(Program &program, Viewer &viewer, Reference page, bool isNew) {
     const Reference background = backgroundOf(program, page);
     if (!background) return refuse(program, errorNumber::notAReference);
     const bool changesBackground =
@@ -197,7 +188,7 @@ bool showPage(Program &program, Viewer &viewer, Reference page, bool isNew, cons
     const Shown before(viewer);
     if (!tellLeaving(program, viewer, changesBackground, false)) return stopSilently(program);
     if (!before.still()) return true;
-    return viewPage(program, viewer, std::move(page), transition) &&
+    return viewPage(program, viewer, std::move(page)) &&
            tellEntering(program, viewer, {.changesBackground = changesBackground, .isNew = isNew});
 }
 
@@ -216,7 +207,7 @@ bool goToPageKind(Program &program, Viewer &viewer, uint16_t kind, uint32_t key)
     return page ? showPage(program, viewer, std::move(page)) : refuse(program, errorNumber::notAReference);
 }
 
-bool goToPlace(Program &program, Viewer &viewer, Value place, const Transition *transition) {
+bool goToPlace(Program &program, Viewer &viewer, Value place) {
     engine::CallRecord &call = program.runtime.call;
     if (!place.isEngineReference()) {
         const Value object = place.isObject() ? place : VALUEAS(call, engine::valueType::layer, place);
@@ -235,8 +226,8 @@ bool goToPlace(Program &program, Viewer &viewer, Value place, const Transition *
         isBook ? findPage(program, own, target, engine::pageKind::first) : pageOf(program, target);
     if (!page) return refuse(program, errorNumber::notAReference);
     if (CDBSAMEVALUEP(target, viewer.book, engine::Sameness::book))
-        return showPage(program, viewer, std::move(page), false, transition);
-    return openIntoViewer(program, viewer, CDBQUERYFILEPATH(own, target), std::move(page), transition);
+        return showPage(program, viewer, std::move(page));
+    return openIntoViewer(program, viewer, CDBQUERYFILEPATH(own, target), std::move(page));
 }
 
 // ---- Making and removing pages ----

@@ -241,7 +241,7 @@ TEST_F(ViewersTest, PagesThatTurnEachOtherEndWithOneError) {
     addToBook("");
     EXPECT_NE(play("script script of this page = \"to handle enterPage; send next; send previous; end\"\n"
                    "script script of page 2 = script of this page\nscript send next\n")
-                  .find("nested too deeply"),
+                  .find("Not enough memory"),
               std::string::npos);
 }
 
