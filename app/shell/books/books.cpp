@@ -224,6 +224,9 @@ bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, R
         if (program.runtime.machine->isInScript()) engine::setSilentError(program.runtime.call);
         return false;
     }
+    // The system books go with the main book and come back with the next one.
+    const bool isMain = &viewer == &program.viewers.main();
+    if (isMain) program.runtime.systemBooks.suspend(program.runtime);
     // A book that was never saved has no path, but it may be open in another viewer.
     const bool isOpen = path.empty() && page
                             ? shareBook(program, viewer, page)
@@ -233,9 +236,10 @@ bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, R
     if (!isOpen || !showFirst(program, viewer, std::move(page))) {
         goBack(program, viewer, before);
         lockScreen(program, viewer, wasLocked);
+        if (isMain) program.runtime.systemBooks.resume(program.runtime);
         return false;
     }
-    const bool isMain = &viewer == &program.viewers.main();
+    if (isMain) program.runtime.systemBooks.resume(program.runtime);
     if (!tellEntering(program, viewer,
                       {.opensBook = true, .opensWindow = isMain, .unlocksScreen = !wasLocked}))
         return false;
@@ -279,7 +283,7 @@ bool newBook(Program &program) {
 bool openBook(Program &program) {
     std::string path;
     return askForFile(program, FilePurpose::open, path) &&
-           openIntoViewer(program, program.viewers.current(), withBookExtension(path));
+           openIntoViewer(program, program.viewers.current(), bookToOpen(path));
 }
 // Lets the user choose a book or program, and starts it beside this one.
 bool startAnother(Program &program) {
