@@ -82,7 +82,7 @@ Program::~Program() {
 bool Program::begin() {
     const engine::TemporaryValues values(runtime.call);
     std::string path = bookOnCommandLine(start.commandLine);
-    path = path.empty() ? startupBook() : withBookExtension(path);
+    path = path.empty() ? startupBook() : bookToOpen(path);
     SplashWindow splash;
     if (path.empty()) splash.show(start.instance);
 
@@ -143,6 +143,14 @@ void Program::showScriptError(Runtime &, const ErrorReport &error) {
     }
     const ScriptPause pause(*this);
     showErrorBox(viewers.main().frame, start.instance, error);
+}
+
+bool Program::askToStopScript(Runtime &, bool leaves) {
+    constexpr uint16_t stopQuestion = 7101;
+    if (showMessage(stopQuestion, platform::MB_YESNO | platform::MB_ICONQUESTION) != platform::IDYES)
+        return false;
+    if (leaves) wantsToLeave = true;
+    return true;
 }
 
 void Program::scriptsHaveEnded(Runtime &) {
