@@ -97,7 +97,9 @@ TEST_F(ModulesTest, LibrariesAreCounted) {
 TEST_F(ModulesTest, ObjectsLoadOnlyFromListedFolders) {
     std::ofstream(folder() + "/broken.dll") << "not a library";
     EXPECT_EQ(LoadLibrary("C:\\BROKEN.DLL"), Module(2));
-    WritePrivateProfileString("Quorvane", "libraryFolders", "C:\\", "QV40.INI");
+    std::ofstream(settings() + "/host.ini") << "[libraries]\nfolders=/nowhere;" << folder() << '\n';
+    Machine other({.root = folder(), .settings = settings(), .temporary = folder()});
+    const TaskHere here(other);
     EXPECT_EQ(LoadLibrary("broken.dll"), Module(11));
     EXPECT_EQ(LoadLibrary("C:\\BROKEN.DLL"), Module(11));
 }
@@ -228,7 +230,9 @@ TEST_F(ModulesTest, HostProgramsStartOnlyWhenTheyAreListed) {
     setAttributes("tool", 0);
     chmod((folder() + "/tool").c_str(), 0755);
     EXPECT_EQ(WinExec("tool.exe x", 1), 2u);
-    WritePrivateProfileString("hostPrograms", "tool", "C:\\TOOL", "QV40.INI");
+    std::ofstream(settings() + "/host.ini") << "[programs]\ntool=" << folder() << "/tool\n";
+    Machine other({.root = folder(), .settings = settings(), .temporary = folder()});
+    const TaskHere here(other);
     EXPECT_GT(WinExec("tool.exe \"a b\" C:\\TOOL $(x)", 1), 32u);
     std::string text;
     while (text.empty()) std::getline(std::ifstream(folder() + "/out"), text);
