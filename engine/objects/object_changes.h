@@ -12,7 +12,7 @@
 
 namespace engine {
 
-// Gives a new object its id, and its place in front of the others. False, with a status: there is no room.
+// Gives a new object its place in front of the others. False, with a status: there is no room.
 bool PutInFront(CallRecord &call, std::byte *layer, data::PageObject &object);
 // An object that could not be finished: it goes without a trace.
 void DiscardNewObject(data::PageObject &object, std::byte *layer, bool isInList);

@@ -26,6 +26,7 @@ namespace {
 
 // What has no place of its own goes along as it is. Whatever leads to other records is copied afterwards.
 void copyPlainFields(PageObject &copy, const PageObject &object) {
+    const uint32_t id = copy.id;
     const auto parent = copy.parent;
     const data::VertexList *const list = vertexListOf(copy);
     const data::VertexList points = list ? *list : data::VertexList();
@@ -35,7 +36,7 @@ void copyPlainFields(PageObject &copy, const PageObject &object) {
         data::eachPart(record, size, [](auto &place, size_t) { place.offset = 0; });
         data::clearRunTimeValues(record);
     });
-    copy.id = 0;
+    copy.id = id;
     copy.parent = parent;
     copy.script = 0;
     setFlag(copy.objectFlags, objectFlag::scriptKind, false);

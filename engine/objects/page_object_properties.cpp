@@ -40,9 +40,8 @@ PagePoint position(const PageObject &object) {
     return {object.bounds.left, object.bounds.top};
 }
 uint8_t setPosition(ObjectRequest object, PagePoint position) {
-    PageRect bounds = onPage(object->bounds);
-    platform::OffsetRect(bounds, position.x - bounds.left, position.y - bounds.top);
-    return moveTo(object, bounds, true);
+    const PageRect bounds = onPage(object->bounds);
+    return moveTo(object, moved(bounds, position.x - bounds.left, position.y - bounds.top), true);
 }
 
 PagePoint size(const PageObject &object) {

@@ -25,7 +25,7 @@ struct ObjectScript {
 };
 
 ObjectScript GetObjectScript(CallRecord &call, const void *object);
-// A script without a text removes the old one.
+// An empty one removes the old one.
 bool SetObjectScript(CallRecord &call, const void *object, const ObjectScript &script);
 bool DeleteObjectScript(CallRecord &call, const void *object);
 // Keep one half.
