@@ -247,6 +247,11 @@ std::string fullPath(std::string_view name) {
     return locate(name).path;
 }
 
+bool isValidName(std::string_view name) {
+    const Place place = locate(name);
+    return place.drive && place.valid;
+}
+
 std::string hostPath(std::string_view name) {
     return locate(name).host;
 }

@@ -7,6 +7,7 @@
 #include "platform/tasks.h"
 #include "platform/windows.h"
 
+#include <array>
 #include <cstring>
 #include <fstream>
 #include <random>
@@ -149,7 +150,8 @@ TEST_F(ModulesTest, ScriptsCallTheSystemWithPlainWords) {
         return CreateWindow(name, "a title", style, 1, 2, 30, 40, {}, {}, {}).number();
     };
     const int64_t window = makeWindow("STATIC", WS_POPUP), list = makeWindow("LISTBOX", WS_POPUP),
-                  edit = makeWindow("EDIT", WS_POPUP);
+                  edit = makeWindow("EDIT", WS_POPUP), ownerDrawn = makeWindow("LISTBOX", LBS_OWNERDRAWFIXED),
+                  comboList = makeWindow("ComboLBox", WS_POPUP);
     EXPECT_EQ(call("GetWindowText", {window, buffer, 5}), 4);
     EXPECT_EQ(text(), "a ti");
     EXPECT_EQ(call("GetWindowText", {window, buffer, 17}), 0) << "the buffer is smaller than it says";
@@ -168,6 +170,13 @@ TEST_F(ModulesTest, ScriptsCallTheSystemWithPlainWords) {
     write("key\0"sv);
     EXPECT_EQ(call("WriteProfileString", {buffer, buffer, buffer}), 1);
     EXPECT_EQ(call("GetProfileString", {buffer, 0, 0, buffer, 16}), 4);
+
+    // The list of a combo box is a list like others; one without texts keeps what its owner alone knows.
+    write("new\0"sv);
+    EXPECT_EQ(call("SendMessage", {comboList, LB_ADDSTRING, 0, buffer}), 0);
+    EXPECT_EQ(call("SendMessage", {comboList, LB_FINDSTRINGEXACT, 0, buffer}), 0);
+    call("SendMessage", {ownerDrawn, LB_ADDSTRING, 0, buffer});
+    EXPECT_EQ(SendMessage(Window(ownerDrawn), LB_GETCOUNT), 0);
 
     // No word makes a call follow an address of C++, or write outside of its block.
     std::mt19937 random(3);
@@ -188,7 +197,7 @@ TEST_F(ModulesTest, ScriptsCallTheSystemWithPlainWords) {
             const auto word = [&]() -> int64_t {
                 switch (random() % 6) {
                 case 0: return window;
-                case 1: return random() % 2 ? list : edit;
+                case 1: return std::array{list, edit, comboList, ownerDrawn}[random() % 4];
                 case 2: return buffer + random() % 20;
                 case 3: return random() % 0x500;
                 case 4: return static_cast<int16_t>(random());

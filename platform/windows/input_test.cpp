@@ -138,6 +138,35 @@ TEST_F(InputTest, KeysBecomeCharactersAsTheHostSays) {
     EXPECT_EQ(taken(), "");
 }
 
+TEST_F(InputTest, RepeatsThatWaitJoin) {
+    popup("window", {0, 0, 100, 100});
+    settle();
+    for (int i = 0; i < 3000; ++i) {
+        takeInput({.kind = InputEvent::keyDown, .key = 'A'});
+        takeInput({.kind = InputEvent::character, .character_ = 'a'});
+    }
+    takeInput({.kind = InputEvent::character, .character_ = 'b'});
+    Message message;
+    ASSERT_TRUE(PeekMessage(message, {}, 0, 0, PM_REMOVE));
+    EXPECT_EQ(message.lParam.lo(), 3000);
+    TranslateMessage(message);
+    EXPECT_EQ(taken(), "WM_CHAR 97, WM_CHAR 98");
+}
+
+TEST_F(InputTest, CtrlEscLeadsToTheNextWindow) {
+    RegisterClass({.name = "greedy", .procedure = [](Window window, unsigned message, WParam w, LParam l) {
+                       return message == WM_KEYDOWN ? 0 : DefWindowProc(window, message, w, l);
+                   }});
+    const Window first = popup("first", {0, 0, 100, 100});
+    make("greedy", WS_POPUP | WS_VISIBLE, {0, 0, 100, 100}, {}, "greedy");
+    settle();
+    takeInput({.kind = InputEvent::keyDown, .key = VK_CONTROL});
+    key(VK_ESCAPE);
+    takeInput({.kind = InputEvent::keyUp, .key = VK_CONTROL});
+    settle();
+    EXPECT_EQ(GetActiveWindow(), first);
+}
+
 TEST_F(InputTest, KeyStateIsThatOfTheLastMessageTaken) {
     popup("window", {0, 0, 100, 100});
     settle();

@@ -55,6 +55,11 @@ WindowRecord &topLevelOf(WindowRecord &window) {
     return *top;
 }
 
+Window topLevelOf(Window window) {
+    WindowRecord *record = findWindow(window);
+    return record ? topLevelOf(*record).window : Window();
+}
+
 bool isInside(const WindowRecord &window, const WindowRecord &ancestor) {
     for (const WindowRecord *step = &window; step; step = step->parent)
         if (step == &ancestor) return true;
