@@ -147,10 +147,12 @@ uint8_t setDrawdirect(ObjectRequest object, bool direct) {
 bool readerVisible(const PageObject &object) {
     return !(object.objectFlags & objectFlag::hiddenFromReaders);
 }
-uint8_t setReaderVisible(PageObject &object, bool visible) {
-    if (readerVisible(object) == visible) return 0;
-    setFlag(object.objectFlags, objectFlag::hiddenFromReaders, !visible);
-    return visible ? change::picture : 0;
+bool setReaderVisible(ObjectRequest object, bool visible) {
+    if (readerVisible(*object) == visible) return false;
+    setFlag(object->objectFlags, objectFlag::hiddenFromReaders, !visible);
+    if (isPainted(*object)) DamageChangedObject(*object, visible ? change::picture : 0);
+    if (!visible) RefreshFocusOfObject(object.record);
+    return true;
 }
 
 bool setVisible(ObjectRequest object, bool visible) {
@@ -269,7 +271,7 @@ constexpr PropertyAccess properties[] = {
     shows<property::transparent, hasFlag<displayFlag::transparent>, setTransparent>,
     shows<property::useWindowsColors, hasFlag<displayFlag::windowsColors>, setUseWindowsColors>,
     shows<property::drawdirect, hasFlag<displayFlag::direct>, setDrawdirect>,
-    shows<property::readerVisible, readerVisible, setReaderVisible>,
+    has<property::readerVisible, readerVisible, setReaderVisible>,
     has<property::visible, hasFlag<displayFlag::visible>, setVisible>,
     has<property::idNumber, &PageObject::id>,
     has<property::name, name, setName>,

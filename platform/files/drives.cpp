@@ -6,12 +6,12 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <csignal>
 #include <cstdlib>
 #include <cstring>
 #include <stdexcept>
 
 #include <dirent.h>
-#include <ftw.h>
 #include <pwd.h>
 #include <sys/stat.h>
 #include <sys/statvfs.h>
@@ -276,37 +276,20 @@ std::string fromHostPath(std::string_view hostName) {
 
 // --- drives
 
-std::string FileSystem::freshFolder(const char *name) {
-    if (fresh_.empty()) {
-        char made[] = "/tmp/quorvane-XXXXXX";
-        if (!mkdtemp(made)) throw std::runtime_error("No folder can be made in /tmp.");
-        fresh_ = made;
-    }
-    const std::string folder = fresh_ + '/' + name;
-    mkdir(folder.c_str(), 0700);
-    return folder;
-}
-
 std::string FileSystem::ownSettings() {
-    if (machine().options().headless) return freshFolder("settings");
+    if (machine().options().headless) return own_.folder("settings");
     const std::string folder = fromEnvironment("XDG_CONFIG_HOME", homeFolder() + "/.config") + "/quorvane";
     if (makeFolders(folder)) return folder;
     OutputDebugString("The settings folder " + fromUtf8(folder) +
                       " cannot be written. Changed settings last only until the end.");
-    return freshFolder("settings");
-}
-
-std::string FileSystem::ownTemporary() {
-    if (!machine().options().headless)
-        for (const std::string &folder : {fromEnvironment("TMPDIR", "/tmp"), std::string("/tmp")})
-            if (access(folder.c_str(), W_OK | X_OK) == 0) return folder;
-    return freshFolder("temporary");
+    return own_.folder("settings");
 }
 
 FileSystem::FileSystem() {
+    std::signal(SIGXFSZ, SIG_IGN); // a file beyond the user's limit is told as a full disk
     const MachineOptions &options = machine().options();
     settings_ = options.settings.empty() ? ownSettings() : options.settings;
-    temporary_ = options.temporary.empty() ? ownTemporary() : options.temporary;
+    temporary_ = options.temporary.empty() ? own_.folder("temporary") : options.temporary;
     startedIn_ = followLinks(".");
     rules_ = HostRules(settings_);
 
@@ -326,13 +309,6 @@ FileSystem::FileSystem() {
         while (drive(letter)) ++letter; // none behind Z
         mount({letter, folder});
     }
-}
-
-FileSystem::~FileSystem() {
-    if (fresh_.empty()) return;
-    nftw(
-        fresh_.c_str(), [](const char *name, const struct stat *, int, FTW *) { return ::remove(name); }, 16,
-        FTW_DEPTH | FTW_PHYS);
 }
 
 const Drive *FileSystem::drive(char letter) const {
