@@ -79,6 +79,7 @@ struct Runtime {
     engine::DrawingStyle drawing; // of the next object that a script draws
     ScriptFiles files;
     std::vector<std::string> knownPasswords; // scrambled; books are tried with them
+    std::string offeredPassword;             // by the running `go`, clear or scrambled
     std::string numberFormat;                // sysnumberformat, a picture; empty: none
     engine::ValueSettings settings;          // what scripts have made of the reader's conventions
     const std::unique_ptr<Machine> machine;

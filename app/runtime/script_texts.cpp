@@ -121,10 +121,13 @@ bool store(Runtime &runtime, Value target, const ObjectScript &script) {
 bool KnowsBookPassword(Runtime &runtime, Value book, BookPassword kind) {
     std::string password;
     CDBGETVALUE(runtime.call, book, engine::property::password, &password, kind);
-    const auto isRight = [clear = UnscramblePassword(password)](const std::string &known) {
+    const std::string clear = UnscramblePassword(password), &offered = runtime.offeredPassword;
+    const auto isRight = [&](const std::string &known) {
         return platform::lstrcmpi(UnscramblePassword(known), clear) == 0;
     };
-    if (password.empty() || std::ranges::any_of(runtime.knownPasswords, isRight) ||
+    const bool isOffered =
+        kind == BookPassword::open && (isRight(offered) || platform::lstrcmpi(offered, clear) == 0);
+    if (password.empty() || isOffered || std::ranges::any_of(runtime.knownPasswords, isRight) ||
         runtime.shell.askBookPassword(runtime, book, kind))
         return true;
     setSilentError(runtime.call);

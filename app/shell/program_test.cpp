@@ -349,6 +349,17 @@ TEST_F(ProgramTest, ABookOpensForWhoeverKnowsItsPassword) {
     EXPECT_EQ(play("answer OK \"not correct\"\ntype \"simsim\"\nkey Enter\n"
                    "expect \"\" name of this page\n"),
               "");
+
+    // A script may know it.
+    std::string secret = "C:" + folder() + "/secret.qvn";
+    std::ranges::replace(secret, '/', '\\');
+    ASSERT_TRUE(CDBFILESAVEAS(call, client, "C:\\secret.qvn"));
+    const std::string_view none;
+    CDBSETVALUE(call, bookReference(), engine::property::password, &none, BookPassword::open);
+    EXPECT_EQ(play("script go to book \"" + secret +
+                   "\" with password \"sesame\"\n"
+                   "expect \"SECRET.QVN\" last word of caption of mainWindow\n"),
+              "");
 }
 
 } // namespace

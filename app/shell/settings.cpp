@@ -42,6 +42,10 @@ void Settings::readAgain(ProgramSwitches &switches) {
     switches.isMetric = platform::GetProfileInt("intl", "iMeasure", 1) == 0;
 }
 
+bool startsWith3DInterface() {
+    return isOn("startup3DInterface");
+}
+
 std::string withBookExtension(std::string path) {
     return utilities::extensionOf(path).empty() ? path + ".qvn" : path;
 }

@@ -1,5 +1,5 @@
 #include "engine/classes/user_properties.h"
-#include "engine/objects/object_copies.h"
+#include "engine/copying/copies.h"
 #include "engine/objects/page_test_fixture.h"
 #include "engine/scripts/object_scripts.h"
 #include "engine/store/arena.h"
@@ -75,12 +75,12 @@ TEST_F(ObjectParts, AreCopied) {
     const ObjectScript script{.compiled = std::vector<std::byte>(60, std::byte{1}), .text = {}};
     EXPECT_TRUE(SetObjectScript(call, &field, script));
 
-    PageObject *const copy = CopyObjectTo(call, field, *layer);
-    ASSERT_TRUE(copy) << int{call.status};
-    EXPECT_EQ(wordsIn(*copy), many);
-    EXPECT_EQ(GetObjectScript(call, copy).compiled, script.compiled);
+    ASSERT_EQ(CopyObjects(call, *layer, std::vector{&field}, *layer).size(), 1u) << int{call.status};
+    PageObject &copy = *nearRecord(layer->record, objectsOf(call, *layer->page()).back());
+    EXPECT_EQ(wordsIn(copy), many);
+    EXPECT_EQ(GetObjectScript(call, &copy).compiled, script.compiled);
     EXPECT_EQ(LineCount(Text(call, static_cast<data::Field &>(other))), 1) << "it keeps its own lines";
-    EXPECT_EQ(LineCount(Text(call, static_cast<data::Field &>(*copy))), 3);
+    EXPECT_EQ(LineCount(Text(call, static_cast<data::Field &>(copy))), 3);
 }
 
 } // namespace

@@ -5,6 +5,7 @@
 #include "platform/host.h"
 #include "platform/images.h"
 #include "platform/input.h"
+#include "platform/machine/machine_inside.h"
 #include "platform/metrics.h"
 #include "platform/tasks.h"
 #include "platform/windows/activation.h"
@@ -367,6 +368,26 @@ void takeInput(const InputEvent &event) {
     append(taken);
 }
 
+namespace {
+
+const Waiting *waitingInterruption() {
+    constexpr uint32_t milliseconds = 500;
+    const auto &all = input().waiting;
+    const auto found = std::ranges::find_if(all, [](const Waiting &waiting) {
+        const InputEvent &event = waiting.event;
+        const bool interrupts =
+            event.kind == Kind::closeRequest || (event.kind == Kind::keyDown && event.key == VK_CANCEL);
+        return interrupts && messageTime() - waiting.time >= milliseconds;
+    });
+    return found == all.end() ? nullptr : &*found;
+}
+
+} // namespace
+
+bool wantsToInterrupt() {
+    return waitingInterruption();
+}
+
 void pressAgain(Window window) {
     Input &all = input();
     const auto press = std::exchange(all.press, {});
@@ -430,6 +451,20 @@ Cursor shownCursor() {
 
 bool DestroyCursor(Cursor cursor) {
     return cursor != input().cursor && destroyImage(cursor);
+}
+
+const std::atomic<bool> &interruption() {
+    return Machine::Inside::here().interruption;
+}
+
+Interruption takeInterruption() {
+    Machine::Inside::here().interruption = false;
+    giveHostItsTurn();
+    const Waiting *const waiting = waitingInterruption();
+    if (!waiting) return Interruption::none;
+    const bool closes = waiting->event.kind == Kind::closeRequest;
+    drop(waiting->number);
+    return closes ? Interruption::close : Interruption::stop;
 }
 
 void MessageBeep(unsigned) {

@@ -74,6 +74,13 @@ inline engine::Value Machine::referenceBehind(engine::Value value) const {
     return value.isObject() ? referenceOf(runtime_.call, sound(runtime_, value)) : value;
 }
 
+// Handlers that need it keep it in their frame, below the object whose script they stand in.
+inline engine::Value Machine::targetOf(const Activation &handler) const {
+    const int place = handler.handler->selfPlace;
+    return place ? referenceBehind(get<engine::Value>(handler.frame + place - valueBytes))
+                 : systemValues[systemValue::target];
+}
+
 inline engine::Value Machine::systemValueAt(int index) const {
     switch (index) {
     case systemValue::book: return runtime_.call.book;

@@ -298,6 +298,7 @@ Value turnPage(Runtime &runtime, const DefaultCall &call) {
 void go(Runtime &runtime, Value place) {
     Program &program = programOf(runtime);
     goToPlace(program, program.viewers.current(), place);
+    runtime.offeredPassword.clear();
 }
 
 // Turns pages one after the other, as long as nothing stops it. 0: all, until the first one comes again.
