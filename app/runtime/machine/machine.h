@@ -7,6 +7,7 @@
 #include "app/runtime/machine/decoder.h"
 #include "app/runtime/messages/messages.h"
 
+#include <atomic>
 #include <memory>
 #include <span>
 #include <utility>
@@ -96,6 +97,9 @@ private:
     uint32_t callOut(Adapter *routine, const std::byte *arguments, int size);
     const std::byte *callForElement(const Cell &cell, const std::byte *frame, int size, bool sets);
 
+    // Somebody wants attention while a loop runs on. Throws a ScriptAbort when the user wants it to end.
+    void heedUser();
+
     // The cell at which the run goes on when the one where it is has failed. Null: the handler answers null.
     const Cell *recover();
     const Cell *answerThatObjectIsMissing();
@@ -123,6 +127,7 @@ private:
     void changeSystemValue(int index, engine::Value value);
 
     Runtime &runtime_;
+    const std::atomic<bool> &interruption_;
     std::unique_ptr<Activation[]> activations_; // the first is none
     Activation *top_;
     Activation *eventsBegin_; // the top outside of events

@@ -283,7 +283,7 @@ bool newBook(Program &program) {
 bool openBook(Program &program) {
     std::string path;
     return askForFile(program, FilePurpose::open, path) &&
-           openIntoViewer(program, program.viewers.current(), withBookExtension(path));
+           openIntoViewer(program, program.viewers.current(), bookToOpen(path));
 }
 // Lets the user choose a book or program, and starts it beside this one.
 bool startAnother(Program &program) {
