@@ -4,13 +4,13 @@
 namespace app {
 
 extern const Feature bookFeature, cursorFeature, keyFeature, lockFeature, lookFeature, pageFeature,
-    savingFeature, screenFeature, scrollBarFeature;
+    savingFeature, screenFeature, scrollBarFeature, transitionFeature;
 
 namespace {
 
-constexpr const Feature *all[] = {&bookFeature,   &cursorFeature, &keyFeature,
-                                  &lockFeature,   &lookFeature,   &pageFeature,
-                                  &savingFeature, &screenFeature, &scrollBarFeature};
+constexpr const Feature *all[] = {&bookFeature,      &cursorFeature,    &keyFeature,    &lockFeature,
+                                  &lookFeature,      &pageFeature,      &savingFeature, &screenFeature,
+                                  &scrollBarFeature, &transitionFeature};
 
 } // namespace
 

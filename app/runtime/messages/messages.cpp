@@ -179,7 +179,7 @@ Value Machine::tellListeners(const FoundHandler &found, const Message &message,
         for (const engine::Reference &listener : runtime_.handlers.listeners(message, kind)) {
             send({.kind = kind, .name = message.name, .receiver = listener}, arguments);
             if (!runtime_.call.error) continue;
-            ResetScriptError(runtime_);
+            if (!runtime_.errors.leavesAll) ResetScriptError(runtime_);
             return false;
         }
         return true;

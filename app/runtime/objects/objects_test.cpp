@@ -192,6 +192,9 @@ TEST_F(ObjectsTest, FieldsHoldTexts) {
         {"fontSize of field \"f\" = 12\nput fontSize of field \"f\" into text of field \"f\"", "12"},
         {"fontStyle of field \"f\" = bold,italic\nput fontStyle of field \"f\" into text of field \"f\"",
          "bold,italic"},
+        {"text of field \"f\" = \"one\" & CRLF & \"four\"\n"
+         "put textFromPoint(\"100,400\") of field \"f\" after text of field \"f\"",
+         "one\r\nfour2,4"},
         {"put word 2 of text of rectangle \"a\" into text of field \"f\"",
          "Not an object that holds text: Rectangle id 0 of Page id 0."},
     };
@@ -245,6 +248,13 @@ TEST_F(ObjectsTest, OthersHearOfAMessageBeforeAndAfterItsReceiver) {
                 " send hello to rectangle \"a\"\r\nend");
     EXPECT_EQ(run("system STRING said\nsaid = null\nsend greet to rectangle \"a\"\nreturn said"), "a");
     EXPECT_EQ(run("send greet to rectangle \"a\"\nreturn 1"), "No handler for message greet.");
+
+    // Or call for itself without end.
+    script("a", "to handle greet\r\nend");
+    script("b",
+           "notifyBefore greet\r\n send greet to rectangle \"a\"\r\n send greet to rectangle \"a\"\r\nend");
+    EXPECT_EQ(run("send greet to rectangle \"a\"\nreturn 1"),
+              "Calls to handlers are nested too deeply. Try making fewer nested calls.");
 }
 
 TEST_F(ObjectsTest, FilesTellTheVersionOfTheirBook) {
