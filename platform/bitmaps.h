@@ -9,6 +9,7 @@
 #include "platform/drawing_objects.h"
 #include "platform/geometry.h"
 #include "platform/handles.h"
+#include "platform/modules.h"
 
 #include <cstddef>
 #include <cstdint>
@@ -112,6 +113,6 @@ inline constexpr int OBM_COMBO = 32738, OBM_RESTORE = 32747, OBM_ZOOM = 32748, O
                      OBM_LFARROW = 32750, OBM_RGARROW = 32751, OBM_DNARROW = 32752, OBM_UPARROW = 32753,
                      OBM_CLOSE = 32754, OBM_CHECK = 32760;
 // A picture of a module's resources; module 0: one of those above. Two colours give a monochrome bitmap.
-Bitmap LoadBitmap(Module module, int id);
+Bitmap LoadBitmap(Module module, const ResourceName &name);
 
 } // namespace platform

@@ -95,7 +95,7 @@ uint16_t load(Module module, int id, uint16_t type) {
     std::optional<Image> image;
     if (!module)
         image = isCursor ? systemCursor(id) : systemIcon(id);
-    else if (const ResourceData *resource = FindResource(module, static_cast<uint16_t>(id), type))
+    else if (const ResourceData *resource = FindResource(module, id, type))
         image = storedImage(resource->bytes, isCursor);
     if (!image) return 0;
     const uint16_t number = addImage(*std::move(image));
@@ -193,9 +193,9 @@ bool DrawIcon(DeviceContext handle, int x, int y, Icon icon) {
 
 // ---- Bitmaps of a module ----
 
-Bitmap LoadBitmap(Module module, int id) {
-    if (!module) return systemBitmap(id);
-    const ResourceData *resource = FindResource(module, static_cast<uint16_t>(id), RT_BITMAP);
+Bitmap LoadBitmap(Module module, const ResourceName &name) {
+    if (!module) return systemBitmap(name.id);
+    const ResourceData *resource = FindResource(module, name, RT_BITMAP);
     if (!resource) return {};
     const std::optional<DibFacts> facts = dibFacts(resource->bytes);
     if (!facts || facts->bitsOffset() > resource->bytes.size()) return {};
