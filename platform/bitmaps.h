@@ -3,7 +3,8 @@
 //
 // A DIB comes in two pieces, its header with the colour table ("info") and its rows ("bits"). Both are given
 // as bytes with their length, and no size, count or index inside them is used unchecked. Headers have 12 or
-// 40 bytes; pixels 1, 4, 8 or 24 bits, also run-length packed (8 and 4 bits) when read.
+// 40 bytes, pixels 1, 4, 8 or 24 bits. Read are also run-length packed pixels (8 and 4 bits), pixels of 16
+// and 32 bits, and the longer headers that many programs write today.
 #pragma once
 
 #include "platform/drawing_objects.h"
@@ -11,6 +12,7 @@
 #include "platform/handles.h"
 #include "platform/modules.h"
 
+#include <array>
 #include <cstddef>
 #include <cstdint>
 #include <optional>
@@ -52,7 +54,7 @@ struct RGBQUAD {
 static_assert(sizeof(BITMAP) == 14 && sizeof(BITMAPCOREHEADER) == 12 && sizeof(BITMAPINFOHEADER) == 40);
 static_assert(sizeof(RGBTRIPLE) == 3 && sizeof(RGBQUAD) == 4);
 
-inline constexpr uint32_t BI_RGB = 0, BI_RLE8 = 1, BI_RLE4 = 2;
+inline constexpr uint32_t BI_RGB = 0, BI_RLE8 = 1, BI_RLE4 = 2, BI_BITFIELDS = 3;
 inline constexpr int DIB_RGB_COLORS = 0, DIB_PAL_COLORS = 1; // the table holds colours, or palette indexes
 inline constexpr uint32_t CBM_INIT = 4;
 
@@ -81,7 +83,9 @@ struct DibFacts {
     size_t headerBytes = 0, entryBytes = 0; // the colour table follows the header
     int colours = 0;                        // its entries
     size_t imageBytes = 0;                  // of the unpacked rows, each padded to 4 bytes
+    std::array<uint32_t, 3> masks{};        // of red, green and blue in pixels of 16 and 32 bits
 
+    bool isPacked() const { return compression == BI_RLE8 || compression == BI_RLE4; }
     // Where the rows of a picture in one piece begin.
     size_t bitsOffset() const { return headerBytes + entryBytes * static_cast<size_t>(colours); }
 };

@@ -125,7 +125,8 @@ int GetDIBits(DeviceContext handle, Bitmap bitmap, int start, int count, std::sp
     if (bits.empty()) return fillHeader(info, surface) ? surface.size().height : 0;
 
     const std::optional<DibFacts> facts = dibFacts(info, usage);
-    if (!facts || facts->compression != BI_RGB || facts->bitsOffset() > info.size()) return 0;
+    if (!facts || facts->compression != BI_RGB || facts->masks[0] || facts->bitsOffset() > info.size())
+        return 0;
     const size_t stride = facts->imageBytes / static_cast<size_t>(facts->size.height);
     count = std::min({count, facts->size.height - start, surface.size().height - start,
                       static_cast<int>(std::min<size_t>(bits.size() / stride, INT_MAX))});
