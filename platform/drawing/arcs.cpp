@@ -52,7 +52,10 @@ public:
 
     void drawBroken(Painter &painter, const Stroke &stroke) const {
         unsigned position = 0;
-        for (const Point pixel : arc_) dashPixel(painter, stroke, pixel, position++);
+        {
+            BrokenLine line(painter, stroke);
+            for (const Point pixel : arc_) line.add(pixel, position++);
+        }
         strokeLine(painter, stroke, back_, position);
     }
 

@@ -31,29 +31,43 @@ Boxes pathOf(std::span<const Point> points, const Stroke &stroke, const Rect &vi
     return Boxes::fromRows(std::move(rows));
 }
 
-void dashPixel(Painter &painter, const Stroke &stroke, Point pixel, unsigned position) {
-    const auto period = static_cast<unsigned>(std::accumulate(stroke.dashes.begin(), stroke.dashes.end(), 0));
-    int rest = static_cast<int>(position % period);
+void BrokenLine::add(Point pixel, unsigned position) {
+    const std::span<const int> dashes = stroke_.dashes;
+    const auto period = static_cast<unsigned>(std::accumulate(dashes.begin(), dashes.end(), 0));
+    int rest = static_cast<int>(position / static_cast<unsigned>(stroke_.width) % period);
     size_t part = 0;
-    while (rest >= stroke.dashes[part]) rest -= stroke.dashes[part++];
-    const std::optional<Ink> &ink = part % 2 ? stroke.gaps : stroke.ink;
-    if (ink) painter.fill(Rect{pixel.x, pixel.y, pixel.x + 1, pixel.y + 1}, *ink);
+    while (rest >= dashes[part]) rest -= dashes[part++];
+    const Rect box{pixel.x, pixel.y, pixel.x + 1, pixel.y + 1};
+    const std::optional<Ink> &ink = part % 2 ? stroke_.gaps : stroke_.ink;
+    if (stroke_.width > 1)
+        (part % 2 ? gaps_ : lines_).push_back(box);
+    else if (ink)
+        painter_.fill(box, *ink);
+}
+
+BrokenLine::~BrokenLine() {
+    if (stroke_.width == 1) return;
+    const Boxes lines = sweep(Boxes::fromRows(std::move(lines_)), stroke_.width);
+    painter_.fill(lines, *stroke_.ink);
+    if (stroke_.gaps)
+        painter_.fill(sweep(Boxes::fromRows(std::move(gaps_)), stroke_.width) - lines, *stroke_.gaps);
 }
 
 void strokeLine(Painter &painter, const Stroke &stroke, std::span<const Point> points, unsigned &dashPixels) {
-    if (stroke.width > 1) {
+    if (stroke.dashes.empty() && stroke.width > 1) {
         painter.fill(sweep(pathOf(points, stroke, painter.visible()), stroke.width), *stroke.ink);
         return;
     }
+    BrokenLine broken(painter, stroke);
     for (size_t i = 1; i < points.size(); ++i) {
         const Line line(points[i - 1], points[i]);
         if (stroke.dashes.empty()) {
             line.eachRun(painter.visible(), [&](const Rect &run) { painter.fill(run, *stroke.ink); });
             continue;
         }
-        const Line::Steps steps = line.within(painter.visible());
+        const Line::Steps steps = line.within(reachOf(painter.visible(), stroke));
         for (int64_t step = steps.first; step < steps.end; ++step)
-            dashPixel(painter, stroke, line.pixel(step), dashPixels + static_cast<unsigned>(step));
+            broken.add(line.pixel(step), dashPixels + static_cast<unsigned>(step));
         dashPixels += static_cast<unsigned>(line.pixels());
     }
 }

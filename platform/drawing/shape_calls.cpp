@@ -71,18 +71,19 @@ bool drawRounded(DeviceContext handle, const char *call, const Rect &logical, Si
     const std::optional<Ink> brush = selectedBrushInk(*context);
     if (stroke.nothing) {
         if (brush) fillShape(painter, shape, *brush);
+    } else if (!stroke.dashes.empty() && !tooLargeToWalk(box)) {
+        const Boxes outline = shape.outline(box), inside = shape.boxes(painter.visible());
+        if (brush) painter.fill(stroke.width == 1 ? inside - outline : inside, *brush);
+        BrokenLine line(painter, stroke);
+        unsigned position = 0;
+        for (const Point pixel : Sector(box, box.topLeft(), box.topLeft()).inOrder(outline))
+            line.add(pixel, position++);
     } else if (stroke.width > 1 && !stroke.insideFrame) {
         if (brush) fillShape(painter, shape, *brush);
         const Boxes outline = shape.outline(reachOf(painter.visible(), stroke));
         painter.fill(sweep(outline, stroke.width), *stroke.ink);
-    } else if (stroke.dashes.empty() || tooLargeToWalk(box)) {
-        drawFramed(painter, shape, stroke, brush);
     } else {
-        const Boxes outline = shape.outline(box);
-        if (brush) painter.fill(shape.boxes(painter.visible()) - outline, *brush);
-        unsigned position = 0;
-        for (const Point pixel : Sector(box, box.topLeft(), box.topLeft()).inOrder(outline))
-            dashPixel(painter, stroke, pixel, position++);
+        drawFramed(painter, shape, stroke, brush);
     }
     return true;
 }
