@@ -22,7 +22,7 @@
 
 namespace {
 
-constexpr int recordCount = 50000, recordSize = 4000, reads = 1000, changes = 10;
+constexpr int recordCount = 50000, recordSize = 4000, reads = 1000;
 
 [[noreturn]] void stop(const std::string &reason) {
     std::cerr << reason << "\n";
@@ -184,7 +184,7 @@ double read(auto &store) {
     return time;
 }
 
-double save(auto &store) {
+double save(auto &store, int changes) {
     const std::vector<int> order = scattered();
     const auto bytes = contents(recordCount);
     store.open();
@@ -196,7 +196,7 @@ double save(auto &store) {
 }
 
 // One round, in a process of its own.
-int measure(const std::string &what, const std::string &folder) {
+int measure(const std::string &what, const std::string &folder, int changes) {
     platform::Machine machine;
     const platform::TaskHere task(machine);
     Book book(folder);
@@ -205,19 +205,23 @@ int measure(const std::string &what, const std::string &folder) {
     book.prepare();
     std::printf("%f\n", what == "readBook"    ? read(book)
                         : what == "readTable" ? read(table)
-                        : what == "saveBook"  ? save(book)
-                                              : save(table));
+                        : what == "saveBook"  ? save(book, changes)
+                                              : save(table, changes));
     return 0;
 }
 
 } // namespace
 
 int main(int count, char **words) {
-    if (count == 3) return measure(words[1], words[2]);
+    if (count == 4) return measure(words[1], words[2], std::atoi(words[3]));
     const Folder folder;
-    measure("make", folder.path);
-    const auto best = [&](const char *what) { return benchmarks::best(20, what + (' ' + folder.path)); };
+    measure("make", folder.path, 0);
+    const auto best = [&](const char *what, int changes = 0) {
+        return benchmarks::best(20, what + (' ' + folder.path) + ' ' + std::to_string(changes));
+    };
     benchmarks::report("Open 200 MB and read 1,000 scattered records", best("readBook"), "SQLite",
                        best("readTable"));
-    benchmarks::report("Change 10 of its records and save", best("saveBook"), "SQLite", best("saveTable"));
+    for (const int changes : {1, 10, 1000})
+        benchmarks::report(("Change " + std::to_string(changes) + " of its records and save").c_str(),
+                           best("saveBook", changes), "SQLite", best("saveTable", changes));
 }

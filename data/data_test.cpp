@@ -1,6 +1,6 @@
 #include "data/builtins.h"
 #include "data/lookup.h"
-#include "data/records.h"
+#include "data/parts.h"
 #include "data/special-arguments.h"
 #include "data/types.h"
 
@@ -68,21 +68,19 @@ TEST(Records, ItemsStandBehindTheFixedPart) {
 
 TEST(Records, LoseWhatHasNoMeaningInAFile) {
     std::vector<std::uint8_t> bytes(sizeof(ComboBox), 0xFF);
-    clearRunTimeValues(ComboBox::classId, bytes);
+    const auto clear = [](auto &record) { clearRunTimeValues(record); };
+    EXPECT_TRUE(visitByClass(ComboBox::classId, bytes, clear));
     const ComboBox &box = *reinterpret_cast<ComboBox *>(bytes.data());
     EXPECT_EQ(box.objectFlags, 0xF7);
     EXPECT_EQ(box.lineTable, 0);
     EXPECT_EQ(box.dropDown, 0);
     EXPECT_EQ(box.comboFlags, 0xDF);
     EXPECT_EQ(box.lineCount, 0xFFFF);
+    EXPECT_FALSE(visitByClass(ComboBox::classId, std::span(bytes).first(sizeof(ComboBox) - 1), clear));
 
     Background background{};
     clearRunTimeValues(background);
     EXPECT_EQ(background.boundPosition, -1);
-
-    std::vector<std::uint8_t> tooShort(sizeof(ComboBox) - 1, 0xFF);
-    clearRunTimeValues(ComboBox::classId, tooShort);
-    EXPECT_EQ(tooShort, std::vector<std::uint8_t>(sizeof(ComboBox) - 1, 0xFF));
 }
 
 // What the listed arguments take on the evaluation stack is what a call removes from it.

@@ -111,4 +111,11 @@ std::span<Item> behind(Record *record, std::size_t count) {
     return {reinterpret_cast<Item *>(record + 1), count};
 }
 
+// The same for a count that is not checked yet, in a record that takes up `size` bytes: as many as there are.
+template<class Item, class Record>
+std::span<Item> itemsBehind(Record &record, std::size_t size, std::size_t count) {
+    const std::size_t room = std::max(size, sizeof record) - sizeof record;
+    return behind<Item>(&record, std::min(count, room / sizeof(Item)));
+}
+
 } // namespace data

@@ -58,6 +58,7 @@ int64_t _llseek(File file, int64_t offset, int from);
 int64_t ReadAt(File file, uint64_t position, void *buffer, size_t length);
 int64_t WriteAt(File file, uint64_t position, const void *buffer, size_t length);
 int64_t FileLength(File file); // -1 for a stale handle
+bool HasItsName(File file);    // false: the name leads to another file by now, or to none
 bool SetFileLength(File file, uint64_t length);
 bool FlushFile(File file); // true: the data is on the disk
 // Atomic and lasting: `to` is the old file or the new one, never anything else, and the old name is gone.

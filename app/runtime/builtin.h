@@ -22,6 +22,7 @@
 // A slot that nobody has written raises "Cannot execute this command in runtime version".
 #pragma once
 
+#include "app/runtime/feature.h"
 #include "app/runtime/machine/stack_forms.h"
 #include "data/builtins.h"
 
@@ -46,15 +47,6 @@ private:
     const Runtime *runtime_;
     const std::byte *first_;
     size_t count_;
-};
-
-// What the machine calls. `arguments` is the top of the stack, `size` the bytes of all arguments. Answers
-// what goes into the result register.
-using Adapter = uint32_t(Runtime &runtime, const std::byte *arguments, unsigned size);
-
-struct Binding {
-    uint16_t slot;
-    Adapter *adapter;
 };
 
 namespace binding {

@@ -1,4 +1,4 @@
-#include "app/runtime/builtins.h"
+#include "app/runtime/builtin.h"
 #include "app/runtime/machine/arithmetic.h"
 #include "app/runtime/runtime_test_fixture.h"
 #include "engine/values/numbers.h"
@@ -108,7 +108,7 @@ TEST_F(BuiltinTest, NumbersStayIntegersAsLongAsTheyFit) {
         pushNumber(test.a);
         pushNumber(test.b);
         push(place);
-        builtinRoutine(test.routine)(runtime, runtime.stack + top, 22);
+        runtime.machine->routines[test.routine](runtime, runtime.stack + top, 22);
         const Number result = loadNumber(runtime.stack + place);
         EXPECT_EQ(shown(engine::VALUENEWFROMDOUBLE(runtime.call, asReal(result))), test.shown);
         EXPECT_EQ(result.isInteger, test.routine == builtin::opTimes && test.a.integer == 46340);
@@ -116,7 +116,7 @@ TEST_F(BuiltinTest, NumbersStayIntegersAsLongAsTheyFit) {
 }
 
 TEST_F(BuiltinTest, UnwrittenRoutinesSaySo) {
-    builtinRoutine(builtin::zorvInternalTest)(runtime, runtime.stack + top, 4);
+    runtime.machine->routines[builtin::zorvInternalTest](runtime, runtime.stack + top, 4);
     EXPECT_EQ(runtime.call.error.message, "Cannot execute this command in runtime version.");
 }
 

@@ -1,7 +1,7 @@
 #include "app/runtime/builtins.h"
-#include "app/runtime/error_numbers.h"
 
-#include <array>
+#include "app/runtime/builtin.h"
+#include "app/runtime/error_numbers.h"
 
 namespace app {
 
@@ -9,8 +9,8 @@ namespace app {
 extern const std::span<const Binding> arithmeticRoutines, arrayRoutines, commandRoutines, drawingRoutines,
     fileRoutines, financialRoutines, formatRoutines, leavingRoutines, listRoutines, mathematicalRoutines,
     memoryRoutines, objectPropertyRoutines, objectTextRoutines, operatorRoutines, questionRoutines,
-    referenceRoutines, screenRoutines, selectingRoutines, showingRoutines, sortingRoutines,
-    systemPropertyRoutines, textLookRoutines, textRoutines, textRunningRoutines, userPropertyRoutines;
+    referenceRoutines, selectingRoutines, showingRoutines, sortingRoutines, systemPropertyRoutines,
+    textLookRoutines, textRoutines, textRunningRoutines, userPropertyRoutines;
 
 namespace {
 
@@ -22,27 +22,25 @@ uint32_t refuse(Runtime &runtime, const std::byte *, unsigned) {
     return engine::nullValue.word;
 }
 
-const auto table = [] {
-    std::array<Adapter *, std::size(data::builtins)> table;
-    table.fill(refuse<errorNumber::notInRuntimeVersion>);
-    for (const uint16_t slot : {builtin::installFontResource, builtin::clip, builtin::mmYield})
-        table[slot] = refuse<onlyWithMultimedia>;
-    for (const auto family :
-         {arithmeticRoutines,     arrayRoutines,        commandRoutines,  drawingRoutines,
-          fileRoutines,           financialRoutines,    formatRoutines,   leavingRoutines,
-          listRoutines,           mathematicalRoutines, memoryRoutines,   objectPropertyRoutines,
-          objectTextRoutines,     operatorRoutines,     questionRoutines, referenceRoutines,
-          screenRoutines,         selectingRoutines,    showingRoutines,  sortingRoutines,
-          systemPropertyRoutines, textLookRoutines,     textRoutines,     textRunningRoutines,
-          userPropertyRoutines})
-        for (const Binding &routine : family) table[routine.slot] = routine.adapter;
-    return table;
-}();
-
 } // namespace
 
-Adapter *builtinRoutine(uint16_t slot) {
-    return slot < table.size() ? table[slot] : refuse<errorNumber::notInRuntimeVersion>;
+std::vector<Adapter *> routineTable(std::span<const Feature *const> features) {
+    std::vector<Adapter *> table(std::size(data::builtins), refuse<errorNumber::notInRuntimeVersion>);
+    for (const uint16_t slot : {builtin::installFontResource, builtin::clip, builtin::mmYield})
+        table[slot] = refuse<onlyWithMultimedia>;
+    const auto add = [&](std::span<const Binding> family) {
+        for (const Binding &routine : family) table[routine.slot] = routine.adapter;
+    };
+    for (const auto family :
+         {arithmeticRoutines, arrayRoutines,        commandRoutines,     drawingRoutines,
+          fileRoutines,       financialRoutines,    formatRoutines,      leavingRoutines,
+          listRoutines,       mathematicalRoutines, memoryRoutines,      objectPropertyRoutines,
+          objectTextRoutines, operatorRoutines,     questionRoutines,    referenceRoutines,
+          selectingRoutines,  showingRoutines,      sortingRoutines,     systemPropertyRoutines,
+          textLookRoutines,   textRoutines,         textRunningRoutines, userPropertyRoutines})
+        add(family);
+    for (const Feature *const feature : features) add(feature->routines);
+    return table;
 }
 
 } // namespace app

@@ -1,12 +1,14 @@
 // The built-in routines of the script language, all families together.
 #pragma once
 
-#include "app/runtime/builtin.h"
+#include "app/runtime/feature.h"
+
+#include <vector>
 
 namespace app {
 
-// What answers a slot of data/builtins.tsv. Never null: a slot without a routine raises the script error
-// "Cannot execute this command in runtime version".
-Adapter *builtinRoutine(uint16_t slot);
+// What answers each slot of data/builtins.tsv: the runtime's own routines and those of the features. Never
+// null: a slot without a routine raises the script error "Cannot execute this command in runtime version".
+std::vector<Adapter *> routineTable(std::span<const Feature *const> features);
 
 } // namespace app

@@ -37,9 +37,9 @@ engine::TextDefaults firstDefaults() {
 
 } // namespace
 
-Runtime::Runtime(Shell &shell, HandlerSource &handlers)
+Runtime::Runtime(Shell &shell, HandlerSource &handlers, std::span<const Feature *const> features)
     : space(&platform::farSpace()), stack(newStack(*space)), shell(shell), handlers(handlers),
-      machine(std::make_unique<Machine>(*this)) {
+      features(features), machine(std::make_unique<Machine>(*this)) {
     call.heap = engine::HEAPREGISTER(this);
     if (!call.heap) {
         space->release(space->addressOf(stack));

@@ -1,6 +1,7 @@
 // The script runtime of one program: what all its scripts share, whoever runs them.
 #pragma once
 
+#include "app/runtime/feature.h"
 #include "app/runtime/library/script_files.h"
 #include "app/runtime/messages/system_books.h"
 #include "app/runtime/messages/trace_window.h"
@@ -45,7 +46,7 @@ struct ProgramSwitches {
 
 struct Runtime : private engine::HeapClient {
     // Throws std::bad_alloc when there is no memory for scripts.
-    Runtime(Shell &shell, HandlerSource &handlers);
+    Runtime(Shell &shell, HandlerSource &handlers, std::span<const Feature *const> features = {});
     ~Runtime();
     Runtime(const Runtime &) = delete;
     Runtime &operator=(const Runtime &) = delete;
@@ -70,6 +71,7 @@ struct Runtime : private engine::HeapClient {
 
     Shell &shell;
     HandlerSource &handlers;
+    const std::span<const Feature *const> features; // what the program adds to the language
     ScriptErrors errors;
     ProgramSwitches switches;
     SystemVariables variables;

@@ -1,21 +1,18 @@
-// What scripts need of the program around them: its windows, books, dialogs and settings. The program
-// supplies it; the console tools and tests use this class as it is, which has no window and answers "not
-// available".
+// What the runtime itself needs of the program around it: errors and passwords, dialogs, the viewers and the
+// text with the focus. What else scripts can do with a program is brought by its features (feature.h).
 //
-// Calls that fail answer false and have recorded the script error. Most of them send messages to scripts, so
+// The console tools and tests use this class as it is, which has no window and answers "not available". Calls
+// that fail answer false and have recorded the script error. Most of them send messages to scripts, so
 // afterwards another page may be shown, or another book.
 #pragma once
 
-#include "engine/books/navigation.h"
 #include "engine/values/value.h"
 #include "platform/dialogs.h"
-#include "platform/geometry.h"
 #include "platform/handles.h"
 
 #include <cstdint>
 #include <optional>
 #include <string>
-#include <string_view>
 #include <vector>
 
 namespace app {
@@ -44,25 +41,6 @@ enum class ShowMode : uint8_t {
 };
 
 enum class BookPassword : uint8_t { author = 1, save = 2, open = 3 };
-
-// A key as the messages KeyDown and KeyChar tell it.
-struct KeyPress {
-    int code = 0; // a VK_ number, or the character
-    bool isCharacter = false, shift = false, control = false;
-};
-
-// How a book is written to another file.
-struct BookCopy {
-    enum class Existing : uint8_t { ask, keep, replace } existing = Existing::ask; // a file of that name
-    bool asProgram = false; // a file that starts the system with this book
-};
-
-// Where a viewer shows its page, for scripts that measure.
-struct ViewerPlace {
-    platform::Window frame, client; // 0: the viewer is not open
-    platform::Point scroll;         // in pixels
-    int magnification = 1;
-};
 
 // Characters of a text on the page.
 struct TextSelection {
@@ -98,32 +76,6 @@ public:
     virtual int64_t runDialog(const platform::DialogTemplate &dialog, platform::DialogProcedure procedure,
                               platform::LParam value);
 
-    // ---- Pages, in the current viewer ----
-
-    // By the kinds of engine/books/navigation.h that need no key, as next and last; or by position and id.
-    virtual bool goToPage(Runtime &runtime, uint16_t /*kind*/, uint32_t /*key*/ = 0) {
-        return notAvailable(runtime);
-    }
-    // A reference to a book, page or object, or what can be made into one. Another book is opened.
-    virtual bool goTo(Runtime &runtime, engine::Value) { return notAvailable(runtime); }
-    virtual bool goBack(Runtime &runtime) { return notAvailable(runtime); }
-    // Makes a page behind the current one, on its background or on a new one, and shows it.
-    virtual bool newPage(Runtime &runtime, bool /*onNewBackground*/ = false) { return notAvailable(runtime); }
-
-    // ---- Books, in the current viewer ----
-
-    virtual bool newBook(Runtime &runtime) { return notAvailable(runtime); }
-    // Without a path the user is asked for one, but saveBook saves a book that has a file there.
-    virtual bool openBook(Runtime &runtime, std::string_view /*path*/ = {}) { return notAvailable(runtime); }
-    virtual bool saveBook(Runtime &runtime) { return notAvailable(runtime); }
-    virtual bool saveBookAs(Runtime &runtime, std::string_view /*path*/ = {}, const BookCopy & = {}) {
-        return notAvailable(runtime);
-    }
-    // Lets the user choose a book or program, and starts it beside this one.
-    virtual bool runProgram(Runtime &runtime) { return notAvailable(runtime); }
-    // The program ends when the running scripts have, unless the user wants to keep a changed book open.
-    virtual bool requestExit(Runtime &runtime) { return notAvailable(runtime); }
-
     // ---- Viewers, by their objects ----
 
     virtual bool openViewer(Runtime &runtime, engine::Value /*viewer*/) { return notAvailable(runtime); }
@@ -132,8 +84,6 @@ public:
     virtual bool showViewer(Runtime &runtime, engine::Value /*viewer*/, ShowMode) {
         return notAvailable(runtime);
     }
-    // Those of the current viewer, where the page is larger.
-    virtual void showScrollBars(bool) {}
     // `this page` and `this book` are those of this viewer from now on. False: it is not open.
     virtual bool selectViewer(Runtime &runtime, engine::Value /*viewer*/) { return notAvailable(runtime); }
     virtual engine::Value currentViewer() { return engine::nullValue; }
@@ -150,30 +100,13 @@ public:
         return std::nullopt;
     }
 
-    // Nothing: the value names no viewer.
-    virtual std::optional<ViewerPlace> findViewer(Runtime &, engine::Value /*viewer*/) { return {}; }
-    // The viewer to which a window belongs, and the object at a point of an open viewer; null when there is
-    // none.
-    virtual engine::Value viewerOf(Runtime &, platform::Window) { return engine::nullValue; }
-    virtual engine::Value objectAt(Runtime &, engine::Value /*viewer*/, platform::Point) {
-        return engine::nullValue;
-    }
+    // ---- In the current viewer ----
 
-    // ---- Keys, mouse and screen ----
-
-    // What a key does that no script has taken: it moves the focus or edits a text. False: nothing.
-    virtual bool handleKey(Runtime &, const KeyPress &) { return false; }
-
+    // Takes the page out of its book, once another one is shown.
+    virtual bool removeShownPage(Runtime &runtime) { return notAvailable(runtime); }
     // What is selected in the text with the focus. Selecting gives the text the focus.
     virtual TextSelection selectedText() { return {}; }
     virtual bool selectText(Runtime &runtime, const TextSelection &) { return notAvailable(runtime); }
-
-    // By its number in scripts, for all viewers: 0 none, 1 the usual one.
-    virtual uint16_t cursor() { return 1; }
-    virtual bool setCursor(Runtime &runtime, uint16_t /*number*/) { return notAvailable(runtime); }
-    // While it is locked, changes of the page are not painted.
-    virtual bool isScreenLocked() { return false; }
-    virtual bool lockScreen(Runtime &runtime, bool /*on*/) { return notAvailable(runtime); }
 
 protected:
     static bool notAvailable(Runtime &runtime);

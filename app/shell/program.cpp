@@ -2,7 +2,6 @@
 
 #include "app/runtime/engine_calls.h"
 #include "app/runtime/error_box.h"
-#include "app/runtime/library/programs.h"
 #include "app/runtime/machine/machine.h"
 #include "app/runtime/objects/object_calls.h"
 #include "app/runtime/passwords.h"
@@ -11,11 +10,9 @@
 #include "app/shell/dialogs/boxes.h"
 #include "app/shell/dialogs/dialogs.h"
 #include "app/shell/dialogs/splash.h"
-#include "app/shell/input/cursors.h"
 #include "app/shell/input/focus.h"
 #include "app/shell/messages.h"
 #include "app/shell/notifications.h"
-#include "app/shell/viewers/layout.h"
 #include "app/shell/viewers/modal_viewers.h"
 #include "app/shell/viewers/painting.h"
 #include "app/shell/viewers/placement.h"
@@ -29,7 +26,6 @@
 #include "platform/machine.h"
 #include "platform/text.h"
 #include "platform/windows.h"
-#include "utilities/files.h"
 
 namespace app {
 
@@ -125,7 +121,7 @@ int Program::run() {
     return loop.exitCode;
 }
 
-// ---- What scripts ask for ----
+// ---- What the script runtime needs ----
 
 AfterFailure Program::tellFailure(uint8_t status, bool mayRetry) {
     // Whoever starts the program or runs a script from outside tells of the error in their own way.
@@ -144,17 +140,10 @@ void Program::showScriptError(Runtime &, const ErrorReport &error) {
 }
 
 void Program::scriptsHaveEnded(Runtime &) {
-    lockScreen(runtime, false);
+    lockAllScreens(*this, false);
     // Whatever has changed without being shown at once, like a new object.
     engine::CallRecord own;
     CDBSYNCSCREENS(own, viewers.current().instance);
-}
-
-bool Program::goToPage(Runtime &, uint16_t kind, uint32_t key) {
-    return goToPageKind(*this, viewers.current(), kind, key);
-}
-bool Program::goTo(Runtime &, Value place) {
-    return goToPlace(*this, viewers.current(), place);
 }
 
 bool Program::askBookPassword(Runtime &runtime, Value book, BookPassword kind) {
@@ -183,74 +172,9 @@ int64_t Program::runDialog(const platform::DialogTemplate &dialog, platform::Dia
     return app::runDialog(*this, dialog, procedure, value);
 }
 
-bool Program::newPage(Runtime &, bool onNewBackground) {
-    Viewer &viewer = viewers.current();
-    engine::CallRecord own;
-    const int position = CDBQUERYVALUE(own, viewer.page).position + 1;
-    const int64_t background =
-        onNewBackground ? 0 : CDBGETVALUE(own, viewer.page, engine::property::backgroundOfPage);
-    callWithRetry(runtime, own, CallKind::sendMessage, [&] {
-        return CDBSENDVALUE(own, viewer.book, engine::objectMessage::newPage, background, position);
-    });
-    Reference page;
-    if (!own.status) page = findPage(*this, own, viewer.book, engine::pageKind::position, position);
-    if (page) return showPage(*this, viewer, std::move(page), true);
-    return refuse(*this, own.status);
-}
-
-bool Program::newBook(Runtime &) {
-    return openIntoViewer(*this, viewers.current(), {});
-}
-bool Program::openBook(Runtime &, std::string_view path) {
-    std::string chosen(path);
-    if (chosen.empty() && !askForFile(*this, FilePurpose::open, chosen)) return false;
-    return openIntoViewer(*this, viewers.current(), withBookExtension(chosen));
-}
-bool Program::saveBook(Runtime &) {
-    Viewer &viewer = viewers.current();
-    engine::CallRecord own;
-    return saveViewerBook(*this, viewer, CDBFILEPATH(own, viewer.instance));
-}
-bool Program::saveBookAs(Runtime &, std::string_view path, const BookCopy &how) {
-    return saveViewerBook(*this, viewers.current(), std::string(path), how);
-}
-bool Program::runProgram(Runtime &runtime) {
-    std::string path;
-    if (!askForFile(*this, FilePurpose::run, path)) return false;
-    const std::string extension = platform::AnsiLower(utilities::extensionOf(path));
-    std::string line = '"' + path + '"';
-    if (extension == ".qvn" || extension == ".sbk")
-        line = '"' + GetModuleFileName(start.instance) + "\" " + line;
-    StartProgram(runtime, line, false);
-    return !runtime.call.error;
-}
-bool Program::requestExit(Runtime &) {
-    wantsToLeave = true;
-    PostMessage(viewers.main().frame, platform::WM_NULL); // the loop of messages may be waiting for one
-    return true;
-}
-
 // Counted, since scripts may run before it is used.
 Reference Program::viewerObject(Value value) {
     return Reference(CDBREFVALUE(viewerBehind(runtime, value)));
-}
-
-std::optional<ViewerPlace> Program::findViewer(Runtime &, Value value) {
-    const Reference object = viewerObject(value);
-    if (!object) return std::nullopt;
-    const Viewer *const viewer = viewers.of(object);
-    return viewer ? ViewerPlace{viewer->frame, viewer->client, viewer->origin} : ViewerPlace{};
-}
-Value Program::viewerOf(Runtime &, platform::Window window) {
-    for (; window; window = GetParent(window))
-        if (const Viewer *const viewer = viewers.of(window))
-            return VALUEFROMCDBVALUE(runtime.call, viewer->object);
-    return engine::nullValue;
-}
-Value Program::objectAt(Runtime &, Value value, platform::Point page) {
-    const Viewer *const viewer = viewers.of(viewerObject(value));
-    const Reference object = viewer ? app::objectAt(*viewer, page) : Reference();
-    return object ? VALUEFROMCDBVALUE(runtime.call, object) : engine::nullValue;
 }
 
 bool Program::openViewer(Runtime &, Value viewer) {
@@ -266,10 +190,6 @@ bool Program::showViewer(Runtime &, Value value, ShowMode mode) {
     if (!viewer) return false;
     if (mode == ShowMode::modal) return showModal(*this, *viewer);
     return show(*this, *viewer, mode == ShowMode::notActive ? Showing::inactive : Showing::active);
-}
-void Program::showScrollBars(bool on) {
-    viewers.current().wantsBars = on;
-    layOut(viewers.current());
 }
 bool Program::selectViewer(Runtime &, Value viewer) {
     if (Viewer *const open = viewers.of(viewerObject(viewer))) {
@@ -290,10 +210,6 @@ std::optional<bool> Program::setWindowProperty(Runtime &, Value viewer, uint16_t
     return app::setWindowProperty(*this, viewerObject(viewer), property, value);
 }
 
-bool Program::handleKey(Runtime &, const KeyPress &key) {
-    return typeIntoFocus(*this, viewers.current(), key);
-}
-
 TextSelection Program::selectedText() {
     return app::selectedText(viewers.current());
 }
@@ -301,18 +217,8 @@ bool Program::selectText(Runtime &, const TextSelection &selection) {
     return app::selectText(*this, viewers.current(), selection);
 }
 
-bool Program::setCursor(Runtime &, uint16_t number) {
-    return setCursorNumber(*this, number);
-}
-
-bool Program::lockScreen(Runtime &, bool on) {
-    locksScreen = on;
-    if (on)
-        app::lockScreen(*this, viewers.current(), true);
-    else
-        for (Viewer *const viewer : viewers.open())
-            if (!viewer->isEnteringBook) app::lockScreen(*this, *viewer, false);
-    return true;
+bool Program::removeShownPage(Runtime &) {
+    return app::removeShownPage(*this, viewers.current());
 }
 
 } // namespace app

@@ -20,6 +20,9 @@ namespace app {
 
 class ModalWait;
 
+// What the parts of the program add to the language of scripts. The list stands in features.cpp.
+extern const std::span<const Feature *const> programFeatures;
+
 class Program final : public Shell {
 public:
     explicit Program(const platform::ProgramStart &start);
@@ -33,7 +36,7 @@ public:
     const platform::ProgramStart start;
     const OutsideMessages outsideMessages;
     ObjectHandlers handlers;
-    Runtime runtime{*this, handlers};
+    Runtime runtime{*this, handlers, programFeatures};
     Settings settings;
     Viewers viewers{runtime};
     MessageLoop loop{*this};
@@ -53,7 +56,7 @@ public:
     platform::Cursor chosenCursor, temporaryCursor;
     std::string *errorInstead = nullptr; // takes the first script error in place of a box
 
-    // ---- What scripts ask for ----
+    // ---- What the script runtime needs ----
 
     bool askBookPassword(Runtime &runtime, engine::Value book, BookPassword kind) override;
     AfterFailure tellFailure(uint8_t status, bool mayRetry) override;
@@ -63,19 +66,9 @@ public:
     platform::Module module() override { return start.instance; }
     int64_t runDialog(const platform::DialogTemplate &dialog, platform::DialogProcedure procedure,
                       platform::LParam value) override;
-    bool goToPage(Runtime &runtime, uint16_t kind, uint32_t key) override;
-    bool goTo(Runtime &runtime, engine::Value place) override;
-    bool newPage(Runtime &runtime, bool onNewBackground) override;
-    bool newBook(Runtime &runtime) override;
-    bool openBook(Runtime &runtime, std::string_view path) override;
-    bool saveBook(Runtime &runtime) override;
-    bool saveBookAs(Runtime &runtime, std::string_view path, const BookCopy &how) override;
-    bool runProgram(Runtime &runtime) override;
-    bool requestExit(Runtime &runtime) override;
     bool openViewer(Runtime &runtime, engine::Value viewer) override;
     bool closeViewer(Runtime &runtime, engine::Value viewer) override;
     bool showViewer(Runtime &runtime, engine::Value viewer, ShowMode mode) override;
-    void showScrollBars(bool on) override;
     bool selectViewer(Runtime &runtime, engine::Value viewer) override;
     engine::Value currentViewer() override { return viewers.current().object; }
     std::vector<engine::Value> openViewers() override;
@@ -83,16 +76,12 @@ public:
                                                 uint16_t property) override;
     std::optional<bool> setWindowProperty(Runtime &runtime, engine::Value viewer, uint16_t property,
                                           engine::Value value) override;
-    std::optional<ViewerPlace> findViewer(Runtime &runtime, engine::Value viewer) override;
-    engine::Value viewerOf(Runtime &runtime, platform::Window window) override;
-    engine::Value objectAt(Runtime &runtime, engine::Value viewer, platform::Point page) override;
-    bool handleKey(Runtime &runtime, const KeyPress &key) override;
+    bool removeShownPage(Runtime &runtime) override;
     TextSelection selectedText() override;
     bool selectText(Runtime &runtime, const TextSelection &selection) override;
-    uint16_t cursor() override { return cursorNumber; }
-    bool setCursor(Runtime &runtime, uint16_t number) override;
-    bool isScreenLocked() override { return locksScreen; }
-    bool lockScreen(Runtime &runtime, bool on) override;
+
+    // Scripts name a viewer by its object, or by a text. Empty: it is none.
+    engine::Reference viewerObject(engine::Value value);
 
 private:
     // Books whose passwords the user has given, for opening and for authors.
@@ -102,13 +91,20 @@ private:
     };
     std::vector<Granted> granted_;
 
-    // Scripts name a viewer by its object, or by a text. Empty: it is none.
-    engine::Reference viewerObject(engine::Value value);
     bool begin();
 };
 
 // That of the running task.
 Program &program();
+// That of a runtime, for the functions that a feature binds.
+inline Program &programOf(Runtime &runtime) {
+    return static_cast<Program &>(runtime.shell);
+}
+// The default action of a standard message: the function answers whether it has done it.
+template<bool (*action)(Program &)>
+engine::Value doing(Runtime &runtime, const DefaultCall &) {
+    return engine::Value::boolean(action(programOf(runtime)));
+}
 
 // Records why a script can't have what it wants. Always false, for whoever hands that on.
 template<class... Argument>

@@ -1,4 +1,5 @@
 #include "app/runtime/passwords.h"
+#include "app/shell/books/books.h"
 #include "app/shell/program_test_fixture.h"
 #include "platform/files.h"
 
@@ -107,7 +108,7 @@ TEST_F(ProgramTest, AFullDiskAsksToRetry) {
         const engine::Client instance = program.viewers.main().instance;
         EXPECT_TRUE(CDBFILESTATUS(own, instance).changed);
         fillDisk();
-        EXPECT_EQ(program.saveBook(program.runtime), retries);
+        EXPECT_EQ(saveViewerBook(program, program.viewers.main(), CDBFILEPATH(own, instance)), retries);
         EXPECT_FALSE(isFull);
         EXPECT_EQ(CDBFILESTATUS(own, instance).changed, !retries);
         ResetScriptError(program.runtime);

@@ -31,6 +31,7 @@ void generateAll(const std::string &folder, const std::vector<std::string> &file
             const generate::Records records(table);
             write(path + ".h", records.header());
             write(path + ".cpp", records.source());
+            write(path + "_walk.h", records.walk());
         } else {
             write(path + ".h", code.header(table));
             write(path + ".cpp", code.source(table));

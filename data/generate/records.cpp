@@ -12,8 +12,19 @@ const std::map<std::string, std::pair<const char *, long>> simpleTypes = {
     {"i32", {"Stored<std::int32_t>", 4}},  {"handle", {"Stored<std::uint16_t>", 2}},
     {"near", {"Near<void>", 2}},           {"ref", {"ObjRef", 4}},
     {"point", {"StoredPoint", 4}},         {"rect", {"StoredRectangle", 8}},
-    {"color", {"StoredColor", 4}},
+    {"color", {"StoredColor", 4}},         {"link", {"Near<void>", 2}},
 };
+
+std::string codeOf(const std::string &type) {
+    if (const auto simple = simpleTypes.find(type); simple != simpleTypes.end()) return simple->second.first;
+    const bool leads = type.starts_with("near:") || type.starts_with("link:");
+    return leads ? "Near<" + codeOf(type.substr(5)) + ">" : type;
+}
+
+// "near:X[count]" without the number of items.
+std::string withoutCount(const std::string &type) {
+    return type.substr(0, type.find('['));
+}
 
 } // namespace
 
@@ -30,6 +41,7 @@ Records::Records(const Table &table) : table(table) {
         if (last && record.end != record.size)
             table.fail(row, name + " ends at " + std::to_string(record.end) + ", not at its size.");
         if (last && !record.clearing.empty()) clearable.insert(name);
+        if (last && record.hasOtherParts) record.parts += "    eachOtherPart(record, visit);\n";
     }
 }
 
@@ -42,7 +54,9 @@ void Records::readField(const Row &row, Record &record) {
     if (table.cell(row, "offset") == "+") {
         if (record.repeats) return; // only the first repeating part has a known place
         record.repeats = true;
-        const std::string item = itemType(row, type.substr(0, type.find('[')), width);
+        const std::string item = itemType(row, withoutCount(type), width);
+        const std::string items = "itemsBehind<" + item + ">(record, size, " + countIn(type) + ")";
+        readPart(record, type, items, item, true);
         record.members += "\n   " + remark + "\n";
         for (const std::string constant : {"", "const "}) {
             const std::string span = "std::span<" + constant + item + "> ";
@@ -60,16 +74,17 @@ void Records::readField(const Row &row, Record &record) {
     record.end += width;
 
     const bool inherited = type.starts_with("base:");
-    const size_t bracket = type.find('[');
-    const std::string count = bracket == type.npos ? "" : type.substr(bracket);
+    const bool leads = type.starts_with("near"); // then the brackets tell how many items stand there
+    const std::string count = leads ? "" : type.substr(withoutCount(type).size());
     const long items = count.empty() ? 1 : std::stol(count.substr(1));
-    const std::string item = itemType(row, type.substr(0, bracket).substr(inherited ? 5 : 0), width / items);
+    const std::string item = itemType(row, withoutCount(type).substr(inherited ? 5 : 0), width / items);
     if (inherited)
         record.base = item;
     else
         record.members += "    " + item + " " + name + count + ";" + remark + "\n";
 
     const std::string member = "record." + name;
+    readPart(record, type, inherited ? "static_cast<" + item + " &>(record)" : member, item, !count.empty());
     if (clearable.contains(item)) {
         if (inherited)
             record.clearing += "    clearRunTimeValues(static_cast<" + item + " &>(record));\n";
@@ -84,6 +99,33 @@ void Records::readField(const Row &row, Record &record) {
         record.clearing += "    " + member + " = " + runTime + ";\n";
 }
 
+// The line by which a walk reaches a field: what leads to a record is visited, and what has such fields
+// itself is gone through.
+void Records::readPart(Record &record, const std::string &type, const std::string &value,
+                       const std::string &item, bool isList) {
+    if (type == "near?") record.hasOtherParts = true;
+    const auto add = [&](std::string &walk, const std::string &function, const std::string &arguments) {
+        const std::string call = function + "(" + (isList ? "item" : value) + arguments + ");\n";
+        walk += isList ? "    for (" + item + " &item : " + value + ") " + call : "    " + call;
+    };
+    if (item.starts_with("Near<")) {
+        const std::string count = isList || countIn(type) == "0" ? "1" : countIn(type);
+        add(type.starts_with("link") ? record.links : record.parts, "visit", ", " + count);
+    } else if (const Record *const inner = find(item)) {
+        const std::string size = type.starts_with("base:") ? "size" : "sizeof(" + item + ")";
+        if (!inner->parts.empty()) add(record.parts, "eachPart", ", " + size + ", visit");
+        if (!inner->links.empty()) add(record.links, "eachLink", ", " + size + ", visit");
+    }
+}
+
+// The number of items in a type "X[count]", where a field of the same record tells it.
+std::string Records::countIn(const std::string &type) {
+    const size_t bracket = type.find('[');
+    return bracket == type.npos || type[bracket + 1] == ']' || std::isdigit(type[bracket + 1])
+               ? "0"
+               : "record." + type.substr(bracket + 1, type.size() - bracket - 2);
+}
+
 long Records::readNumber(const Row &row, const char *column) const {
     long number;
     if (!generate::readNumber(table.cell(row, column), number))
@@ -93,17 +135,15 @@ long Records::readNumber(const Row &row, const char *column) const {
 
 std::string Records::itemType(const Row &row, const std::string &type, long width) const {
     if (type == "text") return "StoredText<" + std::to_string(width) + ">";
-    std::pair<std::string, long> known;
-    if (const auto simple = simpleTypes.find(type); simple != simpleTypes.end())
-        known = simple->second;
-    else if (type.starts_with("near:"))
-        known = {"Near<" + type.substr(5) + ">", 2};
-    else if (const Record *const record = find(type))
-        known = {type, record->size};
-    else
+    if (type == "near?") return itemType(row, width == 4 ? "u32" : "u16", width);
+    const auto simple = simpleTypes.find(type);
+    const Record *const record = find(type);
+    const bool leads = type.starts_with("near:") || type.starts_with("link:");
+    if (simple == simpleTypes.end() && !record && !leads)
         table.fail(row, "No type or record \"" + type + "\" stands before this one.");
-    if (width != known.second) table.fail(row, type + " takes " + std::to_string(known.second) + " bytes.");
-    return known.first;
+    const long known = leads ? 2 : record ? record->size : simple->second.second;
+    if (width != known) table.fail(row, type + " takes " + std::to_string(known) + " bytes.");
+    return codeOf(type);
 }
 
 const Records::Record *Records::find(const std::string &name) const {
@@ -125,27 +165,40 @@ std::string Records::header() const {
     }
     text += "\n// Some words have a meaning only while the system runs: clear them after reading a record.\n";
     for (const std::string &name : clearable) text += "void clearRunTimeValues(" + name + " &record);\n";
-    text +=
-        "\n// The same for any record with a class; one that is too short for its class stays as it is.\n";
-    text += "void clearRunTimeValues(std::uint16_t classId, std::span<std::uint8_t> record);\n";
     return text + "\n} // namespace data\n";
 }
 
+std::string Records::walk() const {
+    std::string text = "// Made from data/records.tsv. Include data/parts.h, which tells what it is.\n"
+                       "#pragma once\n\n#include \"data/records.h\"\n\nnamespace data {\n";
+    std::string cases;
+    for (const Record &record : records) {
+        for (const auto &[function, fields] :
+             {std::pair("eachPart", record.parts), {"eachLink", record.links}})
+            if (!fields.empty())
+                text += std::string("\ntemplate<class Visit>\nvoid ") + function + "(" + record.name +
+                        " &record, [[maybe_unused]] std::size_t size, Visit &&visit) {\n" + fields + "}\n";
+        if (!record.classId.empty())
+            cases += "    case " + record.classId + ": return visitAs<" + record.name + ">(bytes, visit);\n";
+    }
+    text += "\ntemplate<class Record, class Visit>\n"
+            "bool visitAs(std::span<std::uint8_t> bytes, Visit &visit) {\n"
+            "    if (bytes.size() < sizeof(Record)) return false;\n"
+            "    visit(*reinterpret_cast<Record *>(bytes.data()));\n    return true;\n}\n";
+    text += "\ntemplate<class Visit>\n"
+            "bool visitByClass(std::uint16_t classId, std::span<std::uint8_t> bytes, Visit &&visit) {\n";
+    return text + "    switch (classId) {\n" + cases + "    }\n    return false;\n}\n\n} // namespace data\n";
+}
+
 std::string Records::source() const {
-    std::string text = "#include \"data/records.h\"\n\nnamespace data {\n\n", cases;
+    std::string text = "#include \"data/records.h\"\n\nnamespace data {\n\n";
     for (const Record &record : records) text += record.functions;
     text += "\n";
     for (const Record &record : records) {
-        if (!clearable.contains(record.name)) continue;
-        text += "void clearRunTimeValues(" + record.name + " &record) {\n" + record.clearing + "}\n\n";
-        if (!record.classId.empty())
-            cases += "    case " + record.classId + ": return clearAs<" + record.name + ">(bytes);\n";
+        if (clearable.contains(record.name))
+            text += "void clearRunTimeValues(" + record.name + " &record) {\n" + record.clearing + "}\n\n";
     }
-    text += "template<class Record> static void clearAs(std::span<std::uint8_t> bytes) {\n";
-    text += "    if (bytes.size() < sizeof(Record)) return;\n";
-    text += "    clearRunTimeValues(*reinterpret_cast<Record *>(bytes.data()));\n}\n\n";
-    text += "void clearRunTimeValues(std::uint16_t classId, std::span<std::uint8_t> bytes) {\n";
-    return text + "    switch (classId) {\n" + cases + "    }\n}\n\n} // namespace data\n";
+    return text + "} // namespace data\n";
 }
 
 } // namespace generate

@@ -6,6 +6,7 @@
 #include "engine/classes/resource_fields.h"
 #include "engine/clients/clients.h"
 #include "engine/clients/references.h"
+#include "engine/store/parts.h"
 #include "platform/metrics.h"
 #include "platform/text.h"
 
@@ -252,9 +253,8 @@ int isChanged(AnyRequest &request) {
 // ---- Messages ----
 
 void destroy(Request<Viewer> viewer) {
-    setCaption(viewer, {});
-    setDefaultPage(viewer, {});
     viewer.passOn();
+    FreeParts(viewer.record);
 }
 
 int describe(Request<Viewer> viewer, WindowDescription *into) {

@@ -234,11 +234,7 @@ int64_t initialise(ButtonRequest button, const DrawingStyle *tool, const PageRec
 }
 
 void destroy(ButtonRequest button) {
-    CallRecord own; // whatever fails, the rest is given back
     if (BookFile *const book = bookOfObject(button.record)) FormatRelease(*book->record, button->format);
-    setNearText(own, button.record, button->caption, {});
-    if (button->graphics) OBJFREENEAR(own, button.record, button->graphics);
-    button->graphics.offset = 0;
     button.passOn();
 }
 

@@ -13,6 +13,7 @@
 #include "engine/objects/object_points.h"
 #include "engine/objects/page_object.h"
 #include "engine/scripts/object_scripts.h"
+#include "engine/store/parts.h"
 #include "engine/text/text_undo.h"
 
 #include <cstring>
@@ -29,24 +30,19 @@ void copyPlainFields(PageObject &copy, const PageObject &object) {
     const data::VertexList points = list ? *list : data::VertexList();
     std::memcpy(&copy, &object, classFacts(&object).size);
 
+    eachRecordAt(&copy, Near<PageObject>(placeOf(copy)), 1, [](auto &record, size_t size) {
+        data::eachPart(record, size, [](auto &place, size_t) { place.offset = 0; });
+        data::clearRunTimeValues(record);
+    });
     copy.id = 0;
     copy.parent = parent;
-    copy.name = {};
-    copy.userProperties = {};
     copy.script = 0;
-    copy.dragDrop = {};
-    setFlag(copy.objectFlags, objectFlag::scriptKind | objectFlag::prepared, false);
-    setFlag(copy.displayFlags, displayFlag::damaged, false);
+    setFlag(copy.objectFlags, objectFlag::scriptKind, false);
     if (list) *vertexListOf(copy) = points;
-    const RecordStyles styles(&copy);
-    if (styles.pen) *styles.pen = 0;
-    if (styles.brush) *styles.brush = 0;
 }
 
 bool copyButtonParts(CallRecord &call, const data::Button &from, data::Button &to) {
-    to.caption = {};
     to.format = 0;
-    to.graphics = {}; // resources, of which books have none yet
     if (from.format) {
         data::Book &source = *bookOfObject(&from)->record, &book = *bookOfObject(&to)->record;
         to.format = FormatFindOrAdd(call, book, FormatDescribe(source, from.format));
@@ -65,10 +61,7 @@ bool takeWords(CallRecord &call, data::Field &field, const UndoStep &words) {
 }
 bool copyFieldParts(CallRecord &call, data::Field &from, data::Field &to) {
     to.defaultFormat = plainFormat;
-    to.text = {};
-    to.lineTable = 0;
     to.hotwordCount = 0;
-    to.hotwords = {};
     // A record field has its words on each page.
     return classOf(&from) == objectClass::RecordField || takeWords(call, to, wordsOf(call, from));
 }

@@ -224,11 +224,6 @@ bool setShape(CallRecord &call, data::PageObject &object, const ObjectShape &sha
     return true;
 }
 
-void freeVertices(CallRecord &call, data::PageObject &object) {
-    data::VertexList *const list = vertexListOf(object);
-    if (list) resizeVertices(call, object, *list, 0);
-}
-
 void tellGroupOf(data::PageObject &object) {
     std::byte *const parent = holderOf(object);
     if (!parent || classOf(parent) != objectClass::Group) return;

@@ -45,7 +45,6 @@ void InsetByLineEndMargins(PageRect &rect, data::PageObject &object);
 bool SetVertex(CallRecord &call, data::PageObject &object, size_t index, PagePoint point);
 // Gives a list another length, too. Status 56: no points, or not as many as an object without a list has.
 bool ReplaceVertices(CallRecord &call, data::PageObject &object, std::span<const PagePoint> points);
-void freeVertices(CallRecord &call, data::PageObject &object); // the list goes, and nothing is painted
 // Stores the points as they are on the page now, so that nothing moves when the line ends change. Does not
 // refit the bounds.
 void settlePoints(data::PageObject &object);

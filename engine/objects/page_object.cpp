@@ -13,6 +13,7 @@
 #include "engine/objects/object_handles.h"
 #include "engine/objects/object_points.h"
 #include "engine/objects/object_transforms.h"
+#include "engine/store/parts.h"
 #include "engine/values/conversion.h"
 #include "engine/values/lists.h"
 #include "utilities/fatal.h"
@@ -41,13 +42,9 @@ void repaint(ObjectRequest object, uint8_t changes, Change change) {
 // ---- The end ----
 
 void destroy(ObjectRequest object) {
-    CallRecord own; // whatever fails, the rest is given back
-    setNearText(own, object.record, object->name, {});
-    if (object->dragDrop) OBJFREENEAR(own, object.record, object->dragDrop);
-    object->dragDrop.offset = 0;
     unlockStyles(RecordStyles(object.record));
-    freeVertices(own, *object);
     object.passOn();
+    FreeParts(object.record);
 }
 
 // ---- Moving and resizing ----

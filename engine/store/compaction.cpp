@@ -42,7 +42,6 @@ Segments::Loaded *Packing::pack(Segments::Loaded &loaded) {
 }
 
 void Packing::forget(Segments::Loaded &packed) {
-    book_.files.bookSpace.giveBack(packed_.position, packed_.length);
     storeData().segments.drop(packed);
 }
 

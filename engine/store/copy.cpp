@@ -21,6 +21,7 @@ public:
         const uint64_t base = position_;
         position_ += sizeof header;
         header.fileType = type;
+        header.area.formatFlags = 0; // every segment that gets there is sound
         header.area.client5 = 0;
         header.rootPosition = 0;
         if (source_.directory.segments() && !writeNode(0, 0, header.rootPosition)) return false;
@@ -73,20 +74,18 @@ private:
     bool writeSegment(uint16_t number, data::DirectoryLeafEntry &entry) {
         if (!source_.directory.has(number)) return true;
         Directory::Segment *const segment = source_.directory.find(call_, number);
-        if (!segment) return false;
-        Segments::Loaded *packed = nullptr;
-        if (packing_.active()) {
-            Segments::Loaded *const loaded = storeData().segments.load(call_, source_, number, *segment);
-            if (!loaded) return false;
-            packed = packing_.pack(*loaded);
-        }
-        Directory::Segment copy = packed ? *packed->segment : *segment;
-        const std::byte *const bytes = Segments::stored(call_, source_.files, copy, buffer_);
-        const bool done = bytes && reserve(copy.length, copy.position) &&
-                          target_.write(call_, copy.position, bytes, copy.length);
+        Segments::Loaded *const loaded =
+            segment ? storeData().segments.load(call_, source_, number, *segment) : nullptr;
+        if (!loaded) return false;
+        Segments::Loaded *const packed = packing_.active() ? packing_.pack(*loaded) : nullptr;
+        const Segments::Loaded &written = packed ? *packed : *loaded;
+        const uint32_t length = written.segment->length;
+        uint32_t home = 0;
+        const bool done = reserve(length, home) &&
+                          target_.write(call_, home, Segments::bytes(written) + Segments::imageStart, length);
+        entry = Directory::segmentEntry(number, *written.segment, home);
         if (packed) packing_.forget(*packed);
         packed_ |= packed != nullptr;
-        entry = Directory::segmentEntry(number, copy);
         return done;
     }
 
@@ -95,7 +94,6 @@ private:
     Packing &packing_;
     ServedFile &target_;
     uint64_t position_;
-    std::vector<std::byte> buffer_;
     bool packed_ = false;
 };
 

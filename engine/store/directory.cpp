@@ -2,7 +2,7 @@
 
 #include "engine/call_record.h"
 #include "engine/status.h"
-#include "engine/store/free_space.h"
+#include "engine/store/new_homes.h"
 #include "engine/store/served_file.h"
 
 #include <optional>
@@ -18,11 +18,10 @@ constexpr uint16_t smallItem = 4;
 
 } // namespace
 
-Directory::Directory(ServedFile &file, FreeSpace &space)
-    : file_(file), space_(space), nodes_(nodeIndex(3, 0xFFF) + 1), leaves_(0x1000) {}
+Directory::Directory(ServedFile &file) : file_(file), nodes_(nodeIndex(3, 0xFFF) + 1), leaves_(0x1000) {}
 
 void Directory::setRoot(uint32_t position, uint16_t segments) {
-    nodes_[0] = {position, position ? segments : uint16_t{0}, false, false};
+    nodes_[0] = {position, 0, position ? segments : uint16_t{0}};
 }
 
 uint32_t Directory::capacity(int level, uint16_t number) {
@@ -57,7 +56,7 @@ bool Directory::load(CallRecord &call, int level, uint16_t number) {
             if (!entry.position) continue;
             const uint32_t length = entry.length ? uint32_t{entry.length} : 0x10000;
             const bool good = entry.number == (slot << 12 | number) && length >= smallestSegment;
-            (*leaf)[slot] = {entry.position, 0, good ? length : 0, entry.classId, 0, false};
+            (*leaf)[slot] = {entry.position, 0, 0, good ? length : 0, entry.classId};
             ++segments;
         }
         leaves_[number] = std::move(leaf);
@@ -70,25 +69,30 @@ bool Directory::load(CallRecord &call, int level, uint16_t number) {
 
 Directory::Segment *Directory::find(CallRecord &call, uint16_t number) {
     for (int level = 0; level < 4; ++level) {
-        if (!node(level, number).position) {
+        if (!node(level, number).exists()) {
             call.status = status::noSegment;
             return nullptr;
         }
         if (!load(call, level, number)) return nullptr;
     }
     Segment &found = segment(number);
-    if (found.position && found.length) return &found;
-    call.status = found.position ? status::damaged : status::noSegment;
+    if (found.exists() && found.length) return &found;
+    call.status = found.exists() ? status::damaged : status::noSegment;
     return nullptr;
 }
 
-bool Directory::make(CallRecord &call, int level, uint16_t number) {
-    const uint32_t position = space_.take(nodeSize(level));
-    if (!position) return fail(call, status::noNumberLeft);
-    node(level, number) = {position, 0, true, true};
-    if (level > 0) node(level - 1, number).changed = true;
+bool Directory::loadAll(CallRecord &call) {
+    bool sound = true;
+    for (int level = 0; level < 4; ++level)
+        for (unsigned number = 0; number < 1u << 4 * level; ++number)
+            if (node(level, static_cast<uint16_t>(number)).exists())
+                sound &= load(call, level, static_cast<uint16_t>(number));
+    return forEachKnown([](uint16_t, const Segment &segment) { return segment.length != 0; }) && sound;
+}
+
+void Directory::make(int level, uint16_t number) {
+    node(level, number) = {0, 0, 0, true, true};
     if (level == 3) leaves_[number & 0xFFF] = std::make_unique<Leaf>();
-    return true;
 }
 
 Directory::Segment *Directory::add(CallRecord &call, uint16_t &number) {
@@ -97,7 +101,7 @@ Directory::Segment *Directory::add(CallRecord &call, uint16_t &number) {
         call.status = status::noNumberLeft;
         return nullptr;
     }
-    if (!nodes_[0].position && !make(call, 0, 0)) return nullptr;
+    if (!nodes_[0].exists()) make(0, 0);
     for (int level = 0; level < 3; ++level) {
         // Fill up what is there before anything new is begun, and best of all what is in memory.
         if (!load(call, level, number)) return nullptr;
@@ -106,7 +110,7 @@ Directory::Segment *Directory::add(CallRecord &call, uint16_t &number) {
             const auto child = static_cast<uint16_t>(slot << 4 * level | number);
             const Node &candidate = node(level + 1, child);
             const auto rank = [](const Node &node) { return std::pair(node.loaded, node.segments); };
-            if (!candidate.position) {
+            if (!candidate.exists()) {
                 if (!empty) empty = child;
             } else if (candidate.segments < capacity(level + 1, child) &&
                        (!best || rank(candidate) > rank(node(level + 1, *best)))) {
@@ -114,12 +118,11 @@ Directory::Segment *Directory::add(CallRecord &call, uint16_t &number) {
             }
         }
         number = best ? *best : *empty;
-        if (!best && !make(call, level + 1, number)) return nullptr;
+        if (!best) make(level + 1, number);
     }
     if (!load(call, 3, number)) return nullptr;
     unsigned slot = 15;
-    while (segment(static_cast<uint16_t>(slot << 12 | number)).position || (slot << 12 | number) == unusable)
-        --slot;
+    while (has(static_cast<uint16_t>(slot << 12 | number)) || (slot << 12 | number) == unusable) --slot;
     number |= static_cast<uint16_t>(slot << 12);
     for (int level = 0; level < 4; ++level) {
         ++node(level, number).segments;
@@ -147,9 +150,9 @@ data::DirectoryEntry Directory::nodeEntry(int level, uint16_t number, uint32_t p
     return entry;
 }
 
-data::DirectoryLeafEntry Directory::segmentEntry(uint16_t number, const Segment &segment) {
+data::DirectoryLeafEntry Directory::segmentEntry(uint16_t number, const Segment &segment, uint32_t position) {
     data::DirectoryLeafEntry entry = {};
-    entry.position = segment.position;
+    entry.position = position;
     entry.headLength = headLength;
     entry.length = static_cast<uint16_t>(segment.length); // 65,536 becomes 0
     entry.number = number;
@@ -157,8 +160,9 @@ data::DirectoryLeafEntry Directory::segmentEntry(uint16_t number, const Segment 
     return entry;
 }
 
-bool Directory::save(CallRecord &call) {
-    for (int level = 0; level < 4; ++level) {
+bool Directory::save(CallRecord &call, NewHomes &homes) {
+    const auto homeOf = [](const auto &item) { return item.newPosition ? item.newPosition : item.position; };
+    for (int level = 3; level >= 0; --level) {
         for (unsigned number = 0; number < 1u << 4 * level; ++number) {
             Node &parent = node(level, static_cast<uint16_t>(number));
             if (!parent.changed) continue;
@@ -167,17 +171,34 @@ bool Directory::save(CallRecord &call) {
             for (unsigned slot = 0; slot < 16; ++slot) {
                 const auto child = static_cast<uint16_t>(slot << 4 * level | number);
                 if (level == 3) {
-                    if (segment(child).position) leaf.entries[slot] = segmentEntry(child, segment(child));
-                } else if (const Node &below = node(level + 1, child); below.position) {
-                    upper.entries[slot] = nodeEntry(level + 1, child, below.position, below.segments);
+                    if (const Segment &below = segment(child); below.exists())
+                        leaf.entries[slot] = segmentEntry(child, below, homeOf(below));
+                } else if (const Node &below = node(level + 1, child); below.exists()) {
+                    upper.entries[slot] = nodeEntry(level + 1, child, homeOf(below), below.segments);
                 }
             }
             const void *bytes = level < 3 ? static_cast<const void *>(&upper) : &leaf;
-            if (!file_.write(call, parent.position, bytes, nodeSize(level))) return false;
-            parent.changed = false;
+            parent.newPosition = homes.move(call, bytes, nodeSize(level), parent.position);
+            if (!parent.newPosition) return false;
+            if (level > 0) node(level - 1, static_cast<uint16_t>(number)).changed = true;
         }
     }
     return true;
+}
+
+void Directory::settle(bool saved) {
+    const auto settle = [&](auto &item) {
+        const uint32_t position = std::exchange(item.newPosition, 0);
+        if (!saved || !position) return false;
+        item.position = position;
+        item.changed = false;
+        return true;
+    };
+    for (Node &node : nodes_) settle(node);
+    forEachKnown([&](uint16_t, Segment &segment) {
+        if (settle(segment)) segment.workPosition = 0;
+        return true;
+    });
 }
 
 } // namespace engine

@@ -3,7 +3,7 @@
 // In the file it is a tree of four levels with 16 entries in each node; the lowest 4 bits of a segment's
 // number choose the entry of the root, the next 4 that of the node below it, and so on. So a node is known by
 // its level and by the lower bits that all its segments share. Nodes are read when something below them is
-// wanted and stay in memory (1.6 MB for the fullest book). Their homes in the file never change.
+// wanted and stay in memory (1.6 MB for the fullest book). What a save writes gets a new home in the file.
 #pragma once
 
 #include "data/records.h"
@@ -18,13 +18,14 @@ namespace engine {
 inline constexpr uint32_t smallestSegment = 16; // stored: its number, the head of the arena and a block
 
 struct CallRecord;
-class FreeSpace;
+class NewHomes;
 class ServedFile;
 
 class Directory {
 public:
     struct Segment {
-        uint32_t position = 0;     // home in the book's file; 0: there is no such segment
+        uint32_t position = 0;     // home in the book's file; 0: none since it was made or changed its length
+        uint32_t newPosition = 0;  // the home that it gets by a save that is going on
         uint32_t workPosition = 0; // a newer copy in the work file; 0: none
         uint32_t length = 0;       // as stored; 0: the entry is damaged
         uint16_t classId = 0;      // of the principal record
@@ -32,28 +33,33 @@ public:
         bool changed = false;      // memory holds the only current copy
 
         bool unsaved() const { return changed || workPosition != 0; }
+        bool exists() const { return position || unsaved(); }
     };
 
-    Directory(ServedFile &file, FreeSpace &space);
+    explicit Directory(ServedFile &file);
 
     // As the header names it; position 0 is an empty directory.
     void setRoot(uint32_t position, uint16_t segments);
-    uint32_t rootPosition() const { return nodes_[0].position; }
     uint16_t segments() const { return nodes_[0].segments; }
     bool full() const { return segments() == capacity(0, 0); }
 
     // Null with a status when there is no such segment. What it answers stays valid until the book is closed.
     Segment *find(CallRecord &call, uint16_t number);
     // Whether a node that was loaded leads to this segment.
-    bool has(uint16_t number) { return segment(number).position != 0; }
+    bool has(uint16_t number) { return segment(number).exists(); }
     // An entry for a new segment, which the caller fills in, and its number. Null with a status.
     Segment *add(CallRecord &call, uint16_t &number);
     void remove(uint16_t number);
-    // The segment's place, length or class has changed.
-    void touch(uint16_t number) { node(3, number).changed = true; }
 
-    // Writes the nodes that have changed.
-    bool save(CallRecord &call);
+    // In a save, a segment gets a new home. Then `save` writes the nodes that have changed, each to a new
+    // home as well, and `settle` makes these the homes, or forgets them.
+    void move(uint16_t number, Segment &segment, uint32_t position) {
+        segment.newPosition = position;
+        node(3, number).changed = true;
+    }
+    bool save(CallRecord &call, NewHomes &homes);
+    void settle(bool saved);
+    uint32_t savedRoot() const { return nodes_[0].newPosition ? nodes_[0].newPosition : nodes_[0].position; }
 
     // Calls visit(number, segment) for each segment that has been looked for so far, until it answers false.
     template<class Visit>
@@ -61,10 +67,25 @@ public:
         for (size_t leaf = 0; leaf < leaves_.size(); ++leaf) {
             if (!leaves_[leaf]) continue;
             for (size_t slot = 0; slot < 16; ++slot)
-                if (Segment &segment = (*leaves_[leaf])[slot]; segment.position)
+                if (Segment &segment = (*leaves_[leaf])[slot]; segment.exists())
                     if (!visit(static_cast<uint16_t>(slot << 12 | leaf), segment)) return false;
         }
         return true;
+    }
+
+    // Reads all nodes. False when one of them, or what it says, is damaged.
+    bool loadAll(CallRecord &call);
+    // Calls visit(position, length) for each node and each known segment that has a home.
+    template<class Visit>
+    void forEachHome(Visit visit) {
+        for (int level = 0; level < 4; ++level)
+            for (unsigned number = 0; number < 1u << 4 * level; ++number)
+                if (const Node &found = node(level, static_cast<uint16_t>(number)); found.position)
+                    visit(found.position, nodeSize(level));
+        forEachKnown([&](uint16_t, const Segment &segment) {
+            if (segment.position) visit(segment.position, segment.length);
+            return true;
+        });
     }
 
     // ---- The shape of the tree, for whoever writes a copy of it ----
@@ -79,13 +100,16 @@ public:
 
     // What the file says about a node and about a segment.
     static data::DirectoryEntry nodeEntry(int level, uint16_t number, uint32_t position, uint16_t segments);
-    static data::DirectoryLeafEntry segmentEntry(uint16_t number, const Segment &segment);
+    static data::DirectoryLeafEntry segmentEntry(uint16_t number, const Segment &segment, uint32_t position);
 
 private:
     struct Node {
-        uint32_t position = 0; // home in the book's file; 0: there is no such node
+        uint32_t position = 0; // home in the book's file; 0: none yet
+        uint32_t newPosition = 0;
         uint16_t segments = 0; // below it
         bool loaded = false, changed = false;
+
+        bool exists() const { return position || loaded; }
     };
     using Leaf = std::array<Segment, 16>;
 
@@ -97,10 +121,9 @@ private:
     const Node &node(int level, uint16_t number) const { return nodes_[nodeIndex(level, number)]; }
     Segment &segment(uint16_t number) { return (*leaves_[number & 0xFFF])[number >> 12]; }
     static uint32_t capacity(int level, uint16_t number);
-    bool make(CallRecord &call, int level, uint16_t number);
+    void make(int level, uint16_t number);
 
     ServedFile &file_;
-    FreeSpace &space_;
     std::vector<Node> nodes_;
     std::vector<std::unique_ptr<Leaf>> leaves_;
 };

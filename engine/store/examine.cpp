@@ -203,8 +203,7 @@ std::vector<std::byte> readSegment(CallRecord &call, std::string_view path, uint
     ServedFile file;
     FoundHeader found;
     if (!open(call, path, file, found)) return {};
-    FreeSpace unused;
-    Directory directory(file, unused);
+    Directory directory(file);
     directory.setRoot(found.header.rootPosition, found.header.segmentCount);
     const Directory::Segment *const segment = directory.find(call, number);
     if (!segment) return {};

@@ -8,9 +8,23 @@ namespace engine {
 namespace {
 
 constexpr size_t mostSlots = 4092;
-constexpr size_t fewestSpare = 2, moreSpare = 10;
+constexpr size_t spareSlots = 10;
 
 } // namespace
+
+std::optional<FreeSpace> FreeSpace::around(std::vector<Extent> used) {
+    std::sort(used.begin(), used.end(), [](const Extent &a, const Extent &b) { return a.start < b.start; });
+    FreeSpace space;
+    space.extents_.clear();
+    uint64_t end = 0;
+    for (const Extent &extent : used) {
+        if (extent.start < end || extent.end() > top) return std::nullopt;
+        if (extent.start > end) space.extents_.push_back({end, extent.start - end});
+        end = extent.end();
+    }
+    space.extents_.push_back({end, top - end});
+    return space;
+}
 
 uint32_t FreeSpace::take(uint64_t length) {
     auto best = extents_.end();
@@ -18,7 +32,6 @@ uint32_t FreeSpace::take(uint64_t length) {
         if (extent->length >= length && (best == extents_.end() || extent->length <= best->length))
             best = extent;
     if (best == extents_.end()) return 0;
-    changed_ = true;
     const auto start = static_cast<uint32_t>(best->start);
     best->start += length;
     best->length -= length;
@@ -28,7 +41,6 @@ uint32_t FreeSpace::take(uint64_t length) {
 
 void FreeSpace::giveBack(uint64_t start, uint64_t length) {
     if (start == 0 || length == 0 || start >= top) return;
-    changed_ = true;
     uint64_t end = std::min(start + length, top);
     // All extents that touch the new one become one with it.
     const auto first =
@@ -42,16 +54,12 @@ void FreeSpace::giveBack(uint64_t start, uint64_t length) {
     extents_.insert(place, {start, end - start});
 }
 
-bool FreeSpace::fits(size_t slots) const {
-    return slots == mostSlots || slots >= extents_.size() + fewestSpare;
-}
-
 bool FreeSpace::full() const {
     return extents_.size() >= mostSlots;
 }
 
 size_t FreeSpace::slotsWanted() const {
-    return std::min(extents_.size() + moreSpare, mostSlots);
+    return std::min(extents_.size() + spareSlots, mostSlots);
 }
 
 std::vector<std::byte> FreeSpace::stored(size_t slots) const {
@@ -90,7 +98,6 @@ bool FreeSpace::read(std::span<const std::byte> stored) {
     }
     if (end != top) return false;
     extents_ = std::move(extents);
-    changed_ = false;
     return true;
 }
 

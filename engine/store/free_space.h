@@ -6,6 +6,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -21,6 +22,9 @@ public:
     };
 
     explicit FreeSpace(uint64_t usedEnd = 0) : extents_{{usedEnd, top - usedEnd}} {}
+    // What these extents leave free, which may come in any order. The first byte of a file is always in use.
+    // Nothing when two of them overlap.
+    static std::optional<FreeSpace> around(std::vector<Extent> used);
 
     // The start of the smallest extent that is long enough; 0 when there is none.
     uint32_t take(uint64_t length);
@@ -34,22 +38,16 @@ public:
 
     // ---- The stored list ----
 
-    bool changed() const { return changed_; } // since it was read or saved
-    void markSaved() { changed_ = false; }
-    // Whether a list with so many slots still has some to spare, and how many a new one should have.
-    bool fits(size_t slots) const;
-    size_t slotsWanted() const;
-    bool full() const; // no list could hold more
+    size_t slotsWanted() const; // of a new list: with some to spare
+    bool full() const;          // no list could hold more
     static constexpr size_t storedSize(size_t slots) { return 4 + 8 * slots; }
     static constexpr size_t freshSlots = 10;
-    // With more extents than slots the smallest ones are forgotten: that space is lost until the book is next
-    // written as a whole.
+    // With more extents than slots the smallest ones are left out.
     std::vector<std::byte> stored(size_t slots) const;
     // False when it cannot be such a list.
     bool read(std::span<const std::byte> stored);
 
 private:
-    bool changed_ = false;
     std::vector<Extent> extents_; // the last one reaches the top, even when it is empty
 };
 

@@ -4,8 +4,10 @@
 #include "engine/call_record.h"
 #include "engine/status.h"
 #include "engine/store/book_files.h"
+#include "engine/store/new_homes.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace engine {
 namespace {
@@ -20,9 +22,9 @@ constexpr size_t pageSize(size_t entries) {
 
 } // namespace
 
-void LargeBlocks::setFirstPage(uint32_t position, uint16_t length) {
-    first_ = {position, length};
-    loaded_ = length == 0;
+void LargeBlocks::setFirstPage(Place place) {
+    first_ = place;
+    loaded_ = place.length == 0;
 }
 
 bool LargeBlocks::load(CallRecord &call) {
@@ -40,7 +42,7 @@ bool LargeBlocks::load(CallRecord &call) {
         Page &read = pages.emplace_back(Page{next, std::vector<Block>(page->capacity)});
         auto block = read.blocks.begin();
         for (const data::HugeEntry &entry : page->entries(page->capacity)) {
-            if (entry.size) *block = {entry.size, entry.position, 0, true};
+            if (entry.position) *block = {entry.size, entry.position};
             ++block;
         }
         next = {page->nextPosition, page->nextLength};
@@ -61,7 +63,7 @@ LargeBlocks::Block *LargeBlocks::find(CallRecord &call, uint16_t id) {
     }
     // Callers make room for as much as the file promises. What an unfinished work file kept has the highest
     // bit set, so it does not fit either.
-    const bool good = !block->stored || uint64_t{block->position} + block->size <= files_.book.length();
+    const bool good = !block->position || uint64_t{block->position} + block->size <= files_.book.length();
     if (!good) call.status = status::damaged;
     return good ? block : nullptr;
 }
@@ -75,14 +77,12 @@ uint16_t LargeBlocks::add(CallRecord &call, uint32_t size) {
         auto free = std::find_if(page.blocks.begin(), page.blocks.end(),
                                  [](const Block &block) { return !block.size; });
         if (free == page.blocks.end() && page.blocks.size() == mostEntries) continue;
-        const uint32_t position = files_.bookSpace.take(size);
-        if (!position) return fail(call, status::noNumberLeft);
         if (free == page.blocks.end()) {
             const size_t used = page.blocks.size();
             page.blocks.resize(used + entriesPerStep);
             free = page.blocks.begin() + static_cast<ptrdiff_t>(used);
         }
-        *free = {size, position, 0, false};
+        *free = {size};
         page.changed = true;
         return static_cast<uint16_t>(index * idsPerPage + static_cast<size_t>(free - page.blocks.begin()) +
                                      1);
@@ -93,8 +93,7 @@ uint16_t LargeBlocks::add(CallRecord &call, uint32_t size) {
 bool LargeBlocks::remove(CallRecord &call, uint16_t id) {
     Block *block = find(call, id);
     if (!block) return false;
-    files_.bookSpace.giveBack(block->position, block->size);
-    if (block->workPosition) files_.workSpace.giveBack(block->workPosition, block->size);
+    files_.leave(block->position, block->workPosition, block->size);
     *block = {};
     pages_[(id - 1u) / idsPerPage].changed = true;
     return true;
@@ -108,7 +107,8 @@ uint32_t LargeBlocks::sizeOf(CallRecord &call, uint16_t id) {
 bool LargeBlocks::read(CallRecord &call, const Block &block, uint32_t position, std::span<std::byte> buffer) {
     if (block.workPosition)
         return files_.work.read(call, block.workPosition + position, buffer.data(), buffer.size());
-    if (block.stored) return files_.book.read(call, block.position + position, buffer.data(), buffer.size());
+    if (block.position)
+        return files_.book.read(call, block.position + position, buffer.data(), buffer.size());
     std::fill(buffer.begin(), buffer.end(), std::byte(0));
     return true;
 }
@@ -150,21 +150,6 @@ uint32_t LargeBlocks::write(CallRecord &call, uint16_t id, std::span<const std::
     return static_cast<uint32_t>(data.size());
 }
 
-bool LargeBlocks::reserve(CallRecord &call) {
-    for (size_t index = 0; index < pages_.size(); ++index) {
-        Page &page = pages_[index];
-        const size_t size = pageSize(page.blocks.size());
-        if (page.home.length == size) continue;
-        files_.bookSpace.giveBack(page.home.position, page.home.length);
-        page.home = {files_.bookSpace.take(size), static_cast<uint16_t>(size)};
-        if (!page.home.position) return fail(call, status::noNumberLeft);
-        page.changed = true;
-        if (index > 0) pages_[index - 1].changed = true;
-    }
-    if (!pages_.empty()) first_ = pages_[0].home;
-    return true;
-}
-
 std::vector<std::byte> LargeBlocks::stored(const std::vector<Page> &pages, size_t index) {
     const Page &page = pages[index];
     const Place next = index + 1 < pages.size() ? pages[index + 1].home : Place();
@@ -184,22 +169,37 @@ std::vector<std::byte> LargeBlocks::stored(const std::vector<Page> &pages, size_
     return bytes;
 }
 
-bool LargeBlocks::save(CallRecord &call) {
-    for (size_t index = 0; index < pages_.size(); ++index) {
-        Page &page = pages_[index];
+bool LargeBlocks::save(CallRecord &call, NewHomes &homes) {
+    saved_ = pages_;
+    for (Page &page : saved_) {
         for (Block &block : page.blocks) {
-            if (!block.size || (block.stored && !block.workPosition)) continue;
-            if (!copy(call, block, 0, files_.book, block.position)) return false;
-            if (block.workPosition) files_.workSpace.giveBack(block.workPosition, block.size);
-            block.workPosition = 0;
-            block.stored = true;
+            if (block.saved()) continue;
+            const uint32_t position = homes.take(call, block.size);
+            if (!position || !copy(call, block, 0, files_.book, position)) return false;
+            homes.leave(block.position, block.size);
+            block = {block.size, position};
+            page.changed = true;
         }
-        if (!page.changed) continue;
-        const auto bytes = stored(pages_, index);
-        if (!files_.book.write(call, page.home.position, bytes.data(), bytes.size())) return false;
-        page.changed = false;
+    }
+    // A page names the next one, so all in front of one that moves must follow.
+    bool changed = false;
+    for (size_t index = saved_.size(); index-- > 0;) {
+        Page &page = saved_[index];
+        if (!(changed |= std::exchange(page.changed, false))) continue;
+        const auto bytes = stored(saved_, index);
+        homes.leave(page.home.position, page.home.length);
+        page.home = {homes.put(call, bytes.data(), bytes.size()), static_cast<uint16_t>(bytes.size())};
+        if (!page.home.position) return false;
     }
     return true;
+}
+
+void LargeBlocks::settle(bool saved) {
+    if (saved && !saved_.empty()) {
+        pages_ = std::move(saved_);
+        first_ = pages_[0].home;
+    }
+    saved_.clear();
 }
 
 std::optional<LargeBlocks::Place> LargeBlocks::copyTo(CallRecord &call, ServedFile &target,

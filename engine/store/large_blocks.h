@@ -1,7 +1,7 @@
 // The large blocks of a book: strings of bytes longer than a segment may be. They are listed in a chain of up
 // to 16 pages; the id of a block is its page x 4096 + its place there + 1.
 //
-// A block gets its home in the book's file at once. New data waits in the work file until the book is saved.
+// New data waits in the work file until the book is saved.
 #pragma once
 
 #include <cstddef>
@@ -14,16 +14,20 @@ namespace engine {
 
 struct BookFiles;
 struct CallRecord;
+class NewHomes;
 class ServedFile;
 
 class LargeBlocks {
 public:
+    struct Place {
+        uint32_t position = 0;
+        uint16_t length = 0;
+    };
+
     explicit LargeBlocks(BookFiles &files) : files_(files) {}
 
     // The first page, as the header names it. Length 0: there are no large blocks.
-    void setFirstPage(uint32_t position, uint16_t length);
-    uint32_t firstPosition() const { return first_.position; }
-    uint16_t firstLength() const { return first_.length; }
+    void setFirstPage(Place place);
 
     // These leave a status when they fail; the numbers of bytes are 0 then.
     uint16_t add(CallRecord &call, uint32_t size);
@@ -32,25 +36,34 @@ public:
     uint32_t read(CallRecord &call, uint16_t id, std::span<std::byte> buffer);
     uint32_t write(CallRecord &call, uint16_t id, std::span<const std::byte> data);
 
-    // Before a save: gives the pages homes that are large enough. No other space may be taken afterwards.
-    bool reserve(CallRecord &call);
-    // Brings everything home from the work file, which can then be emptied.
-    bool save(CallRecord &call);
+    bool load(CallRecord &call);
+    // Calls visit(position, length) for each page and each block that has a home.
+    template<class Visit>
+    void forEachHome(Visit visit) const {
+        for (const Page &page : pages_) {
+            if (page.home.position) visit(page.home.position, page.home.length);
+            for (const Block &block : page.blocks)
+                if (block.position) visit(block.position, block.size);
+        }
+    }
+
+    // A save: writes the blocks and pages that have changed, each to a new home. Nothing is known of that
+    // before `settle`, which then makes these the homes, or forgets them.
+    bool save(CallRecord &call, NewHomes &homes);
+    void settle(bool saved);
+    Place savedFirstPage() const { return saved_.empty() ? first_ : saved_[0].home; }
 
     // Writes all blocks and pages into another file, one behind the other from `position` on, which moves to
     // the end. Answers where the first page went.
-    struct Place {
-        uint32_t position = 0;
-        uint16_t length = 0;
-    };
     std::optional<Place> copyTo(CallRecord &call, ServedFile &target, uint64_t &position);
 
 private:
     struct Block {
         uint32_t size = 0;         // 0: a free entry
-        uint32_t position = 0;     // home in the book's file
+        uint32_t position = 0;     // home in the book's file; 0: none yet
         uint32_t workPosition = 0; // current data in the work file; 0: none there
-        bool stored = false;       // the home holds data; without any data a block reads as zero
+        // Without any data a block reads as zero.
+        bool saved() const { return size == 0 || (position && !workPosition); }
     };
     struct Page {
         Place home;
@@ -58,7 +71,6 @@ private:
         bool changed = false;
     };
 
-    bool load(CallRecord &call);
     Block *find(CallRecord &call, uint16_t id);
     bool read(CallRecord &call, const Block &block, uint32_t position, std::span<std::byte> buffer);
     bool copy(CallRecord &call, const Block &block, uint32_t from, ServedFile &target, uint32_t position);
@@ -67,6 +79,7 @@ private:
     BookFiles &files_;
     Place first_;
     std::vector<Page> pages_;
+    std::vector<Page> saved_; // as a save that is going on has written them
     bool loaded_ = true;
 };
 

@@ -28,19 +28,6 @@ OpenBook *enter(std::unique_ptr<OpenBook> book) {
     return open;
 }
 
-// A save that did not come to its end may have left a list that gives out space in use. Then only what lies
-// behind the file counts as free.
-void readFreeSpace(OpenBook &book, const data::BookHeader &header) {
-    CallRecord ignored;
-    std::vector<std::byte> list(header.freeListLength);
-    if (!(header.area.formatFlags & saveInProgress) &&
-        book.files.book.read(ignored, header.freeListPosition, list.data(), list.size()) &&
-        book.files.bookSpace.read(list))
-        book.freeList = {header.freeListPosition, static_cast<uint16_t>(list.size() / 8)};
-    else
-        book.files.bookSpace = FreeSpace(book.files.book.length());
-}
-
 bool makeWorkFile(CallRecord &call, OpenBook &book) {
     ServedFile &work = book.files.work;
     if (!work.setPath(platform::GetTempFileName(0, "OBJ")) || !work.exists())
@@ -85,9 +72,6 @@ OpenBook *createBook(CallRecord &call, uint32_t type) {
     auto book = std::make_unique<OpenBook>();
     book->type = type;
     book->unnamed = true;
-    // Where everything would stand in a file of its own.
-    book->freeList = {sizeof(data::BookHeader), FreeSpace::freshSlots};
-    book->files.bookSpace = FreeSpace(sizeof(data::BookHeader) + freshListSize);
     if (makeWorkFile(call, *book)) return enter(std::move(book));
     book->files.work.remove();
     return nullptr;
@@ -125,9 +109,10 @@ OpenBook *openBook(CallRecord &call, uint32_t type, std::string_view path) {
     book->base = found.base;
     book->area = header.area;
     book->area.formatFlags = 0;
-    readFreeSpace(*book, header);
+    book->doubtful = header.area.formatFlags & saveInProgress;
+    book->freeList = {header.freeListPosition, header.freeListLength};
     book->directory.setRoot(header.rootPosition, header.segmentCount);
-    book->largeBlocks.setFirstPage(header.hugePosition, header.hugeLength);
+    book->largeBlocks.setFirstPage({header.hugePosition, header.hugeLength});
     if (makeWorkFile(call, *book)) return enter(std::move(book));
     book->files.work.remove();
     return nullptr;
@@ -160,11 +145,7 @@ data::BookHeader headerOf(const OpenBook &book) {
     header.magic2 = bookMagic2;
     header.fileType = book.type;
     header.area = book.area;
-    header.hugeLength = book.largeBlocks.firstLength();
-    header.hugePosition = book.largeBlocks.firstPosition();
-    header.freeListPosition = book.freeList.position;
-    header.freeListLength = static_cast<uint16_t>(FreeSpace::storedSize(book.freeList.slots));
-    header.rootPosition = book.directory.rootPosition();
+    header.area.formatFlags = book.doubtful ? saveInProgress : 0;
     header.segmentCount = book.directory.segments();
     header.fullFlags = book.directory.full();
     return header;

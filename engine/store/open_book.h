@@ -17,16 +17,16 @@ struct OpenBook {
     uint16_t openCount = 1;
     bool changed = false, readOnly = false;
     bool unnamed = false; // it has no file yet
+    // An older version could leave books half saved, with a mark. The mark stays until every segment has been
+    // read.
+    bool doubtful = false;
     void *client = nullptr;
 
     BookFiles files;
     uint32_t base = 0; // of the header in the file
     data::BookHeaderArea area = {};
-    struct {
-        uint32_t position;
-        uint16_t slots;
-    } freeList = {};
-    Directory directory{files.book, files.bookSpace};
+    FreeSpace::Extent freeList = {}; // where the file has its list of free space
+    Directory directory{files.book};
     LargeBlocks largeBlocks{files};
 };
 
@@ -49,6 +49,7 @@ OpenBook *findByWorkFile(const std::string &path);
 
 // Makes the work file new and empty.
 bool startWorkFile(CallRecord &call, OpenBook &book);
+// Without the places that it names.
 data::BookHeader headerOf(const OpenBook &book);
 
 // Where the header of the book stands in a file, and what it says.

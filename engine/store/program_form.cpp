@@ -1,6 +1,6 @@
 #include "engine/store/program_form.h"
 
-#include "data/stored.h"
+#include "data/records.h"
 #include "engine/call_record.h"
 
 #include <algorithm>
@@ -196,6 +196,10 @@ std::optional<std::vector<std::byte>> makeProgram(std::span<const std::byte> ico
     std::vector<std::byte> program = plainProgram();
     if (!icon.empty() && (icon.size() < iconPrefix || !addIcons(program, icon.subspan(iconPrefix))))
         return std::nullopt;
+    // A save depends on writing the header of the book at once, so it keeps within one sector of the disk.
+    constexpr size_t sector = 512;
+    if (program.size() % sector + sizeof(data::BookHeader) > sector)
+        program.resize((program.size() / sector + 1) * sector);
     const auto book = static_cast<uint32_t>(program.size());
     findResource(std::span(program).subspan(resourceTable),
                  [&](uint16_t, std::string_view name, ResourceName &entry) {

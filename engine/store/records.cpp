@@ -38,8 +38,7 @@ bool isRecord(CallRecord &call, const Arena &arena, uint32_t offset, uint32_t si
 // Gives the segment back to both files.
 void freeSegment(OpenBook &book, uint16_t number, Directory::Segment &segment) {
     if (Loaded *loaded = storeData().segments.of(segment)) storeData().segments.drop(*loaded);
-    book.files.bookSpace.giveBack(segment.position, segment.length);
-    if (segment.workPosition) book.files.workSpace.giveBack(segment.workPosition, segment.length);
+    book.files.leave(segment.position, segment.workPosition, segment.length);
     book.directory.remove(number);
     book.changed = true;
 }
@@ -204,6 +203,11 @@ uint32_t recordSize(CallRecord &call, const void *inSegment, Near<void> record) 
 std::byte *nearRecord(const void *inSegment, uint16_t offset, uint32_t size) {
     std::byte *const segment = startOf(inSegment);
     return Arena(segment).sizeOf(offset) >= std::max(size, 1u) ? segment + offset : nullptr;
+}
+
+std::span<uint8_t> nearBytes(const void *inSegment, uint16_t offset) {
+    std::byte *const segment = startOf(inSegment);
+    return {reinterpret_cast<uint8_t *>(segment + offset), Arena(segment).sizeOf(offset)};
 }
 
 // ---- Facts about a locked record ----

@@ -1,9 +1,9 @@
-// Saving a book in place. Everything that has changed already has its home in the file, so a save only
-// writes: first the mark "save in progress", then the changed parts, then the header without the mark. Each
-// of these steps is on the disk before the next begins. A book that still carries the mark when it is opened
-// may be a mixture of old and new.
+// Saving a book in place. Nothing that the saved book uses is written to: what has changed goes to places
+// that are free in it, and when all of that is on the disk, the header follows, which leads to the new
+// places. This one write makes the old book the new one, so whoever opens the file finds one of them, whole.
 #include "engine/status.h"
 #include "engine/store/compaction.h"
+#include "engine/store/new_homes.h"
 #include "engine/store/store_data.h"
 
 #include <algorithm>
@@ -11,80 +11,102 @@
 namespace engine {
 namespace {
 
-// The file gets its full length first: a full disk is noticed while all of it is still the old book.
-bool lengthen(CallRecord &call, OpenBook &book) {
-    ServedFile &file = book.files.book;
-    const uint64_t length = file.length(), end = book.files.bookSpace.usedEnd();
-    const std::vector<std::byte> zeros(std::min<uint64_t>(end > length ? end - length : 0, 1 << 20));
-    for (uint64_t position = length; position < end; position += zeros.size()) {
-        if (file.write(call, position, zeros.data(), std::min<uint64_t>(zeros.size(), end - position)))
-            continue;
-        CallRecord ignored;
-        file.cut(ignored, length);
-        return false;
-    }
-    return true;
+// What the saved book leaves free, found by going through all that it has. The list in the file is not asked:
+// a wrong number in it would cost pages. Nothing when the book is damaged, so that nobody knows what it has.
+std::optional<FreeSpace> freeSpaceOf(OpenBook &book) {
+    CallRecord ignored;
+    if (!book.directory.loadAll(ignored) || !book.largeBlocks.load(ignored)) return std::nullopt;
+    std::vector<FreeSpace::Extent> used = book.files.left;
+    const auto add = [&](uint64_t position, uint64_t length) { used.push_back({position, length}); };
+    add(0, book.base + sizeof(data::BookHeader));
+    add(book.freeList.start, book.freeList.length);
+    book.directory.forEachHome(add);
+    book.largeBlocks.forEachHome(add);
+    auto free = FreeSpace::around(std::move(used));
+    if (free && free->usedEnd() > book.files.book.length()) free.reset();
+    return free;
 }
 
-// Gives everything that has none yet a home, so that the length of the file is known.
-bool reserve(CallRecord &call, OpenBook &book) {
-    FreeSpace &space = book.files.bookSpace;
-    if (!book.largeBlocks.reserve(call)) return false;
-    while (!space.fits(book.freeList.slots)) {
-        space.giveBack(book.freeList.position, FreeSpace::storedSize(book.freeList.slots));
-        const size_t slots = space.slotsWanted();
-        book.freeList = {space.take(FreeSpace::storedSize(slots)), static_cast<uint16_t>(slots)};
-        if (!book.freeList.position) return fail(call, status::noNumberLeft);
-    }
-    return true;
-}
-
-bool mark(CallRecord &call, OpenBook &book, data::BookHeader &header, uint16_t flags) {
-    header.area.formatFlags = flags;
-    return book.files.book.write(call, book.base, &header, sizeof header) && book.files.book.flush(call);
-}
-
-bool saveSegments(CallRecord &call, OpenBook &book) {
-    BookFiles &files = book.files;
-    std::vector<std::byte> buffer;
-    return book.directory.forEachKnown([&](uint16_t, Directory::Segment &segment) {
-        if (!segment.unsaved()) return true;
-        const std::byte *const bytes = Segments::stored(call, files, segment, buffer);
-        if (!bytes || !files.book.write(call, segment.position, bytes, segment.length)) return false;
-        if (segment.workPosition) files.workSpace.giveBack(segment.workPosition, segment.length);
-        segment.workPosition = 0;
-        segment.changed = false;
-        return true;
+bool allSegmentsAreSound(OpenBook &book) {
+    CallRecord ignored;
+    return book.directory.forEachKnown([&](uint16_t number, Directory::Segment &segment) {
+        return storeData().segments.load(ignored, book, number, segment) != nullptr;
     });
 }
 
-bool saveFreeSpace(CallRecord &call, OpenBook &book) {
-    if (!book.files.bookSpace.changed()) return true;
-    const auto list = book.files.bookSpace.stored(book.freeList.slots);
-    if (!book.files.book.write(call, book.freeList.position, list.data(), list.size())) return false;
-    book.files.bookSpace.markSaved();
-    return true;
+bool saveSegments(CallRecord &call, OpenBook &book, NewHomes &homes) {
+    std::vector<std::byte> buffer;
+    return book.directory.forEachKnown([&](uint16_t number, Directory::Segment &segment) {
+        if (!segment.unsaved()) return true;
+        const std::byte *const bytes = Segments::stored(call, book.files, segment, buffer);
+        const uint32_t home = bytes ? homes.move(call, bytes, segment.length, segment.position) : 0;
+        book.directory.move(number, segment, home);
+        return home != 0;
+    });
+}
+
+// What the new book leaves free. In a damaged one nothing is given back.
+FreeSpace freeAfterwards(const OpenBook &book, const NewHomes &homes, bool damaged) {
+    FreeSpace free = homes.free();
+    if (damaged) return free;
+    for (const auto *left : {&homes.left(), &book.files.left})
+        for (const FreeSpace::Extent &extent : *left) free.giveBack(extent.start, extent.length);
+    free.giveBack(book.freeList.start, book.freeList.length);
+    return free;
+}
+
+// Writes everything but the header, which learns where it stands.
+bool saveParts(CallRecord &call, OpenBook &book, NewHomes &homes, bool damaged, data::BookHeader &header) {
+    if (!saveSegments(call, book, homes) || !book.directory.save(call, homes) ||
+        !book.largeBlocks.save(call, homes))
+        return false;
+    const size_t slots = freeAfterwards(book, homes, damaged).slotsWanted(),
+                 size = FreeSpace::storedSize(slots);
+    const uint32_t position = homes.take(call, size);
+    const auto list = freeAfterwards(book, homes, damaged).stored(slots);
+    const LargeBlocks::Place firstPage = book.largeBlocks.savedFirstPage();
+    header.freeListPosition = position;
+    header.freeListLength = static_cast<uint16_t>(size);
+    header.rootPosition = book.directory.savedRoot();
+    header.hugePosition = firstPage.position;
+    header.hugeLength = firstPage.length;
+    return position && book.files.book.write(call, position, list.data(), size) &&
+           book.files.book.flush(call);
 }
 
 } // namespace
 
 bool saveBook(CallRecord &call, OpenBook &book) {
+    ServedFile &file = book.files.book;
     if (book.unnamed) return fail(call, status::neverSaved);
     if (book.readOnly) return fail(call, status::readOnlyFile);
-    if (!book.changed) return book.files.book.exists() || fail(call, status::readWriteFailure);
+    if (!book.changed) return file.exists() || fail(call, status::readWriteFailure);
+    // Otherwise the new book would go to a file that nobody finds any more.
+    if (!file.hasItsName()) return fail(call, status::readWriteFailure);
+    if (!packForSave(call, book)) return false;
 
-    data::BookHeader old;
-    if (!packForSave(call, book) || !reserve(call, book) || !lengthen(call, book) ||
-        !book.files.book.read(call, book.base, &old, sizeof old) || !mark(call, book, old, saveInProgress))
-        return false;
-    if (!saveSegments(call, book) || !book.directory.save(call) || !book.largeBlocks.save(call) ||
-        !saveFreeSpace(call, book))
-        return false;
+    const uint64_t oldLength = file.length();
+    const std::optional<FreeSpace> free = freeSpaceOf(book);
+    if (book.doubtful && free && allSegmentsAreSound(book)) book.doubtful = false;
+    NewHomes homes(file, free.value_or(FreeSpace(oldLength)));
     data::BookHeader header = headerOf(book);
-    if (!mark(call, book, header, saveInProgress) || !mark(call, book, header, 0)) return false;
+    const bool written = saveParts(call, book, homes, !free, header);
+    const bool saved = written && file.write(call, book.base, &header, sizeof header) && file.flush(call);
+    book.directory.settle(saved);
+    book.largeBlocks.settle(saved);
+    CallRecord ignored;
+    if (!written) return file.cut(ignored, oldLength), false;
+    if (!saved) {
+        // Nobody knows which of the two headers the file has now. Neither book may be written to.
+        book.files.left.insert(book.files.left.end(), homes.taken().begin(), homes.taken().end());
+        return false;
+    }
+    const uint64_t end = freeAfterwards(book, homes, !free).usedEnd();
+    if (end < file.length()) file.cut(ignored, end);
+    book.files.left.clear();
+    book.freeList = {header.freeListPosition, header.freeListLength};
     book.changed = false;
-    CallRecord ignored; // the book is saved, whatever becomes of the empty work file
-    startWorkFile(ignored, book);
+    startWorkFile(ignored, book); // the book is saved, whatever becomes of the empty work file
     return true;
 }
 

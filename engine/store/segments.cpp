@@ -212,17 +212,12 @@ Segments::Loaded *Segments::load(CallRecord &call, OpenBook &book, uint16_t numb
 
 Segments::Loaded *Segments::create(CallRecord &call, OpenBook &book, uint16_t number,
                                    Directory::Segment &segment, uint32_t end) {
-    const uint32_t length = end - imageStart;
-    const uint32_t position = book.files.bookSpace.take(length);
-    if (!position) {
-        call.status = status::noNumberLeft;
-        return nullptr;
-    }
-    segment = {position, 0, length, 0, 0, true};
+    segment = {};
+    segment.length = end - imageStart;
+    segment.changed = true;
     Loaded *const loaded = place(book, number, segment, end);
     if (!loaded) {
         call.status = status::noLocalMemory;
-        book.files.bookSpace.giveBack(position, length);
         segment = {};
         return nullptr;
     }
@@ -232,30 +227,20 @@ Segments::Loaded *Segments::create(CallRecord &call, OpenBook &book, uint16_t nu
     return loaded;
 }
 
-// The segment has another length, and another home for it.
-void Segments::move(Loaded &loaded, uint32_t position, uint32_t length) {
+// The places in the files are too small for it now, or too large.
+void Segments::setLength(Loaded &loaded, uint32_t length) {
     Directory::Segment &segment = *loaded.segment;
-    BookFiles &files = loaded.book->files;
-    files.bookSpace.giveBack(segment.position, segment.length);
-    if (segment.workPosition) files.workSpace.giveBack(segment.workPosition, segment.length);
+    loaded.book->files.leave(segment.position, segment.workPosition, segment.length);
     bytes_ += length;
     bytes_ -= segment.length;
-    segment.position = position;
-    segment.workPosition = 0;
+    segment.position = segment.workPosition = 0;
     segment.length = length;
-    loaded.book->directory.touch(loaded.number);
     touch(loaded);
 }
 
 bool Segments::grow(CallRecord &call, Loaded &loaded, uint32_t end) {
-    FreeSpace &space = loaded.book->files.bookSpace;
-    const uint32_t length = end - imageStart, position = space.take(length);
-    if (!position) return fail(call, status::noNumberLeft);
-    if (!farSpace().resize(FarAddress(loaded.selector, 0), end)) {
-        space.giveBack(position, length);
-        return fail(call, status::noLocalMemory);
-    }
-    move(loaded, position, length);
+    if (!farSpace().resize(FarAddress(loaded.selector, 0), end)) return fail(call, status::noLocalMemory);
+    setLength(loaded, end - imageStart);
     return true;
 }
 
@@ -263,7 +248,7 @@ void Segments::replace(Loaded &loaded, Loaded &by) {
     const uint32_t length = by.segment->length;
     std::memcpy(bytes(loaded) + imageStart, bytes(by) + imageStart, length);
     farSpace().resize(FarAddress(loaded.selector, 0), imageStart + length);
-    move(loaded, by.segment->position, length);
+    setLength(loaded, length);
     drop(by);
 }
 

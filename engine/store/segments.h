@@ -1,11 +1,11 @@
 // The segments that are in memory, of all open books.
 //
 // Each fills a selector of the far space: its bytes stand there as in the file, behind 6 that are not stored.
-// A segment with a lock stays. When it is freed, or its book closed, it is no longer part of any book, but its
-// memory waits for the last lock: whoever works with a record can finish. The others are kept in order of their last use: a number of those that equal
-// their file, and the changed ones until all together reach the limit. Then they make room: first what need
-// not be written, then changed ones, which go to the work file, at last those of the classes to be kept. When
-// not even that helps, the limit gives way.
+// A segment with a lock stays. When it is freed, or its book closed, it is no longer part of any book, but
+// its memory waits for the last lock: whoever works with a record can finish. The others are kept in order of
+// their last use: a number of those that equal their file, and the changed ones until all together reach the
+// limit. Then they make room: first what need not be written, then changed ones, which go to the work file,
+// at last those of the classes to be kept. When not even that helps, the limit gives way.
 #pragma once
 
 #include "engine/store/arena.h"
@@ -49,10 +49,10 @@ public:
 
     // Null with a status when it cannot be brought into memory.
     Loaded *load(CallRecord &call, OpenBook &book, uint16_t number, Directory::Segment &segment);
-    // A new one, with an empty arena up to `end` and a home in the book's file.
+    // A new one, with an empty arena up to `end`.
     Loaded *create(CallRecord &call, OpenBook &book, uint16_t number, Directory::Segment &segment,
                    uint32_t end);
-    // Makes room for an arena up to `end`, in memory and in the file. The segment stays where it is.
+    // Makes room for an arena up to `end`. The segment stays where it is.
     bool grow(CallRecord &call, Loaded &loaded, uint32_t end);
     // Puts another image of the same segment, a smaller one, in the place of this one.
     void replace(Loaded &loaded, Loaded &by);
@@ -62,7 +62,7 @@ public:
 
     bool lock(CallRecord &call, Loaded &loaded);
     void lockAgain(Loaded &loaded); // without a limit
-    bool unlock(Loaded &loaded); // false: it was not locked
+    bool unlock(Loaded &loaded);    // false: it was not locked
     // Its bytes have changed.
     static void touch(Loaded &loaded);
 
@@ -76,7 +76,7 @@ private:
     enum class Pass { unchanged, changed, all };
 
     Loaded *place(OpenBook &book, uint16_t number, Directory::Segment &segment, uint32_t size);
-    void move(Loaded &loaded, uint32_t position, uint32_t length);
+    void setLength(Loaded &loaded, uint32_t length);
     void makeRoom(uint32_t size);
     void dropUnchanged();
     bool evict(Pass pass, uint64_t bytes);

@@ -21,6 +21,10 @@ bool ServedFile::exists() {
     return askFileServer(existsRequest, request_) != 0;
 }
 
+bool ServedFile::hasItsName() {
+    return HasItsName(request_.handle);
+}
+
 // On a drive that others reach as well, a file that somebody else writes to can only be read.
 bool ServedFile::mustNotWrite() {
     const auto facts = fileFacts(request_.path);

@@ -20,6 +20,7 @@ public:
     bool setPath(std::string_view path);
     const std::string &path() const { return request_.path; }
     bool exists();
+    bool hasItsName(); // nobody has put another file in the place of the open one
 
     // Keeps others from writing. A file that must not be written is opened for reading alone.
     bool open(CallRecord &call);

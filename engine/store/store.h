@@ -153,6 +153,9 @@ T *nearRecord(const void *inSegment, Near<T> record) {
     return reinterpret_cast<T *>(nearRecord(inSegment, record.offset, sizeof(T)));
 }
 
+// All bytes of the record at a place; nothing when there is none.
+std::span<uint8_t> nearBytes(const void *inSegment, uint16_t offset);
+
 // For guards.
 std::byte *lockRecord(CallRecord &call, StoreFile file, ObjRef record, uint32_t size);
 void unlockRecord(const void *record);
@@ -183,8 +186,8 @@ private:
     T *record_ = nullptr;
 };
 
-// Another lock for a segment that is in memory already. Whatever becomes of the first one, and of the records,
-// the memory stays.
+// Another lock for a segment that is in memory already. Whatever becomes of the first one, and of the
+// records, the memory stays.
 class KeepInMemory {
 public:
     explicit KeepInMemory(const void *inSegment);

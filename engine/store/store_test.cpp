@@ -307,7 +307,7 @@ TEST_F(StoreTest, WhatHasNotChangedIsNotWritten) {
     EXPECT_EQ(written, 0u);
     EXPECT_TRUE(fileBytes("C:\\BOOK.QVN") == original);
 
-    // One changed record: its segment and three times the header.
+    // One changed record: its segment, the nodes above it, the list of free space and the header.
     book = before;
     book.file = OBJFILEOPEN(call, currentBookType, "C:\\BOOK.QVN");
     auto &[ref, bytes] = *book.records.begin();
@@ -317,7 +317,8 @@ TEST_F(StoreTest, WhatHasNotChangedIsNotWritten) {
     const auto segments = examineBook(call, "C:\\BOOK.QVN").segments;
     const auto segment =
         std::find_if(segments.begin(), segments.end(), [&](auto &s) { return s.number == ref.segment; });
-    EXPECT_EQ(written, segment->length + 3u * 278);
+    EXPECT_GT(written, segment->length);
+    EXPECT_LT(written, segment->length + 2000u);
 }
 
 TEST_F(StoreTest, WordsOfAnotherRunAreClearedWhenABookIsRead) {
@@ -452,28 +453,23 @@ protected:
         for (int i = 0; i < 40; ++i) ASSERT_NO_FATAL_FAILURE(changed.change(random));
         setHeaderLong(call, changed.file, 0, 1); // tells the new book from the old one
     }
-    enum Found { oldBook, newBook, warned };
+    enum Found { oldBook, newBook };
     void expectOneOf(const char *name, std::initializer_list<Found> allowed) {
         platform::takeBoxesShown();
         const StoreFile file = OBJFILEOPEN(call, currentBookType, name);
         ASSERT_TRUE(file) << int{call.status};
-        Found found = warned;
-        if (const auto boxes = platform::takeBoxesShown(); !boxes.empty()) {
-            EXPECT_EQ(boxes[0].text, "The most recent save was interrupted; this book may be corrupted!");
-            EXPECT_EQ(boxes[0].title, name);
-        } else {
-            expectSound(name);
-            found = OBJGETHDRLONG(call, file, 0) ? newBook : oldBook;
-            Model &model = found == newBook ? changed : old;
-            model.file = file;
-            model.expectAll();
-        }
+        EXPECT_TRUE(platform::takeBoxesShown().empty()); // no warning
+        expectSound(name);
+        const Found found = OBJGETHDRLONG(call, file, 0) ? newBook : oldBook;
+        Model &model = found == newBook ? changed : old;
+        model.file = file;
+        model.expectAll();
         EXPECT_NE(std::find(allowed.begin(), allowed.end(), found), allowed.end()) << found;
         EXPECT_TRUE(OBJFILECLOSE(call, file, true));
     }
 };
 
-TEST_F(KillTest, AnInterruptedSaveLeavesTheOldOrTheNewBookOrAWarning) {
+TEST_F(KillTest, AnInterruptedSaveLeavesTheOldOrTheNewBook) {
     ASSERT_NO_FATAL_FAILURE(makeBook());
     const Bytes original = fileBytes(path);
     for (const bool power : {false, true}) {
@@ -488,11 +484,99 @@ TEST_F(KillTest, AnInterruptedSaveLeavesTheOldOrTheNewBookOrAWarning) {
                 expectOneOf(path, {newBook});
                 break;
             }
-            ASSERT_NO_FATAL_FAILURE(expectOneOf(path, {oldBook, newBook, warned}));
+            ASSERT_NO_FATAL_FAILURE(expectOneOf(path, {oldBook, newBook}));
             writeFile(path, original);
         }
         writeFile(path, original);
     }
+}
+
+// After a disk that failed when the header was written, nobody knows which book the file has.
+TEST_F(KillTest, ASaveAfterAFailedOneLosesNothingEither) {
+    ASSERT_NO_FATAL_FAILURE(makeBook());
+    const Bytes original = fileBytes(path);
+    int writes = 0;
+    for (int failing = 0; failing <= writes; ++failing) {
+        ASSERT_NO_FATAL_FAILURE(changeBook());
+        int step = 0;
+        platform::setWriteHook([&](const platform::WriteStep &) {
+            platform::WriteOutcome outcome;
+            if (step++ == failing) outcome.error = platform::writeFault;
+            return outcome;
+        });
+        const bool saved = saveStoreFile(call, changed.file);
+        writes = std::max(writes, step);
+        if (!saved) {
+            EXPECT_EQ(call.status, status::readWriteFailure);
+            killer.arm(failing * 7 % writes, failing % 2);
+            saveStoreFile(call, changed.file);
+        }
+        killer.disarm();
+        OBJFILECLOSE(call, changed.file, true);
+        ASSERT_NO_FATAL_FAILURE(expectOneOf(path, {oldBook, newBook}));
+        writeFile(path, original);
+    }
+}
+
+TEST_F(KillTest, AWrongListOfFreeSpaceCostsNothing) {
+    ASSERT_NO_FATAL_FAILURE(makeBook());
+    Bytes bytes = fileBytes(path);
+    const auto &header = *reinterpret_cast<const data::BookHeader *>(bytes.data());
+    auto *const list = reinterpret_cast<data::FreeList *>(&bytes[header.freeListPosition]);
+    list->extents(1)[0] = {600, UINT32_MAX - 599}; // nearly all of the book
+    writeFile(path, bytes);
+    ASSERT_NO_FATAL_FAILURE(changeBook());
+    EXPECT_TRUE(OBJFILECLOSE(call, changed.file, false));
+    expectOneOf(path, {newBook});
+}
+
+TEST_F(KillTest, ABookOfWhichAnotherHasTakenTheNameIsNotSaved) {
+    ASSERT_NO_FATAL_FAILURE(makeBook());
+    const Bytes original = fileBytes(path);
+    ASSERT_NO_FATAL_FAILURE(changeBook());
+    const std::string host = platform::hostPath(path);
+    std::rename(host.c_str(), (host + ".away").c_str());
+    writeFile(path, original);
+    EXPECT_FALSE(saveStoreFile(call, changed.file));
+    EXPECT_EQ(call.status, status::readWriteFailure);
+    EXPECT_TRUE(fileBytes(path) == original);
+    EXPECT_TRUE(OBJFILECOPY(call, changed.file, "C:\\OTHER.QVN", true, currentBookType));
+    OBJFILECLOSE(call, changed.file, true);
+    expectOneOf("C:\\OTHER.QVN", {newBook});
+}
+
+// Books can come with the mark of an interrupted save, which older versions left.
+TEST_F(StoreTest, ADoubtfulBookKeepsItsMarkUntilAllOfItIsSound) {
+    StoreFile file = newStoreFile(call, currentBookType);
+    std::vector<ObjRef> pages;
+    for (int i = 0; i < 20; ++i) pages.push_back(OBJNEWSEG(call, file, 1000, 300));
+    ASSERT_TRUE(OBJFILECOPY(call, file, "C:\\BOOK.QVN", true, currentBookType));
+    OBJFILECLOSE(call, file, true);
+    Bytes bytes = fileBytes("C:\\BOOK.QVN");
+    reinterpret_cast<data::BookHeader *>(bytes.data())->area.formatFlags = 0x8000;
+    for (const ExaminedSegment &segment : examineBook(call, "C:\\BOOK.QVN").segments)
+        if (segment.number == pages[5].segment) bytes[segment.position + 8] ^= std::byte(0xFF);
+    writeFile("C:\\BOOK.QVN", bytes);
+
+    const auto openWarned = [&](bool warned) {
+        file = OBJFILEOPEN(call, currentBookType, "C:\\BOOK.QVN");
+        const auto boxes = platform::takeBoxesShown();
+        ASSERT_EQ(boxes.size(), warned ? 1u : 0u);
+        if (!warned) return;
+        EXPECT_EQ(boxes[0].text, "The most recent save was interrupted; this book may be corrupted!");
+        EXPECT_EQ(boxes[0].title, "C:\\BOOK.QVN");
+    };
+    openWarned(true);
+    EXPECT_FALSE(OBJFILECOPY(call, file, "C:\\COPY.QVN", true, currentBookType));
+    EXPECT_EQ(call.status, status::damaged);
+    OBJNEWSEG(call, file, 1000, 10);
+    EXPECT_TRUE(OBJFILECLOSE(call, file, false));
+    openWarned(true);
+    EXPECT_TRUE(OBJFREESEG(call, file, pages[5].segment));
+    EXPECT_TRUE(OBJFILECLOSE(call, file, false));
+    openWarned(false);
+    OBJFILECLOSE(call, file, true);
+    expectSound("C:\\BOOK.QVN");
 }
 
 TEST_F(KillTest, TheTargetOfACopyIsTheOldOrTheNewFile) {

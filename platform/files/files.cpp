@@ -330,6 +330,14 @@ int64_t FileLength(File file) {
     return opened && fstat(opened->descriptor, &facts) == 0 ? facts.st_size : -1;
 }
 
+bool HasItsName(File file) {
+    const OpenedFile *opened = find(file);
+    struct stat own, named;
+    return opened && fstat(opened->descriptor, &own) == 0 &&
+           stat(hostPath(opened->path).c_str(), &named) == 0 && own.st_dev == named.st_dev &&
+           own.st_ino == named.st_ino;
+}
+
 bool SetFileLength(File file, uint64_t length) {
     OpenedFile *opened = find(file);
     if (!opened) return false;

@@ -1,7 +1,7 @@
 // A new book from a script: the program itself runs it, without a window, in the folder of the script.
 #include "tools/bookfile/command.h"
 
-#include "app/shell/program.h"
+#include "app/shell/books/books.h"
 #include "app/shell/scripts_from_outside.h"
 #include "engine/status.h"
 #include "platform/files.h"
@@ -52,7 +52,8 @@ void make(const Arguments &arguments) {
         app::Runtime &runtime = app::program().runtime;
         try {
             run(statements);
-            isMade = app::program().saveBookAs(runtime, platform::fromHostPath(unfinished.string()), {});
+            isMade = saveViewerBook(app::program(), app::program().viewers.current(),
+                                    platform::fromHostPath(unfinished.string()));
             if (!isMade) failure = {runtime.call.error.number, runtime.call.error.message};
         } catch (const platform::ScriptFailure &error) {
             failure = {runtime.errors.number, error.message};

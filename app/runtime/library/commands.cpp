@@ -11,10 +11,8 @@
 #include "engine/status.h"
 #include "engine/store/store.h"
 #include "engine/values/strings.h"
-#include "platform/files.h"
 #include "platform/input.h"
 #include "platform/tasks.h"
-#include "utilities/files.h"
 
 namespace app {
 namespace {
@@ -48,24 +46,6 @@ void save(Runtime &runtime, Value value) {
     if (file && !callWithRetry(runtime, call, CallKind::saveBook, saveFile)) CDBSETPLERR(call, call.status);
 }
 
-void saveAs(Runtime &runtime, string_view name, bool replaces, bool asProgram) {
-    engine::CallRecord &call = runtime.call;
-    platform::OpenFileRecord parsed;
-    if (name.empty() || OpenFile(name, parsed, platform::OF_PARSE) == platform::noFile)
-        return CDBSETPLERR(call, errorNumber::notAFileName, name);
-    std::string path = parsed.path;
-    if (utilities::extensionOf(path).empty()) path += asProgram ? ".exe" : ".qvn";
-    const BookCopy how{replaces ? BookCopy::Existing::replace : BookCopy::Existing::keep, asProgram};
-    if (runtime.shell.saveBookAs(runtime, path, how)) return keepOutcome(runtime);
-    const uint16_t error = call.error.number;
-    const bool isNoPlace = error == engine::status::notFound; // for a file
-    if (!isNoPlace && error != engine::status::fileExists && error != engine::status::readOnlyFile) return;
-    CDBRESETPLERR(call);
-    if (isNoPlace) return CDBSETPLERR(call, errorNumber::notAFileName, name);
-    keepOutcome(runtime,
-                error == engine::status::fileExists ? outcomeWord::fileExists : outcomeWord::readOnly);
-}
-
 // ---- Book files ----
 
 // Which version of the system wrote a book; null for those that it doesn't tell of.
@@ -91,7 +71,6 @@ constexpr Binding list[] = {
     bind<builtin::pauseTicks, pause<10>>,
     bind<builtin::run, StartProgram>,
     bind<builtin::save, save>,
-    bind<builtin::saveAs, saveAs>,
     bind<builtin::bookVersion, bookVersion>,
 };
 

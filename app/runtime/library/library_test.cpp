@@ -1,5 +1,5 @@
 // What the routines of the language answer, asked for as authors do: by expressions and statements.
-#include "app/runtime/builtins.h"
+#include "app/runtime/builtin.h"
 #include "app/runtime/runtime_test_fixture.h"
 #include "platform/clock.h"
 #include "platform/windows.h"
@@ -272,48 +272,6 @@ TEST_F(LibraryTest, PointersReachOnlyMemoryThatIsThere) {
            ("error 8311: Not a valid pointer: " + pointer + ".").c_str());
     expect("pointerByte(0, \"0,0\")", "error 8311: Not a valid pointer: 0,0.");
     runtime.space->release(block);
-}
-
-// One viewer, whose page begins 20, 30 behind its frame.
-class ScreenTest : public RuntimeTest {
-protected:
-    void SetUp() override {
-        platform::WindowClass windowClass;
-        windowClass.name = "viewer";
-        windowClass.procedure = platform::DefWindowProc;
-        platform::RegisterClass(windowClass);
-        const auto make = [](uint32_t style, int x, int y, platform::Window parent) {
-            return platform::CreateWindow("viewer", "", style | platform::WS_VISIBLE, x, y, 300, 200, parent,
-                                          {}, {});
-        };
-        viewer.frame = make(platform::WS_POPUP, 100, 50, {});
-        viewer.client = make(platform::WS_CHILD, 20, 30, viewer.frame);
-    }
-    std::optional<ViewerPlace> findViewer(Runtime &, engine::Value value) override {
-        if (value == engine::Value::integer(1)) return viewer;
-        if (value == engine::Value::integer(2)) return ViewerPlace();
-        return std::nullopt;
-    }
-    std::string map(uint16_t slot, std::string_view points, int viewer) {
-        const engine::Value arguments[] = {
-            engine::Value::integer(viewer),
-            VALUEAS(runtime.call, engine::valueType::stack, TextToValue(runtime.call, points))};
-        return shown(engine::Value(
-            builtinRoutine(slot)(runtime, reinterpret_cast<const std::byte *>(arguments), sizeof arguments)));
-    }
-
-    ViewerPlace viewer;
-};
-
-TEST_F(ScreenTest, PointsAreMappedInViewers) {
-    EXPECT_EQ(map(builtin::clientToScreen, "1,2,3,4", 1), "121,82,123,84");
-    EXPECT_EQ(map(builtin::screenToClient, "121,82", 1), "1,2");
-    EXPECT_EQ(map(builtin::screenToFrame, "121,82", 1), "21,32");
-    EXPECT_EQ(map(builtin::frameToScreen, "", 1), "");
-    EXPECT_EQ(map(builtin::clientToScreen, "1,2,3", 1), "error 8244: Not a valid list of points: 1,2,3.");
-    EXPECT_EQ(map(builtin::clientToScreen, "1,2", 2),
-              "error 8324: Cannot perform this operation until window is opened: \"2\".");
-    EXPECT_EQ(map(builtin::clientToScreen, "1,2", 3), "error 8227: Not a valid window object: 3.");
 }
 
 } // namespace

@@ -62,6 +62,27 @@ Value nullOrNotInThisVersion(CallRecord &call, uint16_t number) {
     return engine::nullValue;
 }
 
+// ---- What the program brings ----
+
+const SystemProperty *findInProgram(const Runtime &runtime, uint16_t number) {
+    return findInFeatures(runtime.features, &Feature::properties,
+                          [&](const SystemProperty &row) { return row.number == number; });
+}
+Value getFromProgram(Runtime &runtime, uint16_t number) {
+    const SystemProperty *const found = findInProgram(runtime, number);
+    return found ? found->get(runtime) : nullOrNotInThisVersion(runtime.call, number);
+}
+template<class T>
+T getFromProgram(Runtime &runtime, uint16_t number, uint16_t type) {
+    const Value value = getFromProgram(runtime, number);
+    if (runtime.call.error) return {};
+    return engine::VALUEASC<T>(runtime.call, type, value).value_or(T());
+}
+void setInProgram(Runtime &runtime, Value value, uint16_t number) {
+    const SystemProperty *const found = findInProgram(runtime, number);
+    found && found->set ? found->set(runtime, value) : notInThisVersion(runtime.call);
+}
+
 // ---- Switches ----
 
 struct Switch {
@@ -101,12 +122,6 @@ constexpr AuthorSwitch authorSwitches[] = {
 
 // ---- By the families in which scripts pass them ----
 
-platform::Window mainClient(Runtime &runtime) {
-    const std::vector<Value> open = runtime.shell.openViewers();
-    const auto place = open.empty() ? std::nullopt : runtime.shell.findViewer(runtime, open.front());
-    return place ? place->client : platform::Window();
-}
-
 uint16_t getNumber(Runtime &runtime, uint16_t number) {
     if (number == property("argcount")) return static_cast<uint16_t>(runtime.machine->arguments().size());
     if (number == property("syserrornumber")) return runtime.errors.number;
@@ -127,12 +142,9 @@ uint16_t getNumber(Runtime &runtime, uint16_t number) {
     case property("sysTool"): return readersTool;
     case property("sysMediaBreakKey"): return 0; // there is nothing to be broken off
     case property("sysmagnification"): return 1;
-    case property("syswindowhandle"): return runtime.shell.dialogOwner().number();
-    case property("sysclienthandle"): return mainClient(runtime).number();
     case property("activeWindowHandle"): return platform::GetActiveWindow().number();
     }
-    notInThisVersion(runtime.call);
-    return 0;
+    return getFromProgram<uint16_t>(runtime, number, engine::constraintType::word);
 }
 void activateWindow(CallRecord &call, platform::Window window) {
     if (!IsWindow(window) || !SetActiveWindow(window)) cannotSet(call);
@@ -165,7 +177,7 @@ void setNumber(Runtime &runtime, uint16_t value, uint16_t number) {
     } else if (!setCountryNumber(runtime.call, value, number) &&
                !setStartupNumber(runtime.call, value, number) && number != property("sysMediaBreakKey") &&
                (number != property("syslevel") || value == 0)) {
-        notInThisVersion(runtime.call);
+        setInProgram(runtime, Value::integer(value), number);
     }
 }
 
@@ -173,26 +185,22 @@ bool getSwitch(Runtime &runtime, uint16_t number) {
     switch (number) {
     case property("syssuspend"): return runtime.errors.suspend;
     case property("sysruntime"): return true;
-    case property("syslockscreen"): return runtime.shell.isScreenLocked();
     }
     if (const Switch *const row = findRow(switches, number)) return runtime.switches.*row->state;
     if (findRow(authorSwitches, number)) return false;
     if (const auto value = getStartupSwitch(runtime.call, number)) return *value;
-    notInThisVersion(runtime.call);
-    return false;
+    return getFromProgram(runtime, number) == Value::boolean(true);
 }
 void setSwitch(Runtime &runtime, bool value, uint16_t number) {
     if (number == property("syssuspend")) {
         if (value && !runtime.errors.suspend) runtime.errors.busy = false;
         runtime.errors.suspend = value;
-    } else if (number == property("syslockscreen")) {
-        if (value != runtime.shell.isScreenLocked()) runtime.shell.lockScreen(runtime, value);
     } else if (const Switch *const row = findRow(switches, number)) {
         runtime.switches.*row->state = value;
     } else if (const AuthorSwitch *const none = findRow(authorSwitches, number)) {
         if (!none->canBeSet) notInThisVersion(runtime.call);
     } else if (!setStartupSwitch(runtime.call, value, number)) {
-        notInThisVersion(runtime.call);
+        setInProgram(runtime, Value::boolean(value), number);
     }
 }
 
@@ -270,7 +278,7 @@ Value getText(Runtime &runtime, uint16_t number) {
     }
     if (const auto text = getCountryText(call, number)) return *text;
     if (const auto text = getStartupText(call, number)) return *text;
-    return nullOrNotInThisVersion(call, number);
+    return getFromProgram(runtime, number);
 }
 void setText(Runtime &runtime, string_view text, uint16_t number) {
     CallRecord &call = runtime.call;
@@ -283,7 +291,8 @@ void setText(Runtime &runtime, string_view text, uint16_t number) {
     case property("sysdateformat"): valueSettings(call).dateFormat = text; return;
     case property("systimeformat"): valueSettings(call).timeFormat = text; return;
     }
-    if (!setCountryText(call, text, number) && !setStartupText(call, text, number)) notInThisVersion(call);
+    if (!setCountryText(call, text, number) && !setStartupText(call, text, number))
+        setInProgram(runtime, TextToValue(call, text), number);
 }
 
 // The ends of the next line that is drawn: lists with an item for each of them.
@@ -337,12 +346,6 @@ Value getList(Runtime &runtime, uint16_t number) {
         const Value text = *getStartupText(call, number);
         return text.isNull() ? text : VALUEAS(call, engine::valueType::stack, text);
     }
-    case property("sysOpenWindows"): {
-        const Value list = engine::VALUENEWSTACK(call);
-        for (const Value viewer : runtime.shell.openViewers())
-            appendBelow(call, list, VALUEFROMCDBVALUE(call, viewer));
-        return list;
-    }
     case property("syspageunitsperpixel"): {
         const platform::Size pixels = utilities::GETGDIMETRICS().pixelsPerInch;
         const Value list = engine::VALUENEWSTACK(call);
@@ -351,7 +354,7 @@ Value getList(Runtime &runtime, uint16_t number) {
         return list;
     }
     }
-    return nullOrNotInThisVersion(call, number);
+    return getFromProgram(runtime, number);
 }
 void setList(Runtime &runtime, Value items, uint16_t number) {
     CallRecord &call = runtime.call;
@@ -367,44 +370,17 @@ void setList(Runtime &runtime, Value items, uint16_t number) {
         const Value text = items.isNull() ? items : VALUETOSTRING(call, items);
         if (text) setStartupText(call, textOf(call, text), number);
     } else {
-        notInThisVersion(call);
+        setInProgram(runtime, items, number);
     }
-}
-
-// ---- Points ----
-
-// They are properties of the current viewer. 0: there is no such point.
-uint16_t viewerPropertyFor(uint16_t number) {
-    switch (number) {
-    case property("sysmouseposition"): return data::property::mousePosition;
-    case property("syspagescroll"): return data::property::pageScroll;
-    default: return 0;
-    }
-}
-engine::Point getPoint(Runtime &runtime, uint16_t number) {
-    const uint16_t ofViewer = viewerPropertyFor(number);
-    if (!ofViewer) return notInThisVersion(runtime.call), engine::Point();
-    Shell &shell = runtime.shell;
-    const auto point = shell.windowProperty(runtime, shell.currentViewer(), ofViewer);
-    return point ? engine::VALUEASC<engine::Point>(runtime.call, engine::valueType::point, *point)
-                       .value_or(engine::Point())
-                 : engine::Point();
-}
-void setPoint(Runtime &runtime, engine::Point point, uint16_t number) {
-    const uint16_t ofViewer = viewerPropertyFor(number);
-    Shell &shell = runtime.shell;
-    if (!ofViewer || !shell.setWindowProperty(runtime, shell.currentViewer(), ofViewer,
-                                              VALUENEWPOINT(runtime.call, point)))
-        notInThisVersion(runtime.call);
 }
 
 // ---- Other values ----
 
-Value getWindow(Runtime &runtime, uint16_t number) {
-    if (number == property("focusWindow")) return runtime.shell.viewerOf(runtime, platform::GetFocus());
-    if (number == property("targetWindow")) return runtime.shell.currentViewer();
-    const std::vector<Value> open = runtime.shell.openViewers();
-    return open.empty() ? engine::nullValue : open.front();
+engine::Point getPoint(Runtime &runtime, uint16_t number) {
+    return getFromProgram<engine::Point>(runtime, number, engine::valueType::point);
+}
+void setPoint(Runtime &runtime, engine::Point point, uint16_t number) {
+    setInProgram(runtime, VALUENEWPOINT(runtime.call, point), number);
 }
 
 Value getValue(Runtime &runtime, uint16_t number) {
@@ -417,32 +393,16 @@ Value getValue(Runtime &runtime, uint16_t number) {
     case property("sysdate"):
         return VALUENEWDATE(call, {static_cast<uint16_t>(now.year), static_cast<uint8_t>(now.month),
                                    static_cast<uint8_t>(now.day), time});
-    case property("syscursor"):
-        return Value::keyword(engine::keywordType::cursorType, runtime.shell.cursor());
     case property("caretlocation"): return getCaretLocation(call);
     case property("syslinespacing"): return getLineSpacing(runtime);
-    case property("focusWindow"):
-    case property("targetWindow"):
-    case property("mainWindow"): {
-        const Value window = getWindow(runtime, number);
-        return window.isEngineReference() ? VALUEFROMCDBVALUE(call, window) : engine::nullValue;
     }
-    }
-    notInThisVersion(call);
-    return engine::nullValue;
+    return getFromProgram(runtime, number);
 }
 
 void setValue(Runtime &runtime, Value value, uint16_t number) {
-    if (number == property("syscursor")) {
-        const Value cursor = VALUEAS(runtime.call, engine::keywordType::cursorType, value);
-        if (cursor) runtime.shell.setCursor(runtime, cursor.keywordNumber());
-        return;
-    }
     if (number == property("syslinespacing")) return setLineSpacing(runtime, value);
     if (number == property("caretlocation")) return setCaretLocation(runtime.call, value);
-    if (number != property("focusWindow")) return notInThisVersion(runtime.call);
-    if (runtime.shell.selectViewer(runtime, value))
-        if (const auto place = runtime.shell.findViewer(runtime, value)) SetFocus(place->client);
+    setInProgram(runtime, value, number);
 }
 
 // Whatever scripts usually change for a while is as it was at the start.
@@ -457,9 +417,10 @@ void restoreSystem(Runtime &runtime) {
     now.drawsFromCenter = now.suspendsMessages = false;
     runtime.knownPasswords.clear();
     constexpr uint16_t usualCursor = 1;
-    runtime.shell.setCursor(runtime, usualCursor);
+    setInProgram(runtime, Value::keyword(engine::keywordType::cursorType, usualCursor),
+                 property("syscursor"));
     setPoint(runtime, {}, property("syspagescroll"));
-    CDBRESETPLERR(call); // without windows there is nothing to be scrolled
+    CDBRESETPLERR(call); // without windows there is neither of them
     tellObject(runtime, call.page, message::SystemRestored);
     CDBRESETPLERR(call);
 }

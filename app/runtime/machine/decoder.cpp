@@ -1,6 +1,5 @@
 #include "app/runtime/machine/decoder.h"
 
-#include "app/runtime/builtins.h"
 #include "app/runtime/machine/cell_writer.h"
 #include "data/constraint-types.h"
 #include "engine/values/value.h"
@@ -22,8 +21,9 @@ constexpr int chunkSize = sizeof(ChunkRange);
 
 class Decoder : CellWriter {
 public:
-    Decoder(engine::CodeImage &code, const data::HandlerImage &image, size_t size, const HostFrame *host)
-        : image(image), host(host), checked(data::checkHandler(image, size, host)) {
+    Decoder(engine::CodeImage &code, const data::HandlerImage &image, size_t size,
+            std::span<Adapter *const> routines, const HostFrame *host)
+        : image(image), routines(routines), host(host), checked(data::checkHandler(image, size, host)) {
         if (!checked.fault.empty()) throw DecodingFailure{checked.fault, checked.faultOffset};
         const auto *header = reinterpret_cast<const std::byte *>(&image);
         made->image = &code;
@@ -553,7 +553,7 @@ private:
         const Operation operation = pushes == 0   ? Operation::callRoutine
                                     : pushes == 2 ? Operation::callRoutineWord
                                                   : Operation::callRoutineLong;
-        emitResult(operation, pushes, arguments, size).adapter = builtinRoutine(routine.slot);
+        emitResult(operation, pushes, arguments, size).adapter = routines[routine.slot];
     }
 
     // So are the elements of arrays that have one dimension. The array lies on top, then the new element, how
@@ -590,7 +590,7 @@ private:
         if (isFetched) skip(1);
         Cell &cell = sets ? emit(kind->setElement, item, array, number)
                           : emitResult(kind->getElement, kind->size, array, number);
-        cell.adapter = builtinRoutine(routine.slot);
+        cell.adapter = routines[routine.slot];
         return true;
     }
 
@@ -714,6 +714,7 @@ private:
     }
 
     const data::HandlerImage &image;
+    const std::span<Adapter *const> routines;
     const HostFrame *host;
     data::CheckedCode checked;
     std::span<const uint8_t> constants;
@@ -734,8 +735,8 @@ const data::CheckedCode &DecodedHandler::stored() const {
 }
 
 std::unique_ptr<DecodedHandler> decode(engine::CodeImage &code, const data::HandlerImage &image, size_t size,
-                                       const HostFrame *host) {
-    return Decoder(code, image, size, host).decode();
+                                       std::span<Adapter *const> routines, const HostFrame *host) {
+    return Decoder(code, image, size, routines, host).decode();
 }
 
 } // namespace app

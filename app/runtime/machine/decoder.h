@@ -1,6 +1,7 @@
 // From checked byte code to the cells that the interpreter runs (cells.h).
 #pragma once
 
+#include "app/runtime/feature.h"
 #include "app/runtime/machine/cells.h"
 
 #include <memory>
@@ -80,9 +81,9 @@ struct HostFrame {
     uint16_t storageSize = 0; // of the block beside the frame, where the text has its own variables
 };
 
-// `image` lies in `code`, with `size` bytes behind its header. Throws a DecodingFailure for code that must
-// not run.
+// `image` lies in `code`, with `size` bytes behind its header. `routines` has what answers each slot. Throws
+// a DecodingFailure for code that must not run.
 std::unique_ptr<DecodedHandler> decode(engine::CodeImage &code, const data::HandlerImage &image, size_t size,
-                                       const HostFrame *host = nullptr);
+                                       std::span<Adapter *const> routines, const HostFrame *host = nullptr);
 
 } // namespace app

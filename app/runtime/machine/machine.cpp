@@ -1,4 +1,5 @@
 // How handlers are entered and left, and what becomes of a statement that fails.
+#include "app/runtime/builtins.h"
 #include "app/runtime/error_numbers.h"
 #include "app/runtime/machine/machine_inside.h"
 
@@ -28,8 +29,9 @@ struct DecodedScript : engine::CodeImage::Decoded {
 } // namespace
 
 Machine::Machine(Runtime &runtime)
-    : runtime_(runtime), activations_(std::make_unique<Activation[]>(engine::mostFrames + 1)),
-      top_(activations_.get()), eventsBegin_(top_) {
+    : routines(routineTable(runtime.features)), runtime_(runtime),
+      activations_(std::make_unique<Activation[]>(engine::mostFrames + 1)), top_(activations_.get()),
+      eventsBegin_(top_) {
     std::ranges::fill(systemValues, engine::nullValue);
 }
 Machine::~Machine() = default;
@@ -46,7 +48,7 @@ const DecodedHandler *Machine::decoded(const FoundHandler &found) {
         if (found.offset + sizeof(data::HandlerImage) > bytes.size())
             throw DecodingFailure{"no such handler", 0};
         const auto *image = reinterpret_cast<const data::HandlerImage *>(&bytes[found.offset]);
-        auto handler = decode(script, *image, bytes.size() - found.offset - sizeof *image);
+        auto handler = decode(script, *image, bytes.size() - found.offset - sizeof *image, routines);
         handlers.emplace_back(found.offset, std::move(handler));
         return handlers.back().second.get();
     } catch (const DecodingFailure &) {

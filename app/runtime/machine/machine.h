@@ -42,6 +42,8 @@ public:
     // The decoded form of a handler. Null when its code is damaged: a script error says so.
     const DecodedHandler *decoded(const FoundHandler &found);
 
+    const std::vector<Adapter *> routines; // what answers each slot of data/builtins.tsv
+
     // The running handler; null outside of handlers.
     Activation *running() const { return top_ != activations_.get() ? top_ : nullptr; }
     // Whether a script has asked for what happens now, rather than the user or another program.

@@ -24,25 +24,6 @@ using engine::Value;
 
 namespace {
 
-bool isTrue(Runtime &runtime, std::span<const Value> arguments, size_t index) {
-    return index < arguments.size() &&
-           VALUEAS(runtime.call, engine::keywordType::bool_, arguments[index]) == Value::boolean(true);
-}
-
-Value handleKey(Runtime &runtime, const DefaultCall &call) {
-    const std::span<const Value> arguments = call.arguments;
-    const auto code =
-        arguments.empty()
-            ? std::nullopt
-            : engine::VALUEASC<int16_t>(runtime.call, engine::constraintType::int_, arguments[0]);
-    if (!code) return nullValue;
-    return Value::boolean(
-        runtime.shell.handleKey(runtime, {.code = *code,
-                                          .isCharacter = call.handler.code == message::KeyChar,
-                                          .shift = isTrue(runtime, arguments, 1),
-                                          .control = isTrue(runtime, arguments, 2)}));
-}
-
 // A command of a menu: its text, and the message that it stands for. That goes to the page with the text.
 Value menuItemSelected(Runtime &runtime, const DefaultCall &call) {
     if (call.arguments.size() < 2) return nullValue;
@@ -88,35 +69,8 @@ Value sizeToPage(Runtime &runtime, const DefaultCall &) {
                                                           VALUENEWPOINT(call, shown)) == true);
 }
 
-using Run = Value (*)(Runtime &, const DefaultCall &);
-template<auto call>
-Value ask(Runtime &runtime, const DefaultCall &) {
-    return Value::boolean(call(runtime.shell, runtime));
-}
-
-struct Routine {
-    DefaultRoutine routine;
-    Run run;
-};
-constexpr Routine routines[] = {
-    {DefaultRoutine::HandleKey, handleKey},
+constexpr Command commands[] = {
     {DefaultRoutine::MenuItemSelected, menuItemSelected},
-    {DefaultRoutine::GoToPage,
-     [](Runtime &runtime, const DefaultCall &call) {
-         return Value::boolean(runtime.shell.goToPage(runtime, call.handler.code));
-     }},
-    {DefaultRoutine::GoBack, ask<[](Shell &shell, Runtime &runtime) { return shell.goBack(runtime); }>},
-    {DefaultRoutine::NewPage, ask<[](Shell &shell, Runtime &runtime) { return shell.newPage(runtime); }>},
-    {DefaultRoutine::NewBackground,
-     ask<[](Shell &shell, Runtime &runtime) { return shell.newPage(runtime, true); }>},
-    {DefaultRoutine::NewBook, ask<[](Shell &shell, Runtime &runtime) { return shell.newBook(runtime); }>},
-    {DefaultRoutine::OpenBook, ask<[](Shell &shell, Runtime &runtime) { return shell.openBook(runtime); }>},
-    {DefaultRoutine::SaveBook, ask<[](Shell &shell, Runtime &runtime) { return shell.saveBook(runtime); }>},
-    {DefaultRoutine::SaveBookAs,
-     ask<[](Shell &shell, Runtime &runtime) { return shell.saveBookAs(runtime); }>},
-    {DefaultRoutine::RunBook, ask<[](Shell &shell, Runtime &runtime) { return shell.runProgram(runtime); }>},
-    {DefaultRoutine::RequestExit,
-     ask<[](Shell &shell, Runtime &runtime) { return shell.requestExit(runtime); }>},
     {DefaultRoutine::ReorderObjects, reorderObjects},
     {DefaultRoutine::TransformObjects, transformObjects},
     {DefaultRoutine::AlignSelection, alignSelection},
@@ -153,9 +107,12 @@ Value runDefaultHandler(Runtime &runtime, uint16_t message, Value receiver,
         if (handler->error) engine::CDBSETPLERR(runtime.call, handler->error);
         return nullValue;
     }
-    const auto *const routine =
-        handler ? std::ranges::find(routines, handler->routine, &Routine::routine) : std::end(routines);
-    if (routine != std::end(routines)) return routine->run(runtime, {*handler, receiver, arguments});
+    const auto isAsked = [&](const Command &command) {
+        return handler && command.routine == handler->routine;
+    };
+    const Command *command = findInFeatures(runtime.features, &Feature::commands, isAsked);
+    if (!command) command = std::ranges::find_if(commands, isAsked);
+    if (command != std::end(commands)) return command->run(runtime, {*handler, receiver, arguments});
     engine::CDBSETPLERR(runtime.call, errorNumber::notInRuntimeVersion);
     return nullValue;
 }

@@ -1,7 +1,7 @@
 // The road of a message: the search for a handler, then what happens without one.
 #include "app/runtime/messages/messages.h"
 
-#include "app/runtime/builtins.h"
+#include "app/runtime/builtin.h"
 #include "app/runtime/error_numbers.h"
 #include "app/runtime/machine/machine_inside.h"
 #include "app/runtime/messages/default_handlers.h"
@@ -33,8 +33,8 @@ public:
         return *this;
     }
     Value call(uint16_t slot) {
-        return Value(
-            builtinRoutine(slot)(runtime, arguments.data(), static_cast<unsigned>(arguments.size())));
+        return Value(runtime.machine->routines[slot](runtime, arguments.data(),
+                                                     static_cast<unsigned>(arguments.size())));
     }
 
 private:

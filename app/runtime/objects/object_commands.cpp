@@ -7,11 +7,9 @@
 #include "app/runtime/shell.h"
 #include "data/classes.h"
 #include "data/commands.h"
-#include "engine/books/navigation.h"
 #include "engine/editing/focus.h"
 #include "engine/editing/selection.h"
 #include "engine/editing/undo.h"
-#include "engine/status.h"
 #include "engine/values/conversion.h"
 
 namespace app {
@@ -117,49 +115,6 @@ Value toggleDrawingFlag(Runtime &runtime, const DefaultCall &call) {
 
 // ---- Clearing ----
 
-namespace {
-
-bool isShownElsewhere(Runtime &runtime, const Reference &page) {
-    const auto isCurrent = [&](Value viewer) {
-        return CDBSAMEVALUEP(objectBehind(runtime, viewer),
-                             objectBehind(runtime, runtime.shell.currentViewer()), engine::Sameness::object);
-    };
-    for (const Value viewer : runtime.shell.openViewers()) {
-        if (isCurrent(viewer)) continue;
-        const auto shown = runtime.shell.windowProperty(runtime, viewer, property::currentpage);
-        if (shown && CDBSAMEVALUEP(objectBehind(runtime, *shown), page, engine::Sameness::layer)) return true;
-    }
-    return false;
-}
-
-// Another page must be shown before one can go. Its background goes, too, when no other page has it.
-void removeShownPage(Runtime &runtime) {
-    CallRecord &call = runtime.call;
-    const Reference page(CDBREFVALUE(call.page)), background(CDBREFVALUE(call.background)),
-        book(CDBREFVALUE(call.book));
-    const int64_t count = GetObjectProp(runtime, book, property::pageCount).value_or(0);
-    if (count == 1) return CDBSETPLERR(call, engine::status::onlyPage);
-    if (isShownElsewhere(runtime, page)) return CDBSETPLERR(call, engine::status::inUse);
-    if (GetObjectProp(runtime, background, property::pageCount) == 1)
-        tellObject(runtime, background, message::Destroy);
-    if (!call.error) tellObject(runtime, page, message::Destroy);
-    if (call.error) return;
-
-    const bool isLast = CDBQUERYVALUE(call, page).position == count - 1;
-    if (!runtime.shell.goToPage(runtime, isLast ? engine::pageKind::previous : engine::pageKind::next,
-                                Value(page).word))
-        return;
-    // Scripts that were told of it may have removed it, or shown it again.
-    engine::CallRecord own;
-    const int position = CDBQUERYVALUE(own, page).position;
-    if (own.status) return;
-    if (CDBSAMEVALUEP(page, call.page, engine::Sameness::layer) || isShownElsewhere(runtime, page))
-        return CDBSETPLERR(call, engine::status::inUse);
-    SendObjectMessage(runtime, book, objectMessage::deletePage, position);
-}
-
-} // namespace
-
 Value clearSelected(Runtime &runtime, const DefaultCall &call) {
     if (!call.arguments.empty()) {
         setSelection(runtime, call.arguments[0]);
@@ -176,8 +131,7 @@ Value clearSelected(Runtime &runtime, const DefaultCall &call) {
     }
     const Value first = objectBehind(runtime, STACKELEMENT(runtime.call, selected, 0));
     if (first.referenceClass() == data::objectClass::Page) {
-        removeShownPage(runtime);
-        return outcome(runtime);
+        return Value::boolean(runtime.shell.removeShownPage(runtime));
     }
     // The objects learn of it while they are still there, and may save themselves.
     tellSelection(runtime, message::Destroy);

@@ -2,7 +2,6 @@
 #include "app/runtime/builtin.h"
 #include "app/runtime/error_numbers.h"
 #include "app/runtime/objects/object_calls.h"
-#include "app/runtime/shell.h"
 #include "data/classes.h"
 #include "engine/books/navigation.h"
 #include "engine/clients/object_texts.h"
@@ -172,10 +171,6 @@ bool isObject(Runtime &runtime, Value objects) {
            VALUEAS(runtime.call, engine::constraintType::objects, objects);
 }
 
-void go(Runtime &runtime, Value place) {
-    runtime.shell.goTo(runtime, place);
-}
-
 constexpr Binding list[] = {
     bind<builtin::bookByName, bookByName>,
     bind<builtin::backgroundById, backgroundById>,
@@ -192,7 +187,6 @@ constexpr Binding list[] = {
     bind<builtin::previousPage, pageBeside<pageKind::previousUnskipped>>,
     bind<builtin::isObject, isObject>,
     bind<builtin::systemMetrics, engine::CDBMETRICS>,
-    bind<builtin::go, go>,
 };
 
 } // namespace

@@ -5,7 +5,6 @@
 #include "app/runtime/objects/object_calls.h"
 #include "app/runtime/shell.h"
 #include "data/classes.h"
-#include "engine/books/navigation.h"
 #include "engine/clients/object_texts.h"
 #include "engine/values/conversion.h"
 #include "engine/values/points.h"
@@ -83,18 +82,6 @@ void hide(Runtime &runtime, Value objects) {
     });
 }
 
-// Parts of the current viewer, by the numbers of the compiler. It has no menu bar that could be shown.
-void showPart(Runtime &runtime, uint16_t part, bool on) {
-    constexpr uint16_t scrollBars = 2;
-    if (part == scrollBars) runtime.shell.showScrollBars(on);
-}
-void showThing(Runtime &runtime, uint16_t part) {
-    showPart(runtime, part, true);
-}
-void hideThing(Runtime &runtime, uint16_t part) {
-    showPart(runtime, part, false);
-}
-
 // ---- Moving ----
 
 // Its window tells the scripts.
@@ -154,7 +141,8 @@ void activate(Runtime &runtime, Value object) {
     const Value viewer = viewerBehind(runtime, object);
     if (!viewer) return CDBSETPLERR(runtime.call, errorNumber::noLongerValid, object);
     if (!runtime.shell.selectViewer(runtime, viewer)) return;
-    if (const auto place = runtime.shell.findViewer(runtime, viewer)) SetActiveWindow(place->frame);
+    const auto frame = runtime.shell.windowProperty(runtime, viewer, property::windowhandle);
+    if (frame) SetActiveWindow(platform::Window(static_cast<uint16_t>(frame->integer())));
 }
 // Compiled scripts go; the next message makes them again.
 void removeScript(Runtime &runtime, Value objects) {
@@ -174,33 +162,12 @@ Value newObject(Runtime &runtime, uint16_t classId) {
     return viewer;
 }
 
-// ---- Turning pages ----
-
-// Turns pages one after the other, as long as nothing stops it. 0: all, until the first one comes again.
-void flip(Runtime &runtime, uint16_t count) {
-    const engine::Reference start(engine::CDBREFVALUE(runtime.call.page)),
-        book(CDBBOOKOFVALUE(runtime.call, start));
-    const auto pages = static_cast<uint16_t>(GetObjectProp(runtime, book, property::pageCount).value_or(0));
-    if (pages < 2) return;
-    for (int left = count ? count : pages; left > 0; --left) {
-        if (!runtime.shell.goToPage(runtime, engine::pageKind::nextUnskipped, runtime.call.page.word)) return;
-        if (!count && CDBSAMEVALUEP(runtime.call.page, start, engine::Sameness::layer)) return;
-    }
-}
-void flipAll(Runtime &runtime) {
-    flip(runtime, 0);
-}
-
 constexpr Binding list[] = {
     bind<builtin::show, show>,
     bind<builtin::showAt, showAt>,
     bind<builtin::hide, hide>,
-    bind<builtin::showThing, showThing>,
-    bind<builtin::hideThing, hideThing>,
     bind<builtin::moveTo, moveTo>,
     bind<builtin::moveBy, moveBy>,
-    bind<builtin::flip, flip>,
-    bind<builtin::flipAll, flipAll>,
     bind<builtin::showAs, showAs>,
     bind<builtin::openViewer, openViewers>,
     bind<builtin::closeViewer, closeViewers>,

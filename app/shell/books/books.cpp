@@ -1,6 +1,8 @@
 #include "app/shell/books/books.h"
 
+#include "app/runtime/builtin.h"
 #include "app/runtime/engine_calls.h"
+#include "app/runtime/library/programs.h"
 #include "app/runtime/machine/machine.h"
 #include "app/runtime/script_texts.h"
 #include "app/shell/books/pages.h"
@@ -12,9 +14,13 @@
 #include "app/shell/viewers/placement.h"
 #include "app/shell/viewers/viewer_settings.h"
 #include "app/shell/viewers/viewer_windows.h"
+#include "engine/books/navigation.h"
 #include "engine/clients/clients.h"
 #include "engine/editing/focus.h"
 #include "engine/status.h"
+#include "platform/files.h"
+#include "platform/text.h"
+#include "platform/windows.h"
 #include "utilities/files.h"
 
 namespace app {
@@ -458,5 +464,76 @@ void endSession(Program &program, bool ends) {
     else
         CDBMULTISAVE(own, false);
 }
+
+// ---- What scripts and menus do ----
+
+namespace {
+
+bool newBook(Program &program) {
+    return openIntoViewer(program, program.viewers.current(), {});
+}
+bool openBook(Program &program) {
+    std::string path;
+    return askForFile(program, FilePurpose::open, path) &&
+           openIntoViewer(program, program.viewers.current(), withBookExtension(path));
+}
+bool saveBook(Program &program) {
+    Viewer &viewer = program.viewers.current();
+    engine::CallRecord own;
+    return saveViewerBook(program, viewer, CDBFILEPATH(own, viewer.instance));
+}
+bool saveBookAs(Program &program) {
+    return saveViewerBook(program, program.viewers.current(), {});
+}
+
+// Lets the user choose a book or program, and starts it beside this one.
+bool startAnother(Program &program) {
+    std::string path;
+    if (!askForFile(program, FilePurpose::run, path)) return false;
+    const std::string extension = platform::AnsiLower(utilities::extensionOf(path));
+    std::string line = '"' + path + '"';
+    if (extension == ".qvn" || extension == ".sbk")
+        line = '"' + GetModuleFileName(program.start.instance) + "\" " + line;
+    StartProgram(program.runtime, line, false);
+    return !program.runtime.call.error;
+}
+// The program ends when the running scripts have, unless the user wants to keep a changed book open.
+bool requestExit(Program &program) {
+    program.wantsToLeave = true;
+    PostMessage(program.viewers.main().frame, platform::WM_NULL); // the loop may be waiting for a message
+    return true;
+}
+
+void saveAs(Runtime &runtime, std::string_view name, bool replaces, bool asProgram) {
+    engine::CallRecord &call = runtime.call;
+    platform::OpenFileRecord parsed;
+    if (name.empty() || OpenFile(name, parsed, platform::OF_PARSE) == platform::noFile)
+        return CDBSETPLERR(call, errorNumber::notAFileName, name);
+    std::string path = parsed.path;
+    if (utilities::extensionOf(path).empty()) path += asProgram ? ".exe" : ".qvn";
+    const BookCopy how{replaces ? BookCopy::Existing::replace : BookCopy::Existing::keep, asProgram};
+    Program &program = programOf(runtime);
+    if (saveViewerBook(program, program.viewers.current(), path, how)) return keepOutcome(runtime);
+    const uint16_t error = call.error.number;
+    const bool isNoPlace = error == status::notFound; // for a file
+    if (!isNoPlace && error != status::fileExists && error != status::readOnlyFile) return;
+    CDBRESETPLERR(call);
+    if (isNoPlace) return CDBSETPLERR(call, errorNumber::notAFileName, name);
+    keepOutcome(runtime, error == status::fileExists ? outcomeWord::fileExists : outcomeWord::readOnly);
+}
+
+constexpr Binding routines[] = {bind<builtin::saveAs, saveAs>};
+constexpr Command commands[] = {
+    {data::DefaultRoutine::NewBook, doing<newBook>},
+    {data::DefaultRoutine::OpenBook, doing<openBook>},
+    {data::DefaultRoutine::SaveBook, doing<saveBook>},
+    {data::DefaultRoutine::SaveBookAs, doing<saveBookAs>},
+    {data::DefaultRoutine::RunBook, doing<startAnother>},
+    {data::DefaultRoutine::RequestExit, doing<requestExit>},
+};
+
+} // namespace
+
+extern constinit const Feature bookFeature{routines, commands};
 
 } // namespace app

@@ -1,7 +1,9 @@
 #include "app/shell/books/pages.h"
 
+#include "app/runtime/builtin.h"
 #include "app/runtime/engine_calls.h"
 #include "app/runtime/machine/machine.h"
+#include "app/runtime/objects/object_calls.h"
 #include "app/runtime/script_errors.h"
 #include "app/shell/books/books.h"
 #include "app/shell/input/focus.h"
@@ -229,5 +231,108 @@ bool goToPlace(Program &program, Viewer &viewer, Value place) {
         Value(target).type() == engine::valueType::layerReference ? target : pageOf(program, target);
     return page ? showPage(program, viewer, std::move(page)) : refuse(program, errorNumber::notAReference);
 }
+
+// ---- Making and removing pages ----
+
+namespace {
+
+// Behind the current one, on its background or on a new one.
+bool makePage(Program &program, bool onNewBackground) {
+    Viewer &viewer = program.viewers.current();
+    engine::CallRecord own;
+    const int position = CDBQUERYVALUE(own, viewer.page).position + 1;
+    const int64_t background =
+        onNewBackground ? 0 : CDBGETVALUE(own, viewer.page, property::backgroundOfPage);
+    callWithRetry(program.runtime, own, CallKind::sendMessage, [&] {
+        return CDBSENDVALUE(own, viewer.book, engine::objectMessage::newPage, background, position);
+    });
+    Reference page;
+    if (!own.status) page = findPage(program, own, viewer.book, engine::pageKind::position, position);
+    return page ? showPage(program, viewer, std::move(page), true) : refuse(program, own.status);
+}
+bool newPage(Program &program) {
+    return makePage(program, false);
+}
+bool newBackground(Program &program) {
+    return makePage(program, true);
+}
+
+} // namespace
+
+bool removeShownPage(Program &program, Viewer &viewer) {
+    engine::CallRecord &call = program.runtime.call;
+    const Reference page = viewer.page, background = viewer.background, book = viewer.book;
+    const auto isShown = [&](const Viewer *in) {
+        return in->page && CDBSAMEVALUEP(in->page, page, engine::Sameness::layer);
+    };
+    const auto isShownElsewhere = [&] {
+        return std::ranges::any_of(program.viewers.open(),
+                                   [&](const Viewer *other) { return other != &viewer && isShown(other); });
+    };
+    engine::CallRecord own;
+    const int64_t count = CDBGETVALUE(own, book, property::pageCount);
+    if (count == 1) return refuse(program, engine::status::onlyPage);
+    if (isShownElsewhere()) return refuse(program, engine::status::inUse);
+    if (CDBGETVALUE(own, background, property::pageCount) == 1)
+        app::tellObject(program.runtime, background, message::Destroy);
+    if (!call.error) app::tellObject(program.runtime, page, message::Destroy);
+    if (call.error) return false;
+
+    const bool isLast = CDBQUERYVALUE(own, page).position == count - 1;
+    if (!goToPageKind(program, viewer, isLast ? engine::pageKind::previous : engine::pageKind::next))
+        return false;
+    // Scripts that were told of it may have removed it, or shown it again.
+    const int position = CDBQUERYVALUE(own, page).position;
+    if (own.status) return true;
+    if (isShown(&viewer) || isShownElsewhere()) return refuse(program, engine::status::inUse);
+    SendObjectMessage(program.runtime, book, engine::objectMessage::deletePage, position);
+    return !call.error;
+}
+
+// ---- What scripts and menus do ----
+
+namespace {
+
+Value turnPage(Runtime &runtime, const DefaultCall &call) {
+    Program &program = programOf(runtime);
+    return Value::boolean(goToPageKind(program, program.viewers.current(), call.handler.code));
+}
+void go(Runtime &runtime, Value place) {
+    Program &program = programOf(runtime);
+    goToPlace(program, program.viewers.current(), place);
+}
+
+// Turns pages one after the other, as long as nothing stops it. 0: all, until the first one comes again.
+void flip(Runtime &runtime, uint16_t count) {
+    Program &program = programOf(runtime);
+    const Reference start = program.viewers.current().page;
+    engine::CallRecord own;
+    const auto pages =
+        static_cast<int>(CDBGETVALUE(own, program.viewers.current().book, property::pageCount));
+    if (pages < 2) return;
+    for (int left = count ? count : pages; left > 0; --left) {
+        Viewer &viewer = program.viewers.current();
+        if (!goToPageKind(program, viewer, engine::pageKind::nextUnskipped)) return;
+        if (!count && isSame(program.viewers.current().page, start)) return;
+    }
+}
+void flipAll(Runtime &runtime) {
+    flip(runtime, 0);
+}
+
+constexpr Binding routines[] = {
+    bind<builtin::go, go>,
+    bind<builtin::flip, flip>,
+    bind<builtin::flipAll, flipAll>,
+};
+constexpr Command commands[] = {
+    {data::DefaultRoutine::GoToPage, turnPage},
+    {data::DefaultRoutine::NewPage, doing<newPage>},
+    {data::DefaultRoutine::NewBackground, doing<newBackground>},
+};
+
+} // namespace
+
+extern constinit const Feature pageFeature{routines, commands};
 
 } // namespace app

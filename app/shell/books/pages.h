@@ -26,6 +26,10 @@ bool showPage(Program &program, Viewer &viewer, engine::Reference page, bool isN
 engine::Reference findPage(Program &program, engine::CallRecord &call, engine::Value book, uint16_t kind,
                            platform::MessageValue key = {});
 
+// Takes the page out of its book, with all that lies on it, and shows another one before. Its background goes
+// as well when no other page has it.
+bool removeShownPage(Program &program, Viewer &viewer);
+
 // ---- Its parts, for a book that is closed and another one that has been opened ----
 
 bool viewPage(Program &program, Viewer &viewer, engine::Reference page); // without a message

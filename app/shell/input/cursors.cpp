@@ -1,7 +1,9 @@
 #include "app/shell/input/cursors.h"
 
+#include "app/runtime/library/system_property_names.h"
 #include "app/shell/input/drawn_cursors.h"
 #include "app/shell/program.h"
+#include "engine/values/conversion.h"
 #include "platform/images.h"
 #include "platform/input.h"
 #include "platform/windows.h"
@@ -60,5 +62,25 @@ WaitCursor::~WaitCursor() {
     program_.temporaryCursor = before_;
     nudgeCursor();
 }
+
+// ---- As scripts choose it ----
+
+namespace {
+
+using engine::Value;
+
+Value getCursor(Runtime &runtime) {
+    return Value::keyword(engine::keywordType::cursorType, programOf(runtime).cursorNumber);
+}
+void setCursor(Runtime &runtime, Value value) {
+    const Value cursor = VALUEAS(runtime.call, engine::keywordType::cursorType, value);
+    if (cursor) setCursorNumber(programOf(runtime), cursor.keywordNumber());
+}
+
+constexpr SystemProperty properties[] = {{systemProperties::property("syscursor"), getCursor, setCursor}};
+
+} // namespace
+
+extern constinit const Feature cursorFeature{{}, {}, properties};
 
 } // namespace app

@@ -3,6 +3,7 @@
 #include "app/runtime/engine_calls.h"
 #include "app/shell/messages.h"
 #include "engine/text/caret.h"
+#include "engine/values/conversion.h"
 #include "engine/values/objects.h"
 #include "platform/input.h"
 #include "platform/windows.h"
@@ -182,5 +183,35 @@ bool selectText(Program &program, Viewer &viewer, const TextSelection &selection
     }
     return refuse(program, notSelectable, VALUEFROMCDBVALUE(program.runtime.call, object));
 }
+
+// ---- What a key does that no script has taken ----
+
+namespace {
+
+bool isTrue(Runtime &runtime, std::span<const Value> arguments, size_t index) {
+    return index < arguments.size() &&
+           VALUEAS(runtime.call, engine::keywordType::bool_, arguments[index]) == Value::boolean(true);
+}
+
+Value handleKey(Runtime &runtime, const DefaultCall &call) {
+    const std::span<const Value> arguments = call.arguments;
+    const auto code =
+        arguments.empty()
+            ? std::nullopt
+            : engine::VALUEASC<int16_t>(runtime.call, engine::constraintType::int_, arguments[0]);
+    if (!code) return engine::nullValue;
+    Program &program = programOf(runtime);
+    return Value::boolean(typeIntoFocus(program, program.viewers.current(),
+                                        {.code = *code,
+                                         .isCharacter = call.handler.code == message::KeyChar,
+                                         .shift = isTrue(runtime, arguments, 1),
+                                         .control = isTrue(runtime, arguments, 2)}));
+}
+
+constexpr Command commands[] = {{data::DefaultRoutine::HandleKey, handleKey}};
+
+} // namespace
+
+extern constinit const Feature keyFeature{{}, commands};
 
 } // namespace app

@@ -7,6 +7,12 @@
 
 namespace app {
 
+// A key as the messages KeyDown and KeyChar tell it.
+struct KeyPress {
+    int code = 0; // a VK_ number, or the character
+    bool isCharacter = false, shift = false, control = false;
+};
+
 // By the kinds of CDBSETFOCUS; the old object is told first. False: a handler has ended everything that runs,
 // or nothing takes the focus; the old one has it still.
 bool moveFocus(Program &program, Viewer &viewer, uint16_t kind, uint32_t id = 0);

@@ -1,5 +1,6 @@
 #include "app/shell/viewers/layout.h"
 
+#include "app/runtime/builtin.h"
 #include "app/shell/dialogs/boxes.h"
 #include "app/shell/messages.h"
 #include "app/shell/viewers/painting.h"
@@ -137,5 +138,33 @@ void scrollByBar(Program &program, Viewer &viewer, bool isVertical, int code, in
     origin.*axis = std::clamp(at, 0, viewer.furthest.*axis);
     scrollTo(program, viewer, origin);
 }
+
+// ---- Parts of the current viewer, by the numbers of the compiler ----
+
+namespace {
+
+// It has no menu bar that could be shown.
+void showPart(Runtime &runtime, uint16_t part, bool on) {
+    constexpr uint16_t scrollBars = 2;
+    if (part != scrollBars) return;
+    Viewer &viewer = programOf(runtime).viewers.current();
+    viewer.wantsBars = on;
+    layOut(viewer);
+}
+void showThing(Runtime &runtime, uint16_t part) {
+    showPart(runtime, part, true);
+}
+void hideThing(Runtime &runtime, uint16_t part) {
+    showPart(runtime, part, false);
+}
+
+constexpr Binding routines[] = {
+    bind<builtin::showThing, showThing>,
+    bind<builtin::hideThing, hideThing>,
+};
+
+} // namespace
+
+extern constinit const Feature scrollBarFeature{routines};
 
 } // namespace app

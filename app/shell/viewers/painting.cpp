@@ -1,5 +1,6 @@
 #include "app/shell/viewers/painting.h"
 
+#include "app/runtime/library/system_property_names.h"
 #include "app/shell/viewers/placement.h"
 #include "engine/display/display_state.h"
 #include "platform/drawing.h"
@@ -107,5 +108,31 @@ void lockScreen(Program &program, Viewer &viewer, bool on) {
     CDBSYNCSCREENS(own, viewer.instance);
     drawFocusFrame(viewer, viewer.focusFrame);
 }
+
+void lockAllScreens(Program &program, bool on) {
+    program.locksScreen = on;
+    if (on) return lockScreen(program, program.viewers.current(), true);
+    for (Viewer *const viewer : program.viewers.open())
+        if (!viewer->isEnteringBook) lockScreen(program, *viewer, false);
+}
+
+namespace {
+
+using engine::Value;
+
+Value getLock(Runtime &runtime) {
+    return Value::boolean(programOf(runtime).locksScreen);
+}
+void setLock(Runtime &runtime, Value value) {
+    Program &program = programOf(runtime);
+    const bool on = value == Value::boolean(true);
+    if (on != program.locksScreen) lockAllScreens(program, on);
+}
+
+constexpr SystemProperty properties[] = {{systemProperties::property("syslockscreen"), getLock, setLock}};
+
+} // namespace
+
+extern constinit const Feature lockFeature{{}, {}, properties};
 
 } // namespace app

@@ -21,5 +21,7 @@ void showFocusFrame(Viewer &viewer, const platform::Rect &frame);
 
 // Nothing is painted, and the window stays as it is, until the screen is no longer locked.
 void lockScreen(Program &program, Viewer &viewer, bool on);
+// By the wish of a script: the current viewer's until scripts have ended, which unlocks all of them.
+void lockAllScreens(Program &program, bool on);
 
 } // namespace app

@@ -13,6 +13,7 @@
 #include "app/shell/viewers/viewer_settings.h"
 #include "app/shell/viewers/windows.h"
 #include "engine/books/book_pages.h"
+#include "engine/books/navigation.h"
 #include "engine/clients/object_texts.h"
 #include "engine/values/objects.h"
 #include "platform/windows.h"

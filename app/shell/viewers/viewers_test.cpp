@@ -1,4 +1,6 @@
 // Several viewers, and what becomes of them and of their books when others open and close.
+#include "app/shell/books/books.h"
+#include "app/shell/books/pages.h"
 #include "app/shell/program_test_fixture.h"
 #include "platform/windows.h"
 
@@ -86,7 +88,7 @@ TEST_F(ViewersTest, AHandlerThatTurnsThePageWhileTheBookOpensIsToldOfAllThatIsTr
 TEST_F(ViewersTest, OnlyBreakToSystemHoldsTheUserOnAPage) {
     giveScript(page(engine::pageKind::first), "to handle LeavePage\n send Nonsense\nend");
     giveScript(page(engine::pageKind::last), "to handle LeavePage\n break to system\nend");
-    act = [](Program &program) { program.goToPage(program.runtime, engine::pageKind::next, 0); };
+    act = [](Program &program) { goToPageKind(program, program.viewers.current(), engine::pageKind::next); };
     EXPECT_EQ(play("answer OK \"Nonsense\"\nscript act\n"
                    "expect \"2\" pageNumber of this page\n"
                    "script act\n"
@@ -103,7 +105,7 @@ TEST_F(ViewersTest, ABookThatCannotBeOpenedLeavesTheOldOneAsItIs) {
                                                                {"strange.qvn", "not loadable"},
                                                                {"damaged.qvn", ""}}; // told in a box
         for (const auto &[name, error] : books) {
-            EXPECT_FALSE(program.openBook(program.runtime, beside(program, name)));
+            EXPECT_FALSE(openIntoViewer(program, program.viewers.current(), beside(program, name)));
             EXPECT_NE(program.runtime.call.error.message.find(error), std::string::npos)
                 << program.runtime.call.error.message;
             ResetScriptError(program.runtime);
@@ -120,7 +122,9 @@ TEST_F(ViewersTest, AnotherBookTakesThePlaceOfTheMainOneWithItsWindows) {
     EXPECT_TRUE(CDBFILESAVEAS(call, client, "C:\\other.qvn"));
     const bool on = true;
     CDBSETVALUE(call, second, engine::property::autoshow, on);
-    act = [](Program &program) { program.openBook(program.runtime, beside(program, "other.qvn")); };
+    act = [](Program &program) {
+        openIntoViewer(program, program.viewers.current(), beside(program, "other.qvn"));
+    };
     EXPECT_EQ(play("expect \"EnterSystem EnterApplication OpenWindow EnterBook EnterBackground EnterPage "
                    "OpenWindow EnterBackground EnterPage \" told()\n"
                    "expect \"2\" itemCount(sysOpenWindows)\n"
@@ -134,7 +138,7 @@ TEST_F(ViewersTest, AnotherBookTakesThePlaceOfTheMainOneWithItsWindows) {
 
 TEST_F(ViewersTest, AllWindowsOfABookGoOnWithItsCopy) {
     act = [](Program &program) {
-        EXPECT_TRUE(program.saveBookAs(program.runtime, beside(program, "copy.qvn"), {}));
+        EXPECT_TRUE(saveViewerBook(program, program.viewers.current(), beside(program, "copy.qvn")));
         for (const Viewer *const viewer : program.viewers.open()) {
             engine::CallRecord own;
             EXPECT_NE(CDBFILEPATH(own, viewer->instance).find("COPY.QVN"), std::string::npos);
@@ -166,6 +170,17 @@ TEST_F(ViewersTest, TheProgramCanBeLeftWhileAScriptWaits) {
               "");
 }
 
+TEST_F(ViewersTest, PointsAreMappedBetweenScreenAndPage) {
+    EXPECT_EQ(play("expect \"5,25,7,27\" clientToScreen(\"1,2,3,4\", mainWindow)\n"
+                   "expect \"1,2\" screenToClient(\"5,25\", mainWindow)\n"
+                   "expect \"15,30\" screenToPageUnits(\"5,25\", mainWindow)\n"
+                   "expect \"5,25\" pageUnitsToScreen(\"15,30\", mainWindow)\n"
+                   "expect \"1,2\" screenToFrame(\"5,25\", mainWindow)\n"
+                   "expect \"\" frameToScreen(null, mainWindow)\n"
+                   "expect \"true\" focusWindow = mainWindow and windowFromPoint(\"5,25\") = mainWindow\n"),
+              "");
+}
+
 TEST_F(ViewersTest, ScriptsLearnWhyAWindowCannotDoThat) {
     struct {
         const char *statement;
@@ -182,6 +197,9 @@ TEST_F(ViewersTest, ScriptsLearnWhyAWindowCannotDoThat) {
         {"activate viewer \"third\"", 8324},
         {"magnification of viewer \"second\" = 3", 8071},
         {"focus of viewer \"second\" = 5", 8255},
+        {"get clientToScreen(\"1,2,3\", mainWindow)", 8244},
+        {"get clientToScreen(\"1,2\", viewer \"third\")", 8324},
+        {"get clientToScreen(\"1,2\", this page)", 8227},
     };
     std::string steps = "script new viewer; name of it = \"third\"; open viewer \"second\"\n"
                         "script sysSuspend = false\n";

@@ -1,0 +1,67 @@
+#include "engine/classes/user_properties.h"
+#include "engine/objects/page_test_fixture.h"
+#include "engine/scripts/object_scripts.h"
+#include "engine/store/arena.h"
+#include "engine/store/parts.h"
+
+#include <set>
+
+namespace engine {
+namespace {
+
+struct Reached {
+    const void *inSegment;
+    std::set<uint32_t> places;
+
+    template<class Record>
+    void operator()(Near<Record> place, size_t count) {
+        if (!place) return;
+        EXPECT_TRUE(places.insert(place.offset).second) << place.offset;
+        eachPartAt(inSegment, place, count, *this);
+    }
+};
+
+class ObjectParts : public PageTest {
+protected:
+    std::set<uint32_t> records() {
+        const auto page = reinterpret_cast<uintptr_t>(layer->record);
+        std::set<uint32_t> places;
+        Arena(reinterpret_cast<std::byte *>(page & ~uintptr_t{0xFFFF}))
+            .forEach([&](uint32_t place, auto, auto) { places.insert(place); });
+        return places;
+    }
+
+    std::set<uint32_t> reachedFromPage() {
+        Reached reached{layer->record, {principalOffset}};
+        eachPartAt(layer->record, Near<data::Page>(principalOffset), 1, reached);
+        return reached.places;
+    }
+
+    PageObject &addWithParts(uint16_t classId) {
+        PageObject &object = add(classId, PageRect{100, 100, 900, 900});
+        const std::string words = "words of an object";
+        set(object, property::name, &words);
+        setUserPropertyBytes(call, &object, object.userProperties, "price", std::vector<std::byte>(20));
+        const ObjectScript script{.compiled = {}, .text = std::vector<std::byte>(100, std::byte{1})};
+        EXPECT_TRUE(SetObjectScript(call, &object, script));
+        set(object, classId == objectClass::Button ? property::caption : property::text, &words);
+        return object;
+    }
+};
+
+// A record that the walk misses is lost when a page is packed; one that nobody frees stays in the book for
+// ever.
+TEST_F(ObjectParts, AreAllFoundFromThePageAndGoWithTheirObject) {
+    std::vector<PageObject *> objects;
+    for (const uint16_t classId :
+         {objectClass::Rectangle, objectClass::Button, objectClass::Field, objectClass::Polygon,
+          objectClass::Curve, objectClass::AngledLine, objectClass::Arc})
+        objects.push_back(&addWithParts(classId));
+    EXPECT_EQ(reachedFromPage(), records());
+
+    for (PageObject *const object : objects) DiscardNewObject(*object, layer->record, true);
+    EXPECT_EQ(reachedFromPage(), records());
+}
+
+} // namespace
+} // namespace engine
