@@ -108,6 +108,11 @@ int StretchDIBits(DeviceContext context, int x, int y, int width, int height, in
                   int sourceWidth, int sourceHeight, std::span<const std::byte> bits,
                   std::span<const std::byte> info, int usage, uint32_t code);
 
+// The same without stretching, pixel by pixel; `bits` holds the rows from `start` on. Answers their number.
+int SetDIBitsToDevice(DeviceContext context, int x, int y, int width, int height, int sourceX, int sourceY,
+                      int start, int count, std::span<const std::byte> bits, std::span<const std::byte> info,
+                      int usage);
+
 // The picture's first 8 x 8 pixels; `packed` is header, colour table and rows in one piece.
 Brush CreateDIBPatternBrush(std::span<const std::byte> packed, int usage);
 

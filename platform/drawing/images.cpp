@@ -180,6 +180,11 @@ bool DrawIcon(DeviceContext handle, int x, int y, Icon icon) {
     Context *context = findContext(handle);
     const Image *image = findImage(icon);
     if (!context || !image) return false;
+    if (context->device) {
+        const Rect box{x, y, x + GetSystemMetrics(SM_CXICON), y + GetSystemMetrics(SM_CYICON)};
+        context->device->copy(*context, box, image->mask, image->mask.box(), SRCAND);
+        context->device->copy(*context, box, image->picture, image->picture.box(), SRCINVERT);
+    }
     const Point at = context->toSurface(Point{x, y});
     const int width = GetSystemMetrics(SM_CXICON), height = GetSystemMetrics(SM_CYICON);
     const Stretch stretch{{at.x, at.y, at.x + width, at.y + height}, image->mask.box()};

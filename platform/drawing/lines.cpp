@@ -84,7 +84,7 @@ void drawLine(Context &context, const char *call, std::span<const Point> points,
 } // namespace
 
 bool LineTo(DeviceContext handle, int x, int y) {
-    Context *context = findContext(handle);
+    Context *context = noteCall(handle, META_LINETO, x, y);
     if (!context) return false;
     const Point points[] = {context->toSurface(context->state.position), context->toSurface(Point{x, y})};
     drawLine(*context, "LineTo", points, context->state.dashPixels);
@@ -95,6 +95,7 @@ bool LineTo(DeviceContext handle, int x, int y) {
 bool Polyline(DeviceContext handle, std::span<const Point> logical) {
     Context *context = findContext(handle);
     if (!context || logical.size() < 2) return false;
+    if (context->device) context->device->points(META_POLYLINE, logical, {});
     std::vector<Point> points;
     for (const Point &point : logical) points.push_back(context->toSurface(point));
     unsigned dashPixels = 0;
@@ -111,7 +112,7 @@ void LineDDA(int x1, int y1, int x2, int y2, const std::function<void(int x, int
 }
 
 ColorRef SetPixel(DeviceContext handle, int x, int y, ColorRef colour) {
-    Context *context = findContext(handle);
+    Context *context = noteCall(handle, META_SETPIXEL, x, y, colour);
     if (!context) return outsideClip;
     const Point at = context->toSurface(Point{x, y});
     const int operation = context->state.penOperation;
