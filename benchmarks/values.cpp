@@ -11,20 +11,24 @@ using namespace engine;
 namespace {
 
 // Keeps the variables of the running handler, as the script machine does.
-struct Handler : HeapClient {
+struct Handler {
     Handler() {
-        call.heap = HEAPREGISTER(this);
+        call.heap = HEAPREGISTER();
         HEAPCREATEFRAME(*call.heap, {}, nullptr, 0);
         call.frame = 1;
     }
-    ~Handler() override { HEAPDEREGISTER(call.heap); }
-    void collect() override {
-        VALUEMARK(*call.heap, 1, variable);
-        HEAPSWEEPFRAME(*call.heap, 1);
-    }
+    ~Handler() { HEAPDEREGISTER(call.heap); }
     CallRecord call;
     Value variable = nullValue;
 };
+
+// Between two steps.
+void collect(CallRecord &call, Value variable) {
+    if (!wantsCollection(*call.heap)) return;
+    beginCollection(*call.heap);
+    VALUEMARK(*call.heap, 1, variable);
+    HEAPSWEEPFRAME(*call.heap, 1);
+}
 
 Value joined(CallRecord &call, Value a, Value b) {
     const std::string_view first = textOf(call, a), second = textOf(call, b);
@@ -46,15 +50,15 @@ constexpr struct {
      [](CallRecord &call, Value &variable) {
          variable = VALUENEWSTRING(call, "text ");
          for (int i = 1; i <= 2'000'000; ++i) {
-             const ProtectedSection section(*call.heap);
+             collect(call, variable);
              result = VALUESTRINGLENGTH(call, joined(call, variable, VALUETOSTRING(call, Value::integer(i))));
          }
      },
      "for i = 1, 2000000 do local s = 'text ' .. i; r = #s end"},
     {"2,000,000 temporary lists of 3 elements",
-     [](CallRecord &call, Value &) {
+     [](CallRecord &call, Value &variable) {
          for (int i = 1; i <= 2'000'000; ++i) {
-             const ProtectedSection section(*call.heap);
+             collect(call, variable);
              const Value list = VALUENEWSTACK(call);
              for (int j = 0; j < 3; ++j) STACKPUSHONE(call, list, Value::integer(i + j));
              result = STACKGETSIZE(call, list);
@@ -74,17 +78,17 @@ constexpr struct {
      "local t = {}; for i = 1, 10000 do t[i] = i end "
      "for k = 1, 1000 do local s = 0; for i = 1, 10000 do s = s + t[i] end; r = s end"},
     {"1,000,000 integers to text and back",
-     [](CallRecord &call, Value &) {
+     [](CallRecord &call, Value &variable) {
          for (int i = 1; i <= 1'000'000; ++i) {
-             const ProtectedSection section(*call.heap);
+             collect(call, variable);
              result = *VALUEASC<int32_t>(call, constraintType::long_, VALUETOSTRING(call, Value::integer(i)));
          }
      },
      "for i = 1, 1000000 do r = tonumber(tostring(i)) end"},
     {"1,000,000 reals to text and back",
-     [](CallRecord &call, Value &) {
+     [](CallRecord &call, Value &variable) {
          for (int i = 1; i <= 1'000'000; ++i) {
-             const ProtectedSection section(*call.heap);
+             collect(call, variable);
              const Value real = VALUENEWDOUBLE(call, i / 7.0);
              result = *VALUEASC<double>(call, constraintType::number, VALUETOSTRING(call, real));
          }

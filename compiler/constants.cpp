@@ -295,7 +295,7 @@ bool Constants::writeNumber(const Constant &given, TypeNumber wanted, const Expr
 engine::CallRecord &Constants::engineCall() {
     if (!call) {
         constexpr uint32_t HEAP_SIZE = 1 << 20;
-        engine::ScriptHeap *heap = engine::HEAPREGISTER(nullptr, HEAP_SIZE);
+        engine::ScriptHeap *heap = engine::HEAPREGISTER(HEAP_SIZE);
         if (!heap) fail(Error::NO_MEMORY, Span{});
         call = std::make_unique<engine::CallRecord>();
         call->heap = heap;

@@ -167,7 +167,7 @@ TEST_F(ScriptBlockTest, ShowsAndSetsVariables) {
         engine::Value value = engine::Value::integer(7);
     } system;
     engine::CallRecord call;
-    call.heap = engine::HEAPREGISTER(nullptr, 1 << 20);
+    call.heap = engine::HEAPREGISTER(1 << 20);
     std::vector<std::byte> memory(200);
     engine::Value error = engine::nullValue;
     InspectedHandler handler{call,

@@ -7,7 +7,6 @@
 #include "platform/fonts.h"
 #include "utilities/texts.h"
 
-#include <algorithm>
 #include <new>
 
 namespace app {
@@ -40,11 +39,14 @@ engine::TextDefaults firstDefaults() {
 Runtime::Runtime(Shell &shell, HandlerSource &handlers, std::span<const Feature *const> features)
     : space(&platform::farSpace()), stack(newStack(*space)), shell(shell), handlers(handlers),
       features(features), machine(std::make_unique<Machine>(*this)) {
-    call.heap = engine::HEAPREGISTER(this);
+    call.heap = engine::HEAPREGISTER();
     if (!call.heap) {
         space->release(space->addressOf(stack));
         throw std::bad_alloc();
     }
+    // For what C++ code makes while no handler runs. In frame 0 lies only what keepGlobal has put there.
+    HEAPCREATEFRAME(*call.heap, {}, nullptr, 0);
+    call.frame = newestFrame(*call.heap);
     call.settings = &settings;
     drawing.text = firstDefaults();
     constexpr uint16_t buttonCaption = 5751;
@@ -61,41 +63,9 @@ Runtime::~Runtime() {
 
 bool Runtime::keepGlobal(Value &kept, Value value) {
     if (value == kept) return true;
-    const engine::ProtectedSection section(*call.heap);
     const Value copy = copyOf(call, 0, value);
-    if (!copy) return false;
-    release(std::exchange(kept, copy));
-    return true;
-}
-
-void Runtime::release(Value value) {
-    if (!value.isHeapValue()) return;
-    released_.push_back(value);
-    constexpr size_t many = 256;
-    if (released_.size() >= many) freeReleased();
-}
-
-void Runtime::freeReleased() {
-    const std::vector<uint32_t> held = machine->heldWords();
-    std::erase_if(released_, [&](Value value) {
-        if (std::ranges::binary_search(held, value.word)) return false;
-        VALUEFREE(call, value);
-        return true;
-    });
-}
-
-void Runtime::collect() {
-    machine->collect();
-}
-
-void Runtime::collectWhenIdle() {
-    constexpr size_t many = 32 << 10;
-    if (machine->running() || growthOfFrame0(*call.heap) < many) return;
-    released_.clear(); // nobody holds them now
-    variables.mark(*this);
-    VALUEMARK(*call.heap, 0, errors.text);
-    VALUEMARK(*call.heap, 0, systemBooks.names);
-    HEAPSWEEPFRAME(*call.heap, 0);
+    if (copy) kept = copy;
+    return static_cast<bool>(copy);
 }
 
 } // namespace app

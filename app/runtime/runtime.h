@@ -44,7 +44,7 @@ struct ProgramSwitches {
     bool sendsSystemMessages = false, hasSafePalettes = false;
 };
 
-struct Runtime : private engine::HeapClient {
+struct Runtime {
     // Throws std::bad_alloc when there is no memory for scripts.
     Runtime(Shell &shell, HandlerSource &handlers, std::span<const Feature *const> features = {});
     ~Runtime();
@@ -52,12 +52,8 @@ struct Runtime : private engine::HeapClient {
     Runtime &operator=(const Runtime &) = delete;
 
     // Puts a copy of a value in the place of one that outlives all handlers (frame 0). False: no memory is
-    // left, and the error is recorded. Whoever keeps such a value has it marked in collectWhenIdle.
+    // left, and the error is recorded. Whoever keeps such a value has it marked in machine/collection.cpp.
     bool keepGlobal(engine::Value &kept, engine::Value value);
-    // A value of frame 0 that a running handler may still have on its stack: it goes when none has.
-    void release(engine::Value value);
-    // When no script runs: frees values that nobody holds any more, once they have become many.
-    void collectWhenIdle();
 
     // Passed to every call into the engine. Its frame is that of the running handler.
     engine::CallRecord call;
@@ -86,12 +82,6 @@ struct Runtime : private engine::HeapClient {
     std::string numberFormat;                // sysnumberformat, a picture; empty: none
     engine::ValueSettings settings;          // what scripts have made of the reader's conventions
     const std::unique_ptr<Machine> machine;
-
-private:
-    void collect() override;
-    void freeReleased();
-
-    std::vector<engine::Value> released_;
 };
 
 } // namespace app

@@ -39,7 +39,6 @@ std::string placeOf(Runtime &runtime) {
 }
 
 void keep(Runtime &runtime, const ScriptError &error) {
-    const engine::ProtectedSection section(*runtime.call.heap);
     keepScriptError(runtime, error.number, VALUENEWSTRING(runtime.call, error.message));
 }
 

@@ -30,15 +30,14 @@ SystemVariable *SystemVariables::find(Runtime &runtime, std::string_view name, u
     return known;
 }
 
-void SystemVariables::clear(Runtime &runtime) {
-    for (const SystemVariable &variable : variables_) runtime.release(variable.value);
+void SystemVariables::clear() {
     byName_.clear();
     variables_.clear();
     ++generation_;
 }
 
-void SystemVariables::mark(Runtime &runtime) const {
-    for (const SystemVariable &variable : variables_) VALUEMARK(*runtime.call.heap, 0, variable.value);
+void SystemVariables::mark(engine::ScriptHeap &heap) const {
+    for (const SystemVariable &variable : variables_) VALUEMARK(heap, 0, variable.value);
 }
 
 Value SystemVariables::list(Runtime &runtime) const {

@@ -10,6 +10,10 @@
 #include <string_view>
 #include <unordered_map>
 
+namespace engine {
+class ScriptHeap;
+}
+
 namespace app {
 
 struct Runtime;
@@ -26,8 +30,8 @@ public:
     SystemVariable *find(Runtime &runtime, std::string_view name, uint8_t initial);
     uint32_t generation() const { return generation_; }
 
-    void clear(Runtime &runtime);
-    void mark(Runtime &runtime) const;
+    void clear();
+    void mark(engine::ScriptHeap &heap) const;
     // The names of those that hold more than null, sorted, as a list.
     engine::Value list(Runtime &runtime) const;
 

@@ -41,6 +41,7 @@ bool isControlOfLibrary(Window window) {
 bool MessageLoop::turn() {
     if (std::exchange(program_.wantsToLeave, false)) closeAllBooks(program_);
     if (program_.phase == Program::Phase::closing) return false;
+    const engine::TemporaryValues values(program_.runtime.call);
     platform::Message message;
     if (!PeekMessage(message, {}, 0, 0, platform::PM_REMOVE)) {
         noticeLeaving();
@@ -77,7 +78,7 @@ void MessageLoop::noticeLeaving() {
 
 void MessageLoop::workWhileIdle() {
     if (!program_.runtime.machine->running()) {
-        program_.runtime.collectWhenIdle();
+        program_.runtime.machine->collectWhenIdle();
         program_.viewers.forgetClosed();
     }
     watchForIdleHandlers();

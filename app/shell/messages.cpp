@@ -29,7 +29,6 @@ void sendCommand(Program &program, Viewer &viewer, uint16_t command) {
         command <= last ? data::findSymbol(data::SymbolTable::messages, command) : nullptr;
     if (!symbol || command == message::DoHelp) return; // no menu offers help
     engine::CallRecord &call = program.runtime.call;
-    const engine::ProtectedSection section(*call.heap);
     const Value arguments[] = {VALUENEWSTRING(call, ""), VALUENEWSTRING(call, symbol->name)};
     tell(program, viewer, message::MenuItemSelected, viewer.object, arguments);
 }

@@ -22,7 +22,6 @@ namespace {
 // An object has been clicked, or something has been chosen in it.
 void sendForEngine(Program &program, Viewer &viewer, uint16_t number, const engine::ScriptMessage &request) {
     engine::CallRecord &call = program.runtime.call;
-    const engine::ProtectedSection section(*call.heap);
     if (number == message::ButtonClick) {
         sendMouseMessage(program, viewer, number, request.object, request.a.point());
     } else if (number == message::KeyMnemonic) {

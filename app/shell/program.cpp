@@ -76,6 +76,7 @@ Program::~Program() {
 // ---- Start ----
 
 bool Program::begin() {
+    const engine::TemporaryValues values(runtime.call);
     std::string path = bookOnCommandLine(start.commandLine);
     path = path.empty() ? startupBook() : withBookExtension(path);
     SplashWindow splash;

@@ -19,8 +19,7 @@ constexpr uint16_t executeMessage = 5032, evaluateMessage = 5033;
 template<class Work>
 std::string runFromOutside(Work work) {
     Program &own = program();
-    engine::CallRecord &call = own.runtime.call;
-    const engine::ProtectedSection section(*call.heap);
+    const engine::TemporaryValues values(own.runtime.call);
     std::string error;
     std::string *const before = std::exchange(own.errorInstead, &error);
     std::string answer = work(own.runtime);

@@ -7,6 +7,7 @@
 #include "engine/books/pages.h"
 #include "engine/clients/clients.h"
 #include "engine/clients/references.h"
+#include "engine/clients/target.h"
 #include "engine/editing/undo.h"
 #include "engine/text/text.h"
 #include "platform/text.h"

@@ -1,6 +1,7 @@
 // A book comes from anywhere. Whatever its bytes are, it opens and works, or a call leaves a status.
 #include "engine/books/book_pages.h"
 #include "engine/clients/shown_book_test_fixture.h"
+#include "engine/clients/target.h"
 #include "engine/objects/object_list.h"
 #include "engine/scripts/object_scripts.h"
 #include "platform/dialogs.h"

@@ -1,7 +1,6 @@
 // Navigation: finding pages, and what a thread shows.
 #pragma once
 
-#include "engine/books/layers.h"
 #include "engine/call_record.h"
 #include "platform/messages.h"
 
@@ -10,6 +9,7 @@
 namespace engine {
 
 struct BookFile;
+class LayerPointer;
 
 // How a page is looked for; the key stands behind. The numbers are part of calls by programs. Positions count
 // from 0, "wrapping" goes on at the other end.

@@ -2,6 +2,7 @@
 
 #include "data/commands.h"
 #include "engine/clients/shown_book_test_fixture.h"
+#include "engine/clients/target.h"
 #include "engine/editing/selection.h"
 
 namespace engine {

@@ -31,13 +31,11 @@
 //     answers false (nothing changed) or has failed.
 #pragma once
 
-#include "data/object-messages.h"
-#include "data/properties.h"
 #include "engine/call_record.h"
+#include "engine/classes/names.h"
 #include "engine/status.h"
 #include "engine/store/store.h"
 #include "engine/values/native.h"
-#include "platform/messages.h"
 
 #include <array>
 #include <concepts>
@@ -50,14 +48,6 @@
 #include <vector>
 
 namespace engine {
-
-namespace objectMessage = data::objectMessage;
-namespace property = data::property;
-
-// What travels with a message: a number, two packed halves, or the address of something that lives until the
-// message is answered.
-using platform::MessageValue;
-using platform::pack;
 
 class ClassProcedures;
 

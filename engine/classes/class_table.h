@@ -9,7 +9,6 @@
 // locked for the call.
 #pragma once
 
-#include "data/classes.h"
 #include "data/records.h"
 #include "engine/classes/class_procedures.h"
 
@@ -22,9 +21,6 @@
 #include <vector>
 
 namespace engine {
-
-namespace objectClass = data::objectClass;
-namespace classMark = data::classMark;
 
 int64_t Dispatch(CallRecord &call, void *object, DispatchMode mode, uint16_t number, MessageValue a = {},
                  MessageValue b = {});

@@ -6,6 +6,7 @@
 #include "engine/classes/near_text.h"
 #include "engine/clients/client_data.h"
 #include "engine/clients/reference_table.h"
+#include "engine/clients/target.h"
 #include "engine/display/view.h"
 #include "engine/status.h"
 #include "engine/values/strings.h"

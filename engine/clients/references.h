@@ -7,18 +7,18 @@
 // Calls that make a reference answer noValue when they fail; the others 0. Test the status, not the answer.
 #pragma once
 
-#include "engine/books/book_file.h"
-#include "engine/books/layers.h"
 #include "engine/call_record.h"
-#include "engine/classes/class_procedures.h"
+#include "engine/classes/names.h"
 
 #include <cstdint>
-#include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
 
 namespace engine {
+
+struct BookFile;
+struct Layer;
 
 // ---- Counting ----
 
@@ -107,31 +107,5 @@ int64_t CDBSETVALUEEX(CallRecord &call, Client instance, Value object, uint16_t 
                       MessageValue b = {});
 int64_t CDBSENDVALUEEX(CallRecord &call, Client instance, Value object, uint16_t message, MessageValue a = {},
                        MessageValue b = {});
-
-// ---- For the engine itself ----
-
-// Where a reference leads. The record stays in memory and in its place for as long as the target lives, and
-// its book stays open.
-class Target {
-public:
-    // Empty with a status: 66 the object is gone, 9 it is no reference.
-    Target(CallRecord &call, Value reference);
-    Target(const Target &) = delete;
-    Target &operator=(const Target &) = delete;
-
-    explicit operator bool() const { return record() != nullptr; }
-    std::byte *record() const { return record_; }
-    BookFile &book() const { return *book_; }
-    // The page or background; for a record field of a page that page, although the field lies on its
-    // background. Null for books and viewers.
-    Layer *layer() const { return layer_.get(); }
-
-private:
-    BookFile *book_ = nullptr;
-    std::optional<BookUse> use_;
-    LayerPointer layer_;
-    Locked<> viewers_; // the list, for a viewer
-    std::byte *record_ = nullptr;
-};
 
 } // namespace engine

@@ -1,6 +1,7 @@
 #include "engine/editing/focus.h"
 
 #include "engine/classes/class_table.h"
+#include "engine/clients/target.h"
 #include "engine/display/paint_pass.h"
 #include "engine/editing/undo.h"
 #include "engine/objects/object_list.h"

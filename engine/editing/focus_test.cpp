@@ -1,3 +1,4 @@
+#include "engine/clients/target.h"
 #include "engine/editing/focus.h"
 
 #include "data/commands.h"

@@ -4,6 +4,7 @@
 #include "engine/books/book_file.h"
 #include "engine/clients/client_data.h"
 #include "engine/clients/references.h"
+#include "engine/clients/target.h"
 #include "engine/display/paint_pass.h"
 #include "engine/editing/selection.h"
 #include "utilities/fatal.h"

@@ -3,6 +3,7 @@
 #include "engine/books/page_geometry.h"
 #include "engine/classes/property_descriptions.h"
 #include "engine/clients/references.h"
+#include "engine/clients/target.h"
 #include "engine/editing/undo.h"
 #include "engine/objects/object_points.h"
 #include "engine/scripts/object_scripts.h"

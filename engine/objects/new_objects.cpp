@@ -3,6 +3,7 @@
 #include "data/commands.h"
 #include "engine/classes/class_table.h"
 #include "engine/clients/references.h"
+#include "engine/clients/target.h"
 #include "engine/display/damage.h"
 #include "engine/display/paint_pass.h"
 #include "engine/display/record_styles.h"

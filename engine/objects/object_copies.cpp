@@ -5,6 +5,7 @@
 #include "engine/clients/clients.h"
 #include "engine/clients/reference_table.h"
 #include "engine/clients/references.h"
+#include "engine/clients/target.h"
 #include "engine/display/damage.h"
 #include "engine/display/record_styles.h"
 #include "engine/editing/undo.h"

@@ -39,7 +39,7 @@ protected:
 
     PageObject &addWithParts(uint16_t classId) {
         PageObject &object = add(classId, PageRect{100, 100, 900, 900});
-        const std::string words = "words of an object";
+        const std::string_view words = "words of an object";
         set(object, property::name, &words);
         setUserPropertyBytes(call, &object, object.userProperties, "price", std::vector<std::byte>(20));
         const ObjectScript script{.compiled = {}, .text = std::vector<std::byte>(100, std::byte{1})};

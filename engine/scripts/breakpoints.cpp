@@ -3,6 +3,7 @@
 #include "data/opcodes.h"
 #include "data/records.h"
 #include "engine/clients/references.h"
+#include "engine/clients/target.h"
 #include "engine/scripts/compiled_script.h"
 #include "engine/scripts/object_scripts.h"
 #include "engine/status.h"

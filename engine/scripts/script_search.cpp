@@ -1,5 +1,6 @@
 #include "engine/scripts/script_search.h"
 
+#include "engine/clients/target.h"
 #include "engine/scripts/object_scripts.h"
 #include "engine/status.h"
 

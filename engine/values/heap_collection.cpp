@@ -11,18 +11,26 @@
 namespace engine {
 namespace {
 
-// Free room that is shorter waits until its neighbours are free as well.
-constexpr size_t smallestHole = 64;
-
-// Calls visit(place) for each bit that is set between two places, in rising order.
+// Between two places only the marked blocks are left. Calls visit(place) for each of them, in rising order.
 template<class Visit>
-void forEachBit(const uint64_t *bits, size_t from, size_t to, Visit visit) {
-    for (size_t word = from / 64; word * 64 < to; ++word) {
-        uint64_t rest = bits[word];
-        if (word == from / 64) rest &= ~uint64_t{0} << from % 64;
-        if (to - word * 64 < 64) rest &= (uint64_t{1} << (to - word * 64)) - 1;
-        for (; rest; rest &= rest - 1) visit(word * 64 + static_cast<size_t>(std::countr_zero(rest)));
+void forgetUnmarked(ScriptHeap &heap, size_t from, size_t to, Visit visit) {
+    uint64_t *const starts = heap.starts, *const marks = heap.inside->marks;
+    const auto forgetIn = [&](size_t word, uint64_t between) {
+        uint64_t left = marks[word] & between;
+        starts[word] = (starts[word] & ~between) | left;
+        marks[word] &= ~between;
+        for (; left; left &= left - 1) visit(word * 64 + static_cast<size_t>(std::countr_zero(left)));
+    };
+    const size_t first = from / 64, last = (to - 1) / 64;
+    const uint64_t fromFirst = ~uint64_t{0} << from % 64, toLast = ~uint64_t{0} >> (63 - (to - 1) % 64);
+    forgetIn(first, first == last ? fromFirst & toLast : fromFirst);
+    for (size_t word = first + 1; word < last; ++word) {
+        if (marks[word])
+            forgetIn(word, ~uint64_t{0});
+        else
+            starts[word] = 0;
     }
+    if (first != last) forgetIn(last, toLast);
 }
 
 bool isMarked(const ScriptHeap &heap, const void *block) {
@@ -95,7 +103,6 @@ std::byte *blockAround(const ScriptHeap &heap, size_t offset) {
     if (chunk == HeapPages::none) return nullptr;
     size_t place = offset / ScriptHeap::unit;
     const size_t lowest = heap.unitOf(pages.begin(chunk));
-    if (pages.chunk(chunk).single) place = lowest;
     // Back to the nearest beginning of a block.
     for (size_t word = place / 64;; --word) {
         uint64_t bits = heap.starts[word];
@@ -113,48 +120,52 @@ std::byte *blockAround(const ScriptHeap &heap, size_t offset) {
                                                                                               : nullptr;
 }
 
-} // namespace
-
-size_t findHoles(ScriptHeap &heap, uint16_t frame) {
+// Makes the room of all blocks of a frame available again that are not marked. Answers the bytes in use.
+size_t sweep(ScriptHeap &heap, uint16_t frame) {
     Holdings &own = holdingsOf(heap, frame);
     HeapPages &pages = heap.inside->pages;
+    if (frame == heap.running) heap.area = {};
     own.area = {};
-    openArea(heap, frame, {heap.base, heap.base});
     own.holes.clear();
-    own.freed = 0;
     size_t used = 0;
     forEachPiece(heap, frame, [&](std::byte *begin, std::byte *end) {
-        const uint16_t chunk = pages.chunkAt(static_cast<size_t>(begin - heap.base));
-        if (pages.chunk(chunk).single && beginsBlock(heap, begin)) {
-            used += static_cast<size_t>(end - begin);
-            return;
-        }
         std::byte *free = begin;
         const auto hole = [&](std::byte *until) {
             if (until > free) platform::forbidBytes(free, static_cast<size_t>(until - free));
-            if (until - free >= static_cast<ptrdiff_t>(smallestHole)) own.holes.push_back({free, until});
+            own.holes.add({free, until});
         };
-        forEachBit(heap.starts, heap.unitOf(begin), heap.unitOf(end), [&](size_t place) {
+        forgetUnmarked(heap, heap.unitOf(begin), heap.unitOf(end), [&](size_t place) {
             std::byte *at = heap.base + place * ScriptHeap::unit;
             hole(at);
             free = at + ScriptHeap::wholeSize(reinterpret_cast<ScriptHeap::Header *>(at)->size);
             used += static_cast<size_t>(free - at);
         });
-        if (free == begin && begin == pages.begin(chunk) && end == pages.end(chunk) &&
-            pages.chunk(chunk).frame == frame) {
-            own.held -= static_cast<size_t>(end - begin);
+        const uint16_t chunk = pages.chunkAt(static_cast<size_t>(begin - heap.base));
+        const bool isWhole = begin == pages.begin(chunk) && end == pages.end(chunk);
+        if (free == begin && isWhole && pages.chunk(chunk).frame == frame)
             pages.giveBack(chunk, own.chunks);
-        } else {
+        else
             hole(end);
-        }
     });
-    // The first holes are the first to be used.
-    std::reverse(own.holes.begin(), own.holes.end());
-    if (!own.holes.empty()) {
-        openArea(heap, frame, own.holes.back());
-        own.holes.pop_back();
-    }
+    // Frames of handlers that are called begin in the open area.
+    if (frame == heap.running) heap.area = own.holes.takeLargest(HeapPages::pageSize);
     return used;
+}
+
+} // namespace
+
+size_t growthOf(const ScriptHeap &heap, uint16_t frame) {
+    return heap.frames[frame].holdsMore ? heap.inside->holdings[frame].taken : 0;
+}
+
+bool hasGrownMuch(const ScriptHeap &heap, uint16_t frame) {
+    // As the heap fills up, what is no longer needed must not keep what is left.
+    constexpr size_t step = 256 << 10;
+    const size_t grown = growthOf(heap, frame);
+    if (grown == 0) return false;
+    const HeapPages &pages = heap.inside->pages;
+    return grown > std::min(std::max(step, heap.inside->holdings[frame].used / 2),
+                            (pages.capacity() - pages.held()) / 4);
 }
 
 void VALUEMARK(ScriptHeap &heap, uint16_t frame, Value value) {
@@ -176,18 +187,7 @@ void markWord(ScriptHeap &heap, uint16_t frame, uint32_t word) {
 }
 
 void HEAPSWEEPFRAME(ScriptHeap &heap, uint16_t frame) {
-    ScriptHeap::Inside &inside = *heap.inside;
     Holdings &own = holdingsOf(heap, frame);
-
-    openArea(heap, frame, {heap.base, heap.base}); // turns what is protected into ranges
-    for (const ScriptHeap::Range &range : heap.protectedRanges.list())
-        if (range.frame == frame)
-            forEachBit(heap.starts, heap.unitOf(range.begin), heap.unitOf(range.end), [&](size_t place) {
-                std::byte *block = heap.base + (place + 1) * ScriptHeap::unit;
-                // The room may have gone to another frame since.
-                if (ScriptHeap::headerOf(block).frame == frame) mark(heap, block);
-            });
-    finishMarking(heap);
 
     std::vector<Value> dropped;
     std::erase_if(own.references, [&](uint32_t payload) {
@@ -200,19 +200,8 @@ void HEAPSWEEPFRAME(ScriptHeap &heap, uint16_t frame) {
     for (uint32_t i = 0; i < own.references.size(); ++i)
         reinterpret_cast<ReferenceDatum *>(heap.base + own.references[i])->place = i;
 
-    forEachPiece(heap, frame, [&](std::byte *begin, std::byte *end) {
-        const size_t first = heap.unitOf(begin), last = heap.unitOf(end) - 1;
-        for (size_t word = first / 64; word <= last / 64; ++word) {
-            uint64_t piece = ~uint64_t{0};
-            if (word == first / 64) piece &= ~uint64_t{0} << first % 64;
-            if (word == last / 64) piece &= ~uint64_t{0} >> (63 - last % 64);
-            heap.starts[word] &= inside.marks[word] | ~piece;
-            inside.marks[word] &= ~piece;
-        }
-    });
-    const size_t used = findHoles(heap, frame);
-    if (frame == 0) inside.growthOfFrame0 = 0;
-    if (frame == heap.running) inside.allowance = std::max(collectionStep, used / 2);
+    own.used = sweep(heap, frame);
+    own.taken = 0;
     // Last, because the engine may do anything now, and ask for values.
     for (const Value reference : dropped) engineReferences().release(reference);
 }

@@ -4,8 +4,8 @@
 
 #include "engine/values/heap_pages.h"
 #include "engine/values/script_heap.h"
-#include "platform/callback.h"
 
+#include <array>
 #include <bit>
 #include <deque>
 #include <unordered_map>
@@ -13,17 +13,68 @@
 
 namespace engine {
 
-// The client is asked to collect when as much has been taken, or half as much as lives if that is more.
-inline constexpr size_t collectionStep = 256 << 10;
+// Free room between the blocks of a frame, by its size.
+class Holes {
+public:
+    using Area = ScriptHeap::Area;
+
+    // Room that is shorter waits until its neighbours are free as well.
+    static constexpr size_t smallest = 64;
+
+    void add(Area hole) {
+        if (hole.size() < smallest) return;
+        const size_t list = listFor(hole.size());
+        lists_[list].push_back(hole);
+        filled_ |= 1u << list;
+    }
+    // A hole that has room for so many bytes, and not much more where there is a choice. Empty: there is
+    // none.
+    Area take(size_t size) {
+        const size_t list = listFor(std::max(size, smallest));
+        // Some of the same order of size may be large enough; all of the next one are.
+        constexpr size_t tries = 16;
+        std::vector<Area> &same = lists_[list];
+        for (size_t i = same.size(); i-- > 0 && i + tries >= same.size();)
+            if (same[i].size() >= size) {
+                std::swap(same[i], same.back());
+                return takeLast(list);
+            }
+        const uint32_t larger = filled_ & ~uint32_t{1} << list;
+        return larger ? takeLast(static_cast<size_t>(std::countr_zero(larger))) : Area{};
+    }
+    // One of the largest.
+    Area takeLargest(size_t size) {
+        const auto list = static_cast<size_t>(std::bit_width(filled_));
+        return list > 0 && lists_[list - 1].back().size() >= size ? takeLast(list - 1) : Area{};
+    }
+    void clear() {
+        for (; filled_; filled_ &= filled_ - 1)
+            lists_[static_cast<size_t>(std::countr_zero(filled_))].clear();
+    }
+
+private:
+    // List n has holes of 2^n times the smallest size and more.
+    static size_t listFor(size_t size) { return static_cast<size_t>(std::bit_width(size / smallest)) - 1; }
+
+    Area takeLast(size_t list) {
+        const Area hole = lists_[list].back();
+        lists_[list].pop_back();
+        if (lists_[list].empty()) filled_ &= ~(1u << list);
+        return hole;
+    }
+
+    std::array<std::vector<Area>, std::bit_width(mostHeapBytes / smallest)> lists_;
+    uint32_t filled_ = 0; // a bit for each list that has any
+};
 
 // What a frame holds beyond its part of the areas of older frames.
 struct Holdings {
     uint16_t chunks = HeapPages::none;
-    ScriptHeap::Area area{};             // where the frame makes blocks while it is not the running one
-    std::vector<ScriptHeap::Area> holes; // found among its blocks
-    size_t held = 0;                     // bytes of its chunks
-    size_t freed = 0;                    // bytes of blocks that were freed since the holes were looked for
-    std::vector<uint32_t> references;    // payloads of its ReferenceDatum blocks
+    ScriptHeap::Area area{}; // where the frame makes blocks while it is not the running one
+    Holes holes;
+    size_t used = 0;                              // bytes of blocks that the last sweep has left
+    size_t taken = 0;                             // bytes of areas and large blocks since then
+    std::vector<uint32_t> references;             // payloads of its ReferenceDatum blocks
     std::unordered_map<uint32_t, uint32_t> known; // by the word of the reference; not in frame 0
 };
 
@@ -31,15 +82,9 @@ struct ScriptHeap::Inside {
     Inside(platform::FarSpace &space, size_t capacity) : pages(space, capacity) {}
 
     HeapPages pages;
-    platform::Callback<void()> collect;
     uint64_t *marks = nullptr; // like `starts`: the blocks that the coming sweep spares
     std::deque<Holdings> holdings;
     std::vector<std::byte *> unvisited; // marked lists and arrays whose elements are not yet marked
-    size_t taken = 0;                   // bytes of areas and large blocks since the last request to collect
-    size_t allowance = collectionStep;
-    size_t growthOfFrame0 = 0;
-    bool collecting = false;
-    uint32_t requests = 0;
     uint16_t error = 0;
 };
 
@@ -50,15 +95,10 @@ inline Holdings &holdingsOf(ScriptHeap &heap, uint16_t frame) {
     return all[frame];
 }
 
-inline bool beginsBlock(const ScriptHeap &heap, const std::byte *at) {
-    const size_t place = heap.unitOf(at);
-    return heap.starts[place / 64] >> place % 64 & 1;
+// The open area of a frame, whether it runs or not.
+inline ScriptHeap::Area &areaOf(ScriptHeap &heap, uint16_t frame) {
+    return frame == heap.running ? heap.area : holdingsOf(heap, frame).area;
 }
-
-// Where a frame makes its blocks from now on.
-void openArea(ScriptHeap &heap, uint16_t frame, ScriptHeap::Area area);
-// Makes all free room of a frame available again, and answers the bytes in use.
-size_t findHoles(ScriptHeap &heap, uint16_t frame);
 
 // Calls visit(begin, end) for each piece of memory in which blocks of a frame may lie.
 template<class Visit>

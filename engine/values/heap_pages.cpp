@@ -27,7 +27,7 @@ bool HeapPages::grow(size_t pages) {
     return true;
 }
 
-uint16_t HeapPages::take(size_t bytes, uint16_t frame, bool single, uint16_t &list) {
+uint16_t HeapPages::take(size_t bytes, uint16_t frame, uint16_t &list) {
     const size_t count = (bytes + pageSize - 1) / pageSize;
     while (lowestFree_ < chunks_.size() && chunks_[lowestFree_].pages)
         lowestFree_ += chunks_[lowestFree_].pages;
@@ -39,7 +39,7 @@ uint16_t HeapPages::take(size_t bytes, uint16_t frame, bool single, uint16_t &li
     }
     if (end - first < count && !grow(count - (end - first))) return none;
 
-    chunks_[first] = {static_cast<uint16_t>(count), frame, list, none, single};
+    chunks_[first] = {static_cast<uint16_t>(count), frame, list, none};
     std::fill_n(owner_.begin() + static_cast<ptrdiff_t>(first), count, static_cast<uint16_t>(first));
     if (list != none) chunks_[list].previous = static_cast<uint16_t>(first);
     held_ += count;

@@ -19,7 +19,6 @@ public:
         uint16_t pages = 0; // 0: its first page is free
         uint16_t frame = 0;
         uint16_t next = none, previous = none; // of the same frame, as numbers of first pages
-        bool single = false;                   // holds one block, at its start
     };
 
     // Reserves room for `capacity` bytes. `base()` is null when there is none.
@@ -36,7 +35,7 @@ public:
 
     // Takes the lowest free run for a frame and puts it at the head of its list. Answers its first page, or
     // none when no memory is left.
-    uint16_t take(size_t bytes, uint16_t frame, bool single, uint16_t &list);
+    uint16_t take(size_t bytes, uint16_t frame, uint16_t &list);
     void giveBack(uint16_t first, uint16_t &list);
 
     const Chunk &chunk(uint16_t first) const { return chunks_[first]; }

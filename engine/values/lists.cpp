@@ -22,12 +22,12 @@ enum class End { top, bottom };
 // small.
 bool makeRoom(CallRecord &call, Value list, End end) {
     ListDatum &datum = listOf(call, list);
-    const uint32_t above = datum.capacity - datum.first - datum.count;
-    if (end == End::top ? above > 0 : datum.first > 0) return true;
     if (datum.count == mostElements) {
         CDBSETPLERR(call, errorNumber::noMemory);
         return false;
     }
+    const uint32_t above = datum.capacity - datum.first - datum.count;
+    if (end == End::top ? above > 0 : datum.first > 0) return true;
     const uint32_t room = datum.count + 4;
     const uint32_t first = end == End::bottom ? room : std::min(datum.first, datum.count);
     const uint32_t capacity = first + datum.count + (end == End::top ? room : std::min(above, datum.count));

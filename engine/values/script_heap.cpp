@@ -14,87 +14,49 @@ namespace engine {
 namespace {
 
 constexpr size_t smallestArea = HeapPages::pageSize, largestArea = 64 << 10;
-// Larger blocks do not go through the holes, or they would use them up without filling them. They get pages
-// of their own when the open area still has much room.
-constexpr size_t largestSharedBlock = 1024;
+// Larger blocks leave the open area to the small ones, or they would use it up without filling it.
+constexpr size_t largestSmallBlock = 1024;
 
 using Area = ScriptHeap::Area;
 
 struct Registry {
     std::vector<std::unique_ptr<ScriptHeap>> heaps;
-    bool asking = false;
 };
 
-// The open area of a frame, whether it runs or not.
-Area &areaOf(ScriptHeap &heap, uint16_t frame) {
-    return frame == heap.running ? heap.area : holdingsOf(heap, frame).area;
-}
-
-// Pages for a frame; null when there are none.
-std::byte *takePages(ScriptHeap &heap, uint16_t frame, size_t size, bool single) {
+// New pages for a frame, as many as it is likely to need. Empty: no memory is left.
+Area takePages(ScriptHeap &heap, uint16_t frame, size_t least) {
     Holdings &own = holdingsOf(heap, frame);
     HeapPages &pages = heap.inside->pages;
-    const uint16_t chunk = pages.take(size, frame, single, own.chunks);
-    if (chunk == HeapPages::none) return nullptr;
-    const auto bytes = static_cast<size_t>(pages.end(chunk) - pages.begin(chunk));
-    own.held += bytes;
-    if (single) heap.inside->taken += bytes;
-    if (frame == 0) heap.inside->growthOfFrame0 += bytes;
-    return pages.begin(chunk);
+    const size_t usual =
+        frame == heap.running ? largestArea : std::clamp(own.used + own.taken, smallestArea, largestArea);
+    if (pages.take(std::max(least, usual), frame, own.chunks) == HeapPages::none) return {};
+    return {pages.begin(own.chunks), pages.end(own.chunks)};
 }
 
 // Room for a block of this size in a frame; null when no memory is left.
 std::byte *findRoom(ScriptHeap &heap, uint16_t frame, size_t whole) {
-    Area &area = areaOf(heap, frame);
-    if (!area.has(whole)) {
-        const auto left = static_cast<size_t>(area.limit - area.top);
-        const bool large = whole > largestSharedBlock;
-        if (large && (left > smallestArea || whole > largestArea / 4))
-            return takePages(heap, frame, whole, true);
+    Area &open = areaOf(heap, frame);
+    if (whole > open.size()) {
+        const bool isLarge = whole > largestSmallBlock;
         Holdings &own = holdingsOf(heap, frame);
-        if (own.holes.empty() && own.freed >= std::max(smallestArea, own.held / 4)) findHoles(heap, frame);
-        while (!large && !area.has(whole) && !own.holes.empty()) {
-            openArea(heap, frame, own.holes.back());
-            own.holes.pop_back();
+        Area room = isLarge ? own.holes.take(whole) : own.holes.takeLargest(whole);
+        if (!room.top) room = takePages(heap, frame, whole);
+        if (!room.top) return nullptr;
+        own.taken += isLarge ? whole : room.size();
+        heap.wantsCollection |= hasGrownMuch(heap, frame);
+        if (isLarge) {
+            own.holes.add({room.top + whole, room.limit});
+            return room.top;
         }
-        if (!area.has(whole)) {
-            const size_t least = std::max(smallestArea, whole);
-            const size_t size =
-                frame == heap.running ? largestArea : std::clamp(own.held, least, largestArea);
-            std::byte *bytes = takePages(heap, frame, size, false);
-            if (!bytes) return nullptr;
-            openArea(heap, frame, {bytes, heap.inside->pages.end(own.chunks)});
-        }
+        own.holes.add(open);
+        open = room;
     }
-    std::byte *at = area.top;
-    area.top += whole;
+    std::byte *at = open.top;
+    open.top += whole;
     return at;
 }
 
-void askToCollect(ScriptHeap &heap) {
-    ScriptHeap::Inside &inside = *heap.inside;
-    inside.taken = 0;
-    if (!inside.collect || std::exchange(inside.collecting, true)) return;
-    ++inside.requests;
-    inside.collect();
-    inside.collecting = false;
-}
-
 } // namespace
-
-void openArea(ScriptHeap &heap, uint16_t frame, Area area) {
-    heap.inside->taken += static_cast<size_t>(area.limit - area.top);
-    if (frame != heap.running) {
-        holdingsOf(heap, frame).area = area;
-        return;
-    }
-    if (heap.protectedFrom) {
-        if (heap.protectedFrom != heap.area.top)
-            heap.protectedRanges.add({heap.protectedFrom, heap.area.top, frame});
-        heap.protectedFrom = area.top;
-    }
-    heap.area = area;
-}
 
 // ---- Making and releasing heaps ----
 
@@ -106,7 +68,7 @@ ScriptHeap::~ScriptHeap() {
     if (inside) std::free(inside->marks);
 }
 
-ScriptHeap *HEAPREGISTER(HeapClient *client, uint32_t capacity) {
+ScriptHeap *HEAPREGISTER(uint32_t capacity) {
     auto heap = std::make_unique<ScriptHeap>();
     heap->inside = std::make_unique<ScriptHeap::Inside>(platform::farSpace(), capacity);
     ScriptHeap::Inside &inside = *heap->inside;
@@ -119,13 +81,12 @@ ScriptHeap *HEAPREGISTER(HeapClient *client, uint32_t capacity) {
     // The area in which frame 1 begins. It belongs to no frame and stays.
     uint16_t list = HeapPages::none;
     if (!heap->frames || !heap->starts || !inside.marks || !inside.pages.base() ||
-        inside.pages.take(largestArea, ScriptHeap::noFrame, false, list) == HeapPages::none)
+        inside.pages.take(largestArea, ScriptHeap::noFrame, list) == HeapPages::none)
         return nullptr;
     heap->space = &platform::farSpace();
     heap->base = inside.pages.base();
     heap->area = {inside.pages.begin(list), inside.pages.end(list)};
     platform::forbidBytes(heap->area.top, largestArea);
-    if (client) inside.collect = [client] { client->collect(); };
 
     auto &heaps = platform::shared<Registry>().heaps;
     heaps.push_back(std::move(heap));
@@ -133,45 +94,20 @@ ScriptHeap *HEAPREGISTER(HeapClient *client, uint32_t capacity) {
 }
 
 void HEAPDEREGISTER(ScriptHeap *heap) {
-    heap->inside->collect = {};
     while (heap->newest) HEAPRELEASEFRAME(*heap);
     if (heap->frames[0].holdsMore) heap->releaseHoldings(0);
     std::erase_if(platform::shared<Registry>().heaps, [heap](const auto &own) { return own.get() == heap; });
 }
 
-void HeapRequestCollection() {
-    Registry &registry = platform::shared<Registry>();
-    if (std::exchange(registry.asking, true)) return;
-    for (size_t i = 0; i < registry.heaps.size(); ++i) askToCollect(*registry.heaps[i]);
-    registry.asking = false;
-}
-
 // ---- Blocks ----
 
 void *ScriptHeap::allocateElsewhere(uint16_t frame, size_t size, TypeCode tag) {
-    if (size > inside->pages.capacity()) {
-        inside->error = errorNumber::textTooLong;
-        return nullptr;
-    }
-    if (inside->taken > inside->allowance) askToCollect(*this);
     const size_t whole = wholeSize(size);
-    std::byte *at = findRoom(*this, frame, whole);
-    if (!at) {
-        HeapRequestCollection();
-        at = findRoom(*this, frame, whole);
-    }
-    if (!at) {
-        inside->error = errorNumber::noMemory;
-        return nullptr;
-    }
-    if (protectedFrom && frame != running) {
-        const std::span<Range> ranges = protectedRanges.list();
-        if (!ranges.empty() && ranges.back().end == at && ranges.back().frame == frame)
-            ranges.back().end = at + whole;
-        else
-            protectedRanges.add({at, at + whole, frame});
-    }
-    return makeBlock(at, frame, size, tag);
+    std::byte *at = size <= inside->pages.capacity() ? findRoom(*this, frame, whole) : nullptr;
+    if (at) return makeBlock(at, frame, size, tag);
+    inside->error = size > inside->pages.capacity() ? errorNumber::textTooLong : errorNumber::noMemory;
+    wantsCollection = true;
+    return nullptr;
 }
 
 void QVHEAPFREE(ScriptHeap &heap, void *block) {
@@ -180,23 +116,13 @@ void QVHEAPFREE(ScriptHeap &heap, void *block) {
     const size_t whole = ScriptHeap::wholeSize(header.size);
     heap.forgetBlocks(at, at + whole);
 
-    Area &area = areaOf(heap, header.frame);
-    HeapPages &pages = heap.inside->pages;
-    const uint16_t chunk = pages.chunkAt(static_cast<size_t>(at - heap.base));
-    // The last block that was made gives its room back at once, unless a protected section is younger.
-    const bool isLast = at + whole == area.top && area.limit <= pages.end(chunk);
-    if (isLast && !(header.frame == heap.running && at < heap.protectedFrom)) {
-        area.top = at;
-        return;
-    }
-    if (!heap.frames[header.frame].holdsMore) return; // a sweep will find it, or the end of the frame
-    Holdings &own = holdingsOf(heap, header.frame);
-    if (pages.chunk(chunk).single) {
-        own.held -= static_cast<size_t>(pages.end(chunk) - at);
-        pages.giveBack(chunk, own.chunks);
-    } else {
-        own.freed += whole;
-    }
+    // The last block that was made gives its room back to the area.
+    Area &open = areaOf(heap, header.frame);
+    const HeapPages &pages = heap.inside->pages;
+    if (at + whole == open.top && open.limit <= pages.end(pages.chunkAt(static_cast<size_t>(at - heap.base))))
+        open.top = at;
+    else if (heap.frames[header.frame].holdsMore) // else a sweep will find it, or the end of the frame
+        holdingsOf(heap, header.frame).holes.add({at, at + whole});
 }
 
 void recordHeapError(CallRecord &call) {
@@ -224,17 +150,6 @@ void ScriptHeap::forgetManyBlocks(size_t first, size_t last) {
     starts[last / 64] &= ~(~uint64_t{0} >> (63 - last % 64));
 }
 
-void ScriptHeap::suspendProtection() {
-    if (protectedFrom != area.top) protectedRanges.add({protectedFrom, area.top, newest});
-    protectedFrom = nullptr;
-}
-
-void ScriptHeap::protect(Value value) {
-    if (!protectedFrom || !HeapCheckValue(*this, value)) return;
-    std::byte *block = base + value.payload();
-    protectedRanges.add({block - unit, block, headerOf(block).frame});
-}
-
 void ScriptHeap::releaseHoldings(uint16_t frame) {
     Holdings &own = holdingsOf(*this, frame);
     const std::vector<uint32_t> references = std::move(own.references);
@@ -249,7 +164,7 @@ void ScriptHeap::releaseHoldings(uint16_t frame) {
     own.area = {};
     own.holes.clear();
     own.known.clear();
-    own.held = own.freed = 0;
+    own.used = own.taken = 0;
     frames[frame].holdsMore = false;
     // The engine may run scripts when an object goes, so the heap must be sound before that.
     if (frame) area = frames[frame - 1].area;
@@ -263,12 +178,7 @@ Value VALUEFROMCDBVALUE(CallRecord &call, Value reference) {
     ScriptHeap &heap = *call.heap;
     Holdings &own = holdingsOf(heap, call.frame);
     const auto known = own.known.find(reference.word);
-    if (known != own.known.end()) {
-        std::byte *block = heap.base + known->second;
-        const Value value = HEAPPOINTERTOVALUE(heap, block);
-        heap.protect(value);
-        return value;
-    }
+    if (known != own.known.end()) return HEAPPOINTERTOVALUE(heap, heap.base + known->second);
     const auto type = static_cast<TypeCode>(reference.type() - valueType::bookReference + valueType::book);
     void *block = newBlock(call, sizeof(ReferenceDatum), type);
     if (!block) return noValue;
@@ -297,12 +207,8 @@ void freeReference(ScriptHeap &heap, Value object) {
     engineReferences().release(reference);
 }
 
-size_t growthOfFrame0(const ScriptHeap &heap) {
-    return heap.inside->growthOfFrame0;
-}
-
 HeapFigures heapFigures(const ScriptHeap &heap) {
-    HeapFigures figures{heap.inside->pages.held(), 0, heap.inside->requests};
+    HeapFigures figures{heap.inside->pages.held(), heap.inside->pages.size(), 0};
     for (size_t word = 0; word < heap.inside->pages.size() / ScriptHeap::unit / 64; ++word)
         figures.blocks += static_cast<size_t>(std::popcount(heap.starts[word]));
     return figures;

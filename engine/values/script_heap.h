@@ -7,10 +7,10 @@
 // Blocks never move. A value names its datum by the distance from the start of the heap, so the way from a
 // value to its datum is one addition, and the data lie in the far space, where scripts can name them too.
 //
-// Collection. When a frame has grown, an allocation asks the client to collect: the client marks what its
-// variables and its evaluation stack reach in one frame (VALUEMARK, markWord) and then sweeps that frame. C++
-// code has no part in this: whoever calls out of the script machine puts a ProtectedSection around the call,
-// and everything that is made until it ends survives. A heap without a client is never collected.
+// Collection. Nothing is collected while C++ code runs, so it may hold values in its variables. When a frame
+// has grown much, the heap only wants to be collected (wantsCollection). The script machine looks at that
+// between two steps of a script: then every value that is needed lies on its stack or in a variable. It marks
+// these (VALUEMARK, markWord) and sweeps the frame. A heap that nobody sweeps just grows.
 #pragma once
 
 #include "engine/values/code_image.h"
@@ -19,19 +19,10 @@
 
 #include <cstddef>
 #include <cstdint>
-#include <memory>
 
 namespace engine {
 
 struct CallRecord;
-
-// What the heap asks of its client; always called in the client's own task.
-class HeapClient {
-public:
-    virtual ~HeapClient() = default;
-    // Mark and sweep what can be swept now. May be called inside any allocation, and may do nothing.
-    virtual void collect() = 0;
-};
 
 class ScriptHeap;
 
@@ -39,11 +30,9 @@ inline constexpr uint16_t mostFrames = 1024; // frame 0 among them
 inline constexpr uint32_t mostHeapBytes = 64 << 20;
 
 // Null when no memory is left. A compiler, which needs little, asks for less address space.
-ScriptHeap *HEAPREGISTER(HeapClient *client, uint32_t capacity = mostHeapBytes);
+ScriptHeap *HEAPREGISTER(uint32_t capacity = mostHeapBytes);
 // Releases all frames with what they refer to.
 void HEAPDEREGISTER(ScriptHeap *heap);
-// Asks the clients of all heaps to collect, because memory is short.
-void HeapRequestCollection();
 
 // ---- Frames ----
 
@@ -55,6 +44,20 @@ void HEAPRELEASEFRAME(ScriptHeap &heap);
 // The same at the end of a handler that answers something: the result moves into the frame below, which
 // becomes the call record's. noValue: no memory is left, and the error is recorded.
 Value releaseFrameKeeping(CallRecord &call, Value result);
+
+// A frame for C++ code that answers an event: the values that it makes go with it.
+class TemporaryValues {
+public:
+    explicit TemporaryValues(CallRecord &call);
+    ~TemporaryValues();
+    TemporaryValues(const TemporaryValues &) = delete;
+    TemporaryValues &operator=(const TemporaryValues &) = delete;
+
+private:
+    CallRecord &call_;
+    const uint16_t before_;
+    const bool isOpen_; // not when too many are
+};
 
 uint16_t newestFrame(const ScriptHeap &heap);
 platform::FarAddress HEAPGETHANDLER(const ScriptHeap &heap, uint16_t frame);
@@ -85,21 +88,13 @@ bool HeapCheckValue(const ScriptHeap &heap, Value value);
 
 // ---- Collection ----
 
-// Keeps everything that is made in its lifetime, for C++ code that holds values in its variables. Costs
-// nothing for each block. Sections nest; frames that are opened inside belong to others and are not covered.
-class ProtectedSection {
-public:
-    explicit ProtectedSection(ScriptHeap &heap);
-    ~ProtectedSection();
-    ProtectedSection(const ProtectedSection &) = delete;
-    ProtectedSection &operator=(const ProtectedSection &) = delete;
-
-private:
-    ScriptHeap &heap_;
-    uint16_t frame_;
-    bool inner_;
-    uint32_t ranges_;
-};
+// Whether some frame has grown by much since beginCollection. Costs next to nothing.
+bool wantsCollection(const ScriptHeap &heap);
+void beginCollection(ScriptHeap &heap);
+// Bytes that a frame has taken since it was last swept; and whether they are many, beside what it holds and
+// what is left for others.
+size_t growthOf(const ScriptHeap &heap, uint16_t frame);
+bool hasGrownMuch(const ScriptHeap &heap, uint16_t frame);
 
 // Marks, for the sweep of one frame, a value with all that it holds. What lies in other frames is ignored.
 void VALUEMARK(ScriptHeap &heap, uint16_t frame, Value value);
@@ -111,15 +106,11 @@ void HEAPMARKFRAME(ScriptHeap &heap, const void *block); // one block that no va
 // held.
 void HEAPSWEEPFRAME(ScriptHeap &heap, uint16_t frame);
 
-// Bytes by which frame 0 has grown since it was last swept: a client without a running handler sweeps it when
-// they exceed 32 KB.
-size_t growthOfFrame0(const ScriptHeap &heap);
-
 // What benchmarks and tests want to know.
 struct HeapFigures {
-    size_t held = 0;       // bytes of memory that frames hold
-    size_t blocks = 0;     // blocks that exist
-    uint32_t requests = 0; // how often the client was asked to collect
+    size_t held = 0;   // bytes of memory that frames hold
+    size_t most = 0;   // that they have ever held, and somewhat more
+    size_t blocks = 0; // that exist
 };
 HeapFigures heapFigures(const ScriptHeap &heap);
 

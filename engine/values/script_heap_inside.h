@@ -12,9 +12,8 @@
 #include "engine/values/script_heap.h"
 #include "platform/poison.h"
 
+#include <memory>
 #include <new>
-#include <span>
-#include <vector>
 
 namespace engine {
 
@@ -34,7 +33,7 @@ public:
     struct Area {
         std::byte *top, *limit;
 
-        bool has(size_t size) const { return size <= static_cast<size_t>(limit - top); }
+        size_t size() const { return static_cast<size_t>(limit - top); }
     };
 
     // All zero is a frame that was never used: the table of frames costs nothing before it is needed.
@@ -42,31 +41,9 @@ public:
         platform::FarAddress handler;
         uint32_t activation;
         CodeImage *code;
-        std::byte *start;         // where it began in the area of the frame below
-        Area area;                // while newer frames run: what was open when it stopped,
-        std::byte *protectedFrom; // and what was protected
-        uint32_t ranges;          // how many protected ranges are older than the frame
-        bool holdsMore;           // than the bytes from its start on
-    };
-
-    // Room whose blocks survive the sweeps of a frame. Forgetting the youngest costs nothing.
-    struct Range {
-        std::byte *begin, *end;
-        uint16_t frame;
-    };
-    class Ranges {
-    public:
-        uint32_t count() const { return count_; }
-        void keep(uint32_t oldest) { count_ = oldest; }
-        void add(const Range &range) {
-            if (count_ == all_.size()) all_.emplace_back();
-            all_[count_++] = range;
-        }
-        std::span<Range> list() { return {all_.data(), count_}; }
-
-    private:
-        std::vector<Range> all_;
-        uint32_t count_ = 0;
+        std::byte *start; // where it began in the area of the frame below
+        Area area;        // while newer frames run: what was open when it stopped
+        bool holdsMore;   // than the bytes from its start on
     };
 
     static constexpr size_t wholeSize(size_t size) {
@@ -97,19 +74,16 @@ public:
     // The slow ways.
     void *allocateElsewhere(uint16_t frame, size_t size, TypeCode tag);
     void forgetManyBlocks(size_t first, size_t last);
-    void suspendProtection();
-    void protect(Value value); // for as long as the section of the running frame
     void releaseHoldings(uint16_t frame);
 
     Area area{};
     std::byte *base = nullptr;
     uint64_t *starts = nullptr;
-    uint32_t capacity = 0; // for so many bytes
+    uint32_t capacity = 0;      // for so many bytes
     uint16_t running = noFrame; // the newest frame, or none while there is only frame 0
     uint16_t newest = 0;
-    std::byte *protectedFrom = nullptr; // blocks of the running frame from here on survive; null: no section
+    bool wantsCollection = false;
     Frame *frames = nullptr;
-    Ranges protectedRanges; // what else survives
     platform::FarAddress stack;
     platform::FarSpace *space = nullptr;
     unsigned copyDepth = 0; // how many lists and arrays are being copied inside each other
@@ -124,39 +98,39 @@ public:
 inline bool HEAPCREATEFRAME(ScriptHeap &heap, platform::FarAddress handler, CodeImage *code,
                             uint32_t activation) {
     if (heap.newest + 1 == mostFrames) return false;
-    const uint32_t ranges = heap.protectedRanges.count();
-    ScriptHeap::Frame &below = heap.frames[heap.newest];
-    below.area = heap.area;
-    below.protectedFrom = heap.protectedFrom;
-    if (heap.protectedFrom) heap.suspendProtection();
-
+    heap.frames[heap.newest].area = heap.area;
     ScriptHeap::Frame &frame = heap.frames[++heap.newest];
     frame.handler = handler;
     frame.activation = activation;
     frame.code = CodePointer(code).release();
     frame.start = heap.area.top;
-    frame.ranges = ranges;
     heap.running = heap.newest;
     return true;
 }
 
 inline void HEAPRELEASEFRAME(ScriptHeap &heap) {
     ScriptHeap::Frame &frame = heap.frames[heap.newest];
-    const ScriptHeap::Frame &below = heap.frames[heap.newest - 1];
     if (frame.holdsMore)
         heap.releaseHoldings(heap.newest);
     else if (heap.area.top != frame.start)
         heap.forgetBlocks(frame.start, heap.area.top);
     CodePointer::adopt(frame.code);
-    heap.protectedRanges.keep(frame.ranges);
-    heap.area = below.area;
-    heap.protectedFrom = below.protectedFrom;
+    heap.area = heap.frames[heap.newest - 1].area;
     heap.running = --heap.newest ? heap.newest : ScriptHeap::noFrame;
+}
+
+inline TemporaryValues::TemporaryValues(CallRecord &call)
+    : call_(call), before_(call.frame), isOpen_(HEAPCREATEFRAME(*call.heap, {}, nullptr, 0)) {
+    if (isOpen_) call.frame = call.heap->newest;
+}
+inline TemporaryValues::~TemporaryValues() {
+    if (isOpen_) HEAPRELEASEFRAME(*call_.heap);
+    call_.frame = before_;
 }
 
 inline void *QVHEAPALLOC(ScriptHeap &heap, uint16_t frame, size_t size, TypeCode tag) {
     const size_t whole = ScriptHeap::wholeSize(size);
-    if (frame == heap.running && heap.area.has(whole)) {
+    if (frame == heap.running && whole <= heap.area.size()) {
         std::byte *at = heap.area.top;
         heap.area.top += whole;
         return heap.makeBlock(at, frame, size, tag);
@@ -183,6 +157,12 @@ inline uint32_t HEAPGETBPFRAME(const ScriptHeap &heap, uint16_t frame) {
 inline void setEvaluationStack(ScriptHeap &heap, platform::FarAddress segment) {
     heap.stack = segment;
 }
+inline bool wantsCollection(const ScriptHeap &heap) {
+    return heap.wantsCollection;
+}
+inline void beginCollection(ScriptHeap &heap) {
+    heap.wantsCollection = false;
+}
 
 inline Value HEAPPOINTERTOVALUE(const ScriptHeap &heap, const void *block) {
     return {ScriptHeap::headerOf(block).tag,
@@ -203,18 +183,6 @@ inline bool HeapCheckValue(const ScriptHeap &heap, Value value) {
     const uint32_t place = payload / ScriptHeap::unit - 1; // of the header
     return heap.starts[place / 64] >> place % 64 & 1 &&
            ScriptHeap::headerOf(heap.base + payload).tag == (enumeration ? valueType::stack : value.type());
-}
-
-inline ProtectedSection::ProtectedSection(ScriptHeap &heap)
-    : heap_(heap), frame_(heap.newest), inner_(heap.protectedFrom != nullptr),
-      ranges_(heap.protectedRanges.count()) {
-    if (!inner_) heap.protectedFrom = heap.area.top;
-}
-inline ProtectedSection::~ProtectedSection() {
-    // The end of a run may already have released the frame, and the section with it.
-    if (inner_ || heap_.newest != frame_) return;
-    heap_.protectedFrom = nullptr;
-    heap_.protectedRanges.keep(ranges_);
 }
 
 } // namespace engine

@@ -17,6 +17,7 @@ TEST_F(ValuesTest, TwoMillionTemporaryTextsStayInBoundedMemoryAndNothingIsLost) 
     keep(text("kept by the handler"));
     size_t most = 0;
     for (int i = 0; i < 2'000'000; ++i) {
+        finishStep();
         const Value temporary = text("temporary " + std::to_string(i));
         if (i % 1000) continue;
         ASSERT_EQ(textOf(call, temporary), "temporary " + std::to_string(i));
@@ -29,62 +30,95 @@ TEST_F(ValuesTest, TwoMillionTemporaryTextsStayInBoundedMemoryAndNothingIsLost) 
     EXPECT_EQ(textOf(call, variables[1][20]), "temporary 1900000");
 }
 
+// What a value should be: a text, or a list.
+struct Expected {
+    std::string text;
+    std::vector<Expected> elements;
+    bool isList = false;
+
+    size_t bytes() const {
+        size_t sum = text.size() + 24;
+        for (const Expected &element : elements) sum += element.bytes();
+        return sum;
+    }
+};
+
+bool isAs(CallRecord &call, Value value, const Expected &expected) {
+    if (!HeapCheckValue(*call.heap, value)) return false;
+    if (!expected.isList) return value.isText() && textOf(call, value) == expected.text;
+    if (!isList(value) || STACKGETSIZE(call, value) != expected.elements.size()) return false;
+    for (uint32_t i = 0; i < expected.elements.size(); ++i)
+        if (!isAs(call, STACKELEMENT(call, value, i), expected.elements[i])) return false;
+    return true;
+}
+
 // Does at random what scripts do and compares with ordinary memory. The sanitizers see any use of freed room.
-TEST_F(ValuesTest, KeepsWhatIsReachableThroughRandomWork) {
+TEST_F(ValuesTest, RandomWorkLosesNothingAndNeedsLittleMoreThanWhatLives) {
     std::mt19937 random(1);
     const auto below = [&](size_t n) { return static_cast<size_t>(random() % n); };
-    std::vector<std::vector<std::string>> texts(1); // of the variables
-    const auto remember = [&](size_t frame, Value value, const std::string &shows) {
+    std::vector<std::vector<Expected>> expected(1); // of the variables
+    const auto remember = [&](size_t frame, Value value, const Expected &as) {
+        ASSERT_TRUE(value) << call.error.message;
         variables[frame].push_back(value);
-        texts[frame].push_back(shows);
+        expected[frame].push_back(as);
     };
     const auto check = [&] {
-        for (size_t frame = 0; frame < texts.size(); ++frame)
-            for (size_t i = 0; i < texts[frame].size(); ++i)
-                ASSERT_TRUE(shown(variables[frame][i]) == texts[frame][i]) << frame << " " << i;
+        size_t live = 0;
+        for (size_t frame = 0; frame < expected.size(); ++frame)
+            for (size_t i = 0; i < expected[frame].size(); ++i) {
+                ASSERT_TRUE(isAs(call, variables[frame][i], expected[frame][i])) << frame << " " << i;
+                live += expected[frame][i].bytes();
+            }
+        ASSERT_LT(heapFigures(*call.heap).held, 3 * live + (2 << 20) + expected.size() * (256 << 10));
     };
-    for (int step = 0; step < 60'000; ++step) {
-        const size_t action = below(100), newest = texts.size() - 1;
-        std::vector<Value> &values = variables[newest];
-        if (action < 4 && newest < 40) {
+    for (int step = 0; step < 40'000; ++step) {
+        const size_t action = below(100), newest = expected.size() - 1;
+        // Now and then for an older handler, as arrays that are passed on do.
+        const size_t frame = below(4) ? newest : below(expected.size());
+        std::vector<Value> &values = variables[frame];
+        if (action < 1 && newest < 8) {
             enterFrame();
-            texts.emplace_back();
-        } else if (action < 8 && newest > 0) {
-            const bool answers = !values.empty();
-            const Value answer = releaseFrameKeeping(call, answers ? values.back() : nullValue);
-            const std::string shows = answers ? texts.back().back() : "";
+            expected.emplace_back();
+        } else if (action < 2 && newest > 0) {
+            if (variables[newest].empty()) continue;
+            const Value answer = releaseFrameKeeping(call, variables[newest].back());
+            const Expected as = expected.back().back();
             variables.pop_back();
-            texts.pop_back();
-            remember(newest - 1, answer, shows);
-        } else if (action < 50) {
-            const ProtectedSection section(*call.heap);
-            const size_t length = below(20) ? below(60) : below(3) ? below(9000) : below(60000);
-            const std::string characters(length, static_cast<char>('a' + below(26)));
-            // Now and then for an older handler, as arrays that are passed on do.
-            const size_t frame = below(4) ? newest : below(texts.size());
-            remember(frame, copyOf(call, static_cast<uint16_t>(frame), text(characters)), characters);
-        } else if (action < 60 && !values.empty()) {
-            const ProtectedSection section(*call.heap);
-            const Value list = VALUENEWSTACK(call);
-            std::string joined;
-            for (size_t i = 0; i < 3 && joined.size() < 20'000; ++i) {
-                const size_t element = below(values.size());
-                ASSERT_TRUE(STACKPUSHONE(call, list, values[element]));
-                joined = texts[newest][element] + (i ? "," + joined : "");
-            }
-            remember(newest, list, joined);
-        } else if (action < 90 && !values.empty()) {
+            expected.pop_back();
+            remember(newest - 1, answer, as);
+        } else if (action < 35) {
+            const size_t length = below(8) ? below(60) : below(3) ? below(9000) : below(60000);
+            const Expected as{std::string(length, static_cast<char>('a' + below(26)))};
+            remember(frame, copyOf(call, static_cast<uint16_t>(frame), text(as.text)), as);
+        } else if (action < 45 && !values.empty()) { // pushed onto a list, or onto a new one
+            const size_t place = below(values.size());
+            if (expected[frame][place].bytes() > 100'000) continue;
+            if (!expected[frame][place].isList) remember(frame, VALUENEWSTACK(call), {.isList = true});
+            const size_t list = expected[frame][place].isList ? place : values.size() - 1;
+            const size_t count = below(50) ? below(4) : below(6000);
+            const std::string element(below(30), 'x');
+            for (size_t i = 0; i < count; ++i) ASSERT_TRUE(STACKPUSHONE(call, values[list], text(element)));
+            std::vector<Expected> &elements = expected[frame][list].elements;
+            elements.insert(elements.begin(), count, {element});
+            // A value made in the running frame has to lie where its variable is.
+            if (frame != newest) values[list] = copyOf(call, static_cast<uint16_t>(frame), values[list]);
+        } else if (action < 50 && !values.empty()) { // a copy, or the element of a list
+            const size_t place = below(values.size());
+            const Expected as = expected[frame][place];
+            if (as.bytes() > 100'000) continue;
+            const bool ofList = !as.elements.empty() && below(2);
+            remember(newest,
+                     copyOf(call, static_cast<uint16_t>(newest),
+                            ofList ? STACKELEMENT(call, values[place], 0) : values[place]),
+                     ofList ? as.elements[0] : as);
+        } else if (values.size() > below(100)) {
             const auto victim = static_cast<ptrdiff_t>(below(values.size()));
-            if (below(2)) VALUEFREE(call, values[static_cast<size_t>(victim)]);
+            if (!below(4)) VALUEFREE(call, values[static_cast<size_t>(victim)]);
             values.erase(values.begin() + victim);
-            texts[newest].erase(texts[newest].begin() + victim);
-        } else if (action < 92) {
-            for (uint16_t frame = 0; frame < texts.size(); ++frame) {
-                for (const Value value : variables[frame]) markWord(*call.heap, frame, value.word);
-                HEAPSWEEPFRAME(*call.heap, frame);
-            }
+            expected[frame].erase(expected[frame].begin() + victim);
         }
-        if (step % 1000 == 0) check();
+        finishStep();
+        if (step % 500 == 0) check();
     }
     check();
 }
@@ -103,40 +137,6 @@ TEST_F(ValuesTest, AFrameCostsTheSameHoweverMuchLiesInIt) {
     EXPECT_FALSE(HEAPCREATEFRAME(*call.heap, {}, nullptr, 0));
 }
 
-TEST_F(ValuesTest, AProtectedSectionKeepsWhatNoVariableReachesYet) {
-    enterFrame();
-    const Value lost = text("made before");
-    Value kept, global, inner, answer;
-    {
-        const ProtectedSection section(*call.heap);
-        kept = text("made in the section");
-        global = copyOf(call, 0, text("for everybody"));
-        {
-            const ProtectedSection nested(*call.heap);
-            inner = text("made by a call inside the call");
-        }
-        enterFrame(); // a handler that runs meanwhile collects its own frame
-        const Value temporary = text("temporary");
-        HEAPSWEEPFRAME(*call.heap, call.frame);
-        EXPECT_FALSE(HeapCheckValue(*call.heap, temporary));
-        leaveFrame();
-        enterFrame(); // another one answers a list
-        answer = VALUENEWSTACK(call);
-        STACKPUSH(call, answer, text("answered,by,a,handler"));
-        answer = releaseFrameKeeping(call, answer);
-        variables.pop_back();
-        for (int i = 0; i < 100'000; ++i) text("this fills the frame, so that it is collected");
-        HEAPSWEEPFRAME(*call.heap, 0);
-    }
-    EXPECT_FALSE(HeapCheckValue(*call.heap, lost));
-    EXPECT_EQ(textOf(call, kept), "made in the section");
-    EXPECT_EQ(textOf(call, inner), "made by a call inside the call");
-    EXPECT_EQ(textOf(call, global), "for everybody");
-    EXPECT_EQ(shown(answer), "answered,by,a,handler");
-    collect();
-    EXPECT_FALSE(HeapCheckValue(*call.heap, kept));
-}
-
 TEST_F(ValuesTest, AnAddressAnywhereInABlockKeepsIt) {
     enterFrame();
     const Value small = text("a text"), large = text(std::string(60'000, 'x'));
@@ -152,13 +152,13 @@ TEST_F(ValuesTest, AnAddressAnywhereInABlockKeepsIt) {
     EXPECT_EQ(heapFigures(*call.heap).blocks, 0u);
 }
 
-TEST_F(ValuesTest, GlobalValuesThatAreFreedMakeRoomForNewOnes) {
+TEST_F(ValuesTest, GlobalValuesThatAreReplacedMakeRoomForNewOnes) {
     enterFrame();
-    std::vector<Value> globals(500);
+    std::vector<Value> &globals = variables[0];
+    globals.resize(500);
     for (int i = 0; i < 1'000'000; ++i) {
-        Value &global = globals[static_cast<size_t>(i * 7 % 500)];
-        if (global) VALUEFREE(call, global);
-        global = copyOf(call, 0, VALUENEWDOUBLE(call, i + 0.5));
+        globals[static_cast<size_t>(i * 7 % 500)] = copyOf(call, 0, VALUENEWDOUBLE(call, i + 0.5));
+        finishStep();
     }
     EXPECT_LT(heapFigures(*call.heap).held, 1u << 20);
     EXPECT_EQ(realOf(call, globals[7]), 999'501.5);
@@ -172,6 +172,7 @@ TEST_F(ValuesTest, AFullHeapFailsWithAnErrorAndGoesOn) {
     CDBRESETPLERR(call);
     EXPECT_GT(variables[1].size(), 1000u);
     variables[1].resize(10);
+    finishStep();
     EXPECT_TRUE(text(much));
     EXPECT_TRUE(textOf(call, variables[1][9]) == much);
     leaveFrame();

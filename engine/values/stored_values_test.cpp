@@ -26,7 +26,7 @@ class StoredValuesTest : public ValuesTest {
 protected:
     // Whatever is accepted can be used like any other value.
     bool readAndUse(std::span<const std::byte> stored) {
-        const ProtectedSection section(*call.heap);
+        const TemporaryValues values(call);
         const StoredValue read = ValueReadStored(call, stored);
         EXPECT_LE(read.size, stored.size());
         if (!read.value) return false;

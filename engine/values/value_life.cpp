@@ -145,7 +145,6 @@ Value releaseFrameKeeping(CallRecord &call, Value result) {
     }
     result = VALUECOPY(call, static_cast<uint16_t>(heap.newest - 1), result);
     leave();
-    heap.protect(result); // whoever called the handler holds it from now on
     return result;
 }
 

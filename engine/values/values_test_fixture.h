@@ -1,5 +1,4 @@
-// The fixture of every test that needs script values: a heap, and a client that
-// collects like the script machine does.
+// The fixture of every test that needs script values: a heap, and variables in which values survive.
 #pragma once
 
 #include "engine/call_record.h"
@@ -13,16 +12,22 @@
 
 namespace engine {
 
-class ValuesTest : public platform::MachineTest, protected HeapClient {
+class ValuesTest : public platform::MachineTest {
 protected:
-    ValuesTest() { call.heap = HEAPREGISTER(this); }
+    ValuesTest() { call.heap = HEAPREGISTER(); }
     ~ValuesTest() override { HEAPDEREGISTER(call.heap); }
 
-    void collect() override {
-        const uint16_t frame = newestFrame(*call.heap);
-        if (frame == 0) return;
+    void collect(uint16_t frame) {
         for (const Value root : variables[frame]) VALUEMARK(*call.heap, frame, root);
         HEAPSWEEPFRAME(*call.heap, frame);
+    }
+    void collect() { collect(newestFrame(*call.heap)); }
+    // What the script machine does between two steps of a script.
+    void finishStep() {
+        if (!wantsCollection(*call.heap)) return;
+        beginCollection(*call.heap);
+        for (uint16_t frame = 0; frame < variables.size(); ++frame)
+            if (hasGrownMuch(*call.heap, frame)) collect(frame);
     }
 
     void enterFrame() {

@@ -1,3 +1,4 @@
+#include "engine/clients/target.h"
 #include "tools/bookfile/command.h"
 
 #include "compiler/compiler.h"
@@ -199,20 +200,10 @@ private:
 
 } // namespace
 
-namespace {
-
-// Values of properties live as long as the command.
-struct Heap : HeapClient {
-    void collect() override {}
-};
-
-} // namespace
-
 // What a book holds: its backgrounds and pages with their objects, and its viewers.
 void tree(const Arguments &arguments) {
-    Heap heap;
     CallRecord call;
-    call.heap = HEAPREGISTER(&heap);
+    call.heap = HEAPREGISTER(); // values of properties live as long as the command
     CDBINIT(call);
     const Client client = CDBCREATEINSTANCE(call, {}, true, 0);
     if (!client || !CDBFILEOPEN(call, client, platform::fromHostPath(arguments[0])))

@@ -38,10 +38,9 @@ Value convert(CallRecord &call, std::string_view typeName, std::string_view text
 // Each line is a type and a text. Prints the text as that type shows it, or the error, then the stored form.
 void value(const Arguments &) {
     CallRecord call;
-    call.heap = HEAPREGISTER(nullptr);
+    call.heap = HEAPREGISTER();
     for (std::string line; std::getline(std::cin, line);) {
-        HEAPCREATEFRAME(*call.heap, {}, nullptr, 0);
-        call.frame = newestFrame(*call.heap);
+        const TemporaryValues values(call);
         const std::string words = platform::fromUtf8(line);
         const size_t space = std::min(words.find(' '), words.size());
         const Value converted = convert(call, words.substr(0, space),
@@ -58,7 +57,6 @@ void value(const Arguments &) {
             }
         std::cout << platform::toUtf8(result) << "\n";
         CDBRESETPLERR(call);
-        HEAPRELEASEFRAME(*call.heap);
     }
     HEAPDEREGISTER(call.heap);
 }

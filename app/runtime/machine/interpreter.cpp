@@ -95,6 +95,17 @@ Value Machine::interpret() {
 #define FAIL_ON_ERROR()                                                                                      \
     if (call.error) [[unlikely]]                                                                             \
     goto failed
+// Whoever may have made a value ends like this. The new one lies in its place now.
+#define COLLECT()                                                                                            \
+    if (wantsCollection(*call.heap)) [[unlikely]]                                                            \
+    collect()
+#define PUT_MADE(made)                                                                                       \
+    {                                                                                                        \
+        FAIL_ON_ERROR();                                                                                     \
+        put(A, made);                                                                                        \
+        COLLECT();                                                                                           \
+        NEXT();                                                                                              \
+    }
     // The operands of the cell.
 #define A (frame + ip->a)
 #define B (frame + ip->b)
@@ -207,9 +218,7 @@ do_addToValue : {
     const Number number = calculate<Plus>(call, numberOf(runtime_, value), {true, ip->integer});
     FAIL_ON_ERROR();
     const Value made = valueOf(call, number);
-    FAIL_ON_ERROR();
-    put(A, made);
-    NEXT();
+    PUT_MADE(made);
 }
 
 #define COMPARE(operator, rightFlag, rightBits)                                                              \
@@ -290,17 +299,13 @@ do_valueFromNumber : {
     }
     top_->at = ip;
     const Value made = valueOf(call, loadNumber(B));
-    FAIL_ON_ERROR();
-    put(A, made);
-    NEXT();
+    PUT_MADE(made);
 }
 #define MAKE_VALUE(name, made)                                                                               \
     do_##name : {                                                                                            \
         top_->at = ip;                                                                                       \
         const Value value = made;                                                                            \
-        FAIL_ON_ERROR();                                                                                     \
-        put(A, value);                                                                                       \
-        NEXT();                                                                                              \
+        PUT_MADE(value);                                                                                     \
     }
     MAKE_VALUE(valueFromReal, VALUENEWFROMDOUBLE(call, get<double>(B)))
 // Small integers in the range of their type need no call.
@@ -314,9 +319,7 @@ do_valueFromNumber : {
         }                                                                                                    \
         top_->at = ip;                                                                                       \
         const Value value = made;                                                                            \
-        FAIL_ON_ERROR();                                                                                     \
-        put(A, value);                                                                                       \
-        NEXT();                                                                                              \
+        PUT_MADE(value);                                                                                     \
     }
     // Where words have a sign and where not, they agree as long as they are not below 0.
     MAKE_INTEGER(valueFromWord, int16_t, RawToValue16(runtime_, get<uint16_t>(B), type))
@@ -336,9 +339,7 @@ do_coerce : {
     }
     top_->at = ip;
     const Value converted = coerce(runtime_, value, static_cast<engine::TypeCode>(ip->c));
-    FAIL_ON_ERROR();
-    put(A, converted);
-    NEXT();
+    PUT_MADE(converted);
 }
 do_toRaw : {
     const auto type = static_cast<engine::TypeCode>(ip->c);
@@ -354,6 +355,7 @@ do_toRaw : {
     top_->at = ip;
     valueToRaw(runtime_, value, type, A);
     FAIL_ON_ERROR();
+    COLLECT();
     NEXT();
 }
 do_textFromValue : {
@@ -364,9 +366,7 @@ do_textFromValue : {
     }
     top_->at = ip;
     const platform::FarAddress text = textAddress(runtime_, value);
-    FAIL_ON_ERROR();
-    put(A, text);
-    NEXT();
+    PUT_MADE(text);
 }
 
     // ---- Values and who owns them ----
@@ -382,9 +382,7 @@ do_ownList : {
 do_ownValue : {
     top_->at = ip;
     const Value copy = ownCopy(runtime_, get<Value>(B));
-    FAIL_ON_ERROR();
-    put(A, copy);
-    NEXT();
+    PUT_MADE(copy);
 }
 do_rejectArray : {
     const Value value = get<Value>(B);
@@ -400,7 +398,7 @@ do_pushSystemValue : {
     if (value.isEngineReference()) {
         top_->at = ip;
         value = VALUEFROMCDBVALUE(call, value);
-        FAIL_ON_ERROR();
+        PUT_MADE(value);
     }
     put(A, value);
     NEXT();
@@ -422,6 +420,7 @@ do_setVariable : {
     top_->at = ip;
     runtime_.keepGlobal(variable->value, sound(runtime_, get<Value>(B)));
     FAIL_ON_ERROR();
+    COLLECT();
     NEXT();
 }
 
@@ -565,6 +564,7 @@ answered:
     if (ip->c != dropped) {
         if (answer.type() == engine::valueType::array && ip->c == wantedButNoArray) goto arrayGiven;
         put(A, answer);
+        COLLECT();
     }
     NEXT();
 
@@ -591,9 +591,7 @@ do_chunkText : {
     const std::string_view text = textAt(runtime_, platform::FarAddress(chunk.holderWord()));
     const std::string_view part = textOfChunk(chunk, text);
     const Value made = part.empty() ? engine::nullValue : VALUENEWSTRING(call, part);
-    FAIL_ON_ERROR();
-    put(A, made);
-    NEXT();
+    PUT_MADE(made);
 }
 do_putChunk : { // the new text lies on top of the chunk
     const auto chunk = get<ChunkRange>(B + 4);
@@ -601,9 +599,7 @@ do_putChunk : { // the new text lies on top of the chunk
     const Value made =
         PutIntoTextChunk(call, chunk, textAt(runtime_, platform::FarAddress(chunk.holderWord())),
                          textAt(runtime_, get<platform::FarAddress>(B)), static_cast<Placement>(ip->c));
-    FAIL_ON_ERROR();
-    put(A, made);
-    NEXT();
+    PUT_MADE(made);
 }
 
 do_wholeObjectText : {
@@ -626,9 +622,7 @@ do_selectObjectChunk : { // as in selectChunk
 do_objectChunkText : {
     top_->at = ip;
     const Value made = textOfObjectChunk(runtime_, get<ChunkRange>(B));
-    FAIL_ON_ERROR();
-    put(A, made);
-    NEXT();
+    PUT_MADE(made);
 }
 do_putObjectChunk : { // the new text lies on top of the chunk
     top_->at = ip;

@@ -116,7 +116,7 @@ void Machine::endEvent() {
 Value Machine::run(const FoundHandler &found, const Message &message, std::span<const Value> arguments) {
     const DecodedHandler *const handler = decoded(found);
     if (!handler) return engine::nullValue;
-    setSystemValue(systemValue::self, found.holder);
+    setSystemValue(systemValue::self, found.self());
     setSystemValue(systemValue::target, message.target);
     return run(*handler, arguments);
 }
@@ -142,7 +142,8 @@ std::vector<Value> Machine::arguments() const {
 // ---- Calls out of the loop ----
 
 uint32_t Machine::callOut(Adapter *routine, const std::byte *arguments, int size) {
-    const engine::ProtectedSection section(*runtime_.call.heap);
+    if (wantsCollection(*runtime_.call.heap)) [[unlikely]]
+        collect();
     return routine(runtime_, arguments, static_cast<unsigned>(size));
 }
 
@@ -256,33 +257,6 @@ void Machine::changeSystemValue(int index, Value value) {
     if (value.isEngineReference()) engine::engineReferences().add(value);
     const Value old = std::exchange(systemValues[index], value);
     if (old.isEngineReference()) engine::engineReferences().release(old);
-}
-
-// ---- Collection ----
-
-void Machine::collect() {
-    engine::ScriptHeap &heap = *runtime_.call.heap;
-    const uint16_t frame = newestFrame(heap);
-    if (!running() || frame != top_->heapFrame) return;
-    const Activation &top = *top_;
-    const auto markWords = [&](const std::byte *from, const std::byte *end) {
-        for (; from + 4 <= end; from += 2) markWord(heap, frame, get<uint32_t>(from));
-    };
-    const unsigned arguments = std::max<unsigned>(top.argumentBytes, top.handler->parameterBytes);
-    markWords(top.frame - top.code->room, top.frame + linkBytes + arguments);
-    if (top.texts)
-        markWords(top.texts->storage.data(), top.texts->storage.data() + top.texts->storage.size());
-    HEAPSWEEPFRAME(heap, frame);
-}
-
-std::vector<uint32_t> Machine::heldWords() const {
-    std::vector<uint32_t> words;
-    if (!running()) return words;
-    const std::byte *const end = runtime_.stack + 0x10000;
-    for (const std::byte *at = top_->frame - top_->code->room; at + 4 <= end; at += 2)
-        words.push_back(get<uint32_t>(at));
-    std::ranges::sort(words);
-    return words;
 }
 
 } // namespace app

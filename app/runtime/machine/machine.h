@@ -75,14 +75,17 @@ public:
     // Sends a message from outside of scripts. An error is left in the call record.
     engine::Value send(Message message, std::span<const engine::Value> arguments);
 
-    // Marks what the running handler holds and frees the rest of its frame.
-    void collect();
-    // Whatever lies on the evaluation stack, sorted: no value that running handlers hold is missing.
-    std::vector<uint32_t> heldWords() const;
+    // When no script runs: frees the global values that nobody holds any more, once they have become many.
+    void collectWhenIdle();
 
 private:
     class Unwinding;
     void endEvent();
+
+    // Between two steps of a script: frees the values that nobody holds any more.
+    void collect();
+    void collectGlobals();
+    void markHeld(uint16_t frame, const Activation &oldest) const;
 
     engine::Value interpret();
 

@@ -131,12 +131,10 @@ engine::Number numberOf(Runtime &runtime, Value value) {
 }
 
 Value coerce(Runtime &runtime, Value value, TypeCode type) {
-    const engine::ProtectedSection section(*runtime.call.heap);
     return VALUEAS(runtime.call, type, sound(runtime, value));
 }
 
 void valueToRaw(Runtime &runtime, Value value, TypeCode type, std::byte *to) {
-    const engine::ProtectedSection section(*runtime.call.heap);
     engine::Native native;
     if (!VALUEASC(runtime.call, type, native, sound(runtime, value))) return;
     std::visit(
@@ -169,7 +167,6 @@ Value ownLiteral(Runtime &runtime, Value value) {
 }
 
 Value ownCopy(Runtime &runtime, Value value) {
-    const engine::ProtectedSection section(*runtime.call.heap);
     return copyOf(runtime.call, runtime.call.frame, sound(runtime, value));
 }
 

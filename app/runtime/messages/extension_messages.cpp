@@ -100,7 +100,6 @@ bool storeResult(Runtime &runtime, const ExtensionMessage &message, Value answer
 
 bool SendExtensionMessage(Runtime &runtime, const ExtensionMessage &message, uint8_t &status) {
     engine::CallRecord &call = runtime.call;
-    const engine::ProtectedSection section(*call.heap);
     status = 0;
     std::vector<Value> arguments;
     for (const ExtensionArgument &argument : message.arguments) {

@@ -78,14 +78,14 @@ bool Machine::deliver(const Cell &cell, std::byte *frame, Value &answer) {
     }
     const DecodedHandler *const handler = decoded(found);
     if (!handler || !enter(*handler, arguments, size, &cell)) return false;
-    setSystemValue(systemValue::self, found.holder);
+    setSystemValue(systemValue::self, found.self());
     setSystemValue(systemValue::target, message.target);
     const bool isSteady =
         !site.ownArguments && !site.isComputed && !found.holdsOnce && !runtime_.trace.isOn();
     site.handler = isSteady ? handler : nullptr;
     site.stamp = runtime_.handlers.stamp();
     site.receiver = message.receiver;
-    site.holder = found.holder;
+    site.holder = found.self();
     return true;
 }
 
@@ -125,7 +125,6 @@ FoundHandler Machine::search(const Message &message, size_t argumentCount) {
 
 Value Machine::answerWithoutHandler(const Message &message, Value receiver,
                                     std::span<const Value> arguments) {
-    const engine::ProtectedSection section(*runtime_.call.heap);
     const bool isSent = message.kind == MessageKind::send, isGet = message.kind == MessageKind::get,
                isSet = message.kind == MessageKind::set;
     if (isSent || isGet) {

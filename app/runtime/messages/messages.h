@@ -35,13 +35,15 @@ struct Message {
     operator engine::HandlerName() const { return {hash, static_cast<uint8_t>(kind), name, number}; }
 };
 
-// Where a search has ended: a handler in a compiled script.
+// Where a search has ended: a handler in a compiled script. Both stay, whatever other scripts do meanwhile.
 struct FoundHandler {
-    engine::CodeImage *script = nullptr;    // null: there is none
-    uint16_t offset = 0;                    // of the handler's image in it
-    engine::Value holder = engine::noValue; // the object that answers
-    bool hasListeners = false;              // others are told before and after
-    bool holdsOnce = false;                 // the same search may end elsewhere next time
+    engine::CodePointer script; // null: there is none
+    uint16_t offset = 0;        // of the handler's image in it
+    engine::Reference holder;   // the object that answers; empty at the console
+    bool hasListeners = false;  // others are told before and after
+    bool holdsOnce = false;     // the same search may end elsewhere next time
+
+    engine::Value self() const { return holder ? engine::Value(holder) : engine::nullValue; }
 };
 
 // Who finds handlers: in the program the search through objects and books, at the console one file.
@@ -54,8 +56,8 @@ public:
     // The objects that want to be told before (notifyBefore) or after (notifyAfter) such a message has
     // reached the page or background of its receiver.
     virtual std::vector<engine::Reference> listeners(const Message &, MessageKind) { return {}; }
-    // Changes whenever a search could end elsewhere than before. What was found stays alive until the next
-    // search after that.
+    // Changes whenever a search could end elsewhere than before. Until then the source keeps what it has
+    // found.
     uint32_t stamp() const { return *stamp_; }
 
 protected:

@@ -5,6 +5,7 @@
 #include "app/runtime/script_texts.h"
 #include "data/lookup.h"
 #include "data/properties.h"
+#include "engine/clients/target.h"
 #include "engine/scripts/handler_cache.h"
 #include "engine/scripts/notify_tables.h"
 #include "engine/scripts/object_scripts.h"
@@ -53,7 +54,7 @@ FoundHandler ObjectHandlers::searchScripts(Runtime &runtime, const Message &mess
         engine::CDBSETPLERR(call, engine::status::noMemory);
         return {};
     }
-    return {.script = script.code.get(), .offset = found.offset, .holder = script.holder};
+    return {.script = script.code, .offset = found.offset, .holder = script.holder};
 }
 
 FoundHandler ObjectHandlers::find(Runtime &runtime, const Message &message) {
@@ -72,7 +73,7 @@ FoundHandler ObjectHandlers::find(Runtime &runtime, const Message &message) {
 
     const Search search{platform::AnsiLower(message.name), message.receiver.word, message.hash, message.kind};
     if (const auto known = found_.find(search); known != found_.end() && !isPassedOn) {
-        engine::countSparedSearch(known->second.script);
+        engine::countSparedSearch(static_cast<bool>(known->second.script));
         return known->second;
     }
 
@@ -90,7 +91,7 @@ FoundHandler ObjectHandlers::find(Runtime &runtime, const Message &message) {
     handler.hasListeners =
         message.kind == MessageKind::send && (!listeners(message, MessageKind::notifyBefore).empty() ||
                                               !listeners(message, MessageKind::notifyAfter).empty());
-    engine::countLearnedAnswer(handler.script);
+    engine::countLearnedAnswer(static_cast<bool>(handler.script));
     return found_[search] = handler;
 }
 

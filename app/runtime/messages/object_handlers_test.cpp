@@ -7,6 +7,7 @@
 #include "data/lookup.h"
 #include "data/properties.h"
 #include "engine/books/books_test_fixture.h"
+#include "engine/clients/target.h"
 #include "engine/engine_start.h"
 #include "engine/scripts/breakpoints.h"
 #include "engine/scripts/handler_cache.h"

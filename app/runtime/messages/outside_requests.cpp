@@ -98,7 +98,7 @@ bool evaluate(Runtime &runtime, std::string_view expression, uint16_t form, FarA
 
 int ExecuteRequest(Runtime &runtime, bool goesOn, FarAddress statements) {
     const std::string text(runtime.space->resolveText(statements)); // the script may change what lies there
-    const engine::ProtectedSection section(*runtime.call.heap);
+    const engine::TemporaryValues values(runtime.call);
     const ErrorsKept kept(runtime.errors, goesOn);
     const bool isDone = !text.empty() && ExecuteScriptText(runtime, text);
     if (!isDone) ReportPendingScriptError(runtime);
@@ -117,7 +117,7 @@ int EvaluateRequest(Runtime &runtime, bool goesOn, FarAddress question) {
     std::memcpy(&room, record + 10, 2);
 
     const std::string text(runtime.space->resolveText(expression));
-    const engine::ProtectedSection section(*runtime.call.heap);
+    const engine::TemporaryValues values(runtime.call);
     const ErrorsKept kept(runtime.errors, goesOn);
     const bool isDone = evaluate(runtime, text, form, place, room);
     if (!isDone) ResetScriptError(runtime);

@@ -93,6 +93,9 @@ TEST_F(RuntimeTest, OtherProgramsAskForValues) {
     EXPECT_STREQ(reinterpret_cast<const char *>(bytes + 20), "abc");
     EXPECT_FALSE(ask("1 +", 2));
     EXPECT_FALSE(EvaluateRequest(runtime, true, platform::FarAddress(0x7FFF0000))) << "nothing is there";
+    load("to get long\n t = \"16 characters...\"\n step i from 1 to 10\n  t = t & t\n end\n return t\nend");
+    for (int i = 0; i < 1000; ++i) EXPECT_TRUE(ask("long()", 9, 4));
+    EXPECT_LT(heapFigures(*runtime.call.heap).most, 1u << 20);
 
     std::memcpy(bytes, "sysError = 5", 13);
     EXPECT_TRUE(ExecuteRequest(runtime, true, block));

@@ -15,7 +15,9 @@ FoundHandler SingleScript::find(Runtime &, const Message &message) {
     if (!script_) return {};
     const engine::HandlerInScript handler = engine::findHandler(script_->bytes(), message);
     if (!handler) return {};
-    return {.script = script_.get(), .offset = handler.offset, .holder = message.receiver};
+    return {.script = script_,
+            .offset = handler.offset,
+            .holder = engine::Reference(CDBREFVALUE(message.receiver))};
 }
 
 } // namespace app

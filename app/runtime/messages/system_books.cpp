@@ -33,7 +33,6 @@ Reference open(Runtime &runtime, std::string_view name, bool atStart) {
 
 bool SystemBooks::set(Runtime &runtime, Value given, bool atStart) {
     engine::CallRecord &call = runtime.call;
-    const engine::ProtectedSection section(*call.heap);
     Value list = given.isNull() ? given : VALUEAS(call, engine::valueType::stack, given);
     if (list) list = CDBADDBOUNDSYSBOOKS(call, list);
     if (!list) return false;
@@ -58,7 +57,6 @@ bool SystemBooks::set(Runtime &runtime, Value given, bool atStart) {
 }
 
 bool SystemBooks::takeBound(Runtime &runtime) {
-    const engine::ProtectedSection section(*runtime.call.heap);
     return CDBADDBOUNDSYSBOOKS(runtime.call, names) == names || set(runtime, names);
 }
 

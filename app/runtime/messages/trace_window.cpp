@@ -84,7 +84,6 @@ void TraceWindow::report(Runtime &runtime, const Message &message, const FoundHa
         return;
     }
     engine::CallRecord &call = runtime.call;
-    const engine::ProtectedSection section(*call.heap);
     TraceReport report{.argumentCount = static_cast<uint16_t>(argumentCount),
                        .number = numberOf(message),
                        .name = message.name,

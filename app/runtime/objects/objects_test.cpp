@@ -225,6 +225,12 @@ TEST_F(ObjectsTest, OthersHearOfAMessageBeforeAndAfterItsReceiver) {
     script("b", "notifyBefore greet\r\n system STRING said\r\n said = said & \"<\"\r\nend\r\n"
                 "notifyAfter greet\r\n system STRING said\r\n said = said & \">\"\r\nend");
     EXPECT_EQ(run("system STRING said\nsaid = null\nsend greet to rectangle \"a\"\nreturn said"), "<a>");
+
+    // A listener may replace the script that is about to answer.
+    script("b", "notifyBefore greet\r\n script of rectangle \"a\" = \"to handle hello\" & CRLF & \"end\"\r\n"
+                " send hello to rectangle \"a\"\r\nend");
+    EXPECT_EQ(run("system STRING said\nsaid = null\nsend greet to rectangle \"a\"\nreturn said"), "a");
+    EXPECT_EQ(run("send greet to rectangle \"a\"\nreturn 1"), "No handler for message greet.");
 }
 
 TEST_F(ObjectsTest, FilesTellTheVersionOfTheirBook) {

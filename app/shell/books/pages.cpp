@@ -134,13 +134,9 @@ bool tellEntering(Program &program, Viewer &viewer, PageChange change) {
 void enterAtStart(Program &program) {
     Viewer &viewer = program.viewers.main();
     engine::CallRecord &call = program.runtime.call;
-    bool isReady = false;
-    {
-        const engine::ProtectedSection section(*call.heap);
-        const Value arguments[] = {VALUENEWSTRING(call, program.start.commandLine)};
-        isReady =
-            tellObject(program, viewer, message::EnterSystem, viewer.page, arguments) == RunEnd::regular;
-    }
+    const Value arguments[] = {VALUENEWSTRING(call, program.start.commandLine)};
+    const bool isReady =
+        tellObject(program, viewer, message::EnterSystem, viewer.page, arguments) == RunEnd::regular;
     if (isReady) tellEntering(program, viewer, {.opensBook = true, .opensWindow = true});
     showMainWindow(program);
     if (isReady) showViewersOfBook(program);

@@ -100,7 +100,6 @@ Reference objectAt(const Viewer &viewer, Point page) {
 bool sendMouseMessage(Program &program, Viewer &viewer, uint16_t number, Value receiver, Point page) {
     if (isDeaf(viewer, number, receiver)) return true;
     engine::CallRecord &call = program.runtime.call;
-    const engine::ProtectedSection section(*call.heap);
     const auto half = [](int coordinate) { return static_cast<int16_t>(coordinate); };
     const Value arguments[] = {
         VALUENEWPOINT(call, {half(page.x), half(page.y)}), Value::boolean(isDown(platform::VK_SHIFT)),

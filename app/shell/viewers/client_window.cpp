@@ -34,7 +34,6 @@ void tellPageOfKeyboard(Viewer &viewer, bool has) {
 // The viewers learn who has the keyboard now, and who had it before.
 void tellEntering(Program &own, Viewer &viewer, Viewer *left, Window before) {
     engine::CallRecord &call = own.runtime.call;
-    const engine::ProtectedSection section(*call.heap);
     const auto tellOf = [&](Viewer &receiver, uint16_t number, const Viewer *other, Window window) {
         const Value arguments[] = {other && other->object ? VALUEFROMCDBVALUE(call, other->object)
                                                           : engine::nullValue,

@@ -112,7 +112,6 @@ bool scrollTo(Program &program, Viewer &viewer, Point origin) {
     UpdateWindow(viewer.client);
 
     engine::CallRecord &call = program.runtime.call;
-    const engine::ProtectedSection section(*call.heap);
     const Value arguments[] = {originAsList(call, before), originAsList(call, origin)};
     tell(program, viewer, message::PageScrolled, viewer.object, arguments);
     return true;

@@ -209,7 +209,6 @@ void tellState(Program &program, Viewer &viewer, WindowState before) {
     trimSystemMenu(viewer);
     if (program.phase != Program::Phase::running || !viewer.hasBeenShown) return;
     engine::CallRecord &call = program.runtime.call;
-    const engine::ProtectedSection section(*call.heap);
     const auto nameOf = [&](WindowState state) {
         return VALUETOSTRING(
             call, engine::Value::keyword(engine::keywordType::state, static_cast<uint16_t>(state)));

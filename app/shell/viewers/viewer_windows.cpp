@@ -33,7 +33,6 @@ Reference defaultPage(Program &program, const Reference &object) {
     if (name.empty()) return {};
 
     engine::CallRecord &call = program.runtime.call;
-    const engine::ProtectedSection section(*call.heap);
     Value page = engine::noValue;
     {
         const engine::TryOnly attempt(call);
@@ -172,7 +171,6 @@ void tellClosing(Program &program, Viewer &viewer) {
     if (program.viewers.active == &viewer) {
         program.viewers.active = nullptr;
         engine::CallRecord &call = program.runtime.call;
-        const engine::ProtectedSection section(*call.heap);
         const Value arguments[] = {VALUEFROMCDBVALUE(call, viewer.object)};
         tell(program, viewer, message::LeaveWindow, viewer.object, arguments);
     }
