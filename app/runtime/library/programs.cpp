@@ -16,7 +16,7 @@ using std::string_view;
 
 constexpr uint16_t cannotRun = 8070, noMemoryToRun = 8072;
 
-std::string quoted(string_view word) {
+std::string inQuotes(string_view word) {
     return '"' + std::string(word) + '"';
 }
 
@@ -30,12 +30,12 @@ std::string lineThatStarts(engine::CallRecord &call, const std::string &file) {
         const std::string found = utilities::FILEINWINPATH(file);
         const size_t place = opener.find('^');
         const std::string_view before = string_view(opener).substr(0, place);
-        if (!found.empty()) return std::string(before) + (before.ends_with(' ') ? "" : " ") + quoted(found);
+        if (!found.empty()) return std::string(before) + (before.ends_with(' ') ? "" : " ") + inQuotes(found);
         CDBSETPLERR(call, cannotRun, string_view(file));
         return {};
     }
     for (const string_view program : {"exe", "com", "pif", "bat"})
-        if (extension == program) return quoted(file);
+        if (extension == program) return inQuotes(file);
     CDBSETPLERR(call, errorNumber::notAFileName, string_view(file));
     return {};
 }
