@@ -397,9 +397,31 @@ void Analysis::readName(VariableRef &node, TypeNumber wanted, ArrayUse arrays) {
     scope.noteRead(name, wanted);
 }
 
+// Which side comes first, where the script does not say as what they are compared: they are numbers when one
+// of them is a number by its type, and texts when one can't be a number. Else the run decides.
+ComparisonMode Analysis::comparison(const BinaryExpr &node) {
+    if (isNumberByType(*node.first) || isNumberByType(*node.second)) return ComparisonMode::NUMBER;
+    const auto isWord = [&](const ExpressionNode &operand) {
+        if (operand.chunks) return false;
+        const auto constant = constants.constantOf(operand);
+        return constant && constant->isWord();
+    };
+    return isWord(*node.first) || isWord(*node.second) ? ComparisonMode::TEXT : ComparisonMode::NONE;
+}
+
+// Of variables only declared ones have a type that authors know.
+bool Analysis::isNumberByType(const ExpressionNode &node) {
+    if (const auto *variable = as<VariableRef>(&node)) scope.find(*variable->name);
+    if (const auto *element = as<ArrayElementRef>(&node)) scope.find(*element->name);
+    return isNumber(naturalType(node, constants));
+}
+
 // The left side of an operator can be as long as the script.
 void Analysis::operators(BinaryExpr &top) {
     for (BinaryExpr *level = &top; level; level = level->inner) {
+        const bool isOrder = level->token == Token::TOK_OPLSS || level->token == Token::TOK_OPLSSEQ;
+        if (isOrder && level->mode == ComparisonMode::NONE) level->mode = comparison(*level);
+        const bool isOpen = isOrder && level->mode == ComparisonMode::NONE;
         TypeNumber first = -type::Bool, second = -type::Bool;
         const ExpressionNode *compared = comparedWithNothing(*level);
         if (compared) {
@@ -416,6 +438,9 @@ void Analysis::operators(BinaryExpr &top) {
                 chunks(operand->chunks);
             } else if (!compared || operand == compared) {
                 read(*operand, wanted);
+                // Numbers are compared best, so this is no reason to keep a variable as a value.
+                if (const auto *name = as<VariableRef>(operand); name && isOpen)
+                    scope.noteRead(*name->name, -type::Number);
             }
         }
     }

@@ -39,6 +39,8 @@ private:
     void read(ExpressionNode &node, TypeNumber wanted, ArrayUse arrays = NO_ARRAY);
     void readName(VariableRef &node, TypeNumber wanted, ArrayUse arrays);
     void operators(BinaryExpr &top);
+    ComparisonMode comparison(const BinaryExpr &node);
+    bool isNumberByType(const ExpressionNode &node);
     void functionCall(FunctionCallExpr &node);
     void supplyArguments(FunctionCallExpr &node);
     void reference(PageRefExpr &node);

@@ -248,8 +248,7 @@ bool Constants::writeNumber(const Constant &given, TypeNumber wanted, const Expr
         // What a text with digits means depends on the country where the script runs.
         if (const auto read = readNumber(constant.text))
             constant = *read;
-        else if (std::none_of(constant.text.begin(), constant.text.end(),
-                              [](char c) { return c >= '0' && c <= '9'; }))
+        else if (constant.isWord())
             return writeByEngine(constant, wanted); // which says why it is none
     }
     const data::Type &info = typeInfo(wanted);

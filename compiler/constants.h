@@ -26,6 +26,11 @@ struct Constant {
 
     bool isNumber() const { return kind == INTEGER || kind == REAL; }
     bool isWhole() const { return kind == INTEGER; }
+    // A text that is no number in any country.
+    bool isWord() const {
+        return kind == TEXT &&
+               std::none_of(text.begin(), text.end(), [](char c) { return c >= '0' && c <= '9'; });
+    }
     // The type that it has by itself.
     TypeNumber type() const;
 };

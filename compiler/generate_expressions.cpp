@@ -151,11 +151,26 @@ TypeNumber Generator::unary(UnaryExpr &node) {
     return routine.result;
 }
 
+// Variables that hold raw numbers are compared as such; nobody can tell the difference.
+void Generator::settleComparison(BinaryExpr &node) {
+    const bool isOpen = node.mode == ComparisonMode::NONE &&
+                        (node.token == Token::TOK_OPLSS || node.token == Token::TOK_OPLSSEQ);
+    const auto isRawNumber = [&](const ExpressionNode &operand) {
+        const TypeNumber type = naturalType(operand, constants);
+        return isRaw(type) && isNumber(type);
+    };
+    if (!isOpen || !isRawNumber(*node.first) || !isRawNumber(*node.second)) return;
+    node.mode = ComparisonMode::NUMBER;
+    node.first->wantedType = node.second->wantedType = -type::Number;
+}
+
 // Goes down the left side first, which can be as long as the script, and calls the routines on the way back.
 TypeNumber Generator::binary(BinaryExpr &top) {
     BinaryExpr *level = &top;
-    for (; innerOperation(*level); level = level->inner)
+    for (settleComparison(*level); innerOperation(*level); settleComparison(*level)) {
         if (level->inner == level->second && !comparedWithNothing(*level)) value(*level->first);
+        level = level->inner;
+    }
 
     const ExpressionNode *compared = comparedWithNothing(*level);
     if (!compared && operatorRoutine(*level).flags & RESULT_THROUGH_POINTER)

@@ -56,6 +56,7 @@ private:
     void textPlace(ExpressionNode &node);
 
     TypeNumber binary(BinaryExpr &top);
+    void settleComparison(BinaryExpr &node);
     void operation(BinaryExpr &node);
     TypeNumber unary(UnaryExpr &node);
     TypeNumber logicalValue(ExpressionNode &node);

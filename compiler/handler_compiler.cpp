@@ -137,7 +137,9 @@ void HandlerCompiler::compileInFrame(HandlerNode &handler, Arena &arena) {
     }
     emitter.pushValue(suspended.resume);
     emitter.op(Opcode::OP_JUMP_FAR);
-    finish(handler, {});
+    data::HandlerImage image{};
+    image.otherBytes = uint16_t(variablesEnd);
+    finish(handler, image);
 
     const std::string table = scope.table(true);
     suspended.addedVariables.assign(table.begin(), table.end());

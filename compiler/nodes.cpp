@@ -39,18 +39,25 @@ bool isElement(const ExpressionNode &node) {
 }
 
 const Routine &operatorRoutine(const ExpressionNode &node) {
+    const auto mode = [&] { return static_cast<const BinaryExpr &>(node).mode; };
     int slot;
     switch (node.token) {
     case Token::TOK_OPEQ: slot = builtin::equalText; break;
     case Token::TOK_OPNOTEQ: slot = builtin::unequalText; break;
-    case Token::TOK_OPLSS: slot = builtin::lessText; break;
-    case Token::TOK_OPLSSEQ: slot = builtin::lessEqualText; break;
+    case Token::TOK_OPLSS:
+        if (mode() == ComparisonMode::NONE) return routine(builtin::lessValue);
+        slot = builtin::lessText;
+        break;
+    case Token::TOK_OPLSSEQ:
+        if (mode() == ComparisonMode::NONE) return routine(builtin::lessEqualValue);
+        slot = builtin::lessEqualText;
+        break;
     default: return routine(commandEntry(node.token)->call);
     }
     // Each comparison has four routines in a row: of texts, numbers (any values for equality), dates and
     // names.
     static constexpr int order[] = {1, 1, 0, 2, 3}; // by ComparisonMode
-    return routine(slot + order[int(static_cast<const BinaryExpr &>(node).mode)]);
+    return routine(slot + order[int(mode())]);
 }
 
 ExpressionNode *comparedWithNothing(const BinaryExpr &node) {

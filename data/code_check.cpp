@@ -4,6 +4,7 @@
 #include "data/types.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace data {
 namespace {
@@ -30,6 +31,8 @@ public:
             refuse("no such code", 0);
         } else {
             code = image.code(image.nameOffset - sizeof image);
+            result.prologueEnd = image.prologueEnd;
+            result.variablesBeside = image.otherBytes;
             if (readSteps()) follow();
         }
     }
@@ -235,14 +238,92 @@ std::size_t CheckedCode::find(std::size_t offset) const {
     return found != steps.end() && found->offset == offset ? found - steps.begin() : steps.size();
 }
 
-std::size_t CheckedCode::nextStatement(std::size_t step) const {
-    for (std::size_t next = step + 1; next < steps.size(); ++next) {
-        if (depths[next] != 0) continue;
+namespace {
+
+// The place of a variable or temporary that a step reads or sets. Those beside the frame follow all in it.
+constexpr std::int64_t BESIDE = 0x10000;
+std::optional<std::int64_t> placeOf(const CodeStep &step) {
+    const auto &kinds = step.instruction->operands;
+    if (kinds.empty() || kinds.front() != Operand::frame || kinds.back() != Operand::frame) return {};
+    if (step.opcode() == Opcode::OP_DROP || step.opcode() == Opcode::OP_PUSH_STACK_ADDR_NEAR) return {};
+    return kinds.size() == 1 ? step.operands[0] : BESIDE + step.operands[1];
+}
+bool setsPlace(const CodeStep &step) {
+    return step.instruction->pops > 0;
+}
+
+bool isConditionalJump(const CodeStep &step) {
+    return step.opcode() == Opcode::OP_JUMP_IF_TRUE || step.opcode() == Opcode::OP_JUMP_IF_FALSE ||
+           step.opcode() == Opcode::OP_JUMP_IF_BOTH_ZERO;
+}
+
+} // namespace
+
+bool CheckedCode::isTemporary(std::int64_t place) const {
+    if (place >= 0) return place >= BESIDE + variablesBeside;
+    for (std::size_t i = 0; i < steps.size() && steps[i].offset < prologueEnd; ++i)
+        if (placeOf(steps[i]) == place && setsPlace(steps[i])) return false;
+    return prologueEnd != 0; // a text has its temporaries beside the frame
+}
+
+// The first step behind one that finds the stack empty. Statements begin there, but also parts of them.
+std::size_t CheckedCode::partBehind(std::size_t step) const {
+    while (++step < steps.size()) {
+        if (depths[step] != 0) continue;
         // A condition that becomes a value: its 0 is taken away before the 1 comes.
-        const CodeStep &before = steps[next - 1];
+        const CodeStep &before = steps[step - 1];
         const bool isInside = before.opcode() == Opcode::OP_DROP && before.operands[0] == 2 &&
-                              steps[next].opcode() == Opcode::OP_PUSH_BYTE;
-        if (!isInside) return next;
+                              steps[step].opcode() == Opcode::OP_PUSH_BYTE;
+        if (!isInside) break;
+    }
+    return step;
+}
+
+// Where a condition leads that is false as a whole. Its parts, which `and` and `or` join, jump to the end of
+// the condition, to other parts, or away; the last one jumps away.
+std::size_t CheckedCode::behindCondition(std::size_t jump) const {
+    for (;;) {
+        const std::size_t target = find(steps[jump].operands[0]);
+        std::size_t later = target - 1;
+        if (target > jump) {
+            if (later == jump || !isConditionalJump(steps[later])) return target;
+        } else { // back to the beginning of a loop, which is over now
+            later = partBehind(jump + 1) - 1;
+            if (!isConditionalJump(steps[later]) || find(steps[later].operands[0]) != target) return jump + 1;
+        }
+        jump = later;
+    }
+}
+
+std::size_t CheckedCode::nextStatement(std::size_t failed) const {
+    constexpr int CONTEXT = 9;         // system value
+    std::vector<std::int64_t> missing; // temporaries that the statement has not set
+    const auto readsMissing = [&](std::size_t from) {
+        const std::size_t end = partBehind(from);
+        return std::any_of(steps.begin() + from, steps.begin() + end, [&](const CodeStep &step) {
+            const auto place = placeOf(step);
+            return place && !setsPlace(step) && std::ranges::count(missing, *place) != 0;
+        });
+    };
+    for (std::size_t at = failed; at < steps.size();) {
+        std::size_t next = partBehind(at);
+        for (std::size_t i = at; i < next; ++i) {
+            const std::size_t target = steps[i].opcode() == Opcode::OP_JUMP ? find(steps[i].operands[0]) : i;
+            if (target < steps.size() && steps[target].opcode() == Opcode::OP_LEAVE_RETURN_VALUE)
+                return target;
+            if (const auto place = placeOf(steps[i]); place && setsPlace(steps[i]) && isTemporary(*place))
+                missing.push_back(*place);
+        }
+        const CodeStep &last = steps[next - 1];
+        // Another viewer was current for this statement alone.
+        if (last.opcode() == Opcode::OP_POP_SYSVALUE && last.operands[0] == CONTEXT && at == failed &&
+            depths[failed] >= VALUE && failed < next - 1)
+            return next - 1;
+        if (isConditionalJump(last)) next = behindCondition(next - 1);
+        const auto place = placeOf(last);
+        const bool isInside = place && setsPlace(last) && isTemporary(*place);
+        if (next == steps.size() || (!isInside && !readsMissing(next))) return next;
+        at = next;
     }
     return steps.size();
 }

@@ -27,9 +27,20 @@ struct CheckedCode {
 
     // The step at an offset; steps.size() when none starts there.
     std::size_t find(std::size_t offset) const;
-    // Where the run goes on when the statement around a step has failed: the first step behind it that finds
-    // the stack empty and begins a statement.
+    // Where the run goes on when the statement around a step has failed. A condition that fails is false, and
+    // ends its loop. OP_LEAVE_RETURN_VALUE: the handler was to answer something; steps.size(): the code is
+    // over.
     std::size_t nextStatement(std::size_t step) const;
+
+    // Behind these many bytes every variable of the handler has been set once: other places of the frame are
+    // those of statements. In a text that runs in the frame of another handler, its variables beside the
+    // frame end at `variablesBeside`.
+    std::uint16_t prologueEnd = 0, variablesBeside = 0;
+
+private:
+    std::size_t partBehind(std::size_t step) const;
+    std::size_t behindCondition(std::size_t jump) const;
+    bool isTemporary(std::int64_t place) const;
 };
 
 // `image` points at the header, behind which `size` bytes are left. `runsInFrame`: the code of `execute` and

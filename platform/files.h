@@ -73,6 +73,7 @@ std::string GetSystemDirectory();
 
 // Names.
 std::string fullPath(std::string_view name);         // the canonical spelling, whether it exists or not
+bool isValidName(std::string_view name);             // of a file that exists or could be made
 std::string hostPath(std::string_view name);         // as the host knows it, UTF-8; empty: no such drive
 std::string fromHostPath(std::string_view hostName); // canonical; empty when it lies on no drive
 bool matchesPattern(std::string_view name, std::string_view pattern); // * and ?, ignoring case

@@ -1,6 +1,6 @@
 // The fixture of every test that uses the machine: each test body is a task of its own headless machine,
-// with a fresh folder that is drive C: and holds the ini and temporary files. The clock stands still until
-// the test moves it.
+// with a fresh folder that is drive C: and holds the temporary files; another one holds the ini files. The
+// clock stands still until the test moves it.
 #pragma once
 
 #include "platform/machine.h"
@@ -13,6 +13,7 @@
 
 #include <ftw.h>
 #include <stdio.h>
+#include <sys/stat.h>
 
 namespace platform {
 
@@ -31,14 +32,18 @@ protected:
     }
 
     // The host folder that the test sees as C:\.
-    const std::string &folder() const { return folder_.path; }
+    const std::string &folder() const { return folder_.drive; }
+    const std::string &settings() const { return folder_.settings; } // where the ini files are
 
 private:
     struct Folder {
         explicit Folder(MachineOptions &options) {
             char name[] = "/tmp/quorvane-test-XXXXXX";
             if (!mkdtemp(name)) throw std::runtime_error("No temporary folder can be made for the test.");
-            path = options.root = options.settings = options.temporary = name;
+            path = name;
+            drive = options.root = options.temporary = path + "/drive";
+            settings = options.settings = path + "/settings";
+            for (const std::string &folder : {drive, settings}) mkdir(folder.c_str(), 0700);
         }
         ~Folder() {
             nftw(
@@ -46,7 +51,7 @@ private:
                 [](const char *name, const struct stat *, int, FTW *) { return ::remove(name); }, 16,
                 FTW_DEPTH | FTW_PHYS);
         }
-        std::string path;
+        std::string path, drive, settings;
     };
 
     Folder folder_;

@@ -2,7 +2,7 @@
 //
 // Each of ours describes itself by one ModuleRegistration, a static object in its shared object. A library is
 // found by name, with or without extension or path, ignoring case; its file lies beside the program or in a
-// folder listed in QV40.INI (section Quorvane, key libraryFolders), and nowhere else.
+// folder that the user has listed (platform/files/host_rules.h), and nowhere else.
 //
 // A library's `start` and `exit` run once in each machine, at its first load and its last free. The Module of
 // a running program is its instance: every task has one of its own.
@@ -153,7 +153,7 @@ public:
 };
 
 std::string programFolder(); // the host folder in which the running program and its libraries lie
-// Where libraries and programs are looked for, canonical: that folder, then those listed in QV40.INI.
+// Where libraries and programs are looked for, canonical: that folder, then those that the user has listed.
 std::vector<std::string> libraryFolders();
 
 Module GetModuleHandle(std::string_view name); // 0 unless it is loaded
@@ -182,7 +182,7 @@ FarAddress entryAddress(const Entry &entry);
 const Entry *entryAt(FarAddress address);
 
 // Starts a program of ours as a new task and returns when it waits for its first message, or has ended. Host
-// programs start only when QV40.INI names them (section hostPrograms, name = host path). Above 32: started.
+// programs start only when the user has listed them (platform/files/host_rules.h). Above 32: started.
 // 2 file not found, 3 path not found, 8 no memory, 11 not a program.
 unsigned WinExec(std::string_view commandLine, int show);
 

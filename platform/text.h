@@ -34,5 +34,6 @@ std::string OemToAnsi(std::string_view text);
 char16_t unicodeOf(unsigned char character);
 std::string toUtf8(std::string_view windows1252);
 std::string fromUtf8(std::string_view utf8);
+bool isUtf8(std::string_view bytes); // nothing in them can't be UTF-8
 
 } // namespace platform

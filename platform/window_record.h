@@ -43,6 +43,7 @@ struct ClassRecord {
 
 struct ScrollBar {
     int least = 0, greatest = 0, position = 0;
+    friend bool operator==(const ScrollBar &, const ScrollBar &) = default;
 };
 
 struct WindowRecord {
@@ -102,6 +103,8 @@ WindowRecord *findWindow(Window window); // null for a stale handle
 
 // The usual limits of the window's size as WM_GETMINMAXINFO changes them.
 SizeLimits sizeLimits(Window window);
+// Range and position at once. Draws the bar anew when something has changed; an empty range does not hide it.
+void setScrollBar(Window window, int bar, const ScrollBar &values);
 // WM_SETREDRAW: while off, the window and its children paint nothing and keep no damage.
 void setRedraw(Window window, bool on);
 // What DefWindowProc does for WM_SHOWWINDOW when the owner is minimised or opened again.

@@ -55,7 +55,6 @@ Runtime::Runtime(Shell &shell, HandlerSource &handlers, std::span<const Feature 
 }
 
 Runtime::~Runtime() {
-    systemBooks.leave(*this);
     UnloadCompiler();
     engine::HEAPDEREGISTER(call.heap);
     space->release(space->addressOf(stack));

@@ -3,13 +3,13 @@
 
 namespace app {
 
-extern const Feature bookFeature, cursorFeature, keyFeature, lockFeature, pageFeature, screenFeature,
-    scrollBarFeature;
+extern const Feature bookFeature, cursorFeature, keyFeature, lockFeature, pageFeature, savingFeature,
+    screenFeature, scrollBarFeature;
 
 namespace {
 
-constexpr const Feature *all[] = {&bookFeature, &cursorFeature, &keyFeature,      &lockFeature,
-                                  &pageFeature, &screenFeature, &scrollBarFeature};
+constexpr const Feature *all[] = {&bookFeature, &cursorFeature, &keyFeature,    &lockFeature,
+                                  &pageFeature, &savingFeature, &screenFeature, &scrollBarFeature};
 
 } // namespace
 

@@ -3,10 +3,10 @@
 #include "app/runtime/machine/machine.h"
 #include "app/runtime/script_errors.h"
 #include "app/shell/books/books.h"
+#include "app/shell/input/focus.h"
 #include "app/shell/messages.h"
 #include "app/shell/program.h"
 #include "app/shell/viewers/auto_close.h"
-#include "app/shell/viewers/windows.h"
 #include "data/lookup.h"
 #include "platform/input.h"
 #include "platform/windows.h"
@@ -50,6 +50,8 @@ bool MessageLoop::turn() {
     } else if (message.number == platform::WM_QUIT) {
         exitCode = static_cast<int>(message.wParam);
         program_.phase = Program::Phase::closing;
+    } else if (message.number == platform::WM_TIMER && !message.window && message.wParam == idleTimer_) {
+        tellIdle();
     } else if (!takesKey(program_, message)) {
         followMouse(message);
         TranslateMessage(message);
@@ -81,29 +83,57 @@ void MessageLoop::workWhileIdle() {
         program_.runtime.machine->collectWhenIdle();
         program_.viewers.forgetClosed();
     }
+    if (isUntouched() && !std::exchange(hasBeenIdle_, true))
+        tell(program_, program_.viewers.main(), message::FirstIdle, program_.viewers.main().page);
     watchForIdleHandlers();
 }
 
-// The idle messages come by a timer, so that a handler for them doesn't keep the processor busy.
+// ---- Idle messages ----
+
+bool MessageLoop::isUntouched() const {
+    const Viewer &main = program_.viewers.main();
+    const Window active = platform::GetActiveWindow();
+    return main.page && active && (active == main.frame || IsChild(active, main.frame));
+}
+
+// They come by a timer, so that a handler for them doesn't keep the processor busy.
 void MessageLoop::watchForIdleHandlers() {
     constexpr unsigned idleMilliseconds = 10;
     static const std::string_view name = data::findSymbol(data::SymbolTable::messages, message::Idle)->name;
-    const Viewer &main = program_.viewers.main();
-    const Window active = platform::GetActiveWindow();
-    const bool isWanted =
-        main.page && active && (active == main.frame || IsChild(active, main.frame)) &&
-        program_.handlers
-            .find(
-                program_.runtime,
-                {.hash = data::nameHash(name), .number = message::Idle, .name = name, .receiver = main.page})
-            .script;
+    idleScript_ = {};
+    if (isUntouched())
+        idleScript_ = program_.handlers
+                          .find(program_.runtime, {.hash = data::nameHash(name),
+                                                   .number = message::Idle,
+                                                   .name = name,
+                                                   .receiver = program_.viewers.main().page})
+                          .script;
     ResetScriptError(program_.runtime);
-    if (isWanted == hasIdleTimer_) return;
-    hasIdleTimer_ = isWanted;
+    const bool isWanted = static_cast<bool>(idleScript_);
+    if (isWanted == (idleTimer_ != 0)) return;
     if (isWanted)
-        SetTimer(main.client, idleTimer, idleMilliseconds);
+        idleTimer_ = platform::SetTimer({}, 0, idleMilliseconds);
     else
-        KillTimer(main.client, idleTimer);
+        platform::KillTimer({}, std::exchange(idleTimer_, 0));
+}
+
+void MessageLoop::tellIdle() {
+    if (!isUntouched()) return;
+    using RunEnd = ScriptErrors::RunEnd;
+    Viewer &main = program_.viewers.main();
+    const engine::Reference page = main.page;
+    const engine::CodePointer script = idleScript_;
+    const bool isKnownToFail =
+        failedScript_ && script.get() == failedScript_.get() && isSame(page, failedPage_);
+    std::string knownError;
+    std::string *const before = program_.errorInstead;
+    if (isKnownToFail) program_.errorInstead = &knownError;
+    program_.runtime.errors.lastRun = RunEnd::regular;
+    tell(program_, main, message::Idle, page);
+    program_.errorInstead = before;
+    if (program_.runtime.errors.lastRun == RunEnd::regular) return;
+    failedScript_ = script;
+    failedPage_ = page;
 }
 
 } // namespace app

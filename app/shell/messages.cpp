@@ -1,8 +1,10 @@
 #include "app/shell/messages.h"
 
-#include "app/runtime/machine/machine.h"
 #include "app/runtime/script_errors.h"
+#include "app/shell/input/focus.h"
+#include "app/shell/viewers/painting.h"
 #include "data/lookup.h"
+#include "engine/status.h"
 #include "engine/values/strings.h"
 
 namespace app {
@@ -13,6 +15,11 @@ bool tell(Program &program, Viewer &viewer, uint16_t message, Value receiver,
           std::span<const Value> arguments) {
     Runtime &runtime = program.runtime;
     if (!receiver.isEngineReference()) return true;
+    // What was under the mouse, or had the focus, may have been deleted since.
+    engine::CallRecord own;
+    CDBQUERYVALUE(own, receiver);
+    if (own.status == engine::status::objectNotFound || own.status == engine::status::pageNotFound)
+        return true;
     const engine::Reference kept(engine::CDBREFVALUE(receiver)); // a handler may go elsewhere
     const CurrentViewer current(program.viewers, viewer);
     runtime.machine->send({.kind = MessageKind::send, .number = message, .receiver = kept}, arguments);
@@ -21,6 +28,33 @@ bool tell(Program &program, Viewer &viewer, uint16_t message, Value receiver,
     if (runtime.call.error) ReportPendingScriptError(runtime);
     runtime.errors.lastRun = end;
     return !ends;
+}
+
+bool tellLeft(Program &program, Viewer &viewer, uint16_t message, Value receiver) {
+    std::vector<Viewer::Leaving> &leaving = viewer.leaving;
+    const auto isTold = [&](const Viewer::Leaving &other) {
+        return other.message == message && isSame(other.object, receiver);
+    };
+    if (std::ranges::any_of(leaving, isTold)) return true;
+    leaving.push_back({message, engine::Reference(engine::CDBREFVALUE(receiver))});
+    const bool goesOn = tell(program, viewer, message, receiver);
+    leaving.pop_back();
+    return goesOn;
+}
+
+ScriptPause::ScriptPause(Program &program)
+    : program_(program), current_(program.viewers.current()),
+      isScript_(program.runtime.machine->isInScript()),
+      hasSelectedObjects_(program.runtime.hasSelectedObjects), locksScreen_(program.locksScreen) {
+    waiting_.emplace(*program.runtime.machine);
+}
+
+ScriptPause::~ScriptPause() {
+    waiting_.reset();
+    if (!isScript_) return;
+    if (current_.isOpen()) program_.viewers.makeCurrent(current_);
+    program_.runtime.hasSelectedObjects = hasSelectedObjects_;
+    if (locksScreen_ && !program_.locksScreen) lockAllScreens(program_, true);
 }
 
 void sendCommand(Program &program, Viewer &viewer, uint16_t command) {

@@ -1,10 +1,12 @@
 // Messages from the program to scripts.
 #pragma once
 
+#include "app/runtime/machine/machine.h"
 #include "app/runtime/messages/messages.h"
 #include "app/shell/program.h"
 
 #include <cstdint>
+#include <optional>
 #include <span>
 
 namespace app {
@@ -13,6 +15,26 @@ namespace app {
 // of them ends everything that runs.
 bool tell(Program &program, Viewer &viewer, uint16_t message, engine::Value receiver,
           std::span<const engine::Value> arguments = {});
+// The same for an object that is left. When its handler goes elsewhere by itself it is not told again.
+bool tellLeft(Program &program, Viewer &viewer, uint16_t message, engine::Value receiver);
+
+// While it lives the user is asked something, and the script that wants to know waits. What else sends
+// messages to scripts makes events of their own: their errors don't end the script that waits, and what they
+// have drawn is shown. Afterwards that one finds the viewer, the selection and the locked screen that it has
+// left.
+class ScriptPause {
+public:
+    explicit ScriptPause(Program &program);
+    ~ScriptPause();
+    ScriptPause(const ScriptPause &) = delete;
+    ScriptPause &operator=(const ScriptPause &) = delete;
+
+private:
+    Program &program_;
+    Viewer &current_;
+    const bool isScript_, hasSelectedObjects_, locksScreen_;
+    std::optional<Machine::WaitingScript> waiting_;
+};
 
 // A command of a menu, as scripts and the system's own handlers take it. Nothing happens for a number that is
 // none.

@@ -49,7 +49,7 @@ bool waitsForScreen(uint8_t number) {
 int64_t answerEngine(Program &program, const engine::Event &event) {
     constexpr uint16_t irreversible = 7007;
     Viewer *const viewer = program.viewers.of(event.window);
-    if (!viewer || (viewer->isLocked && waitsForScreen(event.number))) return 0;
+    if (!viewer || (viewer->screen.isLocked && waitsForScreen(event.number))) return 0;
     switch (event.number) {
     case event::irreversible:
         return showMessage(irreversible, platform::MB_OKCANCEL | platform::MB_ICONSTOP) == platform::IDOK;
@@ -70,7 +70,7 @@ int64_t answerEngine(Program &program, const engine::Event &event) {
     }
     case event::areaChanged: {
         platform::Rect area = *event.argument.to<const platform::Rect>();
-        OffsetRect(area, -viewer->origin.x, -viewer->origin.y);
+        OffsetRect(area, -viewer->layout.origin.x, -viewer->layout.origin.y);
         InvalidateRect(viewer->client, area, false);
         return 0;
     }

@@ -19,6 +19,7 @@
 #include "app/shell/viewers/viewer_properties.h"
 #include "app/shell/viewers/viewer_windows.h"
 #include "app/shell/viewers/windows.h"
+#include "engine/display/paint_pass.h"
 #include "engine/engine_start.h"
 #include "engine/values/objects.h"
 #include "engine/values/strings.h"
@@ -137,6 +138,7 @@ void Program::showScriptError(Runtime &, const ErrorReport &error) {
             *errorInstead = error.message + (error.place.empty() ? "" : " (" + error.place + ")");
         return;
     }
+    const ScriptPause pause(*this);
     showErrorBox(viewers.main().frame, start.instance, error);
 }
 

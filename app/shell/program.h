@@ -48,7 +48,7 @@ public:
     } phase = Phase::starting;
     bool wantsToLeave = false;
     bool hasShownMain = false; // or a script has said whether to
-    bool hasBoxOpen = false;
+    bool hasBoxOpen = false, hasDialogOpen = false;
     ModalWait *modal = nullptr; // the innermost viewer for which a script waits
     bool locksScreen = false;   // by the wish of a script, until scripts have ended
     bool awaitsRelease = false; // of the button that has closed a viewer (auto_close.h)

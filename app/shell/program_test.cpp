@@ -1,7 +1,9 @@
 #include "app/runtime/passwords.h"
-#include "app/shell/books/books.h"
+#include "app/shell/books/saving.h"
 #include "app/shell/program_test_fixture.h"
+#include "platform/drawing.h"
 #include "platform/files.h"
+#include "platform/painting.h"
 
 namespace app {
 namespace {
@@ -44,6 +46,35 @@ TEST_F(ProgramTest, PagesAreLeftAndEntered) {
               "");
 }
 
+TEST_F(ProgramTest, ScriptsGoToAPageOfAnotherBook) {
+    CDBSENDVALUE(call, bookReference(), engine::objectMessage::newPage, 0, 1);
+    ASSERT_TRUE(CDBFILESAVEAS(call, client, "C:\\other.qvn"));
+    const struct {
+        const char *place, *book, *shown;
+    } cases[] = {
+        {"page 2", "other", "OTHER.QVN 2"},
+        {"page 1", "book", "BOOK.QVN 1"},
+        {"page 2", "book", "BOOK.QVN 2"},
+        {"", "other", "OTHER.QVN 1"},
+    };
+    std::string steps;
+    for (const auto &[place, book, shown] : cases) {
+        std::string file = "C:" + folder() + "/" + book + ".qvn";
+        std::ranges::replace(file, '/', '\\');
+        steps += std::string("script go to ") + place + (*place ? " of" : "") + " book \"" + file +
+                 "\"\nexpect \"" + shown +
+                 "\" last word of caption of mainWindow && pageNumber of this page\n";
+    }
+    EXPECT_EQ(play(steps), "");
+}
+
+// Nobody tells its scripts anything then.
+TEST_F(ProgramTest, AProgramWithSystemBooksCanBeEndedWhereItStands) {
+    giveScript(bookReference(), "to handle unlinkSysBook\n get name of this book\nend");
+    ASSERT_TRUE(CDBFILESAVEAS(call, client, "C:\\system.sbk"));
+    EXPECT_EQ(play("script sysBooks = \"system.sbk\"\nexpect \"1\" itemCount(sysBooks)\n"), "");
+}
+
 TEST_F(ProgramTest, AChangedBookAsksBeforeItCloses) {
     EXPECT_EQ(play("script send NewPage\n"
                    "expect \"EnterSystem\" word 1 of told()\n"
@@ -53,6 +84,18 @@ TEST_F(ProgramTest, AChangedBookAsksBeforeItCloses) {
                    "answer No\n"
                    "key Alt+F4\n"),
               "");
+}
+
+TEST_F(ProgramTest, AFileIsOnlyReplacedWhenTheUserWantsThat) {
+    ASSERT_TRUE(CDBFILESAVEAS(call, client, "C:\\other.qvn"));
+    testing::internal::CaptureStdout();
+    const std::string errors = play("script send newPage\nanswer file \"" + folder() +
+                                    "/other.qvn\"\nanswer No \"Replace it?\"\nscript send saveAs\nboxes\n");
+    const std::string boxes = testing::internal::GetCapturedStdout();
+    EXPECT_EQ(errors, "");
+    EXPECT_EQ(std::ranges::count(boxes, '\n'), 2) << boxes; // the dialog and the question
+    const Reference other(CDBCREATEBOOKREF(call, "C:\\other.qvn", client));
+    EXPECT_EQ(CDBGETVALUE(call, other, engine::property::pageCount), 1);
 }
 
 TEST_F(ProgramTest, ABookThatAScriptHasChangedAsksWhenItIsNotUsedAnyMore) {
@@ -90,6 +133,27 @@ TEST_F(ProgramTest, APageThatItsOwnScriptRemovesTakesNoOtherAlong) {
              "script select this page; send clear\n"
              "expect \"2 first\" pageCount of this book && name of page 1\n"),
         "");
+}
+
+TEST_F(ProgramTest, AScriptThatAsksIsLeftAloneByOthers) {
+    giveScript(bookReference(), readsNotes +
+                                    "to handle keyChar\n select rectangle \"box\"\n request \"Go on?\"\n"
+                                    " send clear\n system STRING told\n told = \"went on\"\nend\n"
+                                    "to handle fail\n break to system\nend\n");
+    const std::string_view name = "box";
+    set(add(engine::objectClass::Rectangle, {0, 0, 100, 100}), engine::property::name, &name);
+    const auto colorAt = [](platform::Point place) {
+        const platform::DeviceContext screen = platform::GetDC({});
+        const uint32_t color = GetPixel(screen, place.x, place.y);
+        ReleaseDC({}, screen);
+        return color;
+    };
+    act = [&](Program &) { EXPECT_EQ(colorAt({40, 60}), 0u); };
+    EXPECT_EQ(play("type \"x\"\nscript sysPattern = 1; sysFillColor = 0,0,0; draw rectangle from 0,0 to "
+                   "1500,1500\nscript act\n"
+                   "script send fail\nkey Enter\n"
+                   "expect \"went on 1\" told() && objectCount of this page\n"),
+              "");
 }
 
 TEST_F(ProgramTest, AFullDiskAsksToRetry) {

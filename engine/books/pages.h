@@ -12,6 +12,8 @@
 
 namespace engine {
 
+using LayerRequest = Request<data::Page>; // to a page or a background
+
 // What message `initialise` gets.
 struct LayerDescriptor {
     ObjRef book{}, background{}; // background: of a page

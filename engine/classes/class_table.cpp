@@ -19,6 +19,11 @@ int64_t letAnswer(const ClassProcedures *procedures, AnyRequest &request) {
     return 0;
 }
 
+// What is selected in a text is no property of its object: the text keeps how it was before such a set.
+bool concernsSelection(uint16_t number) {
+    return number >= property::currentHotword;
+}
+
 int64_t dispatch(CallRecord &call, StoreFile file, ObjRef object, DispatchMode mode, uint16_t number,
                  MessageValue a, MessageValue b) {
     const Locked<> record(call, file, object);
@@ -39,7 +44,7 @@ int64_t Dispatch(CallRecord &call, void *object, DispatchMode mode, uint16_t num
     if (!row) return 0;
     const KeepInMemory kept(object); // it may delete itself
     AnyRequest request{call, static_cast<std::byte *>(object), mode, number, a, b};
-    if (mode != DispatchMode::set) return letAnswer(row->procedures, request);
+    if (mode != DispatchMode::set || concernsSelection(number)) return letAnswer(row->procedures, request);
     if (!RecordPropertyUndo(request)) return 0;
     const UndoSuspended others; // what follows from a set follows from its undoing, too
     return letAnswer(row->procedures, request);

@@ -6,6 +6,8 @@
 #include "data/properties.h"
 #include "platform/messages.h"
 
+#include <cstdint>
+
 namespace engine {
 
 namespace objectClass = data::objectClass;
@@ -16,5 +18,13 @@ namespace property = data::property;
 // A number, two packed halves, or the address of something that lives until the message is answered.
 using platform::MessageValue;
 using platform::pack;
+
+// An object of the page or background at hand.
+struct ObjectId {
+    uint16_t classId = 0;
+    uint32_t id = 0;
+
+    friend bool operator==(const ObjectId &, const ObjectId &) = default;
+};
 
 } // namespace engine

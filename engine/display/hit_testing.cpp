@@ -9,6 +9,7 @@
 #include "engine/objects/button_layout.h"
 #include "engine/objects/curve_lines.h"
 #include "engine/objects/object_geometry.h"
+#include "engine/objects/object_list.h"
 #include "engine/objects/object_points.h"
 #include "engine/text/scroll_bar.h"
 #include "utilities/units.h"

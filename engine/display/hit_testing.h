@@ -5,9 +5,8 @@
 // line.
 #pragma once
 
-#include "data/records.h"
 #include "engine/books/page_geometry.h"
-#include "engine/objects/object_list.h"
+#include "engine/books/pages.h"
 
 #include <cstdint>
 #include <span>

@@ -176,14 +176,10 @@ uint8_t setParagraphFormat(Field &field, const ParagraphLook *look) {
 FontDescription fontOf(FieldRequest field) {
     return FormatDescribe(*bookOfObject(field.record)->record, field->defaultFormat);
 }
-// Letters that have a font of their own change, too, in what is set.
-uint8_t setFont(FieldRequest field, uint8_t what, const FontDescription &font) {
+// Letters that have a font of their own keep it.
+uint8_t setFont(FieldRequest field, uint8_t, const FontDescription &font) {
     Text text(field.call, *field);
-    if (!TextSetDefaultFormat(text, font)) return 0;
-    const auto hasOwnFont = [](const data::StyleRun &run) { return run.format != plainFormat; };
-    if (std::ranges::any_of(text.runs(), hasOwnFont))
-        TextRangeSetFormat(text, {0, text.length()}, {what, font});
-    return change::picture;
+    return TextSetDefaultFormat(text, font) ? change::picture : 0;
 }
 
 using Font = FontProperties<FieldRequest, fontOf, setFont>;

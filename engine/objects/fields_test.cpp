@@ -6,6 +6,7 @@
 #include "engine/objects/object_changes.h"
 #include "engine/text/caret.h"
 #include "engine/text/lines.h"
+#include "engine/text/looks.h"
 #include "engine/values/lists.h"
 #include "platform/input.h"
 #include "platform/messages.h"
@@ -61,6 +62,44 @@ TEST_F(Fields, AreTypedInto) {
 
     set(words, property::enabled, false);
     EXPECT_EQ(MessageValue(send(words, objectMessage::buttonDown, at(0, 0))).lo(), 0);
+}
+
+TEST_F(Fields, KeepTheLooksOfWordsAndTakeThemBackByUndo) {
+    PageObject &words = field({0, 0, 3000, 2000}, "One two");
+    ASSERT_TRUE(CDBSETFOCUS(call, client, focusKind::onPage, uint32_t{words.id}, edited));
+    constexpr uint16_t bold = 1, italic = 2;
+    const auto styles = [&] { // of the field, and of its words
+        const Text text(call, reinterpret_cast<data::Field &>(words));
+        std::string all;
+        for (const FontDescription &each : {TextDefaultFormat(text), TextMergeFormats(text, {0, 3}).font,
+                                            TextMergeFormats(text, {5, 8}).font})
+            all += std::to_string(each.style & fontStyle::attributes);
+        return all;
+    };
+    const auto undo = [&] { CDBSENDUNDO(call, client, data::command::undo); };
+    CDBSENDFOCUS(call, client, focusCommand::character, '1');
+    CDBSETFOCUSPROP(call, client, property::caretRange, pack(5, 8)); // "two"
+    CDBSETFOCUSPROP(call, client, property::selectionFormat, 0, pack(bold, 1));
+    CDBSETFOCUSPROP(call, client, property::caretRange, pack(0, 0));
+    EXPECT_EQ(styles(), "001");
+    undo();
+    EXPECT_EQ(styles(), "000");
+    EXPECT_EQ(wordsIn(words), "1One two") << "what was typed before stays";
+    undo();
+    EXPECT_EQ(styles(), "001");
+
+    PaintCheck check({240, 200});
+    set(words, property::fontDescription, 0, pack(italic, 1));
+    EXPECT_EQ(styles(), "221") << "a word keeps its own look";
+    EXPECT_EQ(check.wrongPixel(client), std::nullopt);
+    undo();
+    EXPECT_EQ(styles(), "001");
+    EXPECT_EQ(check.wrongPixel(client), std::nullopt);
+
+    const FontChange plain{FontChange::style, {}};
+    set(words, property::rangeStyle, pack(5, 3), &plain);
+    set(words, property::fontDescription, 0, pack(italic, 1));
+    EXPECT_EQ(styles(), "222") << "what was bold for a moment follows its field";
 }
 
 TEST_F(Fields, PaintOnlyWhatIsTyped) {

@@ -7,6 +7,7 @@
 #pragma once
 
 #include "data/records.h"
+#include "engine/books/pages.h"
 #include "engine/classes/class_table.h"
 
 #include <cstdint>
@@ -19,7 +20,6 @@ namespace engine {
 using data::ObjectTable;
 using data::PageObject;
 using ObjectPlace = Near<PageObject>;
-using LayerRequest = Request<data::Page>;
 
 Near<ObjectTable> newObjectTable(CallRecord &call, const void *layer);
 
@@ -68,12 +68,6 @@ inline constexpr uint16_t groupsAfterwards = 1, onlyTheList = 2, frontFirst = 4,
 // 1 when the visitor stopped it. `flags` stand in the high word.
 int enumerateObjects(LayerRequest layer, const ObjectVisitor *visitor, MessageValue flags);
 
-struct ObjectId {
-    uint16_t classId = 0;
-    uint32_t id = 0;
-
-    friend bool operator==(const ObjectId &, const ObjectId &) = default;
-};
 std::vector<ObjectId> objectIds(LayerRequest layer);
 // Objects of a class (32: fields) and all record fields, those in groups included.
 int collectOfClass(LayerRequest layer, MessageValue classAndRoom, std::vector<ObjectId> *into);

@@ -97,13 +97,12 @@ private:
     bool packed_ = false;
 };
 
-// A name that no file beside the target has.
-std::string unusedNameBeside(const std::string &target) {
-    const std::string folder = target.substr(0, target.rfind('\\') + 1);
-    for (unsigned number = 1;; ++number) {
-        std::string name = folder + "QVNEW" + std::to_string(number) + ".TMP";
-        if (!platform::fileFacts(name)) return name;
-    }
+// A name for a file beside the target that no other program takes at the same time: none has a work file with
+// the number of this one.
+std::string ownNameBeside(const std::string &target, const std::string &workFile) {
+    constexpr std::string_view beforeNumber = "~OBJ";
+    return target.substr(0, target.rfind('\\') + 1) + "QVNEW" +
+           workFile.substr(workFile.rfind('\\') + 1 + beforeNumber.size());
 }
 
 bool writeNew(CallRecord &call, OpenBook &source, ServedFile &file, uint32_t type,
@@ -152,7 +151,7 @@ bool copyBook(CallRecord &call, OpenBook &source, std::string_view path, bool ov
     }
 
     ServedFile fresh;
-    fresh.setPath(unusedNameBeside(target.path()));
+    fresh.setPath(ownNameBeside(target.path(), source.files.work.path()));
     if (!fresh.create(call)) return fail(call, exists ? status::fileNotOpened : status::notFound);
     if (writeNew(call, source, fresh, type, program) && fresh.replace(call, target)) return true;
     fresh.remove();

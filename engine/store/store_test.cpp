@@ -225,7 +225,8 @@ TEST_F(StoreTest, EveryRefusalHasItsStatus) {
     uint8_t status = 0;
     std::thread([&] {
         platform::MachineOptions options = testOptions();
-        options.root = options.settings = options.temporary = folder();
+        options.root = options.temporary = folder();
+        options.settings = settings();
         platform::Machine other(options);
         const platform::TaskHere here(other);
         CallRecord theirs;

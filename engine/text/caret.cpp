@@ -74,12 +74,19 @@ int wholePosition(const Text &text, int position, bool behind) {
     return isBetween(text.characters(), position) ? position + (behind ? 1 : -1) : position;
 }
 
+int shownPosition(const Text &text, int position, bool behind) {
+    position = wholePosition(text, position, behind);
+    const int line = LineOfPosition(text, position), end = LineAt(text, line).end;
+    if (position <= end || text.scrollsSideways()) return position;
+    return behind && line + 1 < LineCount(text) ? LineAt(text, line + 1).start : end;
+}
+
 // ---- Moving ----
 
 void CaretPlace(Text &text, int position, CaretMove how) {
     TextEdit &edit = *text.edit();
     const TextRange before = edit.selection();
-    edit.caret = wholePosition(text, position);
+    edit.caret = shownPosition(text, position);
     edit.line = how.line && holds(text, *how.line, edit.caret) ? *how.line : LineOfPosition(text, edit.caret);
     if (!how.extend) edit.anchor = edit.caret;
     if (!how.keepGoal) edit.goalX = std::nullopt;

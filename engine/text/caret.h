@@ -66,6 +66,8 @@ void TextSetSelection(Text &text, int caret, int anchor);
 
 // A position that is not between the two characters of a line break: the one before, or behind it.
 int wholePosition(const Text &text, int position, bool behind = false);
+// The same, but not in the part of a line that is cut off either, where nobody would see what the keys do.
+int shownPosition(const Text &text, int position, bool behind = false);
 
 // A position, and the line on which it is meant.
 struct TextPoint {

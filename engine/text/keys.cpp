@@ -1,5 +1,6 @@
 #include "engine/text/keys.h"
 
+#include "engine/display/record_styles.h"
 #include "engine/text/lists.h"
 #include "engine/text/looks.h"
 #include "engine/text/runs.h"
@@ -36,15 +37,26 @@ void type(Text &text, std::string_view added) {
     data::StyleRun style = styleBefore(text, selected.isEmpty() ? edit.caret : selected.from + 1);
     uint16_t chosen = plainFormat;
     if (edit.typing && selected.isEmpty()) {
-        if (edit.typing->font) chosen = FormatFindOrAdd(text.call, text.book(), *edit.typing->font);
+        if (edit.typing->font) chosen = formatFor(text, *edit.typing->font);
         if (!chosen) return;
         style.format = chosen;
-        style.flags = edit.typing->color ? runFlag::ownColor : uint8_t{0};
-        style.value = edit.typing->color.value_or(0);
+        setColor(text, style, edit.typing->color.value_or(colorOf(text.field().strokeColor)));
     }
     const bool done = text.replace(selected, added, style);
     FormatRelease(text.book(), chosen);
     if (done) standAt(text, selected.from + static_cast<int>(added.size()));
+}
+
+// The letter or line break before the caret or behind it. None, with a beep, where it can't be seen.
+TextRange atCaret(const Text &text, bool before) {
+    const int caret = text.edit()->caret;
+    const TextRange range{before ? wholePosition(text, caret - 1) : caret,
+                          before ? caret : wholePosition(text, caret + 1, true)};
+    if (range.isEmpty() || text.scrollsSideways() ||
+        range.from < LineAt(text, LineOfPosition(text, range.from)).end)
+        return range;
+    platform::MessageBeep(0);
+    return {caret, caret};
 }
 
 // What is typed where a range has been looks as the range did.
@@ -77,21 +89,21 @@ void moveToLine(Text &text, int line, bool extend) {
     CaretPlace(text, LinePositionAtX(text, line, x), {.extend = extend, .line = line, .keepGoal = true});
 }
 
-// The caret stays where it is in the field while the text moves by a page below it. On the first and last
-// page it goes to the end of the text.
+// The caret stays where it is in the field while the text moves by a page below it. When nothing more than a
+// last line would come into view, it goes to the end of the text.
 void movePage(Text &text, bool down, bool extend) {
     TextEdit &edit = *text.edit();
-    const int x = edit.goalX.value_or(PositionToX(text, edit.line, edit.caret));
-    const int y = LineTop(text, edit.line);
-    const int end = down ? text.length() : 0;
-    const bool canBeep = takeBeep();
-    if (down ? ScrollPageDown(text) : ScrollPageUp(text)) {
+    const int end = down ? shownPosition(text, text.length()) : 0;
+    if (down ? LastVisibleLine(text) < LineCount(text) - 1 : FirstVisibleLine(text) > 0) {
+        const int x = edit.goalX.value_or(PositionToX(text, edit.line, edit.caret));
+        const int y = LineTop(text, edit.line);
+        down ? ScrollPageDown(text) : ScrollPageUp(text);
         const int line = LineAtHeight(text, y);
         edit.goalX = x;
         CaretPlace(text, LinePositionAtX(text, line, x), {.extend = extend, .line = line, .keepGoal = true});
     } else if (edit.caret != end) {
         CaretPlace(text, end, {.extend = extend});
-    } else if (canBeep) {
+    } else if (takeBeep()) {
         platform::MessageBeep(0);
     }
 }
@@ -139,15 +151,14 @@ void TextKeyDown(Text &text, uint16_t key, uint16_t keyFlags) {
     case platform::VK_BACK:
     case platform::VK_DELETE: {
         TextRange range = edit->selection();
-        if (range.isEmpty() && key == platform::VK_BACK) range.from = wholePosition(text, caret - 1);
-        if (range.isEmpty() && key == platform::VK_DELETE) range.to = wholePosition(text, caret + 1, true);
+        if (range.isEmpty()) range = atCaret(text, key == platform::VK_BACK);
         if (!range.isEmpty() && TextUndoRecord(text, textChange::typing)) eraseAtCaret(text, range);
         return;
     }
     case platform::VK_LEFT:
         return CaretPlace(text, control ? WordBefore(text, caret) : caret - 1, {.extend = extend});
     case platform::VK_RIGHT:
-        return CaretPlace(text, control ? WordAfter(text, caret) : wholePosition(text, caret + 1, true),
+        return CaretPlace(text, shownPosition(text, control ? WordAfter(text, caret) : caret + 1, true),
                           {.extend = extend});
     case platform::VK_HOME:
         return CaretPlace(text, control || text.scrollsSideways() ? 0 : LineAt(text, line).start,

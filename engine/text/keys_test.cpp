@@ -120,6 +120,34 @@ TEST_F(Keys, MoveTheCaretAndDelete) {
     EXPECT_EQ(state(), "|one two three");
 }
 
+TEST_F(Keys, StayWhereLinesAreCutOff) {
+    setSize(4, 10); // "1234" and "abcd" show
+    static constexpr struct {
+        const char *before;
+        uint16_t key, flags;
+        const char *after;
+    } cases[] = {
+        {"1234|567<>abcdef", VK_RIGHT, 0, "1234567<>|abcdef"},
+        {"1234567<>|abcdef", VK_LEFT, 0, "1234|567<>abcdef"},
+        {"1234567<>abcd|ef", VK_RIGHT, 0, "1234567<>abcd|ef"},
+        {"1|234567<>abcdef", VK_RIGHT, control, "1234567<>|abcdef"},
+        {"1|234567<>abcdef", VK_END, control, "1234567<>abcd|ef"},
+        {"1234|567<>abcdef", VK_DELETE, 0, "1234|567<>abcdef"},
+        {"1234567<>|abcdef", VK_BACK, 0, "1234567<>|abcdef"},
+        {"123[4567<>|abcdef", VK_BACK, 0, "123|abcdef"},
+        {"123|4567<>abcdef", VK_DELETE, 0, "123|567<>abcdef"},
+        {"1234567<>abcde|f", VK_BACK, 0, "1234567<>abcde|f"},
+        {"12|<>ab", VK_DELETE, 0, "12|ab"},
+    };
+    field->textFlags = textFlag::noWrap;
+    for (const auto &each : cases) {
+        SCOPED_TRACE(each.before);
+        start(each.before);
+        press(each.key, each.flags);
+        EXPECT_EQ(state(), each.after);
+    }
+}
+
 TEST_F(Keys, GoToLinesOfText) {
     setSize(4, 10); // the second of them takes two lines of the field
     start("one<>t[wo three<>fou|r");
@@ -278,6 +306,13 @@ TEST_F(Keys, ScrollWithTheCaret) {
     EXPECT_EQ(top(), 9) << "what is far below comes to the top";
     EXPECT_EQ(pressed(VK_UP), std::pair(8, 8));
     EXPECT_EQ(pressed(VK_PRIOR), std::pair(6, 6));
+
+    start("|1<>2<>3<>4<>5<>6<>7");
+    EXPECT_EQ(pressed(VK_NEXT), std::pair(4, 4));
+    EXPECT_EQ(pressed(VK_NEXT), std::pair(5, 7)) << "the last page is a full one";
+    start("|1<>2<>3");
+    EXPECT_EQ(pressed(VK_NEXT), std::pair(1, 3)) << "all can be seen already";
+    start("|1<>2<>3<>4<>5<>6<>7<>8<>9");
 
     Text text(call, *field);
     TextSetSelection(text, 3, 6);

@@ -101,7 +101,9 @@ private:
         line.endsParagraph = end == Break::paragraph;
     }
 
-    // As many words as there is room for. A word counts with the blank behind it. False: not even one fits.
+    // As many words as there is room for. A word counts with the blank behind it; further blanks need no
+    // room, or they would have a line of their own when the next word is a long one. False: not even one
+    // fits.
     bool takeWords(Line &line) {
         // At the resolution of the book a little is kept free, since screens draw some texts wider.
         constexpr int spare = 48;
@@ -118,12 +120,14 @@ private:
             if (walk.startsRun) raise(metrics, metricsOf(*walk.font, walk.object));
             const Break end = breakAfter(walk);
             const bool endsLine = end == Break::line || end == Break::paragraph;
+            const bool isFurtherBlank = walk.character == ' ' && end == Break::word && word.width == 0 &&
+                                        line.blanks > 0 && line.width > line.blanks;
             if (!endsLine) {
                 word.width += walk.width;
                 word.pageWidth += walk.pageWidth;
                 blanks = walk.character == ' ' ? blanks + walk.width : 0;
-                if (pageRoom - pageUsed - word.pageWidth <= -pixel_ ||
-                    available + field_.rightIndent - line.width - word.width <= -pixel_)
+                if (!isFurtherBlank && (pageRoom - pageUsed - word.pageWidth <= -pixel_ ||
+                                        available + field_.rightIndent - line.width - word.width <= -pixel_))
                     return line.end > line.start;
             }
             const bool isLast = walk.position + 1 == text_.length();
@@ -142,19 +146,23 @@ private:
         return true;
     }
 
-    // As many characters as there is room for, but at least one.
+    // As many characters as there is room for, but at least one. What nobody sees at the end of a line needs
+    // no room: its line break, and the blanks behind the last word.
     void takeCharacters(Line &line) {
         const int available = room(line);
+        const bool wraps = !text_.is(textFlag::singleLine | textFlag::noWrap);
         for (TextWalk walk(text_, line.start, left(line)); walk.next();) {
-            if (walk.position > line.start && available < line.width + walk.pageWidth) {
+            const Break end = breakAfter(walk);
+            const bool endsLine = end == Break::line || end == Break::paragraph;
+            const bool isSeen = !endsLine && !(wraps && end == Break::word && walk.character == ' ');
+            if (isSeen && walk.position > line.start && available < line.width + walk.pageWidth) {
                 // An object that is cut off shows as far as it goes.
                 if (walk.object && text_.is(textFlag::singleLine)) ++line.end;
                 return;
             }
             if (walk.startsRun) raise(line, metricsOf(*walk.font, walk.object));
-            const Break end = breakAfter(walk);
             endAfter(walk, end, line);
-            if (end == Break::line || end == Break::paragraph) return;
+            if (endsLine) return;
             line.hasTab |= walk.character == '\t';
             line.width += walk.width;
             line.blanks = walk.character == ' ' ? line.blanks + walk.width : 0;

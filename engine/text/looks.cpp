@@ -32,7 +32,7 @@ bool changeFonts(Text &text, TextRange range, Change change) {
     for (data::StyleRun &run : runs.range(range)) {
         FontDescription font = fontOf(text, run);
         change(font);
-        const uint16_t format = FormatFindOrAdd(text.call, text.book(), font);
+        const uint16_t format = formatFor(text, font);
         made.push_back(format);
         done = format != 0;
         if (!done) break;
@@ -72,6 +72,17 @@ bool changeSelectedFont(Text &text, Change change) {
 
 } // namespace
 
+uint16_t formatFor(const Text &text, const FontDescription &font) {
+    if (sameFont(font, TextDefaultFormat(text))) return plainFormat;
+    return FormatFindOrAdd(text.call, text.book(), font);
+}
+
+void setColor(const Text &text, data::StyleRun &run, uint32_t color) {
+    const bool isPlain = color == colorOf(text.field().strokeColor);
+    setFlag(run.flags, runFlag::ownColor, !isPlain);
+    run.value = isPlain ? 0 : color;
+}
+
 TextLook lookOf(const Text &text, const data::StyleRun &run) {
     TextLook look;
     if (run.format != plainFormat) look.font = FormatDescribe(text.book(), run.format);
@@ -87,11 +98,8 @@ bool TextRangeSetFormat(Text &text, TextRange range, const FontChange &change) {
 
 bool TextSetRangeColor(Text &text, TextRange range, uint32_t color) {
     RunList runs(text);
-    for (data::StyleRun &run : runs.range(range)) {
-        if (run.flags & runFlag::object) continue;
-        run.flags |= runFlag::ownColor;
-        run.value = color;
-    }
+    for (data::StyleRun &run : runs.range(range))
+        if (!(run.flags & runFlag::object)) setColor(text, run, color);
     return runs.store();
 }
 

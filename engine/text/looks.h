@@ -15,6 +15,9 @@ struct FontChange {
 
 // What a run of characters has of its own.
 TextLook lookOf(const Text &text, const data::StyleRun &run);
+// Letters that look like the text as a whole have nothing of their own, so they follow it when it changes.
+uint16_t formatFor(const Text &text, const FontDescription &font); // counted; 0: as FormatFindOrAdd
+void setColor(const Text &text, data::StyleRun &run, uint32_t color);
 
 // ---- Ranges ----
 

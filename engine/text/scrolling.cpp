@@ -56,7 +56,8 @@ bool ScrollLineUp(Text &text) {
     return scrollTo(text, FirstVisibleLine(text) - 1) || refuse();
 }
 bool ScrollPageDown(Text &text) {
-    return scrollTo(text, LastVisibleLine(text)) || refuse();
+    const int next = LastVisibleLine(text);
+    return (next < LineCount(text) && scrollTo(text, next)) || refuse();
 }
 
 bool ScrollPageUp(Text &text) {

@@ -1,5 +1,6 @@
 #include "engine/text/text_undo.h"
 
+#include "engine/text/damage.h"
 #include "engine/text/looks.h"
 
 #include <string>
@@ -35,8 +36,9 @@ static bool restore(Text &text, const TextSnapshot &snapshot) {
     }
     const bool done = (formats.empty() || formats.back()) && text.replaceAll(snapshot.characters, runs);
     for (const uint16_t format : formats) FormatRelease(text.book(), format);
-    const FontDescription font = FormatDescribe(text.book(), text.field().defaultFormat);
-    return done && (sameFont(font, snapshot.font) || TextSetDefaultFormat(text, snapshot.font));
+    if (!done || sameFont(TextDefaultFormat(text), snapshot.font)) return done;
+    TextDamageAll(text);
+    return TextSetDefaultFormat(text, snapshot.font);
 }
 
 UndoStep TextUndoStep(const Text &text, uint16_t kind) {

@@ -487,6 +487,25 @@ TEST_F(ConversionTest, PicturesWriteAndReadDatesAndTimes) {
         EXPECT_EQ(STRINGFROMDATEWITHFMT(call, date, p.picture), std::string(p.text));
         EXPECT_EQ(PSTRTODATEWITHFMT(call, p.text, p.picture), p.readsAs) << p.picture;
     }
+    // Whatever is written can be read.
+    std::mt19937 random(1);
+    for (int i = 0; i < 2000; ++i) {
+        const auto below = [&](unsigned count) { return static_cast<uint8_t>(random() % count); };
+        const auto year = static_cast<uint16_t>(1900 + below(200));
+        const Date any{
+            year, uint8_t(1 + below(12)), uint8_t(1 + below(28)), {below(24), below(60), below(60)}};
+        for (const std::string_view picture : {"yymmdd", "yyyymmddhh24minsec", "ddMMMyy", "m/d/yy",
+                                               "h24:min:sec AMPM", "hh:minAMPM", "seconds"}) {
+            const std::string written = *STRINGFROMDATEWITHFMT(call, any, picture);
+            const std::optional<Date> read = PSTRTODATEWITHFMT(call, written, picture);
+            ASSERT_TRUE(read) << picture << ": " << written;
+            ASSERT_EQ(STRINGFROMDATEWITHFMT(call, *read, picture), written);
+            if (picture == "seconds") {
+                ASSERT_EQ(read, any);
+            }
+        }
+    }
+    EXPECT_FALSE(PSTRTODATEWITHFMT(call, "14:05 PM", "h:min AMPM"));
     EXPECT_FALSE(PSTRTODATEWITHFMT(call, "Feb 30, 1999", "MMM d, yyyy"));
     EXPECT_FALSE(STRINGFROMDATEWITHFMT(call, {1999, 13, 1, {}}, "d"));
     EXPECT_EQ(STRINGFROMTIMEWITHFMT(call, {0, 5, 0}, "h:min AMPM"), "12:05 AM");

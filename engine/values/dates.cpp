@@ -147,7 +147,7 @@ bool skipWord(std::string_view &text, std::string_view word) {
 
 // The inverse of dayNumber.
 void setDay(Date &date, int64_t number) {
-    int year = static_cast<int>(1970 + number / 366), month = 1;
+    int year = static_cast<int>(1970 + (number < 0 ? number / 365 - 1 : number / 366)), month = 1;
     while (dayNumber(year + 1, 1, 1) <= number) ++year;
     while (month < 12 && dayNumber(year, month + 1, 1) <= number) ++month;
     date.year = static_cast<uint16_t>(year);
@@ -160,6 +160,7 @@ void setDay(Date &date, int64_t number) {
 std::optional<Date> read(std::string_view text, std::string_view picture) {
     int64_t year = platform::dateNow().year, month = 1, day = 1, hour = 0, minute = 0, second = 0;
     std::optional<bool> afternoon;
+    bool isFullDay = false; // 24 hours
     while (!picture.empty()) {
         const Token *token = tokenAt(picture);
         skipBlanks(text);
@@ -171,6 +172,8 @@ std::optional<Date> read(std::string_view text, std::string_view picture) {
             continue;
         }
         picture.remove_prefix(token->text.size());
+        const Token *const next = tokenAt(picture);
+        const bool runsOn = next && next->digits > 0;
         const auto number = [&](int64_t &field, size_t digits) {
             const std::optional<int64_t> found = readDigits(text, digits);
             if (found) field = *found;
@@ -190,11 +193,12 @@ std::optional<Date> read(std::string_view text, std::string_view picture) {
         case Field::day: done = number(day, 2); break;
         case Field::year:
         case Field::yearOfCentury:
-            done = number(year, 4);
+            // In "990203" the next number begins without anything between.
+            done = number(year, runsOn && token->digits == 2 ? 2 : 4);
             if (year < 100) year += century();
             break;
-        case Field::hour12:
-        case Field::hour24: done = number(hour, 2); break;
+        case Field::hour24: isFullDay = true; [[fallthrough]];
+        case Field::hour12: done = number(hour, 2); break;
         case Field::minute: done = number(minute, 2); break;
         case Field::second: done = number(second, 2); break;
         case Field::morning:
@@ -207,12 +211,16 @@ std::optional<Date> read(std::string_view text, std::string_view picture) {
             break;
         case Field::secondsSince1970: {
             int64_t seconds = 0;
+            const bool isBefore = skipWord(text, "-");
             done = number(seconds, 12);
+            constexpr int64_t inDay = 86400;
+            const int64_t days = isBefore ? -((seconds + inDay - 1) / inDay) : seconds / inDay;
+            seconds = (isBefore ? -seconds : seconds) - days * inDay;
+            if (days < dayNumber(100, 1, 1) || days > dayNumber(9999, 12, 31)) return std::nullopt;
             Date date;
-            if (seconds / 86400 > dayNumber(9999, 12, 31)) return std::nullopt;
-            setDay(date, seconds / 86400);
+            setDay(date, days);
             year = date.year, month = date.month, day = date.day;
-            hour = seconds / 3600 % 24, minute = seconds / 60 % 60, second = seconds % 60;
+            hour = seconds / 3600, minute = seconds / 60 % 60, second = seconds % 60;
             break;
         }
         case Field::nothing: break;
@@ -220,10 +228,10 @@ std::optional<Date> read(std::string_view text, std::string_view picture) {
         if (!done) return std::nullopt;
     }
     skipBlanks(text);
-    if (afternoon) {
-        if (hour < 1 || hour > 12) return std::nullopt;
+    if (afternoon && hour >= 1 && hour <= 12)
         hour = hour % 12 + (*afternoon ? 12 : 0);
-    }
+    else if (afternoon && (!isFullDay || *afternoon != (hour > 12))) // "14:05 PM"
+        return std::nullopt;
     if (!text.empty() || month < 1 || month > 12 || day < 1 ||
         day > daysIn(static_cast<int>(month), static_cast<int>(year)) || hour > 23 || minute > 59 ||
         second > 59)

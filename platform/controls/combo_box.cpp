@@ -1,4 +1,5 @@
 #include "platform/controls/list_box.h"
+#include "platform/default_work.h"
 #include "platform/images.h"
 #include "platform/input.h"
 #include "platform/window_record.h"
@@ -23,6 +24,11 @@ constexpr std::pair<unsigned, unsigned> listMessages[] = {
     {CB_FINDSTRING, LB_FINDSTRING},     {CB_FINDSTRINGEXACT, LB_FINDSTRINGEXACT},
     {CB_GETITEMDATA, LB_GETITEMDATA},   {CB_SETITEMDATA, LB_SETITEMDATA}};
 
+// The one list that is open in the machine.
+struct OpenList {
+    Window combo;
+};
+
 class ComboBox : public Control {
 public:
     using Control::Control;
@@ -45,6 +51,7 @@ private:
     void open(bool show);
     void showList();
     void close(bool chosen);
+    void takeBack();
     bool key(unsigned message, int code); // that the list takes, whoever has the focus
     void fromField(int notification);
     void fromList(int notification);
@@ -61,7 +68,12 @@ private:
 
     Window field_, list_;
     int listHeight_ = 0, itemHeight_ = 0;
+    struct Choice {
+        int index = -1;
+        std::string text; // of the field
+    };
     int committed_ = -1; // what the field shows
+    Choice before_;      // the list opened, or something was typed since
     bool listHasBar_ = false, extended_ = false, pressed_ = false, focused_ = false;
 };
 
@@ -102,8 +114,9 @@ void ComboBox::create() {
         SetWindowLong(field_, GWL_WNDPROC, fieldProcedure);
     }
     if (hasButton())
-        list_ = CreateWindowEx(WS_EX_TOPMOST, "ComboLBox", "", WS_POPUP | list, 0, 0, 0, 0, window(), 0,
-                               module, window());
+        // A child of the screen is nobody's top-level window: it is never activated.
+        list_ = CreateWindowEx(WS_EX_TOPMOST, "ComboLBox", "", WS_CHILD | list, 0, 0, 0, 0, {}, 0, module,
+                               window());
     else
         list_ = CreateWindowEx(WS_EX_NOPARENTNOTIFY, "ComboLBox", "", WS_CHILD | WS_VISIBLE | list, 0, 0, 0,
                                0, window(), listId, module, window());
@@ -188,7 +201,9 @@ void ComboBox::open(bool show) {
 }
 
 void ComboBox::showList() {
+    closeListIn({});
     notify(CBN_DROPDOWN);
+    before_ = {committed_, field_ ? GetWindowText(field_) : ""};
     const Rect box = GetWindowRect(window());
     const int count = std::max(static_cast<int>(toList(LB_GETCOUNT)), 1);
     const int item = std::max(static_cast<int>(toList(LB_GETITEMHEIGHT)), 1);
@@ -201,18 +216,30 @@ void ComboBox::showList() {
                  SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE | SWP_SHOWWINDOW);
     if (committed_ >= 0) toList(LB_SETCURSEL, committed_);
     toList(LIST_OPENED, 1);
+    shared<OpenList>().combo = window();
     redraw();
 }
 
 void ComboBox::close(bool chosen) {
     if (!isOpen()) return;
+    shared<OpenList>() = {};
     toList(LIST_OPENED, 0);
     ShowWindow(list_, SW_HIDE);
-    if (!chosen) toList(LB_SETCURSEL, committed_);
     notify(chosen ? CBN_SELENDOK : CBN_SELENDCANCEL);
-    if (chosen && toList(LB_GETCURSEL) >= 0) commit();
+    if (!chosen)
+        takeBack();
+    else if (toList(LB_GETCURSEL) >= 0)
+        commit();
     notify(CBN_CLOSEUP);
     redraw();
+}
+
+// The arrows have chosen as they moved, and all were told.
+void ComboBox::takeBack() {
+    toList(LB_SETCURSEL, before_.index);
+    if (std::exchange(committed_, before_.index) == before_.index) return;
+    if (field_) SetWindowText(field_, before_.text);
+    notify(CBN_SELCHANGE);
 }
 
 void ComboBox::fromList(int notification) {
@@ -242,6 +269,7 @@ void ComboBox::fromField(int notification) {
         toList(LB_SETCURSEL, exact);
         if (near >= 0) toList(LB_SETTOPINDEX, near);
         committed_ = static_cast<int>(exact);
+        before_ = {committed_, text};
         notify(CBN_EDITCHANGE);
         break;
     }
@@ -292,6 +320,7 @@ LResult ComboBox::handle(unsigned message, WParam wParam, LParam lParam) {
         if (field_) EnableWindow(field_, wParam);
         close(false);
         break;
+    case WM_CANCELMODE: close(false); break;
     case WM_GETDLGCODE: {
         const bool needed = isOpen() && (wParam == VK_RETURN || wParam == VK_ESCAPE);
         return DLGC_WANTARROWS | DLGC_WANTCHARS | (needed ? DLGC_WANTALLKEYS : 0);
@@ -439,6 +468,11 @@ void ComboBox::paintChoice(DeviceContext context, Rect box) {
 }
 
 } // namespace
+
+void closeListIn(Window window) {
+    const Window combo = shared<OpenList>().combo;
+    if (combo && (!window || combo == window || IsChild(window, combo))) SendMessage(combo, WM_CANCELMODE);
+}
 
 void registerComboBox() {
     RegisterClass({.name = "COMBOBOX",

@@ -1,5 +1,6 @@
 #include "platform/controls/control.h"
 
+#include "platform/default_work.h"
 #include "platform/dialogs/dialog_items.h"
 
 #include <algorithm>
@@ -46,7 +47,10 @@ LResult Control::handle(unsigned message, WParam wParam, LParam lParam) {
         if (lParam.lo()) redraw();
         return 0;
     case WM_GETFONT: return font_.number();
-    case WM_ENABLE: redraw(); return 0;
+    case WM_ENABLE:
+        redraw();
+        for (const int bar : {SB_HORZ, SB_VERT}) redrawScrollBar(window_, bar);
+        return 0;
     default: return DefWindowProc(window_, message, wParam, lParam);
     }
 }

@@ -39,6 +39,24 @@ protected:
         return CreateWindow(windowClass, text, WS_CHILD | WS_VISIBLE | style, place.left, place.top,
                             place.width(), place.height(), parent_, id, {});
     }
+    static std::vector<uint32_t> picture() {
+        std::vector<uint32_t> pixels;
+        for (int y = 0; y < 100; ++y)
+            for (int x = 0; x < 260; ++x) pixels.push_back(screenSurface().pixel(x, y));
+        return pixels;
+    }
+    // Whatever happens to a control, it looks as if all of it were painted.
+    static void expectPainted(Window control, std::initializer_list<std::function<void()>> changes) {
+        for (const auto &change : changes) {
+            change();
+            settle();
+            const auto changed = picture();
+            InvalidateRect(control);
+            SendMessage(control, WM_NCPAINT, 1);
+            settle();
+            EXPECT_TRUE(changed == picture()) << GetClassName(control) << ' ' << &change - changes.begin();
+        }
+    }
     Window parent_;
 };
 
@@ -127,6 +145,20 @@ TEST_F(EditTest, SeveralLinesAreCountedByTheirStarts) {
     keys({VK_SHIFT, VK_UP});
     keys({VK_DELETE});
     EXPECT_EQ(textAfter(field), "one\r\ntwo\r\nour");
+}
+
+TEST_F(EditTest, PositionsBeyondHalfOf16BitsCanBeSelected) {
+    const Window field = edit(ES_MULTILINE, std::string(50000, 'x').c_str());
+    SendMessage(field, EM_SETSEL, 0, pack(40000, 40010));
+    EXPECT_EQ(SendMessage(field, EM_GETSEL), pack(40000, 40010));
+}
+
+TEST_F(EditTest, AllLinesThatChangeArePainted) {
+    const Window field = edit(ES_MULTILINE, "first line\r\nsecond line\r\nthird");
+    expectPainted(field, {[&] { SendMessage(field, EM_SETSEL, 0, pack(0, 23)); },
+                          [&] { SendMessage(field, EM_REPLACESEL, 0, "new\r\ntext"); },
+                          [&] { SendMessage(field, EM_SETSEL, 0, pack(11, 15)); },
+                          [&] { SendMessage(field, EM_UNDO); }}); // of lines above
 }
 
 TEST_F(EditTest, LongLinesAreWrappedBetweenWords) {
@@ -227,6 +259,68 @@ TEST_F(ListTest, ExtendedSelectionWorksByMouseAndKeys) {
     EXPECT_EQ(told(), "10:1 10:1 10:1 10:1");
 }
 
+TEST_F(ListTest, NoLineStaysBlankWhileThereAreItemsBefore) {
+    const Window window = list(0, {"a", "b", "c", "d", "e", "f"});
+    SendMessage(window, LB_SETTOPINDEX, 2);
+    for (const int last : {5, 4}) SendMessage(window, LB_DELETESTRING, last);
+    EXPECT_EQ(SendMessage(window, LB_GETTOPINDEX), 0);
+    SendMessage(window, LB_ADDSTRING, 0, "e");
+    SendMessage(window, LB_SETTOPINDEX, 1);
+    MoveWindow(window, 0, 0, 100, 90, true);
+    EXPECT_EQ(SendMessage(window, LB_GETTOPINDEX), 0);
+}
+
+TEST_F(ListTest, ColumnsShowWholeItemsAboveTheirBar) {
+    const Window window = control("LISTBOX", LBS_MULTICOLUMN | WS_HSCROLL | WS_BORDER, {0, 0, 100, 68});
+    const auto shown = [&] {
+        Rect last;
+        SendMessage(window, LB_GETITEMRECT, 3, &last);
+        return last;
+    };
+    for (int i = 0; i < 4; ++i) SendMessage(window, LB_ADDSTRING, 0, "item");
+    EXPECT_EQ(GetClientRect(window).height(), 64);
+    EXPECT_EQ(shown().top, 48);
+    for (int i = 0; i < 9; ++i) SendMessage(window, LB_ADDSTRING, 0, "item");
+    EXPECT_EQ(GetClientRect(window).height(), 48) << "one line less than before";
+    EXPECT_EQ(shown().left, 120);
+    SendMessage(window, LB_RESETCONTENT);
+    EXPECT_EQ(GetClientRect(window).height(), 64);
+}
+
+TEST_F(ListTest, ItemsWithoutTextsAreFoundByWhatTheOwnerKeeps) {
+    SetWindowLong(
+        parent_, GWL_WNDPROC, +[](Window window, unsigned message, WParam wParam, LParam lParam) -> LResult {
+            if (message != WM_COMPAREITEM) return DefWindowProc(window, message, wParam, lParam);
+            const auto &items = *lParam.to<CompareItem>();
+            return items.data1 / 10 - items.data2 / 10;
+        });
+    for (const uint32_t sorted : {0u, LBS_SORT}) {
+        const Window window = list(LBS_OWNERDRAWFIXED | sorted, {});
+        for (const int data : {30, 10, 20}) SendMessage(window, LB_ADDSTRING, 0, data);
+        EXPECT_EQ(SendMessage(window, LB_FINDSTRING, -1, 20), sorted ? 1 : 2);
+        EXPECT_EQ(SendMessage(window, LB_SELECTSTRING, -1, 25), sorted ? 1 : LB_ERR);
+        EXPECT_EQ(SendMessage(window, LB_FINDSTRINGEXACT, -1, 99), LB_ERR);
+        DestroyWindow(window);
+    }
+}
+
+TEST_F(ListTest, BarAndFocusFrameAreAlwaysRight) {
+    const Window window = list(WS_VSCROLL | LBS_EXTENDEDSEL, {"a", "b", "c", "d", "e", "f"});
+    expectPainted(
+        window, {[&] { SendMessage(window, LB_SETTOPINDEX, 1); },
+                 [&] { // more below: the thumb moves up
+                     for (int i = 0; i < 9; ++i) SendMessage(window, LB_ADDSTRING, 0, "more");
+                 },
+                 [&] { EnableWindow(window, false); }, [&] { EnableWindow(window, true), SetFocus(window); },
+                 [&] { SendMessage(window, LB_SELITEMRANGE, 1, pack(0, 14)); }, [&] { keys({VK_END}); },
+                 [&] {
+                     keys({VK_SHIFT, VK_UP});
+                 },
+                 [&] {
+                     keys({VK_SHIFT, VK_DOWN});
+                 }});
+}
+
 TEST_F(ListTest, ASentPressTakesOverARunningDrag) {
     const Window window = list(0, {"a", "b", "c", "d"});
     mouse(InputEvent::press, {500, 300});
@@ -301,6 +395,52 @@ TEST_F(ComboTest, TheMouseChoosesFromTheOpenList) {
     EXPECT_EQ(SendMessage(window, CB_GETCURSEL), CB_ERR);
 }
 
+TEST_F(ComboTest, TheOpenListShowsAllItemsWhateverIsChosen) {
+    const Window window = combo(CBS_DROPDOWNLIST);
+    SendMessage(window, CB_SETCURSEL, 2);
+    SendMessage(window, CB_SHOWDROPDOWN, 1);
+    EXPECT_EQ(SendMessage(GetWindow({}, GW_CHILD), LB_GETTOPINDEX), 0);
+}
+
+TEST_F(ComboTest, EscapeTakesBackWhatTheArrowsHaveChosen) {
+    for (const uint32_t kind : {CBS_DROPDOWNLIST, CBS_DROPDOWN}) {
+        const Window window = combo(kind);
+        SendMessage(window, CB_SETCURSEL, 0);
+        for (const int code : {VK_F4, VK_DOWN, VK_DOWN, VK_ESCAPE}) keys({code});
+        settle();
+        EXPECT_EQ(GetWindowText(window), "one");
+        EXPECT_EQ(SendMessage(window, CB_GETCURSEL), 0);
+        EXPECT_EQ(told(), "10:7 10:1 10:1 10:10 10:1 10:8");
+        DestroyWindow(window);
+    }
+}
+
+TEST_F(ComboTest, AnOpenListGoesWhenItsWindowMovesOrHides) {
+    const Window window = combo(CBS_DROPDOWNLIST);
+    for (const bool hides : {false, true}) {
+        SendMessage(window, CB_SHOWDROPDOWN, 1);
+        ASSERT_TRUE(SendMessage(window, CB_GETDROPPEDSTATE));
+        hides ? ShowWindow(parent_, SW_HIDE) : MoveWindow(parent_, 50, 50, 600, 400, true);
+        EXPECT_FALSE(SendMessage(window, CB_GETDROPPEDSTATE));
+        EXPECT_FALSE(GetCapture());
+    }
+    EXPECT_NE(GetClassName(GetActiveWindow()), "ComboLBox");
+}
+
+TEST_F(ComboTest, TheClickThatClosesTheListCountsWhereItLands) {
+    const Window window = combo(CBS_DROPDOWNLIST);
+    const Window button = control("BUTTON", BS_PUSHBUTTON, {300, 0, 380, 24}, 11, "OK");
+    keys({VK_F4});
+    click(middleOf(button));
+    settle();
+    EXPECT_EQ(told(), "10:7 10:10 10:8 10:4 11:0");
+    SetFocus(window);
+    keys({VK_F4});
+    click(middleOf(window)); // else it would open again at once
+    settle();
+    EXPECT_FALSE(SendMessage(window, CB_GETDROPPEDSTATE));
+}
+
 // --- BUTTON
 
 TEST_F(ControlsTest, ButtonsAreClickedByMouseAndBlank) {
@@ -316,6 +456,24 @@ TEST_F(ControlsTest, ButtonsAreClickedByMouseAndBlank) {
     release(VK_SPACE);
     settle();
     EXPECT_EQ(told(), "10:0");
+}
+
+TEST_F(ControlsTest, AButtonThatIsHeldIsLetGoWhenItsWindowCannotBeUsed) {
+    const Window button = control("BUTTON", BS_PUSHBUTTON, {0, 0, 80, 24}, 10, "OK");
+    const std::pair<const char *, std::function<void()>> reasons[] = {
+        {"a box", [&] { MessageBox(parent_, "Text", "Title", MB_OK); }},
+        {"hidden", [&] { ShowWindow(parent_, SW_HIDE), ShowWindow(parent_, SW_SHOW); }},
+        {"disabled", [&] { EnableWindow(parent_, false), EnableWindow(parent_, true); }}};
+    for (const auto &[name, happen] : reasons) {
+        mouse(InputEvent::press, middleOf(button));
+        settle();
+        ASSERT_TRUE(SendMessage(button, BM_GETSTATE) & 4);
+        happen();
+        EXPECT_FALSE(SendMessage(button, BM_GETSTATE) & 4) << name;
+        mouse(InputEvent::release, middleOf(button));
+        settle();
+        EXPECT_EQ(told(), "") << name;
+    }
 }
 
 TEST_F(ControlsTest, AutomaticButtonsCheckThemselves) {
@@ -362,22 +520,11 @@ TEST_F(ControlsTest, AnArrowThatIsHeldDownRepeats) {
 // --- all of them
 
 TEST_F(ControlsTest, AControlIsDrawnAnewWhenItIsResized) {
-    const auto picture = [] {
-        std::vector<uint32_t> pixels;
-        for (int y = 0; y < 60; ++y)
-            for (int x = 0; x < 260; ++x) pixels.push_back(screenSurface().pixel(x, y));
-        return pixels;
-    };
     for (const auto &[name, style] :
          {std::pair{"SCROLLBAR", SBS_HORZ}, {"BUTTON", BS_PUSHBUTTON}, {"STATIC", SS_CENTER}}) {
         const Window made = control(name, style, {0, 0, 200, 40}, 10, "Words");
         settle();
-        MoveWindow(made, 0, 0, 250, 50, true);
-        settle();
-        const auto resized = picture();
-        InvalidateRect(made, std::nullopt, true);
-        settle();
-        EXPECT_TRUE(resized == picture()) << name;
+        expectPainted(made, {[&] { MoveWindow(made, 0, 0, 250, 50, true); }});
         DestroyWindow(made);
     }
 }

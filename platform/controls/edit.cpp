@@ -96,7 +96,8 @@ bool Edit::change(Range range, std::string_view text) {
     goal_.reset();
     notify(EN_UPDATE);
     // A wrapped word may have gone back to the line before.
-    redrawLines(std::max(first - 1, 0), lineCount() == linesBefore && !wraps() ? first : INT32_MAX);
+    const bool keepsLines = lineCount() == linesBefore && !wraps();
+    redrawLines(std::max(first - 1, 0), keepsLines ? text_.lineAt(caret_) : INT32_MAX);
     showBars();
     scrollToCaret();
     UpdateWindow(window());
@@ -124,7 +125,8 @@ void Edit::erase(int start, int end) {
 }
 
 void Edit::undo() {
-    if (!undo_.known) return MessageBeep();
+    if (!undo_.known || style() & ES_READONLY) return MessageBeep();
+    select(caret_, caret_, false); // the change may lie elsewhere
     const Undo step = undo_;
     const Range range{step.start, step.start + step.inserted};
     undo_ = {};
@@ -239,18 +241,12 @@ void Edit::placeCaret() {
 
 void Edit::showBars() {
     // The bars stay where they are, so that the width of the lines does not change with their number.
-    WindowRecord *record = findWindow(window());
-    if (!record || !isMultiline()) return;
-    const auto show = [&](int bar, int greatest, int position) {
-        const ScrollBar now{0, std::max(greatest, 0), position};
-        ScrollBar &old = record->bars[bar];
-        if (old.greatest == now.greatest && old.position == now.position) return;
-        old = now;
-        redrawScrollBar(window(), bar);
-    };
+    if (!isMultiline()) return;
     const uint32_t now = style();
-    if (now & WS_VSCROLL) show(SB_VERT, std::max(lineCount() - rows(), top_), top_);
-    if (now & WS_HSCROLL) show(SB_HORZ, std::max(text_.widest() - rect_.width() + 1, left_), left_);
+    if (now & WS_VSCROLL)
+        setScrollBar(window(), SB_VERT, {0, std::max({lineCount() - rows(), top_, 0}), top_});
+    if (now & WS_HSCROLL)
+        setScrollBar(window(), SB_HORZ, {0, std::max({text_.widest() - rect_.width() + 1, left_, 0}), left_});
 }
 
 void Edit::scrolled(int bar, int code, int position) {

@@ -179,11 +179,11 @@ LResult Edit::handle(unsigned message, WParam wParam, LParam lParam) {
 
     case EM_GETSEL: return pack(selection().start, selection().end);
     case EM_SETSEL: {
-        const int start = static_cast<int16_t>(lParam.lo()), end = static_cast<int16_t>(lParam.hi());
-        if (start == -1)
+        constexpr uint16_t none = 0xFFFF; // a text may have more than 32,767 characters
+        if (lParam.lo() == none)
             select(caret_, caret_, !wParam);
         else
-            select(start, end == -1 ? text_.length() : end, !wParam);
+            select(lParam.lo(), lParam.hi() == none ? text_.length() : lParam.hi(), !wParam);
         return 1;
     }
     case EM_GETRECT:

@@ -45,24 +45,26 @@ int ListBox::askHeight(int index, MessageValue data) {
 
 // --- items
 
-bool ListBox::isBefore(const Item &a, const Item &b) const {
-    if (hasTexts()) return lstrcmpi(a.text, b.text) < 0;
-    CompareItem compare{ownerType(), static_cast<unsigned>(ownerId()), self(), 0, a.data, 0, b.data};
-    return static_cast<int16_t>(SendMessage(owner(), WM_COMPAREITEM, ownerId(), &compare)) < 0;
+ListBox::Item ListBox::itemFor(LParam text) const {
+    if (!hasTexts()) return {.data = text};
+    return {.text = text ? text.to<const char>() : ""};
+}
+
+int ListBox::compare(const Item &a, const Item &b) const {
+    if (hasTexts()) return lstrcmpi(a.text, b.text);
+    if (!has(LBS_SORT)) return a.data != b.data;
+    CompareItem question{ownerType(), static_cast<unsigned>(ownerId()), self(), 0, a.data, 0, b.data};
+    return static_cast<int16_t>(SendMessage(owner(), WM_COMPAREITEM, ownerId(), &question));
 }
 
 LResult ListBox::add(LParam text) {
     if (!has(LBS_SORT)) return insert(count(), text);
-    Item item;
-    if (hasTexts())
-        item.text = text ? text.to<const char>() : "";
-    else
-        item.data = text;
+    const Item item = itemFor(text);
     // The owner may be asked, so positions and not iterators are kept.
     int first = 0, last = count();
     while (first < last) {
         const int middle = (first + last) / 2;
-        if (isBefore(item, Item(at(middle))))
+        if (compare(item, Item(at(middle))) < 0)
             last = middle;
         else
             first = middle + 1;
@@ -78,13 +80,8 @@ LResult ListBox::insert(int index, LParam text) {
         tell(LBN_ERRSPACE);
         return LB_ERRSPACE;
     }
-    Item item;
-    if (hasTexts())
-        item.text = text ? text.to<const char>() : "";
-    else
-        item.data = text;
     const bool caretMoves = caret_ > index || (holds(caret_) && caret_ == index && at(caret_).selected);
-    items_.insert(items_.begin() + index, std::move(item));
+    items_.insert(items_.begin() + index, itemFor(text));
     if (caretMoves) ++caret_;
     if (anchor_ > index) ++anchor_;
     if (has(LBS_OWNERDRAWVARIABLE)) {
@@ -122,11 +119,13 @@ void ListBox::clear() {
     changed();
 }
 
-int ListBox::find(int after, std::string_view text, bool whole) const {
+int ListBox::find(int after, LParam text, bool whole) const {
+    const Item wanted = itemFor(text);
     for (int i = 1; i <= count(); ++i) {
         const int index = (std::max(after, -1) + i) % count();
-        const std::string_view candidate = at(index).text;
-        if (lstrcmpi(whole ? candidate : candidate.substr(0, text.size()), text) == 0) return index;
+        Item candidate = at(index);
+        if (!whole) candidate.text.resize(std::min(candidate.text.size(), wanted.text.size()));
+        if (compare(wanted, candidate) == 0) return index;
     }
     return LB_ERR;
 }
@@ -226,8 +225,8 @@ LResult ListBox::handle(unsigned message, WParam wParam, LParam lParam) {
     case LB_FINDSTRING:
     case LB_FINDSTRINGEXACT:
     case LB_SELECTSTRING: {
-        if (!lParam || items_.empty()) return LB_ERR;
-        const int found = find(index, lParam.to<const char>(), message == LB_FINDSTRINGEXACT);
+        if (hasTexts() && !lParam) return LB_ERR;
+        const int found = find(index, lParam, message == LB_FINDSTRINGEXACT);
         if (message == LB_SELECTSTRING && found >= 0) select(found);
         return found;
     }
@@ -247,7 +246,7 @@ LResult ListBox::handle(unsigned message, WParam wParam, LParam lParam) {
         }
         if (!holds(chosen)) return LB_ERR;
         setSelected(chosen, wParam);
-        if (wParam) caret_ = anchor_ = chosen;
+        if (wParam) setCaret(anchor_ = chosen);
         return LB_OKAY;
     }
     case LB_SELITEMRANGE:

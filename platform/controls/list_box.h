@@ -46,8 +46,9 @@ private:
     LResult insert(int index, LParam text);
     LResult remove(int index);
     void clear();
-    bool isBefore(const Item &a, const Item &b) const;
-    int find(int after, std::string_view text, bool whole) const;
+    Item itemFor(LParam text) const;                 // what a message brings: a text, or data of the owner's
+    int compare(const Item &a, const Item &b) const; // below 0, 0, above 0; may ask the owner
+    int find(int after, LParam text, bool whole) const;
     LResult getText(int index, char *buffer) const;
     LResult addFiles(unsigned attributes, const char *pattern);
 
@@ -61,6 +62,7 @@ private:
 
     // list_box_input.cpp: selection by the user
     int current() const; // of a single selection
+    void setCaret(int index);
     void select(int index);
     void setSelected(int index, bool selected);
     void selectRange(int first, int last, bool selected);
@@ -74,6 +76,7 @@ private:
 
     // list_box_view.cpp: place and look
     void layOut();
+    bool showWholeLines(); // true: the window got another height
     int itemHeight(int index) const;
     Rect itemRect(int index) const;
     int itemAt(Point point) const;  // the nearest one; -1 for an empty list
@@ -94,8 +97,9 @@ private:
     std::vector<Item> items_;
     Window combo_;
     int caret_ = 0, anchor_ = 0, top_ = 0;
-    int height_ = 0, columnWidth_ = 0;
-    std::vector<int> tabStops_; // pixels
+    int height_ = 0, columnWidth_ = 0;    // of an item
+    int givenHeight_ = 0, cutHeight_ = 0; // of the window: as somebody wanted it, and with whole lines only
+    std::vector<int> tabStops_;           // pixels
     bool tracking_ = false, changed_ = false, dragSelects_ = true;
     bool redraws_ = true;   // changes show at once
     bool heldBack_ = false; // by WM_SETREDRAW

@@ -1,6 +1,7 @@
 #include "platform/controls/list_box.h"
 #include "platform/frames/frame.h"
 #include "platform/input.h"
+#include "platform/windows/input_queue.h"
 
 #include <algorithm>
 
@@ -24,13 +25,20 @@ void ListBox::setSelected(int index, bool selected) {
     redrawItem(index);
 }
 
+// The item with the focus frame.
+void ListBox::setCaret(int index) {
+    const int old = std::exchange(caret_, index);
+    if (old == index) return;
+    redrawItem(old);
+    redrawItem(index);
+}
+
 // The only one that is selected; -1: none.
 void ListBox::select(int index) {
     for (int i = 0; i < count(); ++i)
         if (i != index) setSelected(i, false);
     setSelected(index, true);
-    const int old = std::exchange(caret_, std::max(index, 0));
-    if (old != caret_) redrawItem(old);
+    setCaret(std::max(index, 0));
     anchor_ = caret_;
     if (index >= 0) show(index);
 }
@@ -50,14 +58,13 @@ void ListBox::moveTo(int index, bool extend) {
         if (extend) {
             for (int i = 0; i < count(); ++i)
                 setSelected(i, i >= std::min(anchor, index) && i <= std::max(anchor, index));
-            redrawItem(std::exchange(caret_, index));
+            setCaret(index);
             show(index);
         } else {
             select(index);
         }
     } else {
-        redrawItem(std::exchange(caret_, index));
-        redrawItem(index);
+        setCaret(index);
         show(index);
     }
 }
@@ -112,8 +119,8 @@ bool ListBox::letter(unsigned char code) {
         if (found == -2) return true;
     }
     if (found < 0 && hasTexts()) {
-        const char text = static_cast<char>(code);
-        found = find(isMultiple() ? caret_ : current(), {&text, 1}, false);
+        const char text[] = {static_cast<char>(code), '\0'};
+        found = find(isMultiple() ? caret_ : current(), text, false);
     }
     if (found < 0) return false;
     changed_ = false;
@@ -126,13 +133,14 @@ void ListBox::press(Point point, bool doubled) {
     const Rect client = GetClientRect(window());
     if (combo_ && GetCapture() == window() && !PtInRect(client, point)) {
         // The list of a combo box holds the mouse: its own bar is served here, and a press elsewhere closes
-        // it.
+        // it. That press counts where it lands, but the button of the combo box would open the list again.
         const Point screen = ClientToScreen(window(), point);
         if (hitFrame(window(), screen) == HTVSCROLL) {
             SendMessage(window(), WM_NCLBUTTONDOWN, HTVSCROLL, pack(screen));
             if (IsWindowVisible(window())) SetCapture(window());
         } else {
             tell(listLeft);
+            if (WindowFromPoint(screen) != combo_) pressAgain(window());
         }
         return;
     }
@@ -148,7 +156,7 @@ void ListBox::press(Point point, bool doubled) {
     if (!isMultiple() || (has(LBS_EXTENDEDSEL) && !control)) {
         moveTo(index, shift);
     } else {
-        redrawItem(std::exchange(caret_, index));
+        setCaret(index);
         anchor_ = index;
         setSelected(index, !at(index).selected);
         dragSelects_ = false;

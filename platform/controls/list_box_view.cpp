@@ -80,17 +80,20 @@ int ListBox::lastTop() const {
 void ListBox::layOut() {
     if (!isOwnerDrawn()) height_ = Measuring(font()).metrics().tmHeight;
     if (!columnWidth_) columnWidth_ = usualColumn * dialogUnits(font()).width;
-    // Only whole lines are shown.
-    if (!has(LBS_NOINTEGRALHEIGHT | LBS_OWNERDRAWVARIABLE)) {
-        const int rest = GetClientRect(window()).height() % std::max(height_, 1);
-        const Rect now = GetWindowRect(window());
-        if (rest && GetClientRect(window()).height() > height_) {
-            SetWindowPos(window(), {}, 0, 0, now.width(), now.height() - rest,
-                         SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
-            return; // and comes back by WM_SIZE
-        }
-    }
-    changed();
+    if (!showWholeLines()) changed(); // else it comes back by WM_SIZE
+}
+
+// Cuts the height that the list was given to whole lines. That is done anew when a scroll bar appears or
+// goes.
+bool ListBox::showWholeLines() {
+    const Size now = GetWindowRect(window()).size();
+    if (now.height != cutHeight_) givenHeight_ = now.height;
+    if (has(LBS_NOINTEGRALHEIGHT | LBS_OWNERDRAWVARIABLE) || height_ <= 0) return false;
+    const int frame = now.height - GetClientRect(window()).height(), room = givenHeight_ - frame;
+    cutHeight_ = room < height_ ? givenHeight_ : frame + room / height_ * height_;
+    if (cutHeight_ == now.height) return false;
+    SetWindowPos(window(), {}, 0, 0, now.width, cutHeight_, SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
+    return true;
 }
 
 // --- scrolling
@@ -115,16 +118,9 @@ void ListBox::showBars() {
     if (!wantsBar_ || heldBack_) return;
     const int bar = has(LBS_MULTICOLUMN) ? SB_HORZ : SB_VERT;
     const int unit = has(LBS_MULTICOLUMN) ? rows() : 1;
-    const int last = lastTop() / unit, position = std::min(top_ / unit, last);
-    if (!has(LBS_DISABLENOSCROLL)) {
-        // An empty range hides the bar.
-        if (GetScrollRange(window(), bar) != ScrollRange{0, last} || !last)
-            SetScrollRange(window(), bar, 0, last, false);
-        SetScrollPos(window(), bar, position, true);
-    } else if (WindowRecord *record = findWindow(window())) {
-        record->bars[bar] = {0, last, position};
-        redrawScrollBar(window(), bar);
-    }
+    const int last = lastTop() / unit;
+    setScrollBar(window(), bar, {0, last, top_ / unit});
+    if (!has(LBS_DISABLENOSCROLL)) ShowScrollBar(window(), bar, last > 0); // may lay the list out anew
 }
 
 void ListBox::scrolled(int code, int position) {
@@ -151,6 +147,7 @@ void ListBox::redrawItem(int index) const {
 }
 
 void ListBox::changed() {
+    top_ = std::clamp(top_, 0, lastTop()); // no blank lines while there are items before the first one
     showBars();
     if (redraws_) redraw();
 }

@@ -8,6 +8,8 @@
 #include "platform/machine.h"
 #include "platform/painting.h"
 #include "platform/windows.h"
+#include "platform/windows/activation.h"
+#include "platform/windows/positions.h"
 
 #include <unordered_map>
 
@@ -40,26 +42,26 @@ Rect placeOf(const DialogTemplate &dialog, const Rect &client, Window owner) {
         const Point corner = ClientToScreen(owner, {});
         OffsetRect(frame, corner.x, corner.y);
     }
-    OffsetRect(frame, std::min(screen.right - frame.right, 0), std::min(screen.bottom - frame.bottom, 0));
-    OffsetRect(frame, std::max(-frame.left, 0), std::max(-frame.top, 0));
-    return frame;
+    return movedInto(frame, screen);
 }
 
-void makeControls(Window window, const DialogTemplate &dialog, Module module) {
+// False: one of them cannot be made, as when nobody has registered its class.
+bool makeControls(Window window, const DialogTemplate &dialog, Module module) {
     const Size units = findDialog(window)->units;
     for (const DialogControl &control : dialog.controls) {
         // Equal sizes stay equal wherever they stand.
         const Rect corner = toPixels(control.place, units);
         const Rect size = toPixels({0, 0, control.place.width(), control.place.height()}, units);
-        CreateWindowEx(control.extendedStyle | WS_EX_NOPARENTNOTIFY, control.windowClass, control.text,
-                       control.style | WS_CHILD, corner.left, corner.top, size.right, size.bottom, window,
-                       control.id, module);
+        if (!CreateWindowEx(control.extendedStyle | WS_EX_NOPARENTNOTIFY, control.windowClass, control.text,
+                            control.style | WS_CHILD, corner.left, corner.top, size.right, size.bottom,
+                            window, control.id, module))
+            return false;
     }
     const DialogRecord *record = findDialog(window);
-    if (!record || !record->font) return;
-    const Font font = record->font;
+    const Font font = record ? record->font : Font();
     for (Window control = GetWindow(window, GW_CHILD); control; control = GetWindow(control, GW_HWNDNEXT))
-        SendMessage(control, WM_SETFONT, font, 0);
+        if (font) SendMessage(control, WM_SETFONT, font, 0);
+    return IsWindow(window);
 }
 
 int firstDefaultButton(Window window) {
@@ -110,8 +112,7 @@ Window makeWindow(Module module, const DialogTemplate &dialog, Window owner, Dia
     record.units = units;
     SetWindowLong(window, DWL_DLGPROC, procedure);
 
-    makeControls(window, dialog, module);
-    if (!IsWindow(window)) return {};
+    if (!makeControls(window, dialog, module)) return {};
     makeDialog(window).defaultId = firstDefaultButton(window);
 
     // The window is not visible yet, so IsWindowVisible says nothing about its controls.
@@ -123,7 +124,7 @@ Window makeWindow(Module module, const DialogTemplate &dialog, Window owner, Dia
     }
     const bool takesFocus = SendMessage(window, WM_INITDIALOG, first, value);
     if (!IsWindow(window)) return {};
-    if (DialogRecord *made = findDialog(window)) made->focus = takesFocus ? first : GetFocus();
+    if (DialogRecord *made = findDialog(window); made && takesFocus) made->focus = first;
     if (takesFocus && SendMessage(first, WM_GETDLGCODE) & DLGC_HASSETSEL)
         SendMessage(first, EM_SETSEL, 0, pack(0, -1));
     return open.release();
@@ -145,17 +146,18 @@ bool answersDirectly(unsigned message) {
     }
 }
 
-void moveFocus(Window dialog, WParam wParam, bool toControl) {
-    const Window next = toControl ? Window(wParam.lo()) : GetNextDlgTabItem(dialog, GetFocus(), wParam != 0);
-    if (next) focusControl(dialog, next);
+void moveFocus(Window dialog, const DialogRecord &record, WParam wParam, bool toControl) {
+    const Window next =
+        toControl ? Window(wParam.lo()) : GetNextDlgTabItem(dialog, record.focus, wParam != 0);
+    if (next) focusControl(next);
 }
 
-void restoreFocus(Window dialog, DialogRecord &record) {
+// A dialog without a control that can have the focus takes the keys itself.
+void restoreFocus(Window dialog, const DialogRecord &record) {
     Window control = record.focus;
-    if (!IsChild(dialog, control) || !canHaveFocus(control)) control = GetNextDlgTabItem(dialog, {}, false);
-    if (!control) return;
-    SetFocus(control);
-    showDefaultButton(dialog);
+    if (!IsChild(dialog, control) || !canHaveFocus(control))
+        control = GetNextDlgTabItem(dialog, control, false);
+    SetFocus(canHaveFocus(control) ? control : dialog);
 }
 
 LResult defaultWork(Window dialog, DialogRecord &record, unsigned message, WParam wParam, LParam lParam) {
@@ -169,15 +171,12 @@ LResult defaultWork(Window dialog, DialogRecord &record, unsigned message, WPara
         return 1;
     }
     case WM_ACTIVATE:
-        if (wParam)
-            restoreFocus(dialog, record);
-        else if (IsChild(dialog, GetFocus()))
-            record.focus = GetFocus();
+        if (wParam) restoreFocus(dialog, record);
         return 0;
     case WM_SETFOCUS: restoreFocus(dialog, record); return 0;
     case WM_SETFONT: return 0;
     case WM_GETFONT: return record.font.number();
-    case WM_NEXTDLGCTL: moveFocus(dialog, wParam, lParam.lo()); return 0;
+    case WM_NEXTDLGCTL: moveFocus(dialog, record, wParam, lParam.lo()); return 0;
     case WM_CLOSE: {
         const Window cancel = GetDlgItem(dialog, IDCANCEL);
         if (cancel && !IsWindowEnabled(cancel))
@@ -197,7 +196,7 @@ LResult defaultWork(Window dialog, DialogRecord &record, unsigned message, WPara
 
 // Runs a modal dialog until it is ended. Its owner cannot be used meanwhile.
 int64_t runDialog(Window dialog, Window owner) {
-    while (GetWindowLong(owner, GWL_STYLE) & WS_CHILD) owner = GetParent(owner);
+    owner = topLevelOf(owner);
     OpenDialog open(dialog);
     open.disable(owner);
     const auto isRunning = [&] {
@@ -282,10 +281,7 @@ Window CreateDialog(Module module, const DialogTemplate &dialog, Window owner, D
 
 int64_t DialogBoxParam(Module module, const DialogTemplate &dialog, Window owner, DialogProcedure procedure,
                        LParam value) {
-    if (const Window capture = GetCapture()) {
-        SendMessage(capture, WM_CANCELMODE);
-        ReleaseCapture();
-    }
+    cancelCapture();
     const Window window = makeWindow(module, dialog, owner, procedure, value);
     return window ? runDialog(window, owner) : -1;
 }

@@ -1,8 +1,9 @@
 #include "platform/dialogs/dialog_items.h"
 
 #include "platform/controls.h"
+#include "platform/default_work.h"
 #include "platform/input.h"
-#include "platform/windows.h"
+#include "platform/windows/tree.h"
 
 #include <algorithm>
 #include <charconv>
@@ -57,10 +58,8 @@ std::vector<Window> dialogGroup(Window control) {
 }
 
 Window controlHolding(Window dialog, Window window) {
-    while (window && GetParent(window) != dialog) {
-        if (!hasStyle(window, WS_CHILD)) return {};
-        window = GetParent(window);
-    }
+    if (!IsChild(dialog, window)) return {};
+    while (GetParent(window) != dialog) window = GetParent(window);
     return window;
 }
 
@@ -134,10 +133,9 @@ Window GetNextDlgTabItem(Window dialog, Window control, bool previous) {
     return next ? next : control;
 }
 
-void focusControl(Window dialog, Window control) {
+void focusControl(Window control) {
     if (SendMessage(control, WM_GETDLGCODE) & DLGC_HASSETSEL) SendMessage(control, EM_SETSEL, 0, pack(0, -1));
     SetFocus(control);
-    showDefaultButton(dialog);
 }
 
 void showDefaultButton(Window dialog) {
@@ -151,6 +149,19 @@ void showDefaultButton(Window dialog) {
             SendMessage(control, BM_SETSTYLE, BS_PUSHBUTTON, 1);
         else if (code & DLGC_UNDEFPUSHBUTTON && control == chosen)
             SendMessage(control, BM_SETSTYLE, BS_DEFPUSHBUTTON, 1);
+    }
+}
+
+// To nowhere it goes when the control with the focus is disabled. The dialog remembers where that was.
+void focusMoved(Window from, Window to) {
+    const WindowRecord *window = findWindow(to ? to : from);
+    while (window && !isTopLevel(*window)) {
+        const Window dialog = window->parent->window;
+        if (DialogRecord *record = findDialog(dialog)) {
+            if (to) record->focus = to;
+            showDefaultButton(dialog);
+        }
+        window = findWindow(dialog);
     }
 }
 

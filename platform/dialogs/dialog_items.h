@@ -13,9 +13,9 @@ std::vector<Window> dialogGroup(Window control);
 Window controlHolding(Window dialog, Window window);
 bool canHaveFocus(Window control);
 
-// Gives the focus to a control, with its text selected. The push button that has the focus is the default
-// one.
-void focusControl(Window dialog, Window control);
+// Gives the focus to a control, with its text selected.
+void focusControl(Window control);
+// The push button that has the focus is the default one.
 void showDefaultButton(Window dialog);
 // Presses and releases a button as the blank does.
 void pressButton(Window button);
@@ -28,7 +28,7 @@ struct DialogRecord {
     Font font;         // of the template, deleted with the dialog
     Size units{8, 16}; // average width and height of the font
     int defaultId = 0; // remembered; another one may be shown while it has the focus
-    Window focus;      // to come back to when the dialog is activated
+    Window focus;      // the control that had it last
     bool ended = false;
     int64_t result = 0;
 };

@@ -29,7 +29,7 @@ void pressDefault(Window dialog, Window focus) {
 void moveInGroup(Window dialog, Window focus, bool previous) {
     const Window next = GetNextDlgGroupItem(dialog, focus, previous);
     if (!next || next == focus) return;
-    focusControl(dialog, next);
+    focusControl(next);
     if (SendMessage(next, WM_GETDLGCODE) & DLGC_RADIOBUTTON) pressButton(next);
 }
 
@@ -46,9 +46,9 @@ bool followLetter(Window dialog, Window focus, unsigned char letter) {
         if (code & (DLGC_WANTCHARS | DLGC_HASSETSEL) || accessKey(GetWindowText(control)) != letter) continue;
         if (code & DLGC_STATIC) {
             const Window named = GetNextDlgTabItem(dialog, control, false);
-            if (named && named != control) focusControl(dialog, named);
+            if (named && named != control) focusControl(named);
         } else {
-            focusControl(dialog, control);
+            focusControl(control);
             if (code & DLGC_BUTTON) pressButton(control);
         }
         return true;
@@ -84,10 +84,10 @@ bool dialogKey(Window dialog, Window focus, const Message &message) {
 
 bool IsDialogMessage(Window dialog, const Message &message) {
     if (!IsWindow(dialog) || (message.window != dialog && !IsChild(dialog, message.window))) return false;
-    const Window before = GetFocus();
-    const Window focus = controlHolding(dialog, before);
+    const Window focus = controlHolding(dialog, GetFocus());
     bool used = false;
-    if (message.number == WM_KEYDOWN) {
+    // While nothing has the focus, all keys come as those of the system.
+    if (message.number == WM_KEYDOWN || (message.number == WM_SYSKEYDOWN && !(message.lParam & KEY_ALT))) {
         used = dialogKey(dialog, focus, message);
     } else if (message.number == WM_SYSCHAR) {
         used = followLetter(dialog, focus, static_cast<unsigned char>(message.wParam));
@@ -100,7 +100,6 @@ bool IsDialogMessage(Window dialog, const Message &message) {
         TranslateMessage(message);
         DispatchMessage(message);
     }
-    if (GetFocus() != before) showDefaultButton(dialog);
     return true;
 }
 

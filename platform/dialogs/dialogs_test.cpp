@@ -82,6 +82,39 @@ TEST_F(DialogTest, KeysLeadThroughTheControls) {
     EXPECT_EQ(commands(), "11 14 16 16 new101 1 ");
 }
 
+TEST_F(DialogTest, KeysWorkWhileNoControlHasTheFocus) {
+    // "More" disables itself when it is pressed. Tab leads on from there, around the end.
+    keys({VK_MENU, 'M'});
+    keys({VK_TAB});
+    type("x");
+    keys({VK_ESCAPE});
+    EXPECT_EQ(run([](Window dialog, unsigned message, WParam wParam, LParam lParam) -> LResult {
+                  if (message == WM_COMMAND && wParam == 16) EnableWindow(GetDlgItem(dialog, 16), false);
+                  if (message == WM_COMMAND && wParam == IDCANCEL)
+                      shared<Commands>().text += GetDlgItemText(dialog, 10) + " ";
+                  return noting(dialog, message, wParam, lParam);
+              }),
+              IDCANCEL);
+    EXPECT_EQ(commands(), "16 x 2 ");
+
+    constexpr DialogRow textOnly[] = {{.windowClass = "DIALOG"},
+                                      {.control = 10, .windowClass = "Static", .text = "Wait"}};
+    keys({VK_ESCAPE});
+    EXPECT_EQ(DialogBox({}, layOutDialog(textOnly), owner_, noting), IDCANCEL);
+}
+
+TEST_F(DialogTest, TheDefaultButtonFollowsTheFocusWhoeverMovesIt) {
+    const Window dialog = CreateDialog({}, layOutDialog(rows), owner_, noting);
+    ShowWindow(dialog, SW_SHOW);
+    const auto isDefault = [&](int id) {
+        return bool(SendDlgItemMessage(dialog, id, WM_GETDLGCODE) & DLGC_DEFPUSHBUTTON);
+    };
+    SetFocus(GetDlgItem(dialog, IDCANCEL));
+    EXPECT_TRUE(isDefault(IDCANCEL) && !isDefault(IDOK));
+    EnableWindow(GetDlgItem(dialog, IDCANCEL), false);
+    EXPECT_TRUE(isDefault(IDOK) && !isDefault(IDCANCEL));
+}
+
 TEST_F(DialogTest, TheOwnerRestsMeanwhileAndIsActiveAgain) {
     keys({VK_ESCAPE});
     EXPECT_EQ(run([](Window dialog, unsigned message, WParam wParam, LParam lParam) -> LResult {
@@ -138,6 +171,12 @@ TEST_F(DialogTest, TheProcedureCanBeReplacedWhenTheFirstControlIsMade) {
         {}, GetCurrentTask());
     EXPECT_EQ(run(), 99);
     UnhookWindowsHookEx(hook);
+}
+
+TEST_F(DialogTest, WithoutTheClassOfAControlItCannotBeMade) {
+    constexpr DialogRow unknown[] = {{.windowClass = "DIALOG"}, {.control = 10, .windowClass = "Unknown"}};
+    EXPECT_EQ(DialogBox({}, layOutDialog(unknown), owner_, noting), -1);
+    EXPECT_EQ(GetActiveWindow(), owner_);
 }
 
 TEST_F(DialogTest, ItemsAreReachedByTheirIds) {
@@ -323,6 +362,20 @@ TEST_F(FileDialogTest, AFileIsChosenByKeys) {
     EXPECT_EQ(CommDlgExtendedError(), 0);
 }
 
+TEST_F(FileDialogTest, NamesAreCleanedAndRefusedWhenTheyAreNotValid) {
+    type("z:\\x.qvn"); // there is no such drive
+    keys({VK_RETURN});
+    type("a:b:c");
+    keys({VK_RETURN});
+    type(" \"c:\\books\\tour.qvn\" ");
+    keys({VK_RETURN});
+    ASSERT_TRUE(GetOpenFileName(record_));
+    EXPECT_EQ(record_.file, "C:\\BOOKS\\TOUR.QVN");
+    std::string said;
+    for (const BoxShown &box : takeBoxesShown()) said += box.text + ";";
+    EXPECT_EQ(said, "z:\\x.qvn\nThis file name is not valid.;a:b:c\nThis file name is not valid.;");
+}
+
 TEST_F(FileDialogTest, PreparedFilesMustExist) {
     prepareFile("C:\\ZOO.QVN");
     EXPECT_TRUE(GetOpenFileName(record_));
@@ -332,6 +385,8 @@ TEST_F(FileDialogTest, PreparedFilesMustExist) {
     prepareFile("");
     EXPECT_FALSE(GetSaveFileName(record_));
     record_.flags = 0;
+    prepareFile("Z:\\NEW");
+    EXPECT_FALSE(GetSaveFileName(record_));
     prepareFile("C:\\NEW");
     EXPECT_TRUE(GetSaveFileName(record_));
     EXPECT_EQ(record_.file, "C:\\NEW.QVN");
@@ -343,6 +398,8 @@ TEST_F(DialogTest, AFontIsChosenByKeys) {
     CHOOSEFONT record{
         .owner = owner_, .font = &font, .flags = CF_SCREENFONTS | CF_INITTOLOGFONTSTRUCT | CF_EFFECTS};
     keys({VK_MENU, 'S'});
+    type("9.5");
+    keys({VK_RETURN}); // is refused
     type("24");
     keys({VK_MENU, 'U'});
     keys({VK_RETURN});

@@ -79,7 +79,9 @@ private:
     void selectName() { SendMessage(dialog(), WM_NEXTDLGCTL, item(fileNameEdit), 1); }
     void fill(int list, const std::vector<std::string> &names);
     void chooseType();
+    std::string typedName() const;
     void accept();
+    void refuse(const std::string &name, const char *reason);
     bool isAllowed(const std::string &path);
     std::string chosenItem(int list) const { return chosen(list, LB_GETCURSEL, LB_GETTEXTLEN, LB_GETTEXT); }
 
@@ -169,7 +171,7 @@ void FileDialog::showDirectories() {
 
 bool FileDialog::changeDirectory(const std::string &path) {
     const std::string full = fullPath(path);
-    if (setCurrentDirectory(full)) return false;
+    if (full.empty() || setCurrentDirectory(full)) return false;
     setCurrentDrive(full.front());
     return true;
 }
@@ -200,8 +202,28 @@ bool FileDialog::isAllowed(const std::string &path) {
            say(shownName(path) + "\nThis file exists. Replace it?", MB_YESNO | MB_ICONEXCLAMATION) == IDYES;
 }
 
+// Names that were copied elsewhere often have blanks around them, or quotes.
+std::string FileDialog::typedName() const {
+    const std::string text = GetDlgItemText(dialog(), fileNameEdit);
+    if (text.empty() || fileFacts(text)) return text;
+    std::string_view name = text;
+    const auto cut = [&](char sign) {
+        const size_t first = name.find_first_not_of(sign);
+        name = first == name.npos ? "" : name.substr(first, name.find_last_not_of(sign) - first + 1);
+    };
+    cut(' ');
+    if (name.size() > 1 && name.front() == '"' && name.back() == '"') cut('"');
+    return std::string(name);
+}
+
+// The dialog stays open, and the next name can be typed at once.
+void FileDialog::refuse(const std::string &name, const char *reason) {
+    say(name + "\n" + reason, MB_OK | MB_ICONEXCLAMATION);
+    selectName();
+}
+
 void FileDialog::accept() {
-    const std::string typed = GetDlgItemText(dialog(), fileNameEdit);
+    const std::string typed = typedName();
     if (GetFocus() == item(directoryList) && send(directoryList, LB_GETCURSEL) >= 0) {
         if (changeDirectory(chosenItem(directoryList))) showDirectories(), showFiles();
         return;
@@ -211,11 +233,8 @@ void FileDialog::accept() {
     if (hasWildcard(typed) || isDirectory(typed)) {
         const bool pattern = hasWildcard(typed);
         const std::string directory = pattern ? typed.substr(0, name) : typed;
-        if (!directory.empty() && !changeDirectory(directory)) {
-            say(shownName(directory) + "\nThis directory does not exist.", MB_OK | MB_ICONEXCLAMATION);
-            selectName();
-            return;
-        }
+        if (!directory.empty() && !changeDirectory(directory))
+            return refuse(shownName(directory), "This directory does not exist.");
         if (pattern) patterns_ = typed.substr(name);
         SetDlgItemText(dialog(), fileNameEdit, shownName(patterns_));
         showDirectories();
@@ -223,6 +242,7 @@ void FileDialog::accept() {
         selectName();
         return;
     }
+    if (!isValidName(typed)) return refuse(typed, "This file name is not valid.");
     std::string path = fullPath(typed);
     if (!fileFacts(path)) path = fullPath(withExtension(typed, record_.defaultExtension));
     if (!isAllowed(path)) {
@@ -267,7 +287,9 @@ bool answerUnseen(OPENFILENAME &record, bool saves, const std::string &answer) {
     BoxShown box{record.title, record.file, answer.empty() ? "Cancel" : answer, {}};
     if (box.title.empty()) box.title = saves ? "Save As" : "Open";
     const std::string path = fullPath(withExtension(answer, record.defaultExtension));
-    if (!answer.empty() && record.flags & OFN_FILEMUSTEXIST && !fileFacts(path))
+    if (!answer.empty() && !isValidName(answer))
+        box.fault = "the file name " + answer + " is not valid";
+    else if (!answer.empty() && record.flags & OFN_FILEMUSTEXIST && !fileFacts(path))
         box.fault = "there is no file " + path;
     const bool chosen = !answer.empty() && box.fault.empty();
     if (chosen) fillIn(record, path);

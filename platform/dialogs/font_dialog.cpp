@@ -63,7 +63,7 @@ private:
     LResult handle(unsigned message, WParam wParam, LParam lParam) override;
     void paint();
     void changed();
-    int points() const { return std::atoi(GetDlgItemText(dialog(), fontSizeBox).c_str()); }
+    int points() const { return GetDlgItemInt(dialog(), fontSizeBox).value_or(0); } // 0: not a whole number
     LOGFONT choice() const;
     bool isAllowed();
     void choose(int box, const char *text);
@@ -138,7 +138,8 @@ bool FontDialog::isAllowed() {
     const int size = points(), least = limited ? record_.leastSize : 1,
               greatest = limited ? record_.greatestSize : 4096;
     if (size >= least && size <= greatest) return true;
-    say("The size must be between " + std::to_string(least) + " and " + std::to_string(greatest) + " points.",
+    say("The size must be a whole number between " + std::to_string(least) + " and " +
+            std::to_string(greatest) + ".",
         MB_OK | MB_ICONEXCLAMATION);
     SendMessage(dialog(), WM_NEXTDLGCTL, item(fontSizeBox), 1);
     return false;

@@ -10,6 +10,7 @@
 #include "platform/system.h"
 #include "platform/text.h"
 #include "platform/windows.h"
+#include "platform/windows/activation.h"
 
 #include <algorithm>
 #include <array>
@@ -209,7 +210,7 @@ int showMessageBox(Window owner, std::string_view text, std::string_view title, 
 }
 
 int MessageBox(Window owner, std::string_view text, std::string_view title, unsigned style) {
-    if (GetCapture()) ReleaseCapture();
+    cancelCapture();
     if (!isUnseen()) return showMessageBox(owner, text, title, style);
     if (!machine().options().headless) OutputDebugString(text); // else takeBoxesShown tells
     return answerUnseen(text, title, style);

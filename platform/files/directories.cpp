@@ -78,7 +78,8 @@ std::vector<FoundFile> findFiles(std::string_view pattern, unsigned attributes) 
 std::optional<FoundFile> fileFacts(std::string_view name) {
     const Place place = locate(name);
     auto file = place.exists ? factsOf(place.host, std::string(lastPart(place.path))) : std::nullopt;
-    if (!file) fileError(place.error ? place.error : fileNotFound);
+    if (!file) return fileError(place.error ? place.error : fileNotFound), file;
+    if (!(file->attributes & directoryFile) && isProtected(place.host)) file->attributes |= readOnlyFile;
     return file;
 }
 

@@ -12,6 +12,7 @@
 
 #include <dirent.h>
 #include <ftw.h>
+#include <pwd.h>
 #include <sys/stat.h>
 #include <sys/statvfs.h>
 #include <unistd.h>
@@ -22,13 +23,6 @@ namespace {
 bool exists(const std::string &host) {
     struct stat facts;
     return lstat(host.c_str(), &facts) == 0;
-}
-
-std::string realFolder(const std::string &folder) {
-    char *real = realpath(folder.c_str(), nullptr);
-    std::string result = real ? real : folder;
-    std::free(real);
-    return result == "/" ? "" : result; // "" + "/name" and "/a" + "/name" are both right
 }
 
 bool makeFolders(const std::string &path) {
@@ -42,6 +36,11 @@ bool makeFolders(const std::string &path) {
 std::string fromEnvironment(const char *name, std::string otherwise) {
     const char *value = std::getenv(name);
     return value && *value == '/' ? value : otherwise;
+}
+
+std::string homeFolder() {
+    const passwd *const account = getpwuid(getuid());
+    return fromEnvironment("HOME", account && account->pw_dir ? account->pw_dir : "");
 }
 
 char letterOf(char drive) {
@@ -248,6 +247,11 @@ std::string fullPath(std::string_view name) {
     return locate(name).path;
 }
 
+bool isValidName(std::string_view name) {
+    const Place place = locate(name);
+    return place.drive && place.valid;
+}
+
 std::string hostPath(std::string_view name) {
     return locate(name).host;
 }
@@ -272,34 +276,56 @@ std::string fromHostPath(std::string_view hostName) {
 
 // --- drives
 
+std::string FileSystem::freshFolder(const char *name) {
+    if (fresh_.empty()) {
+        char made[] = "/tmp/quorvane-XXXXXX";
+        if (!mkdtemp(made)) throw std::runtime_error("No folder can be made in /tmp.");
+        fresh_ = made;
+    }
+    const std::string folder = fresh_ + '/' + name;
+    mkdir(folder.c_str(), 0700);
+    return folder;
+}
+
+std::string FileSystem::ownSettings() {
+    if (machine().options().headless) return freshFolder("settings");
+    const std::string folder = fromEnvironment("XDG_CONFIG_HOME", homeFolder() + "/.config") + "/quorvane";
+    if (makeFolders(folder)) return folder;
+    OutputDebugString("The settings folder " + fromUtf8(folder) +
+                      " cannot be written. Changed settings last only until the end.");
+    return freshFolder("settings");
+}
+
+std::string FileSystem::ownTemporary() {
+    if (!machine().options().headless)
+        for (const std::string &folder : {fromEnvironment("TMPDIR", "/tmp"), std::string("/tmp")})
+            if (access(folder.c_str(), W_OK | X_OK) == 0) return folder;
+    return freshFolder("temporary");
+}
+
 FileSystem::FileSystem() {
     const MachineOptions &options = machine().options();
+    settings_ = options.settings.empty() ? ownSettings() : options.settings;
+    temporary_ = options.temporary.empty() ? ownTemporary() : options.temporary;
+    startedIn_ = followLinks(".");
+    rules_ = HostRules(settings_);
+
+    protectedPlaces_ = {settings_, settings_ + '/' + std::string(HostRules::fileName), programFolder()};
+    std::ranges::copy(rules_.libraryFolders, std::back_inserter(protectedPlaces_));
+    for (const HostRules::Program &program : rules_.programs) protectedPlaces_.push_back(program.path);
+    for (std::string &place : protectedPlaces_) place = followLinks(place);
+
     mount({'C', options.root});
-
-    settings_ = options.settings;
-    temporary_ = options.temporary;
-    if (settings_.empty() && !options.headless) {
-        const std::string home = fromEnvironment("HOME", "/");
-        settings_ = fromEnvironment("XDG_CONFIG_HOME", home + "/.config") + "/quorvane";
-        if (!makeFolders(settings_)) {
-            OutputDebugString("The settings folder " + fromUtf8(settings_) +
-                              " cannot be written. Changed settings last only until the end.");
-            settings_.clear();
-        }
-    }
-    if (temporary_.empty() && !options.headless) temporary_ = fromEnvironment("TMPDIR", "/tmp");
-    if (settings_.empty() || temporary_.empty()) {
-        char name[] = "/tmp/quorvane-XXXXXX";
-        if (!mkdtemp(name)) throw std::runtime_error("No folder can be made in /tmp.");
-        fresh_ = name;
-        if (settings_.empty()) settings_ = fresh_;
-        if (temporary_.empty()) temporary_ = fresh_;
-    }
-
+    for (const Drive &drive : rules_.drives) mount(drive);
     // Callers name everything by a drive, also what lies outside of drive C:.
     char letter = 'T';
-    for (const std::string &folder : {settings_, temporary_, programFolder()})
-        if (!holding(realFolder(folder))) mount({letter++, folder});
+    std::vector<std::string> needed = {settings_, temporary_, programFolder()};
+    std::ranges::copy(rules_.libraryFolders, std::back_inserter(needed));
+    for (const std::string &folder : needed) {
+        if (holding(followLinks(folder))) continue;
+        while (drive(letter)) ++letter; // none behind Z
+        mount({letter, folder});
+    }
 }
 
 FileSystem::~FileSystem() {
@@ -325,7 +351,7 @@ const Drive *FileSystem::holding(const std::string &host) const {
 
 void FileSystem::mount(Drive drive) {
     drive.letter = letterOf(drive.letter);
-    drive.folder = realFolder(drive.folder); // host links are followed here, not for each file
+    drive.folder = followLinks(drive.folder); // host links are followed here, not for each file
     if (drive.letter >= 'A' && drive.letter <= 'Z') drives_[drive.letter - 'A'] = std::move(drive);
 }
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "platform/files.h"
+#include "platform/files/host_rules.h"
 
 #include <array>
 #include <functional>
@@ -26,13 +27,23 @@ public:
 
     const std::string &settings() const { return settings_; } // host folder of the ini files
     const std::string &temporary() const { return temporary_; }
+    const std::string &startedIn() const { return startedIn_; } // where the user started the program
+    const HostRules &rules() const { return rules_; }
+    const std::vector<std::string> &protectedPlaces() const { return protectedPlaces_; } // see host_rules.h
 
     std::optional<uint64_t> freeSpace; // as a test wants it
 
 private:
+    // The user's own folder for settings or temporary files, or one made for this machine.
+    std::string ownSettings();
+    std::string ownTemporary();
+    std::string freshFolder(const char *name);
+
     std::array<std::optional<Drive>, 26> drives_;
-    std::string settings_, temporary_;
-    std::string fresh_; // a folder made for this machine, removed with it
+    std::string settings_, temporary_, startedIn_;
+    std::string fresh_; // holds what was made for this machine, and is removed with it
+    HostRules rules_;
+    std::vector<std::string> protectedPlaces_;
 };
 
 // Where a name leads. Without an error, `host` names the file, there or yet to be made.
@@ -52,11 +63,13 @@ std::map<std::string, std::string> listFolder(const std::string &folder);
 int fileError(int code);
 int fileErrorOfHost(); // the same for errno
 
-// Whether a file may be changed at all: not on a read-only drive, nor after a test has ended the process.
+// Whether a file may be changed at all: not on a read-only drive, nor a protected one, nor after a test has
+// ended the process.
 // Answers 0 or an error code.
 int mayChange(const Place &place);
 // Whether any task or host process has the file open.
 bool isHeldOpen(const Place &place);
+std::string readHostFile(const std::string &host); // empty when it cannot be read
 // A file of its own with these bytes, to be read only.
 File openBytes(std::span<const std::byte> bytes);
 

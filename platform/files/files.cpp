@@ -9,6 +9,8 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstdio>
+#include <fstream>
+#include <sstream>
 
 #include <fcntl.h>
 #include <sys/mman.h>
@@ -191,9 +193,16 @@ int lastFileError() {
     return own<TaskErrors>().last;
 }
 
+std::string readHostFile(const std::string &host) {
+    std::ostringstream text;
+    if (std::ifstream file(host, std::ios::binary); file) text << file.rdbuf();
+    return text.str();
+}
+
 int mayChange(const Place &place) {
     if (shared<WriteGuard>().ended()) return writeFault;
-    return place.drive->readOnly ? writeProtected : 0;
+    if (place.drive->readOnly) return writeProtected;
+    return isProtected(place.host) ? accessDenied : 0;
 }
 
 bool isHeldOpen(const Place &place) {
@@ -383,7 +392,8 @@ bool ReplaceFile(std::string_view fromName, std::string_view toName) {
     const Place from = locate(fromName), to = locate(toName);
     if (from.error || !from.exists) return fileError(from.error ? from.error : fileNotFound), false;
     if (to.error) return fileError(to.error), false;
-    if (const int refused = mayChange(to)) return fileError(refused), false;
+    for (const Place *place : {&from, &to})
+        if (const int refused = mayChange(*place)) return fileError(refused), false;
 
     // The new contents must be on the disk before the name leads to them.
     const int descriptor = ::open(from.host.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);

@@ -1,5 +1,6 @@
 #include "platform/files.h"
 
+#include "platform/ini.h"
 #include "platform/machine_test_fixture.h"
 #include "platform/text.h"
 
@@ -121,7 +122,7 @@ TEST_F(FilesTest, SharingHoldsBetweenTasksAndMachines) {
                  {OF_WRITE | denyRead, OF_READ, false},
                  {OF_READWRITE, OF_READWRITE | OF_SHARE_DENY_NONE, true}};
     makeHost("book", "text");
-    Machine other({.root = folder(), .settings = folder(), .temporary = folder()});
+    Machine other({.root = folder(), .settings = settings(), .temporary = folder()});
     for (const auto &[first, second, opens] : cases) {
         const auto tryIt = [&] {
             OpenFileRecord record;
@@ -204,7 +205,7 @@ TEST_F(FilesTest, AnUnwritableHomeIsToldAndReplaced) {
     {
         Machine machine({.headless = false});
         const TaskHere here(machine);
-        EXPECT_TRUE(write(GetWindowsDirectory() + "\\A.INI", "text"));
+        EXPECT_TRUE(WriteProfileString("a", "b", "c"));
     }
     unsetenv("XDG_CONFIG_HOME");
     EXPECT_NE(testing::internal::GetCapturedStderr().find("/proc/nowhere/quorvane cannot be written"),

@@ -12,12 +12,12 @@ namespace {
 class IniTest : public MachineTest {
 protected:
     void write(const std::string &text) {
-        std::ofstream(folder() + "/x.ini", std::ios::binary) << text;
+        std::ofstream(settings() + "/x.ini", std::ios::binary) << text;
         Yield(); // a file is looked at once in each turn of a message loop
     }
     std::string text() {
         std::ostringstream out;
-        out << std::ifstream(folder() + "/x.ini", std::ios::binary).rdbuf();
+        out << std::ifstream(settings() + "/x.ini", std::ios::binary).rdbuf();
         return out.str();
     }
     static std::string get(std::string_view key, std::string_view missing = "?") {

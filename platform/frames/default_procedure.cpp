@@ -9,6 +9,8 @@
 #include "platform/menus/menu_tracking.h"
 #include "platform/painting.h"
 #include "platform/windows.h"
+#include "platform/windows/input_queue.h"
+#include "platform/windows/tree.h"
 
 #include <algorithm>
 #include <cstring>
@@ -16,16 +18,6 @@
 namespace platform {
 
 namespace {
-
-// Alt or F10 went down, and nothing else was pressed since: letting go opens the menu.
-struct MenuKey {
-    int key = 0;
-};
-
-Window topLevelOf(Window window) {
-    while (GetWindowLong(window, GWL_STYLE) & WS_CHILD) window = GetParent(window);
-    return window;
-}
 
 bool eraseBackground(const WindowRecord &window, DeviceContext context) {
     const uint16_t number = window.windowClass->data.background.number();
@@ -159,18 +151,14 @@ void systemCommand(Window window, unsigned command, LParam lParam) {
     }
 }
 
-void systemKeyDown(Window window, int key, bool alt) {
-    shared<MenuKey>().key = key == VK_F10 || key == VK_MENU ? key : 0;
-    if (!alt) return;
+void keyDown(Window window, int key, int64_t state) {
+    // The right Alt key makes characters on many keyboards.
+    if (key == VK_F10 || (key == VK_MENU && !(state & KEY_EXTENDED))) armMenuKey(key);
+    if (!(state & KEY_ALT)) return;
     if (key == VK_F4)
         SendMessage(topLevelOf(window), WM_SYSCOMMAND, SC_CLOSE);
     else if (key == VK_ESCAPE || key == VK_TAB)
         SendMessage(topLevelOf(window), WM_SYSCOMMAND, SC_NEXTWINDOW);
-}
-
-void keyUp(Window window, int key) {
-    if (key != std::exchange(shared<MenuKey>().key, 0) || !key) return;
-    SendMessage(topLevelOf(window), WM_SYSCOMMAND, SC_KEYMENU);
 }
 
 LResult copyText(const std::string &text, int64_t size, char *buffer) {
@@ -273,13 +261,16 @@ LResult DefWindowProc(Window window, unsigned message, WParam wParam, LParam lPa
         return 0;
 
     case WM_SYSCOMMAND: systemCommand(window, static_cast<unsigned>(wParam), lParam); return 0;
-    case WM_KEYDOWN: shared<MenuKey>().key = wParam == VK_F10 ? VK_F10 : 0; return 0;
-    case WM_SYSKEYDOWN: systemKeyDown(window, static_cast<int>(wParam), lParam & KEY_ALT); return 0;
+    case WM_KEYDOWN:
+    case WM_SYSKEYDOWN: keyDown(window, static_cast<int>(wParam), lParam); return 0;
     case WM_KEYUP:
-    case WM_SYSKEYUP: keyUp(window, static_cast<int>(wParam)); return 0;
+    case WM_SYSKEYUP:
+        if (releaseMenuKey(static_cast<int>(wParam)))
+            SendMessage(topLevelOf(window), WM_SYSCOMMAND, SC_KEYMENU);
+        return 0;
     case WM_SYSCHAR:
-        shared<MenuKey>().key = 0;
-        if (wParam != VK_RETURN && wParam != VK_ESCAPE && wParam != VK_TAB)
+        // Without Alt they are letters that no window with the focus has taken.
+        if (lParam & KEY_ALT && wParam != VK_RETURN && wParam != VK_ESCAPE && wParam != VK_TAB)
             SendMessage(topLevelOf(window), WM_SYSCOMMAND, SC_KEYMENU, wParam);
         return 0;
     case WM_VKEYTOITEM:

@@ -43,7 +43,7 @@ std::string forHost(const std::string &word) {
 } // namespace
 
 unsigned startHostProgram(const std::string &program, std::string_view arguments) {
-    std::vector<std::string> words = {hostPath(program)};
+    std::vector<std::string> words = {program};
     for (const std::string &word : wordsOf(arguments)) words.push_back(forHost(word));
     std::vector<char *> pointers;
     for (std::string &word : words) pointers.push_back(word.data());

@@ -2,7 +2,6 @@
 
 #include "platform/files/file_system.h"
 #include "platform/handle_table.h"
-#include "platform/ini.h"
 #include "platform/machine/host_programs.h"
 #include "platform/machine/machine_inside.h"
 #include "platform/memory.h"
@@ -202,12 +201,9 @@ std::string programFolder() {
 
 std::vector<std::string> libraryFolders() {
     std::vector<std::string> folders = {fromHostPath(programFolder())};
-    const std::string listed = GetPrivateProfileString(settingsSection, "libraryFolders", "", settingsFile);
-    for (size_t at = 0; at < listed.size();) {
-        const size_t end = std::min(listed.find(';', at), listed.size());
-        if (end > at) folders.push_back(fullPath(listed.substr(at, end - at)));
-        at = end + 1;
-    }
+    for (const std::string &folder : shared<FileSystem>().rules().libraryFolders)
+        folders.push_back(fromHostPath(folder));
+    std::erase(folders, ""); // on no drive
     return folders;
 }
 
@@ -369,7 +365,7 @@ unsigned WinExec(std::string_view commandLine, int show) {
     if (registration && registration->description.main)
         return startProgram(*registration, std::string(rest), show);
     if (registration) return 11;
-    const std::string host = GetPrivateProfileString("hostPrograms", plainName(name), "", settingsFile);
+    const std::string host = shared<FileSystem>().rules().program(plainName(name));
     return host.empty() ? error : startHostProgram(host, rest);
 }
 

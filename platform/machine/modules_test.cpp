@@ -7,6 +7,7 @@
 #include "platform/tasks.h"
 #include "platform/windows.h"
 
+#include <array>
 #include <cstring>
 #include <fstream>
 #include <random>
@@ -97,7 +98,9 @@ TEST_F(ModulesTest, LibrariesAreCounted) {
 TEST_F(ModulesTest, ObjectsLoadOnlyFromListedFolders) {
     std::ofstream(folder() + "/broken.dll") << "not a library";
     EXPECT_EQ(LoadLibrary("C:\\BROKEN.DLL"), Module(2));
-    WritePrivateProfileString("Quorvane", "libraryFolders", "C:\\", "QV40.INI");
+    std::ofstream(settings() + "/host.ini") << "[libraries]\nfolders=/nowhere;" << folder() << '\n';
+    Machine other({.root = folder(), .settings = settings(), .temporary = folder()});
+    const TaskHere here(other);
     EXPECT_EQ(LoadLibrary("broken.dll"), Module(11));
     EXPECT_EQ(LoadLibrary("C:\\BROKEN.DLL"), Module(11));
 }
@@ -147,7 +150,8 @@ TEST_F(ModulesTest, ScriptsCallTheSystemWithPlainWords) {
         return CreateWindow(name, "a title", style, 1, 2, 30, 40, {}, {}, {}).number();
     };
     const int64_t window = makeWindow("STATIC", WS_POPUP), list = makeWindow("LISTBOX", WS_POPUP),
-                  edit = makeWindow("EDIT", WS_POPUP);
+                  edit = makeWindow("EDIT", WS_POPUP), ownerDrawn = makeWindow("LISTBOX", LBS_OWNERDRAWFIXED),
+                  comboList = makeWindow("ComboLBox", WS_POPUP);
     EXPECT_EQ(call("GetWindowText", {window, buffer, 5}), 4);
     EXPECT_EQ(text(), "a ti");
     EXPECT_EQ(call("GetWindowText", {window, buffer, 17}), 0) << "the buffer is smaller than it says";
@@ -166,6 +170,13 @@ TEST_F(ModulesTest, ScriptsCallTheSystemWithPlainWords) {
     write("key\0"sv);
     EXPECT_EQ(call("WriteProfileString", {buffer, buffer, buffer}), 1);
     EXPECT_EQ(call("GetProfileString", {buffer, 0, 0, buffer, 16}), 4);
+
+    // The list of a combo box is a list like others; one without texts keeps what its owner alone knows.
+    write("new\0"sv);
+    EXPECT_EQ(call("SendMessage", {comboList, LB_ADDSTRING, 0, buffer}), 0);
+    EXPECT_EQ(call("SendMessage", {comboList, LB_FINDSTRINGEXACT, 0, buffer}), 0);
+    call("SendMessage", {ownerDrawn, LB_ADDSTRING, 0, buffer});
+    EXPECT_EQ(SendMessage(Window(ownerDrawn), LB_GETCOUNT), 0);
 
     // No word makes a call follow an address of C++, or write outside of its block.
     std::mt19937 random(3);
@@ -186,7 +197,7 @@ TEST_F(ModulesTest, ScriptsCallTheSystemWithPlainWords) {
             const auto word = [&]() -> int64_t {
                 switch (random() % 6) {
                 case 0: return window;
-                case 1: return random() % 2 ? list : edit;
+                case 1: return std::array{list, edit, comboList, ownerDrawn}[random() % 4];
                 case 2: return buffer + random() % 20;
                 case 3: return random() % 0x500;
                 case 4: return static_cast<int16_t>(random());
@@ -228,7 +239,9 @@ TEST_F(ModulesTest, HostProgramsStartOnlyWhenTheyAreListed) {
     setAttributes("tool", 0);
     chmod((folder() + "/tool").c_str(), 0755);
     EXPECT_EQ(WinExec("tool.exe x", 1), 2u);
-    WritePrivateProfileString("hostPrograms", "tool", "C:\\TOOL", "QV40.INI");
+    std::ofstream(settings() + "/host.ini") << "[programs]\ntool=" << folder() << "/tool\n";
+    Machine other({.root = folder(), .settings = settings(), .temporary = folder()});
+    const TaskHere here(other);
     EXPECT_GT(WinExec("tool.exe \"a b\" C:\\TOOL $(x)", 1), 32u);
     std::string text;
     while (text.empty()) std::getline(std::ifstream(folder() + "/out"), text);

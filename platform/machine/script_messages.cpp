@@ -69,11 +69,28 @@ constexpr bool isPrivate(unsigned message) {
            (message >= 8191 && message < 0x4000) || message >= 0xC000;
 }
 
-Carries whatCarries(Window window, unsigned message, uint32_t lParam) {
+// The list of a combo box understands what other lists do.
+std::string classOf(Window window) {
     const std::string name = GetClassName(window);
+    return lstrcmpi(name, "ComboLBox") == 0 ? "LISTBOX" : name;
+}
+
+// In place of texts such a list keeps what its owner alone knows, and that may be addresses.
+bool isListWithoutTexts(Window window, std::string_view windowClass) {
+    const uint32_t style = static_cast<uint32_t>(GetWindowLong(window, GWL_STYLE));
+    if (lstrcmpi(windowClass, "LISTBOX") == 0)
+        return style & (LBS_OWNERDRAWFIXED | LBS_OWNERDRAWVARIABLE) && !(style & LBS_HASSTRINGS);
+    return lstrcmpi(windowClass, "COMBOBOX") == 0 && style & (CBS_OWNERDRAWFIXED | CBS_OWNERDRAWVARIABLE) &&
+           !(style & CBS_HASSTRINGS);
+}
+
+Carries whatCarries(Window window, unsigned message, uint32_t lParam) {
+    const std::string name = classOf(window);
     for (const Rule &rule : rules)
         if (rule.message == message && (!rule.windowClass || lstrcmpi(rule.windowClass, name) == 0))
-            return rule.carries;
+            return rule.windowClass && rule.carries == Carries::text && isListWithoutTexts(window, name)
+                       ? Carries::address
+                       : rule.carries;
     if (message == WM_TIMER && lParam) return Carries::address; // of a callback
     const bool isControl = std::any_of(std::begin(controlClasses), std::end(controlClasses),
                                        [&](const char *control) { return lstrcmpi(control, name) == 0; });
@@ -120,7 +137,7 @@ int64_t sendFromScript(Window window, uint16_t message, uint16_t wParam, uint32_
         return static_cast<int64_t>(length);
     }
     case Carries::item: {
-        const bool isList = message == LB_GETTEXT && lstrcmpi(GetClassName(window), "LISTBOX") == 0;
+        const bool isList = message == LB_GETTEXT && lstrcmpi(classOf(window), "LISTBOX") == 0;
         const int64_t length = SendMessage(window, isList ? LB_GETTEXTLEN : CB_GETLBTEXTLEN, wParam);
         if (length < 0 || !farSpace().resolve(address, static_cast<uint32_t>(length + 1), Access::write))
             return LB_ERR;

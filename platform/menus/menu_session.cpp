@@ -145,7 +145,21 @@ void MenuSession::select(size_t index, int item) {
     const int old = std::exchange(level.selected, item);
     repaint(level, old);
     repaint(level, item);
+    if (item >= 0 && level.window) bringIntoView(level, item);
     if (item != none) announce(level, item);
+}
+
+// A popup wider than the screen moves until the column shows, with a strip of the next one: there the mouse
+// leads on.
+void MenuSession::bringIntoView(Level &level, int item) {
+    constexpr int strip = 16;
+    const Rect &box = level.layout.items[static_cast<size_t>(item)];
+    const int screen = GetSystemMetrics(SM_CXSCREEN), width = level.layout.size.width;
+    const int left = std::max(box.left - strip, 0), right = std::min(box.right + strip, width);
+    const int corner = std::max(std::min(level.corner.x, screen - right), -left);
+    if (width <= screen || corner == level.corner.x) return;
+    level.corner.x = corner;
+    SetWindowPos(level.window, {}, corner, level.corner.y, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
 void MenuSession::closeFrom(size_t index) {

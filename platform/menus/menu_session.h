@@ -55,6 +55,7 @@ private:
     bool open(size_t level, bool selectFirst);
     void closeFrom(size_t level);
     void showPopup(Level &level);
+    void bringIntoView(Level &level, int item);
     void choose();
     void finish() { over_ = true; }
     void selectBox(bool fromMouse);

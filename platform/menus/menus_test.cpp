@@ -162,12 +162,66 @@ TEST_F(MenuTest, KeysAndMouseChoose) {
     EXPECT_EQ(chosen(), std::to_string(SC_CLOSE) + " ");
 }
 
+TEST_F(MenuTest, OnlyAltOpensMenus) {
+    const Window window = this->window();
+    SetWindowLong(window, GWL_WNDPROC, choosing);
+    const auto chosen = [&] {
+        settle();
+        return std::exchange(shared<Chosen>().text, {});
+    };
+    SetFocus({}); // as after a button that disables itself
+    type("fo");
+    EXPECT_EQ(chosen(), "");
+
+    // Letting go of Alt opens the menu only if nothing else was pressed, whoever took it.
+    const auto opens = [&] {
+        keys({VK_DOWN});
+        type("o");
+        return !chosen().empty();
+    };
+    keys({VK_MENU});
+    EXPECT_TRUE(opens());
+    press(VK_MENU);
+    click({200, 200});
+    release(VK_MENU);
+    EXPECT_FALSE(opens());
+    takeInput({.kind = InputEvent::keyDown, .key = VK_MENU, .extended = true}); // makes characters
+    release(VK_MENU);
+    EXPECT_FALSE(opens());
+    press(VK_MENU);
+    press(VK_BACK);
+    release(VK_MENU);
+    release(VK_BACK);
+    for (Message message; PeekMessage(message, {}, 0, 0, PM_REMOVE);)
+        if (message.number != WM_SYSKEYDOWN || message.wParam != VK_BACK) DispatchMessage(message);
+    EXPECT_FALSE(opens());
+}
+
 TEST_F(MenuTest, LongPopupsGoOnInAnotherColumn) {
     for (int id = 1000; id < 1050; ++id) AppendMenu(edit_, MF_STRING, id, "more");
     const MenuLayout layout = layOutPopup(edit_, {});
     EXPECT_LE(layout.size.height, GetSystemMetrics(SM_CYSCREEN));
     EXPECT_EQ(layout.items.back().left, layout.items.front().right);
     EXPECT_EQ(layout.items.size(), 52u);
+}
+
+TEST_F(MenuTest, APopupWiderThanTheScreenShowsWhatIsSelected) {
+    for (int id = 1000; id < 1100; ++id) AppendMenu(edit_, MF_STRING, id, std::string(60, 'm'));
+    const Window window = this->window();
+    const auto look = [](Window owner, unsigned message, WParam wParam, LParam lParam) -> LResult {
+        if (message == WM_ENTERIDLE) {
+            const Rect popup = GetWindowRect(Window(lParam.lo()));
+            EXPECT_LT(popup.left, 0);
+            EXPECT_EQ(popup.right, GetSystemMetrics(SM_CXSCREEN));
+            keys({VK_RETURN});
+        }
+        return choosing(owner, message, wParam, lParam);
+    };
+    SetWindowLong(window, GWL_WNDPROC, +look);
+    keys({VK_UP}); // to the last one
+    EXPECT_TRUE(TrackPopupMenu(edit_, TPM_LEFTBUTTON, 0, 0, window));
+    settle();
+    EXPECT_EQ(shared<Chosen>().text, "1099 ");
 }
 
 TEST_F(MenuTest, APopupOpensAnywhereOnTheScreen) {

@@ -194,8 +194,8 @@ struct Scenario {
     std::vector<Step> steps;
 };
 
-// The first steps may tell what the screen is like.
-bool readScreen(const std::string &name, Words &words, MachineOptions &machine) {
+// The first steps may tell what the machine is like.
+bool readMachine(const std::string &name, Words &words, MachineOptions &machine) {
     if (name == "size") {
         const Point size = words.point();
         constexpr int most = 16384;
@@ -206,6 +206,8 @@ bool readScreen(const std::string &name, Words &words, MachineOptions &machine) 
         const int colours = words.number();
         if (colours != 2 && colours != 256) throw Unreadable{"A screen has 2, 256 or all colours."};
         machine.format = colours == 2 ? ScreenFormat::monochrome : ScreenFormat::palette;
+    } else if (name == "settings") {
+        machine.settings = words.path();
     } else {
         return false;
     }
@@ -224,9 +226,9 @@ Scenario read(const std::string &path, const ScenarioScripts &scripts) {
             if (words.atEnd()) continue;
             const std::string name = words.word();
             const auto kind = std::ranges::find(kinds, name, &StepKind::name);
-            if (readScreen(name, words, scenario.machine)) {
+            if (readMachine(name, words, scenario.machine)) {
                 if (!scenario.steps.empty())
-                    throw Unreadable{"Only the first steps may tell what the screen is like."};
+                    throw Unreadable{"Only the first steps may tell what the machine is like."};
             } else if (kind == std::end(kinds) || (kind->needsScripts && !scripts.run)) {
                 throw Unreadable{"There is no step \"" + name + "\"."};
             } else {

@@ -209,7 +209,7 @@ TEST(Scenario, EndsWithTheFirstFailure) {
         {"click 1 2x", 2, "1: \"2x\" is no number.\n"},
         {"click 1 2 3", 2, "1: The line should end before \"3\".\n"},
         {"press 1 2 left", 2, "1: Only \"right\" may follow the point.\n"},
-        {"wait 1\nsize 5 5", 2, "2: Only the first steps may tell what the screen is like.\n"},
+        {"wait 1\nsize 5 5", 2, "2: Only the first steps may tell what the machine is like.\n"},
         {"key Ctrl+Nothing", 2, "1: There is no key \"Nothing\".\n"},
         {"type \"open", 2, "1: The closing quote is missing.\n"},
         {"answer Perhaps", 2, "1: No box has a button \"Perhaps\".\n"},

@@ -182,6 +182,15 @@ std::string fromUtf8(std::string_view utf8) {
     return result;
 }
 
+bool isUtf8(std::string_view bytes) {
+    for (size_t position = 0; position < bytes.size();) {
+        const size_t at = position;
+        if (nextCharacter(bytes, position) == 0xFFFD && bytes.substr(at, position - at) != "\xEF\xBF\xBD")
+            return false;
+    }
+    return true;
+}
+
 std::string AnsiToOem(std::string_view text) {
     return converted(text, oem.toOem);
 }

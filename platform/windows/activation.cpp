@@ -1,5 +1,6 @@
 #include "platform/windows/activation.h"
 
+#include "platform/default_work.h"
 #include "platform/hooks.h"
 #include "platform/machine.h"
 #include "platform/windows/positions.h"
@@ -32,6 +33,7 @@ void setFocus(Window window) {
     if (old) SendMessage(old, WM_KILLFOCUS, window);
     // The old window's handler may have moved the focus itself.
     if (window && tree().focus == window) SendMessage(window, WM_SETFOCUS, old);
+    if (tree().focus == window) focusMoved(old, window);
 }
 
 } // namespace
@@ -77,12 +79,17 @@ bool activate(Window window, int how) {
     return stillActive();
 }
 
+void cancelCapture(Window within) {
+    const Window capture = GetCapture();
+    if (!capture || (within && capture != within && !IsChild(within, capture))) return;
+    SendMessage(capture, WM_CANCELMODE);
+    ReleaseCapture();
+}
+
 void leaveWindow(Window window) {
+    cancelCapture(window);
     WindowRecord *record = findWindow(window);
-    if (!record) return;
-    const WindowRecord *capture = findWindow(tree().capture);
-    if (capture && isInside(*capture, *record)) ReleaseCapture();
-    if (tree().active == window) activate(successor(*record), WA_ACTIVE);
+    if (record && tree().active == window) activate(successor(*record), WA_ACTIVE);
 
     record = findWindow(window);
     const WindowRecord *focus = findWindow(tree().focus);

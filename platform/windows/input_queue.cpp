@@ -7,6 +7,7 @@
 #include "platform/input.h"
 #include "platform/metrics.h"
 #include "platform/tasks.h"
+#include "platform/windows/activation.h"
 #include "platform/windows/screen.h"
 #include "platform/windows/tree.h"
 
@@ -28,8 +29,9 @@ using Keys = std::array<KeyState, 256>;
 struct Waiting {
     InputEvent event;
     uint32_t time;
-    uint64_t number;      // finds it again after messages have been sent
-    bool wasDown = false; // keys
+    uint64_t number;                      // finds it again after messages have been sent
+    bool wasDown = false;                 // keys
+    uint16_t repeats = 1, characters = 0; // of a key that is held down, joined while nobody takes it
     bool alt = false, control = false;
     Task receiver; // once the hit test has found a window of another task
 };
@@ -45,7 +47,9 @@ struct Input {
         unsigned message = 0;
         uint32_t time = 0;
         Point point;
-    } press; // the last one: the next may be the second of a double click
+        int button = 0;
+    } press;         // the last one: the next may be the second of a double click
+    int menuKey = 0; // went down, and nothing else since
     Cursor cursor;
     int cursorCounter = 0;
 };
@@ -78,6 +82,17 @@ void noteKeys(Keys &keys, const InputEvent &event) {
     else if (event.kind == Kind::press || event.kind == Kind::release || isKey(event.kind))
         press(keys[static_cast<size_t>(keyOf(event))],
               event.kind == Kind::press || event.kind == Kind::keyDown);
+}
+
+bool isPress(const InputEvent &event) {
+    return event.kind == Kind::press || event.kind == Kind::keyDown;
+}
+
+// A task has taken the event, or nobody wants it.
+void noteTaken(const InputEvent &event) {
+    Input &all = input();
+    noteKeys(all.read, event);
+    if (event.kind == Kind::keysLost || (isPress(event) && keyOf(event) != all.menuKey)) all.menuKey = 0;
 }
 
 int stateOf(const KeyState &key, bool lowBit) {
@@ -126,7 +141,7 @@ void tellReceiver() {
             queue->notify();
             return;
         }
-        noteKeys(input().read, waiting.front().event);
+        noteTaken(waiting.front().event);
         waiting.pop_front();
     }
 }
@@ -141,11 +156,30 @@ void drop(uint64_t number) {
     auto &waiting = input().waiting;
     for (auto entry = waiting.begin(); entry != waiting.end(); ++entry) {
         if (entry->number != number) continue;
-        noteKeys(input().read, entry->event);
+        noteTaken(entry->event);
         waiting.erase(entry);
         break;
     }
     tellReceiver();
+}
+
+// A key that is held while the program is busy must not work on after it was let go, so its repeats join.
+bool joinsLastKey(const InputEvent &event) {
+    auto &waiting = input().waiting;
+    if (waiting.empty() || waiting.back().event.kind != Kind::keyDown) return false;
+    Waiting &last = waiting.back();
+    if (event.kind == Kind::keyDown) {
+        if (event.key != last.event.key || last.repeats == UINT16_MAX) return false;
+        ++last.repeats;
+        return true;
+    }
+    // The host tells the key first and then what it types.
+    if (event.kind != Kind::character || last.characters >= last.repeats ||
+        (last.characters && event.character_ != last.event.character_))
+        return false;
+    last.event.character_ = event.character_;
+    ++last.characters;
+    return true;
 }
 
 void append(const InputEvent &event) {
@@ -155,8 +189,7 @@ void append(const InputEvent &event) {
     noteKeys(all.now, event);
     waiting.alt = all.now[VK_MENU].down;
     waiting.control = all.now[VK_CONTROL].down;
-    if (event.kind == Kind::keyDown || event.kind == Kind::press)
-        all.pressed[static_cast<size_t>(keyOf(event))] = true;
+    if (isPress(event)) all.pressed[static_cast<size_t>(keyOf(event))] = true;
     all.waiting.push_back(waiting);
     tellReceiver();
 }
@@ -174,7 +207,7 @@ Message keyMessage(const Waiting &waiting) {
     const bool system = alt || !GetFocus() || event.key == VK_F10 || event.key == VK_MENU;
     message.number = released ? (system ? WM_SYSKEYUP : WM_KEYUP) : (system ? WM_SYSKEYDOWN : WM_KEYDOWN);
     message.wParam = event.key;
-    message.lParam = 1 | (event.extended ? KEY_EXTENDED : 0) | (alt ? KEY_ALT : 0) |
+    message.lParam = waiting.repeats | (event.extended ? KEY_EXTENDED : 0) | (alt ? KEY_ALT : 0) |
                      (waiting.wasDown ? KEY_WASDOWN : 0) | (released ? KEY_RELEASED : 0) |
                      int64_t{event.character_} << characterShift;
     return message;
@@ -215,6 +248,14 @@ Outcome takeKey(const Waiting &waiting, const MessageFilter &filter, bool remove
         return Outcome::used;
     }
     if (!filter.takes(message)) return Outcome::passedOver;
+    // Ctrl+Esc is the system's, whatever programs do with their keys.
+    if (remove && waiting.event.kind == Kind::keyDown && waiting.event.key == VK_ESCAPE && waiting.control &&
+        !waiting.alt) {
+        drop(waiting.number);
+        cancelCapture();
+        SendMessage(GetActiveWindow(), WM_SYSCOMMAND, SC_TASKLIST);
+        return Outcome::used;
+    }
     if (isKey(waiting.event.kind) &&
         callHooks(WH_KEYBOARD, remove ? HC_ACTION : HC_NOREMOVE, message.wParam, message.lParam)) {
         drop(waiting.number);
@@ -257,7 +298,8 @@ Outcome takeMouse(const Waiting &waiting, MessageQueue &queue, const MessageFilt
         return Outcome::used;
     }
     if (remove) {
-        if (waiting.event.kind == Kind::press) input().press = {hit.window, number, waiting.time, point};
+        if (waiting.event.kind == Kind::press)
+            input().press = {hit.window, number, waiting.time, point, waiting.event.button};
         drop(waiting.number);
         if (!captured && !prepareMouse(hit.window, hit.code, number, point)) return Outcome::used;
     }
@@ -319,15 +361,29 @@ void takeInput(const InputEvent &event) {
     }
     if (event.kind == Kind::move || event.kind == Kind::screenSize) { // only the last one counts
         std::erase_if(all.waiting, [&](const Waiting &waiting) { return waiting.event.kind == event.kind; });
-    } else if (event.kind == Kind::character && !all.waiting.empty()) {
-        // The host tells the key first and then what it types.
-        InputEvent &last = all.waiting.back().event;
-        if (last.kind == Kind::keyDown && !last.character_) {
-            last.character_ = event.character_;
-            return;
-        }
+    } else if (joinsLastKey(event)) {
+        return;
     }
     append(taken);
+}
+
+void pressAgain(Window window) {
+    Input &all = input();
+    const auto press = std::exchange(all.press, {});
+    if (press.window != window) return;
+    const InputEvent event{.kind = Kind::press, .point = press.point, .button = press.button};
+    all.waiting.push_front({event, press.time, ++all.lastNumber});
+    tellReceiver();
+}
+
+void armMenuKey(int key) {
+    input().menuKey = key;
+}
+
+bool releaseMenuKey(int key) {
+    if (!key || input().menuKey != key) return false;
+    input().menuKey = 0;
+    return true;
 }
 
 void sceneChanged(const Rect &touched) {

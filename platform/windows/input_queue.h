@@ -13,6 +13,14 @@ constexpr int characterShift = 32;
 
 std::optional<Message> nextInput(MessageQueue &queue, const MessageFilter &filter, bool remove);
 
+// The press that a window got last, since it held the mouse, comes once more: to what lies under the pointer.
+void pressAgain(Window window);
+
+// Alt or F10 went down and reached the default work. Letting it go opens the menu, unless a key or a button
+// was pressed meanwhile, whoever got it.
+void armMenuKey(int key);
+bool releaseMenuKey(int key);
+
 // Windows have come, gone or moved within this part of the screen: if the pointer is there, it finds out.
 void sceneChanged(const Rect &touched);
 

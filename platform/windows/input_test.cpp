@@ -1,6 +1,7 @@
 #include "platform/hooks.h"
 #include "platform/host.h"
 #include "platform/images.h"
+#include "platform/ini.h"
 #include "platform/input.h"
 #include "platform/tasks.h"
 #include "platform/windows/window_test_fixture.h"
@@ -55,6 +56,17 @@ TEST_F(InputTest, AClickActivatesBeforeItArrives) {
     EXPECT_EQ(WindowFromPoint({20, 15}), child);
     EnableWindow(child, false);
     EXPECT_EQ(WindowFromPoint({20, 15}), a) << "a disabled child lets its parent answer";
+}
+
+TEST_F(InputTest, TheUserMaySwapTheButtons) {
+    popup("a", {0, 0, 50, 50});
+    settle();
+    WriteProfileString("windows", "SwapMouseButtons", "Yes");
+    click({20, 15});
+    EXPECT_EQ(taken(), "WM_RBUTTONDOWN 2, WM_RBUTTONUP 0");
+    WriteProfileString("windows", "SwapMouseButtons", "N");
+    click({20, 15});
+    EXPECT_EQ(taken(), "WM_LBUTTONDOWN 1, WM_LBUTTONUP 0");
 }
 
 TEST_F(InputTest, TheSecondPressInTimeAndPlaceIsADoubleClick) {
@@ -124,6 +136,35 @@ TEST_F(InputTest, KeysBecomeCharactersAsTheHostSays) {
     EnableWindow(window, false);
     key('A', 'a');
     EXPECT_EQ(taken(), "");
+}
+
+TEST_F(InputTest, RepeatsThatWaitJoin) {
+    popup("window", {0, 0, 100, 100});
+    settle();
+    for (int i = 0; i < 3000; ++i) {
+        takeInput({.kind = InputEvent::keyDown, .key = 'A'});
+        takeInput({.kind = InputEvent::character, .character_ = 'a'});
+    }
+    takeInput({.kind = InputEvent::character, .character_ = 'b'});
+    Message message;
+    ASSERT_TRUE(PeekMessage(message, {}, 0, 0, PM_REMOVE));
+    EXPECT_EQ(message.lParam.lo(), 3000);
+    TranslateMessage(message);
+    EXPECT_EQ(taken(), "WM_CHAR 97, WM_CHAR 98");
+}
+
+TEST_F(InputTest, CtrlEscLeadsToTheNextWindow) {
+    RegisterClass({.name = "greedy", .procedure = [](Window window, unsigned message, WParam w, LParam l) {
+                       return message == WM_KEYDOWN ? 0 : DefWindowProc(window, message, w, l);
+                   }});
+    const Window first = popup("first", {0, 0, 100, 100});
+    make("greedy", WS_POPUP | WS_VISIBLE, {0, 0, 100, 100}, {}, "greedy");
+    settle();
+    takeInput({.kind = InputEvent::keyDown, .key = VK_CONTROL});
+    key(VK_ESCAPE);
+    takeInput({.kind = InputEvent::keyUp, .key = VK_CONTROL});
+    settle();
+    EXPECT_EQ(GetActiveWindow(), first);
 }
 
 TEST_F(InputTest, KeyStateIsThatOfTheLastMessageTaken) {

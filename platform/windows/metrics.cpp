@@ -5,6 +5,7 @@
 #include "platform/machine.h"
 #include "platform/painting.h"
 #include "platform/surface.h"
+#include "platform/text.h"
 #include "platform/windows.h"
 
 #include <array>
@@ -61,7 +62,8 @@ int GetSystemMetrics(int index) {
     case SM_CXFULLSCREEN: return screenSurface().size().width;
     case SM_CYSCREEN: return screenSurface().size().height;
     case SM_CYFULLSCREEN: return screenSurface().size().height - metrics[SM_CYCAPTION];
-    case SM_SWAPBUTTON: return GetProfileInt("windows", "SwapMouseButtons", 0) != 0;
+    case SM_SWAPBUTTON:
+        return AnsiLower(GetProfileString("windows", "SwapMouseButtons", "")).starts_with('y');
     default: return metrics[static_cast<size_t>(index)];
     }
 }

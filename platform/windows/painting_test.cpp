@@ -3,6 +3,7 @@
 #include "platform/drawing.h"
 #include "platform/hooks.h"
 #include "platform/input.h"
+#include "platform/metrics.h"
 #include "platform/surface.h"
 #include "platform/windows/tree.h"
 #include "platform/windows/window_test_fixture.h"
@@ -130,6 +131,18 @@ TEST_F(PaintingTest, APainterMayTouchOnlyTheDamage) {
         EXPECT_EQ(pixel(x, y), colour) << x << ' ' << y;
 }
 
+TEST_F(PaintingTest, AControlMayDrawAroundItselfInsideItsParent) {
+    const Window parent = popup("parent", {0, 0, 100, 100}), window = make("control", WS_CHILD | WS_VISIBLE,
+                                                                           {50, 50, 100, 60}, parent);
+    popup("cover", {0, 0, 49, 100});
+    settle();
+    const DeviceContext context = GetDCInParent(window);
+    FillRect(context, {-10, -1, 60, 0}, Brush(GetStockObject(BLACK_BRUSH)));
+    EXPECT_TRUE(ReleaseDC(window, context));
+    for (const auto &[x, colour] : {std::pair{48, white}, {49, 0u}, {99, 0u}, {100, gray}})
+        EXPECT_EQ(pixel(x, 49), colour) << x;
+}
+
 TEST_F(PaintingTest, AHeldContextFollowsItsWindow) {
     const Window window = popup("window", {0, 0, 50, 50});
     settle();
@@ -173,6 +186,31 @@ TEST_F(PaintingTest, ANewSizeDamagesWhatWasNotThere) {
     }
 }
 
+TEST_F(PaintingTest, AChildThatMovesToWhereItsParentStillPaintsIsPaintedAfterIt) {
+    constexpr uint32_t shown = WS_CHILD | WS_VISIBLE;
+    RegisterClass({.name = "mark", .procedure = DefWindowProc, .background = Brush(COLOR_WINDOWTEXT + 1)});
+    for (const uint32_t style : {0u, WS_CLIPCHILDREN}) {
+        const Window frame = popup("frame", {0, 0, 400, 100}, WS_VISIBLE | style);
+        const Window bar = make("bar", shown | style, {0, 0, 200, 20}, frame);
+        const Window mark = make("mark", shown, {180, 0, 200, 20}, bar, "mark");
+        settle();
+        MoveWindow(bar, 0, 0, 300, 20, true); // a bar lays itself out as it grows
+        MoveWindow(mark, 280, 0, 20, 20, true);
+        settle();
+        EXPECT_EQ(pixel(290, 10), 0u);
+
+        // To the place that another one has just left.
+        const Window other = make("other", shown, {0, 50, 20, 70}, frame);
+        const Window late = make("late", shown, {100, 50, 120, 70}, frame, "mark");
+        settle();
+        DestroyWindow(other);
+        MoveWindow(late, 0, 50, 20, 20, true);
+        settle();
+        EXPECT_EQ(pixel(10, 60), 0u);
+        DestroyWindow(frame);
+    }
+}
+
 TEST_F(PaintingTest, SavedPixelsComeBackUnlessTheyHaveChanged) {
     RegisterClass(
         {.name = "saving", .procedure = DefWindowProc, .style = CS_SAVEBITS, .background = Brush(1)});
@@ -189,6 +227,23 @@ TEST_F(PaintingTest, SavedPixelsComeBackUnlessTheyHaveChanged) {
         EXPECT_EQ(pixel(105, 45), gray);
         EXPECT_EQ(damage(below), changed ? Boxes({0, 0, 100, 100}) : Boxes());
     }
+}
+
+TEST_F(PaintingTest, AWindowSavesNothingThatWaitsToBePainted) {
+    RegisterClass(
+        {.name = "saving", .procedure = DefWindowProc, .style = CS_SAVEBITS, .background = Brush(1)});
+    popup("below", {0, 0, 100, 100});
+    settle();
+    const Window first = make("first", WS_POPUP | WS_VISIBLE, {10, 10, 60, 60}, {}, "saving");
+    settle();
+    InvalidateRect(GetWindow(first, GW_HWNDNEXT));
+    settle();
+    DestroyWindow(first); // what it leaves is still to be painted when the next one comes
+    const Window second = make("second", WS_POPUP | WS_VISIBLE, {10, 10, 60, 60}, {}, "saving");
+    settle();
+    DestroyWindow(second);
+    settle();
+    EXPECT_EQ(pixel(25, 25), white);
 }
 
 TEST_F(PaintingTest, PaintingCanBeHeldBack) {

@@ -1,5 +1,6 @@
 #include "platform/windows/positions.h"
 
+#include "platform/default_work.h"
 #include "platform/metrics.h"
 #include "platform/surface.h"
 #include "platform/windows/activation.h"
@@ -52,6 +53,12 @@ Kept keptPixels(const WindowRecord &window, const Boxes &before, const Boxes &af
             if (sibling != &window && sibling->isVisible()) kept.there -= Boxes(sibling->rect);
     kept.there.move(kept.by.x, kept.by.y);
     kept.there &= after;
+    // Parents that have still to paint themselves there will paint over the window.
+    for (WindowRecord *parent = window.parent; parent; parent = parent->parent) {
+        Boxes damage = parent->damage;
+        damage.move(parent->client.left, parent->client.top);
+        if (!damage.empty()) kept.there -= damage & visibleClient(*parent);
+    }
     if (rect.size() != oldRect.size() || flags & SWP_FRAMECHANGED) kept.there &= Boxes(client);
     return kept;
 }
@@ -173,6 +180,12 @@ void bringToFront(WindowRecord &window) {
     stack(window, wantedOrder(window, HWND_TOP));
 }
 
+Rect movedInto(Rect rect, const Rect &room) {
+    OffsetRect(rect, std::min(room.right - rect.right, 0), std::min(room.bottom - rect.bottom, 0));
+    OffsetRect(rect, std::max(room.left - rect.left, 0), std::max(room.top - rect.top, 0));
+    return rect;
+}
+
 // --- frames and limits
 
 WindowRecord *layOutFrame(Window window, const Rect &rect, Rect &client, bool withOldPlaces) {
@@ -224,12 +237,18 @@ bool isPlaceInOrder(const WindowRecord &window, Window insertAfter) {
     return sibling && sibling->parent == window.parent;
 }
 
-// Fills in what the flags leave out, and drops what would change nothing.
+// Fills in what the flags leave out.
+void complete(const Rect &now, WindowPosition &position) {
+    if (position.flags & SWP_NOMOVE) position.x = now.left, position.y = now.top;
+    if (position.flags & SWP_NOSIZE) position.width = now.width(), position.height = now.height();
+}
+
+// The same, and drops what would change nothing.
 void settle(const WindowRecord &window, WindowPosition &position) {
     const Rect now = window.place();
     position.window = window.window;
-    if (position.flags & SWP_NOMOVE) position.x = now.left, position.y = now.top;
-    if (position.flags & SWP_NOSIZE) position.width = now.width(), position.height = now.height();
+    complete(now, position);
+    if (window.isIconic()) position.width = minimisedSize.width, position.height = minimisedSize.height;
     // Callers count in 16 bits; nothing beyond can be shown anyway.
     position.x = std::clamp(position.x, -32768, 32767);
     position.y = std::clamp(position.y, -32768, 32767);
@@ -291,6 +310,7 @@ bool SetWindowPos(Window window, Window insertAfter, int x, int y, int width, in
     };
     if (!(record = findWindow(window))) return false;
     const Rect oldPlace = record->place(), oldClient = record->client;
+    complete(oldPlace, position); // who became active may have moved the window
     const Point oldCorner = record->client.topLeft() - record->parent->client.topLeft();
     Rect client;
     if (!(position.flags & SWP_NOSIZE) || position.flags & SWP_FRAMECHANGED) {
@@ -303,6 +323,9 @@ bool SetWindowPos(Window window, Window insertAfter, int x, int y, int width, in
 
     if (client.topLeft() - record->parent->client.topLeft() == oldCorner) position.flags |= SWP_NOCLIENTMOVE;
     if (client.size() == oldClient.size()) position.flags |= SWP_NOCLIENTSIZE;
+    if ((position.flags & (SWP_NOMOVE | SWP_NOSIZE)) != (SWP_NOMOVE | SWP_NOSIZE) ||
+        position.flags & SWP_HIDEWINDOW)
+        closeListIn(window);
     SendMessage(window, WM_WINDOWPOSCHANGED, 0, &position);
     if (position.flags & SWP_HIDEWINDOW) leaveWindow(window);
     return true;

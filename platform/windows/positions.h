@@ -23,6 +23,10 @@ void bringToFront(WindowRecord &window);
 // The client area that WM_NCCALCSIZE gives a window of this size. Null: the window has gone meanwhile.
 WindowRecord *layOutFrame(Window window, const Rect &rect, Rect &client, bool withOldPlaces);
 
+constexpr Size minimisedSize = {36, 36};
+Rect freeIconPlace(const WindowRecord &window); // at the bottom of the parent, from the left
+// Moves a rectangle into a room; what is larger begins at its corner.
+Rect movedInto(Rect rect, const Rect &room);
 constexpr uint32_t sizeStates = WS_MINIMIZE | WS_MAXIMIZE;
 // Brings a window into one of these states, or 0, by SetWindowPos with more flags. False: it has gone, or
 // wants to stay minimised.

@@ -1,3 +1,4 @@
+#include "platform/host.h"
 #include "platform/menus.h"
 #include "platform/metrics.h"
 #include "platform/windows/tree.h"
@@ -73,6 +74,18 @@ TEST_F(PositionsTest, OnlyRealChangesAreTold) {
     }
 }
 
+TEST_F(PositionsTest, AWindowMayTakeAnotherPlaceWhileItIsShown) {
+    RegisterClass({.name = "growing",
+                   .procedure = [](Window window, unsigned number, WParam wParam, LParam lParam) -> LResult {
+                       if (number == WM_ACTIVATE && wParam) MoveWindow(window, 5, 6, 70, 80, true);
+                       return DefWindowProc(window, number, wParam, lParam);
+                   }});
+    const Window window = make("window", WS_POPUP, {10, 10, 60, 60}, {}, "growing");
+    ShowWindow(window, SW_SHOW);
+    EXPECT_EQ(GetWindowRect(window), (Rect{5, 6, 75, 86}));
+    EXPECT_EQ(GetClientRect(window), (Rect{0, 0, 70, 80}));
+}
+
 TEST_F(PositionsTest, CallersComputeTheFrameExactly) {
     const Menu menu = CreateMenu();
     AppendMenu(menu, MF_STRING, 1, "File");
@@ -119,6 +132,28 @@ TEST_F(PositionsTest, AMinimisedWindowRemembersWhereItWas) {
     EXPECT_TRUE(IsWindowVisible(popup));
     ShowWindow(window, SW_RESTORE);
     EXPECT_EQ(GetWindowRect(window), (Rect{10, 20, 310, 220}));
+}
+
+TEST_F(PositionsTest, WindowsStayInReachWhenTheScreenGetsSmaller) {
+    const Window full = popup("full", {0, 0, 1024, 768});
+    const Window box = popup("box", {500, 400, 700, 500}), big = popup("big", {200, 300, 800, 700});
+    const Window edge = popup("edge", {900, 20, 1200, 100}), hidden = popup("hidden", {-99, 0, -9, 9});
+    const Window icon = make("icon", WS_OVERLAPPEDWINDOW | WS_VISIBLE, {600, 500, 800, 600});
+    ShowWindow(icon, SW_MINIMIZE);
+    MoveWindow(icon, 30, 650, 300, 200, true);
+    EXPECT_EQ(GetWindowRect(icon).size(), (Size{36, 36})) << "whatever size it is given";
+    settle();
+    takeInput({.kind = InputEvent::screenSize, .point = {420, 300}});
+    settle();
+    EXPECT_EQ(GetWindowRect({}), (Rect{0, 0, 420, 300}));
+    EXPECT_EQ(GetWindowRect(full), (Rect{0, 0, 420, 300}));
+    EXPECT_EQ(GetWindowRect(box), (Rect{220, 200, 420, 300}));
+    EXPECT_EQ(GetWindowRect(big), (Rect{0, 0, 600, 400}));
+    EXPECT_EQ(GetWindowRect(edge), (Rect{296, 20, 596, 100})) << "no less of it shows than before";
+    EXPECT_EQ(GetWindowRect(hidden).left, -99);
+    EXPECT_LT(GetWindowRect(icon).bottom, 300);
+    ShowWindow(icon, SW_RESTORE);
+    EXPECT_EQ(GetWindowRect(icon), (Rect{220, 200, 420, 300}));
 }
 
 TEST_F(PositionsTest, AnOpenedIconIsPaintedAnewAndHasTheKeyboard) {

@@ -7,7 +7,7 @@
 #include "platform/tasks.h"
 #include "platform/windows/caret.h"
 #include "platform/windows/painter.h"
-#include "platform/windows/tree.h"
+#include "platform/windows/positions.h"
 
 #include <utility>
 
@@ -18,6 +18,35 @@ struct ScreenChanges {
     bool prepared = false;
     std::vector<Rect> boxes;
 };
+
+// After the screen had another size: windows that filled it go on doing so, and what showed of the others stays
+// in reach.
+void fitIntoScreen(Window top, const Rect &before) {
+    WindowRecord *record = findWindow(top);
+    if (!record || record->isChild()) return; // titles of icons go with them
+    const Rect &room = tree().screen.rect;
+    const auto inReach = [&](Rect rect) {
+        Rect shown;
+        if (!IntersectRect(shown, rect, before)) return rect;
+        const Point way = movedInto(shown, room).topLeft() - shown.topLeft();
+        OffsetRect(rect, way.x, way.y);
+        return rect;
+    };
+    const auto put = [&](const Rect &rect) {
+        SetWindowPos(top, {}, rect.left, rect.top, rect.width(), rect.height(),
+                     SWP_NOZORDER | SWP_NOACTIVATE);
+    };
+    if (record->style & sizeStates) record->normalPlace = inReach(record->normalPlace);
+    if (record->style & WS_MAXIMIZE) {
+        const SizeLimits limits = sizeLimits(top);
+        const Point corner = limits.maximisedPlace;
+        put({corner.x, corner.y, corner.x + limits.maximised.width, corner.y + limits.maximised.height});
+    } else if (record->isIconic()) {
+        if (inReach(record->rect) != record->rect) put(freeIconPlace(*record));
+    } else {
+        put(record->rect == before ? room : inReach(record->rect));
+    }
+}
 
 } // namespace
 
@@ -74,19 +103,8 @@ void resizeScreen(Size size) {
         refreshContexts();
     }
     noteScreenChange(screen.rect);
-    // What was not there before is damage; windows that filled the screen go on doing so.
-    uncover(screen, Boxes(screen.rect) - Boxes(before));
-    for (const Window top : childrenOf(screen)) {
-        const WindowRecord *record = findWindow(top);
-        if (!record) continue;
-        if (record->rect == before) {
-            SetWindowPos(top, {}, 0, 0, size.width, size.height, SWP_NOZORDER | SWP_NOACTIVATE);
-        } else if (record->style & WS_MAXIMIZE) {
-            const SizeLimits limits = sizeLimits(top);
-            SetWindowPos(top, {}, limits.maximisedPlace.x, limits.maximisedPlace.y, limits.maximised.width,
-                         limits.maximised.height, SWP_NOZORDER | SWP_NOACTIVATE);
-        }
-    }
+    uncover(screen, Boxes(screen.rect) - Boxes(before)); // what was not there is damage
+    for (const Window top : childrenOf(screen)) fitIntoScreen(top, before);
 }
 
 } // namespace platform

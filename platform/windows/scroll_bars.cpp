@@ -15,6 +15,11 @@ ScrollBar *barOf(Window window, int bar) {
 
 } // namespace
 
+void setScrollBar(Window window, int bar, const ScrollBar &values) {
+    ScrollBar *found = barOf(window, bar);
+    if (found && std::exchange(*found, values) != values) redrawScrollBar(window, bar);
+}
+
 void ShowScrollBar(Window window, int bar, bool show) {
     const WindowRecord *record = findWindow(window);
     if (!record) return;

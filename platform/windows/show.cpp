@@ -10,25 +10,6 @@
 namespace platform {
 namespace {
 
-constexpr Size iconSize = {36, 36};
-
-// The first free place for an icon at the bottom of the parent, from the left.
-Rect iconPlace(const WindowRecord &window) {
-    const Rect &room = window.parent->client;
-    const int spacing = GetSystemMetrics(SM_CXICONSPACING), perRow = std::max(room.width() / spacing, 1);
-    for (int slot = 0;; ++slot) {
-        const int left = slot % perRow * spacing + (spacing - iconSize.width) / 2;
-        // Each icon stands at the top of its place, with two lines for its title below.
-        const int top = room.height() - (slot / perRow + 1) * GetSystemMetrics(SM_CYICONSPACING);
-        const auto taken = [&](const WindowRecord *sibling) {
-            return sibling != &window && sibling->isIconic() &&
-                   sibling->place().topLeft() == Point{left, top};
-        };
-        if (std::none_of(window.parent->children.begin(), window.parent->children.end(), taken))
-            return {left, top, left + iconSize.width, top + iconSize.height};
-    }
-}
-
 void tellOwned(Window owner, bool show) {
     for (const Window top : childrenOf(tree().screen)) {
         const WindowRecord *record = findWindow(top);
@@ -37,6 +18,22 @@ void tellOwned(Window owner, bool show) {
 }
 
 } // namespace
+
+Rect freeIconPlace(const WindowRecord &window) {
+    const Rect &room = window.parent->client;
+    const int spacing = GetSystemMetrics(SM_CXICONSPACING), perRow = std::max(room.width() / spacing, 1);
+    for (int slot = 0;; ++slot) {
+        const int left = slot % perRow * spacing + (spacing - minimisedSize.width) / 2;
+        // Each icon stands at the top of its place, with two lines for its title below.
+        const int top = room.height() - (slot / perRow + 1) * GetSystemMetrics(SM_CYICONSPACING);
+        const auto taken = [&](const WindowRecord *sibling) {
+            return sibling != &window && sibling->isIconic() &&
+                   sibling->place().topLeft() == Point{left, top};
+        };
+        if (std::none_of(window.parent->children.begin(), window.parent->children.end(), taken))
+            return {left, top, left + minimisedSize.width, top + minimisedSize.height};
+    }
+}
 
 bool changeState(Window window, uint32_t state, unsigned flags) {
     WindowRecord *record = findWindow(window);
@@ -55,7 +52,7 @@ bool changeState(Window window, uint32_t state, unsigned flags) {
     if (!old) record->normalPlace = record->place();
     if (state == WS_MINIMIZE) {
         record->wasMaximised = old == WS_MAXIMIZE;
-        wanted = iconPlace(*record);
+        wanted = freeIconPlace(*record);
     } else if (!state) {
         wanted = record->normalPlace;
     }

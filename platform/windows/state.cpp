@@ -2,6 +2,7 @@
 
 #include "platform/atoms.h"
 #include "platform/callback.h"
+#include "platform/windows/activation.h"
 #include "platform/windows/painter.h"
 #include "platform/windows/tree.h"
 
@@ -45,8 +46,8 @@ bool EnableWindow(Window window, bool enable) {
     if (wasDisabled != enable) return wasDisabled;
     record->style ^= WS_DISABLED;
     if (!enable) {
-        const WindowRecord *focus = findWindow(GetFocus());
-        if (focus && isInside(*focus, *record)) SetFocus({});
+        cancelCapture(window);
+        if (GetFocus() == window || IsChild(window, GetFocus())) SetFocus({});
     }
     SendMessage(window, WM_ENABLE, enable);
     return wasDisabled;
@@ -250,12 +251,12 @@ bool EnumTaskWindows(Task task, const Callback<bool(Window, MessageValue)> &visi
 // --- coordinates
 
 Rect GetWindowRect(Window window) {
-    const WindowRecord *record = findWindow(window);
+    const WindowRecord *record = window ? findWindow(window) : &tree().screen;
     return record ? record->rect : Rect();
 }
 
 Rect GetClientRect(Window window) {
-    const WindowRecord *record = findWindow(window);
+    const WindowRecord *record = window ? findWindow(window) : &tree().screen;
     if (!record || record->isIconic()) return {};
     return {0, 0, record->client.width(), record->client.height()};
 }

@@ -16,8 +16,9 @@ Boxes moved(Boxes boxes, Point by) {
     return boxes;
 }
 
+// What lies below a window is still seen, and painted, while that one is being shown.
 bool hides(const WindowRecord &window) {
-    return window.isVisible() && !(window.extendedStyle & WS_EX_TRANSPARENT);
+    return window.isVisible() && !window.appearing && !(window.extendedStyle & WS_EX_TRANSPARENT);
 }
 
 bool overlap(const Rect &a, const Rect &b) {
@@ -52,6 +53,11 @@ WindowRecord &topLevelOf(WindowRecord &window) {
     WindowRecord *top = &window;
     while (!isTopLevel(*top)) top = top->parent;
     return *top;
+}
+
+Window topLevelOf(Window window) {
+    WindowRecord *record = findWindow(window);
+    return record ? topLevelOf(*record).window : Window();
 }
 
 bool isInside(const WindowRecord &window, const WindowRecord &ancestor) {

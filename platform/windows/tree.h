@@ -30,6 +30,7 @@ inline bool isShownMainWindow(const WindowRecord &window) {
 }
 // The window itself when it is a top-level one.
 WindowRecord &topLevelOf(WindowRecord &window);
+Window topLevelOf(Window window);                                        // 0 for a stale one
 bool isInside(const WindowRecord &window, const WindowRecord &ancestor); // or the same
 bool isOwnedBy(const WindowRecord &window, const WindowRecord &owner);   // directly or through others
 bool isShown(const WindowRecord &window);                                // with all its parents

@@ -1,7 +1,7 @@
 // A new book from a script: the program itself runs it, without a window, in the folder of the script.
 #include "tools/bookfile/command.h"
 
-#include "app/shell/books/books.h"
+#include "app/shell/books/saving.h"
 #include "app/shell/scripts_from_outside.h"
 #include "engine/status.h"
 #include "platform/files.h"

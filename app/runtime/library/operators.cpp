@@ -1,4 +1,6 @@
 // The operators on texts, bits and values of any kind. Those on plain numbers are in arithmetic.cpp.
+#include "app/runtime/library/operators.h"
+
 #include "app/runtime/builtin.h"
 #include "app/runtime/machine/arithmetic.h"
 #include "engine/values/conversion.h"
@@ -112,6 +114,12 @@ bool isNotEmpty(CallRecord &call, Value value) {
     return !isEmpty(call, value);
 }
 
+template<Relation relation>
+bool compareValues(CallRecord &call, Value a, Value b) {
+    const std::partial_ordering order = orderOf(call, a, b);
+    return relation == Relation::less ? order < 0 : order <= 0;
+}
+
 // ---- Bits ----
 
 // The low 32 bits of a number without its fraction.
@@ -168,6 +176,8 @@ constexpr Binding list[] = {
     bind<builtin::lessEqualDate, compareDates<Relation::lessEqual>>,
     bind<builtin::equal, equal>,
     bind<builtin::unequal, unequal>,
+    bind<builtin::lessValue, compareValues<Relation::less>>,
+    bind<builtin::lessEqualValue, compareValues<Relation::lessEqual>>,
     bind<builtin::isEmpty, isEmpty>,
     bind<builtin::isNotEmpty, isNotEmpty>,
     bind<builtin::opBitAnd, opBitAnd>,
@@ -179,6 +189,20 @@ constexpr Binding list[] = {
 };
 
 } // namespace
+
+std::partial_ordering orderOf(CallRecord &call, Value a, Value b) {
+    {
+        const engine::TryOnly attempt(call);
+        const auto first = engine::VALUEASC<Number>(call, engine::constraintType::number, a);
+        const auto second =
+            first ? engine::VALUEASC<Number>(call, engine::constraintType::number, b) : std::nullopt;
+        if (second) return asReal(*first) <=> asReal(*second);
+    }
+    const auto first = engine::VALUEASC<string_view>(call, valueType::string, a);
+    const auto second = first ? engine::VALUEASC<string_view>(call, valueType::string, b) : std::nullopt;
+    return second ? std::partial_ordering(platform::lstrcmpi(*first, *second) <=> 0)
+                  : std::partial_ordering::unordered;
+}
 
 extern constinit const std::span<const Binding> operatorRoutines = list;
 

@@ -472,6 +472,16 @@ private:
         }
     }
 
+    // The same with values of any type.
+    void valueComparison(bool isStrict) {
+        const int32_t b = takePlace(valueSize), a = takePlace(valueSize);
+        if (const auto jump = jumpBehind())
+            emitJump(isStrict == jump->when ? Operation::jumpIfLessValue : Operation::jumpIfLessEqualValue,
+                     jump->when ? a : b, jump->when ? b : a, jump->target);
+        else
+            emitResult(isStrict ? Operation::lessValue : Operation::lessEqualValue, wordSize, a, b);
+    }
+
     bool follow(std::initializer_list<Opcode> opcodes) const {
         size_t next = index;
         for (const Opcode opcode : opcodes)
@@ -606,6 +616,8 @@ private:
         case builtin::lessNumber:
         case builtin::lessNumberOld: comparison(true); return true;
         case builtin::lessEqualNumber: comparison(false); return true;
+        case builtin::lessValue: valueComparison(true); return true;
+        case builtin::lessEqualValue: valueComparison(false); return true;
         default: return false;
         }
     }

@@ -1,6 +1,7 @@
 // The loop that runs cells. It reads from top to bottom in the order of cells.h.
 #include "app/runtime/machine/machine_inside.h"
 
+#include "app/runtime/library/operators.h"
 #include "app/runtime/library/text_chunks.h"
 #include "app/runtime/machine/arithmetic.h"
 #include "app/runtime/machine/raw_values.h"
@@ -242,6 +243,26 @@ do_lessEqual:
     JUMP_IF(jumpIfNotAbove, COMPARE_INTEGER(<=))
     JUMP_IF(jumpIfAbove, COMPARE_INTEGER(>))
     JUMP_IF(jumpIfNotBelow, COMPARE_INTEGER(>=))
+#define COMPARE_VALUES(name, sign, consequence)                                                              \
+    do_##name : {                                                                                            \
+        const Value left = get<Value>(B), right = get<Value>(C);                                             \
+        bool holds;                                                                                          \
+        if (left.type() == engine::valueType::integer && right.type() == engine::valueType::integer)         \
+            [[likely]] {                                                                                     \
+            holds = left.integer() sign right.integer();                                                     \
+        } else {                                                                                             \
+            top_->at = ip;                                                                                   \
+            holds = orderOf(call, sound(runtime_, left), sound(runtime_, right)) sign 0;                     \
+            FAIL_ON_ERROR();                                                                                 \
+            COLLECT();                                                                                       \
+        }                                                                                                    \
+        consequence;                                                                                         \
+        NEXT();                                                                                              \
+    }
+    COMPARE_VALUES(lessValue, <, put<uint16_t>(A, holds))
+    COMPARE_VALUES(lessEqualValue, <=, put<uint16_t>(A, holds))
+    COMPARE_VALUES(jumpIfLessValue, <, if (holds) JUMP())
+    COMPARE_VALUES(jumpIfLessEqualValue, <=, if (holds) JUMP())
 
 do_stepLong:
     put(A, get<uint32_t>(B) + static_cast<uint32_t>(ip->integer));

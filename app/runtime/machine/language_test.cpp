@@ -40,6 +40,22 @@ TEST_F(RuntimeTest, ChangesPartsOfWhatVariablesHold) {
     for (const auto &test : cases) EXPECT_EQ(run(test.statements), test.answer) << test.statements;
 }
 
+TEST_F(RuntimeTest, ComparesNumbersAsNumbersAndOthersAsTexts) {
+    const struct {
+        const char *statements, *answer;
+    } cases[] = {
+        {"who = \"Ann\"\nif who < \"zebra\" then\n return who > \"\"\nend\nreturn 0", "true"},
+        {"a = \"10\"\nb = \"9\"\nreturn a > b", "true"},
+        {"a = \"10\"\nb = \"9\"\nreturn a > b as text", "false"},
+        {"a = \"10\"\nb = \"nine\"\nreturn a <= b and b >= a and not (b < a)", "true"},
+        {"a = 2.5\nn = 0\nwhile n < a\n increment n\nend\nreturn n", "3"},
+        // Where one side is a number by its type, the other one must be one.
+        {"local LONG age\na = \"old\"\nreturn a > age", "error 8144: Not a number: old."},
+        {"a = \"old\"\nreturn a + 1 > a", "error 8144: Not a number: old."},
+    };
+    for (const auto &test : cases) EXPECT_EQ(run(test.statements), test.answer) << test.statements;
+}
+
 TEST_F(RuntimeTest, HandsArraysOverByValueOrByReference) {
     load("to get changed LONG a[]\n a[1] = 5\n return a[1]\nend\n"
          "to get shared LONG a[] by ref\n a[1] = 6\n return a[1]\nend\n"

@@ -178,18 +178,12 @@ const Cell *Machine::recover() {
         Activation &top = *top_;
         const DecodedHandler &code = *top.code;
         const data::CheckedCode &stored = code.stored();
-        const size_t failed = code.stepOfCell(top.at);
-        const size_t next = stored.nextStatement(failed);
-        // A statement that was to answer something answers null.
-        for (size_t step = failed; step < std::min(next, stored.steps.size()); ++step) {
-            size_t target = step;
-            if (stored.steps[step].opcode() == Opcode::OP_JUMP)
-                target = stored.find(static_cast<size_t>(stored.steps[step].operands[0]));
-            if (target < stored.steps.size() &&
-                stored.steps[target].opcode() == Opcode::OP_LEAVE_RETURN_VALUE)
-                return nullptr;
+        const size_t next = stored.nextStatement(code.stepOfCell(top.at));
+        if (next < stored.steps.size()) {
+            // A statement that was to answer something answers null.
+            if (stored.steps[next].opcode() == Opcode::OP_LEAVE_RETURN_VALUE) return nullptr;
+            return &code.cells[code.cellOfStep[next]];
         }
-        if (next < stored.steps.size()) return &code.cells[code.cellOfStep[next]];
         // An expression that was evaluated for a statement: that one has failed.
         if (!top.texts || top.texts->running.empty()) return nullptr;
         top.at = top.texts->running.back().host;

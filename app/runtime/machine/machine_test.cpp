@@ -53,11 +53,20 @@ TEST_F(RuntimeTest, AScriptGoesOnBehindAStatementThatFails) {
         {"send foo 1", "x", 8029},
         {"my price = 4", "x", 8029},
         {"go to page 3", "x", 8162},
-        {"if t > 1\n put \"1\" after r\nelse\n put \"2\" after r\nend", "1x", 8144},
-        {"while t > 1\n put \"1\" after r\n break while\nend", "1x", 8144},
+        {"if t > 1\n put \"1\" after r\nelse\n put \"2\" after r\nend", "2x", 8144},
+        {"while t > 1\n put \"1\" after r\n break while\nend", "x", 8144},
         {"do\n put \"1\" after r\nuntil t > 1", "1x", 8144},
-        {"conditions\nwhen t > 1\n put \"1\" after r\nwhen x = 2\n put \"2\" after r\nend", "1x", 8144},
+        {"conditions\nwhen t > 1\n put \"1\" after r\nwhen x = 2\n put \"2\" after r\nelse\n put \"3\" after "
+         "r\nend",
+         "3x", 8144},
         {"step i from 1 to 2\n x = t + 1\n put i after r\nend", "12x", 8144},
+        {"if t > 1 or t <> \"\" then\n put \"1\" after r\nend", "x", 8144},
+        {"if (t > 1 and t <> \"\") or t <> \"\" then\n put \"1\" after r\nend", "x", 8144},
+        {"if not (t > 1 and t <> \"\") then\n put \"1\" after r\nelse\n put \"2\" after r\nend", "2x", 8144},
+        {"do\n put \"1\" after r\nuntil t > 1 and t = \"\"", "1x", 8144},
+        {"do\n put \"1\" after r\nuntil t = \"\" or t > 1", "1x", 8144},
+        {"step i from 1 to 3 by t\n put i after r\nend", "x", 8144},
+        {"step i from 1.5 to 3 by t\n put i after r\nend", "x", 8144},
         // A loop counts from what its variable holds when it gets nothing else.
         {"step i from t to 0\n put \"1\" after r\nend", "1x", 8144},
         // Nothing has run before, so the end that is missing here is 0.

@@ -252,6 +252,18 @@ TEST_F(ObjectsTest, ForwardedMessagesGoUpToTheBookAndEndThere) {
               "Rectangle Book No handler for message greet.");
 }
 
+TEST_F(ObjectsTest, NothingIsWrittenWhereNoObjectIsFound) {
+    for (const char *const statement :
+         {"foo of rectangle \"nobody\" = 2", "put 3 after foo of rectangle \"nobody\"",
+          "push 4 onto foo of rectangle \"nobody\"", "pop x into foo of rectangle \"nobody\"",
+          "pop foo of rectangle \"nobody\" into y"})
+        EXPECT_EQ(run("local STACK x\nx = \"7,8\"\nfoo of rectangle \"a\" = \"1\"\nsysSuspend = false\n" +
+                      std::string(statement) +
+                      "\nsysSuspend = true\nreturn foo of rectangle \"a\" && sysError"),
+                  "1 There is no object named nobody.")
+            << statement;
+}
+
 TEST_F(ObjectsTest, ScriptsSortPages) {
     const uint32_t background = layer->background->reference.number();
     for (const int position : {1, 2, 3})

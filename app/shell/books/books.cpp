@@ -1,24 +1,21 @@
 #include "app/shell/books/books.h"
 
-#include "app/runtime/builtin.h"
 #include "app/runtime/engine_calls.h"
 #include "app/runtime/library/programs.h"
 #include "app/runtime/machine/machine.h"
 #include "app/runtime/script_texts.h"
 #include "app/shell/books/pages.h"
+#include "app/shell/books/saving.h"
 #include "app/shell/dialogs/boxes.h"
 #include "app/shell/dialogs/dialogs.h"
 #include "app/shell/input/cursors.h"
-#include "app/shell/viewers/layout.h"
 #include "app/shell/viewers/painting.h"
 #include "app/shell/viewers/placement.h"
 #include "app/shell/viewers/viewer_settings.h"
 #include "app/shell/viewers/viewer_windows.h"
 #include "engine/books/navigation.h"
 #include "engine/clients/clients.h"
-#include "engine/editing/focus.h"
 #include "engine/status.h"
-#include "platform/files.h"
 #include "platform/text.h"
 #include "platform/windows.h"
 #include "utilities/files.h"
@@ -27,81 +24,13 @@ namespace app {
 
 using engine::BookCloseRequest;
 using engine::Reference;
-using engine::SaveAnswer;
 using engine::Value;
 namespace property = engine::property;
 namespace status = engine::status;
 
-namespace {
-
-constexpr uint16_t saveQuestion = 7001, olderSaveQuestion = 7019, readOnlyWarning = 7013,
-                   replaceQuestion = 7003;
-constexpr uint16_t untitled = 5037;
-
-// What the book itself says about saving its changes when it closes.
-namespace saveOnClose {
-constexpr int64_t unset = 0, always = 1, never = 2;
-}
-
-// Who saves must know the password for that, if there is one.
-SaveAnswer saveIfAllowed(Program &program, Value book) {
-    if (KnowsBookPassword(program.runtime, book, BookPassword::save)) return SaveAnswer::save;
-    ResetScriptError(program.runtime);
-    return SaveAnswer::cancel;
-}
-
-// The engine asks this for each book with changes. Only the main viewer's can stay open instead.
-SaveAnswer askWhetherToSave(Program &program, const BookCloseRequest &request, bool mayStay) {
-    engine::CallRecord own;
-    int64_t rule = CDBGETVALUE(own, request.book, property::saveonclose);
-    if (rule == saveOnClose::unset && !program.runtime.switches.savesChanges) rule = saveOnClose::never;
-    if (rule == saveOnClose::never) return SaveAnswer::discard;
-    const std::string name =
-        request.path.empty() ? textOrNumber(untitled) : std::string(utilities::fileNameOf(request.path));
-    if (request.mode == BookCloseRequest::readOnly) {
-        const int answer =
-            showMessage(readOnlyWarning, platform::MB_OKCANCEL | platform::MB_ICONEXCLAMATION, name);
-        return answer == platform::IDOK ? SaveAnswer::discard : SaveAnswer::cancel;
-    }
-    if (rule == saveOnClose::always) return saveIfAllowed(program, request.book);
-    const uint16_t question = request.mode == BookCloseRequest::older ? olderSaveQuestion : saveQuestion;
-    const unsigned buttons = mayStay ? platform::MB_YESNOCANCEL : platform::MB_YESNO;
-    switch (showMessage(question, buttons | platform::MB_ICONQUESTION, name)) {
-    case platform::IDYES: return saveIfAllowed(program, request.book);
-    case platform::IDNO: return SaveAnswer::discard;
-    default: return SaveAnswer::cancel;
-    }
-}
-
-Viewer *whoShows(Program &program, Value book) {
-    const std::vector<Viewer *> open = program.viewers.open();
-    const auto found = std::ranges::find_if(open, [&](const Viewer *viewer) { return viewer->shows(book); });
-    return found == open.end() ? nullptr : *found;
-}
-
-// The same, but a book without a file gets one before it is saved. False: the user has cancelled.
-bool askAboutChanges(Program &program, Viewer &viewer, bool allBooks) {
-    const bool isMain = &viewer == &program.viewers.main();
-    const auto ask = [&](const BookCloseRequest &request) {
-        const SaveAnswer answer = askWhetherToSave(program, request, isMain);
-        if (answer != SaveAnswer::save || !request.path.empty()) return answer;
-        Viewer *const shown = whoShows(program, request.book);
-        if (shown && saveViewerBook(program, *shown, {})) return SaveAnswer::discard;
-        if (!program.runtime.machine->isInScript()) ReportPendingScriptError(program.runtime);
-        return SaveAnswer::cancel;
-    };
-    engine::CallRecord own;
-    return CDBQUERYMULTISAVE(own, viewer.instance, allBooks, ask);
-}
-
-// Does what was answered. A book that can't be saved stays open.
-bool saveAsAnswered(Program &program) {
-    engine::CallRecord own;
-    if (callWithRetry(program.runtime, own, CallKind::general, [&] { return CDBMULTISAVE(own, true); }))
-        return true;
-    if (!program.runtime.call.error) showError(own.status, platform::MB_OK | platform::MB_ICONSTOP);
-    engine::CDBRESETPLERR(program.runtime.call); // the user knows, and no script has asked for this
-    return false;
+std::string titleOf(std::string_view path) {
+    constexpr uint16_t untitled = 5037;
+    return path.empty() ? textOrNumber(untitled) : std::string(utilities::fileNameOf(path));
 }
 
 void dropBook(Viewer &viewer) {
@@ -119,20 +48,6 @@ void keepBook(Program &program, Viewer &viewer, Reference object) {
     viewer.object = std::move(object);
     CDBREGISTERINSTWINDOW(own, viewer.instance, viewer.client, Value(viewer.object).word);
     if (&viewer == &program.viewers.current()) program.viewers.makeCurrent(viewer);
-}
-
-} // namespace
-
-bool mayLeaveBook(Program &program, Viewer &viewer) {
-    engine::CallRecord own;
-    return CDBFILESTATUS(own, viewer.instance).shared ||
-           (askAboutChanges(program, viewer, false) && saveAsAnswered(program));
-}
-
-std::string titleOf(const Viewer &viewer) {
-    engine::CallRecord own;
-    const std::string path = CDBFILEPATH(own, viewer.instance);
-    return path.empty() ? textOrNumber(untitled) : std::string(utilities::fileNameOf(path));
 }
 
 // ---- Opening ----
@@ -186,7 +101,7 @@ bool takeBook(Program &program, Viewer &viewer, engine::CallRecord &call, const 
 
 bool shareBook(Program &program, Viewer &viewer, Value value) {
     engine::CallRecord own;
-    const Viewer *const other = whoShows(program, value);
+    const Viewer *const other = program.viewers.showing(value);
     const std::string path = CDBQUERYFILEPATH(own, value);
     const bool isOpen = callWithRetry(program.runtime, own, CallKind::openBook, [&] {
         return other ? CDBFILECLONE(own, viewer.instance, other->instance)
@@ -225,7 +140,7 @@ std::vector<Viewer *> whoCloses(Program &program, bool allBooks) {
 void placeMain(Program &program, Viewer &viewer, const Reference &page) {
     readSettings(program, viewer);
     if (&viewer != &program.viewers.main()) return;
-    viewer.pageSize = pageSizeOf(page);
+    viewer.layout.pageSize = pageSizeOf(page);
     if (const auto description = describe(viewer.object)) {
         placeWindow(program, viewer, *description);
         setState(program, viewer, static_cast<WindowState>(description->defaultState));
@@ -313,7 +228,7 @@ bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, R
     const bool isOpen = path.empty() && page
                             ? shareBook(program, viewer, page)
                             : takeBook(program, viewer, own, path) || refuseBook(program, own.status, path);
-    const bool wasLocked = viewer.isLocked;
+    const bool wasLocked = viewer.screen.isLocked;
     lockScreen(program, viewer, true);
     if (!isOpen || !showFirst(program, viewer, std::move(page))) {
         goBack(program, viewer, before);
@@ -326,117 +241,6 @@ bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, R
         return false;
     if (isMain) showViewersOfBook(program);
     return !program.runtime.call.error;
-}
-
-// ---- Saving ----
-
-namespace {
-
-// Writes the book to its own file. Programs of an older one's time can't read it any more then, unless the
-// user leaves it as it is.
-bool saveAgain(Program &program, Viewer &viewer, engine::CallRecord &own) {
-    constexpr uint16_t convertQuestion = 7018;
-    bool converts = false;
-    const auto save = [&] {
-        const WaitCursor waiting(program);
-        return CDBFILESAVE(own, viewer.instance, converts);
-    };
-    const auto saveOrTell = [&] { return callWithRetry(program.runtime, own, CallKind::saveBook, save); };
-    if (saveOrTell()) return true;
-    if (own.status != status::oldVersion) return false;
-    converts =
-        showMessage(convertQuestion, platform::MB_YESNO | platform::MB_ICONQUESTION) == platform::IDYES;
-    if (converts) return saveOrTell();
-    own.status = status::generalFailure; // the user knows why
-    engine::setSilentError(program.runtime.call);
-    return false;
-}
-
-// What a viewer shows of a book, to be found again in a copy of it.
-struct Shown {
-    Viewer *viewer;
-    uint32_t page, object;
-    engine::ReferenceDetails focus;
-};
-
-Shown leaveForCopy(Viewer &viewer) {
-    engine::CallRecord own;
-    const Shown shown{&viewer, CDBQUERYVALUE(own, viewer.page).layerId, CDBQUERYVALUE(own, viewer.object).id,
-                      viewer.focus ? CDBQUERYVALUE(own, viewer.focus) : engine::ReferenceDetails()};
-    dropBook(viewer);
-    return shown;
-}
-
-// Shows the same page again, with the focus where it was. Scripts notice nothing.
-bool showInCopy(Program &program, const Shown &shown, engine::CallRecord &own, const std::string &path) {
-    Viewer &viewer = *shown.viewer;
-    const auto open = [&] { return CDBFILEOPEN(own, viewer.instance, path); };
-    if (!callWithRetry(program.runtime, own, CallKind::openBook, open)) return false;
-    const Reference book(CDBCREATEBOOKREF(own, {}, viewer.instance));
-    keepBook(program, viewer,
-             Reference(CDBCREATEGRAPHICREF(own, book, engine::objectClass::Viewer, shown.object)));
-    updateCaption(program, viewer);
-    if (!viewPage(program, viewer, findPage(program, own, book, engine::pageKind::id, shown.page)))
-        return false;
-    constexpr uint16_t isEdited = 2;
-    if (shown.focus.classId)
-        CDBSETFOCUS(own, viewer.instance, engine::focusKindFor(shown.focus), shown.focus.id, isEdited);
-    return true;
-}
-
-// Writes the book to another file and goes on with that. A file that is there already is replaced when the
-// user agrees.
-bool saveUnder(Program &program, Viewer &viewer, engine::CallRecord &own, const std::string &path,
-               const BookCopy &copy) {
-    using Existing = BookCopy::Existing;
-    engine::SaveAs how{.overwrite = copy.existing == Existing::replace, .asProgram = copy.asProgram};
-    const auto save = [&] {
-        const WaitCursor waiting(program);
-        return CDBFILESAVEAS(own, viewer.instance, path, how);
-    };
-    while (!callWithRetry(program.runtime, own, CallKind::saveBookAs, save)) {
-        const bool exists = own.status == status::fileExists, isOlder = own.status == status::oldVersion;
-        if ((!exists && !isOlder) || (exists && copy.existing != Existing::ask) || (isOlder && how.force))
-            return false;
-        const unsigned style = platform::MB_YESNO | platform::MB_ICONQUESTION;
-        const int answer = exists ? showMessage(replaceQuestion, style | platform::MB_DEFBUTTON2, path)
-                                  : showMessage(olderSaveQuestion, style, utilities::fileNameOf(path));
-        if (answer != platform::IDYES) return false;
-        (exists ? how.overwrite : how.force) = true;
-    }
-    if (copy.asProgram) return true;
-    // Every window of the book goes on with the copy, and so does what scripts know of it.
-    const Reference old = viewer.book;
-    std::vector<Shown> windows;
-    for (Viewer *const other : program.viewers.open())
-        if (other->shows(old)) windows.push_back(leaveForCopy(*other));
-    engine::CallRecord ignored; // without it, references stay with the old book
-    continueInCopy(ignored, old, path);
-    bool isContinued = false;
-    for (const Shown &shown : windows) {
-        const bool goesOn = showInCopy(program, shown, own, path);
-        if (shown.viewer == &viewer)
-            isContinued = goesOn;
-        else if (!goesOn)
-            destroyWindow(program, *shown.viewer);
-    }
-    return isContinued;
-}
-
-} // namespace
-
-bool saveViewerBook(Program &program, Viewer &viewer, std::string path, const BookCopy &copy) {
-    engine::CallRecord own;
-    const std::string present = CDBFILEPATH(own, viewer.instance);
-    if (path.empty()) {
-        std::string chosen = present;
-        if (!askForFile(program, FilePurpose::save, chosen)) return false;
-        path = chosen;
-    }
-    path = withBookExtension(path);
-    const bool isSaved =
-        path == present ? saveAgain(program, viewer, own) : saveUnder(program, viewer, own, path, copy);
-    return isSaved || !own.status ? isSaved : refuse(program, own.status, std::string_view(path));
 }
 
 // ---- Leaving ----
@@ -477,15 +281,6 @@ bool openBook(Program &program) {
     return askForFile(program, FilePurpose::open, path) &&
            openIntoViewer(program, program.viewers.current(), withBookExtension(path));
 }
-bool saveBook(Program &program) {
-    Viewer &viewer = program.viewers.current();
-    engine::CallRecord own;
-    return saveViewerBook(program, viewer, CDBFILEPATH(own, viewer.instance));
-}
-bool saveBookAs(Program &program) {
-    return saveViewerBook(program, program.viewers.current(), {});
-}
-
 // Lets the user choose a book or program, and starts it beside this one.
 bool startAnother(Program &program) {
     std::string path;
@@ -504,36 +299,15 @@ bool requestExit(Program &program) {
     return true;
 }
 
-void saveAs(Runtime &runtime, std::string_view name, bool replaces, bool asProgram) {
-    engine::CallRecord &call = runtime.call;
-    platform::OpenFileRecord parsed;
-    if (name.empty() || OpenFile(name, parsed, platform::OF_PARSE) == platform::noFile)
-        return CDBSETPLERR(call, errorNumber::notAFileName, name);
-    std::string path = parsed.path;
-    if (utilities::extensionOf(path).empty()) path += asProgram ? ".exe" : ".qvn";
-    const BookCopy how{replaces ? BookCopy::Existing::replace : BookCopy::Existing::keep, asProgram};
-    Program &program = programOf(runtime);
-    if (saveViewerBook(program, program.viewers.current(), path, how)) return keepOutcome(runtime);
-    const uint16_t error = call.error.number;
-    const bool isNoPlace = error == status::notFound; // for a file
-    if (!isNoPlace && error != status::fileExists && error != status::readOnlyFile) return;
-    CDBRESETPLERR(call);
-    if (isNoPlace) return CDBSETPLERR(call, errorNumber::notAFileName, name);
-    keepOutcome(runtime, error == status::fileExists ? outcomeWord::fileExists : outcomeWord::readOnly);
-}
-
-constexpr Binding routines[] = {bind<builtin::saveAs, saveAs>};
 constexpr Command commands[] = {
     {data::DefaultRoutine::NewBook, doing<newBook>},
     {data::DefaultRoutine::OpenBook, doing<openBook>},
-    {data::DefaultRoutine::SaveBook, doing<saveBook>},
-    {data::DefaultRoutine::SaveBookAs, doing<saveBookAs>},
     {data::DefaultRoutine::RunBook, doing<startAnother>},
     {data::DefaultRoutine::RequestExit, doing<requestExit>},
 };
 
 } // namespace
 
-extern constinit const Feature bookFeature{routines, commands};
+extern constinit const Feature bookFeature{{}, commands};
 
 } // namespace app

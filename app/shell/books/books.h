@@ -1,16 +1,14 @@
-// The books in viewers: opening, saving and closing them, and the questions that the user is asked before
-// changes could be lost.
+// The books in viewers: opening and closing them.
 #pragma once
 
 #include "app/shell/program.h"
-#include "engine/books/books.h"
 
 #include <string>
 
 namespace app {
 
-// The name of the book that a viewer shows, or what stands in its place for one that was never saved.
-std::string titleOf(const Viewer &viewer);
+// What users call a book, by its file: the name, or what stands in its place for one that was never saved.
+std::string titleOf(std::string_view path);
 
 // These answer false, with the script error recorded, when a book can't be opened.
 
@@ -23,18 +21,14 @@ bool shareBook(Program &program, Viewer &viewer, engine::Value value);
 // first. False also when the user wanted to keep the old one. That is shown as before.
 bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, engine::Reference page = {});
 
-// Asks about the changes of a viewer's book, and saves them when the user wants that, unless others have the
-// book open as well. False: it must stay open.
-bool mayLeaveBook(Program &program, Viewer &viewer);
+// ---- Its parts, for a book that goes on under another name ----
 
-// How a book is written to another file.
-struct BookCopy {
-    enum class Existing : uint8_t { ask, keep, replace } existing = Existing::ask; // a file of that name
-    bool asProgram = false; // a file that starts the system with this book
-};
+// The viewer shows nothing any more.
+void dropBook(Viewer &viewer);
+// It has the book of its instance now, and the window the settings of this viewer object.
+void keepBook(Program &program, Viewer &viewer, engine::Reference object);
 
-// An empty path asks the user for one.
-bool saveViewerBook(Program &program, Viewer &viewer, std::string path, const BookCopy &copy = {});
+// ---- Leaving ----
 
 // The user wants to leave: asks about all changed books, lets scripts know, and saves what is to be saved.
 // False: the program goes on, and nothing has changed.

@@ -75,7 +75,10 @@ bool tellLeaving(Program &program, Viewer &viewer, bool background, bool book) {
     const Shown shown(viewer);
     // An error has been told and doesn't hold the user on a page; `break to system` does.
     const auto mayGo = [&](bool isWanted, uint16_t message) {
-        return !isWanted || !shown.still() || tellPage(program, viewer, message) != RunEnd::breakToSystem;
+        if (!isWanted || !shown.still()) return true;
+        program.runtime.errors.lastRun = RunEnd::regular;
+        tellLeft(program, viewer, message, viewer.page);
+        return program.runtime.errors.lastRun != RunEnd::breakToSystem;
     };
     if (!mayGo(true, message::LeavePage) || !mayGo(background, message::LeaveBackground)) return false;
     if (!book) return true;
@@ -150,7 +153,9 @@ Reference backgroundOf(Program &program, const Reference &page) {
     return Reference(callWithRetry(program.runtime, CallKind::sendMessage,
                                    [&](engine::CallRecord &call) { return CDBCREATEBKGNDREF(call, page); }));
 }
+// The page itself, or that of an object.
 Reference pageOf(Program &program, const Reference &object) {
+    if (Value(object).type() == engine::valueType::layerReference) return object;
     return Reference(callWithRetry(program.runtime, CallKind::sendMessage,
                                    [&](engine::CallRecord &call) { return CDBLAYEROFVALUE(call, object); }));
 }
@@ -217,15 +222,12 @@ bool goToPlace(Program &program, Viewer &viewer, Value place) {
         if (details.classId == engine::objectClass::Background)
             return refuse(program, notAPlace, VALUEFROMCDBVALUE(call, target));
     }
-    if (!CDBSAMEVALUEP(target, viewer.book, engine::Sameness::book)) {
-        Reference page =
-            isBook ? findPage(program, own, target, engine::pageKind::first) : pageOf(program, target);
-        return openIntoViewer(program, viewer, CDBQUERYFILEPATH(own, target), std::move(page));
-    }
-    if (isBook) return goToPageKind(program, viewer, engine::pageKind::position, 0);
     Reference page =
-        Value(target).type() == engine::valueType::layerReference ? target : pageOf(program, target);
-    return page ? showPage(program, viewer, std::move(page)) : refuse(program, errorNumber::notAReference);
+        isBook ? findPage(program, own, target, engine::pageKind::first) : pageOf(program, target);
+    if (!page) return refuse(program, errorNumber::notAReference);
+    if (CDBSAMEVALUEP(target, viewer.book, engine::Sameness::book))
+        return showPage(program, viewer, std::move(page));
+    return openIntoViewer(program, viewer, CDBQUERYFILEPATH(own, target), std::move(page));
 }
 
 // ---- Making and removing pages ----

@@ -2,6 +2,8 @@
 
 #include "app/runtime/error_box.h"
 #include "app/shell/books/books.h"
+#include "app/shell/messages.h"
+#include "engine/books/books.h"
 #include "platform/callback.h"
 #include "platform/windows.h"
 #include "utilities/texts.h"
@@ -22,7 +24,7 @@ std::string captionOfMessages(Program &program) {
     std::string caption;
     engine::CallRecord own;
     if (viewer.book) CDBGETVALUE(own, viewer.book, engine::property::caption, &caption);
-    return caption.empty() ? titleOf(viewer) : caption;
+    return caption.empty() ? titleOf(CDBFILEPATH(own, viewer.instance)) : caption;
 }
 
 } // namespace
@@ -42,6 +44,7 @@ int showBox(BoxKind kind, uint16_t text, unsigned style,
     const platform::Window owner = ownerOfBoxes();
     if (platform::GetCapture() == owner) platform::ReleaseCapture();
     if (!(style & platform::MB_SYSTEMMODAL)) style |= platform::MB_TASKMODAL;
+    const ScriptPause pause(own);
     const int answer = MessageBox(owner, platform::wvsprintf(textOrNumber(text), arguments), title, style);
     own.hasBoxOpen = false;
     return answer;

@@ -1,7 +1,7 @@
 #include "app/shell/dialogs/dialogs.h"
 
-#include "app/runtime/machine/machine.h"
 #include "app/shell/dialogs/boxes.h"
+#include "app/shell/messages.h"
 #include "platform/common_dialogs.h"
 #include "platform/text.h"
 #include "platform/windows.h"
@@ -40,9 +40,10 @@ Window ownerOfDialogs(Program &program) {
 template<class Run>
 auto runModal(Program &program, const Run &run) {
     constexpr uint16_t lowMemory = 4014;
-    Viewer &current = program.viewers.current();
     const Window owner = ownerOfDialogs(program), focus = platform::GetFocus();
+    const bool isInside = std::exchange(program.hasDialogOpen, true);
     const auto answer = [&] {
+        const ScriptPause pause(program);
         const DisabledWindows others(usableWindows(owner));
         for (;;) {
             const auto [isDone, value] = run(owner);
@@ -51,7 +52,7 @@ auto runModal(Program &program, const Run &run) {
                 return value;
         }
     }();
-    if (program.runtime.machine->isInScript() && current.isOpen()) program.viewers.makeCurrent(current);
+    program.hasDialogOpen = isInside;
     if (IsWindow(focus) && IsWindowVisible(focus)) SetFocus(focus);
     return answer;
 }

@@ -46,7 +46,10 @@ bool tellOf(Program &program, Viewer &viewer, const Reference &object, uint16_t 
     if (!object || (isTextClass(Value(object).referenceClass()) && !takesKeys(object))) return true;
     const auto *const row =
         std::ranges::find(messages, Value(object).referenceClass(), &FocusMessages::classId);
-    return row == std::end(messages) || tell(program, viewer, row->*which, object);
+    if (row == std::end(messages)) return true;
+    const uint16_t message = row->*which;
+    return message == row->leave ? tellLeft(program, viewer, message, object)
+                                 : tell(program, viewer, message, object);
 }
 
 // A text in a window that has the keyboard is edited; in one of ours that waits, its selection shows.

@@ -379,9 +379,4 @@ void MouseMachine::releaseText(Program &program, Viewer &viewer, Point page) {
     if (generation_ == generation) letGoOfText(viewer);
 }
 
-void MouseMachine::idle(Program &program, Viewer &viewer) {
-    const uint16_t number = std::exchange(hasBeenIdle_, true) ? message::Idle : message::FirstIdle;
-    tell(program, viewer, number, viewer.page);
-}
-
 } // namespace app

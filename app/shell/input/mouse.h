@@ -42,8 +42,6 @@ public:
     void take(Program &program, Viewer &viewer, unsigned message, platform::Point point);
     // The button is held in a text, so that this goes on scrolling.
     void scrollText(Program &program, Viewer &viewer);
-    // Nothing has happened for a while.
-    void idle(Program &program, Viewer &viewer);
     // It would select text there, or place the caret.
     bool isOverText() const;
     // The window has lost the keyboard: whatever is pressed is let go, and no script is told.
@@ -94,7 +92,6 @@ private:
     unsigned told_ = 0;     // the press that is being told to scripts
     unsigned unpaired_ = 0; // the release of a press that came to nothing
     std::vector<Input> later_;
-    bool hasBeenIdle_ = false;
     uint16_t generation_ = 0; // changes whenever a press is forgotten
 };
 

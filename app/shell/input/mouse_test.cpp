@@ -44,6 +44,36 @@ TEST_F(MouseTest, AnObjectLearnsOfThePress) {
               "");
 }
 
+TEST_F(MouseTest, AnObjectMayGoWhileTheMouseIsOverIt) {
+    const auto addWhichGoes = [&](int left, const char *name, const char *message) {
+        giveScript(referenceTo(addNamed(objectClass::Rectangle, {left, 119, left + 50, 219}, name)),
+                   std::string("to handle ") + message + "\n clear self\nend\n");
+    };
+    addWhichGoes(100, "clicked", "buttonClick");
+    addWhichGoes(150, "pressed", "buttonDown");
+    addWhichGoes(200, "entered", "mouseEnter");
+    giveScript(referenceTo(addNamed(objectClass::Rectangle, {250, 119, 300, 219}, "box")), notes(ofMouse));
+    testing::internal::CaptureStdout();
+    const std::string errors = play("script get told()\nclick 120 150\nmove 170 150\nclick 170 150\n"
+                                    "move 220 150\nmove 270 150\nexpect \"MouseEnter \" told()\n"
+                                    "expect \"1\" objectCount of this page\nboxes\n");
+    EXPECT_EQ(testing::internal::GetCapturedStdout(), "");
+    EXPECT_EQ(errors, "");
+}
+
+TEST_F(MouseTest, AFieldIsLeftOnceAlsoWhenItsHandlerTurnsThePage) {
+    CDBSENDVALUE(call, bookReference(), engine::objectMessage::newPage, layer->background->reference.number(),
+                 1);
+    const char *const goesOn = " LeaveField \"\n send next\nend\n";
+    giveScript(referenceTo(addNamed(objectClass::Field, {10, 39, 150, 79}, "field")),
+               std::string("to handle LeaveField\n system STRING told\n told = told & \"") + goesOn);
+    addNamed(objectClass::Button, {160, 39, 220, 79}, "button");
+    EXPECT_EQ(play("script get told()\nclick 40 60\nclick 190 60\n"
+                   "expect \"2\" pageNumber of this page\n"
+                   "expect \" LeaveField LeavePage EnterPage \" told()\n"),
+              "");
+}
+
 TEST_F(MouseTest, ScriptsChooseTheCursor) {
     giveScript(bookReference(), notes("SystemRestored") + readsNotes);
     EXPECT_EQ(

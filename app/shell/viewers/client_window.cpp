@@ -49,6 +49,8 @@ void takeKeyboard(Program &own, Viewer &viewer, Window before) {
     if (viewer.isChild()) BringWindowToTop(viewer.frame);
     if (!isOurs(before)) tellPageOfKeyboard(viewer, true);
     Viewer *const left = std::exchange(own.viewers.active, &viewer);
+    // A window that becomes active has the keyboard first in its frame.
+    if (own.viewers.of(before) == &viewer) before = left && left->isOpen() ? left->client : Window();
     if (viewer.focus) moveFocus(own, viewer, engine::focusKind::same);
     if (left == &viewer || own.phase != Program::Phase::running) return;
     tellEntering(own, viewer, left, before);
@@ -118,7 +120,7 @@ platform::LResult clientProcedure(Window window, unsigned number, WParam wParam,
         if (number == platform::WM_MOUSEMOVE && viewer->isOpen()) showCursor(own, *viewer);
         return 0;
     case platform::WM_TIMER:
-        wParam == textTimer ? viewer->mouse.scrollText(own, *viewer) : viewer->mouse.idle(own, *viewer);
+        if (wParam == textTimer) viewer->mouse.scrollText(own, *viewer);
         return 0;
 
     case platform::WM_KEYDOWN:

@@ -40,11 +40,11 @@ bool mayTell(const Program &own, const Viewer &viewer) {
 
 // The page learns what has happened to a window that can be seen, and then the viewer itself. Before the
 // window is first shown it is put off.
-void notice(Program &own, Viewer &viewer, WindowNotice what, bool Viewer::*isPutOff) {
+void notice(Program &own, Viewer &viewer, WindowNotice what, bool WindowNews::*isPutOff) {
     if (!mayTell(own, viewer)) return;
-    viewer.*isPutOff = !viewer.hasBeenShown;
-    if (!viewer.hasBeenShown) return;
-    if (viewer.isShown) tell(own, viewer, what.toPage, viewer.page);
+    viewer.told.*isPutOff = !viewer.told.hasBeenShown;
+    if (!viewer.told.hasBeenShown) return;
+    if (viewer.told.isShown) tell(own, viewer, what.toPage, viewer.page);
     if (viewer.isOpen()) tell(own, viewer, what.toViewer, viewer.object);
 }
 
@@ -54,11 +54,11 @@ void tellShown(Program &own, Viewer &viewer, bool isShown) {
 }
 
 void hasChangedShowing(Program &own, Viewer &viewer, bool isShown) {
-    viewer.isShown = isShown;
-    if (isShown) viewer.hasBeenShown = true;
+    viewer.told.isShown = isShown;
+    if (isShown) viewer.told.hasBeenShown = true;
     if (!mayTell(own, viewer)) return;
-    if (viewer.owesSize) notice(own, viewer, hasSize, &Viewer::owesSize);
-    if (viewer.owesMove) notice(own, viewer, hasMoved, &Viewer::owesMove);
+    if (viewer.told.owesSize) notice(own, viewer, hasSize, &WindowNews::owesSize);
+    if (viewer.told.owesMove) notice(own, viewer, hasMoved, &WindowNews::owesMove);
     if (viewer.isOpen()) tellShown(own, viewer, isShown);
     if (viewer.isOpen()) tell(own, viewer, isShown ? message::Shown : message::Hidden, viewer.object);
 }
@@ -67,7 +67,8 @@ void hasChangedSize(Program &own, Viewer &viewer) {
     const platform::Size size = GetWindowRect(viewer.frame).size();
     layOut(viewer);
     noticeTileSize(own, viewer);
-    if (std::exchange(viewer.frameSize, size) != size) notice(own, viewer, hasSize, &Viewer::owesSize);
+    if (std::exchange(viewer.told.frameSize, size) != size)
+        notice(own, viewer, hasSize, &WindowNews::owesSize);
 }
 
 // ---- What users and the system want ----
@@ -120,7 +121,8 @@ void limitSize(const Viewer &viewer, platform::SizeLimits &limits) {
 // Whoever ends the whole session must not lose what the user hasn't given up.
 bool maySessionEnd(Program &own) {
     constexpr uint16_t boxIsOpen = 5089;
-    if (!own.hasBoxOpen && !own.runtime.machine->isInScript()) return askAboutAllBooks(own);
+    if (!own.hasBoxOpen && !own.hasDialogOpen && !own.runtime.machine->isInScript())
+        return askAboutAllBooks(own);
     platform::MessageBox({}, textOrNumber(boxIsOpen), "Quorvane",
                          platform::MB_OK | platform::MB_ICONEXCLAMATION | platform::MB_SYSTEMMODAL);
     return false;
@@ -152,9 +154,9 @@ platform::LResult frameProcedure(Window window, unsigned number, WParam wParam, 
             hasChangedSize(own, *viewer);
         noticeState(own, *viewer);
         return 0;
-    case platform::WM_QUERYOPEN: return viewer->state != WindowState::lockMinimized;
+    case platform::WM_QUERYOPEN: return viewer->placement.state != WindowState::lockMinimized;
     case platform::WM_MOVE:
-        if (!IsIconic(window)) notice(own, *viewer, hasMoved, &Viewer::owesMove);
+        if (!IsIconic(window)) notice(own, *viewer, hasMoved, &WindowNews::owesMove);
         return 0;
     case platform::WM_SHOWWINDOW: hasChangedShowing(own, *viewer, wParam); break;
     case platform::WM_GETMINMAXINFO: limitSize(*viewer, *lParam.to<platform::SizeLimits>()); return 0;

@@ -2,9 +2,18 @@
 // want of them becomes a command that scripts may answer.
 #pragma once
 
+#include "platform/geometry.h"
 #include "platform/messages.h"
 
 namespace app {
+
+// What scripts know of a window.
+struct WindowNews {
+    bool isShown = false;
+    bool hasBeenShown = false;               // at some time; only then they learn of sizes and places
+    bool owesSize = false, owesMove = false; // what they are to learn when it is first shown
+    platform::Size frameSize;
+};
 
 platform::LResult frameProcedure(platform::Window window, unsigned number, platform::WParam wParam,
                                  platform::LParam lParam);

@@ -1,5 +1,7 @@
 #include "app/shell/viewers/layout.h"
 
+#include "app/shell/program.h"
+
 #include "app/runtime/builtin.h"
 #include "app/shell/dialogs/boxes.h"
 #include "app/shell/messages.h"
@@ -36,12 +38,12 @@ void placeBar(platform::Window bar, const Rect &place, bool isWanted) {
                      (isWanted ? platform::SWP_SHOWWINDOW : platform::SWP_HIDEWINDOW));
 }
 
-void updateBars(const Viewer &viewer) {
-    SetScrollRange(viewer.horizontalBar, platform::SB_CTL, 0, viewer.furthest.x, false);
-    SetScrollRange(viewer.verticalBar, platform::SB_CTL, 0, viewer.furthest.y, false);
-    SetScrollPos(viewer.horizontalBar, platform::SB_CTL, viewer.origin.x,
-                 IsWindowVisible(viewer.horizontalBar));
-    SetScrollPos(viewer.verticalBar, platform::SB_CTL, viewer.origin.y, IsWindowVisible(viewer.verticalBar));
+void updateBars(const PageLayout &layout) {
+    SetScrollRange(layout.horizontalBar, platform::SB_CTL, 0, layout.furthest.x, false);
+    SetScrollRange(layout.verticalBar, platform::SB_CTL, 0, layout.furthest.y, false);
+    SetScrollPos(layout.horizontalBar, platform::SB_CTL, layout.origin.x,
+                 IsWindowVisible(layout.horizontalBar));
+    SetScrollPos(layout.verticalBar, platform::SB_CTL, layout.origin.y, IsWindowVisible(layout.verticalBar));
 }
 
 } // namespace
@@ -49,38 +51,39 @@ void updateBars(const Viewer &viewer) {
 // ---- Places ----
 
 void takePageSize(Viewer &viewer, Size size) {
-    viewer.pageSize = {utilities::PXTTOCXT(size.width), utilities::PYTTOCYT(size.height)};
-    if (viewer.fitsPage) fitPage(viewer);
+    viewer.layout.pageSize = {utilities::PXTTOCXT(size.width), utilities::PYTTOCYT(size.height)};
+    if (viewer.layout.fitsPage) fitPage(viewer);
     layOut(viewer);
 }
 
 void layOut(Viewer &viewer) {
     if (!viewer.client || IsIconic(viewer.frame)) return;
     const Rect all = placeTiles(viewer, GetClientRect(viewer.frame));
-    const Size page = viewer.pageSize;
+    PageLayout &layout = viewer.layout;
+    const Size page = layout.pageSize;
     Size room = all.size();
-    const bool mayScroll = viewer.hasBars && viewer.wantsBars;
+    const bool mayScroll = layout.hasBars && layout.wantsBars;
     const bool scrollsDown =
         mayScroll &&
         (page.height > room.height || (page.width > room.width && page.height > room.height - barHeight()));
     if (scrollsDown) room.width -= barWidth();
     const bool scrollsAcross = mayScroll && page.width > room.width;
     if (scrollsAcross) room.height -= barHeight();
-    viewer.room = room;
+    layout.room = room;
 
     const Size seen{std::max(0, std::min(page.width, room.width)),
                     std::max(0, std::min(page.height, room.height))};
-    viewer.furthest = {page.width - seen.width, page.height - seen.height};
-    const Point before = viewer.origin;
-    viewer.origin = {std::min(before.x, viewer.furthest.x), std::min(before.y, viewer.furthest.y)};
+    layout.furthest = {page.width - seen.width, page.height - seen.height};
+    const Point before = layout.origin;
+    layout.origin = {std::min(before.x, layout.furthest.x), std::min(before.y, layout.furthest.y)};
     const Point corner =
-        viewer.centersPage ? Point{(room.width - seen.width) / 2, (room.height - seen.height) / 2} : Point{};
+        layout.centersPage ? Point{(room.width - seen.width) / 2, (room.height - seen.height) / 2} : Point{};
     MoveWindow(viewer.client, all.left + corner.x, all.top + corner.y, seen.width, seen.height, true);
     const int right = all.left + room.width, bottom = all.top + room.height;
-    placeBar(viewer.verticalBar, {right, all.top, all.right, bottom}, scrollsDown);
-    placeBar(viewer.horizontalBar, {all.left, bottom, right, all.bottom}, scrollsAcross);
-    updateBars(viewer);
-    if (viewer.origin != before) {
+    placeBar(layout.verticalBar, {right, all.top, all.right, bottom}, scrollsDown);
+    placeBar(layout.horizontalBar, {all.left, bottom, right, all.bottom}, scrollsAcross);
+    updateBars(layout);
+    if (layout.origin != before) {
         moveCaret(viewer);
         InvalidateRect(viewer.client, std::nullopt, false);
     }
@@ -102,11 +105,11 @@ Value originAsList(engine::CallRecord &call, Point origin) {
 } // namespace
 
 bool scrollTo(Program &program, Viewer &viewer, Point origin) {
-    const Point furthest = viewer.furthest;
+    const Point furthest = viewer.layout.furthest;
     if (origin.x < 0 || origin.y < 0 || origin.x > furthest.x || origin.y > furthest.y) return false;
-    const Point before = std::exchange(viewer.origin, origin);
+    const Point before = std::exchange(viewer.layout.origin, origin);
     if (before == origin) return true;
-    updateBars(viewer);
+    updateBars(viewer.layout);
     moveCaret(viewer);
     InvalidateRect(viewer.client, std::nullopt, false);
     UpdateWindow(viewer.client);
@@ -122,7 +125,7 @@ void scrollByBar(Program &program, Viewer &viewer, bool isVertical, int code, in
     int Point::*const axis = isVertical ? &Point::y : &Point::x;
     const Size seen = GetClientRect(viewer.client).size();
     const int page = isVertical ? seen.height : seen.width;
-    int at = viewer.origin.*axis;
+    int at = viewer.layout.origin.*axis;
     switch (code) {
     case platform::SB_LINEUP: at -= line; break;
     case platform::SB_LINEDOWN: at += line; break;
@@ -130,11 +133,11 @@ void scrollByBar(Program &program, Viewer &viewer, bool isVertical, int code, in
     case platform::SB_PAGEDOWN: at += page; break;
     case platform::SB_THUMBPOSITION: at = position; break;
     case platform::SB_TOP: at = 0; break;
-    case platform::SB_BOTTOM: at = viewer.furthest.*axis; break;
+    case platform::SB_BOTTOM: at = viewer.layout.furthest.*axis; break;
     default: return;
     }
-    Point origin = viewer.origin;
-    origin.*axis = std::clamp(at, 0, viewer.furthest.*axis);
+    Point origin = viewer.layout.origin;
+    origin.*axis = std::clamp(at, 0, viewer.layout.furthest.*axis);
     scrollTo(program, viewer, origin);
 }
 
@@ -147,7 +150,7 @@ void showPart(Runtime &runtime, uint16_t part, bool on) {
     constexpr uint16_t scrollBars = 2;
     if (part != scrollBars) return;
     Viewer &viewer = programOf(runtime).viewers.current();
-    viewer.wantsBars = on;
+    viewer.layout.wantsBars = on;
     layOut(viewer);
 }
 void showThing(Runtime &runtime, uint16_t part) {

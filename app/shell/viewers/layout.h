@@ -4,9 +4,28 @@
 // than the window can be scrolled. Points and sizes are pixels.
 #pragma once
 
-#include "app/shell/program.h"
+#include "platform/geometry.h"
+#include "platform/handles.h"
+
+#include <cstdint>
 
 namespace app {
+
+class Program;
+struct Viewer;
+
+struct PageLayout {
+    platform::Window verticalBar, horizontalBar;
+    platform::Size pageSize;
+    platform::Size room;            // for the page, with the mat around it
+    platform::Point origin;         // the pixel of the page in the corner of the client window
+    platform::Point furthest;       // to which it can be scrolled
+    uint32_t matColor = 0x00808080; // around the page
+    bool centersPage = true;        // in a window that is larger
+    bool fitsPage = false;          // the window takes the size of the page
+    bool hasBars = true;            // where the page is larger, as the book wants it
+    bool wantsBars = true;          // no script has hidden them
+};
 
 // The page has this size from now on, in page units. The window follows where the book wants it.
 void takePageSize(Viewer &viewer, platform::Size size);

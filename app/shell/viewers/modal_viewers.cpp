@@ -1,6 +1,6 @@
 #include "app/shell/viewers/modal_viewers.h"
 
-#include "app/runtime/machine/machine.h"
+#include "app/shell/messages.h"
 #include "app/shell/viewers/painting.h"
 #include "app/shell/viewers/placement.h"
 #include "engine/values/objects.h"
@@ -17,7 +17,7 @@ ModalWait::ModalWait(Program &program, const Viewer &viewer)
       others_(outer_ ? std::vector{outer_->frame_} : usableWindows(frame_)) {}
 
 void ModalWait::run() {
-    const Machine::WaitingScript waiting(*program_.runtime.machine);
+    const ScriptPause pause(program_);
     Viewers &viewers = program_.viewers;
     while (IsWindow(frame_) && IsWindowVisible(frame_)) {
         if (viewers.active && viewers.active->isOpen() && viewers.active != &viewers.current())
@@ -52,7 +52,10 @@ bool showModal(Program &program, Viewer &viewer) {
 
 void stopWaitingFor(Program &program, const Viewer &viewer) {
     for (ModalWait *wait = program.modal; wait; wait = wait->outer_)
-        if (wait->frame_ == viewer.frame) wait->others_.enable();
+        if (wait->frame_ == viewer.frame) {
+            wait->others_.enable();
+            PostMessage(program.viewers.main().frame, platform::WM_NULL); // its loop may wait for a message
+        }
 }
 
 } // namespace app

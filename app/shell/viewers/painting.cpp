@@ -1,8 +1,11 @@
 #include "app/shell/viewers/painting.h"
 
+#include "app/shell/program.h"
+
 #include "app/runtime/library/system_property_names.h"
 #include "app/shell/viewers/placement.h"
 #include "engine/display/display_state.h"
+#include "engine/display/paint_pass.h"
 #include "platform/drawing.h"
 #include "platform/drawing_objects.h"
 #include "platform/input.h"
@@ -18,16 +21,16 @@ using platform::Rect;
 void paintPage(Viewer &viewer, engine::PaintRequest &request) {
     if (!IsWindowVisible(viewer.client) || IsIconic(viewer.frame)) return;
     Rect seen = GetClientRect(viewer.client);
-    OffsetRect(seen, viewer.origin.x, viewer.origin.y);
+    OffsetRect(seen, viewer.layout.origin.x, viewer.layout.origin.y);
     if (!IntersectRect(seen, seen, request.area)) return;
 
     const DeviceContext given = request.context;
     if (!given) request.context = platform::GetDC(viewer.client);
     const int state = platform::SaveDC(request.context);
-    SetWindowOrg(request.context, viewer.origin.x, viewer.origin.y);
+    SetWindowOrg(request.context, viewer.layout.origin.x, viewer.layout.origin.y);
     // Drawing it twice takes it away, whatever the engine paints between.
     const auto invertFrame = [&] {
-        if (!IsRectEmpty(viewer.drawnFrame)) DrawFocusRect(request.context, viewer.drawnFrame);
+        if (!IsRectEmpty(viewer.screen.drawnFrame)) DrawFocusRect(request.context, viewer.screen.drawnFrame);
     };
     invertFrame();
     request.paint(request, nullptr, platform::SRCCOPY);
@@ -40,8 +43,8 @@ void paintPage(Viewer &viewer, engine::PaintRequest &request) {
 void paintClientWindow(Viewer &viewer) {
     platform::PaintData damage;
     const DeviceContext context = BeginPaint(viewer.client, damage);
-    if (viewer.isLocked) {
-        UnionRect(viewer.missed, viewer.missed, damage.rect);
+    if (viewer.screen.isLocked) {
+        UnionRect(viewer.screen.missed, viewer.screen.missed, damage.rect);
     } else if (!IsRectEmpty(damage.rect) && viewer.page) {
         const platform::Point topLeft = viewer.toPage(damage.rect.topLeft()),
                               bottomRight = viewer.toPage({damage.rect.right, damage.rect.bottom});
@@ -54,14 +57,14 @@ void paintClientWindow(Viewer &viewer) {
 void paintMat(const Viewer &viewer) {
     platform::PaintData damage;
     const DeviceContext context = BeginPaint(viewer.frame, damage);
-    const platform::Brush brush = platform::CreateSolidBrush(viewer.matColor);
+    const platform::Brush brush = platform::CreateSolidBrush(viewer.layout.matColor);
     FillRect(context, damage.rect, brush);
     DeleteObject(brush);
     EndPaint(viewer.frame, damage);
 }
 
 void showCaret(Viewer &viewer, const Rect &box) {
-    const Rect before = std::exchange(viewer.caret, box);
+    const Rect before = std::exchange(viewer.screen.caret, box);
     if (IsRectEmpty(box)) return platform::DestroyCaret();
     const bool isSame = before.size() == box.size();
     if (!isSame)
@@ -72,17 +75,18 @@ void showCaret(Viewer &viewer, const Rect &box) {
 }
 
 void moveCaret(const Viewer &viewer) {
-    if (!IsRectEmpty(viewer.caret)) platform::SetCaretPos(viewer.toClient(viewer.caret.topLeft()));
+    if (!IsRectEmpty(viewer.screen.caret))
+        platform::SetCaretPos(viewer.toClient(viewer.screen.caret.topLeft()));
 }
 
 namespace {
 
 // Brings the dotted rectangle from where it is on the screen to where it should be.
 void drawFocusFrame(Viewer &viewer, const Rect &frame) {
-    if (viewer.drawnFrame == frame) return;
+    if (viewer.screen.drawnFrame == frame) return;
     const DeviceContext context = platform::GetDC(viewer.client);
-    SetWindowOrg(context, viewer.origin.x, viewer.origin.y);
-    for (const Rect &changed : {std::exchange(viewer.drawnFrame, frame), frame})
+    SetWindowOrg(context, viewer.layout.origin.x, viewer.layout.origin.y);
+    for (const Rect &changed : {std::exchange(viewer.screen.drawnFrame, frame), frame})
         if (!IsRectEmpty(changed)) DrawFocusRect(context, changed);
     ReleaseDC(viewer.client, context);
 }
@@ -90,23 +94,23 @@ void drawFocusFrame(Viewer &viewer, const Rect &frame) {
 } // namespace
 
 void showFocusFrame(Viewer &viewer, const Rect &frame) {
-    viewer.focusFrame = frame;
-    if (!viewer.isLocked) drawFocusFrame(viewer, frame);
+    viewer.screen.focusFrame = frame;
+    if (!viewer.screen.isLocked) drawFocusFrame(viewer, frame);
 }
 
 void lockScreen(Program &program, Viewer &viewer, bool on) {
-    if (std::exchange(viewer.isLocked, on) == on) return;
+    if (std::exchange(viewer.screen.isLocked, on) == on) return;
     namespace displayState = engine::displayState;
     engine::CallRecord own;
     const uint16_t change = on ? displayState::set : displayState::clear;
     CDBDISPLAYSTATE(own, viewer.instance, displayState::holdsUpdates | change);
     if (on) return;
     drawFocusFrame(viewer, {}); // what lies below it is still the old page
-    const Rect missed = std::exchange(viewer.missed, {});
+    const Rect missed = std::exchange(viewer.screen.missed, {});
     if (!IsRectEmpty(missed)) InvalidateRect(viewer.client, missed, false);
     doPostponed(program, viewer);
     CDBSYNCSCREENS(own, viewer.instance);
-    drawFocusFrame(viewer, viewer.focusFrame);
+    drawFocusFrame(viewer, viewer.screen.focusFrame);
 }
 
 void lockAllScreens(Program &program, bool on) {

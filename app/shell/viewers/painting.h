@@ -1,10 +1,24 @@
 // How pages get into their windows: the engine paints them, and the viewer says where.
 #pragma once
 
-#include "app/shell/program.h"
-#include "engine/display/paint_pass.h"
+#include "platform/geometry.h"
+
+namespace engine {
+struct PaintRequest;
+}
 
 namespace app {
+
+class Program;
+struct Viewer;
+
+struct ScreenState {
+    bool isLocked = false;     // nothing is painted
+    platform::Rect missed;     // what should have been painted meanwhile
+    platform::Rect caret;      // in page units; empty: there is none
+    platform::Rect focusFrame; // dotted, around a button; in pixels of the page
+    platform::Rect drawnFrame; // the same, as it is on the screen, which may be locked
+};
 
 // The engine wants to paint what has changed. While the screen is locked it is put off.
 void paintPage(Viewer &viewer, engine::PaintRequest &request);

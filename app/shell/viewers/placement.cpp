@@ -1,5 +1,7 @@
 #include "app/shell/viewers/placement.h"
 
+#include "app/shell/program.h"
+
 #include "app/shell/messages.h"
 #include "app/shell/viewers/auto_close.h"
 #include "app/shell/viewers/layout.h"
@@ -30,7 +32,7 @@ Size screenSize() {
 }
 
 bool mayMove(const Viewer &viewer) {
-    return !viewer.isLocked && !IsIconic(viewer.frame) && !IsZoomed(viewer.frame);
+    return !viewer.screen.isLocked && !IsIconic(viewer.frame) && !IsZoomed(viewer.frame);
 }
 
 // What the book allows, in place of the screen.
@@ -51,11 +53,11 @@ Size sizeAround(const Viewer &viewer, Size client) {
     Size size{frame.width() + tiles.width, frame.height() + tiles.height};
 
     // What the page has no room for is scrolled; each bar takes room from the other direction.
-    const Size most = screenSize(), page = viewer.pageSize;
+    const Size most = screenSize(), page = viewer.layout.pageSize;
     const auto isCut = [](int page, int client, int size, int most) {
         return page > client - std::max(0, size - most);
     };
-    if (viewer.hasBars && viewer.wantsBars) {
+    if (viewer.layout.hasBars && viewer.layout.wantsBars) {
         const bool scrollsDown = isCut(page.height, client.height, size.height, most.height);
         if (scrollsDown) size.width += platform::GetSystemMetrics(platform::SM_CXVSCROLL);
         if (isCut(page.width, client.width, frame.width() + tiles.width, most.width))
@@ -98,7 +100,7 @@ ViewerLimits sizeLimitsOf(const Viewer &viewer) {
 Rect placeOf(const Viewer &viewer) {
     Rect place = GetWindowRect(viewer.frame);
     if (viewer.isChild()) place = MapWindowPoints({}, GetParent(viewer.frame), place);
-    const Postponed &wanted = viewer.postponed;
+    const Postponed &wanted = viewer.placement.postponed;
     const Point corner = wanted.position.value_or(place.topLeft());
     Size size = wanted.size.value_or(place.size());
     if (wanted.clientSize) size = sizeAround(viewer, *wanted.clientSize);
@@ -106,7 +108,7 @@ Rect placeOf(const Viewer &viewer) {
 }
 
 Size clientSizeOf(const Viewer &viewer) {
-    return viewer.postponed.clientSize.value_or(GetClientRect(viewer.client).size());
+    return viewer.placement.postponed.clientSize.value_or(GetClientRect(viewer.client).size());
 }
 
 namespace {
@@ -123,32 +125,32 @@ void uncover(const Viewer &moved) {
 } // namespace
 
 void moveTo(Viewer &viewer, Point position) {
-    if (!mayMove(viewer)) return void(viewer.postponed.position = position);
-    viewer.postponed.position.reset();
+    if (!mayMove(viewer)) return void(viewer.placement.postponed.position = position);
+    viewer.placement.postponed.position.reset();
     SetWindowPos(viewer.frame, {}, position.x, position.y, 0, 0, quietly | platform::SWP_NOSIZE);
     uncover(viewer);
 }
 
 void resize(Viewer &viewer, Size size) {
-    viewer.postponed.clientSize.reset();
-    viewer.postponed.size.reset();
+    viewer.placement.postponed.clientSize.reset();
+    viewer.placement.postponed.size.reset();
     size = limited(viewer, size);
-    if (!mayMove(viewer)) return void(viewer.postponed.size = size);
+    if (!mayMove(viewer)) return void(viewer.placement.postponed.size = size);
     SetWindowPos(viewer.frame, {}, 0, 0, size.width, size.height, quietly | platform::SWP_NOMOVE);
     uncover(viewer);
 }
 
 void fitClient(Viewer &viewer, Size client) {
     if (!mayMove(viewer)) {
-        viewer.postponed.size.reset();
-        viewer.postponed.clientSize = client;
+        viewer.placement.postponed.size.reset();
+        viewer.placement.postponed.clientSize = client;
         return;
     }
     resize(viewer, sizeAround(viewer, client));
 }
 
 void fitPage(Viewer &viewer) {
-    fitClient(viewer, viewer.pageSize);
+    fitClient(viewer, viewer.layout.pageSize);
     if (viewer.isChild() || !mayMove(viewer)) return;
     const Rect place = placeOf(viewer);
     const Point corner = pulledBack(areaFor(viewer), place.topLeft(), place.size());
@@ -156,7 +158,8 @@ void fitPage(Viewer &viewer) {
 }
 
 void keepRoom(Viewer &viewer, Size room) {
-    if (viewer.hasBeenShown && !IsIconic(viewer.frame) && !IsZoomed(viewer.frame)) fitClient(viewer, room);
+    if (viewer.told.hasBeenShown && !IsIconic(viewer.frame) && !IsZoomed(viewer.frame))
+        fitClient(viewer, room);
 }
 
 Size pageSizeOf(engine::Value page) {
@@ -174,7 +177,7 @@ void placeWindow(Program &program, Viewer &viewer, const engine::WindowDescripti
     std::optional<Size> client;
     if (description.autoSize || description.clientSizeCode == pageSize ||
         description.positionCode == centred_)
-        client = viewer.pageSize;
+        client = viewer.layout.pageSize;
     if (!description.autoSize && description.clientSizeCode == explicitly)
         client = {utilities::PXTTOCXT(description.clientSize.x),
                   utilities::PYTTOCYT(description.clientSize.y)};
@@ -207,19 +210,19 @@ namespace {
 
 void tellState(Program &program, Viewer &viewer, WindowState before) {
     trimSystemMenu(viewer);
-    if (program.phase != Program::Phase::running || !viewer.hasBeenShown) return;
+    if (program.phase != Program::Phase::running || !viewer.told.hasBeenShown) return;
     engine::CallRecord &call = program.runtime.call;
     const auto nameOf = [&](WindowState state) {
         return VALUETOSTRING(
             call, engine::Value::keyword(engine::keywordType::state, static_cast<uint16_t>(state)));
     };
-    const engine::Value arguments[] = {nameOf(before), nameOf(viewer.state)};
+    const engine::Value arguments[] = {nameOf(before), nameOf(viewer.placement.state)};
     tell(program, viewer, message::StateChanged, viewer.object, arguments);
 }
 
 void takePlace(Viewer &viewer) {
     if (!mayMove(viewer)) return;
-    const Postponed wanted = viewer.postponed; // these calls forget what they do
+    const Postponed wanted = viewer.placement.postponed; // these calls forget what they do
     if (wanted.clientSize) fitClient(viewer, *wanted.clientSize);
     if (wanted.size) resize(viewer, *wanted.size);
     if (wanted.position) moveTo(viewer, *wanted.position);
@@ -237,7 +240,7 @@ int commandFor(WindowState state, bool activates) {
 }
 
 void bringInto(Program &program, Viewer &viewer, WindowState state, bool activates) {
-    const WindowState before = std::exchange(viewer.state, state);
+    const WindowState before = std::exchange(viewer.placement.state, state);
     const Window active = platform::GetActiveWindow();
     ShowWindow(viewer.frame, commandFor(state, activates));
     if (!activates && active != platform::GetActiveWindow()) SetActiveWindow(active);
@@ -250,8 +253,8 @@ void bringInto(Program &program, Viewer &viewer, WindowState state, bool activat
 
 void setState(Program &program, Viewer &viewer, WindowState state) {
     if (state == WindowState::none) return;
-    if (viewer.isLocked || !IsWindowVisible(viewer.frame)) {
-        viewer.postponed.state = state;
+    if (viewer.screen.isLocked || !IsWindowVisible(viewer.frame)) {
+        viewer.placement.postponed.state = state;
         return;
     }
     bringInto(program, viewer, state, platform::GetActiveWindow() == viewer.frame);
@@ -259,11 +262,11 @@ void setState(Program &program, Viewer &viewer, WindowState state) {
 
 void noticeState(Program &program, Viewer &viewer) {
     const bool isIcon = IsIconic(viewer.frame);
-    if (isIcon && viewer.state == WindowState::lockMinimized) return;
+    if (isIcon && viewer.placement.state == WindowState::lockMinimized) return;
     const WindowState now = isIcon                   ? WindowState::minimized
                             : IsZoomed(viewer.frame) ? WindowState::maximized
                                                      : WindowState::normal;
-    const WindowState before = std::exchange(viewer.state, now);
+    const WindowState before = std::exchange(viewer.placement.state, now);
     if (before == now) return;
     takePlace(viewer);
     tellState(program, viewer, before);
@@ -272,20 +275,21 @@ void noticeState(Program &program, Viewer &viewer) {
 bool show(Program &program, Viewer &viewer, Showing how) {
     if (how != Showing::hidden && viewer.isClosing) return refuse(program, errorNumber::isBeingClosed);
     if (&viewer == &program.viewers.main()) program.hasShownMain = true;
-    if (viewer.isLocked) {
-        viewer.postponed.showing = how;
+    if (viewer.screen.isLocked) {
+        viewer.placement.postponed.showing = how;
         return true;
     }
     if (how == Showing::hidden) {
         stopWaitingFor(program, viewer);
         ShowWindow(viewer.frame, platform::SW_HIDE);
     } else if (!IsWindowVisible(viewer.frame)) {
-        const WindowState state = std::exchange(viewer.postponed.state, std::nullopt).value_or(viewer.state);
+        const WindowState state =
+            std::exchange(viewer.placement.postponed.state, std::nullopt).value_or(viewer.placement.state);
         bringInto(program, viewer, state, how == Showing::active);
         UpdateWindow(viewer.frame);
         catchNextClick(program);
     }
-    if (viewer.isOpen() && viewer.edge != Edge::none) arrangeBeside(program, viewer);
+    if (viewer.isOpen() && viewer.tiling.edge != Edge::none) arrangeBeside(program, viewer);
     return true;
 }
 
@@ -293,7 +297,8 @@ void showMainWindow(Program &program) {
     Viewer &main = program.viewers.main();
     if (std::exchange(program.hasShownMain, true)) return;
     // The book's wish counts more than that of whoever has started the program.
-    if (main.isLocked || main.postponed.state) return void(show(program, main, Showing::active));
+    if (main.screen.isLocked || main.placement.postponed.state)
+        return void(show(program, main, Showing::active));
     ShowWindow(main.frame, program.start.show);
     UpdateWindow(main.frame);
 }
@@ -305,11 +310,11 @@ bool setParent(Program &program, Viewer &viewer, Window parent) {
     if (parent && !IsWindow(parent)) return refuse(program, noSuchWindow, int32_t{parent.number()});
     for (Window above = parent; above; above = GetParent(above))
         if (above == viewer.frame) return refuse(program, circular);
-    if (viewer.isLocked) {
-        viewer.postponed.parent = parent;
+    if (viewer.screen.isLocked) {
+        viewer.placement.postponed.parent = parent;
         return true;
     }
-    const Edge edge = viewer.edge;
+    const Edge edge = viewer.tiling.edge;
     if (edge != Edge::none) tile(program, viewer, Edge::none);
     // In its new parent a child lies where it did in the old one.
     const Point place = placeOf(viewer).topLeft();
@@ -320,9 +325,15 @@ bool setParent(Program &program, Viewer &viewer, Window parent) {
 }
 
 void doPostponed(Program &program, Viewer &viewer) {
-    Postponed &wanted = viewer.postponed;
+    Postponed &wanted = viewer.placement.postponed;
     if (const auto parent = std::exchange(wanted.parent, std::nullopt)) setParent(program, viewer, *parent);
-    if (wanted.frame) takeFrame(viewer);
+    if (wanted.frame) {
+        const Postponed before =
+            wanted; // a new frame keeps the room of the page, unless somebody wants another
+        takeFrame(viewer);
+        wanted.size = before.size;
+        wanted.clientSize = before.clientSize;
+    }
     takePlace(viewer);
     if (const auto showing = std::exchange(wanted.showing, std::nullopt)) show(program, viewer, *showing);
     if (!viewer.isOpen() || !IsWindowVisible(viewer.frame)) return;

@@ -6,12 +6,43 @@
 // pixels; a child lies in its parent, any other window on the screen.
 #pragma once
 
-#include "app/shell/program.h"
-#include "engine/books/viewers.h"
+#include "engine/values/value.h"
+#include "platform/geometry.h"
+#include "platform/handles.h"
 
+#include <cstdint>
 #include <optional>
 
+namespace engine {
+struct WindowDescription;
+}
+
 namespace app {
+
+class Program;
+struct Viewer;
+
+// As scripts number them. A viewer that is locked as an icon can't be opened by the user; `none`, in a book,
+// leaves the window as it is.
+enum class WindowState : uint8_t { normal, maximized, minimized, lockMinimized, none };
+
+enum class Showing : uint8_t { hidden, active, inactive };
+
+// What a window is to become as soon as it may: its screen is locked, it has not been shown yet, or as an
+// icon or filling the screen it has no place of its own.
+struct Postponed {
+    std::optional<platform::Point> position;
+    std::optional<platform::Size> size, clientSize; // one of them
+    std::optional<platform::Window> parent;
+    std::optional<WindowState> state;
+    std::optional<Showing> showing;
+    bool frame = false; // the book describes another one
+};
+
+struct Placement {
+    WindowState state = WindowState::normal;
+    Postponed postponed;
+};
 
 // How small and how large the window may become, where the book says so.
 struct ViewerLimits {

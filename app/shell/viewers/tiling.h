@@ -4,9 +4,26 @@
 // says who lies further out. When tiles come and go, the other window changes its size, not its page.
 #pragma once
 
-#include "app/shell/program.h"
+#include "platform/geometry.h"
+#include "platform/handles.h"
+
+#include <cstdint>
+#include <vector>
 
 namespace app {
+
+class Program;
+struct Viewer;
+
+// Along which edge of its parent a viewer lies, as a strip beside the page.
+enum class Edge : uint8_t { none, top, left, bottom, right };
+
+struct Tiling {
+    std::vector<platform::Window> tiles; // the viewers along its edges, from the outside in
+    bool placesTiles = false;
+    Edge edge = Edge::none; // of its parent, along which it lies
+    int extent = 0;         // how many pixels it takes from the parent there
+};
 
 // Lays a viewer along an edge of its parent, or in the middle again.
 void tile(Program &program, Viewer &viewer, Edge edge);

@@ -12,10 +12,10 @@ bool Viewer::isChild() const {
 }
 
 platform::Point Viewer::toPage(platform::Point client) const {
-    return utilities::CLIENTTOPAGE(client, origin, 1);
+    return utilities::CLIENTTOPAGE(client, layout.origin, 1);
 }
 platform::Point Viewer::toClient(platform::Point page) const {
-    return utilities::PAGETOCLIENT(page, origin, 1);
+    return utilities::PAGETOCLIENT(page, layout.origin, 1);
 }
 
 Viewers::Viewers(Runtime &runtime) : runtime_(runtime) {
@@ -51,6 +51,11 @@ Viewer *Viewers::of(engine::Value object) {
             CDBSAMEVALUEP(viewer->object, object, engine::Sameness::object))
             return viewer.get();
     return nullptr;
+}
+
+Viewer *Viewers::showing(engine::Value book) const {
+    const auto found = std::ranges::find_if(list_, [&](const auto &viewer) { return viewer->shows(book); });
+    return found == list_.end() ? nullptr : found->get();
 }
 
 std::vector<Viewer *> Viewers::open() const {

@@ -7,41 +7,25 @@
 #pragma once
 
 #include "app/shell/input/mouse.h"
+#include "app/shell/viewers/frame_window.h"
+#include "app/shell/viewers/layout.h"
+#include "app/shell/viewers/painting.h"
+#include "app/shell/viewers/placement.h"
+#include "app/shell/viewers/tiling.h"
 #include "engine/clients/references.h"
 #include "platform/geometry.h"
 #include "platform/handles.h"
 
 #include <cstdint>
 #include <memory>
-#include <optional>
 #include <vector>
 
 namespace app {
 
 struct Runtime;
 
-// As scripts number them. A viewer that is locked as an icon can't be opened by the user; `none`, in a book,
-// leaves the window as it is.
-enum class WindowState : uint8_t { normal, maximized, minimized, lockMinimized, none };
-
-// Along which edge of its parent a viewer lies, as a strip beside the page.
-enum class Edge : uint8_t { none, top, left, bottom, right };
-
-enum class Showing : uint8_t { hidden, active, inactive };
-
-// What a window is to become as soon as it may: its screen is locked, it has not been shown yet, or as an
-// icon or filling the screen it has no place of its own.
-struct Postponed {
-    std::optional<platform::Point> position;
-    std::optional<platform::Size> size, clientSize; // one of them
-    std::optional<platform::Window> parent;
-    std::optional<WindowState> state;
-    std::optional<Showing> showing;
-    bool frame = false; // the book describes another one
-};
-
 struct Viewer {
-    platform::Window frame, client, verticalBar, horizontalBar;
+    platform::Window frame, client;
     engine::Client instance;
 
     // What it shows. Without a book there is no page; a book that has just been opened has none yet.
@@ -49,40 +33,28 @@ struct Viewer {
     engine::Reference book, page, background;
     engine::Reference focus; // the object that gets the keys
 
-    platform::Size pageSize;                 // in pixels
-    platform::Point origin;                  // the pixel of the page in the corner of the client window
-    platform::Rect caret;                    // in page units; empty: there is none
-    platform::Point furthest;                // to which it can be scrolled
-    uint32_t matColor = 0x00808080;          // around the page
-    bool centersPage = true;                 // in a window that is larger
-    bool fitsPage = false;                   // the window takes the size of the page
-    bool hasBars = true;                     // where the page is larger, as the book wants it
-    bool wantsBars = true;                   // no script has hidden them
-    bool isEnteringBook = false;             // scripts are being told that the book opens here
-    bool hasEnteredBook = false;             // they have been told
-    bool givesFocusBack = false;             // the keyboard goes back to the viewer that had it before
-    bool isShown = false;                    // its window
-    bool hasBeenShown = false;               // at some time; only then scripts learn of sizes and places
-    bool owesSize = false, owesMove = false; // what they are to learn when it is first shown
-    platform::Size frameSize;                // that scripts know
-    platform::Window focusBefore;            // had the keyboard when another window became active
-    bool isLocked = false;                   // nothing is painted
-    platform::Rect focusFrame;               // dotted, around a button; in pixels of the page
-    platform::Rect drawnFrame;               // the same, as it is on the screen, which may be locked
-    platform::Rect missed;                   // what should have been painted meanwhile
+    // Each belongs to the file in whose header it stands.
+    PageLayout layout;
+    ScreenState screen;
+    Placement placement;
+    Tiling tiling;
+    WindowNews told;
+    MouseMachine mouse;
+
     bool isClosing = false;
+    bool isEnteringBook = false;      // scripts are being told that the book opens here
+    bool hasEnteredBook = false;      // they have been told
     bool isHiddenWithProgram = false; // while another program is active
     bool closesByClick = false;       // the next one, wherever it goes
+    bool givesFocusBack = false;      // the keyboard goes back to the viewer that had it before
+    platform::Window focusBefore;     // had the keyboard when another window became active
 
-    WindowState state = WindowState::normal;
-    Postponed postponed;
-    platform::Size room;                 // for the page, with the mat around it
-    std::vector<platform::Window> tiles; // the viewers along its edges, from the outside in
-    bool placesTiles = false;
-    Edge edge = Edge::none; // of its parent, along which it lies
-    int extent = 0;         // how many pixels it takes from the parent there
-
-    MouseMachine mouse;
+    // Objects and pages that are being told that they are left, and by which message.
+    struct Leaving {
+        uint16_t message;
+        engine::Reference object;
+    };
+    std::vector<Leaving> leaving;
 
     bool isOpen() const { return static_cast<bool>(frame); }
     bool isChild() const; // its window lies within that of another viewer
@@ -108,6 +80,8 @@ public:
     // By its frame or client window, or by its object in the book; null for any other.
     Viewer *of(platform::Window window);
     Viewer *of(engine::Value object);
+
+    Viewer *showing(engine::Value book) const; // one of those that do; null: none
 
     // All that are open, to be gone through while anything may happen.
     std::vector<Viewer *> open() const;

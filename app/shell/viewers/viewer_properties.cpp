@@ -47,7 +47,7 @@ Point toPixels(Point page) {
 }
 
 Value stateOf(Program &, Viewer &viewer) {
-    const WindowState state = viewer.postponed.state.value_or(viewer.state);
+    const WindowState state = viewer.placement.postponed.state.value_or(viewer.placement.state);
     return Value::keyword(engine::keywordType::state, static_cast<uint16_t>(state));
 }
 Value typeOf(Program &, Viewer &viewer) {
@@ -73,7 +73,7 @@ Value mousePositionOf(Program &program, Viewer &viewer) {
     return pointValue(program, mouseOnPage(viewer));
 }
 platform::Window parentHandleOf(const Viewer &viewer) {
-    return viewer.postponed.parent.value_or(GetParent(viewer.frame));
+    return viewer.placement.postponed.parent.value_or(GetParent(viewer.frame));
 }
 Value parentOf(Program &program, Viewer &viewer) {
     const Viewer *const parent = program.viewers.of(parentHandleOf(viewer));
@@ -300,7 +300,7 @@ constexpr WindowProperty properties[] = {
     {property::magnification, [](Program &, Viewer &) { return Value::integer(1); }, setMagnification},
     {property::rulers, [](Program &, Viewer &) { return Value::boolean(false); }, ignore},
     {property::onbackground, [](Program &, Viewer &) { return Value::boolean(false); }, setOnBackground},
-    {property::lockscreen, [](Program &, Viewer &viewer) { return Value::boolean(viewer.isLocked); },
+    {property::lockscreen, [](Program &, Viewer &viewer) { return Value::boolean(viewer.screen.isLocked); },
      setLock},
     {property::focus, focusOf, setFocusOf},
     {property::selectedText, selectedTextOf, setSelectedText},
@@ -308,7 +308,8 @@ constexpr WindowProperty properties[] = {
     {property::selection, selectionOf, setSelectionOf},
     {property::mousePosition, mousePositionOf, setMousePosition},
     {property::pageScroll,
-     [](Program &program, Viewer &viewer) { return pointValue(program, toPage(viewer.origin)); }, setScroll},
+     [](Program &program, Viewer &viewer) { return pointValue(program, toPage(viewer.layout.origin)); },
+     setScroll},
 };
 
 const WindowProperty *find(uint16_t number) {

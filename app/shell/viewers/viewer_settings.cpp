@@ -6,6 +6,7 @@
 #include "app/shell/viewers/layout.h"
 #include "app/shell/viewers/placement.h"
 #include "app/shell/viewers/tiling.h"
+#include "engine/books/books.h"
 #include "engine/display/display_state.h"
 #include "platform/menus.h"
 #include "platform/metrics.h"
@@ -49,17 +50,18 @@ std::optional<engine::WindowDescription> describe(engine::Value object) {
 namespace {
 
 void takeMat(Viewer &viewer, const engine::WindowDescription &description) {
-    viewer.matColor = description.useWindowsColors ? platform::GetSysColor(platform::COLOR_APPWORKSPACE)
-                                                   : description.matColor;
+    viewer.layout.matColor = description.useWindowsColors
+                                 ? platform::GetSysColor(platform::COLOR_APPWORKSPACE)
+                                 : description.matColor;
     InvalidateRect(viewer.frame, std::nullopt, false);
 }
 
 void takeLayout(Viewer &viewer, const engine::WindowDescription &description) {
     constexpr int withBars = 0x10;
     engine::CallRecord own;
-    viewer.fitsPage = description.autoSize;
-    viewer.centersPage = CDBGETVALUE(own, viewer.object, engine::property::centerClient) != 0;
-    viewer.hasBars = description.style & withBars;
+    viewer.layout.fitsPage = description.autoSize;
+    viewer.layout.centersPage = CDBGETVALUE(own, viewer.object, engine::property::centerClient) != 0;
+    viewer.layout.hasBars = description.style & withBars;
 }
 
 void takeImageBuffers(const Viewer &viewer, int buffers) {
@@ -83,8 +85,8 @@ void trimSystemMenu(const Viewer &viewer) {
     const auto style = static_cast<uint32_t>(GetWindowLong(viewer.frame, GWL_STYLE)),
                extended = static_cast<uint32_t>(GetWindowLong(viewer.frame, GWL_EXSTYLE));
     const bool isDialog = extended & WS_EX_DLGMODALFRAME && (style & WS_CAPTION) == WS_CAPTION &&
-                          viewer.state == WindowState::normal;
-    if (!(style & WS_SYSMENU) || !(isDialog || viewer.state == WindowState::lockMinimized)) return;
+                          viewer.placement.state == WindowState::normal;
+    if (!(style & WS_SYSMENU) || !(isDialog || viewer.placement.state == WindowState::lockMinimized)) return;
     const Menu menu = GetSystemMenu(viewer.frame, false);
     for (int item = GetMenuItemCount(menu) - 1; item >= 0; --item)
         if (const int id = GetMenuItemID(menu, item); id != SC_MOVE && id != SC_CLOSE)
@@ -93,9 +95,9 @@ void trimSystemMenu(const Viewer &viewer) {
 
 void takeFrame(Viewer &viewer) {
     using namespace platform;
-    viewer.postponed.frame = viewer.isLocked;
+    viewer.placement.postponed.frame = viewer.screen.isLocked;
     const auto description = describe(viewer.object);
-    if (viewer.isLocked || !description) return;
+    if (viewer.screen.isLocked || !description) return;
     // The kind of the window stays as it was when it was opened.
     constexpr uint32_t frameBits = WS_CAPTION | WS_THICKFRAME | WS_SYSMENU | WS_MINIMIZEBOX | WS_MAXIMIZEBOX;
     const FrameStyle wanted = frameStyle(*description);
@@ -104,7 +106,7 @@ void takeFrame(Viewer &viewer) {
     const uint32_t newStyle = (style & ~frameBits) | (wanted.style & frameBits),
                    newExtended = (extended & ~WS_EX_DLGMODALFRAME) | (wanted.extended & WS_EX_DLGMODALFRAME);
     if (newStyle == style && newExtended == extended) return trimSystemMenu(viewer);
-    const Size room = viewer.room;
+    const Size room = viewer.layout.room;
     SetWindowLong(viewer.frame, GWL_STYLE, newStyle);
     SetWindowLong(viewer.frame, GWL_EXSTYLE, newExtended);
     SetWindowPos(viewer.frame, {}, 0, 0, 0, 0,
@@ -172,7 +174,8 @@ void updateCaption(Program &program, Viewer &viewer) {
     CDBGETVALUE(own, viewer.object, engine::property::caption, &caption);
     if (&viewer == &program.viewers.main()) {
         if (caption.empty()) CDBGETVALUE(own, viewer.book, engine::property::caption, &caption);
-        if (caption.empty()) caption = textOrNumber(programPrefix) + titleOf(viewer);
+        if (caption.empty())
+            caption = textOrNumber(programPrefix) + titleOf(CDBFILEPATH(own, viewer.instance));
     }
     const std::string start = textOrNumber(prefix);
     SetWindowText(viewer.frame, start.size() + caption.size() <= longest ? start + caption : start);

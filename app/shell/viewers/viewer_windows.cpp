@@ -5,6 +5,7 @@
 #include "app/runtime/script_texts.h"
 #include "app/shell/books/books.h"
 #include "app/shell/books/pages.h"
+#include "app/shell/books/saving.h"
 #include "app/shell/messages.h"
 #include "app/shell/notifications.h"
 #include "app/shell/viewers/modal_viewers.h"
@@ -103,7 +104,7 @@ Viewer *openViewer(Program &program, Value value) {
         return nullptr;
     }
     readSettings(program, viewer);
-    viewer.pageSize = pageSizeOf(page);
+    viewer.layout.pageSize = pageSizeOf(page);
     placeWindow(program, viewer, *description);
     setState(program, viewer, static_cast<WindowState>(description->defaultState));
     if (description->tile) tile(program, viewer, static_cast<Edge>(description->tile));
@@ -141,7 +142,7 @@ void showWithProgram(Program &program, bool isActive) {
         if (isActive && std::exchange(viewer->isHiddenWithProgram, false)) {
             ShowWindow(viewer->frame,
                        IsIconic(viewer->frame) ? platform::SW_SHOWNA : platform::SW_SHOWNOACTIVATE);
-        } else if (!isActive && !viewer->isLocked && IsWindowVisible(viewer->frame) &&
+        } else if (!isActive && !viewer->screen.isLocked && IsWindowVisible(viewer->frame) &&
                    CDBGETVALUE(own, viewer->object, engine::property::hideondeactivate)) {
             viewer->isHiddenWithProgram = true;
             ShowWindow(viewer->frame, platform::SW_HIDE);
@@ -182,7 +183,7 @@ void destroyWindow(Program &program, Viewer &viewer) {
     if (!viewer.isOpen()) return;
     viewer.isClosing = true;
     stopWaitingFor(program, viewer);
-    if (viewer.edge != Edge::none) tile(program, viewer, Edge::none);
+    if (viewer.tiling.edge != Edge::none) tile(program, viewer, Edge::none);
     DestroyWindow(viewer.frame);
 }
 

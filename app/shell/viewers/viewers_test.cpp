@@ -1,6 +1,7 @@
 // Several viewers, and what becomes of them and of their books when others open and close.
 #include "app/shell/books/books.h"
 #include "app/shell/books/pages.h"
+#include "app/shell/books/saving.h"
 #include "app/shell/program_test_fixture.h"
 #include "platform/windows.h"
 
@@ -150,6 +151,32 @@ TEST_F(ViewersTest, AllWindowsOfABookGoOnWithItsCopy) {
                    "pageNumber of currentPage of viewer \"second\"\n"
                    "script name of this page = \"changed\"\n"
                    "script activate mainWindow\nanswer No \"COPY.QVN\"\nkey Alt+F4\n"),
+              "");
+}
+
+TEST_F(ViewersTest, AScriptGoesOnWhenAnotherProgramClosesTheViewerForWhichItWaits) {
+    giveScript(bookReference(), readsNotes + "to handle KeyChar key\n system STRING told\n"
+                                             " show viewer \"second\" as modal\n told = \"went on\"\nend\n");
+    EXPECT_EQ(play("type \"x\"\nscript position of viewer \"second\" = 3000,3000\n" // it covers nothing
+                   "expect \"true\" visible of viewer \"second\"\n"
+                   "script close viewer \"second\"\nexpect \"went on\" told()\n"),
+              "");
+}
+
+TEST_F(ViewersTest, AViewerLearnsWhichOneWasLeft) {
+    giveScript(second, "to handle EnterWindow other\n system STRING told\n"
+                       " told = (other = mainWindow) && (other = viewer \"second\")\nend\n");
+    EXPECT_EQ(play("script get told(); show viewer \"second\"\nexpect \"true false\" told()\n"
+                   "script activate mainWindow; get told(); activate viewer \"second\"\n"
+                   "expect \"true false\" told()\n"),
+              "");
+}
+
+TEST_F(ViewersTest, ASizeThatIsSetWhileTheScreenIsLockedSurvivesAnotherFrame) {
+    EXPECT_EQ(play("script show viewer \"second\"; lockScreen of viewer \"second\" = true; "
+                   "size of viewer \"second\" = 300,200; borderStyle of viewer \"second\" = thinFrame\n"
+                   "script lockScreen of viewer \"second\" = false\n"
+                   "expect \"300,200\" size of viewer \"second\"\n"),
               "");
 }
 

@@ -27,10 +27,10 @@ bool createParts(Program &program, Viewer &viewer) {
                             program.start.instance);
     };
     const BarIds ids = &viewer == &program.viewers.main() ? barsOfMain : barsOfOthers;
-    viewer.verticalBar = create("SCROLLBAR", SBS_VERT, ids.vertical);
-    viewer.horizontalBar = create("SCROLLBAR", SBS_HORZ, ids.horizontal);
+    viewer.layout.verticalBar = create("SCROLLBAR", SBS_VERT, ids.vertical);
+    viewer.layout.horizontalBar = create("SCROLLBAR", SBS_HORZ, ids.horizontal);
     viewer.client = create(clientClass, WS_VISIBLE | WS_CLIPCHILDREN, clientId);
-    const bool isComplete = viewer.verticalBar && viewer.horizontalBar && viewer.client;
+    const bool isComplete = viewer.layout.verticalBar && viewer.layout.horizontalBar && viewer.client;
     constexpr uint16_t noMemory = 4015;
     if (!isComplete) showMessage(noMemory, MB_OK | MB_ICONEXCLAMATION);
     return isComplete;

@@ -14,9 +14,7 @@ bool createWindows(Program &program, Viewer &viewer, const engine::WindowDescrip
 // What lies in a frame: for the frame itself, when it is made.
 bool createParts(Program &program, Viewer &viewer);
 
-// Sent to a client window by the timer that runs while a script wants to know that nothing happens.
-inline constexpr unsigned idleTimer = 1;
-// And by this one while the mouse selects text.
+// Sent to a client window by a timer while the mouse selects text.
 inline constexpr unsigned textTimer = 2;
 
 // To the main window: the program has become the active one (1), or another has.

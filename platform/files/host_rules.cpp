@@ -1,0 +1,115 @@
+#include "platform/files/host_rules.h"
+
+#include "platform/files/file_system.h"
+#include "platform/files/ini_text.h"
+#include "platform/machine.h"
+#include "platform/modules.h"
+#include "platform/system.h"
+#include "platform/text.h"
+
+#include <algorithm>
+#include <climits>
+#include <cstdlib>
+#include <sstream>
+
+#include <unistd.h>
+
+namespace platform {
+namespace {
+
+bool isAbsolute(const std::string &path) {
+    if (path.starts_with('/')) return true;
+    OutputDebugString(std::string(HostRules::fileName) + ": \"" + fromUtf8(path) +
+                      "\" is not a full path of the host.");
+    return false;
+}
+
+std::string folderOf(const std::string &host) {
+    return host.substr(0, host.rfind('/'));
+}
+
+bool isInOrEqual(const std::string &host, const std::string &folder) {
+    return (host + '/').starts_with(folder + '/');
+}
+
+// How much of a path the user has shown to this program: up to a drive or the folder of temporary files, or
+// as far as it leads towards the folder where the program was started.
+size_t shownLength(const std::string &host) {
+    const FileSystem &system = shared<FileSystem>();
+    const Drive *drive = system.holding(host);
+    size_t length = drive ? drive->folder.size() : 0;
+    for (const std::string &temporary : {system.temporary(), followLinks(system.temporary())})
+        if (isInOrEqual(host, temporary)) length = std::max(length, temporary.size());
+    const std::string started = system.startedIn() + '/', path = host + '/';
+    const auto differs = std::mismatch(path.begin(), path.end(), started.begin(), started.end()).first;
+    return std::max(length, path.rfind('/', static_cast<size_t>(differs - path.begin()) - 1));
+}
+
+bool isHidden(const std::string &host) {
+    return host.find("/.", shownLength(host)) != std::string::npos;
+}
+
+} // namespace
+
+HostRules::HostRules(const std::string &settingsFolder) {
+    const IniText text(readHostFile(settingsFolder + '/' + std::string(fileName)));
+    for (const std::string &name : text.keys("programs"))
+        if (const std::string &path = *text.value("programs", name); isAbsolute(path))
+            programs.push_back({name, path});
+    if (const std::string *listed = text.value("libraries", "folders")) {
+        std::istringstream folders(*listed);
+        for (std::string folder; std::getline(folders, folder, ';');)
+            if (isAbsolute(folder)) libraryFolders.push_back(folder);
+    }
+    for (const std::string &letter : text.keys("drives")) {
+        const std::string &value = *text.value("drives", letter);
+        const size_t path = std::min(value.find('/'), value.size());
+        if (letter.size() != 1 || !isAbsolute(value.substr(path))) continue;
+        const std::string_view kind = std::string_view(value).substr(0, path);
+        const auto says = [&](std::string_view word) { return kind.find(word) != kind.npos; };
+        drives.push_back({letter[0], value.substr(path),
+                          says("removable")                 ? DriveKind::removable
+                          : says("remote") || says("cdrom") ? DriveKind::remote
+                                                            : DriveKind::fixed,
+                          says("readonly") || says("cdrom"), says("cdrom")});
+    }
+}
+
+std::string HostRules::program(std::string_view name) const {
+    for (const Program &program : programs)
+        if (lstrcmpi(program.name, name) == 0) return program.path;
+    return "";
+}
+
+std::string followLinks(const std::string &host) {
+    constexpr int mostLinks = 40;
+    std::string path = host;
+    while (path.ends_with('/')) path.pop_back();
+    for (int links = 0; links < mostLinks && !path.empty(); ++links) {
+        if (char *real = realpath(path.c_str(), nullptr)) {
+            path = real;
+            std::free(real);
+            return path == "/" ? "" : path;
+        }
+        if (path.find('/') == path.npos) break;
+        const std::string folder = followLinks(folderOf(path));
+        char target[PATH_MAX];
+        const ssize_t length = readlink(path.c_str(), target, sizeof target);
+        if (length < 0) return folder + path.substr(path.rfind('/'));
+        const std::string next(target, static_cast<size_t>(length));
+        path = next.starts_with('/') ? next : folder + '/' + next;
+    }
+    return path;
+}
+
+bool isProtected(const std::string &host) {
+    const FileSystem &system = shared<FileSystem>();
+    const std::string real = followLinks(host);
+    if (isHidden(host) || isHidden(real)) return true;
+    // What lies above must stay in its place, too.
+    return std::ranges::any_of(system.protectedPlaces(), [&](const std::string &place) {
+        return folderOf(real) == place || isInOrEqual(place, real);
+    });
+}
+
+} // namespace platform

@@ -1,0 +1,50 @@
+// What books may use of the user's computer: which of its programs they may start, where libraries may lie,
+// which drives there are. The file host.ini in the settings folder says so. The user writes it by hand, and
+// it is read once, when the machine starts.
+//
+//     [programs]
+//     gedit=/usr/bin/gedit
+//     [libraries]
+//     folders=/opt/quorvane/extensions;/home/me/extensions
+//     [drives]
+//     D=/home/me/books
+//     E=cdrom /media/cdrom
+//
+// Paths are the host's. Before the folder of a drive its kind may stand: cdrom, removable or remote; readonly
+// goes with each. Nothing in the machine writes this file, whoever asks for it.
+#pragma once
+
+#include "platform/files.h"
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace platform {
+
+struct HostRules {
+    static constexpr std::string_view fileName = "host.ini";
+
+    HostRules() = default;
+    explicit HostRules(const std::string &settingsFolder);
+
+    // The host path of a program; empty when it may not be started. Names ignore case.
+    std::string program(std::string_view name) const;
+
+    struct Program {
+        std::string name, path;
+    };
+    std::vector<Program> programs;
+    std::vector<std::string> libraryFolders;
+    std::vector<Drive> drives;
+};
+
+// Where a host name leads through all links, without a slash at its end: the root is empty. What does not
+// exist yet is kept as it is.
+std::string followLinks(const std::string &host);
+
+// Files that decide what runs on this computer: the settings, this program and its libraries, the programs
+// that books may start, and the hidden files of the user. No call changes them, by whatever name.
+bool isProtected(const std::string &host);
+
+} // namespace platform

@@ -1,0 +1,86 @@
+#include "platform/files/host_rules.h"
+
+#include "platform/files/file_system.h"
+#include "platform/ini.h"
+#include "platform/machine_test_fixture.h"
+#include "platform/modules.h"
+
+#include <fstream>
+
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace platform {
+namespace {
+
+class HostRulesTest : public MachineTest {
+protected:
+    void make(const std::string &name) const { std::ofstream(folder() + '/' + name) << "kept"; }
+    void link(const std::string &target, const std::string &name) const {
+        ASSERT_EQ(symlink(target.c_str(), (folder() + '/' + name).c_str()), 0);
+    }
+};
+
+// Each of these would let a book decide what runs on the user's computer.
+TEST_F(HostRulesTest, NoCallChangesWhatDecidesOnPrograms) {
+    for (const char *made : {"tools", "tools/bin", "libraries", ".config", "books"})
+        mkdir((folder() + '/' + made).c_str(), 0700);
+    for (const char *made : {"tools/bin/edit", "libraries/own.so", ".profile", ".config/start", "plain"})
+        make(made);
+    link("libraries", "lib");
+    link(".profile", "notes.txt");
+    link(settings() + "/host.ini", "fresh.txt"); // leads to a file that isn't there yet
+    link("plain", ".linked");
+    std::ofstream(settings() + "/host.ini")
+        << "[programs]\nedit=" << folder() << "/tools/bin/edit\n[libraries]\nfolders=" << folder()
+        << "/libraries\n"
+        << "[drives]\nS=" << settings() << "\nR=readonly " << folder() << "/books\n";
+    Machine machine({.root = folder(), .settings = settings(), .temporary = folder() + "/books"});
+    const TaskHere here(machine);
+
+    for (const char *name : {"C:\\.PROFILE", "C:\\%2E%70ROFILE", "C:\\NOTES.TXT", "C:\\.NEW",
+                             "C:\\.CONFIG\\START", "C:\\.CONFIG\\NEW", "C:\\.LINKED", "C:\\LIBRARIES\\OWN.SO",
+                             "C:\\LIB\\NEW.SO", "C:\\books\\..\\lib\\new.so", "C:\\TOOLS\\BIN\\EDIT",
+                             "C:\\FRESH.TXT", "S:\\HOST.INI", "S:\\QV40.INI", "R:\\NEW"}) {
+        EXPECT_EQ(_lcreat(name, 0), noFile) << name;
+        EXPECT_EQ(_lopen(name, OF_READWRITE), noFile) << name;
+        EXPECT_NE(deleteFile(name), 0) << name;
+        EXPECT_NE(makeDirectory(name), 0) << name;
+        EXPECT_NE(renameFile("C:\\PLAIN", name), 0) << name;
+        EXPECT_NE(renameFile(name, "C:\\STOLEN"), 0) << name;
+        EXPECT_FALSE(ReplaceFile("C:\\PLAIN", name)) << name;
+        if (name[0] == 'S') continue; // settings are written as such
+        EXPECT_FALSE(WritePrivateProfileString("a", "b", "c", name)) << name;
+    }
+    for (const char *above : {"C:\\LIBRARIES", "C:\\TOOLS", "C:\\.CONFIG"})
+        EXPECT_EQ(renameFile(above, "C:\\AWAY"), accessDenied) << above;
+
+    for (const char *name : {"HOST.INI", "host.ini", "%48ost.ini", "S:\\HOST.INI", "C:\\FRESH.TXT"})
+        EXPECT_FALSE(WritePrivateProfileString("programs", "sh", "/bin/sh", name)) << name;
+    EXPECT_TRUE(WritePrivateProfileString("programs", "sh", "/bin/sh", "QV40.INI"));
+    EXPECT_EQ(WinExec("sh.exe -c true", 1), 2u);
+    EXPECT_EQ(readHostFile(folder() + "/libraries/own.so"), "kept");
+    EXPECT_EQ(readHostFile(folder() + "/.profile"), "kept");
+    EXPECT_EQ(readHostFile(folder() + "/plain"), "kept");
+
+    EXPECT_EQ(deleteFile("C:\\PLAIN"), 0) << "all others are free";
+    EXPECT_EQ(makeDirectory("C:\\LIBRARIES.NEW"), 0);
+}
+
+TEST_F(HostRulesTest, DrivesAreThoseThatTheUserLists) {
+    mkdir((folder() + "/.books").c_str(), 0700);
+    std::ofstream(settings() + "/host.ini") << "[drives]\nd=" << folder() << "/.books\nE = cdrom " << folder()
+                                            << "\nF=removable " << folder() << "\nG=books\nH1=/\n";
+    Machine machine({.root = folder(), .settings = settings(), .temporary = folder()});
+    const TaskHere here(machine);
+    EXPECT_EQ(GetDriveType(3), DriveKind::fixed);
+    EXPECT_TRUE(driveFacts('E')->cdRom);
+    EXPECT_EQ(GetDriveType(5), DriveKind::removable);
+    EXPECT_EQ(GetDriveType(6), DriveKind::none) << "not a full path";
+    const File file = _lcreat("D:\\BOOK.QVN", 0);
+    EXPECT_NE(file, noFile) << "the user has shown this hidden folder";
+    _lclose(file);
+}
+
+} // namespace
+} // namespace platform
