@@ -1,8 +1,9 @@
-// What the author does with many objects at once: selecting, moving and undoing, beside ten. 1,000
-// are about as many as a page can hold.
+// What the author does with many objects at once: selecting, moving, undoing, clearing and copying, beside
+// ten. 1,000 are about as many as a page can hold.
 #include "benchmarks/measure.h"
 
 #include "data/commands.h"
+#include "engine/books/book_file.h"
 #include "engine/books/books.h"
 #include "engine/books/navigation.h"
 #include "engine/classes/class_table.h"
@@ -28,7 +29,7 @@ constexpr int few = 10, many = 1000, size = 100, columns = 50; // page units
 
 // Milliseconds for 1,000 objects.
 struct Times {
-    double select = 0, move = 0, undo = 0;
+    double select = 0, move = 0, undo = 0, clear = 0, copyPage = 0;
 };
 
 Times measure(int count) {
@@ -63,6 +64,20 @@ Times measure(int count) {
                                     }) *
                  many / count;
     times.undo = benchmarks::timeOf(rounds, [&] { CDBSENDUNDO(call, client, command::undo); }) * many / count;
+    times.clear = benchmarks::timeOf(rounds,
+                                     [&] {
+                                         send(command::clear);
+                                         CDBSENDUNDO(call, client, command::undo);
+                                     }) *
+                  many / count;
+    send(command::selectPage);
+    times.copyPage = benchmarks::timeOf(rounds,
+                                        [&] {
+                                            send(command::duplicate);
+                                            DispatchSend(call, threadOf(client)->book->record.get(),
+                                                         objectMessage::deletePage, 1);
+                                        }) *
+                     many / count;
     CDBVIEWNONE(call, client);
     CDBFILECLOSE(call, client, true);
     CDBDESTROYINSTANCE(call, client);
@@ -80,4 +95,7 @@ int main() {
     benchmarks::report("selecting 1,000 objects at once", all.select, "ten at a time", ten.select);
     benchmarks::report("moving 1,000 objects at once", all.move, "ten at a time", ten.move);
     benchmarks::report("undoing the move", all.undo, "ten at a time", ten.undo);
+    benchmarks::report("clearing them, and undoing that", all.clear, "ten at a time", ten.clear);
+    benchmarks::report("copying their page, and deleting the copy", all.copyPage, "pages of ten",
+                       ten.copyPage);
 }

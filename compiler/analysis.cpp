@@ -153,6 +153,8 @@ void Analysis::command(StatementNode &node) {
         read(*node.operands, type::Array);
     else if (entry.call >= 0)
         arguments(routine(entry.call), node.operands);
+    if (node.token == Token::TOK_GO && node.operands->next)
+        read(*node.operands->next, -type::String); // password
 }
 
 void Analysis::clear(ExpressionNode &node) {
@@ -385,7 +387,7 @@ void Analysis::readName(VariableRef &node, TypeNumber wanted, ArrayUse arrays) {
         if (arrays == NO_ARRAY && wanted != type::Array) fail(Error::ARRAY_MISUSED, node);
         return;
     }
-    if (wanted == type::Array) fail(Error::ARRAY_MISUSED, node);
+    if (wanted == type::Array) fail(Error::ARRAY_NOT_DECLARED, node);
     const bool isText =
         node.chunks || wanted == type::Void || wanted == type::Value || std::abs(wanted) == type::String;
     if (!variable && !isText) {

@@ -412,13 +412,24 @@ TypeNumber Generator::reference(PageRefExpr &node) {
         break;
     }
     default:
-        emitter.pushWord(node.referredClass);
+        if (node.className.empty())
+            emitter.pushWord(node.referredClass);
+        else
+            extensionClass(node);
         if (isObject)
             emitter.call(byId ? builtin::graphicById : builtin::graphicByName);
         else
             emitter.call(byId ? builtin::resourceById : builtin::resourceByName);
     }
     return type::PropObject;
+}
+
+// The number that a class has in the book of the object that lies below the name or id on the stack.
+void Generator::extensionClass(const PageRefExpr &node) {
+    emitter.copy(8);
+    emitter.drop(4);
+    constants.write({Constant::TEXT, 0, 0, node.className}, -type::String, node);
+    emitter.call(builtin::classOfControl);
 }
 
 } // namespace compiler

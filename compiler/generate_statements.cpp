@@ -11,6 +11,7 @@ namespace {
 constexpr unsigned PARENT = 0x4020, SHARED_SCRIPT = 0x426A, PAGE_NUMBER = 0x401F; // properties
 constexpr unsigned BEFORE = 4, AFTER = 8;                                         // kinds of sends
 constexpr int LIBRARY_VOID = 10;
+constexpr int FIRST_ARGUMENT = 8; // of a set handler: the new value
 
 // The type behind each type of library functions.
 constexpr TypeNumber LIBRARY_TYPES[] = {-type::Int,     -type::Word,   -type::Int,   -type::Word,
@@ -65,6 +66,10 @@ void Generator::command(StatementNode &node) {
         own(*node.operands);
         return popSlot(words.it, 4, false, true);
     case Token::TOK_GO: // the destination may be found only after its book has been opened
+        if (ExpressionNode *password = node.operands->next) {
+            value(*password);
+            emitter.call(builtin::offerPassword);
+        }
         emitter.pushLong(1);
         emitter.byte(Opcode::OP_POP_SYSVALUE, IN_DESTINATION);
         value(*node.operands);
@@ -219,7 +224,13 @@ void Generator::send(SendStatement &node) {
         value(*node.viewer);
         emitter.byte(Opcode::OP_POP_SYSVALUE, WINDOW);
     }
-    const int bytes = 4 * pushReversed(node.operands, true);
+    // A set handler passes a new value on, under the same name or another one.
+    const bool isSet = forwards && kind == HandlerKind::SET;
+    int bytes = 4 * pushReversed(node.operands, true);
+    if (isSet && bytes == 0) {
+        pushSlot(FIRST_ARGUMENT, 4, false);
+        bytes = 4;
+    }
     if (forwards) {
         pushParent(SHARED_SCRIPT);
         keywordObject(KeywordObject::TARGET);
@@ -235,10 +246,13 @@ void Generator::send(SendStatement &node) {
 
     const unsigned order = node.token == Token::TOK_SENDBEFORE  ? BEFORE
                            : node.token == Token::TOK_SENDAFTER ? AFTER
+                           : isSet                              ? unsigned(HandlerKind::SET)
                                                                 : 0;
     if (node.computedMessage) {
         value(*node.computedMessage);
         emitter.byte(Opcode::OP_SEND, order);
+    } else if (isSet) {
+        return emitter.callNamed(node.message->text, order, bytes - 4);
     } else if (const auto *message = data::findSymbol(data::SymbolTable::messages, node.message->text)) {
         emitter.byteAndWord(Opcode::OP_SEND_NUMBERED, order, message->number);
     } else {

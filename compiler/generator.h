@@ -69,6 +69,7 @@ private:
     void pushArguments(const Routine &routine, ExpressionNode *arguments, Label &resume);
     void makeList(ExpressionNode *items);
     TypeNumber reference(PageRefExpr &node);
+    void extensionClass(const PageRefExpr &node);
     void keywordObject(KeywordObject object);
     int pushReversed(ExpressionNode *first, bool asMessage); // as a handler takes its arguments
 

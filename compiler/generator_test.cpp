@@ -222,6 +222,8 @@ TEST_F(GeneratorTest, SaysWhatIsWrongAndWhere) {
         {"local a[2]; put a[1][1] into p", "26: a[1][1]"},
         {"local a[2]; put a into p", "27: put a into p"},
         {"local a[2]; put a & 1 into p", "27: a"},
+        {"fill p with 0", "25: p"},
+        {"get dimensions(p)", "25: p"},
         {"local a[2], b[2]; put a into b; send foo a; get dimensions(a)", "none"},
         {"local a, b, A", "28: A"},
         {"local p", "28: p"},

@@ -129,7 +129,7 @@ TEST_F(ScriptBlockTest, CompilesTextsThatRunInTheFrameOfAHandler) {
     const std::string slotOfN = std::to_string(readVariables(request.variables)[1].entry->slot);
     EXPECT_EQ(codeOf("n + 1", true),
               "DROP -10; PUSH_LOCAL_DWORD " + slotOfN +
-                  "; CONVERT_NUMBER 32805; PUSH_NUMBER_BYTE 1; PUSH_STACK_ADDR_NEAR 20; "
+                  "; CONVERT_NUMBER 33573; PUSH_NUMBER_BYTE 1; PUSH_STACK_ADDR_NEAR 20; "
                   "CALL_BUILTIN_B 72; NUMBER_TO_VALUE; PUSH_DWORD 305419896; JUMP_FAR");
 
     // What a statement keeps for later lies beside the frame, from its first byte on.

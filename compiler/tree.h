@@ -172,6 +172,7 @@ struct PageRefExpr : ExpressionNode {
     int16_t position = 0;
     ExpressionNode *designator = nullptr; // name, number or id; null when `position` tells
     ExpressionNode *owner = nullptr;      // after `of`; null = where the script runs
+    std::string_view className;           // of a control of an extension: only the run knows its class
 };
 
 enum class KeywordObject : uint8_t {

@@ -95,6 +95,8 @@ void TreeBuilder::buildExpression() {
         reference->form = ReferenceForm(number(1));
         reference->designator = expression(2);
         reference->position = int16_t(number(3));
+        if (reference->referredClass == uint16_t(Token::TOK_VBXBINDING))
+            reference->className = textOf(right[0]);
         break;
     }
     case ParserAction::owner: {

@@ -4,6 +4,7 @@
 #include "platform/geometry.h"
 #include "platform/handles.h"
 
+#include <atomic>
 #include <cstdint>
 
 namespace platform {
@@ -82,6 +83,16 @@ void SetCaretPos(Point client);
 Point GetCaretPos();
 // The caret blinks every 530 ms on a host window; a headless machine keeps it steady unless asked.
 void setCaretBlink(bool blink);
+
+// ---- Work that goes on for long ----
+//
+// A program that runs on without looking for messages, as a script in a loop does, looks at this from time to
+// time, which costs next to nothing. True: somebody wants it to call takeInterruption.
+const std::atomic<bool> &interruption();
+// Lets the host show the screen and bring input. Answers what the user has wanted for half a second:
+// Ctrl+Break or the closed window of the host. Nobody else hears of it then.
+enum class Interruption : uint8_t { none, stop, close };
+Interruption takeInterruption();
 
 // One short sound; headless machines count them.
 void MessageBeep(unsigned kind = 0);

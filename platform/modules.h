@@ -184,7 +184,10 @@ const Entry *entryAt(FarAddress address);
 // Starts a program of ours as a new task and returns when it waits for its first message, or has ended. Host
 // programs start only when the user has listed them (platform/files/host_rules.h). Above 32: started.
 // 2 file not found, 3 path not found, 8 no memory, 11 not a program.
-unsigned WinExec(std::string_view commandLine, int show);
+//
+// When a host program has ended, this task calls `whenEnded` at the next turn of its message loop, or soon
+// after.
+unsigned WinExec(std::string_view commandLine, int show, std::function<void()> whenEnded = {});
 
 // The module that an instance belongs to, which is the same for all tasks of a program; else the module
 // itself.

@@ -27,9 +27,6 @@ void EndPaint(Window window, const PaintData &paint);
 DeviceContext GetDC(Window window);
 // Clipped to the visible window with its frame; (0, 0) is the window's corner.
 DeviceContext GetWindowDC(Window window);
-// The same coordinates as GetDC, clipped by the parent's client area instead: for the outline that a control has
-// on its dialog.
-DeviceContext GetDCInParent(Window control);
 bool ReleaseDC(Window window, DeviceContext context);
 
 // `erase` is kept once set, until the next BeginPaint.

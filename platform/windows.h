@@ -151,6 +151,9 @@ Rect GetClientRect(Window window); // left and top are 0
 void AdjustWindowRect(Rect &rect, uint32_t style, bool menu);
 void AdjustWindowRectEx(Rect &rect, uint32_t style, bool menu, uint32_t extendedStyle);
 
+// The user holds down a box of the caption (HTSYSMENU, HTREDUCE, HTZOOM): for who paints the frame himself.
+bool isBoxPressed(Window window, int hit);
+
 Point ClientToScreen(Window window, Point point);
 Point ScreenToClient(Window window, Point point);
 Point MapWindowPoints(Window from, Window to, Point point);

@@ -1,7 +1,10 @@
 // How the machine knows this library, and what begins and ends with it.
 #include "platform/modules.h"
+#include "support/effects/entries.h"
+#include "support/look/registration.h"
 
-#include <array>
+#include <iterator>
+#include <vector>
 
 namespace support {
 namespace {
@@ -11,14 +14,14 @@ struct Service {
     bool (*start)(platform::Module module); // false: the library cannot be used
     void (*exit)();
 };
-constexpr std::array<Service, 0> services{};
+constexpr Service services[] = {{ZORVCTLINIT, ZORVCTLEXIT}};
 
 void exitServices(size_t count) {
     while (count-- > 0) services[count].exit();
 }
 
 bool start(platform::Module module) {
-    for (size_t i = 0; i < services.size(); ++i) {
+    for (size_t i = 0; i < std::size(services); ++i) {
         if (services[i].start(module)) continue;
         exitServices(i); // what has begun by then
         return false;
@@ -27,11 +30,24 @@ bool start(platform::Module module) {
 }
 
 void exit() {
-    exitServices(services.size());
+    exitServices(std::size(services));
+}
+
+std::vector<platform::Entry> entries() {
+    std::vector<platform::Entry> all{{"ZORVCTLPAUSE", ZORVCTLPAUSE},
+                                     {"ZORVCTLRESUME", ZORVCTLRESUME},
+                                     {"ZORVCTLPAUSED", ZORVCTLPAUSED},
+                                     {"ZORVCTLISAPPREGISTERED", ZORVCTLISAPPREGISTERED},
+                                     {"ZORVCTLUNREGISTERNUIAPP", ZORVCTLUNREGISTERNUIAPP},
+                                     {"ZORVCTLDISABLEDIALOGBEVEL", ZORVCTLDISABLEDIALOGBEVEL},
+                                     {"ZORVCTLENABLEDIALOGBEVEL", ZORVCTLENABLEDIALOGBEVEL}};
+    const std::vector<platform::Entry> effects = effectEntries();
+    all.insert(all.end(), effects.begin(), effects.end());
+    return all;
 }
 
 const platform::ModuleRegistration registration{
-    {.name = "QV40RCR", .fileName = "MQV40RCR.DLL", .start = start, .exit = exit}};
+    {.name = "QV40RCR", .fileName = "MQV40RCR.DLL", .start = start, .exit = exit, .entries = entries()}};
 
 } // namespace
 } // namespace support

@@ -2,6 +2,7 @@
 
 #include "data/lookup.h"
 #include "platform/machine.h"
+#include "platform/machine/end_signals.h"
 #include "platform/system.h"
 #include "platform/text.h"
 
@@ -14,6 +15,7 @@ namespace console {
 namespace {
 
 int run(const Command &command, const Arguments &arguments) {
+    const platform::EndSignals signals;
     platform::MachineOptions options;
     options.headless = false; // what it has to tell goes to standard error
     platform::Machine machine(options);

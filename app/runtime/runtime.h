@@ -69,6 +69,8 @@ struct Runtime {
     HandlerSource &handlers;
     const std::span<const Feature *const> features; // what the program adds to the language
     ScriptErrors errors;
+    // Objects whose scripts can't run any more, and which the user wants to keep all the same.
+    std::vector<engine::Reference> deadScripts;
     ProgramSwitches switches;
     SystemVariables variables;
     SystemBooks systemBooks;
@@ -79,6 +81,7 @@ struct Runtime {
     engine::DrawingStyle drawing; // of the next object that a script draws
     ScriptFiles files;
     std::vector<std::string> knownPasswords; // scrambled; books are tried with them
+    std::string offeredPassword;             // by the running `go`, clear or scrambled
     std::string numberFormat;                // sysnumberformat, a picture; empty: none
     engine::ValueSettings settings;          // what scripts have made of the reader's conventions
     const std::unique_ptr<Machine> machine;

@@ -22,8 +22,9 @@ struct ScriptErrors {
     std::string faultyText;                 // where the last text is wrong that did not compile
     // One is being shown: what fails meanwhile is only kept.
     bool busy = false;
-    // `break to system`, or calls without end: everything that runs ends.
+    // `break to system`, calls without end, or the user: everything that runs ends.
     bool leavesAll = false;
+    bool breaksToSystem = false; // it was the first of them
     // How the last handler ended that was called from outside of scripts, or by a routine.
     enum class RunEnd : uint8_t { regular, error, breakToSystem } lastRun = RunEnd::regular;
 };

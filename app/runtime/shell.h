@@ -62,6 +62,8 @@ public:
 
     // Tells the user. Scripts may run meanwhile.
     virtual void showScriptError(Runtime &, const ErrorReport &) {}
+    // Whether the user wants to stop a script that runs on and on. They have asked for that, or want to leave.
+    virtual bool askToStopScript(Runtime &, bool /*leaves*/) { return false; }
     // The outermost handler of an event has ended: saves that were put off can be made, and the viewer that
     // was current when the event began becomes so again.
     virtual void scriptsHaveEnded(Runtime &) {}

@@ -9,6 +9,7 @@
 #include "app/shell/books/pages.h"
 #include "app/shell/dialogs/boxes.h"
 #include "app/shell/dialogs/dialogs.h"
+#include "app/shell/dialogs/look.h"
 #include "app/shell/dialogs/splash.h"
 #include "app/shell/input/focus.h"
 #include "app/shell/messages.h"
@@ -51,11 +52,13 @@ std::string bookOnCommandLine(const std::string &commandLine) {
 }
 
 int main(const platform::ProgramStart &start) {
+    const ProgramLook look(start.instance); // before anything could open a dialog
     Program program(start);
     return program.run();
 }
 
-const platform::ModuleRegistration registration({.name = "QV40RUN", .fileName = "QV40RUN.EXE", .main = main});
+const platform::ModuleRegistration
+    registration({.name = "QV40RUN", .fileName = "QV40RUN.EXE", .libraries = {"MQV40RCR.DLL"}, .main = main});
 
 } // namespace
 
@@ -79,7 +82,7 @@ Program::~Program() {
 bool Program::begin() {
     const engine::TemporaryValues values(runtime.call);
     std::string path = bookOnCommandLine(start.commandLine);
-    path = path.empty() ? startupBook() : withBookExtension(path);
+    path = path.empty() ? startupBook() : bookToOpen(path);
     SplashWindow splash;
     if (path.empty()) splash.show(start.instance);
 
@@ -140,6 +143,14 @@ void Program::showScriptError(Runtime &, const ErrorReport &error) {
     }
     const ScriptPause pause(*this);
     showErrorBox(viewers.main().frame, start.instance, error);
+}
+
+bool Program::askToStopScript(Runtime &, bool leaves) {
+    constexpr uint16_t stopQuestion = 7101;
+    if (showMessage(stopQuestion, platform::MB_YESNO | platform::MB_ICONQUESTION) != platform::IDYES)
+        return false;
+    if (leaves) wantsToLeave = true;
+    return true;
 }
 
 void Program::scriptsHaveEnded(Runtime &) {

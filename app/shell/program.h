@@ -61,6 +61,7 @@ public:
     bool askBookPassword(Runtime &runtime, engine::Value book, BookPassword kind) override;
     AfterFailure tellFailure(uint8_t status, bool mayRetry) override;
     void showScriptError(Runtime &runtime, const ErrorReport &error) override;
+    bool askToStopScript(Runtime &runtime, bool leaves) override;
     void scriptsHaveEnded(Runtime &runtime) override;
     platform::Window dialogOwner() override { return viewers.main().frame; }
     platform::Module module() override { return start.instance; }

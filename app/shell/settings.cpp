@@ -1,6 +1,7 @@
 #include "app/shell/settings.h"
 
 #include "app/runtime/runtime.h"
+#include "platform/files.h"
 #include "platform/ini.h"
 #include "utilities/files.h"
 
@@ -42,8 +43,17 @@ void Settings::readAgain(ProgramSwitches &switches) {
     switches.isMetric = platform::GetProfileInt("intl", "iMeasure", 1) == 0;
 }
 
+bool startsWith3DInterface() {
+    return isOn("startup3DInterface");
+}
+
 std::string withBookExtension(std::string path) {
     return utilities::extensionOf(path).empty() ? path + ".qvn" : path;
+}
+
+std::string bookToOpen(std::string path) {
+    const auto facts = platform::fileFacts(path);
+    return facts && !(facts->attributes & platform::directoryFile) ? path : withBookExtension(std::move(path));
 }
 
 std::string startupBook() {

@@ -21,7 +21,12 @@ struct Settings {
 // The book that opens when nobody names one; its full path. Empty: none, or it cannot be found.
 std::string startupBook();
 
+// Dialogs begin with the three-dimensional look.
+bool startsWith3DInterface();
+
 // A name without an extension gets that of books.
 std::string withBookExtension(std::string path);
+// The same for a book that is there; its file may have no extension.
+std::string bookToOpen(std::string path);
 
 } // namespace app

@@ -206,6 +206,37 @@ void writeAutomaton(std::ostream &out, const Grammar &grammar, const Automaton &
     writeNumbers(out, "uint16_t TERMINAL", terminals);
 }
 
+// The symbols that pass a number on: words of a table, and what is made of numbers or lists.
+std::set<uint16_t> symbolsWithNumber() {
+    std::set<uint16_t> found;
+    for (const data::TokenInfo &token : data::tokens)
+        if (token.kind == data::TokenKind::value) found.insert(uint16_t(token.number));
+    const auto passesNumber = [&](const data::Production &row) {
+        const auto hasNumber = [&](size_t place) {
+            return place < row.right.size() && found.contains(row.right[place]);
+        };
+        switch (row.does) {
+        case data::ParserAction::none: return hasNumber(0);
+        case data::ParserAction::list:
+        case data::ParserAction::append: return true;
+        case data::ParserAction::pass: {
+            std::istringstream parts{std::string(row.parts)};
+            for (std::string part; parts >> part;)
+                if (part[0] == '=' || part[0] == '#' || (isdigit(part[0]) && hasNumber(std::stoul(part) - 1)))
+                    return true;
+            return false;
+        }
+        default: return false;
+        }
+    };
+    for (size_t before = 0; before != found.size();) {
+        before = found.size();
+        for (const data::Production &row : data::grammar)
+            if (passesNumber(row)) found.insert(uint16_t(row.left));
+    }
+    return found;
+}
+
 // data/README.md tells how parts are written.
 Part readPart(const std::string &text, const data::Production &production) {
     static const std::map<std::string, Part::Kind> words = {
@@ -229,9 +260,14 @@ Part readPart(const std::string &text, const data::Production &production) {
     for (std::string term; std::getline(terms, term, '+');) {
         const auto token = std::find_if(std::begin(data::tokens), std::end(data::tokens),
                                         [&](const data::TokenInfo &info) { return info.name == term; });
-        if (term[0] == '$')
-            part.added |= 1 << symbol(term.substr(1));
-        else
+        if (term[0] == '$') {
+            static const std::set<uint16_t> withNumber = symbolsWithNumber();
+            const int place = symbol(term.substr(1));
+            require(withNumber.contains(production.right[place]),
+                    "Production " + std::to_string(production.number) + ": symbol " + term.substr(1) +
+                        " has no number.");
+            part.added |= 1 << place;
+        } else
             part.number += token != std::end(data::tokens) ? int(token->number) : std::stoi(term);
     }
     return part;

@@ -330,6 +330,7 @@ int agree(const Book &) {
 constexpr MessageAnswer messages[] = {
     answer<objectMessage::initialise, initialise>,
     answer<objectMessage::newPage, newPage>,
+    answer<objectMessage::adoptPage, adoptPage>,
     answer<objectMessage::find, findPage>,
     answer<objectMessage::newViewer, newViewer>,
     answer<objectMessage::findViewer, findViewer>,

@@ -21,6 +21,7 @@ namespace {
 
 struct BookList {
     platform::HandleTable<BookFile> books{1, 32767}; // references carry twice the number
+    uint32_t stamps = 0;                             // that have been given
 };
 BookList &bookList() {
     return platform::shared<BookList>();
@@ -39,6 +40,7 @@ BookFile *newEntry(CallRecord &call) {
     if (!number) return fail(call, status::noLocalMemory), nullptr;
     BookFile *const book = bookByNumber(number);
     book->number = number;
+    book->stamp = ++bookList().stamps;
     return book;
 }
 

@@ -22,6 +22,7 @@ namespace engine {
 
 struct BookFile {
     uint16_t number = 0; // in reference values
+    uint32_t stamp = 0;  // which no other book has had since the engine started
     std::string path;    // canonical; empty for a book that was never saved
     StoreFile file;      // none: it is closed
     Locked<data::Book> record;

@@ -8,6 +8,7 @@
 #include "engine/clients/clients.h"
 #include "engine/clients/references.h"
 #include "engine/clients/target.h"
+#include "engine/copying/page_stream.h"
 #include "engine/editing/undo.h"
 #include "engine/text/text.h"
 #include "platform/text.h"
@@ -116,75 +117,6 @@ int setSkipFlag(BookRequest book, uint32_t id, bool isSkipped) {
 
 namespace {
 
-struct NewBackground {
-    ObjRef layer{};
-    uint32_t id = 0;
-    bool isNew = false;
-};
-
-NewBackground addBackground(BookRequest book) {
-    const StoreFile file = book.file();
-    const uint32_t id = book->nextBackgroundId;
-    const ObjRef layer = newLayerRecord(book.call, file, Background::classId,
-                                        {.book = OBJOPTOOH(book.call, book.record), .id = id});
-    if (!layer) return {};
-    if (PageOrder(book.call, *book, LayerKind::background).insert(SIZE_MAX, {.layer = layer, .id = id}))
-        return {layer, id, true};
-    CallRecord ignored;
-    freeLayerRecord(ignored, file, layer);
-    return {};
-}
-
-} // namespace
-
-ObjRef newPage(BookRequest book, ObjRef existing, uint16_t position) {
-    BookFile &file = *bookOfObject(book.record);
-    const BookUse use(file);
-    if (book->pageCount == UINT16_MAX) return book.fail(status::noNumberLeft), ObjRef{};
-
-    NewBackground background;
-    if (existing) {
-        const Locked<Background> record(book.call, file.file, existing);
-        if (!record) return {};
-        if (classOf(record.get()) != Background::classId) return book.fail(status::notFound), ObjRef{};
-        background = {existing, record->id, false};
-    } else {
-        background = addBackground(book);
-    }
-    if (!background.layer) return {};
-
-    const uint32_t id = book->nextPageId;
-    const ObjRef page =
-        newLayerRecord(book.call, file.file, Page::classId,
-                       {.book = OBJOPTOOH(book.call, book.record), .background = background.layer, .id = id});
-    position = std::min(position, uint16_t{book->pageCount});
-    if (!page || !PageOrder(book.call, *book, LayerKind::page)
-                      .insert(position, {.layer = page, .id = id, .background = background.id})) {
-        CallRecord ignored;
-        if (page) freeLayerRecord(ignored, file.file, page);
-        if (background.isNew) {
-            PageOrder(ignored, *book, LayerKind::background).remove(book->backgroundCount);
-            freeLayerRecord(ignored, file.file, background.layer);
-        }
-        return {};
-    }
-    DispatchSend(book.call, file.file, background.layer, objectMessage::addPageUse);
-    ++book->pageCount;
-    ++book->nextPageId;
-    if (background.isNew) {
-        ++book->backgroundCount;
-        ++book->nextBackgroundId;
-    }
-    OBJTOUCH(book.record);
-
-    CallRecord own; // the page is there, whatever those who learn of it do
-    DispatchSend(own, file.file, page, objectMessage::membership, 1, book.record);
-    tellClients(file, Renumbered::inserted, position);
-    return page;
-}
-
-namespace {
-
 // Takes a page or background out of the order, the names and the file.
 bool removeLayer(BookRequest book, LayerKind kind, const OrderedLayer &layer) {
     BookFile &file = *bookOfObject(book.record);
@@ -200,7 +132,99 @@ bool removeLayer(BookRequest book, LayerKind kind, const OrderedLayer &layer) {
     return freeLayerRecord(book.call, file.file, layer.layer);
 }
 
+// Gives one its place and its name.
+bool enterLayer(BookRequest book, LayerKind kind, size_t position, ObjRef layer, uint32_t background = 0) {
+    const Locked<Page> record(book.call, book.file(), layer);
+    if (!record) return false;
+    const bool isPage = kind == LayerKind::page;
+    const bool isSkipped = isPage && DispatchGet(book.call, record.get(), property::skipnavigation);
+    PageOrder order(book.call, *book, kind);
+    if (!order.insert(position,
+                      {.layer = layer, .id = record->id, .background = background, .isSkipped = isSkipped}))
+        return false;
+    Near<NameIndex> &names = isPage ? book->pageNames : book->backgroundNames;
+    if (addName(book.call, book.record, names, std::string(record->name), layer)) return true;
+    const uint8_t status = book.call.status;
+    order.remove(std::min(position, order.size() - 1));
+    return book.fail(status);
+}
+
+void freeLayers(BookRequest book, const NewLayers &made) {
+    const uint8_t status = book.call.status;
+    if (made.page) freeLayerRecord(book.call, book.file(), made.page);
+    if (made.isNewBackground && made.background) freeLayerRecord(book.call, book.file(), made.background);
+    book.call.status = status;
+}
+
+// Makes layers a part of the book whose records lie in its file already. On failure these go.
+ObjRef enterPage(BookRequest book, uint16_t position, NewLayers made) {
+    BookFile &file = *bookOfObject(book.record);
+    CallRecord &call = book.call;
+    position = std::min(position, uint16_t{book->pageCount});
+    uint32_t id = 0;
+    if (const Locked<Background> background(call, file.file, made.background); background)
+        id = background->id;
+    if (call.status ||
+        (made.isNewBackground && !enterLayer(book, LayerKind::background, SIZE_MAX, made.background))) {
+        freeLayers(book, made);
+        return {};
+    }
+    if (!enterLayer(book, LayerKind::page, position, made.page, id)) {
+        const uint8_t status = call.status;
+        if (std::exchange(made.isNewBackground, false))
+            removeLayer(book, LayerKind::background, PageOrder(call, *book, LayerKind::background).byId(id));
+        freeLayers(book, made);
+        call.status = status;
+        return {};
+    }
+    DispatchSend(call, file.file, made.background, objectMessage::addPageUse);
+    ++book->pageCount;
+    ++book->nextPageId;
+    if (made.isNewBackground) {
+        ++book->backgroundCount;
+        ++book->nextBackgroundId;
+    }
+    OBJTOUCH(book.record);
+
+    CallRecord own; // the page is there, whatever those who learn of it do
+    DispatchSend(own, file.file, made.page, objectMessage::membership, 1, book.record);
+    tellClients(file, Renumbered::inserted, position);
+    return made.page;
+}
+
 } // namespace
+
+ObjRef newPage(BookRequest book, ObjRef background, uint16_t position) {
+    BookFile &file = *bookOfObject(book.record);
+    const BookUse use(file);
+    if (book->pageCount == UINT16_MAX) return book.fail(status::noNumberLeft), ObjRef{};
+    const ObjRef self = OBJOPTOOH(book.call, book.record);
+    NewLayers made{.background = background, .isNewBackground = !background};
+    if (background) {
+        const Locked<> record(book.call, file.file, background);
+        if (!record) return {};
+        if (classOf(record.get()) != Background::classId) return book.fail(status::notFound), ObjRef{};
+    } else {
+        made.background = newLayerRecord(book.call, file.file, Background::classId,
+                                         {.book = self, .id = book->nextBackgroundId});
+        if (!made.background) return {};
+    }
+    made.page = newLayerRecord(book.call, file.file, Page::classId,
+                               {.book = self, .background = made.background, .id = book->nextPageId});
+    if (made.page) return enterPage(book, position, made);
+    freeLayers(book, made);
+    return {};
+}
+
+int adoptPage(BookRequest book, const ObjectStream *stream, PageAdoption *adoption) {
+    if (!stream || !adoption) return book.fail(status::valueNotAllowed);
+    BookFile &file = *bookOfObject(book.record);
+    const BookUse use(file);
+    if (book->pageCount == UINT16_MAX) return book.fail(status::noNumberLeft);
+    const NewLayers made = SerialReadPage(book.call, file, *stream, adoption->background);
+    if (made.page) adoption->page = enterPage(book, adoption->position, made);
+    return static_cast<bool>(adoption->page);
+}
 
 int deletePage(BookRequest book, uint16_t position) {
     BookFile &file = *bookOfObject(book.record);

@@ -27,6 +27,13 @@ int setSkipFlag(BookRequest book, uint32_t id, bool isSkipped);
 
 // On a background that exists, or on a new one. A position beyond the end is the end.
 ObjRef newPage(BookRequest book, ObjRef background, uint16_t position);
+// What has been written as a stream (copying/page_stream.h) becomes a page. 1 when it is there.
+struct PageAdoption {
+    uint16_t position = 0;
+    ObjRef background{}; // of a page that comes alone
+    ObjRef page{};       // the answer
+};
+int adoptPage(BookRequest book, const std::vector<std::byte> *stream, PageAdoption *adoption);
 // A background goes with its last page; then the answer is 1. Status 83: a book needs a page.
 int deletePage(BookRequest book, uint16_t position);
 int movePage(BookRequest book, uint16_t from, uint16_t to);

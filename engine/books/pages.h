@@ -22,6 +22,11 @@ struct LayerDescriptor {
 // A new page or background in a segment of its own; the book doesn't know of it yet. None, with a status,
 // when it can't be made.
 ObjRef newLayerRecord(CallRecord &call, StoreFile file, uint16_t classId, const LayerDescriptor &descriptor);
+// A page and its background that are made like that.
+struct NewLayers {
+    ObjRef page{}, background{};
+    bool isNewBackground = false; // else the book has it already
+};
 // Gives back all that belongs to one, and the record itself. Nobody may refer to it any more.
 bool freeLayerRecord(CallRecord &call, StoreFile file, ObjRef layer);
 

@@ -20,8 +20,7 @@ void objectComes(std::byte &object) {
 void objectGoes(std::byte &object) {
     countObject(&object, -1);
 }
-int objectArrives(std::byte &object) {
-    countObject(&object, 1);
+int inStream(const std::byte &) {
     return 1;
 }
 
@@ -33,7 +32,8 @@ int64_t noSuchProperty(AnyRequest &request) {
 constexpr MessageAnswer baseMessages[] = {
     answer<objectMessage::destroy, objectGoes>,
     answer<objectMessage::countObject, objectComes>,
-    answer<objectMessage::readStream, objectArrives>,
+    answer<objectMessage::writeStream, inStream>,
+    answer<objectMessage::readStream, inStream>,
 };
 int nothing(const std::byte &) {
     return 0;

@@ -79,6 +79,13 @@ const ClassRow *ClassTable::find(std::string_view name) const {
     return nullptr;
 }
 
+std::vector<const ClassRow *> ClassTable::all() const {
+    std::vector<const ClassRow *> known;
+    for (const ClassRow &row : rows_)
+        if (row.known) known.push_back(&row);
+    return known;
+}
+
 const ClassRow *ClassRowOf(CallRecord &call, const void *object) {
     const BookFile *const book = bookOfObject(object);
     const ClassRow *const row = book && book->classes ? book->classes->row(classOf(object)) : nullptr;

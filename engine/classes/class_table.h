@@ -58,6 +58,7 @@ public:
     }
     // By name, letter case ignored.
     const ClassRow *find(std::string_view name) const;
+    std::vector<const ClassRow *> all() const;
 
     // Paths of the system books that the book names itself.
     std::vector<std::string> systemBooks;

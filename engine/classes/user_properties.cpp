@@ -217,15 +217,16 @@ Value UserPropertyNames(CallRecord &call, const void *object, UserProperties lis
     return names;
 }
 
-bool UserPropertiesCopy(CallRecord &call, const void *source, UserProperties from, const void *target,
-                        UserProperties &to) {
-    Properties properties(call, source, from);
-    for (size_t i = 0; i < properties.entries.size() && !call.status; ++i) {
-        const std::vector<std::byte> bytes = properties.bytesOf(properties.entries[i]);
-        if (!call.status)
-            setUserPropertyBytes(call, target, to, properties.nameOf(properties.entries[i]), bytes);
-    }
-    return !call.status;
+bool UserPropertyBytes::isInSegment() const {
+    return bytes.size() <= longestInSegment;
+}
+
+std::vector<UserPropertyBytes> userPropertiesOf(CallRecord &call, const void *object, UserProperties list) {
+    Properties properties(call, object, list);
+    std::vector<UserPropertyBytes> all;
+    for (const UserProperty &entry : properties.entries)
+        all.push_back({std::string(properties.nameOf(entry)), properties.bytesOf(entry)});
+    return all;
 }
 
 bool UserPropertyFree(CallRecord &call, const void *object, UserProperties &list) {

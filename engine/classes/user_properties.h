@@ -14,6 +14,7 @@
 
 #include <cstddef>
 #include <span>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -38,8 +39,14 @@ uint32_t UserPropertyInfo(CallRecord &call, const void *object, UserProperties l
 // The names that scripts may see, as a list value; null when there are none.
 Value UserPropertyNames(CallRecord &call, const void *object, UserProperties list);
 
-bool UserPropertiesCopy(CallRecord &call, const void *source, UserProperties from, const void *target,
-                        UserProperties &to);
+// All of them, in the order in which they were made.
+struct UserPropertyBytes {
+    std::string name;
+    std::vector<std::byte> bytes;
+
+    bool isInSegment() const; // not in a large block
+};
+std::vector<UserPropertyBytes> userPropertiesOf(CallRecord &call, const void *object, UserProperties list);
 // Before the object goes: gives back the large blocks, too.
 bool UserPropertyFree(CallRecord &call, const void *object, UserProperties &list);
 

@@ -49,7 +49,8 @@ TEST_F(UserPropertiesTest, CopiesAndFreesEverything) {
     const int roomBefore = freeRoom(call, file, OBJOPTOOH(call, other.get()));
     set("small", text("a"));
     set("large", text(std::string(3000, 'b')));
-    ASSERT_TRUE(UserPropertiesCopy(call, page.get(), list(), other.get(), other->userProperties));
+    for (const auto &[name, bytes] : userPropertiesOf(call, page.get(), list()))
+        ASSERT_TRUE(setUserPropertyBytes(call, other.get(), other->userProperties, name, bytes));
     ASSERT_TRUE(UserPropertyFree(call, page.get(), list()));
     EXPECT_FALSE(list());
     EXPECT_EQ(get("small"), "");

@@ -87,8 +87,8 @@ private:
     }
 
     static bool mayInvertGround(const PageObject &object) {
-        return object.displayFlags & displayFlag::transparent &&
-               classFacts(&object).is(classMark::systemLook);
+        const bool isTransparent = object.displayFlags & displayFlag::transparent;
+        return isTextDirect(object) || (isTransparent && classFacts(&object).is(classMark::systemLook));
     }
 
     const Layer &layerOf(size_t onLevel) const { return level::isOfPage(onLevel) ? *page_ : *background_; }

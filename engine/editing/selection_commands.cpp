@@ -4,12 +4,12 @@
 #include "engine/classes/class_table.h"
 #include "engine/clients/references.h"
 #include "engine/clients/target.h"
+#include "engine/copying/copies.h"
 #include "engine/display/damage.h"
 #include "engine/display/paint_pass.h"
 #include "engine/editing/selection.h"
 #include "engine/editing/undo.h"
 #include "engine/objects/object_changes.h"
-#include "engine/objects/object_copies.h"
 #include "engine/objects/object_list.h"
 #include "engine/objects/object_points.h"
 #include "engine/objects/page_object.h"
@@ -350,17 +350,14 @@ int64_t duplicate(const SelectRequest &request) {
     Thread &thread = request.thread();
     if (thread.selected && thread.selected->isPage)
         return static_cast<bool>(CopyPageBehind(request.call, *thread.page, *thread.page));
-    const UndoGroup group(request.client);
-    std::vector<uint32_t> copies;
-    for (PageObject *const object : someObjects(request)) {
-        const PageObject *const copy =
-            CopyObjectTo(request.call, *object, request.layer(), static_cast<int16_t>(request.a.lo()));
-        if (!copy) break;
-        copies.push_back(copy->id);
-        RecordNewObject(request.layer(), copy->id);
-    }
-    if (!copies.empty()) selectObjects(request.client, std::move(copies));
-    return !request.call.status;
+    const Objects objects = someObjects(request);
+    if (objects.empty()) return 0;
+    std::vector<uint32_t> copies = CopyObjects(request.call, request.layer(), objects, request.layer(),
+                                               static_cast<int16_t>(request.a.lo()));
+    if (copies.empty()) return 0;
+    RecordNewObjects(request.layer(), copies);
+    selectObjects(request.client, std::move(copies));
+    return 1;
 }
 
 int64_t clear(const SelectRequest &request) {

@@ -118,12 +118,10 @@ TEST_F(UndoTest, ObjectsComeBackAfterASave) {
     EXPECT_EQ(select(command::kindAt, 2), objectClass::Rectangle) << "what was selected is so again";
 }
 
-TEST_F(UndoTest, RecordsGoWhenTheirRemovalCanNoLongerBeUndone) {
+TEST_F(UndoTest, NothingOfARemovedObjectStaysInItsPage) {
     const ObjectPlace place(placeOf(*object(ids[0])));
     select(command::addToSelection, int{place.offset});
     select(command::clear);
-    EXPECT_NE(nearRecord(layer->record, place), nullptr);
-    CDBSENDUNDO(call, client, command::closeRecord);
     EXPECT_EQ(nearRecord(layer->record, place), nullptr);
 }
 

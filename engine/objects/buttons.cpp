@@ -4,6 +4,7 @@
 #include "engine/classes/near_text.h"
 #include "engine/classes/resource_fields.h"
 #include "engine/clients/clients.h"
+#include "engine/copying/object_items.h"
 #include "engine/display/record_styles.h"
 #include "engine/editing/focus.h"
 #include "engine/engine_start.h"
@@ -11,6 +12,7 @@
 #include "engine/objects/font_properties.h"
 #include "engine/objects/page_object.h"
 #include "engine/text/formats.h"
+#include "engine/text/text_stream.h"
 #include "platform/machine.h"
 #include "platform/metrics.h"
 
@@ -238,6 +240,33 @@ void destroy(ButtonRequest button) {
     button.passOn();
 }
 
+// The graphics themselves are resources.
+int64_t writeStream(ButtonRequest button, WriteBuffer *to) {
+    to->putText(caption(*button));
+    writeFont(button.record, button->format, *to);
+    if (button->graphics) {
+        const ButtonGraphics *const graphics = button.part(button->graphics);
+        if (!graphics) return 0;
+        ButtonGraphics copy{};
+        copy.version = graphics->version;
+        copy.flags = graphics->flags;
+        to->putRecord(copy);
+    }
+    return button.passOn();
+}
+int64_t readStream(ButtonRequest button, ReadBuffer *from) {
+    setNearText(button.call, button.record, button->caption, from->text());
+    button->format = readFont(button.call, button.record, 0, *from);
+    if (std::exchange(button->graphics, {})) {
+        const auto graphics = from->record<ButtonGraphics>();
+        for (const data::GraphicSlot &slot :
+             {graphics.normal, graphics.invert, graphics.disabled, graphics.checked})
+            if (slot.resource) skipResource(*from);
+        setStretchgraphic(button, graphics.flags & 1);
+    }
+    return button.passOn();
+}
+
 int64_t mnemonic(ButtonRequest button) {
     if (isCheckStyle(button->borderStyle))
         DispatchSet(button.call, button.record, property::toggleChecked, is<buttonFlag::checked>(*button));
@@ -278,10 +307,11 @@ void focus(ButtonRequest button, MessageValue how, MessageValue mode) {
 }
 
 constexpr MessageAnswer messages[] = {
-    answer<objectMessage::destroy, destroy>,   answer<objectMessage::initialise, initialise>,
-    answer<objectMessage::focus, focus>,       answer<objectMessage::draw, drawButton>,
-    answer<objectMessage::mnemonic, mnemonic>, answer<objectMessage::usesResource, always0>,
-    answer<objectMessage::colors, always0>,
+    answer<objectMessage::destroy, destroy>,       answer<objectMessage::initialise, initialise>,
+    answer<objectMessage::focus, focus>,           answer<objectMessage::draw, drawButton>,
+    answer<objectMessage::mnemonic, mnemonic>,     answer<objectMessage::usesResource, always0>,
+    answer<objectMessage::colors, always0>,        answer<objectMessage::writeStream, writeStream>,
+    answer<objectMessage::readStream, readStream>,
 };
 constexpr PropertyAccess properties[] = {
     shows<property::borderstyle, borderstyle, setBorderstyle>,

@@ -3,6 +3,7 @@
 #include "data/default-handlers.h"
 #include "engine/books/book_file.h"
 #include "engine/clients/clients.h"
+#include "engine/copying/stream_buffers.h"
 #include "engine/display/draw_lists.h"
 #include "engine/objects/drawing_style.h"
 #include "engine/objects/page_object.h"
@@ -12,6 +13,7 @@
 #include "engine/text/ranges.h"
 #include "engine/text/scroll_bar.h"
 #include "engine/text/text_focus.h"
+#include "engine/text/text_stream.h"
 #include "engine/text/text_undo.h"
 
 namespace engine {
@@ -155,6 +157,28 @@ void removeChunk(FieldRequest field, MessageValue chunk, uint16_t type) {
     TextChunkRemove(text, {chunk.lo(), chunk.lo() + chunk.hi()}, static_cast<ChunkType>(type));
 }
 
+// ---- On the way ----
+
+// The words of a record field belong to the pages.
+constexpr uint16_t plainText = 0; // not one of a page
+
+int64_t writeStream(FieldRequest field, WriteBuffer *to) {
+    writeFont(field.record, field->defaultFormat, *to);
+    if (!isRecordField(field)) {
+        to->putWord(plainText);
+        SerialWriteText(field.record, field->text, *to);
+    }
+    return field.passOn();
+}
+int64_t readStream(FieldRequest field, ReadBuffer *from) {
+    field->defaultFormat = readFont(field.call, field.record, plainFormat, *from);
+    if (!isRecordField(field)) {
+        if (from->word() != plainText) from->fail();
+        SerialReadText(field.call, field.record, field->text, *from);
+    }
+    return field.passOn();
+}
+
 int always0(const Field &) {
     return 0;
 }
@@ -180,7 +204,8 @@ constexpr MessageAnswer messages[] = {
     answer<objectMessage::clear, clear>,
     answer<objectMessage::applyUndoStep, applyUndoStep>,
     answer<objectMessage::removeChunk, removeChunk>,
-    answer<objectMessage::writeStream, always0>,
+    answer<objectMessage::writeStream, writeStream>,
+    answer<objectMessage::readStream, readStream>,
     answer<objectMessage::usesResource, always0>,
     answer<objectMessage::colors, always0>,
     answer<objectMessage::enumerate, always0>, // of hotwords

@@ -343,6 +343,21 @@ TEST_F(Fields, MoveTheirPixelsWhenTheyScroll) {
     EXPECT_EQ(scrollTo(3), "34567");
 }
 
+TEST_F(Fields, KeepTheirMarksWhenWhatLiesBelowChanges) {
+    PageObject &below = field({0, 0, 15 * 65, 2400}, "below"),
+               &words = field({200, 200, 2900, 2400}, "Some more words that are selected");
+    set(below, property::drawdirect, true);
+    set(words, property::drawtextdirect, true);
+    send(words, objectMessage::focus, 1, edited);
+    PaintCheck check({240, 200});
+    for (int from = 0; from < 10; ++from) {
+        set(words, property::caretRange, pack(from, 30));
+        EXPECT_EQ(check.wrongPixel(client), std::nullopt);
+        set(below, property::fillColor, 0xC0C000 + 20 * from);
+        EXPECT_EQ(check.wrongPixel(client), std::nullopt) << from;
+    }
+}
+
 // Whatever is done in a field, painting the damage leaves what painting all would leave.
 TEST_F(Fields, ShowEachStepAsIfAllWerePainted) {
     std::string lines = "0";
@@ -353,13 +368,13 @@ TEST_F(Fields, ShowEachStepAsIfAllWerePainted) {
     PaintCheck check({240, 200});
     std::mt19937 random(1);
     int moves = 0;
-    for (int step = 0; step < 600; ++step) {
+    for (int step = 0; step < 2000; ++step) {
         constexpr uint16_t keys[] = {platform::VK_UP,    platform::VK_DOWN, platform::VK_DOWN,
                                      platform::VK_PRIOR, platform::VK_NEXT, platform::VK_RIGHT,
                                      platform::VK_BACK};
         const int number = static_cast<int>(random() % 30);
         const platform::DrawingLog log;
-        switch (random() % 16) {
+        switch (random() % 17) {
         case 0: type(words, "x"); break;
         case 1: type(words, "\r"); break;
         case 2:
@@ -367,11 +382,10 @@ TEST_F(Fields, ShowEachStepAsIfAllWerePainted) {
             constexpr struct {
                 uint16_t property;
                 int first, count;
-            } looks[] = {{property::borderstyle, 0, 6},
-                         {property::baselines, 0, 2},
-                         {property::fieldtype, 1902, 5},
-                         {property::textalignment, 0, 4},
-                         {property::useWindowsColors, 0, 2}};
+            } looks[] = {{property::borderstyle, 0, 6},      {property::baselines, 0, 2},
+                         {property::fieldtype, 1902, 5},     {property::textalignment, 0, 4},
+                         {property::useWindowsColors, 0, 2}, {property::drawtextdirect, 0, 2},
+                         {property::transparent, 0, 2}};
             const auto &look = looks[random() % std::size(looks)];
             set(words, look.property, look.first + number % look.count);
             break;
@@ -386,6 +400,7 @@ TEST_F(Fields, ShowEachStepAsIfAllWerePainted) {
         case 7:
         case 8: set(words, property::scroll, get(words, property::scroll) + number % 3); break;
         case 9: set(words, property::scroll, number); break;
+        case 10: CDBSENDUNDO(call, client, data::command::undo); break;
         default: send(words, objectMessage::keyDown, keys[random() % std::size(keys)]);
         }
         if (random() % 3 == 0) continue; // several steps at once

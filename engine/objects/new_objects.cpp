@@ -96,7 +96,7 @@ bool keepObject(CallRecord &call, Client client, Layer &layer, PageObject &objec
     }
     DamageObject(object, change::picture);
     const uint32_t id = object.id;
-    RecordNewObject(layer, id);
+    RecordNewObjects(layer, {&id, 1});
     if (threadOf(client)->layer() == &layer) {
         selectObjects(client, {id});
         reportSelection(client);

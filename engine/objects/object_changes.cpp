@@ -1,9 +1,12 @@
 #include "engine/objects/object_changes.h"
 
+#include "engine/copying/object_stream.h"
 #include "engine/editing/selection.h"
 #include "engine/editing/undo.h"
 #include "engine/objects/object_list.h"
 #include "engine/objects/page_object.h"
+
+#include <algorithm>
 
 namespace engine {
 namespace {
@@ -19,88 +22,114 @@ constexpr uint16_t inverse(uint16_t kind) {
                                : cleared;
 }
 
-struct Member {
-    uint32_t id;
-    ObjectPlace place;
-    uint16_t index = 0; // in the list of the layer when it left
-};
-
-PageObject *recordOf(const Layer &layer, const Member &member) {
-    PageObject *const object = layer.exists() ? nearRecord(layer.record, member.place) : nullptr;
-    return object && object->id == member.id ? object : nullptr;
+PageObject *find(CallRecord &call, const Layer &layer, uint32_t id) {
+    if (!layer.exists()) return fail(call, status::objectNotFound), nullptr;
+    const auto found = DispatchSend(call, layer.record, objectMessage::findObject, objectKind::id, id);
+    if (!found && !call.status) call.status = status::objectNotFound;
+    return reinterpret_cast<PageObject *>(static_cast<intptr_t>(found));
 }
 
-bool takeOut(CallRecord &call, const Layer &layer, Member &member) {
-    const auto place = static_cast<int>(member.place.offset);
-    member.index = static_cast<uint16_t>(DispatchSend(call, layer.record, objectMessage::indexOf, place));
-    if (!call.status) DispatchSend(call, layer.record, objectMessage::removeObject, place);
-    return !call.status;
+// Objects that have left their page together, in the order in which they went.
+struct RemovedObjects {
+    ObjectStream stream;
+    std::vector<int> indices; // in the list of the page when each left; -1: somebody else has removed it
+
+    bool isEmpty() const { return stream.empty(); }
+};
+
+// Those who learn that an object goes may do anything, also remove others. Objects that no stream can hold go
+// all the same, and don't come back.
+RemovedObjects takeOut(CallRecord &call, Layer &layer, std::span<const uint32_t> ids) {
+    RemovedObjects removed;
+    std::vector<PageObject *> objects;
+    for (const uint32_t id : ids) {
+        objects.push_back(find(call, layer, id));
+        if (!objects.back()) return removed;
+    }
+    if (isRecorded()) removed.stream = SerialWriteObjects(call, layer, objects);
+    call.status = 0;
+    for (const uint32_t id : ids) {
+        CallRecord own;
+        PageObject *const object = find(own, layer, id);
+        int index = -1;
+        if (object) {
+            const uint16_t place = placeOf(*object);
+            index = static_cast<int>(DispatchSend(own, layer.record, objectMessage::indexOf, place));
+            DispatchSend(own, layer.record, objectMessage::removeObject, place);
+            if (own.status)
+                index = -1;
+            else
+                FreeObject(object);
+        }
+        removed.indices.push_back(index);
+    }
+    return removed;
+}
+
+// Puts objects that have just been made at some places in the list of their page, the last one first. On
+// failure all of them go.
+bool insertAll(CallRecord &call, Layer &layer, std::span<PageObject *const> objects,
+               std::span<const int> indices) {
+    size_t left = objects.size();
+    while (left > 0 && !call.status) {
+        --left;
+        DispatchSend(call, layer.record, objectMessage::insertObject, indices[left], placeOf(*objects[left]));
+    }
+    if (!call.status) return true;
+    const uint8_t status = call.status;
+    for (size_t i = 0; i < objects.size(); ++i) DiscardNewObject(*objects[i], layer.record, i > left);
+    return fail(call, status);
+}
+
+bool putBack(CallRecord &call, Layer &layer, const RemovedObjects &removed) {
+    if (!layer.exists()) return fail(call, status::objectNotFound);
+    std::vector<PageObject *> objects = SerialReadObjects(call, layer, removed.stream, ObjectIds::kept);
+    std::vector<int> indices = removed.indices;
+    for (size_t i = objects.size(); i-- > 0;) {
+        if (indices[i] >= 0) continue;
+        FreeObject(objects[i]);
+        objects.erase(objects.begin() + static_cast<ptrdiff_t>(i));
+        indices.erase(indices.begin() + static_cast<ptrdiff_t>(i));
+    }
+    return !call.status && insertAll(call, layer, objects, indices);
 }
 
 // Objects that have come or gone together, and what was selected then.
 class ObjectsChange : public Change {
 public:
-    ObjectsChange(uint16_t kind, LayerPointer layer, std::vector<Member> members, bool areGone)
-        : Change(kind), layer_(std::move(layer)), members_(std::move(members)), areGone_(areGone) {
-        layer_->undoableRemovals += areGone_;
+    ObjectsChange(uint16_t kind, LayerPointer layer, std::vector<uint32_t> ids, RemovedObjects removed = {})
+        : Change(kind), layer_(std::move(layer)), ids_(std::move(ids)), removed_(std::move(removed)) {
+        layer_->undoableRemovals += areGone();
         if (const Thread *const thread = context().thread; thread && thread->selected)
             selected_ = thread->selected->objects;
     }
-    ~ObjectsChange() override {
-        if (!areGone_) return;
-        --layer_->undoableRemovals;
-        const SavedContext saved;
-        for (const Member &member : members_) {
-            PageObject *const object = recordOf(*layer_, member);
-            if (!object) continue;
-            CallRecord own;
-            DispatchSend(own, object, objectMessage::destroy);
-            if (recordOf(*layer_, member)) OBJFREENEAR(own, layer_->record, member.place);
-        }
-    }
+    ~ObjectsChange() override { layer_->undoableRemovals -= areGone(); }
 
     void undo(CallRecord &call) override {
-        if (!layer_->exists()) {
-            call.status = status::objectNotFound;
-            return;
-        }
-        std::vector<uint32_t> selected = std::move(selected_);
-        auto back = std::make_unique<ObjectsChange>(inverse(kind), layer_, std::vector<Member>(), !areGone_);
-        // The last one that went is the first to come back, so that each finds its old place.
-        for (; !members_.empty() && !call.status; members_.pop_back()) {
-            Member &member = members_.back();
-            if (!recordOf(*layer_, member))
-                call.status = status::objectNotFound;
-            else if (areGone_)
-                DispatchSend(call, layer_->record, objectMessage::insertObject, member.index,
-                             uint16_t{member.place.offset});
-            else
-                takeOut(call, *layer_, member);
-            if (call.status) break;
-            back->members_.push_back(member);
-        }
-        const uint8_t status = call.status;
-        RecordChange(std::move(back));
-        if (const Thread *const thread = context().thread) selectObjects(thread->number, std::move(selected));
-        call.status = status;
+        RemovedObjects removed;
+        if (areGone())
+            putBack(call, *layer_, removed_);
+        else
+            removed = takeOut(call, *layer_, ids_);
+        if (call.status) return;
+        if (areGone() || !removed.isEmpty())
+            RecordChange(std::make_unique<ObjectsChange>(inverse(kind), layer_, ids_, std::move(removed)));
+        if (const Thread *const thread = context().thread)
+            selectObjects(thread->number, std::move(selected_));
     }
 
 private:
+    bool areGone() const { return !removed_.isEmpty(); }
+
     LayerPointer layer_;
-    std::vector<Member> members_;
+    std::vector<uint32_t> ids_;
+    RemovedObjects removed_;
     std::vector<uint32_t> selected_;
-    bool areGone_;
 };
 
-Member memberOf(CallRecord &call, const Layer &layer, uint32_t id) {
-    const auto found = DispatchSend(call, layer.record, objectMessage::findObject, objectKind::id, id);
-    const auto *const object = reinterpret_cast<const PageObject *>(static_cast<intptr_t>(found));
-    if (object) return {id, ObjectPlace(OBJOPTOOH(call, object).offset)};
-    if (!call.status) call.status = status::objectNotFound;
-    return {};
-}
-
 } // namespace
+
+// ---- Coming ----
 
 bool PutInFront(CallRecord &call, std::byte *layer, PageObject &object) {
     constexpr uint16_t front = UINT16_MAX;
@@ -109,35 +138,38 @@ bool PutInFront(CallRecord &call, std::byte *layer, PageObject &object) {
     return !call.status;
 }
 
-void DiscardNewObject(PageObject &object, std::byte *layer, bool isInList) {
-    CallRecord own;
-    const Near<PageObject> place(placeOf(object));
-    if (isInList) DispatchSend(own, layer, objectMessage::removeObject, placeOf(object));
-    DispatchSend(own, &object, objectMessage::destroy);
-    if (nearRecord(layer, place)) OBJFREENEAR(own, layer, place);
+std::vector<uint32_t> InsertObjects(CallRecord &call, Layer &layer, std::span<PageObject *const> objects) {
+    call.status = 0;
+    std::vector<uint32_t> ids;
+    for (const PageObject *const object : objects) ids.push_back(object->id);
+    const auto front = static_cast<int>(DispatchSend(call, layer.record, objectMessage::count));
+    DispatchSend(call, layer.record, objectMessage::reserve, objects.size());
+    return insertAll(call, layer, objects, std::vector(objects.size(), front)) ? ids
+                                                                               : std::vector<uint32_t>();
 }
 
-void RecordNewObject(Layer &layer, uint32_t id) {
+void DiscardNewObject(PageObject &object, std::byte *layer, bool isInList) {
     CallRecord own;
-    if (const Member member = memberOf(own, layer, id); member.place)
-        RecordChange(std::make_unique<ObjectsChange>(changeKind::created, LayerPointer(&layer),
-                                                     std::vector{member}, false));
+    if (isInList) DispatchSend(own, layer, objectMessage::removeObject, placeOf(object));
+    if (!own.status) FreeObject(&object);
 }
+
+void RecordNewObjects(Layer &layer, std::span<const uint32_t> ids) {
+    RecordChange(std::make_unique<ObjectsChange>(changeKind::created, LayerPointer(&layer),
+                                                 std::vector(ids.begin(), ids.end())));
+}
+
+// ---- Going ----
 
 bool RemoveObjects(CallRecord &call, Layer &layer, std::span<const uint32_t> ids) {
     call.status = 0;
     const LayerPointer kept(&layer);
-    std::vector<Member> gone;
-    for (const uint32_t id : ids) {
-        Member member = memberOf(call, layer, id);
-        if (!member.place || !takeOut(call, layer, member)) break;
-        gone.push_back(member);
-    }
-    const uint8_t status = call.status;
-    if (!gone.empty())
-        RecordChange(std::make_unique<ObjectsChange>(changeKind::cleared, kept, std::move(gone), true));
-    call.status = status;
-    return status == 0;
+    RemovedObjects removed = takeOut(call, layer, ids);
+    if (call.status) return false;
+    if (!removed.isEmpty())
+        RecordChange(std::make_unique<ObjectsChange>(
+            changeKind::cleared, kept, std::vector(ids.begin(), ids.end()), std::move(removed)));
+    return true;
 }
 
 } // namespace engine

@@ -1,7 +1,7 @@
 // Objects that come to a page or background, or leave it, so that this can be undone.
 //
-// An object that has been removed is no longer among those of its layer: nobody finds it, by no reference.
-// Its record stays where it is until the removal can't be undone any more.
+// What has been removed is no longer in the book: the undo log keeps it, as a stream of objects. When it
+// comes back it has the same id, so all references find it again.
 #pragma once
 
 #include "engine/books/layers.h"
@@ -9,16 +9,26 @@
 
 #include <cstdint>
 #include <span>
+#include <vector>
 
 namespace engine {
 
+// ---- Coming ----
+
 // Gives a new object its id, and its place in front of the others. False, with a status: there is no room.
 bool PutInFront(CallRecord &call, std::byte *layer, data::PageObject &object);
+// Objects that have their ids already, the first of them at the back. Answers these. Empty, with a status:
+// all have gone again.
+std::vector<uint32_t> InsertObjects(CallRecord &call, Layer &layer,
+                                    std::span<data::PageObject *const> objects);
 // An object that could not be finished: it goes without a trace.
 void DiscardNewObject(data::PageObject &object, std::byte *layer, bool isInList);
-// After an object has come.
-void RecordNewObject(Layer &layer, uint32_t id);
-// Status 66: there is no such object; those before it have gone.
+// After objects have come together.
+void RecordNewObjects(Layer &layer, std::span<const uint32_t> ids);
+
+// ---- Going ----
+
+// Status 66: there is no such object. Then, and when they can't be kept, none has gone.
 bool RemoveObjects(CallRecord &call, Layer &layer, std::span<const uint32_t> ids);
 
 } // namespace engine

@@ -175,19 +175,23 @@ int removeObject(LayerRequest layer, ObjectPlace place) {
     const uint32_t id = object->id;
     const Near<void> parent = object->parent;
     Watch watch(layer.record);
+    const auto isThere = [&] {
+        CallRecord own;
+        return watch.isThere() && findById(own, layer.record, layer->ids, id) == place;
+    };
     dropFocusOn(object);
-    if (!watch.isThere()) return 0;
+    if (!isThere()) return layer.fail(status::objectNotFound);
     // Whoever takes it away knows what he has selected himself.
     deselectEverywhere(object, context().thread ? context().thread->instance : Client());
-    if (!watch.isThere()) return 0;
+    if (!isThere()) return layer.fail(status::objectNotFound);
     const BookFile *const book = bookOfObject(layer.record);
     const Layer *const known = book ? LayerFind(*book, OBJOPTOOH(call, layer.record)) : nullptr;
     const ClassRow *const row = ClassRowOf(call, object);
     if (known && row && row->is(classMark::ownsWindows))
         for (const Client client : instancesShowing(*known))
-            if (watch.isThere()) DispatchSend(call, object, objectMessage::leave, 0, client);
-    if (watch.isThere() && parent) DispatchSend(call, object, objectMessage::membership, 2, layer.record);
-    if (!watch.isThere()) return 0;
+            if (isThere()) DispatchSend(call, object, objectMessage::leave, 0, client);
+    if (isThere() && parent) DispatchSend(call, object, objectMessage::membership, 2, layer.record);
+    if (!isThere()) return layer.fail(status::objectNotFound);
 
     ObjectTable *const table = tableOf(call, *layer);
     if (!table) return 0;

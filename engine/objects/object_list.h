@@ -42,7 +42,7 @@ int countOfClass(LayerRequest layer, int16_t classId);
 
 // An object that has been made in the layer's segment. An index beyond the end is the front.
 int insertObject(LayerRequest layer, uint16_t index, ObjectPlace object);
-// The record stays; the caller frees it.
+// The record stays; the caller frees it. Status 66: those who have learned of it have removed it already.
 int removeObject(LayerRequest layer, ObjectPlace object);
 int reserve(LayerRequest layer, uint16_t more);
 int64_t nextId(LayerRequest layer); // status 87: all are used up

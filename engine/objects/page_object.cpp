@@ -304,7 +304,6 @@ constexpr MessageAnswer messages[] = {
     answer<objectMessage::vertexHit, vertexHit>,
     answer<objectMessage::deleteVertex, deleteVertex>,
     answer<objectMessage::insertVertex, insertVertex>,
-    answer<objectMessage::writeStream, always<1>>,
     answer<objectMessage::boundsFromList, boundsFromList>,
     answer<objectMessage::transform, transform>,
     answer<objectMessage::moveEnd, moveEnd>,

@@ -44,8 +44,10 @@ uint16_t newSegment(CallRecord &call, StoreFile file, uint16_t classId, size_t s
     if (size > largestRecord) return call.status = status::recordTooLarge, uint16_t{0};
     const ObjRef made = OBJNEWSEG(call, file, classId, static_cast<uint32_t>(size));
     if (!made || made.segment) return made.segment;
-    OBJFREESEG(call, file, 0);
-    return call.status = status::noNumberLeft, uint16_t{0};
+    const ObjRef other = OBJNEWSEG(call, file, classId, static_cast<uint32_t>(size));
+    CallRecord ignored;
+    OBJFREESEG(ignored, file, 0);
+    return other.segment;
 }
 
 // The new script's place beside its object; 0 with status 16 when the segment is full.
@@ -160,6 +162,10 @@ bool SetObjectScript(CallRecord &call, const void *object, const ObjectScript &s
     return replaceScript(call, object, script) && NotifyEntriesRegister(call, object);
 }
 
+bool StoreObjectScript(CallRecord &call, const void *object, const ObjectScript &script) {
+    return replaceScript(call, object, script);
+}
+
 bool DeleteObjectScript(CallRecord &call, const void *object) {
     const auto parts = partsOf(object);
     if (!parts || !parts->script) return true;
@@ -179,11 +185,6 @@ bool ScriptDiscardCompiled(CallRecord &call, const void *object) {
     if (call.status || script.text.empty() || script.compiled.empty()) return !call.status;
     script.compiled.clear();
     return replaceScript(call, object, script);
-}
-
-bool CopyObjectScript(CallRecord &call, const void *source, const void *target) {
-    const ObjectScript script = GetObjectScript(call, source);
-    return !call.status && SetObjectScript(call, target, script);
 }
 
 bool hasHandlers(CallRecord &call, const void *object) {

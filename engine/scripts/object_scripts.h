@@ -27,11 +27,12 @@ struct ObjectScript {
 ObjectScript GetObjectScript(CallRecord &call, const void *object);
 // A script without a text removes the old one.
 bool SetObjectScript(CallRecord &call, const void *object, const ObjectScript &script);
+// As it is, for an object that is not on its page yet: there it learns of messages to others.
+bool StoreObjectScript(CallRecord &call, const void *object, const ObjectScript &script);
 bool DeleteObjectScript(CallRecord &call, const void *object);
 // Keep one half.
 bool StripScriptText(CallRecord &call, const void *object);
 bool ScriptDiscardCompiled(CallRecord &call, const void *object);
-bool CopyObjectScript(CallRecord &call, const void *source, const void *target);
 
 // The compiled script where it lies, for as long as this object lives.
 class LockedScript {

@@ -29,6 +29,7 @@ Rect scrollBarArea(const Text &text) {
 // Tells the views. A field may have its words alone on the level of direct objects.
 void damageViews(const Text &text, Rect area) {
     if (platform::IsRectEmpty(area)) return;
+    if (area.right == text.area().right) area.right = MarkedArea(text).right;
     if (text.lines().reachesDown)
         area.bottom = std::min(area.bottom + displayMetrics().pixelHeight, text.area().bottom);
     DamageInObject(text.field(), area, text.field().layoutFlags & layoutFlag::drawTextDirect);
@@ -65,7 +66,7 @@ bool canMovePixels(const Text &text, int by) {
 void scrollViews(const Text &text, int by) {
     if (!canMovePixels(text, by)) return damageViews(text, wholeArea(text));
     const int pixel = displayMetrics().pixelHeight;
-    ScrollInObject(text.field(), text.area(), by / pixel);
+    ScrollInObject(text.field(), MarkedArea(text), by / pixel);
     if (text.lines().reachesDown) {
         // A line that has come or gone above the others reaches into the one below.
         Rect row = text.area();

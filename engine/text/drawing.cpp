@@ -28,7 +28,7 @@ public:
     LinePainter(const Text &text, PaintRecord &paint) : text_(text), state_(paint.dcState), paint_(paint) {}
 
     void drawAll() {
-        const Rect area = PartToPixels(text_.area());
+        const Rect area = PartToPixels(MarkedArea(text_));
         if (platform::IsRectEmpty(area)) return;
         platform::IntersectClipRect(hdc(), area.left, area.top, area.right, area.bottom);
         Rect clip;
@@ -51,8 +51,10 @@ private:
     platform::DeviceContext hdc() const { return state_.hdc(); }
 
     Rect lineBox(int line) const {
-        const int top = LineTop(text_, line);
-        return PartToPixels({text_.area().left, top, text_.area().right, top + LineHeight(text_, line)});
+        Rect box = MarkedArea(text_);
+        box.top = LineTop(text_, line);
+        box.bottom = box.top + LineHeight(text_, line);
+        return PartToPixels(box);
     }
 
     void draw(int line, const Rect &box) {
@@ -77,7 +79,7 @@ private:
 
     void draw(const TextPiece &piece, int baseline, bool isSelected) {
         const data::StyleRun &run = text_.runs()[piece.run];
-        const bool hasOwnColor = run.flags & runFlag::ownColor;
+        const bool hasOwnColor = run.flags & runFlag::ownColor && !text_.is(textFlag::disabled);
         const ColorRef color = !hasOwnColor ? TextColour(text_, isSelected)
                                : isSelected ? TextInverseColour(run.value)
                                             : ColorRef{run.value};

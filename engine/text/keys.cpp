@@ -124,7 +124,8 @@ void TextTypeKey(Text &text, unsigned char character, uint16_t keyFlags) {
     if (!text.edit()) return;
     if (text.selectsLines()) return ListTypeKey(text, character);
     const bool shift = keyFlags & keyFlag::shift, isReturn = character == '\r' || character == '\n';
-    if (character < ' ' && character != '\t' && !isReturn) return;
+    constexpr unsigned char erase = 127; // Ctrl and Backspace
+    if ((character < ' ' && character != '\t' && !isReturn) || character == erase) return;
     if (isReturn && text.is(textFlag::singleLine)) return;
     if (character == ' ' && shift && (keyFlags & keyFlag::control)) character = nonBreakingSpace;
 

@@ -179,7 +179,7 @@ TEST_F(Keys, Type) {
     start("o[ne tw|o");
     type("x");
     EXPECT_EQ(state(), "ox|o");
-    type("\x1B\x02"); // not characters
+    type("\x1B\x02\x7F"); // not characters
     EXPECT_EQ(state(), "ox|o");
 
     field->textFlags = textFlag::singleLine;

@@ -1,5 +1,6 @@
 #include "engine/text/lines.h"
 
+#include "engine/engine_start.h"
 #include "engine/text/walk.h"
 #include "utilities/units.h"
 
@@ -154,6 +155,12 @@ int SelectionRight(const Text &text, int line, int to) {
 }
 
 // ---- What changes take up ----
+
+Rect MarkedArea(const Text &text) {
+    Rect area = text.area();
+    area.right += displayMetrics().pixelWidth;
+    return area;
+}
 
 Rect LinesRect(const Text &text, int first, int last) {
     Rect rect = text.area();

@@ -88,6 +88,9 @@ int SelectionRight(const Text &text, int line, int to);
 
 // ---- What changes take up ----
 
+// The area up to the border. Letters keep a pixel free at the right; the mark of a chosen line doesn't.
+platform::Rect MarkedArea(const Text &text);
+
 platform::Rect LinesRect(const Text &text, int first, int last);
 platform::Rect CharsRect(const Text &text, TextRange range);
 

@@ -1,6 +1,7 @@
 #include "engine/text/text_focus.h"
 
 #include "engine/clients/clients.h"
+#include "engine/text/damage.h"
 #include "engine/text/lists.h"
 #include "engine/text/scrolling.h"
 
@@ -11,6 +12,7 @@ namespace {
 void enterList(Text &text) {
     const int selected = text.is(textFlag::multipleSelect) ? -1 : FirstSelectedLine(text);
     ListFocusLine(text, selected >= 0 ? selected : FirstVisibleLine(text));
+    TextDamageLines(text, text.edit()->line, text.edit()->line); // has a frame now
 }
 
 } // namespace

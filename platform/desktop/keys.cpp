@@ -86,6 +86,7 @@ KeyCode keyCode(const SDL_Keysym &pressed) {
     // What is printed on the key counts; where that is no Latin letter or sign, its place on the keyboard.
     const SDL_Keycode symbol = pressed.sym;
     if (symbol >= 'a' && symbol <= 'z') return {static_cast<uint16_t>(symbol - 'a' + 'A')};
+    if (symbol == SDLK_PAUSE && pressed.mod & KMOD_CTRL) return {VK_CANCEL}; // the same key says Break
     if (const auto row = std::ranges::find(rows, symbol, &KeyRow::symbol); row != std::end(rows))
         return row->code;
     for (const KeyRun &run : runs)

@@ -30,7 +30,6 @@ void registerIconTitles();
 // frame_tracking.cpp
 // A box of the caption is held down: shows it pressed and answers whether it was released over it.
 bool trackBox(Window window, int hit);
-bool isBoxPressed(Window window, int hit);
 // Lets the user move or size the window, by mouse or keys. `command` is SC_MOVE, or SC_SIZE and an edge.
 void moveOrSize(Window window, unsigned command, Point press);
 

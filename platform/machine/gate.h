@@ -11,7 +11,8 @@ namespace platform {
 class Gate {
 public:
     void open();
-    void pass(); // waits until it is open, and closes it behind
+    // Waits until it is open, and closes it behind. `isLate` is set each time that this has taken long.
+    void pass(std::atomic<bool> *isLate = nullptr);
 
 private:
     enum State : uint32_t { closed, opened, asleep };

@@ -4,6 +4,7 @@
 #include "platform/host.h"
 #include "platform/machine/machine_inside.h"
 #include "platform/modules.h"
+#include "platform/windows/input_queue.h"
 
 #include <atomic>
 #include <cassert>
@@ -65,6 +66,7 @@ void Machine::Inside::serveHost() {
     std::optional<uint64_t> until = ready.empty() ? nextDue() : clock.now();
     if (nextShow && (!until || *nextShow < *until)) until = nextShow;
     hostIsFinished = !host->serve(until);
+    interruption = wantsToInterrupt();
     wakeDue();
 }
 

@@ -86,8 +86,9 @@ struct Machine::Inside {
     Host *host = nullptr;
     bool hostsTurn = false; // a task has handed over only for the host's sake
     bool hostIsFinished = false;
-    int exitCode = 0;          // of the program that run() started
-    uint64_t lastHostTurn = 0; // host time
+    std::atomic<bool> interruption = false; // see input.h
+    int exitCode = 0;                       // of the program that run() started
+    uint64_t lastHostTurn = 0;              // host time
     uint64_t lastShown = 0;
     Boxes unshown;
     uint64_t turns = 1; // of message loops: whenever a task looks for something new
@@ -99,10 +100,10 @@ struct Machine::Inside {
 
     void queue(TaskRecord &task, bool first);
     void block(TaskRecord &me, std::optional<uint64_t> until);
-    void runOthers(); // until all of them wait
-    void idle();      // all tasks wait, and only time can bring something
+    void runOthers();       // until all of them wait
+    void idle();            // all tasks wait, and only time can bring something
     bool timeMoves() const; // by itself, while all tasks wait
-    void serveHost(); // in the thread that is no task
+    void serveHost();       // in the thread that is no task
     std::optional<uint64_t> showChanges();
     std::optional<uint64_t> nextDue() const; // the first time that a waiting task waits for
     void wakeDue();

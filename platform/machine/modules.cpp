@@ -353,7 +353,7 @@ unsigned startProgram(const ModuleRegistration &registration, const std::string 
 
 } // namespace
 
-unsigned WinExec(std::string_view commandLine, int show) {
+unsigned WinExec(std::string_view commandLine, int show, std::function<void()> whenEnded) {
     const bool quoted = commandLine.starts_with('"');
     const size_t end = std::min(commandLine.find(quoted ? '"' : ' ', 1), commandLine.size());
     const std::string_view name = commandLine.substr(quoted, end - quoted);
@@ -366,7 +366,7 @@ unsigned WinExec(std::string_view commandLine, int show) {
         return startProgram(*registration, std::string(rest), show);
     if (registration) return 11;
     const std::string host = shared<FileSystem>().rules().program(plainName(name));
-    return host.empty() ? error : startHostProgram(host, rest);
+    return host.empty() ? error : startHostProgram(host, rest, std::move(whenEnded));
 }
 
 Module moduleOfInstance(Module instance) {

@@ -1,9 +1,10 @@
 #include "platform/modules.h"
 
+#include "platform/clock.h"
 #include "platform/controls.h"
-#include "platform/ini.h"
 #include "platform/machine_test_fixture.h"
 #include "platform/memory.h"
+#include "platform/messages.h"
 #include "platform/tasks.h"
 #include "platform/windows.h"
 
@@ -11,7 +12,9 @@
 #include <cstring>
 #include <fstream>
 #include <random>
+#include <sstream>
 
+#include <sys/stat.h>
 #include <unistd.h>
 
 namespace platform {
@@ -235,17 +238,29 @@ TEST_F(ModulesTest, ProgramsRunAsTasksWithTheirLibraries) {
 }
 
 TEST_F(ModulesTest, HostProgramsStartOnlyWhenTheyAreListed) {
-    std::ofstream(folder() + "/tool") << "#!/bin/sh\nprintf '%s|' \"$@\" > " << folder() << "/out\n";
-    setAttributes("tool", 0);
+    std::ofstream(folder() + "/tool") << "#!/bin/sh\n(pwd; printf '%s|' \"$@\") > " << folder() << "/out\n";
     chmod((folder() + "/tool").c_str(), 0755);
     EXPECT_EQ(WinExec("tool.exe x", 1), 2u);
     std::ofstream(settings() + "/host.ini") << "[programs]\ntool=" << folder() << "/tool\n";
     Machine other({.root = folder(), .settings = settings(), .temporary = folder()});
     const TaskHere here(other);
-    EXPECT_GT(WinExec("tool.exe \"a b\" C:\\TOOL $(x)", 1), 32u);
-    std::string text;
-    while (text.empty()) std::getline(std::ifstream(folder() + "/out"), text);
-    EXPECT_EQ(text, "a b|" + folder() + "/tool|$(x)|");
+    makeDirectory("C:\\BOOKS");
+    setCurrentDirectory("C:\\BOOKS");
+    bool ended = false;
+    EXPECT_GT(
+        WinExec("tool.exe \"a b\" C:\\TOOL $(x) C:\\BOOKS\\NEW.TXT C:\\NONE\\X", 1, [&] { ended = true; }),
+        32u);
+    setClockJumps(true);
+    while (!ended) {
+        Message message;
+        GetMessage(message);
+        DispatchMessage(message);
+        usleep(1000);
+    }
+    std::ostringstream text;
+    text << std::ifstream(folder() + "/out").rdbuf();
+    EXPECT_EQ(text.str(), folder() + "/books\na b|" + folder() + "/tool|$(x)|" + folder() +
+                              "/books/new.txt|C:\\NONE\\X|");
 }
 
 TEST_F(ModulesTest, ResourcesHaveBytesAnAddressAndAFile) {

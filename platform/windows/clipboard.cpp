@@ -85,6 +85,7 @@ void takeFromHost(Clipboard &board) {
     }
     clear(board);
     board.owner = {};
+    if (text.empty()) return; // something that is no text, or cannot be had
     const Block block = GlobalAlloc(GMEM_MOVEABLE | GMEM_DDESHARE, text.size() + 1);
     if (!block) return;
     std::memcpy(blockBytes(block).data(), text.c_str(), text.size() + 1);

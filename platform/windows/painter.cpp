@@ -15,7 +15,7 @@
 namespace platform {
 namespace {
 
-enum class Part { client, window, inParent, screen };
+enum class Part { client, window, screen };
 
 struct OpenContext {
     DeviceContext context;
@@ -50,10 +50,9 @@ void missDrawing(const WindowRecord &window, const Boxes &visible) {
 DrawingArea areaOf(OpenContext &open) {
     if (open.part == Part::screen) return {{0, 0}, Boxes(screenSurface().box())};
     WindowRecord &window = *findWindow(open.window);
-    const Point corner = open.part == Part::window ? window.rect.topLeft() : window.client.topLeft();
-    Boxes visible = open.part == Part::client   ? visibleClient(window)
-                    : open.part == Part::window ? visibleArea(window)
-                                                : visibleClient(*window.parent);
+    const bool client = open.part == Part::client;
+    const Point corner = client ? window.client.topLeft() : window.rect.topLeft();
+    Boxes visible = client ? visibleClient(window) : visibleArea(window);
     if (open.update) visible &= movedBy(*open.update, corner);
     open.areaChanges = window.areaChanges;
     open.heldBack = isHeldBack(window);
@@ -195,10 +194,6 @@ DeviceContext GetDC(Window window) {
 DeviceContext GetWindowDC(Window window) {
     if (!window) return openWindowContext(window, Part::screen);
     return IsWindow(window) ? openWindowContext(window, Part::window) : DeviceContext();
-}
-
-DeviceContext GetDCInParent(Window control) {
-    return IsWindow(control) ? openWindowContext(control, Part::inParent) : DeviceContext();
 }
 
 bool ReleaseDC(Window window, DeviceContext context) {

@@ -131,18 +131,6 @@ TEST_F(PaintingTest, APainterMayTouchOnlyTheDamage) {
         EXPECT_EQ(pixel(x, y), colour) << x << ' ' << y;
 }
 
-TEST_F(PaintingTest, AControlMayDrawAroundItselfInsideItsParent) {
-    const Window parent = popup("parent", {0, 0, 100, 100}), window = make("control", WS_CHILD | WS_VISIBLE,
-                                                                           {50, 50, 100, 60}, parent);
-    popup("cover", {0, 0, 49, 100});
-    settle();
-    const DeviceContext context = GetDCInParent(window);
-    FillRect(context, {-10, -1, 60, 0}, Brush(GetStockObject(BLACK_BRUSH)));
-    EXPECT_TRUE(ReleaseDC(window, context));
-    for (const auto &[x, colour] : {std::pair{48, white}, {49, 0u}, {99, 0u}, {100, gray}})
-        EXPECT_EQ(pixel(x, 49), colour) << x;
-}
-
 TEST_F(PaintingTest, AHeldContextFollowsItsWindow) {
     const Window window = popup("window", {0, 0, 50, 50});
     settle();

@@ -5,7 +5,7 @@ namespace app {
 namespace {
 
 void exitToSystem(Runtime &runtime) {
-    runtime.errors.leavesAll = true;
+    runtime.errors.leavesAll = runtime.errors.breaksToSystem = true;
     engine::setSilentError(runtime.call);
 }
 

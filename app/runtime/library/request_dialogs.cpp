@@ -153,10 +153,15 @@ Value askPassword(Runtime &runtime, string_view text) {
     return tellOutcome(runtime, askForPassword(runtime, text));
 }
 
+void offerPassword(Runtime &runtime, string_view password) {
+    runtime.offeredPassword = password;
+}
+
 constexpr Binding list[] = {
     bind<builtin::request, request>,
     bind<builtin::ask, askText>,
     bind<builtin::askPassword, askPassword>,
+    bind<builtin::offerPassword, offerPassword>,
 };
 
 } // namespace

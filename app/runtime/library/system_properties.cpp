@@ -116,7 +116,6 @@ constexpr AuthorSwitch authorSwitches[] = {
     {property("startupReaderRightClick"), false},
     {property("sysOptimizedSave"), true},
     {property("sysMediaSuspend"), true},
-    {property("sys3dinterface"), true},
     {property("sysSoundManager"), false},
 };
 

@@ -91,6 +91,9 @@ private:
         const bool reserves =
             steps[2].opcode() == Opcode::OP_DROP && steps[2].operands[0] == -made->frameBytes;
         if (made->frameBytes && !reserves) refuse("a handler without its frame", 0);
+        const int self = made->selfPlace;
+        if (self != 0 && (self > -valueSize || self - valueSize < -made->frameBytes))
+            refuse("a place outside of the frame", 0);
     }
 
     // A place that the code names. The check of a handler knows its frame, that of a text does not.

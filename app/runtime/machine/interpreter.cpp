@@ -90,6 +90,8 @@ Value Machine::interpret() {
     }
 #define JUMP()                                                                                               \
     {                                                                                                        \
+        if (interruption_.load(std::memory_order_relaxed)) [[unlikely]]                                      \
+            goto interrupted;                                                                                \
         ip += ip->jump;                                                                                      \
         RUN();                                                                                               \
     }
@@ -659,6 +661,12 @@ do_selectedText : {
     put(A, chunk);
     NEXT();
 }
+
+interrupted: // at a jump
+    top_->at = ip;
+    heedUser();
+    ip += ip->jump;
+    RUN();
 
     // ---- Errors ----
 

@@ -7,6 +7,7 @@
 #include "engine/clients/object_texts.h"
 #include "engine/values/conversion.h"
 #include "engine/values/objects.h"
+#include "platform/input.h"
 #include "platform/tasks.h"
 
 #include <algorithm>
@@ -29,7 +30,7 @@ struct DecodedScript : engine::CodeImage::Decoded {
 } // namespace
 
 Machine::Machine(Runtime &runtime)
-    : routines(routineTable(runtime.features)), runtime_(runtime),
+    : routines(routineTable(runtime.features)), runtime_(runtime), interruption_(platform::interruption()),
       activations_(std::make_unique<Activation[]>(engine::mostFrames + 1)), top_(activations_.get()),
       eventsBegin_(top_) {
     std::ranges::fill(systemValues, engine::nullValue);
@@ -98,7 +99,7 @@ Value Machine::run(const DecodedHandler &handler, std::span<const Value> argumen
         const Unwinding unwinding(*this);
         if (enter(handler, at, static_cast<unsigned>(arguments.size_bytes()), nullptr)) answer = interpret();
     } catch (const ScriptAbort &) {
-        end = runtime_.errors.leavesAll ? RunEnd::breakToSystem : RunEnd::error;
+        end = runtime_.errors.breaksToSystem ? RunEnd::breakToSystem : RunEnd::error;
     }
     if (!isInScript()) endEvent();
     runtime_.errors.lastRun = end;
@@ -107,8 +108,9 @@ Value Machine::run(const DecodedHandler &handler, std::span<const Value> argumen
 
 // The outermost handler of an event has ended.
 void Machine::endEvent() {
-    runtime_.errors.leavesAll = false;
+    runtime_.errors.leavesAll = runtime_.errors.breaksToSystem = false;
     runtime_.hasSelectedObjects = false;
+    runtime_.offeredPassword.clear();
     if (runtime_.call.error.kind == engine::ScriptError::Kind::silent) ResetScriptError(runtime_);
     runtime_.shell.scriptsHaveEnded(runtime_);
 }
@@ -145,6 +147,15 @@ uint32_t Machine::callOut(Adapter *routine, const std::byte *arguments, int size
     if (wantsCollection(*runtime_.call.heap)) [[unlikely]]
         collect();
     return routine(runtime_, arguments, static_cast<unsigned>(size));
+}
+
+void Machine::heedUser() {
+    const platform::Interruption wish = platform::takeInterruption();
+    if (wish == platform::Interruption::none) return;
+    if (!runtime_.shell.askToStopScript(runtime_, wish == platform::Interruption::close)) return;
+    runtime_.errors.leavesAll = true;
+    engine::setSilentError(runtime_.call);
+    throw ScriptAbort();
 }
 
 // ---- Statements that fail ----

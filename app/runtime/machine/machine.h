@@ -7,6 +7,7 @@
 #include "app/runtime/machine/decoder.h"
 #include "app/runtime/messages/messages.h"
 
+#include <atomic>
 #include <memory>
 #include <span>
 #include <utility>
@@ -94,6 +95,9 @@ private:
     uint32_t callOut(Adapter *routine, const std::byte *arguments, int size);
     const std::byte *callForElement(const Cell &cell, const std::byte *frame, int size, bool sets);
 
+    // Somebody wants attention while a loop runs on. Throws a ScriptAbort when the user wants it to end.
+    void heedUser();
+
     // The cell at which the run goes on when the one where it is has failed. Null: the handler answers null.
     const Cell *recover();
     const Cell *answerThatObjectIsMissing();
@@ -105,21 +109,23 @@ private:
     bool deliver(const Cell &cell, std::byte *frame, engine::Value &answer);
     bool refuseCall(uint16_t error);
     bool complete(Message &message);
-    engine::Value tellListeners(const FoundHandler &found, const Message &message, engine::Value receiver,
+    engine::Value tellListeners(const FoundHandler &found, const Message &message,
                                 std::span<const engine::Value> arguments);
     FoundHandler search(const Message &message, size_t argumentCount);
-    engine::Value answerWithoutHandler(const Message &message, engine::Value receiver,
-                                       std::span<const engine::Value> arguments);
+    engine::Value answerWithoutHandler(const Message &message, std::span<const engine::Value> arguments);
     platform::FarAddress nameInMemory(std::string_view name);
 
     SystemVariable *variableAt(VariableSite &site);
     engine::Value systemValueAt(int index) const;
+    // To whom the message was sent that a handler answers.
+    engine::Value targetOf(const Activation &handler) const;
     // The engine's reference behind an object that a script holds; anything else as it is.
     engine::Value referenceBehind(engine::Value value) const;
     void setSystemValue(int index, engine::Value value);
     void changeSystemValue(int index, engine::Value value);
 
     Runtime &runtime_;
+    const std::atomic<bool> &interruption_;
     std::unique_ptr<Activation[]> activations_; // the first is none
     Activation *top_;
     Activation *eventsBegin_; // the top outside of events

@@ -43,7 +43,8 @@ inline bool Machine::enter(const DecodedHandler &handler, std::byte *arguments, 
     if (frame - runtime_.stack < handler.neededRoom) [[unlikely]]
         return refuseCall(errorNumber::tooDeeplyNested);
     if (!HEAPCREATEFRAME(*call.heap, handler.start, handler.image, 0)) [[unlikely]]
-        return refuseCall(engine::errorNumber::noMemory);
+        return refuseCall(newestFrame(*call.heap) + 1 == engine::mostFrames ? errorNumber::tooDeeplyNested
+                                                                            : engine::errorNumber::noMemory);
     call.frame = newestFrame(*call.heap);
     // Statements that fail leave some of it as it is, the end of a loop for example.
     std::memset(frame - handler.frameBytes, 0, static_cast<size_t>(handler.frameBytes));
@@ -72,6 +73,13 @@ inline engine::Value Machine::leave(engine::Value answer) {
 
 inline engine::Value Machine::referenceBehind(engine::Value value) const {
     return value.isObject() ? referenceOf(runtime_.call, sound(runtime_, value)) : value;
+}
+
+// Handlers that need it keep it in their frame, below the object whose script they stand in.
+inline engine::Value Machine::targetOf(const Activation &handler) const {
+    const int place = handler.handler->selfPlace;
+    return place ? referenceBehind(get<engine::Value>(handler.frame + place - valueBytes))
+                 : systemValues[systemValue::target];
 }
 
 inline engine::Value Machine::systemValueAt(int index) const {

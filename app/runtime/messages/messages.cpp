@@ -5,6 +5,7 @@
 #include "app/runtime/error_numbers.h"
 #include "app/runtime/machine/machine_inside.h"
 #include "app/runtime/messages/default_handlers.h"
+#include "app/runtime/objects/object_calls.h"
 #include "data/lookup.h"
 #include "engine/values/conversion.h"
 #include "engine/values/lists.h"
@@ -68,20 +69,25 @@ bool Machine::deliver(const Cell &cell, std::byte *frame, Value &answer) {
     if (!complete(message)) return false;
     const FoundHandler found = search(message, size / valueBytes);
     if (runtime_.call.error) return false;
-    if (!found.script || found.hasListeners) {
+    const DecodedHandler *const handler = found.script ? decoded(found) : nullptr;
+    if (found.script && !handler) return false;
+    // A set handler that sets what it is for keeps the value.
+    const DecodedHandler *const sender = top_->handler;
+    const bool isOwn = handler == sender && message.kind == MessageKind::set;
+    const bool keeps = isOwn && message.receiver == targetOf(*top_);
+    if (!handler || keeps || found.hasListeners) {
         std::vector<Value> values;
         for (unsigned at = 0; at < size; at += valueBytes)
             values.push_back(sound(runtime_, get<Value>(arguments + at)));
-        answer = found.hasListeners ? tellListeners(found, message, receiver, values)
-                                    : answerWithoutHandler(message, receiver, values);
+        answer = found.hasListeners ? tellListeners(found, message, values)
+                                    : answerWithoutHandler(message, values);
         return false;
     }
-    const DecodedHandler *const handler = decoded(found);
-    if (!handler || !enter(*handler, arguments, size, &cell)) return false;
+    if (!enter(*handler, arguments, size, &cell)) return false;
     setSystemValue(systemValue::self, found.self());
     setSystemValue(systemValue::target, message.target);
     const bool isSteady =
-        !site.ownArguments && !site.isComputed && !found.holdsOnce && !runtime_.trace.isOn();
+        !site.ownArguments && !site.isComputed && !found.holdsOnce && !isOwn && !runtime_.trace.isOn();
     site.handler = isSteady ? handler : nullptr;
     site.stamp = runtime_.handlers.stamp();
     site.receiver = message.receiver;
@@ -110,34 +116,40 @@ bool Machine::complete(Message &message) {
     message.target = referenceBehind(message.target);
     const Value receiver = message.receiver = referenceBehind(message.receiver);
     if (!receiver || receiver.isNull() || receiver.isEngineReference()) return true;
-    if (message.kind == MessageKind::set && engine::isList(receiver))
-        return true; // goes to each of its objects
+    // A list hands a new value on to each of its objects; a palette says itself that it takes none.
+    if (message.kind == MessageKind::set && engine::isList(receiver)) return true;
+    if (message.kind != MessageKind::send && isScreenElement(receiver)) return true;
     CDBSETPLERR(call, notAnObject, sound(runtime_, receiver));
     return false;
 }
 
 FoundHandler Machine::search(const Message &message, size_t argumentCount) {
-    if (!message.receiver || engine::isList(message.receiver)) return {}; // the system has no scripts
+    const Value receiver = message.receiver;
+    if (!receiver.isNull() && !receiver.isEngineReference()) return {}; // only objects have scripts
     const FoundHandler found = runtime_.handlers.find(runtime_, message);
     if (runtime_.trace.isOn()) runtime_.trace.report(runtime_, message, found, argumentCount);
     return found;
 }
 
-Value Machine::answerWithoutHandler(const Message &message, Value receiver,
-                                    std::span<const Value> arguments) {
+Value Machine::answerWithoutHandler(const Message &message, std::span<const Value> arguments) {
     const bool isSent = message.kind == MessageKind::send, isGet = message.kind == MessageKind::get,
                isSet = message.kind == MessageKind::set;
     if (isSent || isGet) {
         const data::Symbol *const symbol = data::findSymbol(data::SymbolTable::messages, message.name);
         const uint16_t number = symbol ? symbol->number : message.number;
         if (isSent ? number != 0 : number == message::AllowDrag || number == message::AllowDrop)
-            return runDefaultHandler(runtime_, number, message.receiver, arguments);
+            return runDefaultHandler(runtime_, number, isSent ? message.receiver : message.target, arguments);
     }
-    if ((message.receiver.isEngineReference() || engine::isList(message.receiver)) && (isGet || isSet)) {
+    // Wherever a get or set has been passed on to, the property is that of the object it was sent to.
+    const Value object = message.target;
+    const bool hasProperties =
+        object.isEngineReference() || engine::isList(object) || isScreenElement(object);
+    if ((isGet || (isSet && !arguments.empty())) && hasProperties) {
+        if (!message.receiver) return engine::nullValue; // on to the system, which has none
         // The new value comes first, and then what stands in brackets.
         const std::span<const Value> indexes = arguments.subspan(isSet);
         PropertyCall property(runtime_);
-        property.add(receiver).add(nameInMemory(message.name));
+        property.add(object).add(nameInMemory(message.name));
         if (isSet) property.add(arguments[0]);
         if (indexes.empty())
             return property.call(isSet ? builtin::SetPropertyByName : builtin::GetPropertyByName);
@@ -158,20 +170,20 @@ platform::FarAddress Machine::nameInMemory(std::string_view name) {
 }
 
 // The objects that want to know come before and after the one that answers. A listener that fails ends it.
-Value Machine::tellListeners(const FoundHandler &found, const Message &message, Value receiver,
+Value Machine::tellListeners(const FoundHandler &found, const Message &message,
                              std::span<const Value> arguments) {
     const auto tell = [&](MessageKind kind) {
         for (const engine::Reference &listener : runtime_.handlers.listeners(message, kind)) {
             send({.kind = kind, .name = message.name, .receiver = listener}, arguments);
             if (!runtime_.call.error) continue;
-            ResetScriptError(runtime_);
+            if (!runtime_.errors.leavesAll) ResetScriptError(runtime_);
             return false;
         }
         return true;
     };
     if (!tell(MessageKind::notifyBefore)) return engine::nullValue;
     const Value answer =
-        found.script ? run(found, message, arguments) : answerWithoutHandler(message, receiver, arguments);
+        found.script ? run(found, message, arguments) : answerWithoutHandler(message, arguments);
     if (!runtime_.call.error) tell(MessageKind::notifyAfter);
     return answer;
 }
@@ -190,13 +202,12 @@ Value sendProtected(Runtime &runtime, Message message, std::span<const Value> ar
 } // namespace
 
 Value Machine::send(Message message, std::span<const Value> arguments) {
-    const Value receiver = message.receiver;
-    if (!message.target) message.target = receiver;
+    if (!message.target) message.target = message.receiver;
     if (!complete(message)) return engine::nullValue;
     const FoundHandler found = search(message, arguments.size());
     if (runtime_.call.error) return engine::nullValue;
-    if (found.hasListeners) return tellListeners(found, message, receiver, arguments);
-    return found.script ? run(found, message, arguments) : answerWithoutHandler(message, receiver, arguments);
+    if (found.hasListeners) return tellListeners(found, message, arguments);
+    return found.script ? run(found, message, arguments) : answerWithoutHandler(message, arguments);
 }
 
 Value SendMessageProtected(Runtime &runtime, uint16_t number, MessageKind kind,

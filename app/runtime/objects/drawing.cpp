@@ -3,7 +3,7 @@
 #include "app/runtime/error_numbers.h"
 #include "app/runtime/objects/object_calls.h"
 #include "data/classes.h"
-#include "engine/objects/object_copies.h"
+#include "engine/copying/copies.h"
 #include "engine/status.h"
 #include "engine/values/objects.h"
 

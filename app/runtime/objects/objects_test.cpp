@@ -81,6 +81,9 @@ TEST_F(ObjectsTest, ScriptsReadAndChangeProperties) {
         {"visible of statusBar = true\nreturn 0", "Cannot execute this command in runtime version."},
         {"return size of toolPalette", "Property not supported by object: toolPalette."},
         {"return rectangle \"nobody\"", "There is no object named nobody."},
+        {"return text of feild \"a\"", "There is no object named feild."},
+        {"hide gadget id 3 of page 1\nreturn 0", "There is no object named gadget."},
+        {"return isObject(gadget \"a\")", "false"},
         {"return background \"nobody\"", "Cannot find background \"nobody\"."},
         {"return isObject(this page) && isObject(rectangle \"nobody\") && isObject(rectangle \"a\" of page "
          "9)",
@@ -178,6 +181,9 @@ TEST_F(ObjectsTest, FieldsHoldTexts) {
         {"fontSize of field \"f\" = 12\nput fontSize of field \"f\" into text of field \"f\"", "12"},
         {"fontStyle of field \"f\" = bold,italic\nput fontStyle of field \"f\" into text of field \"f\"",
          "bold,italic"},
+        {"text of field \"f\" = \"one\" & CRLF & \"four\"\n"
+         "put textFromPoint(\"100,400\") of field \"f\" after text of field \"f\"",
+         "one\r\nfour2,4"},
         {"put word 2 of text of rectangle \"a\" into text of field \"f\"",
          "Not an object that holds text: Rectangle id 0 of Page id 0."},
     };
@@ -231,6 +237,13 @@ TEST_F(ObjectsTest, OthersHearOfAMessageBeforeAndAfterItsReceiver) {
                 " send hello to rectangle \"a\"\r\nend");
     EXPECT_EQ(run("system STRING said\nsaid = null\nsend greet to rectangle \"a\"\nreturn said"), "a");
     EXPECT_EQ(run("send greet to rectangle \"a\"\nreturn 1"), "No handler for message greet.");
+
+    // Or call for itself without end.
+    script("a", "to handle greet\r\nend");
+    script("b",
+           "notifyBefore greet\r\n send greet to rectangle \"a\"\r\n send greet to rectangle \"a\"\r\nend");
+    EXPECT_EQ(run("send greet to rectangle \"a\"\nreturn 1"),
+              "Calls to handlers are nested too deeply. Try making fewer nested calls.");
 }
 
 TEST_F(ObjectsTest, FilesTellTheVersionOfTheirBook) {
@@ -250,6 +263,31 @@ TEST_F(ObjectsTest, ForwardedMessagesGoUpToTheBookAndEndThere) {
     EXPECT_EQ(run("system STRING said\nsaid = null\nsysSuspend = false\nsend greet to rectangle \"a\"\n"
                   "sysSuspend = true\nreturn said & sysError"),
               "Rectangle Book No handler for message greet.");
+}
+
+TEST_F(ObjectsTest, HandlersForPropertiesCanKeepWhatTheyHaveLookedAt) {
+    const engine::Reference box(
+        CDBCREATEGRAPHICREF(call, shownPage, data::objectClass::Rectangle, std::string_view("a")));
+    EXPECT_TRUE(StoreScriptText(runtime, box,
+                                "to set price to v\r\n if v < 100 then\r\n  forward\r\n end\r\nend\r\n"
+                                "to get price\r\n forward\r\n return it & \" $\"\r\nend\r\n"
+                                "to set weight u to v\r\n my weight(u) = v * 2\r\nend\r\n"
+                                "to set cost to v\r\n forward price v + 1\r\nend\r\n"
+                                "to set worth to v\r\n forward price\r\nend\r\n"
+                                "to set secret to v\r\n forward to system\r\nend"));
+    const struct {
+        const char *statements, *answer;
+    } cases[] = {
+        {"price of rectangle \"a\" = 7\nprice of rectangle \"a\" = 200\n"
+         "return (price of rectangle \"a\") & price of this page",
+         "7 $"},
+        {"weight(\"kg\") of rectangle \"a\" = 4\nreturn weight(\"kg\") of rectangle \"a\"", "8"},
+        {"cost of rectangle \"a\" = 20\nreturn price of rectangle \"a\"", "21 $"},
+        {"worth of rectangle \"a\" = 30\nreturn price of rectangle \"a\"", "30 $"},
+        {"secret of rectangle \"a\" = 1\nreturn secret of rectangle \"a\"", ""},
+        {"foo of statusBar = 5\nreturn 1", "Object does not support user definable properties: statusbar."},
+    };
+    for (const auto &[statements, answer] : cases) EXPECT_EQ(run(statements), answer) << statements;
 }
 
 TEST_F(ObjectsTest, NothingIsWrittenWhereNoObjectIsFound) {

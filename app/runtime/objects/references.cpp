@@ -49,6 +49,15 @@ Value graphicByName(CallRecord &call, Value parent, string_view name, uint16_t c
     return VALUENEWGRAPHIC(call, parent, classId, name);
 }
 
+// The class of an extension's controls; each book gives it a number of its own.
+uint16_t classOfControl(Runtime &runtime, Value object, string_view name) {
+    constexpr uint16_t noObjectNamed = 8032;
+    const Value reference = objectBehind(runtime, object);
+    const uint16_t number = reference ? CDBGETCLASSIDVALUE(runtime.call, reference, name) : 0;
+    if (reference && runtime.call.status) CDBSETPLERR(runtime.call, noObjectNamed, name);
+    return number;
+}
+
 // ---- Pages ----
 
 Value pageById(CallRecord &call, Value book, uint32_t id) {
@@ -177,6 +186,7 @@ constexpr Binding list[] = {
     bind<builtin::backgroundByName, backgroundByName>,
     bind<builtin::graphicById, graphicById>,
     bind<builtin::graphicByName, graphicByName>,
+    bind<builtin::classOfControl, classOfControl>,
     bind<builtin::pageById, pageById>,
     bind<builtin::pageByName, pageByName>,
     bind<builtin::pageByPosition, pageByPosition>,

@@ -13,14 +13,22 @@ namespace {
 using engine::Value;
 using std::string_view;
 
+// Palettes and bars are no objects of a book.
+bool canKeep(Runtime &runtime, Value object) {
+    constexpr uint16_t noUserProperties = 8247;
+    if (isScreenElement(object)) CDBSETPLERR(runtime.call, noUserProperties, object);
+    return !runtime.call.error;
+}
+
 Value getProperty(Runtime &runtime, string_view name, Value object) {
+    if (!canKeep(runtime, object)) return engine::nullValue;
     const auto value = GetObjectProp(runtime, object, data::property::userProperty, &name);
     return value ? Value(static_cast<uint32_t>(*value)) : engine::nullValue;
 }
 
 // Each object of a list may take the new value by a handler of its own.
 void setProperty(Runtime &runtime, Value value, string_view name, Value objects) {
-    if (!objects) return;
+    if (!objects || !canKeep(runtime, objects)) return;
     if (!engine::isList(objects)) {
         SetObjectProp(runtime, objects, data::property::userProperty, &name, value.word);
         return;

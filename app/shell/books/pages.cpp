@@ -162,7 +162,16 @@ Reference pageOf(Program &program, const Reference &object) {
 
 } // namespace
 
-bool viewPage(Program &program, Viewer &viewer, Reference page) {
+bool viewPage(Program &program, Viewer &viewer, Reference page, const Transition *transition) {
+    if (transition) {
+        // The page is painted when the screen is unlocked, by whoever has locked it.
+        const bool wasLocked = viewer.screen.isLocked;
+        lockScreen(program, viewer, true);
+        const bool isViewed = viewPage(program, viewer, std::move(page));
+        if (isViewed) viewer.screen.transition = *transition;
+        lockScreen(program, viewer, wasLocked);
+        return isViewed;
+    }
     engine::CallRecord own;
     Reference background = backgroundOf(program, page);
     if (!background) return refuse(program, errorNumber::notAReference);
@@ -180,7 +189,7 @@ bool viewPage(Program &program, Viewer &viewer, Reference page) {
     return true;
 }
 
-bool showPage(Program &program, Viewer &viewer, Reference page, bool isNew) {
+bool showPage(Program &program, Viewer &viewer, Reference page, bool isNew, const Transition *transition) {
     const Reference background = backgroundOf(program, page);
     if (!background) return refuse(program, errorNumber::notAReference);
     const bool changesBackground =
@@ -188,7 +197,7 @@ bool showPage(Program &program, Viewer &viewer, Reference page, bool isNew) {
     const Shown before(viewer);
     if (!tellLeaving(program, viewer, changesBackground, false)) return stopSilently(program);
     if (!before.still()) return true;
-    return viewPage(program, viewer, std::move(page)) &&
+    return viewPage(program, viewer, std::move(page), transition) &&
            tellEntering(program, viewer, {.changesBackground = changesBackground, .isNew = isNew});
 }
 
@@ -207,7 +216,7 @@ bool goToPageKind(Program &program, Viewer &viewer, uint16_t kind, uint32_t key)
     return page ? showPage(program, viewer, std::move(page)) : refuse(program, errorNumber::notAReference);
 }
 
-bool goToPlace(Program &program, Viewer &viewer, Value place) {
+bool goToPlace(Program &program, Viewer &viewer, Value place, const Transition *transition) {
     engine::CallRecord &call = program.runtime.call;
     if (!place.isEngineReference()) {
         const Value object = place.isObject() ? place : VALUEAS(call, engine::valueType::layer, place);
@@ -226,8 +235,8 @@ bool goToPlace(Program &program, Viewer &viewer, Value place) {
         isBook ? findPage(program, own, target, engine::pageKind::first) : pageOf(program, target);
     if (!page) return refuse(program, errorNumber::notAReference);
     if (CDBSAMEVALUEP(target, viewer.book, engine::Sameness::book))
-        return showPage(program, viewer, std::move(page));
-    return openIntoViewer(program, viewer, CDBQUERYFILEPATH(own, target), std::move(page));
+        return showPage(program, viewer, std::move(page), false, transition);
+    return openIntoViewer(program, viewer, CDBQUERYFILEPATH(own, target), std::move(page), transition);
 }
 
 // ---- Making and removing pages ----
@@ -298,6 +307,7 @@ Value turnPage(Runtime &runtime, const DefaultCall &call) {
 void go(Runtime &runtime, Value place) {
     Program &program = programOf(runtime);
     goToPlace(program, program.viewers.current(), place);
+    runtime.offeredPassword.clear();
 }
 
 // Turns pages one after the other, as long as nothing stops it. 0: all, until the first one comes again.

@@ -51,8 +51,10 @@ ObjectHit hitAt(const Viewer &viewer, Point page) {
         CDBSENDVALUE(own, viewer.page, engine::objectMessage::hitTest, platform::pack(page), &hit);
     return isHit ? hit : ObjectHit();
 }
+// A record field is another one on each page.
 const Reference &layerOf(const Viewer &viewer, const ObjectHit &hit) {
-    return hit.onBackground ? viewer.background : viewer.page;
+    const bool isOfPage = !hit.onBackground || hit.object.classId == engine::objectClass::RecordField;
+    return isOfPage ? viewer.page : viewer.background;
 }
 Reference referenceTo(const Viewer &viewer, const ObjectHit &hit) {
     if (!hit.object.classId) return {};

@@ -1,0 +1,52 @@
+// A script that never ends, and a user who has had enough.
+#include "app/shell/program_test_fixture.h"
+#include "platform/clock.h"
+#include "platform/host.h"
+#include "platform/input.h"
+#include "platform/program.h"
+
+namespace app {
+namespace {
+
+// Presses Ctrl+Break from time to time while the program works, and Enter when it waits for somebody. After a
+// few of these they close the window.
+struct ImpatientUser : platform::Host {
+    int presses = 0, answers = 0;
+    uint64_t lastPress = 0;
+
+    static void press(int key) {
+        using platform::InputEvent;
+        for (const auto kind : {InputEvent::keyDown, InputEvent::keyUp})
+            platform::takeInput({.kind = kind, .key = static_cast<uint16_t>(key)});
+    }
+    void show(const platform::Surface &, const platform::Boxes &) override {}
+    bool serve(std::optional<uint64_t> until) override {
+        const uint64_t now = platform::ticksNow();
+        const bool isAtWork = until && *until <= now;
+        constexpr uint64_t patience = 100;
+        if (isAtWork && now - lastPress < patience) return true;
+        lastPress = now;
+        isAtWork ? ++presses : ++answers;
+        press(isAtWork ? platform::VK_CANCEL : platform::VK_RETURN);
+        if (answers > 3) platform::takeInput({.kind = platform::InputEvent::closeRequest});
+        return true;
+    }
+};
+
+TEST_F(ProgramTest, TheUserCanStopAScriptThatNeverEnds) {
+    giveScript(bookReference(), "to handle firstIdle\n sysSuspend = false\n while true\n"
+                                "  send goRound\n end\nend\n"
+                                "to handle goRound\n i = 0\n while i < 1000\n  i = i + 1\n end\nend\n");
+    ASSERT_TRUE(CDBFILESAVEAS(call, client, "C:\\endless.qvn"));
+    platform::MachineOptions options = testOptions();
+    options.headless = false;
+    options.root = options.temporary = folder();
+    options.settings = settings();
+    platform::Machine machine(options);
+    ImpatientUser user;
+    EXPECT_EQ(machine.run("QV40RUN", "C:\\ENDLESS.QVN", 1, &user), 0);
+    EXPECT_GT(user.presses, 0);
+}
+
+} // namespace
+} // namespace app

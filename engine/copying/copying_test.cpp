@@ -1,0 +1,233 @@
+#include "engine/books/book_pages.h"
+#include "engine/books/viewers.h"
+#include "engine/clients/reference_table.h"
+#include "engine/copying/copies.h"
+#include "engine/copying/object_stream.h"
+#include "engine/copying/page_stream.h"
+#include "engine/copying/viewer_stream.h"
+#include "engine/objects/page_test_fixture.h"
+#include "engine/scripts/object_scripts.h"
+#include "engine/store/examine.h"
+#include "engine/text/looks.h"
+
+#include <random>
+
+namespace engine {
+namespace {
+
+class CopyingTest : public PageTest {
+protected:
+    CopyingTest() {
+        other = CDBCREATEINSTANCE(call, {}, true, 0);
+        EXPECT_TRUE(CDBFILENEW(call, other, {6000, 4000}));
+    }
+    ~CopyingTest() override {
+        CDBVIEWNONE(call, other);
+        CDBFILECLOSE(call, other, true);
+        CDBDESTROYINSTANCE(call, other);
+    }
+
+    // Something of all that an object can have.
+    void decorate(PageObject &object, int number) {
+        SCOPED_TRACE(number);
+        const std::string_view name = "object", price = "price", picture = ":IMAGELIST";
+        EXPECT_TRUE(set(object, property::name, &name)) << int{call.status};
+        const std::vector<std::byte> bytes(number % 2 ? 100 : 5000, std::byte(number));
+        EXPECT_TRUE(set(object, property::userPropertyRaw, &price, &bytes)) << int{call.status};
+        EXPECT_TRUE(set(object, property::userPropertyRaw, &picture, &bytes)) << int{call.status};
+        EXPECT_TRUE(set(object, property::defaultAllowDrop, 1)) << int{call.status};
+        const ObjectScript script{std::vector<std::byte>(size_t{20}, std::byte(number)),
+                                  std::vector<std::byte>(static_cast<size_t>(number * 400), std::byte{1})};
+        EXPECT_TRUE(set(object, property::script, &script)) << int{call.status};
+        EXPECT_EQ(call.status, 0);
+    }
+    void write(PageObject &field, std::string_view words) {
+        set(field, property::text, &words);
+        Text text(call, static_cast<data::Field &>(field));
+        TextRangeSetFormat(text, {2, 5}, {FontChange::style, {.style = fontStyle::bold}});
+        TextSetRangeColor(text, {4, 9}, 0xFF);
+        TextRangeSetFormat(text, {7, 8}, {FontChange::style, {.style = fontStyle::bold}});
+        EXPECT_EQ(call.status, 0);
+    }
+    // A page on a background of its own, with objects of all classes on both.
+    void fillPage() {
+        DispatchSend(call, book().record.get(), objectMessage::newPage, 0, 1);
+        CDBVIEWPAGE(call, client, pageKind::position, 1);
+        const LayerPointer page = threadOf(client)->page;
+        for (const bool onBackground : {true, false}) {
+            layer = onBackground ? LayerPointer(page->background) : page;
+            int number = 0;
+            for (const uint16_t classId :
+                 {objectClass::Rectangle, objectClass::Ellipse, objectClass::RoundedRectangle,
+                  objectClass::Button, objectClass::Field, objectClass::Line, objectClass::Arc,
+                  objectClass::Pie}) {
+                PageObject &object = add(classId, PageRect{100 + 500 * number, 100, 500 + 500 * number, 600});
+                decorate(object, ++number);
+            }
+            for (const uint16_t classId : {objectClass::Polygon, objectClass::IrregularPolygon,
+                                           objectClass::AngledLine, objectClass::Curve})
+                decorate(
+                    add(classId, std::vector<PagePoint>{{100, 900}, {500, 1200}, {900, 900}, {1000, 1500}}),
+                    ++number);
+        }
+        const std::string_view name = "about";
+        DispatchSet(call, page->record, property::name, &name);
+        DispatchSet(call, page->record, property::skipnavigation, 1);
+        write(*last(objectClass::Field), "words of a field");
+        layer = LayerPointer(page->background);
+        for (const std::string_view field : {"first", "second", "third"})
+            set(add(objectClass::RecordField, PageRect{100, 2000, 900, 2500}), property::name, &field);
+        layer = page;
+    }
+    PageObject *last(uint16_t classId) {
+        PageObject *found = nullptr;
+        for (const ObjectPlace place : objectsOf(call, *layer->page()))
+            if (PageObject *const object = nearRecord(layer->record, place); classOf(object) == classId)
+                found = object;
+        return found;
+    }
+    BookFile &otherBook() { return *threadOf(other)->book; }
+    ObjRef adopt(const ObjectStream &stream, ObjRef background = {}) {
+        PageAdoption adoption{.position = 9, .background = background};
+        DispatchSend(call, otherBook().record.get(), objectMessage::adoptPage, &stream, &adoption);
+        return adoption.page;
+    }
+
+    Client other;
+};
+
+TEST_F(CopyingTest, APageIsTheSameInAnotherBook) {
+    fillPage();
+    const ObjectStream stream = SerialWritePage(call, *layer, true);
+    ASSERT_FALSE(stream.empty()) << int{call.status};
+    const ObjRef page = adopt(stream);
+    ASSERT_TRUE(page) << int{call.status};
+    const LayerPointer copy = layerOf(call, otherBook(), page);
+    const ObjectStream again = SerialWritePage(call, *copy, true);
+    // Both are the second pages of their books, so they have the same ids. Only the stamps of the books
+    // differ.
+    ASSERT_EQ(stream.size(), again.size());
+    const auto [first, second] = std::ranges::mismatch(stream, again);
+    const auto stamp = std::min<ptrdiff_t>(sizeof(uint32_t), stream.end() - first);
+    EXPECT_TRUE(std::equal(first + stamp, stream.end(), second + stamp));
+
+    // At home it finds its background again, and so does a page in its own book.
+    EXPECT_EQ(otherBook().record->backgroundCount, 2);
+    EXPECT_TRUE(adopt(again));
+    EXPECT_EQ(otherBook().record->backgroundCount, 2);
+    EXPECT_EQ(getText(referenceTo(*copy), property::name), "about");
+}
+
+// A page that comes alone finds the fields for its words by their names, wherever these lie on its new
+// background.
+TEST_F(CopyingTest, WordsFindTheirRecordFields) {
+    fillPage();
+    const auto fieldNamed = [&](const Layer &background, std::string_view name) {
+        const auto found =
+            DispatchSend(call, background.record, objectMessage::findObject, objectKind::name, &name);
+        return reinterpret_cast<PageObject *>(found);
+    };
+    CdbEnterClient(call, client, ClientKind::any);
+    const std::string_view names[] = {"first", "second", "third"};
+    for (const std::string_view name : names)
+        set(*fieldNamed(*layer->background, name), property::text, &name);
+    const ObjectStream stream = SerialWritePage(call, *layer, false);
+
+    CDBVIEWPAGE(call, other, pageKind::first);
+    const LayerPointer background(threadOf(other)->page->background);
+    layer = background;
+    for (const std::string_view name : {"third", "another", "first", "second"})
+        set(add(objectClass::RecordField, PageRect{100, 2000, 900, 2500}), property::name, &name);
+    const ObjRef page = adopt(stream, background->reference);
+    ASSERT_TRUE(page) << int{call.status};
+    CDBVIEWPAGE(call, other, pageKind::position, 1);
+    CdbEnterClient(call, other, ClientKind::any);
+    for (const std::string_view name : names) EXPECT_EQ(wordsIn(*fieldNamed(*background, name)), name);
+    EXPECT_EQ(wordsIn(*fieldNamed(*background, "another")), "");
+    context() = {};
+}
+
+TEST_F(CopyingTest, ScriptsCopyObjectsPagesAndViewers) {
+    fillPage();
+    const Reference field(ReferenceFromObject(call, last(objectClass::Field))), page(referenceTo(*layer));
+    const Reference otherBook(CDBCREATEBOOKREF(call, {}, other));
+    const Reference otherPage(CDBCREATEPAGEREF(call, otherBook, pageKind::first));
+    const Reference copy(CDBCOPYOBJECTVALUE(call, field, otherPage, 50));
+    ASSERT_TRUE(copy) << call.error.number;
+    std::string words;
+    CDBGETVALUE(call, copy, property::text, &words);
+    EXPECT_EQ(words, "words of a field");
+    Rect from, to;
+    CDBGETVALUE(call, field, property::bounds, &from);
+    CDBGETVALUE(call, copy, property::bounds, &to);
+    EXPECT_EQ(to.left - from.left, 50);
+    EXPECT_TRUE(Reference(CDBCOPYOBJECTVALUE(call, page, otherPage)));
+    EXPECT_EQ(CDBGETVALUE(call, otherBook, property::pageCount), 2);
+
+    const uint32_t viewerId = book().record->mainViewer;
+    const Reference viewer(referenceToViewer(call, book(), viewerId));
+    const std::string_view caption = "A window";
+    CDBSETVALUE(call, viewer, property::caption, &caption);
+    const Reference window(CDBCOPYOBJECTVALUE(call, viewer, otherBook));
+    ASSERT_TRUE(window) << call.error.number;
+    CDBGETVALUE(call, window, property::caption, &words);
+    EXPECT_EQ(words, caption);
+
+    for (const auto &[source, place] : {std::pair<Value, Value>{viewer, otherPage},
+                                        {field, field},
+                                        {otherBook, otherPage},
+                                        {field, otherBook}}) {
+        EXPECT_FALSE(CDBCOPYOBJECTVALUE(call, source, place));
+        EXPECT_EQ(call.error.number, 8381);
+        CDBRESETPLERR(call);
+    }
+}
+
+// A stream can come from any program.
+TEST_F(CopyingTest, DamagedStreamsLeaveNothing) {
+    fillPage();
+    const ObjectStream sound = SerialWritePage(call, *layer, true);
+    BookFile &book = otherBook();
+    const auto contents = [&] {
+        EXPECT_TRUE(OBJFILECOPY(call, book.file, "C:\\COPY.QVN", true, currentBookType));
+        const ExaminedBook examined = examineBook(call, "C:\\COPY.QVN");
+        EXPECT_TRUE(examined.faults.empty());
+        size_t records = 0;
+        for (const ExaminedSegment &segment : examined.segments) records += segment.records;
+        for (uint16_t id = 1; id < 100; ++id) records += hugeBlockSize(call, book.file, id) != 0;
+        return std::pair(examined.segments.size(), records);
+    };
+    const auto deletePage = [&] { DispatchSend(call, book.record.get(), objectMessage::deletePage, 1); };
+    ASSERT_TRUE(adopt(sound));
+    deletePage(); // a table for formats stays
+    const auto before = contents();
+    int arrived = 0;
+    for (unsigned seed = 0; seed < 2000; ++seed) {
+        SCOPED_TRACE(seed);
+        std::mt19937 random(seed);
+        ObjectStream stream = sound;
+        for (unsigned times = 1 + random() % 4; times > 0; --times) {
+            const size_t at = random() % stream.size();
+            if (random() % 2)
+                stream[at] = std::byte(random());
+            else
+                std::copy_n(&stream[random() % (stream.size() - 4)], std::min<size_t>(4, stream.size() - at),
+                            &stream[at]);
+        }
+        if (seed % 10 == 0) stream.resize(random() % stream.size());
+        if (const ObjRef page = adopt(stream)) {
+            ++arrived;
+            if (const LayerPointer copy = layerOf(call, book, page)) SerialWritePage(call, *copy, true);
+            deletePage();
+            ASSERT_EQ(call.status, 0);
+        } else {
+            ASSERT_NE(call.status, 0);
+        }
+        ASSERT_EQ(book.record->pageCount, 1);
+    }
+    EXPECT_GT(arrived, 200);
+    EXPECT_EQ(contents(), before);
+}
+
+} // namespace
+} // namespace engine

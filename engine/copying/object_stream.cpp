@@ -1,0 +1,182 @@
+#include "engine/copying/object_stream.h"
+
+#include "engine/books/book_file.h"
+#include "engine/books/layer_check.h"
+#include "engine/classes/class_registry.h"
+#include "engine/classes/near_text.h"
+#include "engine/copying/object_items.h"
+#include "engine/objects/object_points.h"
+
+#include <algorithm>
+
+namespace engine {
+namespace {
+
+using data::DragDrop, data::PageObject;
+
+// Hotwords begin as all other objects do, but lie in texts.
+bool canTravel(const ClassRow *row) {
+    const bool isObject = row && (row->is(classMark::drawn) || row->id == objectClass::Hotword ||
+                                  row->id == objectClass::RHOTWORD);
+    return isObject && row->procedures;
+}
+data::VertexList *verticesOf(const ClassRow &row, PageObject &object) {
+    return row.is(classMark::drawn) ? vertexListOf(object) : nullptr;
+}
+
+// ---- What all objects have ----
+
+constexpr uint8_t oldDragDrop = 1, presentDragDrop = 2; // versions
+constexpr size_t oldDragDropSize = offsetof(DragDrop, sharedScriptType);
+
+// The pictures that it names are resources.
+bool writeDragDrop(const PageObject &object, WriteBuffer &to) {
+    const std::byte *const settings = nearRecord(&object, object.dragDrop.offset, oldDragDropSize);
+    if (!settings) return false;
+    DragDrop copy{};
+    copy.version = presentDragDrop;
+    copy.flags = reinterpret_cast<const DragDrop *>(settings)->flags;
+    to.putRecord(copy);
+    return true;
+}
+
+bool readDragDrop(CallRecord &call, PageObject &object, ReadBuffer &from) {
+    object.dragDrop = {};
+    const auto stored = from.block();
+    DragDrop settings{};
+    std::copy_n(stored.begin(), std::min(stored.size(), sizeof settings),
+                reinterpret_cast<std::byte *>(&settings));
+    const bool isOld = settings.version == oldDragDrop;
+    if (stored.size() != (isOld ? oldDragDropSize : sizeof settings) ||
+        (!isOld && settings.version != presentDragDrop))
+        from.fail();
+    for (const uint16_t resource :
+         {uint16_t{settings.dragImage}, uint16_t{settings.noDropImage}, uint16_t{settings.sharedScript}})
+        if (resource) skipResource(from);
+    if (!from.isGood()) return false;
+    const Near<DragDrop> made(OBJNEWNEAR(call, &object, sizeof settings).offset);
+    if (!made) return false;
+    DragDrop &record = *nearRecord(&object, made);
+    record.version = presentDragDrop;
+    record.flags = settings.flags;
+    object.dragDrop = made;
+    return true;
+}
+
+bool readVertices(CallRecord &call, PageObject &object, data::VertexList &vertices, ReadBuffer &from) {
+    const auto points = from.block();
+    if (points.size() != vertices.count * sizeof(data::StoredPoint)) from.fail();
+    if (!from.isGood()) return false;
+    vertices.points.offset = OBJNEWNEAR(call, &object, static_cast<uint32_t>(points.size())).offset;
+    if (vertices.points) std::ranges::copy(points, nearRecord(&object, vertices.points.offset, 1));
+    return static_cast<bool>(vertices.points);
+}
+
+// All but what the class knows by itself.
+bool readParts(CallRecord &call, PageObject &object, const ClassRow &row, ReadBuffer &from) {
+    if (!setNearText(call, &object, object.name, from.text()) || !readScript(call, &object, from) ||
+        !readUserProperties(call, &object, from) || (object.dragDrop && !readDragDrop(call, object, from)))
+        return false;
+    data::VertexList *const vertices = verticesOf(row, object);
+    return !vertices || vertices->count == 0 || readVertices(call, object, *vertices, from);
+}
+
+} // namespace
+
+// ---- One object ----
+
+bool SerialWriteObject(CallRecord &call, const void *record, WriteBuffer &to) {
+    const ClassRow *const row = ClassRowOf(call, record);
+    if (!canTravel(row)) return fail(call, status::notAvailable);
+    auto &object = *static_cast<PageObject *>(const_cast<void *>(record));
+    const std::byte *const bytes = nearRecord(record, OBJOPTOOH(call, record).offset, row->size);
+    if (!bytes) return fail(call, status::damaged);
+    std::vector<std::byte> image(bytes, bytes + row->size);
+    leavePlace(row->id, image);
+
+    to.putWord(row->id);
+    to.putBlock(image);
+    to.putText(nearText(record, object.name));
+    if (!writeScript(call, record, to) || !writeUserProperties(call, record, to)) return false;
+    if (object.dragDrop && !writeDragDrop(object, to)) return fail(call, status::damaged);
+    if (data::VertexList *const vertices = verticesOf(*row, object); vertices && vertices->count) {
+        const auto points = PointStoreOf(object);
+        if (points.empty()) return fail(call, status::damaged);
+        to.putBlock(std::as_bytes(points));
+    }
+    DispatchSend(call, &object, objectMessage::writeStream, &to);
+    return !call.status;
+}
+
+std::byte *SerialReadObject(CallRecord &call, void *layer, ReadBuffer &from) {
+    call.status = 0;
+    const uint16_t classId = from.classId();
+    const BookFile *const book = bookOfObject(layer);
+    const ClassRow *const row = book ? book->classes->row(classId) : nullptr;
+    if (from.isGood() && !canTravel(row)) from.fail(status::notAvailable);
+    const ReadBuffer::Inside inside(from, mostGroups + 1);
+    const auto image = from.block();
+    if (!row || image.size() != row->size) from.fail();
+    if (!from.isGood()) return fail(call, from.status()), nullptr;
+
+    const uint32_t id = from.ids == ObjectIds::kept
+                            ? 0
+                            : static_cast<uint32_t>(DispatchSend(call, layer, objectMessage::nextId));
+    const Near<void> place = call.status ? Near<void>(0) : OBJNEWNEAR(call, layer, row->size, classId);
+    if (!place) return nullptr;
+    std::byte *const record = nearRecord(layer, place.offset, row->size);
+    std::ranges::copy(image, record);
+    leavePlace(classId, {record, row->size});
+    auto &object = *reinterpret_cast<PageObject *>(record);
+    if (from.ids == ObjectIds::fresh) object.id = id;
+    object.parent.offset = principalOffset;
+    countObject(record, 1);
+    if (readParts(call, object, *row, from))
+        DispatchSend(call, record, objectMessage::readStream, &from, layer);
+    if (!call.status) call.status = from.status();
+    if (!call.status) return record;
+    const uint8_t status = call.status;
+    FreeObject(record);
+    call.status = status;
+    return nullptr;
+}
+
+void FreeObject(void *object) {
+    CallRecord own;
+    const KeepInMemory kept(object);
+    const Near<void> place(OBJOPTOOH(own, object).offset);
+    DispatchSend(own, object, objectMessage::destroy);
+    OBJFREENEAR(own, object, place);
+}
+
+// ---- Several ----
+
+ObjectStream SerialWriteObjects(CallRecord &call, const Layer &layer, std::span<PageObject *const> objects) {
+    call.status = 0;
+    WriteBuffer to(*layer.book->classes);
+    to.putWord(static_cast<uint16_t>(objects.size()));
+    for (PageObject *const object : objects)
+        if (!SerialWriteObject(call, object, to)) return {};
+    return to.finish();
+}
+
+std::vector<PageObject *> SerialReadObjects(CallRecord &call, Layer &layer, const ObjectStream &stream,
+                                            ObjectIds ids) {
+    call.status = 0;
+    ReadBuffer from(stream, *layer.book->classes);
+    from.ids = ids;
+    std::vector<PageObject *> objects;
+    for (size_t left = from.count(sizeof(PageObject)); left > 0; --left) {
+        std::byte *const object = SerialReadObject(call, layer.record, from);
+        if (!object) break;
+        objects.push_back(reinterpret_cast<PageObject *>(object));
+    }
+    if (!call.status) call.status = from.status();
+    if (!call.status) return objects;
+    const uint8_t status = call.status;
+    std::ranges::for_each(objects, FreeObject);
+    call.status = status;
+    return {};
+}
+
+} // namespace engine

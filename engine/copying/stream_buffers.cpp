@@ -1,0 +1,113 @@
+#include "engine/copying/stream_buffers.h"
+
+#include <algorithm>
+#include <cstring>
+#include <limits>
+
+namespace engine {
+
+// ---- Writing ----
+
+WriteBuffer::WriteBuffer(const ClassTable &classes) {
+    putLong(0); // the length, when it is known
+    const auto all = classes.all();
+    putWord(static_cast<uint16_t>(all.size()));
+    for (const ClassRow *const row : all) {
+        putWord(row->id);
+        putText(row->name);
+        putText({}); // of no library
+        putText(row->name);
+    }
+}
+
+void WriteBuffer::putText(std::string_view text) {
+    text = text.substr(0, std::numeric_limits<uint16_t>::max());
+    putWord(static_cast<uint16_t>(text.size()));
+    putBytes(std::as_bytes(std::span(text)));
+}
+
+void WriteBuffer::setLong(size_t at, uint32_t value) {
+    const data::Stored<uint32_t> stored(value);
+    std::memcpy(&stream_[at], &stored, sizeof stored);
+}
+
+size_t WriteBuffer::beginPart() {
+    putLong(0);
+    return stream_.size() - sizeof(uint32_t);
+}
+void WriteBuffer::endPart(size_t begin) {
+    setLong(begin, static_cast<uint32_t>(stream_.size()));
+}
+
+ObjectStream WriteBuffer::finish() {
+    setLong(0, static_cast<uint32_t>(stream_.size()));
+    stream_.shrink_to_fit();
+    return std::move(stream_);
+}
+
+// ---- Reading ----
+
+ReadBuffer::ReadBuffer(std::span<const std::byte> stream, const ClassTable &classes) : rest_(stream) {
+    const uint32_t length = longWord();
+    if (length < sizeof length || length > stream.size()) {
+        fail();
+        return;
+    }
+    stream_ = stream.first(length); // the memory that holds it may be larger
+    rest_ = stream_.subspan(sizeof length);
+    constexpr size_t leastSize = 8;
+    for (size_t left = count(leastSize); left > 0 && isGood(); --left) {
+        const uint16_t id = word();
+        const ClassRow *const row = classes.find(text());
+        text();
+        text();
+        classes_.emplace_back(id, row ? row->id : uint16_t{0});
+    }
+}
+
+std::span<const std::byte> ReadBuffer::bytes(size_t count) {
+    if (count > rest_.size()) return fail(), rest_;
+    const auto taken = rest_.first(count);
+    rest_ = rest_.subspan(count);
+    return taken;
+}
+
+size_t ReadBuffer::count(size_t leastSize) {
+    const size_t count = word();
+    return count * leastSize <= rest_.size() ? count : (fail(), size_t{0});
+}
+
+std::string_view ReadBuffer::text() {
+    const auto characters = bytes(word());
+    return {reinterpret_cast<const char *>(characters.data()), characters.size()};
+}
+
+void ReadBuffer::readInto(std::span<std::byte> record) {
+    const auto bytes = block();
+    if (bytes.size() == record.size())
+        std::ranges::copy(bytes, record.begin());
+    else
+        fail();
+}
+
+uint16_t ReadBuffer::classId() {
+    const uint16_t id = word();
+    const auto found = std::ranges::find(classes_, id, &std::pair<uint16_t, uint16_t>::first);
+    if (found != classes_.end() && found->second) return found->second;
+    return fail(status::noClass), uint16_t{0};
+}
+
+size_t ReadBuffer::partEnd() {
+    const size_t end = longWord();
+    // It only leads forward.
+    if (end < stream_.size() - rest_.size() || end > stream_.size()) fail();
+    return end;
+}
+
+void ReadBuffer::skipTo(size_t end) {
+    const size_t at = stream_.size() - rest_.size();
+    if (end < at) fail();
+    bytes(isGood() ? end - at : 0);
+}
+
+} // namespace engine

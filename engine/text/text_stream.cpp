@@ -1,0 +1,171 @@
+#include "engine/text/text_stream.h"
+
+#include "engine/books/book_file.h"
+#include "engine/classes/near_arrays.h"
+#include "engine/copying/object_items.h"
+#include "engine/text/text.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace engine {
+
+using data::StyleRun, data::StyleRunTable, data::TextChars, data::TextHeader;
+
+namespace {
+
+data::Book &bookOf(const void *inSegment) {
+    return *bookOfObject(inSegment)->record;
+}
+
+void putFont(const FontDescription &font, WriteBuffer &to) {
+    to.putBytes(std::as_bytes(std::span(&font, 1)));
+}
+FontDescription takeFont(ReadBuffer &from) {
+    FontDescription font{};
+    const auto bytes = from.bytes(sizeof font);
+    std::ranges::copy(bytes, reinterpret_cast<std::byte *>(&font));
+    return font;
+}
+
+// A block of items that knows how many there are, and how many it has room for: a byte more than that.
+template<class Record, class Item>
+Near<Record> newBlock(CallRecord &call, const void *inSegment, std::span<const Item> items) {
+    const Near<Record> made(
+        OBJNEWNEAR(call, inSegment, static_cast<uint32_t>(sizeof(Record) + items.size_bytes() + 1)).offset);
+    if (!made) return made;
+    Record &record = *nearRecord(inSegment, made);
+    record.capacity = record.count = static_cast<uint16_t>(items.size());
+    std::memcpy(&record + 1, items.data(), items.size_bytes());
+    return made;
+}
+
+} // namespace
+
+// ---- Fonts ----
+
+void writeFont(const void *object, uint16_t format, WriteBuffer &to) {
+    putFont(FormatDescribe(bookOf(object), format), to);
+}
+
+uint16_t readFont(CallRecord &call, const void *object, uint16_t none, ReadBuffer &from) {
+    const FontDescription font = takeFont(from);
+    const bool isPlain = !from.isGood() || sameFont(font, FormatDescribe(bookOf(object), none));
+    return isPlain ? none : FormatFindOrAdd(call, bookOf(object), font);
+}
+
+// ---- Runs ----
+
+// Formats are numbered by their first use, and described there. Pictures between the words are resources:
+// there are none yet, so they stay behind. Hotwords come with their class.
+
+void SerialWriteRuns(const void *inSegment, std::span<const StyleRun> runs, int start, WriteBuffer &to) {
+    to.putWord(static_cast<uint16_t>(runs.size()));
+    std::vector<uint16_t> formats;
+    for (const StyleRun &run : runs) {
+        const auto known = std::ranges::find(formats, uint16_t{run.format});
+        const bool isDescribed = run.format == plainFormat || known != formats.end();
+        StyleRun copy = run;
+        copy.start = static_cast<uint16_t>(&run == runs.data() ? 0 : run.start - start);
+        if (run.format != plainFormat)
+            copy.format = static_cast<uint16_t>(known - formats.begin() + plainFormat + 1);
+        copy.hotword = {};
+        if (run.flags & runFlag::object) copy.value = 0;
+        setFlag(copy.flags, runFlag::object, false);
+        to.putBytes(std::as_bytes(std::span(&copy, 1)));
+        if (isDescribed) continue;
+        formats.push_back(run.format);
+        putFont(FormatDescribe(bookOf(inSegment), run.format), to);
+    }
+}
+
+std::vector<StyleRun> SerialReadRuns(CallRecord &call, const void *inSegment, int length, ReadBuffer &from) {
+    data::Book &book = bookOf(inSegment);
+    std::vector<std::pair<uint16_t, uint16_t>> formats; // there and here
+    std::vector<StyleRun> runs;
+    for (size_t left = from.count(sizeof(StyleRun)); left > 0; --left) {
+        StyleRun run{};
+        const auto bytes = from.bytes(sizeof run);
+        std::ranges::copy(bytes, reinterpret_cast<std::byte *>(&run));
+        if (run.flags & runFlag::object && from.record<data::EmbeddedObject>().resource) skipResource(from);
+        if (run.hotword) from.fail(status::notAvailable);
+        if (run.start >= length || (!runs.empty() && run.start <= runs.back().start)) from.fail();
+        if (run.format != plainFormat) {
+            const auto known =
+                std::ranges::find(formats, uint16_t{run.format}, &std::pair<uint16_t, uint16_t>::first);
+            if (known == formats.end()) {
+                const FontDescription font = takeFont(from);
+                formats.emplace_back(run.format, from.isGood() ? FormatFindOrAdd(call, book, font) : 0);
+                run.format = formats.back().second;
+            } else {
+                run.format = known->second;
+                FormatAddRef(book, run.format);
+            }
+        }
+        if (run.flags & runFlag::object) run.value = 0;
+        setFlag(run.flags, runFlag::object, false);
+        runs.push_back(run);
+        if (from.isGood() && run.format) continue;
+        for (const StyleRun &read : runs) FormatRelease(book, read.format);
+        return {};
+    }
+    return runs;
+}
+
+// ---- Texts ----
+
+namespace {
+
+// None when they are damaged: the words can be read without them.
+std::span<StyleRun> runsOf(const void *inSegment, const TextHeader &text, size_t length) {
+    const StyleRunTable *const table = text.runs ? nearRecord(inSegment, text.runs) : nullptr;
+    CallRecord own;
+    if (!table) return {};
+    const auto runs = itemsOf<StyleRun>(own, inSegment, text.runs, table->count, sizeof *table);
+    for (size_t run = 1; run < runs.size(); ++run)
+        if (runs[run].start >= length || (run > 1 && runs[run].start <= runs[run - 1].start)) return {};
+    return runs;
+}
+
+} // namespace
+
+void SerialWriteText(const void *inSegment, Near<TextHeader> text, WriteBuffer &to) {
+    CallRecord own;
+    const TextHeader *const header = text ? nearRecord(inSegment, text) : nullptr;
+    const TextChars *const block =
+        header && header->characters ? nearRecord(inSegment, header->characters) : nullptr;
+    const auto characters =
+        block ? itemsOf<std::byte>(own, inSegment, header->characters, block->count, sizeof *block)
+              : std::span<std::byte>();
+    to.putWord(static_cast<uint16_t>(characters.size()));
+    if (characters.empty()) return;
+    to.putLong(static_cast<uint32_t>(sizeof *block + characters.size()));
+    to.putWord(static_cast<uint16_t>(characters.size())); // the room that it has
+    to.putWord(static_cast<uint16_t>(characters.size()));
+    to.putBytes(characters);
+    SerialWriteRuns(inSegment, runsOf(inSegment, *header, characters.size()), 0, to);
+}
+
+bool SerialReadText(CallRecord &call, const void *inSegment, Near<TextHeader> &text, ReadBuffer &from) {
+    const int length = from.word();
+    if (length == 0) return from.isGood();
+    const auto block = from.block();
+    if (length > longestFieldText || block.size() < sizeof(TextChars) + static_cast<size_t>(length))
+        from.fail();
+    if (!from.isGood()) return false;
+    if (!text) text.offset = OBJNEWNEAR(call, inSegment, sizeof(TextHeader)).offset;
+    TextHeader *const header = nearRecord(inSegment, text);
+    if (!header) return false;
+    header->characters =
+        newBlock<TextChars>(call, inSegment, block.subspan(sizeof(TextChars), static_cast<size_t>(length)));
+    const std::vector<StyleRun> runs =
+        header->characters ? SerialReadRuns(call, inSegment, length, from) : std::vector<StyleRun>();
+    if (!runs.empty()) {
+        header->runs = newBlock<StyleRunTable>(call, inSegment, std::span(runs));
+        if (!header->runs)
+            for (const StyleRun &run : runs) FormatRelease(bookOf(inSegment), run.format);
+    }
+    return !call.status && from.isGood();
+}
+
+} // namespace engine
