@@ -44,9 +44,9 @@ public:
                       const BrushData & /*brush*/) {}
     virtual void region(uint16_t /*function*/, const RegionData & /*region*/, const BrushData * /*brush*/,
                         Size /*size*/) {}
-    // Pixels of a surface, and a stored picture.
-    virtual void copy(const Context & /*context*/, const Rect & /*to*/, const Surface & /*source*/,
-                      const Rect & /*from*/, uint32_t /*code*/) {}
+    // Pixels of a surface, with the colours that stand for 0 and 1 of a monochrome one; and a stored picture.
+    virtual void copy(const Rect & /*to*/, const Surface & /*source*/, const Rect & /*from*/,
+                      uint32_t /*code*/, uint32_t /*zero*/, uint32_t /*one*/) {}
     virtual void picture(uint16_t /*function*/, std::initializer_list<Parameter> /*parameters*/,
                          std::span<const std::byte> /*info*/, std::span<const std::byte> /*bits*/) {}
 };

@@ -182,8 +182,9 @@ bool DrawIcon(DeviceContext handle, int x, int y, Icon icon) {
     if (!context || !image) return false;
     if (context->device) {
         const Rect box{x, y, x + GetSystemMetrics(SM_CXICON), y + GetSystemMetrics(SM_CYICON)};
-        context->device->copy(*context, box, image->mask, image->mask.box(), SRCAND);
-        context->device->copy(*context, box, image->picture, image->picture.box(), SRCINVERT);
+        context->device->copy(box, image->mask, image->mask.box(), SRCAND, RGB(0, 0, 0), RGB(255, 255, 255));
+        context->device->copy(box, image->picture, image->picture.box(), SRCINVERT, RGB(0, 0, 0),
+                              RGB(255, 255, 255));
     }
     const Point at = context->toSurface(Point{x, y});
     const int width = GetSystemMetrics(SM_CXICON), height = GetSystemMetrics(SM_CYICON);

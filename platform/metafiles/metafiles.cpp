@@ -50,8 +50,9 @@ MetafileWords wordsOf(Metafile metafile) {
 
 DeviceContext CreateMetaFile(std::string_view file) {
     const DeviceContext handle = openContext(screenSurface(), {}); // nothing is visible, so nothing is drawn
+    const std::string path = fullPath(file); // the current directory may be another one at the end
     if (Context *context = findContext(handle))
-        context->device = std::make_shared<Recorder>(file.empty() ? "" : fullPath(file));
+        context->device = std::make_shared<Recorder>(file.empty() || path.empty() ? std::string(file) : path);
     return handle;
 }
 

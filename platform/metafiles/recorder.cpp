@@ -207,12 +207,12 @@ void Recorder::region(uint16_t function, const RegionData &region, const BrushDa
     }
 }
 
-void Recorder::copy(const Context &context, const Rect &to, const Surface &source, const Rect &from,
-                    uint32_t code) {
-    // Only the part that is copied, with the colours that two-colour pixels take here.
+void Recorder::copy(const Rect &to, const Surface &source, const Rect &from, uint32_t code, uint32_t zero,
+                    uint32_t one) {
+    // Only the part that is copied.
     Rect part;
     if (!IntersectRect(part, inOrder(from), source.box())) return;
-    const std::vector<std::byte> dib = packedDib(source, part, context.state.text, context.state.background);
+    const std::vector<std::byte> dib = packedDib(source, part, zero, one);
     const int x = from.left - part.left, y = from.top - part.top;
     if (to.size() == from.size())
         picture(META_DIBBITBLT, {to.left, to.top, to.width(), to.height(), x, y, code}, dib, {});

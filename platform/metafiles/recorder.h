@@ -28,8 +28,8 @@ public:
               std::span<const int> widths) override;
     void fill(const Context &context, std::span<const Rect> boxes, const BrushData &brush) override;
     void region(uint16_t function, const RegionData &region, const BrushData *brush, Size size) override;
-    void copy(const Context &context, const Rect &to, const Surface &source, const Rect &from,
-              uint32_t code) override;
+    void copy(const Rect &to, const Surface &source, const Rect &from, uint32_t code, uint32_t zero,
+              uint32_t one) override;
     void picture(uint16_t function, std::initializer_list<Parameter> parameters,
                  std::span<const std::byte> info, std::span<const std::byte> bits) override;
 
