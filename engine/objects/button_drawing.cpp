@@ -251,11 +251,14 @@ void ButtonPainter::drawCaption() {
 
     state_.SelectFontObject(layout_.font.font);
     state_.SetBkModeCached(platform::TRANSPARENT);
+    // Of letters that are too high the middle shows.
+    const bool isTooHigh = layout_.text.height() < layout_.font.ascent + layout_.font.descent;
+    const unsigned format = platform::DT_SINGLELINE | (isTooHigh ? platform::DT_VCENTER : 0) |
+                            (style == buttonStyle::label ? platform::DT_CENTER : platform::DT_LEFT);
     const auto write = [&](ColorRef ink, Rect where) {
         state_.SetTextColorCached(ink);
         platform::DrawText(hdc(), layout_.caption.substr(0, static_cast<size_t>(layout_.shown)), where,
-                           platform::DT_SINGLELINE |
-                               (style == buttonStyle::label ? platform::DT_CENTER : platform::DT_LEFT));
+                           format);
     };
     if (isEngraved) {
         write(highlight(), shine);

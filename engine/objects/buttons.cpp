@@ -53,9 +53,18 @@ uint16_t borderstyle(const Button &button) {
     const auto *const found = std::ranges::find(borders, button.borderStyle, &BorderKeyword::style);
     return found == std::end(borders) ? uint16_t{0} : found->keyword;
 }
+// Of a button that has got no other: push buttons look like those of the system, the others like paper.
+ColorRef groundOf(uint8_t style) {
+    return style == buttonStyle::pushButton ? platform::GetSysColor(platform::COLOR_BTNFACE)
+                                            : ColorRef{0xFFFFFF};
+}
+
 uint8_t setBorderstyle(ButtonRequest button, uint16_t keyword) {
     const auto *const found = std::ranges::find(borders, keyword, &BorderKeyword::keyword);
     if (found == std::end(borders)) return button.fail(status::valueNotAllowed);
+    // The colour that came with one style doesn't suit the other.
+    if (colorOf(button->fillColor) == groundOf(button->borderStyle))
+        button->fillColor = storedColor(groundOf(found->style));
     button->borderStyle = found->style;
     setFlag(button->buttonFlags, buttonFlag::checked, false);
     return 0;
@@ -222,13 +231,12 @@ void setEnabled(Button &button, bool on) {
 // ---- Messages ----
 
 int64_t initialise(ButtonRequest button, const DrawingStyle *tool, const PageRect *drawn) {
-    constexpr uint32_t colorBits = 0xFFFFFF;
     if (drawn) placeObject(*button, *drawn);
     if (tool && tool->text.hasFont()) setFont(button, FontChange::all, tool->text.font);
     button->borderStyle = buttonStyle::pushButton;
     button->buttonFlags = buttonFlag::enabled | buttonFlag::highlight;
-    if (colorOf(button->fillColor) == colorBits)
-        button->fillColor = storedColor(platform::GetSysColor(platform::COLOR_BTNFACE));
+    if (colorOf(button->fillColor) == groundOf(buttonStyle::none))
+        button->fillColor = storedColor(groundOf(buttonStyle::pushButton));
     if (colorOf(button->strokeColor) == 0)
         button->strokeColor = storedColor(platform::GetSysColor(platform::COLOR_BTNTEXT));
     if (tool) setNearText(button.call, button.record, button->caption, tool->caption);

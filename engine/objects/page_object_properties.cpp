@@ -40,9 +40,8 @@ PagePoint position(const PageObject &object) {
     return {object.bounds.left, object.bounds.top};
 }
 uint8_t setPosition(ObjectRequest object, PagePoint position) {
-    PageRect bounds = onPage(object->bounds);
-    platform::OffsetRect(bounds, position.x - bounds.left, position.y - bounds.top);
-    return moveTo(object, bounds, true);
+    const PageRect bounds = onPage(object->bounds);
+    return moveTo(object, moved(bounds, position.x - bounds.left, position.y - bounds.top), true);
 }
 
 PagePoint size(const PageObject &object) {
@@ -148,10 +147,12 @@ uint8_t setDrawdirect(ObjectRequest object, bool direct) {
 bool readerVisible(const PageObject &object) {
     return !(object.objectFlags & objectFlag::hiddenFromReaders);
 }
-uint8_t setReaderVisible(PageObject &object, bool visible) {
-    if (readerVisible(object) == visible) return 0;
-    setFlag(object.objectFlags, objectFlag::hiddenFromReaders, !visible);
-    return visible ? change::picture : 0;
+bool setReaderVisible(ObjectRequest object, bool visible) {
+    if (readerVisible(*object) == visible) return false;
+    setFlag(object->objectFlags, objectFlag::hiddenFromReaders, !visible);
+    if (isPainted(*object)) DamageChangedObject(*object, visible ? change::picture : 0);
+    if (!visible) RefreshFocusOfObject(object.record);
+    return true;
 }
 
 bool setVisible(ObjectRequest object, bool visible) {
@@ -270,7 +271,7 @@ constexpr PropertyAccess properties[] = {
     shows<property::transparent, hasFlag<displayFlag::transparent>, setTransparent>,
     shows<property::useWindowsColors, hasFlag<displayFlag::windowsColors>, setUseWindowsColors>,
     shows<property::drawdirect, hasFlag<displayFlag::direct>, setDrawdirect>,
-    shows<property::readerVisible, readerVisible, setReaderVisible>,
+    has<property::readerVisible, readerVisible, setReaderVisible>,
     has<property::visible, hasFlag<displayFlag::visible>, setVisible>,
     has<property::idNumber, &PageObject::id>,
     has<property::name, name, setName>,

@@ -46,7 +46,7 @@ const ModuleRegistration library{
      .start = [](Module) { return shared<Log>().text += "start ", true; },
      .exit = [] { shared<Log>().text += "exit "; },
      .entries = {{"ADDNUMBERS", addNumbers, 7}, {"LengthOf", lengthOf}, {"TakesMore", takesMore}},
-     .resources = {{RT_STRING, 5, greeting}}}};
+     .resources = {{RT_STRING, 5, greeting}, {RT_RCDATA, 0, greeting, "Page"}}}};
 const ModuleRegistration refusing{
     {.name = "REFUSING", .fileName = "REFUSING.DLL", .start = [](Module) { return false; }}};
 
@@ -259,6 +259,9 @@ TEST_F(ModulesTest, ResourcesHaveBytesAnAddressAndAFile) {
     EXPECT_EQ(LoadString(module, 5), "hi");
     EXPECT_EQ(LoadString(module, 6), "");
     const ResourceData *resource = FindResource(module, 5, RT_STRING);
+    EXPECT_EQ(FindResource(module, "#5", RT_STRING), resource);
+    EXPECT_EQ(SizeofResource(FindResource(module, "page", RT_RCDATA)), 2u);
+    EXPECT_FALSE(FindResource(module, 0, RT_RCDATA)) << "it has a name instead";
     const Block block = LoadResource(module, resource);
     EXPECT_EQ(LoadResource(module, resource), block);
     EXPECT_EQ(farSpace().resolveText(LockResource(block)), "hi");

@@ -49,7 +49,6 @@ void notInThisVersion(CallRecord &call) {
 }
 // Nobody records sounds, shows films or runs scripts before the first book here.
 constexpr uint16_t alwaysNull[] = {
-    property("syshistory"),
     property("sysLinkedDLLs"),
     property("sysOpenMedia"),
     property("sysSupportedMedia"),

@@ -127,6 +127,8 @@ void setNumber(Runtime &runtime, Value objects, uint16_t value, uint16_t number)
     };
     setEach(runtime, objects, number, asValue, [&](Value object) {
         const bool countsFromOne = number == property::layer || number == property::pagenumber;
+        if (countsFromOne && value == 0)
+            return CDBSETPLERR(runtime.call, engine::errorNumber::outOfRange, Value::integer(value));
         if (countsFromOne && isPage(runtime, object)) return movePage(runtime, object, value - 1);
         SetObjectProp(runtime, object, number, value - countsFromOne);
     });

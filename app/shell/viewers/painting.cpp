@@ -4,6 +4,7 @@
 
 #include "app/runtime/library/system_property_names.h"
 #include "app/shell/viewers/placement.h"
+#include "app/shell/viewers/transitions.h"
 #include "engine/display/display_state.h"
 #include "engine/display/paint_pass.h"
 #include "platform/drawing.h"
@@ -34,6 +35,12 @@ void paintPage(Viewer &viewer, engine::PaintRequest &request) {
     };
     invertFrame();
     request.paint(request, nullptr, platform::SRCCOPY);
+    // The objects' own pictures alone show a page that is complete but for what is drawn into the window.
+    if (std::exchange(viewer.screen.isWithoutPage, false)) {
+        IMBITBLT(request, nullptr, platform::SRCCOPY);
+        InvalidateRect(viewer.client, std::nullopt, false);
+        platform::ShowCaret(viewer.client);
+    }
     invertFrame();
     RestoreDC(request.context, state);
     if (!given) ReleaseDC(viewer.client, request.context);
@@ -109,6 +116,8 @@ void lockScreen(Program &program, Viewer &viewer, bool on) {
     const Rect missed = std::exchange(viewer.screen.missed, {});
     if (!IsRectEmpty(missed)) InvalidateRect(viewer.client, missed, false);
     doPostponed(program, viewer);
+    if (const auto transition = std::exchange(viewer.screen.transition, {}))
+        showWithTransition(viewer, *transition);
     CDBSYNCSCREENS(own, viewer.instance);
     drawFocusFrame(viewer, viewer.screen.focusFrame);
 }
