@@ -1,4 +1,4 @@
-// pictures OUTPUT PICTURE...: turns PNG files into the pictures that modules carry. A file is called
+// pack_pictures OUTPUT PICTURE...: turns PNG files into the pictures that modules carry. A file is called
 // MODULE-KIND-ID.png, as the rows of data/pictures.tsv say. Transparent pixels of icons let the screen
 // through.
 #include <png.h>
