@@ -113,6 +113,8 @@ void takeFrame(Viewer &viewer) {
     SetWindowPos(viewer.frame, {}, 0, 0, 0, 0,
                  SWP_NOMOVE | SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE | SWP_FRAMECHANGED);
     trimSystemMenu(viewer);
+    // Also before it is shown for the first time, when it has its size already.
+    if (room.width && !viewer.told.hasBeenShown) return fitClient(viewer, room);
     keepRoom(viewer, room);
 }
 
