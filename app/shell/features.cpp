@@ -4,13 +4,13 @@
 namespace app {
 
 extern const Feature bookFeature, cursorFeature, historyFeature, keyFeature, lockFeature, lookFeature,
-    pageFeature, savingFeature, screenFeature, scrollBarFeature, transitionFeature;
+    pageFeature, pastingFeature, savingFeature, screenFeature, scrollBarFeature, transitionFeature;
 
 namespace {
 
-constexpr const Feature *all[] = {&bookFeature,   &cursorFeature,    &historyFeature,   &keyFeature,
-                                  &lockFeature,   &lookFeature,      &pageFeature,      &savingFeature,
-                                  &screenFeature, &scrollBarFeature, &transitionFeature};
+constexpr const Feature *all[] = {&bookFeature,   &cursorFeature, &historyFeature,   &keyFeature,
+                                  &lockFeature,   &lookFeature,   &pageFeature,      &pastingFeature,
+                                  &savingFeature, &screenFeature, &scrollBarFeature, &transitionFeature};
 
 } // namespace
 
