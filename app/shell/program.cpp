@@ -57,8 +57,11 @@ int main(const platform::ProgramStart &start) {
     return program.run();
 }
 
-const platform::ModuleRegistration
-    registration({.name = "QV40RUN", .fileName = "QV40RUN.EXE", .libraries = {"MQV40RCR.DLL"}, .main = main});
+const platform::ModuleRegistration registration({.name = "QV40RUN",
+                                                 .fileName = "QV40RUN.EXE",
+                                                 .libraries = {"MQV40RCR.DLL"},
+                                                 .main = main,
+                                                 .resources = platform::picturesOf("QV40RUN")});
 
 } // namespace
 
@@ -82,7 +85,7 @@ Program::~Program() {
 bool Program::begin() {
     const engine::TemporaryValues values(runtime.call);
     std::string path = bookOnCommandLine(start.commandLine);
-    path = path.empty() ? startupBook() : withBookExtension(path);
+    path = path.empty() ? startupBook() : bookToOpen(path);
     SplashWindow splash;
     if (path.empty()) splash.show(start.instance);
 
