@@ -3,6 +3,7 @@
 #include "engine/books/book_file.h"
 #include "engine/books/layers.h"
 #include "engine/display/view.h"
+#include "engine/store/arena.h"
 #include "engine/store/parts.h"
 
 #include <cstring>
@@ -26,6 +27,8 @@ public:
         std::memcpy(to_, principal.data(), principal.size());
         places_[principalOffset] = principalOffset;
         follow(Near<data::PageObject>(principalOffset), 1);
+        // The table that names resources lies in another segment.
+        if (classOf(from_) == data::ResourceSegment::classId) copyAll<data::ResourceRecord>();
         for (data::Stored<uint16_t> *const link : links_) {
             const auto known = places_.find(*link);
             if (known == places_.end()) return false;
@@ -56,6 +59,15 @@ private:
             data::eachPart(record, size, *this);
         });
         isComplete_ = isComplete_ && isKnown;
+    }
+
+    template<class Record>
+    void copyAll() {
+        Arena(const_cast<std::byte *>(from_ - principalOffset))
+            .forEach([this](uint32_t place, uint16_t classId, uint32_t) {
+                Near<Record> record(static_cast<uint16_t>(place));
+                if (classId == Record::classId) (*this)(record, 1);
+            });
     }
 
     Near<void> add(uint16_t classId, std::span<const uint8_t> bytes) {
