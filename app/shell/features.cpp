@@ -3,14 +3,15 @@
 
 namespace app {
 
-extern const Feature aboutFeature, bookFeature, cursorFeature, historyFeature, keyFeature, lockFeature,
-    lookFeature, pageFeature, savingFeature, screenFeature, scrollBarFeature, transitionFeature;
+extern const Feature aboutFeature, bookFeature, cursorFeature, findFeature, historyFeature, keyFeature,
+    lockFeature, lookFeature, pageFeature, savingFeature, screenFeature, scrollBarFeature, transitionFeature;
 
 namespace {
 
-constexpr const Feature *all[] = {&aboutFeature,  &bookFeature,   &cursorFeature,    &historyFeature,
-                                  &keyFeature,    &lockFeature,   &lookFeature,      &pageFeature,
-                                  &savingFeature, &screenFeature, &scrollBarFeature, &transitionFeature};
+constexpr const Feature *all[] = {&aboutFeature,     &bookFeature,   &cursorFeature, &findFeature,
+                                  &historyFeature,   &keyFeature,    &lockFeature,   &lookFeature,
+                                  &pageFeature,      &savingFeature, &screenFeature, &scrollBarFeature,
+                                  &transitionFeature};
 
 } // namespace
 
