@@ -2,6 +2,7 @@
 
 #include "engine/classes/class_table.h"
 #include "engine/clients/clients.h"
+#include "engine/objects/object_list.h"
 #include "engine/text/caret.h"
 #include "platform/text.h"
 
@@ -119,7 +120,7 @@ std::optional<TextRange> TextPattern::find(std::string_view text, int from, int 
     return std::nullopt;
 }
 
-int64_t findNextText(LayerRequest page, TextSearch *search) {
+int64_t findNextText(Request<data::Page> page, TextSearch *search) {
     if (!search || !search->pattern) return -1;
     const Layer *const shown = context().page;
     // Fields in the order in which they lie: those of the background first.

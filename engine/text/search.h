@@ -5,7 +5,7 @@
 // a caret.
 #pragma once
 
-#include "engine/objects/object_list.h"
+#include "engine/classes/class_procedures.h"
 #include "engine/text/text.h"
 
 #include <optional>
@@ -52,6 +52,6 @@ struct TextSearch {
     bool isOnBackground = false;
     TextRange found{-1, -1};
 };
-int64_t findNextText(LayerRequest page, TextSearch *search); // -1: there is no more
+int64_t findNextText(Request<data::Page> page, TextSearch *search); // -1: there is no more
 
 } // namespace engine
