@@ -26,6 +26,8 @@ bool visit(AnyRequest &holder, const ObjectVisitor &visitor, MessageValue flags)
     ObjectOrder objects = objectsIn(call, holder.record);
     if (flags.hi() & enumerate::frontFirst) std::ranges::reverse(objects);
     const int descent = flags.hi() & 3;
+    const bool isInGroup = classOf(holder.record) == objectClass::Group;
+    const Near<void> here(OBJOPTOOH(call, holder.record).offset);
     std::vector<uint32_t> holders; // whose turn comes afterwards
     Watch watch(&layer);
     const auto visitMembers = [&](uint32_t id) {
@@ -42,6 +44,8 @@ bool visit(AnyRequest &holder, const ObjectVisitor &visitor, MessageValue flags)
         if (visitor(nearRecord(&layer, place.offset, 1), id, classId)) return true;
         if (!watch.isThere()) return false;
         if (descent > enumerate::groupsAfterwards || !holdsObjects(classId, flags.hi())) continue;
+        // A group that says it lies elsewhere may be the one that it lies in.
+        if (isInGroup && !(nearRecord(&layer, place)->parent == here)) continue;
         if (descent == enumerate::groupsAfterwards)
             holders.push_back(id);
         else if (visitMembers(id))
