@@ -5,6 +5,7 @@
 #pragma once
 
 #include "app/runtime/shell.h"
+#include "engine/resources/resource_types.h"
 
 #include <string_view>
 
@@ -17,6 +18,12 @@ engine::Value ReadScriptText(Runtime &runtime, engine::Value target);
 bool HasScript(Runtime &runtime, engine::Value target);
 // An empty text removes the script. False, with the error recorded: the object keeps its old script.
 bool StoreScriptText(Runtime &runtime, engine::Value target, std::string_view text);
+
+// The same for a shared script, which is a resource.
+engine::Value ReadSharedScriptText(Runtime &runtime, engine::Value resource);
+bool StoreSharedScriptText(Runtime &runtime, engine::Value resource, std::string_view text);
+// From the text that it has, because a message has come.
+bool CompileSharedScript(Runtime &runtime, engine::ResourceReference resource);
 
 // Whether the user may do what a password of the book is for. Asks for it; a refusal ends the running script.
 bool KnowsBookPassword(Runtime &runtime, engine::Value book, BookPassword kind);
