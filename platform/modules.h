@@ -88,6 +88,9 @@ struct ResourceData { // a string resource is the text alone, without a NUL
     std::string_view name = {}; // in letters, instead of the id
 };
 
+// The bitmaps and icons of a module that lie in data/pictures.
+std::vector<ResourceData> picturesOf(std::string_view module);
+
 // What callers ask for a resource by: its number, which may also stand in a text, "#123", or its name.
 struct ResourceName {
     ResourceName(int number) : id(static_cast<uint16_t>(number)) {}
