@@ -38,12 +38,14 @@ void ObjectHandlers::forgetOld() {
 FoundHandler ObjectHandlers::searchScripts(Runtime &runtime, const Message &message,
                                            std::span<const engine::Value> books, bool isPassedOn) {
     engine::CallRecord &call = runtime.call;
-    const engine::ScriptSearch search{message, message.receiver, books, isPassedOn, runtime.deadScripts};
-    engine::FoundScript found = CDBSCRIPTSEARCH(call, search);
+    const auto search = [&] {
+        return CDBSCRIPTSEARCH(call, {message, message.receiver, books, isPassedOn, runtime.deadScripts});
+    };
+    engine::FoundScript found = search();
     while (call.status == engine::status::oldVersion &&
            (found.shared ? CompileSharedScript(runtime, found.shared)
                          : RecompileForSearch(runtime, found.holder)))
-        found = CDBSCRIPTSEARCH(call, search);
+        found = search();
     if (call.error) return {};
     if (call.status) {
         engine::CDBSETPLERR(call, call.status);
@@ -87,10 +89,12 @@ FoundHandler ObjectHandlers::find(Runtime &runtime, const Message &message) {
     }
 
     FoundHandler handler = searchScripts(runtime, message, books, toShared);
-    if (handler.script && !handler.script->isShared && !runtime.machine->decoded(handler) && hasText(runtime.call, handler.holder)) {
+    if (handler.script && !handler.script->isShared && !runtime.machine->decoded(handler) &&
+        hasText(runtime.call, handler.holder)) {
         // The compiled script is damaged, so it is made anew.
         engine::CDBRESETPLERR(runtime.call);
-        if (RecompileForSearch(runtime, handler.holder)) handler = searchScripts(runtime, message, books, toShared);
+        if (RecompileForSearch(runtime, handler.holder))
+            handler = searchScripts(runtime, message, books, toShared);
     }
     if (runtime.call.error) return {};
     if (isPassedOn) {
