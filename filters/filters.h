@@ -31,6 +31,9 @@ extern const TypeFilter cursorFilter, bitmapFilter, iconFilter, menuBarFilter, p
 
 std::optional<Bytes> asItIs(View content);
 
+// Requests drawPreview, drawPreviewInset, drawThumbnail and drawStretched.
+int64_t draw(const FilterRequest &asked, const TypeFilter &filter, View content);
+
 // ---- Reading ----
 
 // The record at a place, or nothing when the bytes end before its end.

@@ -128,6 +128,18 @@ int64_t FILTERPROC(FilterRequest &asked) {
         asked.made.clear();
         return made;
     }
+    case request::drawPreview:
+    case request::drawPreviewInset:
+    case request::drawThumbnail:
+    case request::drawStretched: {
+        const bool isSmall =
+            asked.message == request::drawPreview || asked.message == request::drawPreviewInset;
+        const bool isStretched = asked.message == request::drawStretched;
+        if (!isSmall && asked.type != resourceType::bitmap && !(isStretched && engine::isGraphic(asked.type)))
+            return notHandled(asked);
+        const View content = contentOf(asked);
+        return content.empty() ? 0 : draw(asked, *filter, content);
+    }
     case request::export_: return exportResource(*filter, asked);
     case request::query: {
         if (!filter->query) return notHandled(asked);

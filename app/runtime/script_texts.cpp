@@ -215,9 +215,12 @@ bool StoreSharedScriptText(Runtime &runtime, Value resource, std::string_view te
     return script && storeShared(runtime, script, text);
 }
 
-bool CompileSharedScript(Runtime &runtime, engine::ResourceReference resource) {
-    const Value text = readShared(runtime, resource);
-    return text && storeShared(runtime, resource, std::string(textOf(runtime.call, text)));
+bool CompileSharedScript(Runtime &runtime, Value holder) {
+    engine::CallRecord &call = runtime.call;
+    const Value named(static_cast<uint32_t>(CDBGETVALUE(call, holder, engine::property::sharedscript)));
+    const engine::ResourceReference resource = sharedScript(call, named);
+    const Value text = resource ? readShared(runtime, resource) : engine::noValue;
+    return text && storeShared(runtime, resource, std::string(textOf(call, text)));
 }
 
 // ---- During a search ----

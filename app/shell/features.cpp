@@ -4,13 +4,15 @@
 namespace app {
 
 extern const Feature aboutFeature, bookFeature, cursorFeature, historyFeature, keyFeature, lockFeature,
-    lookFeature, pageFeature, savingFeature, screenFeature, scrollBarFeature, transitionFeature;
+    lookFeature, pageFeature, resourceFeature, savingFeature, screenFeature, scrollBarFeature,
+    transitionFeature;
 
 namespace {
 
-constexpr const Feature *all[] = {&aboutFeature,  &bookFeature,   &cursorFeature,    &historyFeature,
-                                  &keyFeature,    &lockFeature,   &lookFeature,      &pageFeature,
-                                  &savingFeature, &screenFeature, &scrollBarFeature, &transitionFeature};
+constexpr const Feature *all[] = {&aboutFeature,     &bookFeature,   &cursorFeature, &historyFeature,
+                                  &keyFeature,       &lockFeature,   &lookFeature,   &pageFeature,
+                                  &resourceFeature,  &savingFeature, &screenFeature, &scrollBarFeature,
+                                  &transitionFeature};
 
 } // namespace
 

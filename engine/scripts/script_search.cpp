@@ -42,13 +42,12 @@ bool searchIn(CallRecord &call, Value object, bool skipsOwn, const ScriptSearch 
         const LockedScript own(call, target.record());
         if (call.status || searchIn(call, object, own.compiled, own.text, search, found)) return true;
     }
-    found.shared = sharedScriptOf(target.record());
-    if (!found.shared) return false;
-    const ObjectScript shared = GetSharedScript(call, found.shared);
+    const ResourceReference resource = sharedScriptOf(target.record());
+    if (!resource) return false;
+    const ObjectScript shared = GetSharedScript(call, resource);
     call.status = 0; // one that is gone answers nothing
-    if (searchIn(call, object, shared.compiled, shared.text, search, found)) return true;
-    found.shared = {};
-    return false;
+    found.isShared = searchIn(call, object, shared.compiled, shared.text, search, found);
+    return found.isShared;
 }
 
 } // namespace

@@ -5,7 +5,6 @@
 
 #include "engine/call_record.h"
 #include "engine/clients/references.h"
-#include "engine/resources/resource_types.h"
 #include "engine/scripts/compiled_script.h"
 
 #include <cstddef>
@@ -24,8 +23,8 @@ struct ScriptSearch {
     std::span<const Reference> dead;
 };
 struct FoundScript {
-    Reference holder; // whose script it is; none: nobody answers
-    ResourceReference shared; // the script, when it is not the holder's own
+    Reference holder;      // whose script it is; none: nobody answers
+    bool isShared = false; // it is the one that the holder shares with others
     std::vector<std::byte> script;
     uint16_t offset = 0; // of the handler's image in it
     uint16_t textStart = 0, textLength = 0;

@@ -43,8 +43,8 @@ FoundHandler ObjectHandlers::searchScripts(Runtime &runtime, const Message &mess
     };
     engine::FoundScript found = search();
     while (call.status == engine::status::oldVersion &&
-           (found.shared ? CompileSharedScript(runtime, found.shared)
-                         : RecompileForSearch(runtime, found.holder)))
+           (found.isShared ? CompileSharedScript(runtime, found.holder)
+                           : RecompileForSearch(runtime, found.holder)))
         found = search();
     if (call.error) return {};
     if (call.status) {
@@ -53,14 +53,13 @@ FoundHandler ObjectHandlers::searchScripts(Runtime &runtime, const Message &mess
     }
     forgetOld(); // compiling has changed scripts
     if (!found) return {};
-    const bool isShared = static_cast<bool>(found.shared);
-    Script &script = scripts_[{engine::Value(found.holder).word, isShared}];
+    Script &script = scripts_[{engine::Value(found.holder).word, found.isShared}];
     if (!script.code) script = {found.holder, engine::CodeImage::make(found.script)};
     if (!script.code) {
         engine::CDBSETPLERR(call, engine::status::noMemory);
         return {};
     }
-    script.code->isShared = isShared;
+    script.code->isShared = found.isShared;
     return {.script = script.code, .offset = found.offset, .holder = script.holder};
 }
 
