@@ -5,6 +5,7 @@ namespace app {
 
 extern const Feature aboutFeature, bookFeature, cursorFeature, historyFeature, keyFeature, lockFeature,
     lookFeature, pageFeature, resourceFeature, savingFeature, screenFeature, scrollBarFeature,
+    lookFeature, pageFeature, pastingFeature, savingFeature, screenFeature, scrollBarFeature,
     transitionFeature;
 
 namespace {
@@ -12,6 +13,7 @@ namespace {
 constexpr const Feature *all[] = {&aboutFeature,     &bookFeature,   &cursorFeature, &historyFeature,
                                   &keyFeature,       &lockFeature,   &lookFeature,   &pageFeature,
                                   &resourceFeature,  &savingFeature, &screenFeature, &scrollBarFeature,
+                                  &pastingFeature,   &savingFeature, &screenFeature, &scrollBarFeature,
                                   &transitionFeature};
 
 } // namespace
