@@ -6,6 +6,22 @@ namespace app {
 extern const Feature aboutFeature, bookFeature, cursorFeature, historyFeature, keyFeature, lockFeature,
     lookFeature, pageFeature, resourceFeature, savingFeature, screenFeature, scrollBarFeature,
     lookFeature, pageFeature, pastingFeature, savingFeature, screenFeature, scrollBarFeature,
+// One line for each, so that many can add to them.
+// clang-format off
+extern const Feature
+    aboutFeature,
+    bookFeature,
+    cursorFeature,
+    findFeature,
+    historyFeature,
+    keyFeature,
+    lockFeature,
+    lookFeature,
+    pageFeature,
+    pastingFeature,
+    savingFeature,
+    screenFeature,
+    scrollBarFeature,
     transitionFeature;
 
 namespace {
@@ -15,6 +31,23 @@ constexpr const Feature *all[] = {&aboutFeature,     &bookFeature,   &cursorFeat
                                   &resourceFeature,  &savingFeature, &screenFeature, &scrollBarFeature,
                                   &pastingFeature,   &savingFeature, &screenFeature, &scrollBarFeature,
                                   &transitionFeature};
+constexpr const Feature *all[] = {
+    &aboutFeature,
+    &bookFeature,
+    &cursorFeature,
+    &findFeature,
+    &historyFeature,
+    &keyFeature,
+    &lockFeature,
+    &lookFeature,
+    &pageFeature,
+    &pastingFeature,
+    &savingFeature,
+    &screenFeature,
+    &scrollBarFeature,
+    &transitionFeature,
+};
+// clang-format on
 
 } // namespace
 
