@@ -3,9 +3,6 @@
 
 namespace app {
 
-extern const Feature aboutFeature, bookFeature, cursorFeature, historyFeature, keyFeature, lockFeature,
-    lookFeature, pageFeature, resourceFeature, savingFeature, screenFeature, scrollBarFeature,
-    lookFeature, pageFeature, pastingFeature, savingFeature, screenFeature, scrollBarFeature,
 // One line for each, so that many can add to them.
 // clang-format off
 extern const Feature
@@ -19,6 +16,7 @@ extern const Feature
     lookFeature,
     pageFeature,
     pastingFeature,
+    resourceFeature,
     savingFeature,
     screenFeature,
     scrollBarFeature,
@@ -26,11 +24,6 @@ extern const Feature
 
 namespace {
 
-constexpr const Feature *all[] = {&aboutFeature,     &bookFeature,   &cursorFeature, &historyFeature,
-                                  &keyFeature,       &lockFeature,   &lookFeature,   &pageFeature,
-                                  &resourceFeature,  &savingFeature, &screenFeature, &scrollBarFeature,
-                                  &pastingFeature,   &savingFeature, &screenFeature, &scrollBarFeature,
-                                  &transitionFeature};
 constexpr const Feature *all[] = {
     &aboutFeature,
     &bookFeature,
@@ -42,6 +35,7 @@ constexpr const Feature *all[] = {
     &lookFeature,
     &pageFeature,
     &pastingFeature,
+    &resourceFeature,
     &savingFeature,
     &screenFeature,
     &scrollBarFeature,
