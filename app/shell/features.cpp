@@ -19,6 +19,7 @@ extern const Feature
     savingFeature,
     screenFeature,
     scrollBarFeature,
+    textExchangeFeature,
     transitionFeature;
 
 namespace {
@@ -37,6 +38,7 @@ constexpr const Feature *all[] = {
     &savingFeature,
     &screenFeature,
     &scrollBarFeature,
+    &textExchangeFeature,
     &transitionFeature,
 };
 // clang-format on
