@@ -20,6 +20,7 @@ extern const Feature
     savingFeature,
     screenFeature,
     scrollBarFeature,
+    textExchangeFeature,
     transitionFeature;
 
 namespace {
@@ -39,6 +40,7 @@ constexpr const Feature *all[] = {
     &savingFeature,
     &screenFeature,
     &scrollBarFeature,
+    &textExchangeFeature,
     &transitionFeature,
 };
 // clang-format on
