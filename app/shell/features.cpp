@@ -16,9 +16,11 @@ extern const Feature
     lookFeature,
     pageFeature,
     pastingFeature,
+    resourceFeature,
     savingFeature,
     screenFeature,
     scrollBarFeature,
+    textExchangeFeature,
     transitionFeature;
 
 namespace {
@@ -34,9 +36,11 @@ constexpr const Feature *all[] = {
     &lookFeature,
     &pageFeature,
     &pastingFeature,
+    &resourceFeature,
     &savingFeature,
     &screenFeature,
     &scrollBarFeature,
+    &textExchangeFeature,
     &transitionFeature,
 };
 // clang-format on
