@@ -240,8 +240,8 @@ bool Program::selectText(Runtime &, const TextSelection &selection) {
     return app::selectText(*this, viewers.current(), selection);
 }
 
-bool Program::removeShownPage(Runtime &) {
-    return app::removeShownPage(*this, viewers.current());
+bool Program::removeShownPage(Runtime &, bool toClipboard) {
+    return app::removeShownPage(*this, viewers.current(), toClipboard);
 }
 
 } // namespace app
