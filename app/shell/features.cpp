@@ -4,13 +4,13 @@
 namespace app {
 
 extern const Feature bookFeature, cursorFeature, keyFeature, lockFeature, lookFeature, pageFeature,
-    savingFeature, screenFeature, scrollBarFeature;
+    menuCommandFeature, savingFeature, screenFeature, scrollBarFeature;
 
 namespace {
 
-constexpr const Feature *all[] = {&bookFeature,   &cursorFeature, &keyFeature,
-                                  &lockFeature,   &lookFeature,   &pageFeature,
-                                  &savingFeature, &screenFeature, &scrollBarFeature};
+constexpr const Feature *all[] = {&bookFeature,   &cursorFeature,   &keyFeature,         &lockFeature,
+                                  &lookFeature,   &pageFeature,     &menuCommandFeature, &savingFeature,
+                                  &screenFeature, &scrollBarFeature};
 
 } // namespace
 

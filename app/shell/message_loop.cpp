@@ -4,6 +4,7 @@
 #include "app/runtime/script_errors.h"
 #include "app/shell/books/books.h"
 #include "app/shell/input/focus.h"
+#include "app/shell/menus/menu_commands.h"
 #include "app/shell/messages.h"
 #include "app/shell/program.h"
 #include "app/shell/viewers/auto_close.h"
@@ -52,7 +53,7 @@ bool MessageLoop::turn() {
         program_.phase = Program::Phase::closing;
     } else if (message.number == platform::WM_TIMER && !message.window && message.wParam == idleTimer_) {
         tellIdle();
-    } else if (!takesKey(program_, message)) {
+    } else if (!takesKey(program_, message) && !takesAccelerator(program_, message)) {
         followMouse(message);
         TranslateMessage(message);
         DispatchMessage(message);

@@ -62,6 +62,13 @@ int64_t answerEngine(Program &program, const engine::Event &event) {
         viewer->focus = engine::Reference(engine::CDBREFVALUE(object));
         return 1;
     }
+    case event::selection:
+        viewer->selection = *event.argument.to<const engine::SelectionState>();
+        return 1;
+    case event::undoState:
+        viewer->selection.undoKind = event.argument.lo();
+        viewer->selection.undoIsRedo = event.argument.hi() != 0;
+        return 1;
     case event::focusRectangle: showFocusFrame(*viewer, *event.argument.to<const platform::Rect>()); return 1;
     case event::caret: showCaret(*viewer, event.argument.to<const engine::CaretState>()->box); return 1;
     case event::leaveEditing: {

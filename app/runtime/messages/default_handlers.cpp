@@ -24,16 +24,6 @@ using engine::Value;
 
 namespace {
 
-// A command of a menu: its text, and the message that it stands for. That goes to the page with the text.
-Value menuItemSelected(Runtime &runtime, const DefaultCall &call) {
-    if (call.arguments.size() < 2) return nullValue;
-    const Value name = VALUEAS(runtime.call, engine::valueType::string, call.arguments[1]);
-    if (!name) return nullValue;
-    const std::string message(textOf(runtime.call, name));
-    return runtime.machine->send({.name = message, .receiver = runtime.machine->currentObject()},
-                                 call.arguments.first(1));
-}
-
 // What a script has not decided about an object that is dragged, the object itself says.
 Value answerDragProperty(Runtime &runtime, const DefaultCall &call) {
     return Value::boolean(GetObjectProp(runtime, call.receiver, call.handler.code).value_or(0) != 0);
@@ -70,7 +60,6 @@ Value sizeToPage(Runtime &runtime, const DefaultCall &) {
 }
 
 constexpr Command commands[] = {
-    {DefaultRoutine::MenuItemSelected, menuItemSelected},
     {DefaultRoutine::ReorderObjects, reorderObjects},
     {DefaultRoutine::TransformObjects, transformObjects},
     {DefaultRoutine::AlignSelection, alignSelection},

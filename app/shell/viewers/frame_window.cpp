@@ -3,6 +3,8 @@
 #include "app/runtime/machine/machine.h"
 #include "app/shell/books/books.h"
 #include "app/shell/dialogs/boxes.h"
+#include "app/shell/menus/menu_commands.h"
+#include "app/shell/menus/menu_states.h"
 #include "app/shell/messages.h"
 #include "app/shell/scripts_from_outside.h"
 #include "app/shell/viewers/layout.h"
@@ -190,6 +192,7 @@ platform::LResult frameProcedure(Window window, unsigned number, WParam wParam, 
         scrollByBar(own, *viewer, number == platform::WM_VSCROLL, static_cast<int>(wParam), lParam.lo());
         return 0;
     case platform::WM_COMMAND: sendCommand(own, *viewer, wParam.lo()); return 0;
+    case platform::WM_INITMENUPOPUP: openMenu(own, *viewer, platform::Menu(wParam.lo())); return 0;
     case platform::WM_MENUCHAR: {
         // What the bar doesn't have may belong to the page. Scripts run when the menu is no longer in use.
         constexpr int closesMenu = 1;

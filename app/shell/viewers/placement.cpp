@@ -334,6 +334,7 @@ void doPostponed(Program &program, Viewer &viewer) {
         wanted.size = before.size;
         wanted.clientSize = before.clientSize;
     }
+    if (wanted.menuBar) updateMenuBar(viewer);
     takePlace(viewer);
     if (const auto showing = std::exchange(wanted.showing, std::nullopt)) show(program, viewer, *showing);
     if (!viewer.isOpen() || !IsWindowVisible(viewer.frame)) return;

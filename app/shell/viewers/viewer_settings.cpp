@@ -112,6 +112,7 @@ void takeFrame(Viewer &viewer) {
     SetWindowPos(viewer.frame, {}, 0, 0, 0, 0,
                  SWP_NOMOVE | SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE | SWP_FRAMECHANGED);
     trimSystemMenu(viewer);
+    updateMenuBar(viewer);
     keepRoom(viewer, room);
 }
 
