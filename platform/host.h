@@ -26,6 +26,7 @@ struct InputEvent {
         keyDown,
         keyUp,
         character,
+        locks,    // whether Caps Lock and Num Lock are on, which also others change
         keysLost, // another program has the keyboard now: all keys count as released, and nobody is told
         closeRequest,
         screenSize
@@ -36,6 +37,7 @@ struct InputEvent {
     uint16_t key = 0;   // a VK_ code
     bool extended = false;
     unsigned char character_ = 0; // Windows-1252
+    bool capsLock = false, numLock = false;
 };
 
 // Takes an event into the machine's input, in order of arrival (input_queue.cpp). Called with the baton held.
@@ -65,6 +67,9 @@ public:
     // All tasks wait: hand waiting input to takeInput, or wait for some until the given tick (empty: for
     // ever). False: the host is finished and wants all tasks to end.
     virtual bool serve(std::optional<uint64_t> until) = 0;
+    // The process is to end: a signal has come. The host asks the programs to close, and when that is not
+    // enough, is finished. False: it can't. Any thread may call this.
+    virtual bool askToClose() { return false; }
 };
 
 // No user sees the windows: the machine is headless, or runs a console program. Boxes answer themselves then.

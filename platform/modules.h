@@ -111,6 +111,17 @@ inline constexpr uint16_t RT_CURSOR = 1, RT_BITMAP = 2, RT_ICON = 3, RT_MENU = 4
 struct ResourceData { // a string resource is the text alone, without a NUL
     uint16_t type = 0, id = 0;
     std::span<const std::byte> bytes;
+    std::string_view name = {}; // in letters, instead of the id
+};
+
+// What callers ask for a resource by: its number, which may also stand in a text, "#123", or its name.
+struct ResourceName {
+    ResourceName(int number) : id(static_cast<uint16_t>(number)) {}
+    ResourceName(std::string_view text);
+    ResourceName(const char *text) : ResourceName(std::string_view(text)) {}
+
+    uint16_t id = 0;
+    std::string name; // empty: the number counts
 };
 
 struct ProgramStart {
@@ -173,7 +184,10 @@ const Entry *entryAt(FarAddress address);
 // Starts a program of ours as a new task and returns when it waits for its first message, or has ended. Host
 // programs start only when the user has listed them (platform/files/host_rules.h). Above 32: started.
 // 2 file not found, 3 path not found, 8 no memory, 11 not a program.
-unsigned WinExec(std::string_view commandLine, int show);
+//
+// When a host program has ended, this task calls `whenEnded` at the next turn of its message loop, or soon
+// after.
+unsigned WinExec(std::string_view commandLine, int show, std::function<void()> whenEnded = {});
 
 // The module that an instance belongs to, which is the same for all tasks of a program; else the module
 // itself.
@@ -189,7 +203,8 @@ bool GetInstanceData(Module instance) {
 }
 
 // Resources. C++ code takes the bytes; a block is for whoever needs a far address.
-const ResourceData *FindResource(Module module, uint16_t id, uint16_t type); // null when there is none
+// Names ignore case. Null when there is none.
+const ResourceData *FindResource(Module module, const ResourceName &name, uint16_t type);
 Block LoadResource(Module module,
                    const ResourceData *resource); // the same block each time, until the module goes
 FarAddress LockResource(Block block);

@@ -2,9 +2,12 @@
 
 #include "platform/desktop/desktop.h"
 #include "platform/files.h"
+#include "platform/host.h"
 #include "platform/machine.h"
+#include "platform/machine/end_signals.h"
 #include "platform/modules.h"
 
+#include <atomic>
 #include <cstdio>
 #include <exception>
 #include <memory>
@@ -27,7 +30,13 @@ std::unique_ptr<Host> openDesktop(const std::string &title, Size &screen) {
 int runOnDesktop(const ProgramCall &call, const std::string &file) {
     MachineOptions options;
     options.headless = false;
+    std::atomic<Host *> host = nullptr;
+    const EndSignals signals([&] {
+        Host *const asked = host;
+        return asked && asked->askToClose();
+    });
     const std::unique_ptr<Host> desktop = openDesktop(call.module, options.screen);
+    host = desktop.get();
     Machine machine(options);
     std::string argument;
     {

@@ -1,8 +1,12 @@
 // How the machine knows this library, and what begins and ends with it.
 #include "platform/modules.h"
+#include "support/buttons/bitmap_button.h"
+#include "support/effects/entries.h"
 #include "support/look/registration.h"
+#include "support/mouse_tracking.h"
 
 #include <iterator>
+#include <vector>
 
 namespace support {
 namespace {
@@ -31,18 +35,21 @@ void exit() {
     exitServices(std::size(services));
 }
 
+std::vector<platform::Entry> entries() {
+    std::vector<platform::Entry> all{{"ZORVCTLPAUSE", ZORVCTLPAUSE},
+                                     {"ZORVCTLRESUME", ZORVCTLRESUME},
+                                     {"ZORVCTLPAUSED", ZORVCTLPAUSED},
+                                     {"ZORVCTLISAPPREGISTERED", ZORVCTLISAPPREGISTERED},
+                                     {"ZORVCTLUNREGISTERNUIAPP", ZORVCTLUNREGISTERNUIAPP},
+                                     {"ZORVCTLDISABLEDIALOGBEVEL", ZORVCTLDISABLEDIALOGBEVEL},
+                                     {"ZORVCTLENABLEDIALOGBEVEL", ZORVCTLENABLEDIALOGBEVEL}};
+    for (const auto &more : {effectEntries(), trackingEntries(), renderingEntries(), buttonEntries()})
+        all.insert(all.end(), more.begin(), more.end());
+    return all;
+}
+
 const platform::ModuleRegistration registration{
-    {.name = "QV40RCR",
-     .fileName = "MQV40RCR.DLL",
-     .start = start,
-     .exit = exit,
-     .entries = {{"ZORVCTLPAUSE", ZORVCTLPAUSE},
-                 {"ZORVCTLRESUME", ZORVCTLRESUME},
-                 {"ZORVCTLPAUSED", ZORVCTLPAUSED},
-                 {"ZORVCTLISAPPREGISTERED", ZORVCTLISAPPREGISTERED},
-                 {"ZORVCTLUNREGISTERNUIAPP", ZORVCTLUNREGISTERNUIAPP},
-                 {"ZORVCTLDISABLEDIALOGBEVEL", ZORVCTLDISABLEDIALOGBEVEL},
-                 {"ZORVCTLENABLEDIALOGBEVEL", ZORVCTLENABLEDIALOGBEVEL}}}};
+    {.name = "QV40RCR", .fileName = "MQV40RCR.DLL", .start = start, .exit = exit, .entries = entries()}};
 
 } // namespace
 } // namespace support

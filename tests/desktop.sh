@@ -51,3 +51,10 @@ xdotool key Escape
 
 xdotool key alt+F4
 wait $demo || fail "The program has ended with code $?."
+
+# The end of the user's session, or \`kill\`, is a request to close.
+XDG_CONFIG_HOME=$PWD/settings "$1" 2>errors.txt &
+demo=$!
+soon found
+kill -TERM $demo
+wait $demo || fail "The program has ended with code $? when it was asked to close."

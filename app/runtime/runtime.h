@@ -69,6 +69,8 @@ struct Runtime {
     HandlerSource &handlers;
     const std::span<const Feature *const> features; // what the program adds to the language
     ScriptErrors errors;
+    // Objects whose scripts can't run any more, and which the user wants to keep all the same.
+    std::vector<engine::Reference> deadScripts;
     ProgramSwitches switches;
     SystemVariables variables;
     SystemBooks systemBooks;

@@ -153,8 +153,30 @@ bool StoreScriptText(Runtime &runtime, Value target, std::string_view text) {
     return false;
 }
 
+namespace {
+
+// Asks once whether to remove a script that has lost its text and comes from an older system. Until then, and
+// when it stays, nobody hears of it: see CDBSCRIPTSEARCH.
+void buryScript(Runtime &runtime, Value holder) {
+    std::vector<Reference> &dead = runtime.deadScripts;
+    const size_t before = dead.size();
+    dead.emplace_back(engine::CDBREFVALUE(holder));
+    const std::string reason = runtime.call.error.message;
+    CDBRESETPLERR(runtime.call);
+    const bool removes = askToRemoveScript(runtime.shell.dialogOwner(), runtime.shell.module(), reason);
+    // Others that came up meanwhile were not asked about.
+    dead.resize(before + !removes);
+    if (removes) store(runtime, holder, {});
+}
+
+} // namespace
+
 bool RecompileForSearch(Runtime &runtime, Value holder) {
     const Value value = readText(runtime, holder);
+    if (!value && runtime.call.error.number == textRemoved && runtime.shell.dialogOwner()) {
+        buryScript(runtime, holder);
+        return !runtime.call.error;
+    }
     if (!value) return false;
     const std::string text(textOf(runtime.call, value));
     compiler::CompileRequest request;

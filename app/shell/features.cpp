@@ -3,14 +3,14 @@
 
 namespace app {
 
-extern const Feature bookFeature, cursorFeature, keyFeature, lockFeature, lookFeature, pageFeature,
-    menuCommandFeature, savingFeature, screenFeature, scrollBarFeature;
+extern const Feature bookFeature, cursorFeature, historyFeature, keyFeature, lockFeature, lookFeature,
+    menuCommandFeature, pageFeature, savingFeature, screenFeature, scrollBarFeature, transitionFeature;
 
 namespace {
 
-constexpr const Feature *all[] = {&bookFeature,   &cursorFeature,   &keyFeature,         &lockFeature,
-                                  &lookFeature,   &pageFeature,     &menuCommandFeature, &savingFeature,
-                                  &screenFeature, &scrollBarFeature};
+constexpr const Feature *all[] = {&bookFeature,   &cursorFeature,    &historyFeature,    &keyFeature,
+                                  &lockFeature,   &lookFeature,      &pageFeature,       &savingFeature,
+                                  &screenFeature, &scrollBarFeature, &transitionFeature, &menuCommandFeature};
 
 } // namespace
 

@@ -43,12 +43,16 @@ bool tellLeft(Program &program, Viewer &viewer, uint16_t message, Value receiver
 ScriptPause::ScriptPause(Program &program)
     : program_(program), current_(program.viewers.current()),
       isScript_(program.runtime.machine->isInScript()),
-      hasSelectedObjects_(program.runtime.hasSelectedObjects), locksScreen_(program.locksScreen) {
+      hasSelectedObjects_(program.runtime.hasSelectedObjects), locksScreen_(program.locksScreen),
+      leavesAll_(std::exchange(program.runtime.errors.leavesAll, false)),
+      breaksToSystem_(std::exchange(program.runtime.errors.breaksToSystem, false)) {
     waiting_.emplace(*program.runtime.machine);
 }
 
 ScriptPause::~ScriptPause() {
     waiting_.reset();
+    program_.runtime.errors.leavesAll = leavesAll_;
+    program_.runtime.errors.breaksToSystem = breaksToSystem_;
     if (!isScript_) return;
     if (current_.isOpen()) program_.viewers.makeCurrent(current_);
     program_.runtime.hasSelectedObjects = hasSelectedObjects_;

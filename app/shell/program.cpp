@@ -82,7 +82,7 @@ Program::~Program() {
 bool Program::begin() {
     const engine::TemporaryValues values(runtime.call);
     std::string path = bookOnCommandLine(start.commandLine);
-    path = path.empty() ? startupBook() : withBookExtension(path);
+    path = path.empty() ? startupBook() : bookToOpen(path);
     SplashWindow splash;
     if (path.empty()) splash.show(start.instance);
 

@@ -1,6 +1,7 @@
 #include "app/runtime/passwords.h"
 #include "app/shell/books/saving.h"
 #include "app/shell/program_test_fixture.h"
+#include "engine/scripts/object_scripts.h"
 #include "platform/drawing.h"
 #include "platform/files.h"
 #include "platform/painting.h"
@@ -73,6 +74,21 @@ TEST_F(ProgramTest, AProgramWithSystemBooksCanBeEndedWhereItStands) {
     giveScript(bookReference(), "to handle unlinkSysBook\n get name of this book\nend");
     ASSERT_TRUE(CDBFILESAVEAS(call, client, "C:\\system.sbk"));
     EXPECT_EQ(play("script sysBooks = \"system.sbk\"\nexpect \"1\" itemCount(sysBooks)\n"), "");
+}
+
+TEST_F(ProgramTest, SystemBooksLearnThatAnotherBookIsOpened) {
+    ASSERT_TRUE(CDBFILESAVEAS(call, client, "C:\\other.qvn"));
+    giveScript(bookReference(), notes("linkSysBook unlinkSysBook EnterBook LeaveBook") + readsNotes);
+    ASSERT_TRUE(CDBFILESAVEAS(call, client, "C:\\system.sbk"));
+    giveScript(bookReference(), "to get nothing\n return 0\nend");
+    std::string other = "C:" + folder() + "/other.qvn";
+    std::ranges::replace(other, '/', '\\');
+    EXPECT_EQ(play("script sysBooks = \"system.sbk\"\nexpect \"linkSysBook \" told()\n"
+                   "script go to book \"" +
+                   other +
+                   "\"\n"
+                   "expect \"LeaveBook unlinkSysBook linkSysBook\" words 1 to 3 of told()\n"),
+              "");
 }
 
 TEST_F(ProgramTest, AChangedBookAsksBeforeItCloses) {
@@ -313,6 +329,26 @@ TEST_F(ProgramTest, BooksThatCannotBeOpenedAreReported) {
         EXPECT_NE(testing::internal::GetCapturedStdout().find(one.toldAtStart), std::string::npos)
             << one.file;
     }
+}
+
+TEST_F(ProgramTest, AScriptThatCannotRunAnyMoreIsAskedAboutOnce) {
+    engine::PageObject &box = add(engine::objectClass::Rectangle, {1440, 1440, 2880, 2880});
+    const Reference object = referenceTo(box);
+    giveScript(object, "to handle buttonClick\nend");
+    engine::ObjectScript script;
+    CDBGETVALUE(call, object, engine::property::script, &script);
+    script.compiled[0] = std::byte{0x24}; // 548: of an older system
+    CDBSETVALUE(call, object, engine::property::script, &script);
+    StripScriptText(call, &box);
+    // It stays, and the page behind it answers. The first click went to the question.
+    giveScript(page(engine::pageKind::first), notes("buttonClick"));
+    EXPECT_EQ(play("expect \"EnterSystem\" word 1 of told()\n"
+                   "click 144 163\nkey Alt+C\nclick 144 163\n"
+                   "expect \"buttonClick \" told()\n"),
+              "");
+    EXPECT_EQ(play("click 144 163\nkey Alt+R\nexpect \"true\" script of first item of objects of this page = "
+                   "null\n"),
+              "");
 }
 
 TEST_F(ProgramTest, KeysGoToTheFocus) {

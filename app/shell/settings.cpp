@@ -1,6 +1,7 @@
 #include "app/shell/settings.h"
 
 #include "app/runtime/runtime.h"
+#include "platform/files.h"
 #include "platform/ini.h"
 #include "utilities/files.h"
 
@@ -48,6 +49,11 @@ bool startsWith3DInterface() {
 
 std::string withBookExtension(std::string path) {
     return utilities::extensionOf(path).empty() ? path + ".qvn" : path;
+}
+
+std::string bookToOpen(std::string path) {
+    const auto facts = platform::fileFacts(path);
+    return facts && !(facts->attributes & platform::directoryFile) ? path : withBookExtension(std::move(path));
 }
 
 std::string startupBook() {

@@ -26,5 +26,7 @@ bool startsWith3DInterface();
 
 // A name without an extension gets that of books.
 std::string withBookExtension(std::string path);
+// The same for a book that is there; its file may have no extension.
+std::string bookToOpen(std::string path);
 
 } // namespace app

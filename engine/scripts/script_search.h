@@ -16,6 +16,8 @@ struct ScriptSearch {
     HandlerName wanted;
     Value target; // where the search begins; null: only in the system books
     std::span<const Value> systemBooks;
+    // Objects whose scripts are passed over as long as they can neither run nor be compiled.
+    std::span<const Reference> dead;
 };
 struct FoundScript {
     Reference holder; // whose script it is; none: nobody answers

@@ -98,6 +98,8 @@ TEST_F(EditTest, TypingReplacesTheSelectionAndCanBeUndone) {
 
 TEST_F(EditTest, TextGoesThroughTheClipboard) {
     const Window field = edit(0, "abcdef");
+    keys({VK_CONTROL, VK_MENU, 'X'});
+    EXPECT_EQ(textAfter(field), "abcdef") << "a Polish keyboard has a letter there";
     SendMessage(field, EM_SETSEL, 0, pack(1, 3));
     keys({VK_CONTROL, 'X'});
     keys({VK_END});

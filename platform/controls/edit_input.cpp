@@ -22,7 +22,9 @@ LResult Edit::dialogCode(WParam key) const {
 }
 
 bool Edit::key(int code) {
-    const bool control = GetKeyState(VK_CONTROL) < 0, shift = GetKeyState(VK_SHIFT) < 0;
+    // Ctrl and Alt together make characters on many keyboards.
+    const bool control = GetKeyState(VK_CONTROL) < 0 && GetKeyState(VK_MENU) >= 0;
+    const bool shift = GetKeyState(VK_SHIFT) < 0;
     const int line = text_.lineAt(caret_);
     const EditText::Line &place = text_.lines()[static_cast<size_t>(line)];
     switch (code) {

@@ -9,6 +9,8 @@
 #include "platform/text.h"
 
 #include <algorithm>
+#include <atomic>
+#include <clocale>
 #include <memory>
 #include <stdexcept>
 #include <utility>
@@ -100,6 +102,7 @@ public:
 
     void show(const Surface &screen, const Boxes &changed) override;
     bool serve(std::optional<uint64_t> until) override;
+    bool askToClose() override;
 
 private:
     void work();
@@ -107,6 +110,7 @@ private:
     void takeWindowEvent(const SDL_WindowEvent &event);
     void takeKey(const SDL_KeyboardEvent &event);
     void takeText(const std::string &utf8);
+    void takeLocks(int modifiers);
     void takeClipboard();
 
     SDL_Window *const window_;
@@ -114,6 +118,9 @@ private:
     Beep beep_;
     bool covered_ = true;   // the window has lost its picture
     std::string clipboard_; // what we have given to others or had from them
+    int locks_ = -1;        // Caps Lock and Num Lock, as programs know them
+    std::atomic<int> asked_ = 0;
+    bool finished_ = false;
 };
 
 void Desktop::show(const Surface &screen, const Boxes &changed) {
@@ -136,7 +143,13 @@ void Desktop::show(const Surface &screen, const Boxes &changed) {
 
 void Desktop::work() {
     const HostWork work = takeHostWork();
-    if (work.title) SDL_SetWindowTitle(window_, work.title->c_str());
+    if (work.title) {
+        // X11 refuses letters that the locale doesn't know, and the plain one knows few.
+        const bool isPlain = std::ranges::all_of(*work.title, [](char c) { return c > 0; });
+        if (!isPlain) std::setlocale(LC_CTYPE, "C.UTF-8");
+        SDL_SetWindowTitle(window_, work.title->c_str());
+        std::setlocale(LC_CTYPE, "C");
+    }
     if (work.pointer) SDL_WarpMouseInWindow(window_, work.pointer->x, work.pointer->y);
     if (work.clipboard) {
         clipboard_ = *work.clipboard;
@@ -152,6 +165,12 @@ void Desktop::work() {
     if (work.beep) beep_.sound();
 }
 
+bool Desktop::askToClose() {
+    SDL_Event event{};
+    event.type = ++asked_ == 1 ? SDL_QUIT : SDL_USEREVENT;
+    return asked_ <= 2 && SDL_PushEvent(&event) == 1;
+}
+
 bool Desktop::serve(std::optional<uint64_t> until) {
     work();
     const uint64_t now = ticksNow();
@@ -161,12 +180,13 @@ bool Desktop::serve(std::optional<uint64_t> until) {
     if (!SDL_WaitEventTimeout(nullptr, wait)) return true;
     for (SDL_Event event; SDL_PollEvent(&event);) take(event);
     if (std::exchange(covered_, false)) show(screenSurface(), Boxes(screenSurface().box()));
-    return true;
+    return !finished_;
 }
 
 void Desktop::take(const SDL_Event &event) {
     switch (event.type) {
     case SDL_QUIT: takeInput({.kind = InputEvent::closeRequest}); break;
+    case SDL_USEREVENT: finished_ = true; break;
     case SDL_WINDOWEVENT: takeWindowEvent(event.window); break;
     case SDL_MOUSEMOTION:
         takeInput({.kind = InputEvent::move, .point = {event.motion.x, event.motion.y}});
@@ -193,6 +213,10 @@ void Desktop::take(const SDL_Event &event) {
 }
 
 void Desktop::takeWindowEvent(const SDL_WindowEvent &event) {
+    // Alt was meant for the window manager, which has taken the key or click that came with it. Programs
+    // would open a menu when it is released.
+    if (event.event != SDL_WINDOWEVENT_EXPOSED && SDL_GetModState() & KMOD_LALT)
+        takeInput({.kind = InputEvent::keysLost});
     switch (event.event) {
     case SDL_WINDOWEVENT_SIZE_CHANGED:
         takeInput({.kind = InputEvent::screenSize, .point = {event.data1, event.data2}});
@@ -201,7 +225,10 @@ void Desktop::takeWindowEvent(const SDL_WindowEvent &event) {
     case SDL_WINDOWEVENT_EXPOSED: covered_ = true; break;
     // The clipboard is read when the user comes with it. Others copy all day long, and SDL tells only of the
     // first of them.
-    case SDL_WINDOWEVENT_FOCUS_GAINED: takeClipboard(); break;
+    case SDL_WINDOWEVENT_FOCUS_GAINED:
+        takeLocks(SDL_GetModState());
+        takeClipboard();
+        break;
     case SDL_WINDOWEVENT_FOCUS_LOST: takeInput({.kind = InputEvent::keysLost}); break;
     default: break;
     }
@@ -238,6 +265,7 @@ void Desktop::takeKey(const SDL_KeyboardEvent &event) {
                            .extended = code.extended};
     if (!isTypedWithAltGr(event)) {
         takeInput(input);
+        takeLocks(event.keysym.mod);
         return;
     }
     takeInput({.kind = InputEvent::keyDown, .key = VK_CONTROL});
@@ -253,9 +281,18 @@ void Desktop::takeText(const std::string &utf8) {
         takeInput({.kind = InputEvent::character, .character_ = static_cast<unsigned char>(c)});
 }
 
+void Desktop::takeLocks(int modifiers) {
+    const int locks = modifiers & (KMOD_CAPS | KMOD_NUM);
+    if (std::exchange(locks_, locks) != locks)
+        takeInput({.kind = InputEvent::locks,
+                   .capsLock = bool(locks & KMOD_CAPS),
+                   .numLock = bool(locks & KMOD_NUM)});
+}
+
+// What cannot be had as a text still takes the place of the older one.
 void Desktop::takeClipboard() {
     const Owned<char> text(SDL_GetClipboardText());
-    if (!text || !*text || text.get() == clipboard_) return; // also when it is our own
+    if (!text || text.get() == clipboard_) return; // also when it is our own
     clipboard_ = text.get();
     takeClipboardText(clipboard_);
 }

@@ -95,7 +95,7 @@ uint16_t load(Module module, int id, uint16_t type) {
     std::optional<Image> image;
     if (!module)
         image = isCursor ? systemCursor(id) : systemIcon(id);
-    else if (const ResourceData *resource = FindResource(module, static_cast<uint16_t>(id), type))
+    else if (const ResourceData *resource = FindResource(module, id, type))
         image = storedImage(resource->bytes, isCursor);
     if (!image) return 0;
     const uint16_t number = addImage(*std::move(image));
@@ -180,6 +180,12 @@ bool DrawIcon(DeviceContext handle, int x, int y, Icon icon) {
     Context *context = findContext(handle);
     const Image *image = findImage(icon);
     if (!context || !image) return false;
+    if (context->device) {
+        const Rect box{x, y, x + GetSystemMetrics(SM_CXICON), y + GetSystemMetrics(SM_CYICON)};
+        context->device->copy(box, image->mask, image->mask.box(), SRCAND, RGB(0, 0, 0), RGB(255, 255, 255));
+        context->device->copy(box, image->picture, image->picture.box(), SRCINVERT, RGB(0, 0, 0),
+                              RGB(255, 255, 255));
+    }
     const Point at = context->toSurface(Point{x, y});
     const int width = GetSystemMetrics(SM_CXICON), height = GetSystemMetrics(SM_CYICON);
     const Stretch stretch{{at.x, at.y, at.x + width, at.y + height}, image->mask.box()};
@@ -193,9 +199,9 @@ bool DrawIcon(DeviceContext handle, int x, int y, Icon icon) {
 
 // ---- Bitmaps of a module ----
 
-Bitmap LoadBitmap(Module module, int id) {
-    if (!module) return systemBitmap(id);
-    const ResourceData *resource = FindResource(module, static_cast<uint16_t>(id), RT_BITMAP);
+Bitmap LoadBitmap(Module module, const ResourceName &name) {
+    if (!module) return systemBitmap(name.id);
+    const ResourceData *resource = FindResource(module, name, RT_BITMAP);
     if (!resource) return {};
     const std::optional<DibFacts> facts = dibFacts(resource->bytes);
     if (!facts || facts->bitsOffset() > resource->bytes.size()) return {};

@@ -1,4 +1,6 @@
 #include "platform/files/file_system.h"
+#include "platform/files/folder_names.h"
+#include "platform/files/leftovers.h"
 #include "platform/machine.h"
 #include "platform/text.h"
 
@@ -45,17 +47,28 @@ int mayRemove(const Place &place) {
 } // namespace
 
 bool matchesPattern(std::string_view name, std::string_view pattern) {
-    if (pattern == "*.*") return true; // also a name without a dot
-    if (pattern.empty()) return name.empty();
-    if (pattern[0] == '*') {
-        for (size_t skipped = 0; skipped <= name.size(); ++skipped)
-            if (matchesPattern(name.substr(skipped), pattern.substr(1))) return true;
-        return false;
+    // Where to go on when the rest does not fit: behind the last *, which then takes one character more.
+    size_t at = 0, in = 0, star = pattern.npos, taken = 0;
+    for (;;) {
+        const std::string_view rest = pattern.substr(in);
+        if (rest == "*.*") return true; // also a name without a dot
+        const bool ends = at == name.size();
+        if (rest.starts_with('*')) {
+            star = ++in;
+            taken = at;
+        } else if (rest.starts_with('?') && (ends || name[at] == '.')) {
+            ++in; // at the end of a name or of its first part it also stands for nothing
+        } else if (!ends && !rest.empty() &&
+                   (rest[0] == '?' || lstrcmpi(name.substr(at, 1), rest.substr(0, 1)) == 0)) {
+            ++at;
+            ++in;
+        } else if (ends || star == pattern.npos) {
+            return ends && rest.empty();
+        } else {
+            at = ++taken;
+            in = star;
+        }
     }
-    // At the end of a name or of its first part, ? also stands for nothing.
-    if (pattern[0] == '?' && (name.empty() || name[0] == '.')) return matchesPattern(name, pattern.substr(1));
-    return !name.empty() && (pattern[0] == '?' || lstrcmpi(name.substr(0, 1), pattern.substr(0, 1)) == 0) &&
-           matchesPattern(name.substr(1), pattern.substr(1));
 }
 
 std::vector<FoundFile> findFiles(std::string_view pattern, unsigned attributes) {
@@ -100,7 +113,9 @@ int renameFile(std::string_view fromName, std::string_view toName) {
     if (to.error) return fileError(to.error);
     if (to.exists) return fileError(accessDenied);
     if (const int refused = mayChange(to)) return fileError(refused);
-    return rename(from.host.c_str(), to.host.c_str()) ? fileErrorOfHost() : 0;
+    if (rename(from.host.c_str(), to.host.c_str())) return fileErrorOfHost();
+    forgetLeftover(from.host);
+    return 0;
 }
 
 int deleteFile(std::string_view name) {
@@ -108,7 +123,9 @@ int deleteFile(std::string_view name) {
     if (const int refused = mayRemove(place)) return fileError(refused);
     const auto facts = factsOf(place.host, "");
     if (facts && facts->attributes & (readOnlyFile | directoryFile)) return fileError(accessDenied);
-    return unlink(place.host.c_str()) ? fileErrorOfHost() : 0;
+    if (unlink(place.host.c_str())) return fileErrorOfHost();
+    forgetLeftover(place.host);
+    return 0;
 }
 
 int makeDirectory(std::string_view name) {
@@ -144,6 +161,7 @@ std::string GetTempFileName(char letter, std::string_view prefix, unsigned numbe
         const int descriptor = open(place.host.c_str(), O_CREAT | O_EXCL | O_RDWR | O_CLOEXEC, 0600);
         if (descriptor >= 0) {
             close(descriptor);
+            rememberLeftover(place.host);
             return place.path;
         }
         if (errno != EEXIST) {

@@ -1,4 +1,6 @@
 #include "platform/files/file_system.h"
+#include "platform/files/folder_names.h"
+#include "platform/files/leftovers.h"
 #include "platform/machine.h"
 #include "platform/modules.h"
 #include "platform/system.h"
@@ -8,7 +10,7 @@
 #include <cerrno>
 #include <csignal>
 #include <cstdlib>
-#include <cstring>
+#include <filesystem>
 #include <stdexcept>
 
 #include <dirent.h>
@@ -19,11 +21,6 @@
 
 namespace platform {
 namespace {
-
-bool exists(const std::string &host) {
-    struct stat facts;
-    return lstat(host.c_str(), &facts) == 0;
-}
 
 bool makeFolders(const std::string &path) {
     for (size_t at = 1; at != std::string::npos;) {
@@ -45,112 +42,6 @@ std::string homeFolder() {
 
 char letterOf(char drive) {
     return static_cast<char>(AnsiUpper(static_cast<unsigned char>(drive)));
-}
-
-// --- names with escapes
-//
-// An escaped name stands for exactly one host name: %XX is a byte, every other letter a small one. Its first
-// character is always escaped.
-
-int hexDigit(char c) {
-    if (c >= '0' && c <= '9') return c - '0';
-    c = letterOf(c);
-    return c >= 'A' && c <= 'F' ? c - 'A' + 10 : -1;
-}
-
-bool isEscape(std::string_view name, size_t at) {
-    return at + 2 < name.size() && name[at] == '%' && hexDigit(name[at + 1]) >= 0 &&
-           hexDigit(name[at + 2]) >= 0;
-}
-
-// The host name that an escaped name stands for; empty for any other name.
-std::string unescaped(std::string_view name) {
-    if (!isEscape(name, 0)) return "";
-    std::string host;
-    for (size_t i = 0; i < name.size(); ++i) {
-        if (isEscape(name, i)) {
-            host += static_cast<char>(hexDigit(name[i + 1]) * 16 + hexDigit(name[i + 2]));
-            i += 2;
-        } else {
-            host += toUtf8(AnsiLower(name.substr(i, 1)));
-        }
-    }
-    // An escape must not smuggle in another folder.
-    return host.find_first_of(std::string_view("/\0", 2)) == std::string::npos && host != "." && host != ".."
-               ? host
-               : "";
-}
-
-std::string escaped(const std::string &host) {
-    constexpr char digits[] = "0123456789ABCDEF";
-    std::string name;
-    for (size_t i = 0, length; i < host.size(); i += length) {
-        for (length = 1; i + length < host.size() && (host[i + length] & 0xC0) == 0x80;) ++length;
-        const std::string character = host.substr(i, length);
-        const std::string shown = fromUtf8(character);
-        if (i > 0 && shown.size() == 1 && !std::strchr("%\\:*?", shown[0]) &&
-            toUtf8(AnsiLower(shown)) == character)
-            name += AnsiUpper(shown);
-        else
-            for (const char byte : character)
-                name += {'%', digits[static_cast<unsigned char>(byte) >> 4], digits[byte & 15]};
-    }
-    return name;
-}
-
-// Whether the canonical spelling can carry a host name without escapes.
-bool isPlain(const std::string &host, const std::string &name) {
-    for (size_t i = 0; i < name.size(); ++i)
-        if (isEscape(name, i) || static_cast<unsigned char>(name[i]) < 32 || std::strchr("\\:*?", name[i]))
-            return false;
-    return toUtf8(name) == host;
-}
-
-// --- looking up one part of a path
-
-// In byte order, in which capitals come first.
-std::vector<std::string> hostNames(const std::string &folder) {
-    std::vector<std::string> names;
-    DIR *directory = opendir((folder + '/').c_str());
-    if (!directory) return names;
-    while (const dirent *entry = readdir(directory))
-        if (const std::string_view name = entry->d_name; name != "." && name != "..")
-            names.emplace_back(name);
-    closedir(directory);
-    std::sort(names.begin(), names.end());
-    return names;
-}
-
-std::optional<std::string> find(const std::string &folder, std::string_view part) {
-    for (const std::string &name : {toUtf8(part), toUtf8(AnsiLower(part))})
-        if (exists(folder + '/' + name)) return name;
-    for (std::string &host : hostNames(folder)) {
-        const std::string name = fromUtf8(host);
-        if (lstrcmpi(name, part) == 0 && isPlain(host, name)) return std::move(host);
-    }
-    if (std::string host = unescaped(part); !host.empty() && exists(folder + '/' + host)) return host;
-    return std::nullopt;
-}
-
-// The canonical name of a file that is in a folder or about to be.
-std::string shownName(const std::string &folder, const std::string &host) {
-    const std::string name = fromUtf8(host);
-    if (!isPlain(host, name)) return escaped(host);
-    const std::string shown = AnsiUpper(name);
-    const std::optional<std::string> found = find(folder, shown);
-    return !found || *found == host ? shown : escaped(host);
-}
-
-// The host name of a new file: as it was given, but small when it was given all in capitals.
-std::string newName(std::string_view part) {
-    if (std::string host = unescaped(part); !host.empty()) return host;
-    return toUtf8(AnsiUpper(part) == part ? AnsiLower(part) : std::string(part));
-}
-
-bool canBeNew(std::string_view part) {
-    return std::none_of(part.begin(), part.end(), [](char c) {
-        return static_cast<unsigned char>(c) < 32 || std::strchr("\\:*?\"<>|", c);
-    });
 }
 
 // --- the task's own place
@@ -187,26 +78,6 @@ std::vector<std::string> partsOf(std::string_view path, const char *separators) 
 
 } // namespace
 
-std::map<std::string, std::string> listFolder(const std::string &folder) {
-    const std::vector<std::string> hosts = hostNames(folder);
-    // Of names that differ only by case, find() knows one; the others need escapes.
-    std::map<std::string, std::string> names;
-    std::vector<std::string> others;
-    for (const std::string &host : hosts) {
-        const std::string name = fromUtf8(host), shown = AnsiUpper(name);
-        if (!isPlain(host, name)) {
-            others.push_back(host);
-            continue;
-        }
-        const auto [it, isFirst] = names.try_emplace(shown, host);
-        if (isFirst) continue;
-        const bool better = host == toUtf8(AnsiLower(name)) && it->second != toUtf8(shown);
-        others.push_back(better ? std::exchange(it->second, host) : host);
-    }
-    for (const std::string &host : others) names.emplace(escaped(host), host);
-    return names;
-}
-
 Place locate(std::string_view name) {
     name = name.substr(0, name.find('\0'));
     const TaskFolders &task = own<TaskFolders>();
@@ -230,7 +101,7 @@ Place locate(std::string_view name) {
     place.exists = true;
     for (const std::string &part : partsOf(path, "\\/")) {
         if (!place.exists) place.error = pathNotFound; // the part before was not there
-        const std::optional<std::string> found = place.exists ? find(place.host, part) : std::nullopt;
+        const std::optional<std::string> found = place.exists ? findName(place.host, part) : std::nullopt;
         const std::string host = found.value_or(newName(part));
         if (!found && !canBeNew(part)) place.valid = false;
         place.path += '\\' + shownName(place.host, host);

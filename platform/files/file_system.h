@@ -53,8 +53,6 @@ struct Place {
     bool exists = false;
 };
 Place locate(std::string_view name);
-// The files and directories of a host folder by their canonical names, without . and .., in byte order.
-std::map<std::string, std::string> listFolder(const std::string &folder);
 
 // Remembers a code for lastFileError(), and answers it.
 int fileError(int code);

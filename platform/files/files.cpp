@@ -1,6 +1,7 @@
 #include "platform/files.h"
 
 #include "platform/files/file_system.h"
+#include "platform/files/leftovers.h"
 #include "platform/handle_table.h"
 #include "platform/machine.h"
 #include "platform/machine/machine_inside.h"
@@ -9,6 +10,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstdio>
+#include <filesystem>
 #include <fstream>
 #include <sstream>
 
@@ -370,6 +372,22 @@ bool flushFolderOf(const std::string &host) {
     return done;
 }
 
+// Answers 0 or an error of the host. A link may lead to another of the host's disks, where the new file must
+// be written anew before it can take the place of the old one.
+int moveOver(const std::string &from, const std::string &to) {
+    if (rename(from.c_str(), to.c_str()) == 0) return 0;
+    if (errno != EXDEV) return errno;
+    const std::string fresh = to + ".new";
+    std::error_code error;
+    std::filesystem::copy_file(from, fresh, std::filesystem::copy_options::overwrite_existing, error);
+    const int descriptor = error ? -1 : ::open(fresh.c_str(), O_RDONLY | O_CLOEXEC);
+    const bool done = descriptor >= 0 && fsync(descriptor) == 0 && rename(fresh.c_str(), to.c_str()) == 0;
+    const int failure = done ? 0 : error ? error.value() : errno;
+    if (descriptor >= 0) close(descriptor);
+    unlink(done ? from.c_str() : fresh.c_str());
+    return failure;
+}
+
 bool flush(int descriptor, const std::string &path) {
     WriteGuard &guard = shared<WriteGuard>();
     if (!guard.allow({WriteStep::flush, path})) return false;
@@ -399,7 +417,8 @@ bool ReplaceFile(std::string_view fromName, std::string_view toName) {
     const int descriptor = ::open(from.host.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
     if (descriptor < 0) return fileErrorOfHost(), false;
     struct stat old, fresh;
-    const bool replaces = to.exists && stat(to.host.c_str(), &old) == 0;
+    const std::string target = followLinks(to.host); // a link stays one
+    const bool replaces = stat(target.c_str(), &old) == 0;
     const bool readOnly = replaces && !(old.st_mode & 0222);
     const bool lasting = !readOnly && flush(descriptor, from.path);
     if (lasting && fstat(descriptor, &fresh) == 0) {
@@ -411,8 +430,9 @@ bool ReplaceFile(std::string_view fromName, std::string_view toName) {
     close(descriptor);
     if (readOnly) return fileError(accessDenied), false;
     if (!lasting || !shared<WriteGuard>().allow({WriteStep::replace, to.path})) return false;
-    if (rename(from.host.c_str(), to.host.c_str())) return fileErrorOfHost(), false;
-    return flushFolderOf(to.host) || (fileErrorOfHost(), false);
+    if ((errno = moveOver(from.host, target))) return fileErrorOfHost(), false;
+    forgetLeftover(from.host);
+    return flushFolderOf(target) || (fileErrorOfHost(), false);
 }
 
 std::optional<PackedDate> fileDate(File file) {

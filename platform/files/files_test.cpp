@@ -8,6 +8,7 @@
 #include <fstream>
 
 #include <sys/stat.h>
+#include <unistd.h>
 
 namespace platform {
 namespace {
@@ -59,7 +60,8 @@ TEST_F(FilesTest, OneFileHasOneSpelling) {
 // Names that the canonical spelling cannot carry are shown with escapes, and lead to their own file.
 TEST_F(FilesTest, EveryHostFileCanBeNamed) {
     const std::vector<std::string> hosts = {
-        "BOOK.qvn", "Book.qvn", "book.qvn", "\u65E5\u672C.txt", "caf\u00E9", "100%41", "a\\b", "what?", "%"};
+        "BOOK.qvn", "Book.qvn", "book.qvn", "\u65E5\u672C.txt", "caf\u00E9", "100%41", "a\\b",
+        "what?",    "%",        "a\"b c",   "tab\there",        "\u00FF",    "\u0178"};
     for (const std::string &host : hosts) makeHost(host, host);
     std::vector<std::string> seen;
     for (const FoundFile &file : findFiles("C:\\*.*")) {
@@ -159,6 +161,8 @@ TEST_F(FilesTest, FindsByPatternInOrder) {
     EXPECT_EQ(names("no??t??"), "NOEXT ");
     EXPECT_EQ(names("noext"), "NOEXT ");
     EXPECT_EQ(names("*", hiddenFile), ".HIDDEN A.TXT B.TXT C.DOC NOEXT ");
+    EXPECT_EQ(names("*e*t"), "NOEXT ");
+    EXPECT_FALSE(matchesPattern(std::string(60, 'a'), "*a*a*a*a*a*a*a*a*a*a*a*a*b")) << "and soon";
     EXPECT_EQ(names("none\\*"), "");
     EXPECT_EQ(lastFileError(), pathNotFound);
 }
@@ -210,6 +214,28 @@ TEST_F(FilesTest, AnUnwritableHomeIsToldAndReplaced) {
     unsetenv("XDG_CONFIG_HOME");
     EXPECT_NE(testing::internal::GetCapturedStderr().find("/proc/nowhere/quorvane cannot be written"),
               std::string::npos);
+}
+
+TEST_F(FilesTest, ReplacingALinkChangesTheFileBehindIt) {
+    char other[] = "/dev/shm/quorvane-test-XXXXXX"; // another disk, as far as the host is concerned
+    ASSERT_TRUE(mkdtemp(other));
+    const std::string far = std::string(other) + "/far";
+    makeHost("near", "old");
+    std::ofstream(far) << "old";
+    for (const std::string &target : {std::string("near"), far}) {
+        const std::string link = folder() + "/link";
+        ASSERT_EQ(symlink(target.c_str(), link.c_str()), 0);
+        write("new", "new");
+        EXPECT_TRUE(ReplaceFile("new", "link"));
+        EXPECT_EQ(read("link"), "new");
+        EXPECT_FALSE(fileFacts("new"));
+        struct stat facts;
+        EXPECT_TRUE(lstat(link.c_str(), &facts) == 0 && S_ISLNK(facts.st_mode));
+        unlink(link.c_str());
+    }
+    EXPECT_EQ(read("near"), "new");
+    unlink(far.c_str());
+    rmdir(other);
 }
 
 TEST_F(FilesTest, TemporaryFilesAreMade) {

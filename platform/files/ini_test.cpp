@@ -3,8 +3,12 @@
 #include "platform/machine_test_fixture.h"
 #include "platform/tasks.h"
 
+#include <array>
 #include <fstream>
 #include <sstream>
+#include <thread>
+
+#include <unistd.h>
 
 namespace platform {
 namespace {
@@ -61,6 +65,68 @@ TEST_F(IniTest, AFreshMachineKnowsTheCustomsOfItsCountry) {
     EXPECT_TRUE(WriteProfileString("intl", "sDecimal", ","));
     EXPECT_EQ(GetProfileString("intl", "sDecimal", ""), ",");
     EXPECT_EQ(GetProfileString("intl", "sList", ""), ",");
+}
+
+// The narrow blank between thousands, and a currency with a letter of its own.
+TEST_F(IniTest, CustomsOfPolandCanBeShown) {
+    const std::string make = "localedef -i pl_PL -f UTF-8 " + folder() + "/pl 2>/dev/null";
+    if (std::system(make.c_str())) GTEST_SKIP() << "The package \"locales\" is not installed.";
+    setenv("LOCPATH", folder().c_str(), 1);
+    setenv("LC_ALL", "pl", 1);
+    {
+        Machine machine({.headless = false, .settings = settings()});
+        const TaskHere here(machine);
+        EXPECT_EQ(GetProfileString("intl", "sThousand", ""), " ");
+        EXPECT_EQ(GetProfileString("intl", "sCurrency", ""), "PLN");
+        EXPECT_EQ(GetProfileString("intl", "sShortDate", ""), "dd.MM.yyyy");
+    }
+    unsetenv("LC_ALL");
+    unsetenv("LOCPATH");
+}
+
+TEST_F(IniTest, EditorsMayWriteUtf8) {
+    for (const char *mark : {"", "\xEF\xBB\xBF"}) {
+        write(mark + std::string("[one]\nk\u00F6nig=\u017C\u00F3\u0142w \u20AC\n"));
+        EXPECT_EQ(get("k\xF6nig"), "?\xF3?w \x80");
+        EXPECT_TRUE(WritePrivateProfileString("one", "b", "\xE4", "x.ini"));
+        EXPECT_EQ(text(),
+                  mark + std::string("[one]\r\nk\u00F6nig=\u017C\u00F3\u0142w \u20AC\r\nb=\u00E4\r\n"));
+    }
+    write("[one]\na=\xFC\n"); // an older file stays as it is
+    EXPECT_TRUE(WritePrivateProfileString("one", "b", "\xE4", "x.ini"));
+    EXPECT_EQ(text(), "[one]\r\na=\xFC\r\nb=\xE4\r\n");
+}
+
+TEST_F(IniTest, RefusesWhatCouldNotBeReadBack) {
+    write("[one]\r\na=1\r\n");
+    for (const char *key : {"[b]", ";c", "x=y", "", " ", "\n"})
+        EXPECT_FALSE(WritePrivateProfileString("one", key, "2", "x.ini")) << key;
+    EXPECT_FALSE(WritePrivateProfileString("a]b", "c", "2", "x.ini"));
+    EXPECT_EQ(text(), "[one]\r\na=1\r\n");
+}
+
+TEST_F(IniTest, ProgramsKeepEachOthersSettings) {
+    write("[one]\r\n");
+    EXPECT_EQ(get("a"), "?");
+    std::vector<std::thread> others;
+    for (int i = 0; i < 3; ++i)
+        others.emplace_back([&, i] {
+            Machine machine({.root = folder(), .settings = settings(), .temporary = folder()});
+            const TaskHere here(machine);
+            for (int key = 0; key < 20; ++key)
+                EXPECT_TRUE(WritePrivateProfileString("one", std::to_string(i * 20 + key), "set", "x.ini"));
+        });
+    for (std::thread &other : others) other.join();
+    EXPECT_TRUE(WritePrivateProfileString("one", "a", "1", "x.ini")) << "in the turn in which it was read";
+    EXPECT_EQ(profileKeys("one", "x.ini").size(), 61u);
+}
+
+TEST_F(IniTest, ALinkStaysOne) {
+    std::ofstream(folder() + "/elsewhere") << "[one]\na=1\n";
+    ASSERT_EQ(symlink((folder() + "/elsewhere").c_str(), (settings() + "/x.ini").c_str()), 0);
+    EXPECT_TRUE(WritePrivateProfileString("one", "a", "2", "x.ini"));
+    EXPECT_EQ(text(), "[one]\r\na=2\r\n");
+    EXPECT_NE(readlink((settings() + "/x.ini").c_str(), std::array<char, 9>().data(), 9), -1);
 }
 
 } // namespace

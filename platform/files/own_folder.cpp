@@ -1,5 +1,7 @@
 #include "platform/files/own_folder.h"
 
+#include "platform/files/leftovers.h"
+
 #include <cstdlib>
 #include <stdexcept>
 
@@ -62,6 +64,7 @@ std::string OwnFolder::folder(const char *name) {
                 throw std::runtime_error("No folder can be made in " + place + ".");
             lock_ = lockFolder(path_);
         }
+        rememberLeftover(path_);
     }
     const std::string folder = path_ + '/' + name;
     mkdir(folder.c_str(), 0700);
@@ -71,6 +74,7 @@ std::string OwnFolder::folder(const char *name) {
 OwnFolder::~OwnFolder() {
     if (lock_ < 0) return;
     removeFolder(path_);
+    forgetLeftover(path_);
     close(lock_);
 }
 

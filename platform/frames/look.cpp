@@ -81,7 +81,7 @@ void drawArrow(DeviceContext context, const Rect &box, Direction direction, int 
 
 Size bitmapSize(Bitmap bitmap) {
     BITMAP facts;
-    if (!GetObject(bitmap, sizeof facts, &facts)) return {};
+    if (GetObject(bitmap, sizeof facts, &facts) != sizeof facts) return {}; // the number of something else
     return {facts.bmWidth, facts.bmHeight};
 }
 

@@ -1,7 +1,7 @@
 #include "platform/machine/host_programs.h"
 
 #include "platform/files/file_system.h"
-#include "platform/machine.h"
+#include "platform/messages.h"
 #include "platform/text.h"
 
 #include <vector>
@@ -12,10 +12,6 @@
 
 namespace platform {
 namespace {
-
-struct HostPrograms {
-    std::vector<pid_t> running; // the host keeps each until somebody has asked how it ended
-};
 
 std::vector<std::string> wordsOf(std::string_view text) {
     std::vector<std::string> words;
@@ -34,31 +30,53 @@ std::vector<std::string> wordsOf(std::string_view text) {
     return words;
 }
 
+// A file that is yet to be made has a host name, too, as soon as there is a folder for it.
 std::string forHost(const std::string &word) {
     if (word.size() > 2 && word[1] == ':')
-        if (const Place place = locate(word); place.exists) return place.host;
+        if (const Place place = locate(word); !place.error) return place.host;
     return toUtf8(word);
+}
+
+// In the current directory of the task. Answers an error of the host, or 0.
+int spawn(std::vector<std::string> words, pid_t &started) {
+    std::vector<char *> pointers;
+    for (std::string &word : words) pointers.push_back(word.data());
+    pointers.push_back(nullptr);
+    posix_spawn_file_actions_t actions;
+    posix_spawn_file_actions_init(&actions);
+    posix_spawn_file_actions_addchdir_np(&actions, hostPath(currentDirectory()).c_str());
+    posix_spawnattr_t
+        attributes; // what this process leaves to one of its threads ends another one (EndSignals)
+    posix_spawnattr_init(&attributes);
+    posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSIGMASK);
+    const int error = posix_spawn(&started, pointers[0], &actions, &attributes, pointers.data(), environ);
+    posix_spawnattr_destroy(&attributes);
+    posix_spawn_file_actions_destroy(&actions);
+    return error;
 }
 
 } // namespace
 
-unsigned startHostProgram(const std::string &program, std::string_view arguments) {
+unsigned startHostProgram(const std::string &program, std::string_view arguments,
+                          std::function<void()> whenEnded) {
     std::vector<std::string> words = {program};
     for (const std::string &word : wordsOf(arguments)) words.push_back(forHost(word));
-    std::vector<char *> pointers;
-    for (std::string &word : words) pointers.push_back(word.data());
-    pointers.push_back(nullptr);
-
-    auto &running = shared<HostPrograms>().running;
-    std::erase_if(running, [](pid_t old) { return waitpid(old, nullptr, WNOHANG) != 0; });
     pid_t started;
-    switch (posix_spawn(&started, words[0].c_str(), nullptr, nullptr, pointers.data(), environ)) {
-    case 0: running.push_back(started); return 33;
+    switch (spawn(std::move(words), started)) {
+    case 0: break;
     case ENOENT: return fileNotFound;
     case ENOMEM:
     case EAGAIN: return 8;
     default: return 11;
     }
+    // The host keeps what is left of a program until somebody has asked how it ended.
+    constexpr unsigned period = 500;
+    SetTimer({}, 0, period, [started, whenEnded](Window, unsigned, unsigned timer, uint32_t) {
+        if (waitpid(started, nullptr, WNOHANG) == 0) return;
+        KillTimer({}, timer);
+        if (whenEnded) whenEnded();
+    });
+    return 33;
 }
 
 } // namespace platform

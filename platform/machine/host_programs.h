@@ -1,13 +1,15 @@
 // Programs of the host that a machine may start.
 #pragma once
 
+#include <functional>
 #include <string>
 #include <string_view>
 
 namespace platform {
 
 // Starts it with the words of `arguments`, in which quotes hold blanks together; no shell sees them. Names of
-// files on our drives are given as the host knows them. Answers as WinExec does.
-unsigned startHostProgram(const std::string &program, std::string_view arguments);
+// files on our drives are given as the host knows them. `whenEnded` and the answer are those of WinExec.
+unsigned startHostProgram(const std::string &program, std::string_view arguments,
+                          std::function<void()> whenEnded);
 
 } // namespace platform

@@ -10,6 +10,7 @@
 #include "platform/text.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cstdlib>
 #include <mutex>
 #include <unordered_map>
@@ -352,7 +353,7 @@ unsigned startProgram(const ModuleRegistration &registration, const std::string 
 
 } // namespace
 
-unsigned WinExec(std::string_view commandLine, int show) {
+unsigned WinExec(std::string_view commandLine, int show, std::function<void()> whenEnded) {
     const bool quoted = commandLine.starts_with('"');
     const size_t end = std::min(commandLine.find(quoted ? '"' : ' ', 1), commandLine.size());
     const std::string_view name = commandLine.substr(quoted, end - quoted);
@@ -365,7 +366,7 @@ unsigned WinExec(std::string_view commandLine, int show) {
         return startProgram(*registration, std::string(rest), show);
     if (registration) return 11;
     const std::string host = shared<FileSystem>().rules().program(plainName(name));
-    return host.empty() ? error : startHostProgram(host, rest);
+    return host.empty() ? error : startHostProgram(host, rest, std::move(whenEnded));
 }
 
 Module moduleOfInstance(Module instance) {
@@ -385,11 +386,19 @@ DataSet *instanceData(Module instance) {
 
 // --- resources
 
-const ResourceData *FindResource(Module module, uint16_t id, uint16_t type) {
+ResourceName::ResourceName(std::string_view text) : name(text) {
+    if (!text.starts_with('#')) return;
+    const char *const end = text.data() + text.size();
+    if (std::from_chars(text.data() + 1, end, id).ptr == end) name.clear();
+}
+
+const ResourceData *FindResource(Module module, const ResourceName &name, uint16_t type) {
     const ModuleRecord *record = find(module);
     if (record)
         for (const ResourceData &resource : record->description().resources)
-            if (resource.id == id && resource.type == type) return &resource;
+            if (resource.type == type && lstrcmpi(resource.name, name.name) == 0 &&
+                (!name.name.empty() || resource.id == name.id))
+                return &resource;
     return nullptr;
 }
 

@@ -1,9 +1,10 @@
 #include "platform/modules.h"
 
+#include "platform/clock.h"
 #include "platform/controls.h"
-#include "platform/ini.h"
 #include "platform/machine_test_fixture.h"
 #include "platform/memory.h"
+#include "platform/messages.h"
 #include "platform/tasks.h"
 #include "platform/windows.h"
 
@@ -11,7 +12,9 @@
 #include <cstring>
 #include <fstream>
 #include <random>
+#include <sstream>
 
+#include <sys/stat.h>
 #include <unistd.h>
 
 namespace platform {
@@ -42,7 +45,7 @@ const ModuleRegistration library{
      .start = [](Module) { return shared<Log>().text += "start ", true; },
      .exit = [] { shared<Log>().text += "exit "; },
      .entries = {{"ADDNUMBERS", addNumbers, 7}, {"LengthOf", lengthOf}, {"TakesMore", takesMore}},
-     .resources = {{RT_STRING, 5, greeting}}}};
+     .resources = {{RT_STRING, 5, greeting}, {RT_RCDATA, 0, greeting, "Page"}}}};
 const ModuleRegistration refusing{
     {.name = "REFUSING", .fileName = "REFUSING.DLL", .start = [](Module) { return false; }}};
 
@@ -235,17 +238,29 @@ TEST_F(ModulesTest, ProgramsRunAsTasksWithTheirLibraries) {
 }
 
 TEST_F(ModulesTest, HostProgramsStartOnlyWhenTheyAreListed) {
-    std::ofstream(folder() + "/tool") << "#!/bin/sh\nprintf '%s|' \"$@\" > " << folder() << "/out\n";
-    setAttributes("tool", 0);
+    std::ofstream(folder() + "/tool") << "#!/bin/sh\n(pwd; printf '%s|' \"$@\") > " << folder() << "/out\n";
     chmod((folder() + "/tool").c_str(), 0755);
     EXPECT_EQ(WinExec("tool.exe x", 1), 2u);
     std::ofstream(settings() + "/host.ini") << "[programs]\ntool=" << folder() << "/tool\n";
     Machine other({.root = folder(), .settings = settings(), .temporary = folder()});
     const TaskHere here(other);
-    EXPECT_GT(WinExec("tool.exe \"a b\" C:\\TOOL $(x)", 1), 32u);
-    std::string text;
-    while (text.empty()) std::getline(std::ifstream(folder() + "/out"), text);
-    EXPECT_EQ(text, "a b|" + folder() + "/tool|$(x)|");
+    makeDirectory("C:\\BOOKS");
+    setCurrentDirectory("C:\\BOOKS");
+    bool ended = false;
+    EXPECT_GT(
+        WinExec("tool.exe \"a b\" C:\\TOOL $(x) C:\\BOOKS\\NEW.TXT C:\\NONE\\X", 1, [&] { ended = true; }),
+        32u);
+    setClockJumps(true);
+    while (!ended) {
+        Message message;
+        GetMessage(message);
+        DispatchMessage(message);
+        usleep(1000);
+    }
+    std::ostringstream text;
+    text << std::ifstream(folder() + "/out").rdbuf();
+    EXPECT_EQ(text.str(), folder() + "/books\na b|" + folder() + "/tool|$(x)|" + folder() +
+                              "/books/new.txt|C:\\NONE\\X|");
 }
 
 TEST_F(ModulesTest, ResourcesHaveBytesAnAddressAndAFile) {
@@ -253,6 +268,9 @@ TEST_F(ModulesTest, ResourcesHaveBytesAnAddressAndAFile) {
     EXPECT_EQ(LoadString(module, 5), "hi");
     EXPECT_EQ(LoadString(module, 6), "");
     const ResourceData *resource = FindResource(module, 5, RT_STRING);
+    EXPECT_EQ(FindResource(module, "#5", RT_STRING), resource);
+    EXPECT_EQ(SizeofResource(FindResource(module, "page", RT_RCDATA)), 2u);
+    EXPECT_FALSE(FindResource(module, 0, RT_RCDATA)) << "it has a name instead";
     const Block block = LoadResource(module, resource);
     EXPECT_EQ(LoadResource(module, resource), block);
     EXPECT_EQ(farSpace().resolveText(LockResource(block)), "hi");

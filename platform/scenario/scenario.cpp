@@ -5,6 +5,7 @@
 #include "platform/files.h"
 #include "platform/input.h"
 #include "platform/machine.h"
+#include "platform/machine/end_signals.h"
 #include "platform/program.h"
 #include "platform/scenario/keyboard.h"
 #include "platform/scenario/stage.h"
@@ -263,6 +264,7 @@ int playScenario(const std::string &path, const std::string &program, const std:
         std::fprintf(stderr, "%s\n", fault.message.c_str());
         return 2;
     }
+    const EndSignals signals;
     Machine machine(scenario.machine);
     const TaskHere here(machine);
     int result = 0;

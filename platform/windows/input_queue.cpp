@@ -78,7 +78,10 @@ void press(KeyState &key, bool down) {
 }
 
 void noteKeys(Keys &keys, const InputEvent &event) {
-    if (event.kind == Kind::keysLost)
+    if (event.kind == Kind::locks) {
+        keys[VK_CAPITAL].toggled = event.capsLock;
+        keys[VK_NUMLOCK].toggled = event.numLock;
+    } else if (event.kind == Kind::keysLost)
         for (size_t key = VK_BACK; key < keys.size(); ++key) keys[key].down = false;
     else if (event.kind == Kind::press || event.kind == Kind::release || isKey(event.kind))
         press(keys[static_cast<size_t>(keyOf(event))],
@@ -204,11 +207,11 @@ Message keyMessage(const Waiting &waiting) {
     if (event.kind == Kind::character) return message;
     const bool released = event.kind == Kind::keyUp;
     // Alt with Control makes characters on many keyboards.
-    const bool alt = waiting.alt && !waiting.control;
-    const bool system = alt || !GetFocus() || event.key == VK_F10 || event.key == VK_MENU;
+    const bool system =
+        (waiting.alt && !waiting.control) || !GetFocus() || event.key == VK_F10 || event.key == VK_MENU;
     message.number = released ? (system ? WM_SYSKEYUP : WM_KEYUP) : (system ? WM_SYSKEYDOWN : WM_KEYDOWN);
     message.wParam = event.key;
-    message.lParam = waiting.repeats | (event.extended ? KEY_EXTENDED : 0) | (alt ? KEY_ALT : 0) |
+    message.lParam = waiting.repeats | (event.extended ? KEY_EXTENDED : 0) | (waiting.alt ? KEY_ALT : 0) |
                      (waiting.wasDown ? KEY_WASDOWN : 0) | (released ? KEY_RELEASED : 0) |
                      int64_t{event.character_} << characterShift;
     return message;
@@ -319,7 +322,7 @@ std::optional<Message> nextInput(MessageQueue &queue, const MessageFilter &filte
         const Task receiver = receiverOf(waiting);
         Outcome outcome = Outcome::notOurs;
         Message message;
-        if (!receiver || waiting.event.kind == Kind::keysLost) {
+        if (!receiver || waiting.event.kind == Kind::keysLost || waiting.event.kind == Kind::locks) {
             drop(waiting.number);
             outcome = Outcome::used;
         } else if (receiver == queue.task) {

@@ -291,6 +291,17 @@ TEST_F(InputTest, KeysGoUpQuietlyWhenAnotherProgramHasTheKeyboard) {
     EXPECT_GE(GetKeyState(VK_MENU), 0);
 }
 
+TEST_F(InputTest, LocksAreWhatTheHostSays) {
+    popup("window", {0, 0, 50, 50});
+    takeInput({.kind = InputEvent::locks, .capsLock = true});
+    key('A');
+    EXPECT_EQ(taken(), "WM_KEYDOWN 65, WM_KEYUP 65");
+    EXPECT_EQ(GetKeyState(VK_CAPITAL), 1);
+    key(VK_CAPITAL);
+    taken();
+    EXPECT_EQ(GetKeyState(VK_CAPITAL), 0);
+}
+
 TEST_F(InputTest, TheHostHearsOnlyWhatHasChanged) {
     const Window window = make("Tour", WS_OVERLAPPED | WS_VISIBLE, {0, 0, 50, 50});
     SetCursor(LoadCursor({}, IDC_WAIT));

@@ -20,8 +20,9 @@ unsigned char characterOf(const Message &message) {
     default: break;
     }
     if (control && !alt) return letter ? static_cast<unsigned char>(key - 'A' + 1) : 0;
-    // Not every host says what a key with Alt would type.
-    if (!typed && alt && (letter || digit || key == VK_SPACE))
+    // Not every host says what a key with Alt would type. With Ctrl as well it types a character of its own,
+    // or one that programs don't know.
+    if (!typed && alt && !control && (letter || digit || key == VK_SPACE))
         return static_cast<unsigned char>(letter ? key + ('a' - 'A') : key);
     return typed;
 }

@@ -43,7 +43,8 @@ inline bool Machine::enter(const DecodedHandler &handler, std::byte *arguments, 
     if (frame - runtime_.stack < handler.neededRoom) [[unlikely]]
         return refuseCall(errorNumber::tooDeeplyNested);
     if (!HEAPCREATEFRAME(*call.heap, handler.start, handler.image, 0)) [[unlikely]]
-        return refuseCall(engine::errorNumber::noMemory);
+        return refuseCall(newestFrame(*call.heap) + 1 == engine::mostFrames ? errorNumber::tooDeeplyNested
+                                                                            : engine::errorNumber::noMemory);
     call.frame = newestFrame(*call.heap);
     // Statements that fail leave some of it as it is, the end of a loop for example.
     std::memset(frame - handler.frameBytes, 0, static_cast<size_t>(handler.frameBytes));
@@ -53,6 +54,7 @@ inline bool Machine::enter(const DecodedHandler &handler, std::byte *arguments, 
     made.frame = frame;
     made.caller = caller;
     made.argumentBytes = static_cast<uint16_t>(bytes);
+    made.isFromMenu = false;
     return true;
 }
 

@@ -114,15 +114,17 @@ TEST_F(RuntimeTest, RecursionWithoutEndIsAnError) {
     load("to get deeper n\n return deeper(n + 1)\nend\nto handle again\n execute \"send again\"\nend\n"
          "to get test\n return 5\nend\nto get nested\n send again\n return 6\nend");
     EXPECT_EQ(call("deeper", {engine::Value::integer(1)}),
-              "error 8058: Not enough memory. Try quitting and restarting Quorvane.");
-    EXPECT_EQ(call("nested"), "error 8058: Not enough memory. Try quitting and restarting Quorvane.");
+              "error 8118: Calls to handlers are nested too deeply. Try making fewer nested calls.");
+    EXPECT_EQ(call("nested"),
+              "error 8118: Calls to handlers are nested too deeply. Try making fewer nested calls.");
     EXPECT_EQ(call("test"), "5");
 
     // Also when each level would try again, and errors are not to end a script.
     load("to handle again\n send again\n send again\nend\nto get twice\n send again\n return 6\nend");
     for (const bool suspend : {true, false}) {
         runtime.errors.suspend = suspend;
-        EXPECT_EQ(call("twice"), "error 8058: Not enough memory. Try quitting and restarting Quorvane.");
+        EXPECT_EQ(call("twice"),
+                  "error 8118: Calls to handlers are nested too deeply. Try making fewer nested calls.");
     }
 }
 

@@ -89,8 +89,8 @@ constexpr Command commands[] = {
 
 } // namespace
 
-Value runDefaultHandler(Runtime &runtime, uint16_t message, Value receiver,
-                        std::span<const Value> arguments) {
+Value runDefaultHandler(Runtime &runtime, uint16_t message, Value receiver, std::span<const Value> arguments,
+                        bool isFromMenu) {
     const DefaultHandler *const handler = data::find(data::defaultHandlers, &DefaultHandler::number, message);
     if (handler && handler->kind != data::DefaultKind::runs) {
         if (handler->error) engine::CDBSETPLERR(runtime.call, handler->error);
@@ -101,7 +101,9 @@ Value runDefaultHandler(Runtime &runtime, uint16_t message, Value receiver,
     };
     const Command *command = findInFeatures(runtime.features, &Feature::commands, isAsked);
     if (!command) command = std::ranges::find_if(commands, isAsked);
-    if (command != std::end(commands)) return command->run(runtime, {*handler, receiver, arguments});
+    if (isFromMenu) arguments = {};
+    if (command != std::end(commands))
+        return command->run(runtime, {*handler, receiver, arguments, isFromMenu});
     engine::CDBSETPLERR(runtime.call, errorNumber::notInRuntimeVersion);
     return nullValue;
 }

@@ -38,9 +38,10 @@ void ObjectHandlers::forgetOld() {
 FoundHandler ObjectHandlers::searchScripts(Runtime &runtime, const Message &message,
                                            std::span<const engine::Value> books) {
     engine::CallRecord &call = runtime.call;
-    engine::FoundScript found = CDBSCRIPTSEARCH(call, {message, message.receiver, books});
+    engine::FoundScript found =
+        CDBSCRIPTSEARCH(call, {message, message.receiver, books, runtime.deadScripts});
     while (call.status == engine::status::oldVersion && RecompileForSearch(runtime, found.holder))
-        found = CDBSCRIPTSEARCH(call, {message, message.receiver, books});
+        found = CDBSCRIPTSEARCH(call, {message, message.receiver, books, runtime.deadScripts});
     if (call.error) return {};
     if (call.status) {
         engine::CDBSETPLERR(call, call.status);

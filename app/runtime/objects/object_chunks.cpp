@@ -6,6 +6,7 @@
 #include "app/runtime/shell.h"
 #include "data/classes.h"
 #include "engine/values/objects.h"
+#include "engine/values/points.h"
 #include "engine/values/strings.h"
 
 namespace app {
@@ -33,9 +34,18 @@ void selectTextRange(Runtime &runtime, ChunkRange chunk) {
     if (object) runtime.shell.selectText(runtime, {object, chunk.start, chunk.length});
 }
 
+// The number of the line there and its length.
+Value textFromPoint(Runtime &runtime, engine::Point point, Value field) {
+    const auto line = GetObjectProp(runtime, field, property::lineAtPoint, engine::pack(point.x, point.y));
+    if (!line) return engine::nullValue;
+    const engine::MessageValue found = *line;
+    return VALUENEWPOINT(runtime.call, {static_cast<int16_t>(found.lo()), static_cast<int16_t>(found.hi())});
+}
+
 constexpr Binding list[] = {
     bind<builtin::clearFieldChunk, clearFieldChunk>,
     bind<builtin::selectTextRange, selectTextRange>,
+    bind<builtin::textFromPoint, textFromPoint>,
 };
 
 } // namespace
@@ -58,8 +68,8 @@ ChunkRange selectedText(Runtime &runtime) {
     return chunk;
 }
 
-void selectObjectChunks(Runtime &runtime, ChunkRange &chunk, engine::ChunkType type, int16_t from,
-                        int16_t to) {
+void selectObjectChunks(Runtime &runtime, ChunkRange &chunk, engine::ChunkType type, uint16_t from,
+                        uint16_t to) {
     selectChunks(runtime, chunk, textOf(runtime, Value(chunk.holderWord())), type, from, to);
 }
 

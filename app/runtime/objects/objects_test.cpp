@@ -118,6 +118,11 @@ TEST_F(ObjectsTest, ScriptsSelectAndClear) {
     }
     EXPECT_EQ(run("select (objects of this page)\r\nreturn 1"), "1");
     EXPECT_EQ(selected(), 3);
+    EXPECT_EQ(run("unselect this page\r\nreturn 1").substr(0, 8), "Object \"");
+    EXPECT_EQ(selected(), 3);
+    EXPECT_EQ(run("select null\r\nreturn 1"), "1");
+    EXPECT_EQ(selected(), 0);
+    EXPECT_EQ(run("move null by 5,5\r\nreturn 1"), "Not a window or movable object: <null value>.");
     EXPECT_EQ(run("select this book\r\nreturn 1"), "Not a selectable object: Book \"\".");
 }
 
@@ -132,8 +137,14 @@ TEST_F(ObjectsTest, CommandsWorkOnTheirObjectsOrOnTheSelection) {
          "return position of rectangle \"a\"",
          "0,700"},
         {"send undo\nreturn position of rectangle \"a\"", "0,0"},
-        {"unselect this page\nalign left\nreturn 0", "There is no selection to act on."},
+        {"select null\nalign left\nreturn 0", "There is no selection to act on."},
         {"send clear rectangle \"a\"\nreturn objectCount of this page", "3"},
+        {"send clear item 2 of objects of this page\nreturn objectCount of this page", "2"},
+        {"x = last item of objects of this page\nsend menuItemSelected \"C&lear\", \"clear\"\nreturn 1",
+         "There is no selection to act on."},
+        {"x = last item of objects of this page\nselect x\nsend menuItemSelected \"C&lear\", \"clear\"\n"
+         "return objectCount of this page",
+         "1"},
         {"send selectAll\nsend clear\nreturn objectCount of this page", "0"},
         {"send buttonDoubleClick\nreturn \"accepted\"", "accepted"},
         {"send paste\nreturn 0", "Cannot execute this command in runtime version."},
@@ -181,6 +192,9 @@ TEST_F(ObjectsTest, FieldsHoldTexts) {
         {"fontSize of field \"f\" = 12\nput fontSize of field \"f\" into text of field \"f\"", "12"},
         {"fontStyle of field \"f\" = bold,italic\nput fontStyle of field \"f\" into text of field \"f\"",
          "bold,italic"},
+        {"text of field \"f\" = \"one\" & CRLF & \"four\"\n"
+         "put textFromPoint(\"100,400\") of field \"f\" after text of field \"f\"",
+         "one\r\nfour2,4"},
         {"put word 2 of text of rectangle \"a\" into text of field \"f\"",
          "Not an object that holds text: Rectangle id 0 of Page id 0."},
     };
@@ -234,6 +248,13 @@ TEST_F(ObjectsTest, OthersHearOfAMessageBeforeAndAfterItsReceiver) {
                 " send hello to rectangle \"a\"\r\nend");
     EXPECT_EQ(run("system STRING said\nsaid = null\nsend greet to rectangle \"a\"\nreturn said"), "a");
     EXPECT_EQ(run("send greet to rectangle \"a\"\nreturn 1"), "No handler for message greet.");
+
+    // Or call for itself without end.
+    script("a", "to handle greet\r\nend");
+    script("b",
+           "notifyBefore greet\r\n send greet to rectangle \"a\"\r\n send greet to rectangle \"a\"\r\nend");
+    EXPECT_EQ(run("send greet to rectangle \"a\"\nreturn 1"),
+              "Calls to handlers are nested too deeply. Try making fewer nested calls.");
 }
 
 TEST_F(ObjectsTest, FilesTellTheVersionOfTheirBook) {

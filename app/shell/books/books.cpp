@@ -4,6 +4,7 @@
 #include "app/runtime/library/programs.h"
 #include "app/runtime/machine/machine.h"
 #include "app/runtime/script_texts.h"
+#include "app/shell/books/history.h"
 #include "app/shell/books/pages.h"
 #include "app/shell/books/saving.h"
 #include "app/shell/dialogs/boxes.h"
@@ -218,7 +219,8 @@ bool closeForAnother(Program &program, Viewer &viewer) {
 
 } // namespace
 
-bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, Reference page) {
+bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, Reference page,
+                    const Transition *transition) {
     if (!path.empty() && !canOpen(program, viewer, path, page)) return false;
     engine::CallRecord own;
     viewer.menu.isKept = CDBGETVALUE(own, viewer.book, property::keepMenuBar) != 0;
@@ -227,6 +229,9 @@ bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, R
         if (program.runtime.machine->isInScript()) engine::setSilentError(program.runtime.call);
         return false;
     }
+    // The system books go with the main book and come back with the next one.
+    const bool isMain = &viewer == &program.viewers.main();
+    if (isMain) program.runtime.systemBooks.suspend(program.runtime);
     // A book that was never saved has no path, but it may be open in another viewer.
     const bool isOpen = path.empty() && page
                             ? shareBook(program, viewer, page)
@@ -236,9 +241,13 @@ bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, R
     if (!isOpen || !showFirst(program, viewer, std::move(page))) {
         goBack(program, viewer, before);
         lockScreen(program, viewer, wasLocked);
+        if (isMain) program.runtime.systemBooks.resume(program.runtime);
         return false;
     }
-    const bool isMain = &viewer == &program.viewers.main();
+    if (transition) viewer.screen.transition = *transition;
+    if (isMain && before.path.empty()) forgetInHistory(program, {}); // it was closed and can't be found again
+    recordPage(program, viewer);
+    if (isMain) program.runtime.systemBooks.resume(program.runtime);
     if (!tellEntering(program, viewer,
                       {.opensBook = true, .opensWindow = isMain, .unlocksScreen = !wasLocked}))
         return false;
@@ -282,7 +291,7 @@ bool newBook(Program &program) {
 bool openBook(Program &program) {
     std::string path;
     return askForFile(program, FilePurpose::open, path) &&
-           openIntoViewer(program, program.viewers.current(), withBookExtension(path));
+           openIntoViewer(program, program.viewers.current(), bookToOpen(path));
 }
 // Lets the user choose a book or program, and starts it beside this one.
 bool startAnother(Program &program) {

@@ -6,6 +6,7 @@
 #include "app/runtime/objects/object_calls.h"
 #include "app/runtime/script_errors.h"
 #include "app/shell/books/books.h"
+#include "app/shell/books/history.h"
 #include "app/shell/input/focus.h"
 #include "app/shell/messages.h"
 #include "app/shell/viewers/painting.h"
@@ -136,6 +137,7 @@ bool tellEntering(Program &program, Viewer &viewer, PageChange change) {
 
 void enterAtStart(Program &program) {
     Viewer &viewer = program.viewers.main();
+    recordPage(program, viewer);
     engine::CallRecord &call = program.runtime.call;
     const Value arguments[] = {VALUENEWSTRING(call, program.start.commandLine)};
     const bool isReady =
@@ -162,7 +164,16 @@ Reference pageOf(Program &program, const Reference &object) {
 
 } // namespace
 
-bool viewPage(Program &program, Viewer &viewer, Reference page) {
+bool viewPage(Program &program, Viewer &viewer, Reference page, const Transition *transition) {
+    if (transition) {
+        // The page is painted when the screen is unlocked, by whoever has locked it.
+        const bool wasLocked = viewer.screen.isLocked;
+        lockScreen(program, viewer, true);
+        const bool isViewed = viewPage(program, viewer, std::move(page));
+        if (isViewed) viewer.screen.transition = *transition;
+        lockScreen(program, viewer, wasLocked);
+        return isViewed;
+    }
     engine::CallRecord own;
     Reference background = backgroundOf(program, page);
     if (!background) return refuse(program, errorNumber::notAReference);
@@ -180,7 +191,7 @@ bool viewPage(Program &program, Viewer &viewer, Reference page) {
     return true;
 }
 
-bool showPage(Program &program, Viewer &viewer, Reference page, bool isNew) {
+bool showPage(Program &program, Viewer &viewer, Reference page, bool isNew, const Transition *transition) {
     const Reference background = backgroundOf(program, page);
     if (!background) return refuse(program, errorNumber::notAReference);
     const bool changesBackground =
@@ -188,8 +199,9 @@ bool showPage(Program &program, Viewer &viewer, Reference page, bool isNew) {
     const Shown before(viewer);
     if (!tellLeaving(program, viewer, changesBackground, false)) return stopSilently(program);
     if (!before.still()) return true;
-    return viewPage(program, viewer, std::move(page)) &&
-           tellEntering(program, viewer, {.changesBackground = changesBackground, .isNew = isNew});
+    if (!viewPage(program, viewer, std::move(page), transition)) return false;
+    recordPage(program, viewer);
+    return tellEntering(program, viewer, {.changesBackground = changesBackground, .isNew = isNew});
 }
 
 Reference findPage(Program &program, engine::CallRecord &call, Value book, uint16_t kind,
@@ -207,7 +219,7 @@ bool goToPageKind(Program &program, Viewer &viewer, uint16_t kind, uint32_t key)
     return page ? showPage(program, viewer, std::move(page)) : refuse(program, errorNumber::notAReference);
 }
 
-bool goToPlace(Program &program, Viewer &viewer, Value place) {
+bool goToPlace(Program &program, Viewer &viewer, Value place, const Transition *transition) {
     engine::CallRecord &call = program.runtime.call;
     if (!place.isEngineReference()) {
         const Value object = place.isObject() ? place : VALUEAS(call, engine::valueType::layer, place);
@@ -226,8 +238,8 @@ bool goToPlace(Program &program, Viewer &viewer, Value place) {
         isBook ? findPage(program, own, target, engine::pageKind::first) : pageOf(program, target);
     if (!page) return refuse(program, errorNumber::notAReference);
     if (CDBSAMEVALUEP(target, viewer.book, engine::Sameness::book))
-        return showPage(program, viewer, std::move(page));
-    return openIntoViewer(program, viewer, CDBQUERYFILEPATH(own, target), std::move(page));
+        return showPage(program, viewer, std::move(page), false, transition);
+    return openIntoViewer(program, viewer, CDBQUERYFILEPATH(own, target), std::move(page), transition);
 }
 
 // ---- Making and removing pages ----

@@ -63,8 +63,8 @@ bool takesAccelerator(Program &program, const platform::Message &message) {
     constexpr int64_t altIsDown = 1 << 29;
     const auto key = static_cast<uint8_t>(message.wParam.lo());
     const auto modifiers =
-        static_cast<uint8_t>((message.lParam & altIsDown ? 1 : 0) |
-                             (GetKeyState(VK_SHIFT) < 0 ? 2 : 0) | (GetKeyState(VK_CONTROL) < 0 ? 4 : 0));
+        static_cast<uint8_t>((message.lParam & altIsDown ? 1 : 0) | (GetKeyState(VK_SHIFT) < 0 ? 2 : 0) |
+                             (GetKeyState(VK_CONTROL) < 0 ? 4 : 0));
     // Only where the page of a viewer has the keyboard: dialogs and controls need their keys.
     Viewer *const viewer = program.viewers.of(message.window);
     if (!viewer || viewer->client != message.window || GetCapture() || !IsWindowEnabled(viewer->frame) ||
@@ -122,8 +122,9 @@ Value menuItemSelected(Runtime &runtime, const DefaultCall &call) {
     const uint16_t meant = commandForState(programOf(runtime).viewers.current(), number);
     if (meant != number) name = nameOfMessage(meant);
     const bool wantsText = !number || number == message::OleAction;
-    return runtime.machine->send({.name = name, .receiver = runtime.machine->currentObject()},
-                                 call.arguments.first(wantsText));
+    return runtime.machine->send(
+        {.name = name, .receiver = runtime.machine->currentObject(), .isFromMenu = true},
+        call.arguments.first(wantsText));
 }
 
 constexpr Command commands[] = {{data::DefaultRoutine::MenuItemSelected, menuItemSelected}};

@@ -241,7 +241,7 @@ TEST_F(ViewersTest, PagesThatTurnEachOtherEndWithOneError) {
     addToBook("");
     EXPECT_NE(play("script script of this page = \"to handle enterPage; send next; send previous; end\"\n"
                    "script script of page 2 = script of this page\nscript send next\n")
-                  .find("Not enough memory"),
+                  .find("nested too deeply"),
               std::string::npos);
 }
 

@@ -1,0 +1,122 @@
+// Effects whose edge is slanted or round: iris, spiral and the turning page.
+#include "support/effects/effect.h"
+
+#include <cmath>
+#include <numbers>
+
+namespace support {
+namespace {
+
+using platform::Point;
+using platform::Rect;
+
+Rect squareAround(Point center, int reach) {
+    return {center.x - reach, center.y - reach, center.x + reach + 1, center.y + reach + 1};
+}
+
+// A diamond that grows from the middle.
+class FxIris : public FxBase {
+public:
+    FxIris(const EffectInfo &info, const Blit &blit) : FxBase(info, blit, 10) {}
+
+private:
+    bool Init() override {
+        center_ = {width() / 2, height() / 2};
+        band_ = 8;
+        if (longest() / 100 > 5) band_ += longest() / 100;
+        setSteps(std::max(longest() / band_, 1));
+        show(squareAround(center_, band_));
+        return true;
+    }
+    void Step() override {
+        const Point above{center_.x, center_.y - radius_}, right{center_.x + radius_, center_.y},
+            below{center_.x, center_.y + radius_}, left{center_.x - radius_, center_.y};
+        showLine(above, right, band_);
+        showLine(right, below, band_);
+        showLine(below, left, band_);
+        showLine(left, above, band_);
+        radius_ += band_;
+        if (radius_ >= longest()) finish();
+    }
+
+    Point center_;
+    int band_ = 0, radius_ = 0;
+};
+
+class FxSpiral : public FxBase {
+public:
+    FxSpiral(const EffectInfo &info, const Blit &blit) : FxBase(info, blit, 10) {}
+
+private:
+    static constexpr int pointsMore = 15; // that each ring has than the one inside of it
+
+    bool Init() override {
+        brush_ = std::clamp(longest() / 16, 4, 32);
+        const double corner = std::hypot(width(), height()) / 2;
+        rings_ = std::max(static_cast<int>(std::ceil((corner - brush_) / (2 * brush_))), 1);
+        ring_ = info().isOutward ? 1 : rings_;
+        setSteps(rings_ * (rings_ + 1) * pointsMore / 2 + 1);
+        addSteps(3);
+        return true;
+    }
+    void Step() override {
+        const int points = ring_ * pointsMore;
+        const double angle = 2 * std::numbers::pi * point_ / points, reach = 2.0 * brush_ * ring_;
+        const Point center{static_cast<int>(width() / 2 + std::sin(angle) * reach),
+                           static_cast<int>(height() / 2 + std::cos(angle) * reach)};
+        show(squareAround(center, brush_ + 3));
+        if (++point_ < points) return;
+        point_ = 0;
+        ring_ += info().isOutward ? 1 : -1;
+        if (ring_ == 0 || ring_ > rings_) finish();
+    }
+
+    int brush_ = 0, rings_ = 0, ring_ = 0, point_ = 0;
+};
+
+// A fold runs over the picture: its upper end climbs one side and goes along the top, the lower one follows.
+class FxTurnPage : public FxBase {
+public:
+    FxTurnPage(const EffectInfo &info, const Blit &blit) : FxBase(info, blit, 20) {}
+
+private:
+    int brushSize() const {
+        switch (info().speed) {
+        case effectSpeed::slow: return 4;
+        case effectSpeed::fast: return 12;
+        case effectSpeed::custom: return info().duration >= 13000 ? 2 : info().duration < 7000 ? 8 : 4;
+        default: return 6;
+        }
+    }
+    bool Init() override {
+        size_ = brushSize();
+        setSteps(std::max((width() + height()) / size_, 1));
+        addSteps(3);
+        return true;
+    }
+    void Step() override {
+        // The ends of the fold, counted from the side where the page is lifted.
+        const int climbed = std::min(stepsDone() * size_, height());
+        const double along = std::max(stepsDone() * size_ - height(), 0), early = height() / 2.0;
+        const double lower = along == 0 ? std::min(stepsDone() * size_ / 2.0, early)
+                                        : early + along * std::max(width() - early, 0.0) / width();
+        const int top = height() - climbed;
+        for (int y = top; y < height(); ++y) {
+            const int fold = static_cast<int>(along + (lower - along) * (y + 1 - top) / climbed);
+            if (info().style == effectStyle::right)
+                show({0, y, fold, y + 1});
+            else
+                show({width() - fold, y, width(), y + 1});
+        }
+    }
+
+    int size_ = 0;
+};
+
+} // namespace
+
+constinit MakeEffect *const makeIris = makeFx<FxIris>;
+constinit MakeEffect *const makeSpiral = makeFx<FxSpiral>;
+constinit MakeEffect *const makeTurnPage = makeFx<FxTurnPage>;
+
+} // namespace support
