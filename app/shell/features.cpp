@@ -3,14 +3,16 @@
 
 namespace app {
 
-extern const Feature bookFeature, cursorFeature, historyFeature, keyFeature, lockFeature, lookFeature,
-    menuCommandFeature, pageFeature, savingFeature, screenFeature, scrollBarFeature, transitionFeature;
+extern const Feature aboutFeature, bookFeature, cursorFeature, historyFeature, keyFeature, lockFeature,
+    lookFeature, menuCommandFeature, pageFeature, savingFeature, screenFeature, scrollBarFeature,
+    transitionFeature;
 
 namespace {
 
-constexpr const Feature *all[] = {&bookFeature,   &cursorFeature,    &historyFeature,    &keyFeature,
-                                  &lockFeature,   &lookFeature,      &pageFeature,       &savingFeature,
-                                  &screenFeature, &scrollBarFeature, &transitionFeature, &menuCommandFeature};
+constexpr const Feature *all[] = {&aboutFeature,      &bookFeature,   &cursorFeature,    &historyFeature,
+                                  &keyFeature,        &lockFeature,   &lookFeature,      &pageFeature,
+                                  &savingFeature,     &screenFeature, &scrollBarFeature, &transitionFeature,
+                                  &menuCommandFeature};
 
 } // namespace
 

@@ -13,6 +13,7 @@
 #include "engine/objects/object_handles.h"
 #include "engine/objects/object_points.h"
 #include "engine/objects/object_transforms.h"
+#include "engine/resources/resource_fields.h"
 #include "engine/store/parts.h"
 #include "engine/values/conversion.h"
 #include "engine/values/lists.h"
@@ -43,6 +44,15 @@ void repaint(ObjectRequest object, uint8_t changes, Change change) {
 
 void destroy(ObjectRequest object) {
     unlockStyles(RecordStyles(object.record));
+    // Older ones end before the shared script.
+    constexpr uint32_t oldSize = offsetof(data::DragDrop, sharedScriptType);
+    if (auto *const settings =
+            reinterpret_cast<data::DragDrop *>(nearRecord(object.record, object->dragDrop.offset, oldSize))) {
+        releaseField(object.record, settings->dragImageType, settings->dragImage);
+        releaseField(object.record, settings->noDropImageType, settings->noDropImage);
+        if (settings->version > 1)
+            releaseField(object.record, resourceType::sharedScript, settings->sharedScript);
+    }
     object.passOn();
     FreeParts(object.record);
 }

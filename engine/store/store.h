@@ -22,6 +22,7 @@
 #include "data/stored.h"
 #include "platform/handles.h"
 
+#include <functional>
 #include <memory>
 #include <span>
 #include <string>
@@ -129,6 +130,10 @@ Near<void> OBJNEWNEAR(CallRecord &call, const void *inSegment, uint32_t size, ui
 Near<void> OBJREALLOCNEAR(CallRecord &call, const void *inSegment, Near<void> record, uint32_t size);
 bool OBJFREENEAR(CallRecord &call, const void *inSegment, Near<void> record);
 uint32_t recordSize(CallRecord &call, const void *inSegment, Near<void> record);
+
+// Several changes of one segment, of which all happen or none: when `change` answers false, the segment is as
+// it was.
+bool changeTogether(CallRecord &call, const void *inSegment, const std::function<bool()> &change);
 
 // The record has been written to: its segment belongs into the next save.
 void OBJTOUCH(const void *record);

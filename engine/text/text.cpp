@@ -8,6 +8,7 @@
 #include "engine/text/caret.h"
 #include "engine/text/layout.h"
 #include "engine/text/record_texts.h"
+#include "engine/text/room.h"
 #include "engine/text/runs.h"
 #include "platform/machine.h"
 #include "utilities/units.h"
@@ -262,8 +263,11 @@ static bool setCount(CallRecord &call, const void *segment, Near<Record> &block,
         const size_t capacity = record ? (count + step - 1) / step * step : count;
         const Near<void> resized = record ? OBJREALLOCNEAR(call, segment, block, sizeFor(capacity))
                                           : OBJNEWNEAR(call, segment, sizeFor(capacity));
-        if (!resized) return false;
-        block.offset = resized.offset;
+        if (resized)
+            block.offset = resized.offset;
+        else if (call.status != status::recordTooLarge ||
+                 !MoveTextsForRoom(call, segment, block.offset, sizeFor(capacity)))
+            return false;
         record = nearRecord(segment, block);
         record->capacity = static_cast<uint16_t>(capacity);
     }

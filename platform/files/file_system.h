@@ -64,7 +64,6 @@ int fileErrorOfHost(); // the same for errno
 int mayChange(const Place &place);
 // Whether any task or host process has the file open.
 bool isHeldOpen(const Place &place);
-std::string readHostFile(const std::string &host); // empty when it cannot be read
 // A file of its own with these bytes, to be read only.
 File openBytes(std::span<const std::byte> bytes);
 

@@ -11,8 +11,6 @@
 #include <cerrno>
 #include <cstdio>
 #include <filesystem>
-#include <fstream>
-#include <sstream>
 
 #include <fcntl.h>
 #include <sys/mman.h>
@@ -193,12 +191,6 @@ int fileErrorOfHost() {
 
 int lastFileError() {
     return own<TaskErrors>().last;
-}
-
-std::string readHostFile(const std::string &host) {
-    std::ostringstream text;
-    if (std::ifstream file(host, std::ios::binary); file) text << file.rdbuf();
-    return text.str();
 }
 
 int mayChange(const Place &place) {

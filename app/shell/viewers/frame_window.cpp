@@ -149,6 +149,7 @@ platform::LResult frameProcedure(Window window, unsigned number, WParam wParam, 
     }
     Viewer *const viewer = own.viewers.of(window);
     if (!viewer) return DefWindowProc(window, number, wParam, lParam);
+    if (const auto answer = handleFrame(*viewer, number, wParam, lParam)) return *answer;
     const bool isMain = viewer == &own.viewers.main();
     switch (number) {
     case platform::WM_SIZE:

@@ -8,6 +8,7 @@
 
 #include "app/shell/input/mouse.h"
 #include "app/shell/menus/viewer_menus.h"
+#include "app/shell/viewers/drawn_frames.h"
 #include "app/shell/viewers/frame_window.h"
 #include "app/shell/viewers/layout.h"
 #include "app/shell/viewers/painting.h"
@@ -37,6 +38,7 @@ struct Viewer {
     engine::SelectionState selection; // of objects, and what can be undone
 
     // Each belongs to the file in whose header it stands.
+    FrameKind frameKind = FrameKind::system;
     PageLayout layout;
     ScreenState screen;
     Placement placement;

@@ -105,7 +105,8 @@ void takeFrame(Viewer &viewer) {
                extended = static_cast<uint32_t>(GetWindowLong(viewer.frame, GWL_EXSTYLE));
     const uint32_t newStyle = (style & ~frameBits) | (wanted.style & frameBits),
                    newExtended = (extended & ~WS_EX_DLGMODALFRAME) | (wanted.extended & WS_EX_DLGMODALFRAME);
-    if (newStyle == style && newExtended == extended) return trimSystemMenu(viewer);
+    const bool isDrawnAlike = std::exchange(viewer.frameKind, frameKind(*description)) == viewer.frameKind;
+    if (newStyle == style && newExtended == extended && isDrawnAlike) return trimSystemMenu(viewer);
     const Size room = viewer.layout.room;
     SetWindowLong(viewer.frame, GWL_STYLE, newStyle);
     SetWindowLong(viewer.frame, GWL_EXSTYLE, newExtended);
@@ -113,6 +114,8 @@ void takeFrame(Viewer &viewer) {
                  SWP_NOMOVE | SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE | SWP_FRAMECHANGED);
     trimSystemMenu(viewer);
     updateMenuBar(viewer);
+    // Also before it is shown for the first time, when it has its size already.
+    if (room.width && !viewer.told.hasBeenShown) return fitClient(viewer, room);
     keepRoom(viewer, room);
 }
 
