@@ -73,7 +73,9 @@ void updateMenuBar(Viewer &viewer) {
 }
 
 MenuBar *menuBarFor(Program &program, Viewer &viewer) {
-    return viewer.menu.bar ? viewer.menu.bar.get() : program.viewers.main().menu.bar.get();
+    const MenuBar *const own = viewer.menu.bar.get();
+    const bool hasMenus = own && GetMenuItemCount(own->menu) > 0;
+    return (hasMenus ? viewer : program.viewers.main()).menu.bar.get();
 }
 
 } // namespace app
