@@ -118,7 +118,10 @@ bool store(Runtime &runtime, Value target, const ObjectScript &script) {
 
 } // namespace
 
-bool KnowsBookPassword(Runtime &runtime, Value book, BookPassword kind) {
+namespace {
+
+// Without a question.
+bool isPasswordKnown(Runtime &runtime, Value book, BookPassword kind) {
     std::string password;
     CDBGETVALUE(runtime.call, book, engine::property::password, &password, kind);
     const std::string clear = UnscramblePassword(password), &offered = runtime.offeredPassword;
@@ -127,11 +130,24 @@ bool KnowsBookPassword(Runtime &runtime, Value book, BookPassword kind) {
     };
     const bool isOffered =
         kind == BookPassword::open && (isRight(offered) || platform::lstrcmpi(offered, clear) == 0);
-    if (password.empty() || isOffered || std::ranges::any_of(runtime.knownPasswords, isRight) ||
-        runtime.shell.askBookPassword(runtime, book, kind))
+    return password.empty() || isOffered || std::ranges::any_of(runtime.knownPasswords, isRight);
+}
+
+} // namespace
+
+bool KnowsBookPassword(Runtime &runtime, Value book, BookPassword kind) {
+    if (isPasswordKnown(runtime, book, kind) || runtime.shell.askBookPassword(runtime, book, kind))
         return true;
     setSilentError(runtime.call);
     return false;
+}
+
+std::optional<std::string> KnownScriptText(Runtime &runtime, Value target) {
+    const engine::TryOnly attempt(runtime.call);
+    const Reference book(CDBBOOKOFVALUE(runtime.call, target));
+    if (!book || !isPasswordKnown(runtime, book, BookPassword::author)) return std::nullopt;
+    const Value text = readText(runtime, target);
+    return text.isText() ? std::optional(std::string(textOf(runtime.call, text))) : std::nullopt;
 }
 
 Value ReadScriptText(Runtime &runtime, Value target) {

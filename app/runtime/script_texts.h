@@ -6,6 +6,8 @@
 
 #include "app/runtime/shell.h"
 
+#include <optional>
+#include <string>
 #include <string_view>
 
 namespace app {
@@ -15,6 +17,8 @@ namespace app {
 // Null: the object has no script. noValue, with the error recorded: it can't be read.
 engine::Value ReadScriptText(Runtime &runtime, engine::Value target);
 bool HasScript(Runtime &runtime, engine::Value target);
+// For whoever only wants to show something of it: nobody is asked for a password, and nothing is recorded.
+std::optional<std::string> KnownScriptText(Runtime &runtime, engine::Value target);
 // An empty text removes the script. False, with the error recorded: the object keeps its old script.
 bool StoreScriptText(Runtime &runtime, engine::Value target, std::string_view text);
 

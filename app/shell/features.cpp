@@ -4,15 +4,15 @@
 namespace app {
 
 extern const Feature aboutFeature, bookFeature, cursorFeature, historyFeature, keyFeature, lockFeature,
-    lookFeature, menuCommandFeature, menuRoutineFeature, pageFeature, savingFeature, screenFeature,
-    scrollBarFeature, transitionFeature;
+    lookFeature, menuCommandFeature, menuRoutineFeature, pageFeature, pastingFeature, savingFeature,
+    screenFeature, scrollBarFeature, transitionFeature;
 
 namespace {
 
 constexpr const Feature *all[] = {
-    &aboutFeature,     &bookFeature,       &cursorFeature,      &historyFeature,    &keyFeature,
-    &lockFeature,      &lookFeature,       &pageFeature,        &savingFeature,     &screenFeature,
-    &scrollBarFeature, &transitionFeature, &menuCommandFeature, &menuRoutineFeature};
+    &aboutFeature,   &bookFeature,   &cursorFeature,      &historyFeature,     &keyFeature,
+    &lockFeature,    &lookFeature,   &menuCommandFeature, &menuRoutineFeature, &pageFeature,
+    &pastingFeature, &savingFeature, &screenFeature,      &scrollBarFeature,   &transitionFeature};
 
 } // namespace
 

@@ -79,7 +79,7 @@ public:
                                                 uint16_t property) override;
     std::optional<bool> setWindowProperty(Runtime &runtime, engine::Value viewer, uint16_t property,
                                           engine::Value value) override;
-    bool removeShownPage(Runtime &runtime) override;
+    bool removeShownPage(Runtime &runtime, bool toClipboard) override;
     TextSelection selectedText() override;
     bool selectText(Runtime &runtime, const TextSelection &selection) override;
 

@@ -8,6 +8,7 @@
 #include "engine/display/damage.h"
 #include "engine/display/paint_pass.h"
 #include "engine/editing/selection.h"
+#include "engine/editing/selection_clipboard.h"
 #include "engine/editing/undo.h"
 #include "engine/objects/object_changes.h"
 #include "engine/objects/object_list.h"
@@ -355,7 +356,7 @@ int64_t duplicate(const SelectRequest &request) {
     std::vector<uint32_t> copies = CopyObjects(request.call, request.layer(), objects, request.layer(),
                                                static_cast<int16_t>(request.a.lo()));
     if (copies.empty()) return 0;
-    RecordNewObjects(request.layer(), copies);
+    RecordNewObjects(request.layer(), copies, objectsChange::pasted);
     selectObjects(request.client, std::move(copies));
     return 1;
 }
@@ -367,12 +368,30 @@ int64_t clear(const SelectRequest &request) {
             viewers, [&](uint32_t id) { return removeViewer(request.call, *context().book->record, id); });
     }
     const Objects objects = someObjects(request);
-    if (objects.empty()) return 0;
+    if (objects.empty() || !MayRemoveSelection(request.call, request.thread())) return 0;
     std::vector<uint32_t> ids;
     for (const PageObject *const object : objects) ids.push_back(object->id);
     const bool done = RemoveObjects(request.call, request.layer(), ids);
     if (threadOf(request.client)) clearSelection(request.client);
     return done;
+}
+
+// ---- The clipboard ----
+
+// A page can be named, by a reference in `a`: one that is about to be removed is not shown any more.
+int64_t copy(const SelectRequest &request) {
+    if (!request.a) return CopySelection(request.call, request.thread());
+    const Target page(request.call, Value(static_cast<uint32_t>(request.a)));
+    return page && page.layer() && CopyPageToClipboard(request.call, *page.layer());
+}
+int64_t cut(const SelectRequest &request) {
+    return CutSelection(request.call, request.client);
+}
+int64_t paste(const SelectRequest &request) {
+    return PasteToSelection(request.call, request.client, request.a.lo());
+}
+int64_t mayRemove(const SelectRequest &request) {
+    return MayRemoveSelection(request.call, request.thread());
 }
 
 // Messages that only one object can answer.
@@ -388,12 +407,9 @@ int64_t toOne(const SelectRequest &request) {
 int64_t nothing(const SelectRequest &) {
     return 0;
 }
-// Groups, the clipboard and graphics from descriptions come with their classes.
+// Groups, links and graphics from descriptions come with their classes.
 int64_t notAvailable(const SelectRequest &request) {
     return request.fail(status::notAvailable);
-}
-int64_t yes(const SelectRequest &) {
-    return 1;
 }
 
 enum Afterwards : uint8_t { silent, reported, closesUndo };
@@ -405,10 +421,10 @@ struct Command {
 };
 
 constexpr Command commands[] = {
-    {data::command::cut, notAvailable, silent},
-    {data::command::copy, notAvailable, silent},
+    {data::command::cut, cut, reported},
+    {data::command::copy, copy, silent},
     {data::command::clear, clear, reported},
-    {data::command::paste, notAvailable, silent},
+    {data::command::paste, paste, reported},
     {data::command::selectNone, selectNone, closesUndo},
     {data::command::selectAll, selectAll, closesUndo},
     {data::command::addToSelection, addToSelection, closesUndo},
@@ -450,7 +466,7 @@ constexpr Command commands[] = {
     {data::command::addReference, addReference, closesUndo},
     {data::command::dropReference, dropReference, closesUndo},
     {data::command::editGroup, notAvailable, silent},
-    {data::command::mayRemove, yes, silent},
+    {data::command::mayRemove, mayRemove, silent},
     {data::command::selectCommand1, toOne<objectMessage::selectCommand1>, silent},
     {data::command::selectCommand2, toOne<objectMessage::selectCommand2>, reported},
     {data::command::selectCommand3, toOne<objectMessage::selectCommand3, 1>, reported},

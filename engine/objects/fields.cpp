@@ -12,9 +12,11 @@
 #include "engine/text/mouse.h"
 #include "engine/text/ranges.h"
 #include "engine/text/scroll_bar.h"
+#include "engine/text/text_clipboard.h"
 #include "engine/text/text_focus.h"
 #include "engine/text/text_stream.h"
 #include "engine/text/text_undo.h"
+#include "platform/input.h"
 
 namespace engine {
 namespace {
@@ -142,10 +144,26 @@ int displayChanged(FieldRequest field) {
 
 // ---- Editing ----
 
+// Without a selection, what the Delete key does.
 void clear(FieldRequest field) {
     Text text(field.call, *field);
-    if (text.edit() && !text.selectsLines() && TextUndoRecord(text, textChange::clear))
+    if (!text.edit() || text.selectsLines()) return;
+    if (text.edit()->selection().isEmpty())
+        TextKeyDown(text, platform::VK_DELETE, 0);
+    else if (TextUndoRecord(text, textChange::clear))
         TextDeleteSelection(text);
+}
+bool cut(FieldRequest field) {
+    Text text(field.call, *field);
+    return TextCut(text);
+}
+bool copy(FieldRequest field) {
+    Text text(field.call, *field);
+    return TextCopy(text);
+}
+int paste(FieldRequest field, uint16_t format) {
+    Text text(field.call, *field);
+    return TextPaste(text, format);
 }
 void applyUndoStep(FieldRequest field, const UndoStep *step) {
     Text text(field.call, *field);
@@ -201,7 +219,10 @@ constexpr MessageAnswer messages[] = {
     answer<objectMessage::keyDown, keyDown>,
     answer<objectMessage::focus, focus>,
     answer<objectMessage::displayChanged, displayChanged>,
+    answer<objectMessage::cut, cut>,
+    answer<objectMessage::copy, copy>,
     answer<objectMessage::clear, clear>,
+    answer<objectMessage::paste, paste>,
     answer<objectMessage::applyUndoStep, applyUndoStep>,
     answer<objectMessage::removeChunk, removeChunk>,
     answer<objectMessage::writeStream, writeStream>,

@@ -11,15 +11,13 @@
 namespace engine {
 namespace {
 
-namespace changeKind {
-inline constexpr uint16_t created = 5, uncreated = 6, cleared = 14, clearedAgain = 18;
-}
-constexpr uint16_t inverse(uint16_t kind) {
-    using namespace changeKind;
-    return kind == created     ? uncreated
-           : kind == uncreated ? created
-           : kind == cleared   ? clearedAgain
-                               : cleared;
+// That of the way back.
+uint16_t inverse(uint16_t kind) {
+    using namespace objectsChange;
+    constexpr std::pair<uint16_t, uint16_t> pairs[] = {{created, 6}, {cut, 15}, {pasted, 17}, {cleared, 18}};
+    for (const auto &[one, other] : pairs)
+        if (kind == one || kind == other) return kind == one ? other : one;
+    return kind;
 }
 
 PageObject *find(CallRecord &call, const Layer &layer, uint32_t id) {
@@ -153,21 +151,21 @@ void DiscardNewObject(PageObject &object, std::byte *layer, bool isInList) {
     if (!own.status) FreeObject(&object);
 }
 
-void RecordNewObjects(Layer &layer, std::span<const uint32_t> ids) {
-    RecordChange(std::make_unique<ObjectsChange>(changeKind::created, LayerPointer(&layer),
-                                                 std::vector(ids.begin(), ids.end())));
+void RecordNewObjects(Layer &layer, std::span<const uint32_t> ids, uint16_t kind) {
+    RecordChange(
+        std::make_unique<ObjectsChange>(kind, LayerPointer(&layer), std::vector(ids.begin(), ids.end())));
 }
 
 // ---- Going ----
 
-bool RemoveObjects(CallRecord &call, Layer &layer, std::span<const uint32_t> ids) {
+bool RemoveObjects(CallRecord &call, Layer &layer, std::span<const uint32_t> ids, uint16_t kind) {
     call.status = 0;
     const LayerPointer kept(&layer);
     RemovedObjects removed = takeOut(call, layer, ids);
     if (call.status) return false;
     if (!removed.isEmpty())
-        RecordChange(std::make_unique<ObjectsChange>(
-            changeKind::cleared, kept, std::vector(ids.begin(), ids.end()), std::move(removed)));
+        RecordChange(std::make_unique<ObjectsChange>(kind, kept, std::vector(ids.begin(), ids.end()),
+                                                     std::move(removed)));
     return true;
 }
 

@@ -338,15 +338,15 @@ size_t Text::runToResize(TextRange range, bool isFilled, const StyleRun &style) 
     return isBorder && sameLook(runs_[next], style) ? next : runs_.size();
 }
 
-bool Text::replace(TextRange range, std::string_view added, const StyleRun &style) {
+bool Text::replace(TextRange range, std::string_view added, std::span<const StyleRun> styles) {
     if (range.isEmpty() && added.empty()) return true;
     const int before = length(), count = static_cast<int>(added.size()),
               after = before - range.length() + count;
     if (after > longestFieldText) return fail(call, status::textTooLong);
-    const size_t resized = runToResize(range, count > 0, style);
+    const size_t resized = styles.size() > 1 ? runs_.size() : runToResize(range, count > 0, styles[0]);
     const bool isCut = resized == runs_.size();
     std::vector<StyleRun> runs;
-    if (isCut) runs = RunList(*this).replaced(range, count, style);
+    if (isCut) runs = RunList(*this).replaced(range, count, styles);
 
     // Only these two can fail: there is no room. Nothing has changed by then.
     if (after > before && !setLength(after)) return false;
