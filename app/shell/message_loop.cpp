@@ -53,10 +53,12 @@ bool MessageLoop::turn() {
         program_.phase = Program::Phase::closing;
     } else if (message.number == platform::WM_TIMER && !message.window && message.wParam == idleTimer_) {
         tellIdle();
-    } else if (!takesKey(program_, message) && !takesAccelerator(program_, message)) {
+    } else if (!takesKey(program_, message)) {
         followMouse(message);
-        TranslateMessage(message);
-        DispatchMessage(message);
+        if (!takesAccelerator(program_, message)) {
+            TranslateMessage(message);
+            DispatchMessage(message);
+        }
         // What has failed for the user and not for a script has been told, or is to be passed over.
         if (!program_.runtime.machine->isInScript()) ResetScriptError(program_.runtime);
     }

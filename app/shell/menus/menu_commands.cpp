@@ -111,20 +111,16 @@ std::string menuHelp(Viewer &viewer, platform::Menu popup) {
 
 namespace {
 
-// The message that it stands for goes to the page. The system's own commands would take the text of the item
-// for an object on which to work; only scripts, and the actions of other programs' objects, are told it.
+// The message that it stands for goes to the page, with the text of the item.
 Value menuItemSelected(Runtime &runtime, const DefaultCall &call) {
     if (call.arguments.size() < 2) return engine::nullValue;
     const Value given = VALUEAS(runtime.call, engine::valueType::string, call.arguments[1]);
     if (!given) return engine::nullValue;
-    std::string name(textOf(runtime.call, given));
-    const uint16_t number = numberOfMessage(name);
-    const uint16_t meant = commandForState(programOf(runtime).viewers.current(), number);
-    if (meant != number) name = nameOfMessage(meant);
-    const bool wantsText = !number || number == message::OleAction;
+    const std::string name(textOf(runtime.call, given));
+    const uint16_t number = commandForState(programOf(runtime).viewers.current(), numberOfMessage(name));
     return runtime.machine->send(
-        {.name = name, .receiver = runtime.machine->currentObject(), .isFromMenu = true},
-        call.arguments.first(wantsText));
+        {.number = number, .name = name, .receiver = runtime.machine->currentObject(), .isFromMenu = true},
+        call.arguments.first(1));
 }
 
 constexpr Command commands[] = {{data::DefaultRoutine::MenuItemSelected, menuItemSelected}};
