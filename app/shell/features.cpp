@@ -6,6 +6,23 @@ namespace app {
 extern const Feature aboutFeature, bookFeature, cursorFeature, historyFeature, keyFeature, lockFeature,
     lookFeature, menuCommandFeature, menuRoutineFeature, pageFeature, pastingFeature, savingFeature,
     screenFeature, scrollBarFeature, transitionFeature;
+// One line for each, so that many can add to them.
+// clang-format off
+extern const Feature
+    aboutFeature,
+    bookFeature,
+    cursorFeature,
+    findFeature,
+    historyFeature,
+    keyFeature,
+    lockFeature,
+    lookFeature,
+    pageFeature,
+    pastingFeature,
+    savingFeature,
+    screenFeature,
+    scrollBarFeature,
+    transitionFeature;
 
 namespace {
 
@@ -13,6 +30,22 @@ constexpr const Feature *all[] = {
     &aboutFeature,   &bookFeature,   &cursorFeature,      &historyFeature,     &keyFeature,
     &lockFeature,    &lookFeature,   &menuCommandFeature, &menuRoutineFeature, &pageFeature,
     &pastingFeature, &savingFeature, &screenFeature,      &scrollBarFeature,   &transitionFeature};
+    &aboutFeature,
+    &bookFeature,
+    &cursorFeature,
+    &findFeature,
+    &historyFeature,
+    &keyFeature,
+    &lockFeature,
+    &lookFeature,
+    &pageFeature,
+    &pastingFeature,
+    &savingFeature,
+    &screenFeature,
+    &scrollBarFeature,
+    &transitionFeature,
+};
+// clang-format on
 
 } // namespace
 

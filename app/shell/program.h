@@ -9,6 +9,7 @@
 #include "app/runtime/runtime.h"
 #include "app/runtime/shell.h"
 #include "app/shell/books/history.h"
+#include "app/shell/dialogs/finding.h"
 #include "app/shell/message_loop.h"
 #include "app/shell/scripts_from_outside.h"
 #include "app/shell/settings.h"
@@ -52,6 +53,7 @@ public:
     bool hasBoxOpen = false, hasDialogOpen = false;
     ModalWait *modal = nullptr; // the innermost viewer for which a script waits
     History history;
+    Finding finding;
     bool locksScreen = false;   // by the wish of a script, until scripts have ended
     bool awaitsRelease = false; // of the button that has closed a viewer (auto_close.h)
     uint16_t cursorNumber = 1;  // see cursors.h

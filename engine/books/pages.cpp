@@ -13,6 +13,7 @@
 #include "engine/objects/object_list.h"
 #include "engine/resources/resource_fields.h"
 #include "engine/scripts/notify_tables.h"
+#include "engine/text/search.h"
 #include "platform/windows.h"
 
 #include <optional>
@@ -305,6 +306,7 @@ constexpr MessageAnswer pageMessages[] = {
     {objectMessage::click, tellScripts<data::message::ButtonClick>},
     {objectMessage::pageMnemonic, tellScripts<data::message::KeyMnemonic>},
     answer<objectMessage::initialise, initialisePage>,
+    answer<objectMessage::findNextText, findNextText>,
 };
 constexpr PropertyAccess pageProperties[] = {
     has<property::backgroundOfPage, &Page::background>,

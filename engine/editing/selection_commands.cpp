@@ -487,6 +487,7 @@ int64_t CDBSENDSELECT(CallRecord &call, Client client, uint16_t command, Message
     }
     if (!enter(call, client)) return 0;
     const LayerPointer kept(context().thread->layer()); // clients may turn the page meanwhile
+    const KeepInMemory atWork(kept->record);
     const int64_t answer = known->run({call, client, command, a, b});
     const uint8_t status = call.status;
     if (known->afterwards == closesUndo) closeUndoRecord(client);
@@ -505,6 +506,7 @@ int64_t CDBGETSELECTPROP(CallRecord &call, Client client, uint16_t property, Mes
 int64_t CDBSETSELECTPROP(CallRecord &call, Client client, uint16_t property, MessageValue a, MessageValue b) {
     if (!enter(call, client)) return 0;
     const LayerPointer kept(context().thread->layer());
+    const KeepInMemory atWork(kept->record);
     const Objects objects = someObjects({call, client, 0, a, b});
     if (objects.empty()) return 0;
     {

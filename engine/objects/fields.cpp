@@ -12,6 +12,7 @@
 #include "engine/text/mouse.h"
 #include "engine/text/ranges.h"
 #include "engine/text/scroll_bar.h"
+#include "engine/text/search.h"
 #include "engine/text/text_clipboard.h"
 #include "engine/text/text_focus.h"
 #include "engine/text/text_stream.h"
@@ -175,6 +176,23 @@ void removeChunk(FieldRequest field, MessageValue chunk, uint16_t type) {
     TextChunkRemove(text, {chunk.lo(), chunk.lo() + chunk.hi()}, static_cast<ChunkType>(type));
 }
 
+// `found` says from where on, and then what.
+int64_t search(FieldRequest field, TextSearch *search) {
+    const Text text(field.call, *field);
+    const auto found = search->pattern->find(text.characters(), search->found.from);
+    if (!found) return -1;
+    search->found = *found;
+    return found->from;
+}
+// The selection gets other words, and the caret stands behind them.
+void replaceSelection(FieldRequest field, std::string_view words) {
+    Text text(field.call, *field);
+    if (!text.edit() || !TextUndoRecord(text, textChange::paste)) return;
+    const TextRange selected = text.edit()->selection();
+    if (TextReplaceRange(text, selected, words))
+        CaretPlace(text, selected.from + static_cast<int>(words.size()));
+}
+
 // ---- On the way ----
 
 // The words of a record field belong to the pages.
@@ -225,6 +243,8 @@ constexpr MessageAnswer messages[] = {
     answer<objectMessage::paste, paste>,
     answer<objectMessage::applyUndoStep, applyUndoStep>,
     answer<objectMessage::removeChunk, removeChunk>,
+    answer<objectMessage::search, search>,
+    answer<objectMessage::replaceSelection, replaceSelection>,
     answer<objectMessage::writeStream, writeStream>,
     answer<objectMessage::readStream, readStream>,
     answer<objectMessage::usesResource, always0>,

@@ -245,7 +245,8 @@ data::EmbeddedObject *Text::objectOf(const StyleRun &run) const {
 
 // ---- Changing ----
 
-// Blocks of characters and runs know how many items they have room for, and are a byte larger than that.
+// Blocks of characters and runs know how many items they have room for, and are a byte larger than that. What
+// is cut off is cleared, or it would be saved; and a page gets room back that nobody will need soon.
 template<class Item, class Record>
 static bool setCount(CallRecord &call, const void *segment, Near<Record> &block, size_t count, size_t step) {
     Record *record = block ? nearRecord(segment, block) : nullptr;
@@ -258,8 +259,14 @@ static bool setCount(CallRecord &call, const void *segment, Near<Record> &block,
     const auto sizeFor = [](size_t items) {
         return static_cast<uint32_t>(sizeof(Record) + items * sizeof(Item) + 1);
     };
+    constexpr size_t roomToSpare = 64;
+    const bool hasTooMuch = record && record->capacity > 2 * count + roomToSpare;
+    if (record && record->count > count && nearRecord(segment, block.offset, sizeFor(record->count)))
+        std::memset(reinterpret_cast<std::byte *>(record + 1) + count * sizeof(Item), 0,
+                    (record->count - count) * sizeof(Item));
     // A damaged block may say that it has more room than there is.
-    if (!record || record->capacity < count || !nearRecord(segment, block.offset, sizeFor(count))) {
+    if (!record || record->capacity < count || hasTooMuch ||
+        !nearRecord(segment, block.offset, sizeFor(count))) {
         const size_t capacity = record ? (count + step - 1) / step * step : count;
         const Near<void> resized = record ? OBJREALLOCNEAR(call, segment, block, sizeFor(capacity))
                                           : OBJNEWNEAR(call, segment, sizeFor(capacity));
