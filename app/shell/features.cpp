@@ -3,9 +3,6 @@
 
 namespace app {
 
-extern const Feature aboutFeature, bookFeature, cursorFeature, historyFeature, keyFeature, lockFeature,
-    lookFeature, menuCommandFeature, menuRoutineFeature, pageFeature, pastingFeature, savingFeature,
-    screenFeature, scrollBarFeature, transitionFeature;
 // One line for each, so that many can add to them.
 // clang-format off
 extern const Feature
@@ -17,8 +14,11 @@ extern const Feature
     keyFeature,
     lockFeature,
     lookFeature,
+    menuCommandFeature,
+    menuRoutineFeature,
     pageFeature,
     pastingFeature,
+    resourceFeature,
     savingFeature,
     screenFeature,
     scrollBarFeature,
@@ -27,9 +27,6 @@ extern const Feature
 namespace {
 
 constexpr const Feature *all[] = {
-    &aboutFeature,   &bookFeature,   &cursorFeature,      &historyFeature,     &keyFeature,
-    &lockFeature,    &lookFeature,   &menuCommandFeature, &menuRoutineFeature, &pageFeature,
-    &pastingFeature, &savingFeature, &screenFeature,      &scrollBarFeature,   &transitionFeature};
     &aboutFeature,
     &bookFeature,
     &cursorFeature,
@@ -38,8 +35,11 @@ constexpr const Feature *all[] = {
     &keyFeature,
     &lockFeature,
     &lookFeature,
+    &menuCommandFeature,
+    &menuRoutineFeature,
     &pageFeature,
     &pastingFeature,
+    &resourceFeature,
     &savingFeature,
     &screenFeature,
     &scrollBarFeature,
