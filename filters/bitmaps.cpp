@@ -59,6 +59,7 @@ int64_t query(View content, uint16_t code) {
 
 } // namespace
 
-constinit const TypeFilter bitmapFilter{fromFile, asItIs, makeObject, query};
+constinit const TypeFilter bitmapFilter{
+    .fromFile = fromFile, .toFile = asItIs, .makeObject = makeObject, .query = query};
 
 } // namespace filters

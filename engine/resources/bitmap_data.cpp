@@ -47,8 +47,7 @@ std::optional<BitmapParts> bitmapParts(std::span<const std::byte> file) {
     const auto facts = platform::dibFacts(info);
     if (!facts || info.size() < facts->bitsOffset()) return std::nullopt;
     const auto rest = file.subspan(header.bits);
-    const size_t length =
-        facts->compression == platform::BI_RGB ? facts->imageBytes : packedLength(info, rest);
+    const size_t length = facts->isPacked() ? packedLength(info, rest) : facts->imageBytes;
     if (length == 0 || length > rest.size()) return std::nullopt;
     BitmapParts parts{info, rest.first(length), *facts, header.bits + length};
     if (const auto trailer = trailerAt(file, parts.end)) {

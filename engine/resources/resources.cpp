@@ -6,6 +6,7 @@
 #include "engine/resources/directory.h"
 #include "engine/resources/filters.h"
 #include "engine/resources/images.h"
+#include "engine/resources/shared_scripts.h"
 #include "engine/status.h"
 
 #include <algorithm>
@@ -104,7 +105,10 @@ bool RESMGRDELETE(CallRecord &call, ResourceReference resource) {
 bool replaceResource(CallRecord &call, ResourceReference resource, const ResourceBytes &data) {
     if (!isOfType(data, resource.type)) return fail(call, status::resourceOfAnotherType);
     Home home(call, resource);
+    const bool isScript = resource.type == resourceType::sharedScript;
+    const ResourceBytes before = home && isScript ? home->data(resource.id) : ResourceBytes();
     if (!home || !home->replace(resource.id, data)) return false;
+    if (isScript) sharedScriptChanged(home.book(), before, data);
     tellViews(home.book(), resource.type, resource.id);
     call.status = 0;
     return true;
