@@ -31,6 +31,8 @@ extern const TypeFilter cursorFilter, bitmapFilter, iconFilter, menuBarFilter, p
 
 std::optional<Bytes> asItIs(View content);
 
+// Request fromObject. Empty: it can't be read.
+Bytes bitmapFrom(const FilterRequest &asked);
 // Requests drawPreview, drawPreviewInset, drawThumbnail and drawStretched.
 int64_t draw(const FilterRequest &asked, const TypeFilter &filter, View content);
 

@@ -93,6 +93,26 @@ TEST_F(FiltersTest, TellWhatIsInThem) {
     EXPECT_EQ(query(resourceType::palette, colours, filterQuery::paletteSize), 3);
 }
 
+TEST_F(FiltersTest, PicturesOfTheSystemBecomeBitmaps) {
+    constexpr size_t heads = 8 + 14, trailer = 12;
+    const ResourceBytes sun = import(resourceType::bitmap, "C:\\SUN.BMP");
+    FilterRequest make{.type = resourceType::bitmap, .message = filterRequest::makeObject, .data = sun};
+    const platform::Bitmap bitmap(static_cast<uint16_t>(ask(make)));
+    FilterRequest back{.type = resourceType::bitmap,
+                       .message = filterRequest::fromObject,
+                       .code = bitmapSource::system,
+                       .bitmap = bitmap};
+    EXPECT_EQ(ask(back), 1);
+    EXPECT_EQ(query(resourceType::bitmap, back.made, filterQuery::extent), platform::pack(48, 40));
+    FilterRequest packed{.type = resourceType::bitmap,
+                         .message = filterRequest::fromObject,
+                         .data = std::span(sun).subspan(heads, sun.size() - heads - trailer),
+                         .code = bitmapSource::packed};
+    EXPECT_EQ(ask(packed), 1);
+    EXPECT_EQ(packed.made, sun);
+    platform::DeleteObject(platform::DrawingObject(bitmap));
+}
+
 TEST_F(FiltersTest, SayWhatIsWrong) {
     write("small.bmp", read("sun.bmp").substr(0, 900));
     write("none.txt", "to handle\r\nend end end");

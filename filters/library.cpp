@@ -140,6 +140,13 @@ int64_t FILTERPROC(FilterRequest &asked) {
         const View content = contentOf(asked);
         return content.empty() ? 0 : draw(asked, *filter, content);
     }
+    case request::fromObject: {
+        if (asked.type != resourceType::bitmap) return notHandled(asked);
+        const Bytes content = bitmapFrom(asked);
+        if (content.empty()) return asked.outcome = FilterOutcome::notConverted, 0;
+        asked.made = engine::resourceBytes(asked.type, content);
+        return 1;
+    }
     case request::export_: return exportResource(*filter, asked);
     case request::query: {
         if (!filter->query) return notHandled(asked);

@@ -22,6 +22,7 @@ extern const Feature
     savingFeature,
     screenFeature,
     scrollBarFeature,
+    textExchangeFeature,
     transitionFeature;
 
 namespace {
@@ -43,6 +44,7 @@ constexpr const Feature *all[] = {
     &savingFeature,
     &screenFeature,
     &scrollBarFeature,
+    &textExchangeFeature,
     &transitionFeature,
 };
 // clang-format on

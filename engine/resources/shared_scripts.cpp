@@ -63,7 +63,8 @@ Near<data::SharedScript> *sharedScriptPlace(void *object) {
 ResourceReference sharedScriptOf(const void *object) {
     const uint16_t stored = storedIn(object);
     const BookFile *const book = stored ? bookOfObject(object) : nullptr;
-    return book ? ResourceReference{resourceType::sharedScript, static_cast<uint16_t>(stored - 1), book->number}
+    return book ? ResourceReference{resourceType::sharedScript, static_cast<uint16_t>(stored - 1),
+                                    book->number}
                 : ResourceReference();
 }
 

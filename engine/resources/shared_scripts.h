@@ -1,5 +1,5 @@
-// Scripts that several objects share: resources that each of them names beside its own script. A message that the
-// object's own script doesn't answer comes to the shared one, and then to what the object belongs to.
+// Scripts that several objects share: resources that each of them names beside its own script. A message that
+// the object's own script doesn't answer comes to the shared one, and then to what the object belongs to.
 #pragma once
 
 #include "data/records.h"

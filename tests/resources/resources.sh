@@ -3,7 +3,7 @@
 # Scripts that objects share.
 set -e
 sources=$(dirname "$0")
-cp "$sources"/*.bmp "$sources"/*.ico "$sources"/*.txt .
+cp "$sources"/*.cur "$sources"/*.bmp "$sources"/*.ico "$sources"/*.txt .
 echo 'size 500 300
 script focus = null
 shot opened.png' > open.scenario
@@ -13,3 +13,4 @@ cmp graphics.png opened.png
 cmp graphics.png replaced.png
 cmp -n "$(wc -c < sun.bmp)" sun.bmp again.bmp
 "$1" --scenario "$sources/scripts.scenario"
+"$1" --scenario "$sources/pointer.scenario"
