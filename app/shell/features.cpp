@@ -23,6 +23,7 @@ extern const Feature
     screenFeature,
     scrollBarFeature,
     textExchangeFeature,
+    textLookFeature,
     transitionFeature;
 
 namespace {
@@ -45,6 +46,7 @@ constexpr const Feature *all[] = {
     &screenFeature,
     &scrollBarFeature,
     &textExchangeFeature,
+    &textLookFeature,
     &transitionFeature,
 };
 // clang-format on

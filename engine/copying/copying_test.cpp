@@ -69,6 +69,10 @@ protected:
                 decorate(
                     add(classId, std::vector<PagePoint>{{100, 900}, {500, 1200}, {900, 900}, {1000, 1500}}),
                     ++number);
+            const std::vector<uint32_t> ids{last(objectClass::Ellipse)->id, last(objectClass::Curve)->id};
+            DispatchSend(call, layer->record, objectMessage::group, &ids);
+            EXPECT_EQ(call.status, 0);
+            decorate(*last(objectClass::Group), ++number);
         }
         const std::string_view name = "about";
         DispatchSet(call, page->record, property::name, &name);
