@@ -105,6 +105,9 @@ public:
 
     // ---- In the current viewer ----
 
+    // What a command of a menu means at the moment, by the number of its message: there may be something to
+    // redo in place of to undo.
+    virtual uint16_t commandForState(uint16_t command) { return command; }
     // Takes the page out of its book, once another one is shown, perhaps to the clipboard.
     virtual bool removeShownPage(Runtime &runtime, bool /*toClipboard*/) { return notAvailable(runtime); }
     // What is selected in the text with the focus. Selecting gives the text the focus.

@@ -13,6 +13,7 @@
 #include "app/shell/dialogs/look.h"
 #include "app/shell/dialogs/splash.h"
 #include "app/shell/input/focus.h"
+#include "app/shell/menus/menu_states.h"
 #include "app/shell/messages.h"
 #include "app/shell/notifications.h"
 #include "app/shell/viewers/modal_viewers.h"
@@ -240,6 +241,9 @@ bool Program::selectText(Runtime &, const TextSelection &selection) {
     return app::selectText(*this, viewers.current(), selection);
 }
 
+uint16_t Program::commandForState(uint16_t command) {
+    return app::commandForState(viewers.current(), command);
+}
 bool Program::removeShownPage(Runtime &, bool toClipboard) {
     return app::removeShownPage(*this, viewers.current(), toClipboard);
 }

@@ -83,6 +83,7 @@ public:
                                                 uint16_t property) override;
     std::optional<bool> setWindowProperty(Runtime &runtime, engine::Value viewer, uint16_t property,
                                           engine::Value value) override;
+    uint16_t commandForState(uint16_t command) override;
     bool removeShownPage(Runtime &runtime, bool toClipboard) override;
     TextSelection selectedText() override;
     bool selectText(Runtime &runtime, const TextSelection &selection) override;

@@ -25,6 +25,21 @@ using engine::Value;
 
 namespace {
 
+// A command of a menu: its text, and the message that it stands for. That goes to the page with the text.
+Value menuItemSelected(Runtime &runtime, const DefaultCall &call) {
+    if (call.arguments.size() < 2) return nullValue;
+    const Value given = VALUEAS(runtime.call, engine::valueType::string, call.arguments[1]);
+    if (!given) return nullValue;
+    const std::string name(textOf(runtime.call, given));
+    const data::Symbol *const symbol = data::findSymbol(data::SymbolTable::messages, name);
+    return runtime.machine->send(
+        {.number = symbol ? runtime.shell.commandForState(symbol->number) : uint16_t{0},
+         .name = name,
+         .receiver = runtime.machine->currentObject(),
+         .isFromMenu = true},
+        call.arguments.first(1));
+}
+
 // What a script has not decided about an object that is dragged, the object itself says.
 Value answerDragProperty(Runtime &runtime, const DefaultCall &call) {
     return Value::boolean(GetObjectProp(runtime, call.receiver, call.handler.code).value_or(0) != 0);
@@ -54,6 +69,7 @@ Value sizeToPage(Runtime &runtime, const DefaultCall &) {
 }
 
 constexpr Command commands[] = {
+    {DefaultRoutine::MenuItemSelected, menuItemSelected},
     {DefaultRoutine::ReorderObjects, reorderObjects},
     {DefaultRoutine::TransformObjects, transformObjects},
     {DefaultRoutine::AlignSelection, alignSelection},

@@ -1,12 +1,10 @@
 #include "app/shell/menus/menu_commands.h"
 
-#include "app/runtime/machine/machine.h"
 #include "app/shell/menus/menu_states.h"
 #include "app/shell/messages.h"
 #include "app/shell/program.h"
 #include "data/accelerators.h"
 #include "data/lookup.h"
-#include "engine/values/conversion.h"
 #include "engine/values/strings.h"
 #include "platform/input.h"
 #include "platform/menus.h"
@@ -106,27 +104,5 @@ std::string menuHelp(Viewer &viewer, platform::Menu popup) {
     if (!entry) return {};
     return !entry->help.empty() ? entry->help : entry->number ? helpText(firstPopupHelp + entry->number) : "";
 }
-
-// ---- What happens to a command that no script has taken ----
-
-namespace {
-
-// The message that it stands for goes to the page, with the text of the item.
-Value menuItemSelected(Runtime &runtime, const DefaultCall &call) {
-    if (call.arguments.size() < 2) return engine::nullValue;
-    const Value given = VALUEAS(runtime.call, engine::valueType::string, call.arguments[1]);
-    if (!given) return engine::nullValue;
-    const std::string name(textOf(runtime.call, given));
-    const uint16_t number = commandForState(programOf(runtime).viewers.current(), numberOfMessage(name));
-    return runtime.machine->send(
-        {.number = number, .name = name, .receiver = runtime.machine->currentObject(), .isFromMenu = true},
-        call.arguments.first(1));
-}
-
-constexpr Command commands[] = {{data::DefaultRoutine::MenuItemSelected, menuItemSelected}};
-
-} // namespace
-
-extern constinit const Feature menuCommandFeature{{}, commands};
 
 } // namespace app

@@ -308,6 +308,6 @@ constexpr Binding routines[] = {
 
 } // namespace
 
-extern constinit const Feature menuRoutineFeature{routines};
+extern constinit const Feature menuFeature{routines};
 
 } // namespace app
