@@ -21,6 +21,7 @@ extern const Feature
     savingFeature,
     screenFeature,
     scrollBarFeature,
+    statusBarFeature,
     textExchangeFeature,
     textLookFeature,
     transitionFeature;
@@ -43,6 +44,7 @@ constexpr const Feature *all[] = {
     &savingFeature,
     &screenFeature,
     &scrollBarFeature,
+    &statusBarFeature,
     &textExchangeFeature,
     &textLookFeature,
     &transitionFeature,

@@ -241,6 +241,31 @@ bool Program::selectText(Runtime &, const TextSelection &selection) {
     return app::selectText(*this, viewers.current(), selection);
 }
 
+namespace {
+
+constexpr uint16_t statusBarElement = 29, firstStatusPart = 30, lastStatusPart = 32;
+
+bool isStatusPart(uint16_t element) {
+    return element >= firstStatusPart && element <= lastStatusPart;
+}
+
+} // namespace
+
+bool Program::showScreenElement(Runtime &, uint16_t element, bool on) {
+    if (element == statusBarElement)
+        showStatusBar(viewers.current(), on);
+    else if (isStatusPart(element))
+        showStatusPart(viewers.current(), static_cast<StatusPart>(element - firstStatusPart), on);
+    else
+        return refuse(*this, errorNumber::notInRuntimeVersion);
+    return true;
+}
+bool Program::isScreenElementShown(uint16_t element) {
+    const StatusBar &bar = viewers.current().statusBar;
+    return isStatusPart(element) ? bar.hasPart[element - firstStatusPart]
+                                 : element == statusBarElement && bar.isShown;
+}
+
 uint16_t Program::commandForState(uint16_t command) {
     return app::commandForState(viewers.current(), command);
 }

@@ -100,6 +100,8 @@ std::string menuHelp(Viewer &viewer, int command) {
 
 std::string menuHelp(Viewer &viewer, platform::Menu popup) {
     constexpr int firstPopupHelp = 512;
+    constexpr int systemMenu = 521;
+    if (popup == GetSystemMenu(viewer.frame, false)) return helpText(systemMenu);
     const MenuEntry *const entry = viewer.menu.bar ? viewer.menu.bar->popup(popup) : nullptr;
     if (!entry) return {};
     return !entry->help.empty() ? entry->help : entry->number ? helpText(firstPopupHelp + entry->number) : "";

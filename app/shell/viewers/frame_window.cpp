@@ -97,6 +97,15 @@ bool obeySystemMenu(Program &own, Viewer &viewer, WParam command) {
     }
 }
 
+// The status bar says what the item of a menu does that is being passed.
+void showHelpFor(Viewer &viewer, uint16_t item, unsigned flags, unsigned menu) {
+    constexpr unsigned closed = 0xFFFF;
+    if (flags == closed && !menu) return showMenuHelp(viewer, std::nullopt);
+    if (flags & platform::MF_SEPARATOR) return showMenuHelp(viewer, "");
+    showMenuHelp(viewer, flags & platform::MF_POPUP ? menuHelp(viewer, platform::Menu(item))
+                                                    : menuHelp(viewer, int{item}));
+}
+
 // The keyboard comes back to where it was in this window.
 void rememberFocus(Viewer &viewer) {
     const Window focus = platform::GetFocus();
@@ -192,6 +201,8 @@ platform::LResult frameProcedure(Window window, unsigned number, WParam wParam, 
         return 0;
     case platform::WM_COMMAND: sendCommand(own, *viewer, wParam.lo()); return 0;
     case platform::WM_INITMENUPOPUP: openMenu(own, *viewer, platform::Menu(wParam.lo())); return 0;
+    case platform::WM_MENUSELECT: showHelpFor(*viewer, wParam.lo(), lParam.lo(), lParam.hi()); return 0;
+    case updateStatus: updatePageNumber(*viewer); return 0;
     case platform::WM_MENUCHAR: {
         // What the bar doesn't have may belong to the page. Scripts run when the menu is no longer in use.
         constexpr int closesMenu = 1;

@@ -60,7 +60,7 @@ void takePageSize(Viewer &viewer, Size size) {
 
 void layOut(Viewer &viewer) {
     if (!viewer.client || IsIconic(viewer.frame)) return;
-    const Rect all = placeTiles(viewer, GetClientRect(viewer.frame));
+    const Rect all = placeTiles(viewer, placeStatusBar(viewer, GetClientRect(viewer.frame)));
     PageLayout &layout = viewer.layout;
     const Size page = layout.shownSize();
     Size room = all.size();

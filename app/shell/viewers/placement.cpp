@@ -47,7 +47,7 @@ Size limited(const Viewer &viewer, Size size) {
 Size sizeAround(const Viewer &viewer, Size client) {
     const Rect frame = frameAround(viewer, {0, 0, client.width, client.height});
     const Size tiles = tilesAround(viewer);
-    Size size{frame.width() + tiles.width, frame.height() + tiles.height};
+    Size size{frame.width() + tiles.width, frame.height() + tiles.height + statusBarHeight(viewer)};
 
     // What the page has no room for is scrolled; each bar takes room from the other direction.
     const Size most = screenSize(), page = viewer.layout.shownSize();

@@ -13,6 +13,7 @@
 #include "app/shell/viewers/layout.h"
 #include "app/shell/viewers/painting.h"
 #include "app/shell/viewers/placement.h"
+#include "app/shell/viewers/status_bar.h"
 #include "app/shell/viewers/tiling.h"
 #include "engine/clients/references.h"
 #include "engine/editing/selection.h"
@@ -46,6 +47,7 @@ struct Viewer {
     WindowNews told;
     MouseMachine mouse;
     ViewerMenu menu;
+    StatusBar statusBar;
 
     bool isClosing = false;
     bool isEnteringBook = false;      // scripts are being told that the book opens here

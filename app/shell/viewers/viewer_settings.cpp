@@ -130,6 +130,7 @@ void readSettings(Program &program, Viewer &viewer) {
     viewer.closesByClick = description->autoClose;
     takeFrame(viewer);
     updateCaption(program, viewer);
+    showStatusBar(viewer, description->readerStatusBar);
 }
 
 void takeSetting(Program &program, Viewer &viewer, int change, engine::MessageValue value) {
@@ -141,11 +142,13 @@ void takeSetting(Program &program, Viewer &viewer, int change, engine::MessageVa
         mat = 6,
         focus = 7,
         layout = 8,
+        statusBar = 10,
         imageBuffers = 11,
         windowsColors = 12,
         closesByClick = 13,
         smallest = 14,
-        largest = 15
+        largest = 15,
+        statusText = 16
     };
     const auto description = describe(viewer.object);
     if (!description) return;
@@ -153,6 +156,8 @@ void takeSetting(Program &program, Viewer &viewer, int change, engine::MessageVa
     const Size size = placeOf(viewer).size();
     switch (change) {
     case caption: return updateCaption(program, viewer);
+    case statusBar: return showStatusBar(viewer, description->readerStatusBar);
+    case statusText: return showStatusText(viewer, *value.to<const std::string_view>());
     case onTop: return takeOrder(viewer, description->alwaysOnTop);
     case edge: return tile(program, viewer, static_cast<Edge>(description->tile));
     case mat:

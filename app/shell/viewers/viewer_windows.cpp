@@ -194,6 +194,7 @@ void forgetWindow(Viewer &viewer) {
     const engine::Client instance = std::exchange(viewer.instance, {});
     viewer.frame = viewer.client = {};
     viewer.menu = {};
+    viewer.statusBar = {};
     viewer.page = viewer.background = viewer.object = viewer.book = viewer.focus = {};
     CDBVIEWNONE(own, instance);
     CDBFILECLOSE(own, instance, true);
