@@ -94,6 +94,7 @@ int64_t answerEngine(Program &program, const engine::Event &event) {
         const bool isIcon = event.argument == engine::resourceType::icon;
         if ((isIcon || event.argument == engine::resourceType::palette) && IsIconic(viewer->frame) == isIcon)
             InvalidateRect(viewer->frame, std::nullopt, true);
+        if (event.argument == engine::resourceType::menuBar) readMenuBar(program, *viewer);
         return 1;
     }
     case event::viewerSetting:

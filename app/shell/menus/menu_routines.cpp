@@ -6,11 +6,18 @@
 #include "app/runtime/builtin.h"
 #include "app/shell/dialogs/boxes.h"
 #include "app/shell/menus/menu_states.h"
+#include "app/shell/messages.h"
 #include "app/shell/program.h"
+#include "engine/resources/resource_values.h"
+#include "engine/resources/resources.h"
+#include "engine/status.h"
 #include "engine/values/conversion.h"
 #include "engine/values/lists.h"
+#include "engine/values/points.h"
 #include "engine/values/strings.h"
 #include "platform/menus.h"
+#include "platform/painting.h"
+#include "platform/windows.h"
 
 namespace app {
 
@@ -281,6 +288,56 @@ Value setMenuItemHelpText(Runtime &runtime, std::string_view name, Value menus, 
     return setHelp(target, target ? target.item(menus, name) : MenuPlace(), text);
 }
 
+// ---- Menus anywhere ----
+
+// The stored bar lives as long as the menu is open. Without a name its first menu is shown.
+Menu menuToShow(Runtime &runtime, MenuBar &bar, std::string_view name) {
+    if (name.empty()) {
+        const Menu first = MenuPlace{bar.menu, 0}.popup();
+        if (!first) CDBSETPLERR(runtime.call, notFound);
+        return first;
+    }
+    const MenuPlace place = bar.in(bar.menu, name);
+    if (!place.popup()) CDBSETPLERR(runtime.call, noMenu, name);
+    return place.popup();
+}
+
+// Answers the text and the message of the chosen item, which nobody else is told; null: none.
+Value popupMenu(Runtime &runtime, engine::Point point, Value resource, std::string_view name) {
+    constexpr uint16_t notAResource = 8293;
+    engine::CallRecord &call = runtime.call;
+    const engine::ResourceReference source = resourceBehind(call, resource);
+    if (source.type != engine::resourceType::menuBar || !source)
+        return CDBSETPLERR(call, notAResource, resource), engine::nullValue;
+    const auto stored = readMenuBar(RESMGREXTRACT(call, source));
+    if (!stored) return CDBSETPLERR(call, engine::status::damaged), engine::nullValue;
+    MenuBar bar(*stored);
+    const Menu menu = menuToShow(runtime, bar, name);
+    if (!menu) return engine::nullValue;
+
+    Program &program = programOf(runtime);
+    const Viewer &viewer = program.viewers.current();
+    const platform::Point place = viewer.toClient({point.x, point.y});
+    if (!PtInRect(GetClientRect(viewer.client), place))
+        return CDBSETPLERR(call, engine::errorNumber::outOfRange, VALUENEWPOINT(call, point)),
+               engine::nullValue;
+    const platform::Point corner = ClientToScreen(viewer.client, place);
+    // A window of its own takes the command, so that no viewer does.
+    const platform::Window owner = platform::CreateWindow("STATIC", "", platform::WS_CHILD, 0, 0, 0, 0,
+                                                          viewer.client, 0, program.start.instance);
+    const ScriptPause pause(program);
+    TrackPopupMenu(menu, platform::TPM_LEFTBUTTON, corner.x, corner.y, owner);
+    platform::Message chosen;
+    const bool isChosen =
+        PeekMessage(chosen, owner, platform::WM_COMMAND, platform::WM_COMMAND, platform::PM_REMOVE);
+    DestroyWindow(owner);
+    const MenuPlace item = isChosen ? bar.withId(chosen.wParam.lo()) : MenuPlace();
+    if (!item) return engine::nullValue;
+    const Value words[] = {VALUENEWSTRING(call, item.cleanText()),
+                           TextToValue(call, bar.entry(item)->message)};
+    return ValuesToList(call, words);
+}
+
 constexpr Binding routines[] = {
     bind<builtin::addMenu, addMenu>,
     bind<builtin::removeMenu, removeMenu>,
@@ -300,6 +357,7 @@ constexpr Binding routines[] = {
     bind<builtin::menuItemPosition, menuItemPosition>,
     bind<builtin::menuEnabled, menuEnabled>,
     bind<builtin::menuPosition, menuPosition>,
+    bind<builtin::popupmenu, popupMenu>,
     bind<builtin::setMenuName, setMenuName>,
     bind<builtin::setMenuHelpText, setMenuHelpText>,
     bind<builtin::setMenuItemName, setMenuItemName>,

@@ -6,6 +6,8 @@
 #include "app/shell/viewers/placement.h"
 #include "app/shell/viewers/viewer_settings.h"
 #include "data/menu_blocks.h"
+#include "engine/resources/resource_values.h"
+#include "engine/resources/resources.h"
 #include "engine/status.h"
 #include "platform/menus.h"
 
@@ -35,7 +37,14 @@ bool hasRoomForBar(const Viewer &viewer) {
 
 void readMenuBar(Program &program, Viewer &viewer) {
     if (std::exchange(viewer.menu.isKept, false)) return;
-    if (&viewer == &program.viewers.main())
+    engine::CallRecord &call = program.runtime.call;
+    const engine::TemporaryValues values(call);
+    const engine::Value named(
+        static_cast<uint32_t>(CDBGETVALUE(call, viewer.object, data::property::menubar)));
+    if (const engine::ResourceReference bar =
+            call.status ? engine::ResourceReference() : resourceBehind(call, named))
+        takeMenuBar(viewer, RESMGREXTRACT(call, bar));
+    else if (&viewer == &program.viewers.main())
         takeMenuBar(viewer, data::menuBarBlock(usualBar));
     else
         setBar(viewer, nullptr);
