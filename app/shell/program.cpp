@@ -261,9 +261,9 @@ bool Program::showScreenElement(Runtime &, uint16_t element, bool on) {
     return true;
 }
 bool Program::isScreenElementShown(uint16_t element) {
-    const StatusBar &bar = viewers.current().statusBar;
-    return isStatusPart(element) ? bar.hasPart[element - firstStatusPart]
-                                 : element == statusBarElement && bar.isShown;
+    const Viewer &viewer = viewers.current();
+    return isStatusPart(element) ? viewer.statusBar.hasPart[element - firstStatusPart]
+                                 : element == statusBarElement && hasStatusBar(viewer);
 }
 
 uint16_t Program::commandForState(uint16_t command) {

@@ -145,6 +145,7 @@ void placeMain(Program &program, Viewer &viewer, const Reference &page) {
     if (&viewer != &program.viewers.main()) return;
     viewer.layout.pageSize = pageSizeOf(page);
     if (const auto description = describe(viewer.object)) {
+        showStatusBar(viewer, description->readerStatusBar);
         placeWindow(program, viewer, *description);
         setState(program, viewer, static_cast<WindowState>(description->defaultState));
     }

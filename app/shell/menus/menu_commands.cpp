@@ -84,7 +84,13 @@ bool takesAccelerator(Program &program, const platform::Message &message) {
 
 namespace {
 
+// Commands of one kind share a text.
 std::string helpText(int number) {
+    struct {
+        int first, last, shared;
+    } constexpr kinds[] = {{229, 235, 228}, {250, 252, 249}, {491, 511, 156}};
+    for (const auto &kind : kinds)
+        if (number >= kind.first && number <= kind.last) number = kind.shared;
     const auto text = data::findText(data::TextBlock::run, static_cast<uint16_t>(number));
     return std::string(text.value_or(""));
 }

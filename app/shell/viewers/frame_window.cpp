@@ -199,7 +199,9 @@ platform::LResult frameProcedure(Window window, unsigned number, WParam wParam, 
     case platform::WM_VSCROLL:
         scrollByBar(own, *viewer, number == platform::WM_VSCROLL, static_cast<int>(wParam), lParam.lo());
         return 0;
-    case platform::WM_COMMAND: sendCommand(own, *viewer, wParam.lo()); return 0;
+    case platform::WM_COMMAND:
+        if (!lParam.lo()) sendCommand(own, *viewer, wParam.lo()); // else a control tells of itself
+        return 0;
     case platform::WM_INITMENUPOPUP: openMenu(own, *viewer, platform::Menu(wParam.lo())); return 0;
     case platform::WM_MENUSELECT: showHelpFor(*viewer, wParam.lo(), lParam.lo(), lParam.hi()); return 0;
     case updateStatus: updatePageNumber(*viewer); return 0;

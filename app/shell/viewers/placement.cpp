@@ -341,6 +341,7 @@ void doPostponed(Program &program, Viewer &viewer) {
         wanted.clientSize = before.clientSize;
     }
     if (wanted.menuBar) updateMenuBar(viewer);
+    if (const auto shows = std::exchange(wanted.statusBar, std::nullopt)) showStatusBar(viewer, *shows);
     takePlace(viewer);
     if (const auto showing = std::exchange(wanted.showing, std::nullopt)) show(program, viewer, *showing);
     if (!viewer.isOpen() || !IsWindowVisible(viewer.frame)) return;

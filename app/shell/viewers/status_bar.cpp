@@ -121,9 +121,9 @@ void drawFramed(platform::DeviceContext context, const Rect &place, std::string_
 // An arrow to the left or the right, a cross or a tick, around the middle of its button.
 void drawSign(platform::DeviceContext context, int button, Point middle) {
     static constexpr Point left[] = {{-3, 0}, {2, -5}, {2, 5}}, right[] = {{3, 0}, {-2, -5}, {-2, 5}},
-                    cross[] = {{-4, -4}, {-2, -4}, {0, -2}, {2, -4}, {4, -4}, {1, 0},
-                               {4, 4},   {2, 4},   {0, 2},  {-2, 4}, {-4, 4}, {-1, 0}},
-                    tick[] = {{-4, 0}, {-2, 0}, {-1, 2}, {3, -4}, {5, -4}, {0, 5}, {-2, 5}};
+                           cross[] = {{-4, -4}, {-2, -4}, {0, -2}, {2, -4}, {4, -4}, {1, 0},
+                                      {4, 4},   {2, 4},   {0, 2},  {-2, 4}, {-4, 4}, {-1, 0}},
+                           tick[] = {{-4, 0}, {-2, 0}, {-1, 2}, {3, -4}, {5, -4}, {0, 5}, {-2, 5}};
     const std::span<const Point> signs[] = {left, right, cross, tick};
     std::vector<Point> points;
     for (const Point point : signs[button]) points.push_back(middle + point);
@@ -287,14 +287,15 @@ void setText(StatusBar &bar, std::string StatusBar::*member, std::string text, R
 
 void registerStatusBar(platform::Module module) {
     platform::RegisterClass({.name = className,
-                   .procedure = barProcedure,
-                   .style = platform::CS_HREDRAW | platform::CS_VREDRAW | platform::CS_DBLCLKS,
-                   .module = module,
-                   .cursor = platform::LoadCursor({}, platform::IDC_ARROW)});
+                             .procedure = barProcedure,
+                             .style = platform::CS_HREDRAW | platform::CS_VREDRAW | platform::CS_DBLCLKS,
+                             .module = module,
+                             .cursor = platform::LoadCursor({}, platform::IDC_ARROW)});
 }
 
 void showStatusBar(Viewer &viewer, bool on) {
     StatusBar &bar = viewer.statusBar;
+    if (viewer.screen.isLocked) return void(viewer.placement.postponed.statusBar = on);
     if (bar.isShown == on || !viewer.isOpen()) return;
     constexpr int barId = 60;
     using namespace platform;
@@ -309,6 +310,10 @@ void showStatusBar(Viewer &viewer, bool on) {
     updatePageNumber(viewer);
     keepRoom(viewer, room);
     layOut(viewer);
+}
+
+bool hasStatusBar(const Viewer &viewer) {
+    return viewer.placement.postponed.statusBar.value_or(viewer.statusBar.isShown);
 }
 
 void showStatusPart(Viewer &viewer, StatusPart part, bool on) {
@@ -366,7 +371,7 @@ namespace {
 
 bool toggleStatusBar(Program &program) {
     Viewer &viewer = program.viewers.current();
-    showStatusBar(viewer, !viewer.statusBar.isShown);
+    showStatusBar(viewer, !hasStatusBar(viewer));
     return true;
 }
 

@@ -34,7 +34,8 @@ struct StatusBar {
 
 void registerStatusBar(platform::Module module);
 
-void showStatusBar(Viewer &viewer, bool on);
+void showStatusBar(Viewer &viewer, bool on); // when the screen is no longer locked
+bool hasStatusBar(const Viewer &viewer);
 void showStatusPart(Viewer &viewer, StatusPart part, bool on);
 // Another page is shown, or the book has another number of them.
 void updatePageNumber(Viewer &viewer);

@@ -130,7 +130,6 @@ void readSettings(Program &program, Viewer &viewer) {
     viewer.closesByClick = description->autoClose;
     takeFrame(viewer);
     updateCaption(program, viewer);
-    showStatusBar(viewer, description->readerStatusBar);
 }
 
 void takeSetting(Program &program, Viewer &viewer, int change, engine::MessageValue value) {

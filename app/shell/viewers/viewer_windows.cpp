@@ -105,6 +105,7 @@ Viewer *openViewer(Program &program, Value value) {
     }
     readSettings(program, viewer);
     readMenuBar(program, viewer);
+    showStatusBar(viewer, description->readerStatusBar);
     viewer.layout.pageSize = pageSizeOf(page);
     placeWindow(program, viewer, *description);
     setState(program, viewer, static_cast<WindowState>(description->defaultState));
