@@ -3,6 +3,7 @@
 #include "engine/books/books_test_fixture.h"
 #include "engine/books/page_order.h"
 #include "engine/classes/near_arrays.h"
+#include "platform/files.h"
 #include "platform/memory.h"
 
 namespace engine {
@@ -55,6 +56,12 @@ protected:
 };
 
 TEST_F(OlderOrders, AreBroughtUpToDate) {
+    platform::setAttributes(path, platform::readOnlyFile);
+    ASSERT_TRUE(CDBFILEOPEN(call, client, path)) << int{call.status};
+    expectAll();
+    ASSERT_TRUE(CDBFILECLOSE(call, client, false)) << int{call.status};
+    platform::setAttributes(path, 0);
+
     ASSERT_TRUE(CDBFILEOPEN(call, client, path)) << int{call.status};
     EXPECT_FALSE(book().isChanged()) << "nobody is asked to save what he has only opened";
     expectAll();
