@@ -56,10 +56,12 @@ bool makeOrder(CallRecord &call, data::Book &book, LayerKind kind, std::span<con
     return true;
 }
 
-bool hasOldForm(CallRecord &call, const data::Book &book) {
-    const auto chunks = chunksOf(call, book, book.pageOrder);
+// What is wrong with a damaged one, others tell.
+bool hasOldForm(const data::Book &book) {
+    CallRecord own;
+    const auto chunks = chunksOf(own, book, book.pageOrder);
     if (chunks.empty()) return false;
-    const Locked<OrderChunk> first(call, OBJGETFILE(&book), chunks[0].chunk);
+    const Locked<OrderChunk> first(own, OBJGETFILE(&book), chunks[0].chunk);
     return first && !(first->flags & presentForm);
 }
 
@@ -77,7 +79,7 @@ void forgetSkipping(CallRecord &call, const data::Book &book, std::span<const Or
 
 bool upgradeOrders(CallRecord &call, data::Book &book) {
     call.status = 0;
-    if (!hasOldForm(call, book)) return call.status == 0;
+    if (!hasOldForm(book)) return true;
     const StoreFile file = OBJGETFILE(&book);
     const bool wasChanged = ObjFileInfo(call, file).changed;
     const auto pages = readOld(call, book, book.pageOrder);
