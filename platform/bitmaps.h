@@ -3,13 +3,16 @@
 //
 // A DIB comes in two pieces, its header with the colour table ("info") and its rows ("bits"). Both are given
 // as bytes with their length, and no size, count or index inside them is used unchecked. Headers have 12 or
-// 40 bytes; pixels 1, 4, 8 or 24 bits, also run-length packed (8 and 4 bits) when read.
+// 40 bytes, pixels 1, 4, 8 or 24 bits. Read are also run-length packed pixels (8 and 4 bits), pixels of 16
+// and 32 bits, and the longer headers that many programs write today.
 #pragma once
 
 #include "platform/drawing_objects.h"
 #include "platform/geometry.h"
 #include "platform/handles.h"
+#include "platform/modules.h"
 
+#include <array>
 #include <cstddef>
 #include <cstdint>
 #include <optional>
@@ -51,7 +54,7 @@ struct RGBQUAD {
 static_assert(sizeof(BITMAP) == 14 && sizeof(BITMAPCOREHEADER) == 12 && sizeof(BITMAPINFOHEADER) == 40);
 static_assert(sizeof(RGBTRIPLE) == 3 && sizeof(RGBQUAD) == 4);
 
-inline constexpr uint32_t BI_RGB = 0, BI_RLE8 = 1, BI_RLE4 = 2;
+inline constexpr uint32_t BI_RGB = 0, BI_RLE8 = 1, BI_RLE4 = 2, BI_BITFIELDS = 3;
 inline constexpr int DIB_RGB_COLORS = 0, DIB_PAL_COLORS = 1; // the table holds colours, or palette indexes
 inline constexpr uint32_t CBM_INIT = 4;
 
@@ -80,7 +83,9 @@ struct DibFacts {
     size_t headerBytes = 0, entryBytes = 0; // the colour table follows the header
     int colours = 0;                        // its entries
     size_t imageBytes = 0;                  // of the unpacked rows, each padded to 4 bytes
+    std::array<uint32_t, 3> masks{};        // of red, green and blue in pixels of 16 and 32 bits
 
+    bool isPacked() const { return compression == BI_RLE8 || compression == BI_RLE4; }
     // Where the rows of a picture in one piece begin.
     size_t bitsOffset() const { return headerBytes + entryBytes * static_cast<size_t>(colours); }
 };
@@ -103,6 +108,11 @@ int StretchDIBits(DeviceContext context, int x, int y, int width, int height, in
                   int sourceWidth, int sourceHeight, std::span<const std::byte> bits,
                   std::span<const std::byte> info, int usage, uint32_t code);
 
+// The same without stretching, pixel by pixel; `bits` holds the rows from `start` on. Answers their number.
+int SetDIBitsToDevice(DeviceContext context, int x, int y, int width, int height, int sourceX, int sourceY,
+                      int start, int count, std::span<const std::byte> bits, std::span<const std::byte> info,
+                      int usage);
+
 // The picture's first 8 x 8 pixels; `packed` is header, colour table and rows in one piece.
 Brush CreateDIBPatternBrush(std::span<const std::byte> packed, int usage);
 
@@ -112,6 +122,6 @@ inline constexpr int OBM_COMBO = 32738, OBM_RESTORE = 32747, OBM_ZOOM = 32748, O
                      OBM_LFARROW = 32750, OBM_RGARROW = 32751, OBM_DNARROW = 32752, OBM_UPARROW = 32753,
                      OBM_CLOSE = 32754, OBM_CHECK = 32760;
 // A picture of a module's resources; module 0: one of those above. Two colours give a monochrome bitmap.
-Bitmap LoadBitmap(Module module, int id);
+Bitmap LoadBitmap(Module module, const ResourceName &name);
 
 } // namespace platform

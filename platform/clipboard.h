@@ -1,5 +1,6 @@
 // The clipboard: one handle for each format, in the order in which they were set. Data are global blocks, but
-// for bitmaps and palettes. No format is made from another.
+// for bitmaps and palettes; the metafile that a METAFILEPICT names goes with its block. No format is made
+// from another.
 #pragma once
 
 #include "platform/handles.h"

@@ -54,6 +54,14 @@ bool FrameRgn(DeviceContext context, Region region, Brush brush, int width, int 
 bool InvertRgn(DeviceContext context, Region region);
 bool PaintRgn(DeviceContext context, Region region);
 
+// Fills with the brush what can be reached from a point: up to a border of this colour, or as far as the
+// surface has it. False when there is nothing to fill there.
+inline constexpr int FLOODFILLBORDER = 0, FLOODFILLSURFACE = 1;
+bool ExtFloodFill(DeviceContext context, int x, int y, ColorRef colour, int kind);
+inline bool FloodFill(DeviceContext context, int x, int y, ColorRef border) {
+    return ExtFloodFill(context, x, y, border, FLOODFILLBORDER);
+}
+
 // ---- Copies ----
 
 // The third byte of a code is its truth table over pattern, source and destination; all 256 work.

@@ -25,7 +25,8 @@ struct LOGPEN {
 #pragma pack(pop)
 static_assert(sizeof(LOGPEN) == 10);
 
-// Widths are logical; 0 is one pixel whatever the mapping. Broken lines are always one pixel wide.
+// Widths are logical; 0 is one pixel whatever the mapping. Lines that are wider than one pixel and one unit
+// are never broken.
 Pen CreatePen(int style, int width, ColorRef colour);
 Pen CreatePenIndirect(const LOGPEN &pen);
 

@@ -39,6 +39,7 @@ struct FontKind : DrawingObjectKind {};
 struct BitmapKind : DrawingObjectKind {};
 struct RegionKind : DrawingObjectKind {};
 struct PaletteKind : DrawingObjectKind {};
+struct MetafileKind {};
 struct ImageKind {};
 struct CursorKind : ImageKind {};
 struct IconKind : ImageKind {};
@@ -57,6 +58,7 @@ using Font = Handle<FontKind>;
 using Bitmap = Handle<BitmapKind>;
 using Region = Handle<RegionKind>;
 using Palette = Handle<PaletteKind>;
+using Metafile = Handle<MetafileKind>;
 using Cursor = Handle<CursorKind>;
 using Icon = Handle<IconKind>;
 using Block = Handle<BlockKind>;   // a global memory block

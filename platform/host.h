@@ -15,6 +15,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <vector>
 
 namespace platform {
 
@@ -27,11 +28,15 @@ struct InputEvent {
         keyUp,
         character,
         locks,    // whether Caps Lock and Num Lock are on, which also others change
-        keysLost, // another program has the keyboard now: all keys count as released, and nobody is told
+        keysLost, // all keys count as released, and nobody is told
+        left,     // the user works in another program now: the same, and no window of ours is active
+        entered,  // and has come back
+        restore,  // the main window, which was minimised
+        mainSize, // the main window is to have this size without its frame
         closeRequest,
         screenSize
     } kind;
-    Point point;        // mouse: screen pixels; screenSize: the new size
+    Point point;        // mouse: screen pixels; sizes: width and height
     int button = 0;     // press, release: 0 left, 1 right, 2 middle
     bool first = false; // press: never the second one of a double click, however soon it comes
     uint16_t key = 0;   // a VK_ code
@@ -46,12 +51,27 @@ void takeInput(const InputEvent &event);
 // Another program of the host has copied this text. To ours it appears as if one of them had just done so.
 void takeClipboardText(const std::string &utf8);
 
+// The user has dropped these files onto a point of the screen: WM_DROPFILES for the window there, if it wants
+// them.
+void takeDroppedFiles(Point screen, const std::vector<std::string> &hostNames);
+
 // What has changed on the screen since the last call.
 Boxes takeScreenChanges();
 
+// What users see of the screen, since nothing is of interest between the windows.
+struct ShownWindows {
+    Boxes all, others; // others: without the main window
+    // The main window, without its frame, whose place a window of the host can take. Empty while there is
+    // none or it is an icon.
+    Rect main;
+};
+ShownWindows shownWindows();
+
 // What else programs have wanted since the last call; whatever has not changed is left out. Texts are UTF-8.
 struct HostWork {
-    std::optional<std::string> title;     // of the front main window
+    std::optional<std::string> title;     // of the main window
+    std::optional<Icon> icon;             // likewise
+    std::optional<bool> minimised;        // all main windows are
     std::optional<Cursor> cursor;         // 0: none
     std::optional<Point> pointer;         // where it is to be moved
     std::optional<std::string> clipboard; // text for other programs; empty: they are to find nothing

@@ -10,7 +10,7 @@ for book in tour shapes looks; do
     pages=$("$2" tree $book.qvn | sed -n 's/^  pageCount: //p')
     show() { # the pages of a book from one on
         for page in $(seq $pages); do
-            [ $page = 1 ] && [ $1 = original ] || echo 'script send next'
+            [ $page = 1 ] && [ $1 = original ] || echo 'script go to next page'
             echo 'script caption of mainWindow = "Page"'
             echo "shot $book$page-$1.png"
         done

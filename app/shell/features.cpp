@@ -3,14 +3,49 @@
 
 namespace app {
 
-extern const Feature bookFeature, cursorFeature, keyFeature, lockFeature, lookFeature, pageFeature,
-    savingFeature, screenFeature, scrollBarFeature;
+// One line for each, so that many can add to them.
+// clang-format off
+extern const Feature
+    aboutFeature,
+    bookFeature,
+    cursorFeature,
+    findFeature,
+    historyFeature,
+    keyFeature,
+    lockFeature,
+    lookFeature,
+    pageFeature,
+    pastingFeature,
+    resourceFeature,
+    savingFeature,
+    screenFeature,
+    scrollBarFeature,
+    textExchangeFeature,
+    textLookFeature,
+    transitionFeature;
 
 namespace {
 
-constexpr const Feature *all[] = {&bookFeature,   &cursorFeature, &keyFeature,
-                                  &lockFeature,   &lookFeature,   &pageFeature,
-                                  &savingFeature, &screenFeature, &scrollBarFeature};
+constexpr const Feature *all[] = {
+    &aboutFeature,
+    &bookFeature,
+    &cursorFeature,
+    &findFeature,
+    &historyFeature,
+    &keyFeature,
+    &lockFeature,
+    &lookFeature,
+    &pageFeature,
+    &pastingFeature,
+    &resourceFeature,
+    &savingFeature,
+    &screenFeature,
+    &scrollBarFeature,
+    &textExchangeFeature,
+    &textLookFeature,
+    &transitionFeature,
+};
+// clang-format on
 
 } // namespace
 

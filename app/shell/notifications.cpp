@@ -7,6 +7,7 @@
 #include "app/shell/viewers/painting.h"
 #include "app/shell/viewers/viewer_settings.h"
 #include "engine/display/paint_pass.h"
+#include "engine/resources/resource_types.h"
 #include "engine/values/points.h"
 #include "engine/values/strings.h"
 #include "platform/painting.h"
@@ -71,12 +72,20 @@ int64_t answerEngine(Program &program, const engine::Event &event) {
     case event::areaChanged: {
         platform::Rect area = *event.argument.to<const platform::Rect>();
         OffsetRect(area, -viewer->layout.origin.x, -viewer->layout.origin.y);
+        const int factor = viewer->layout.magnification;
+        area = {area.left * factor, area.top * factor, area.right * factor, area.bottom * factor};
         InvalidateRect(viewer->client, area, false);
         return 0;
     }
     case event::pageToClient: return platform::pack(viewer->toClient(event.argument.point()));
     case event::coloursChanged:
     case event::solidColours: InvalidateRect(viewer->client, std::nullopt, false); return 1;
+    case event::resourceChanged: {
+        const bool isIcon = event.argument == engine::resourceType::icon;
+        if ((isIcon || event.argument == engine::resourceType::palette) && IsIconic(viewer->frame) == isIcon)
+            InvalidateRect(viewer->frame, std::nullopt, true);
+        return 1;
+    }
     case event::viewerSetting:
         takeSetting(program, *viewer, static_cast<int>(event.argument), event.value);
         return 1;

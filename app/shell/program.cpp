@@ -59,8 +59,11 @@ int main(const platform::ProgramStart &start) {
     return program.run();
 }
 
-const platform::ModuleRegistration
-    registration({.name = "QV40RUN", .fileName = "QV40RUN.EXE", .libraries = {"MQV40RCR.DLL"}, .main = main});
+const platform::ModuleRegistration registration({.name = "QV40RUN",
+                                                 .fileName = "QV40RUN.EXE",
+                                                 .libraries = {"MQV40RCR.DLL"},
+                                                 .main = main,
+                                                 .resources = platform::picturesOf("QV40RUN")});
 
 } // namespace
 
@@ -237,8 +240,8 @@ bool Program::selectText(Runtime &, const TextSelection &selection) {
     return app::selectText(*this, viewers.current(), selection);
 }
 
-bool Program::removeShownPage(Runtime &) {
-    return app::removeShownPage(*this, viewers.current());
+bool Program::removeShownPage(Runtime &, bool toClipboard) {
+    return app::removeShownPage(*this, viewers.current(), toClipboard);
 }
 
 } // namespace app

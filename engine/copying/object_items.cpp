@@ -4,6 +4,8 @@
 #include "data/parts.h"
 #include "engine/books/book_file.h"
 #include "engine/classes/object_parts.h"
+#include "engine/resources/resource_fields.h"
+#include "engine/resources/resources.h"
 #include "engine/scripts/object_scripts.h"
 #include "platform/machine.h"
 
@@ -48,7 +50,8 @@ private:
     static void leave(Near<Part> &place) {
         constexpr uint16_t isThere = 1;
         constexpr bool isMarked =
-            std::is_same_v<Part, data::DragDrop> || std::is_same_v<Part, data::ButtonGraphics>;
+            std::is_same_v<Part, data::DragDrop> || std::is_same_v<Part, data::ButtonGraphics> ||
+            std::is_same_v<Part, data::SharedScript>;
         place.offset = isMarked && place ? isThere : uint16_t{0};
     }
 };
@@ -260,10 +263,61 @@ bool isFromBook(const BookFile &book, ReadBuffer &from) {
     return std::ranges::equal(from.bytes(length), std::as_bytes(std::span(book.path)));
 }
 
+// ---- Resources ----
+
+void writeResource(CallRecord &call, const void *object, uint16_t type, uint16_t stored, WriteBuffer &to) {
+    constexpr uint16_t withBook = 1;
+    const BookFile *const book = stored ? bookOfObject(object) : nullptr;
+    if (!book) return;
+    const ResourceReference resource{type, static_cast<uint16_t>(stored - 1), book->number};
+    to.putWord(withBook);
+    writeBookIdentity(*book, to);
+    to.putText(RESMGRGETNAME(call, resource));
+    to.putBlock(RESMGREXTRACT(call, resource));
+    call.status = 0; // one that is gone arrives as none
+}
+
+uint16_t readResource(CallRecord &call, const void *object, uint16_t type, uint16_t stored,
+                      ReadBuffer &from) {
+    BookFile *const book = stored ? bookOfObject(object) : nullptr;
+    if (!book) return 0;
+    const bool isHere = from.word() != withoutBook && isFromBook(*book, from);
+    const std::string_view name = from.text();
+    const auto data = from.block();
+    if (!from.isGood() || data.empty()) return 0;
+    const ResourceReference resource{type, static_cast<uint16_t>(stored - 1), book->number};
+    uint16_t used = isHere ? useResource(call, *book, resource) : uint16_t{0};
+    if (!used) used = useResource(call, *book, type, name, data);
+    return used;
+}
+
 void skipResource(ReadBuffer &from) {
-    if (from.word()) isFromBook(BookFile(), from);
+    if (from.word() != withoutBook) isFromBook(BookFile(), from);
     from.text();
     from.block();
+}
+
+void writeSharedScript(CallRecord &call, const void *object, Near<data::SharedScript> script,
+                       WriteBuffer &to) {
+    if (!script) return;
+    const data::SharedScript *const stored = nearRecord(object, script);
+    const data::SharedScript named = stored ? *stored : data::SharedScript{};
+    to.putRecord(named);
+    writeResource(call, object, resourceType::sharedScript, named.resource, to);
+}
+
+void readSharedScript(CallRecord &call, const void *object, Near<data::SharedScript> &script,
+                      ReadBuffer &from) {
+    const bool isThere = static_cast<bool>(script);
+    script = {};
+    if (!isThere) return;
+    auto named = from.record<data::SharedScript>();
+    named.resource = readResource(call, object, resourceType::sharedScript, named.resource, from);
+    script.offset = OBJNEWNEAR(call, object, sizeof named).offset;
+    if (data::SharedScript *const place = nearRecord(object, script))
+        *place = named;
+    else
+        releaseField(object, resourceType::sharedScript, named.resource);
 }
 
 } // namespace engine

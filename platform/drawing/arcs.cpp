@@ -52,7 +52,10 @@ public:
 
     void drawBroken(Painter &painter, const Stroke &stroke) const {
         unsigned position = 0;
-        for (const Point pixel : arc_) dashPixel(painter, stroke, pixel, position++);
+        {
+            BrokenLine line(painter, stroke);
+            for (const Point pixel : arc_) line.add(pixel, position++);
+        }
         strokeLine(painter, stroke, back_, position);
     }
 
@@ -98,14 +101,17 @@ bool drawArc(DeviceContext handle, const char *call, const Rect &logical, Point 
 } // namespace
 
 bool Arc(DeviceContext context, int left, int top, int right, int bottom, Point start, Point end) {
+    noteCall(context, META_ARC, left, top, right, bottom, start.x, start.y, end.x, end.y);
     return drawArc(context, "Arc", {left, top, right, bottom}, start, end, Closing::none);
 }
 
 bool Pie(DeviceContext context, int left, int top, int right, int bottom, Point start, Point end) {
+    noteCall(context, META_PIE, left, top, right, bottom, start.x, start.y, end.x, end.y);
     return drawArc(context, "Pie", {left, top, right, bottom}, start, end, Closing::throughCentre);
 }
 
 bool Chord(DeviceContext context, int left, int top, int right, int bottom, Point start, Point end) {
+    noteCall(context, META_CHORD, left, top, right, bottom, start.x, start.y, end.x, end.y);
     return drawArc(context, "Chord", {left, top, right, bottom}, start, end, Closing::straight);
 }
 

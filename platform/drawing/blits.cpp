@@ -65,6 +65,9 @@ bool copyBetween(const char *call, DeviceContext handle, const Rect &to, DeviceC
     Context *context = findContext(handle);
     const Context *source = findContext(sourceHandle);
     if (!context || !source) return false;
+    if (context->device)
+        context->device->copy(to, *source->surface, source->toSurface(from), code, context->state.text,
+                              context->state.background);
     const PixelConversion conversion{context->pixel(context->state.text),
                                      context->pixel(context->state.background),
                                      source->pixel(source->state.background), &drawingData().display};

@@ -1,9 +1,12 @@
 // A device context from within.
 #pragma once
 
+#include "platform/drawing/device.h"
 #include "platform/drawing/mapping.h"
 #include "platform/drawing/objects.h"
+#include "platform/metafiles.h"
 
+#include <memory>
 #include <optional>
 #include <vector>
 
@@ -57,11 +60,17 @@ struct Context : ObjectOf<ObjectKind::context> {
 
     Surface *surface;
     DrawingArea area;
+    std::shared_ptr<Device> device; // none: the display or a bitmap
     const Window window;
     bool inMemory = false;
     bool callersOwn = true; // made by CreateDC and its like, so that DeleteDC may end it
     ContextState state;
     std::vector<ContextState> saved;
+    // While a metafile plays: where it may draw, in device coordinates, and which of the saved states are not
+    // its own.
+    std::optional<Boxes> limit;
+    size_t savedBefore = 0;
+    std::vector<DrawingObject> leftByPlay; // deleted by it while they were selected
 
 private:
     Boxes clip_;
@@ -71,6 +80,14 @@ private:
 
 inline Context *findContext(DeviceContext context) {
     return findObject<Context>(context);
+}
+
+// The same for a call that metafiles record, with its parameters.
+template<class... Parameters>
+Context *noteCall(DeviceContext handle, uint16_t function, Parameters... parameters) {
+    Context *context = findContext(handle);
+    if (context && context->device) context->device->call(function, {parameters...});
+    return context;
 }
 
 } // namespace platform

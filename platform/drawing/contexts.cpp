@@ -10,11 +10,12 @@ Context::Context(Surface &on, DrawingArea allowed, Window of)
 const Boxes &Context::clip() {
     if (!clipValid_ || clippedFor_ != surface->size()) {
         clip_ = area.visible & Boxes(surface->box()); // memory ends there
-        if (state.clip) {
-            Boxes selected = *state.clip;
-            selected.move(area.origin.x, area.origin.y);
-            clip_ &= selected;
-        }
+        for (const std::optional<Boxes> *part : {&state.clip, &limit})
+            if (*part) {
+                Boxes onSurface = **part;
+                onSurface.move(area.origin.x, area.origin.y);
+                clip_ &= onSurface;
+            }
         clippedFor_ = surface->size();
         clipValid_ = true;
     }
@@ -88,7 +89,7 @@ bool isContext(DeviceContext context) {
 }
 
 int SaveDC(DeviceContext handle) {
-    Context *context = findContext(handle);
+    Context *context = noteCall(handle, META_SAVEDC);
     if (!context) return 0;
     context->saved.push_back(context->state);
     return static_cast<int>(context->saved.size());
@@ -100,6 +101,7 @@ bool RestoreDC(DeviceContext handle, int level) {
     const int levels = static_cast<int>(context->saved.size());
     if (level == -1) level = levels;
     if (level < 1 || level > levels) return false;
+    noteCall(handle, META_RESTOREDC, level - levels - 1);
     context->state = std::move(context->saved[level - 1]);
     context->saved.erase(context->saved.begin() + level - 1, context->saved.end());
     if (context->inMemory) context->bitmapChanged();
@@ -109,13 +111,16 @@ bool RestoreDC(DeviceContext handle, int level) {
 
 // ---- Facts about the device ----
 
+constexpr int displayResolution = 96; // pixels per inch
+
 int GetDeviceCaps(DeviceContext handle, int index) {
-    if (!findContext(handle)) return 0;
-    constexpr int resolution = 96; // pixels per inch
+    const Context *context = findContext(handle);
+    if (!context) return 0;
+    if (context->device) return context->device->figure(index);
     const Size screen = screenSurface().size();
     const PixelFormat format = displayFormat();
     const bool hasPalette = format == PixelFormat::index;
-    const auto millimetres = [](int pixels) { return scaled(pixels, 254, resolution * 10); };
+    const auto millimetres = [](int pixels) { return scaled(pixels, 254, displayResolution * 10); };
     switch (index) {
     case TECHNOLOGY: return DT_RASDISPLAY;
     case HORZSIZE: return millimetres(screen.width);
@@ -130,7 +135,7 @@ int GetDeviceCaps(DeviceContext handle, int index) {
     case CLIPCAPS: return 2; // regions
     case RASTERCAPS: return 0x7E99 | (hasPalette ? RC_PALETTE : 0);
     case LOGPIXELSX:
-    case LOGPIXELSY: return resolution;
+    case LOGPIXELSY: return displayResolution;
     case SIZEPALETTE: return hasPalette ? 256 : 0;
     case NUMRESERVED: return hasPalette ? 20 : 0;
     case COLORRES: return hasPalette ? 18 : 0;
@@ -163,36 +168,42 @@ int exchangeMode(DeviceContext handle, int ContextState::*part, int mode, int hi
 } // namespace
 
 int SetROP2(DeviceContext context, int operation) {
+    noteCall(context, META_SETROP2, operation);
     return exchangeMode(context, &ContextState::penOperation, operation, R2_WHITE);
 }
 int GetROP2(DeviceContext context) {
     return ask(context, &ContextState::penOperation);
 }
 int SetBkMode(DeviceContext context, int mode) {
+    noteCall(context, META_SETBKMODE, mode);
     return exchangeMode(context, &ContextState::backgroundMode, mode, OPAQUE);
 }
 int GetBkMode(DeviceContext context) {
     return ask(context, &ContextState::backgroundMode);
 }
 ColorRef SetBkColor(DeviceContext context, ColorRef colour) {
+    noteCall(context, META_SETBKCOLOR, colour);
     return exchange(context, &ContextState::background, colour, CLR_INVALID);
 }
 ColorRef GetBkColor(DeviceContext context) {
     return ask(context, &ContextState::background, CLR_INVALID);
 }
 ColorRef SetTextColor(DeviceContext context, ColorRef colour) {
+    noteCall(context, META_SETTEXTCOLOR, colour);
     return exchange(context, &ContextState::text, colour, CLR_INVALID);
 }
 ColorRef GetTextColor(DeviceContext context) {
     return ask(context, &ContextState::text, CLR_INVALID);
 }
 int SetStretchBltMode(DeviceContext context, int mode) {
+    noteCall(context, META_SETSTRETCHBLTMODE, mode);
     return exchangeMode(context, &ContextState::stretchMode, mode, STRETCH_DELETESCANS);
 }
 int GetStretchBltMode(DeviceContext context) {
     return ask(context, &ContextState::stretchMode);
 }
 int SetPolyFillMode(DeviceContext context, int mode) {
+    noteCall(context, META_SETPOLYFILLMODE, mode);
     return exchangeMode(context, &ContextState::fillMode, mode, WINDING);
 }
 int GetPolyFillMode(DeviceContext context) {
@@ -205,25 +216,28 @@ Point GetBrushOrg(DeviceContext context) {
     return ask(context, &ContextState::brushOrigin);
 }
 int SetTextAlign(DeviceContext context, int alignment) {
+    noteCall(context, META_SETTEXTALIGN, alignment);
     return exchange(context, &ContextState::textAlign, alignment);
 }
 int GetTextAlign(DeviceContext context) {
     return ask(context, &ContextState::textAlign);
 }
 int SetTextCharacterExtra(DeviceContext context, int extra) {
+    noteCall(context, META_SETTEXTCHAREXTRA, extra);
     return exchange(context, &ContextState::characterExtra, extra);
 }
 int GetTextCharacterExtra(DeviceContext context) {
     return ask(context, &ContextState::characterExtra);
 }
 bool SetTextJustification(DeviceContext handle, int extra, int count) {
-    Context *context = findContext(handle);
+    Context *context = noteCall(handle, META_SETTEXTJUSTIFICATION, extra, count);
     if (!context) return false;
     context->state.breakExtra = extra;
     context->state.breakCount = count;
     return true;
 }
 Point MoveTo(DeviceContext context, int x, int y) {
+    noteCall(context, META_MOVETO, x, y);
     exchange(context, &ContextState::dashPixels, 0u);
     return exchange(context, &ContextState::position, Point{x, y});
 }
@@ -292,22 +306,30 @@ Point setOrigin(DeviceContext handle, Point Mapping::*part, int64_t x, int64_t y
 
 int SetMapMode(DeviceContext handle, int mode) {
     if (mode < MM_TEXT || mode > MM_ANISOTROPIC) return 0;
+    noteCall(handle, META_SETMAPMODE, mode);
     return changeMapping(handle, &Mapping::mode, [&](Mapping &mapping) {
         mapping.mode = mode;
         if (mode >= MM_ISOTROPIC) return;
         mapping.windowExtent = mapping.viewportExtent = {1, 1};
         if (mode == MM_TEXT) return;
         mapping.windowExtent = {unitsPerInch[mode], unitsPerInch[mode]};
-        mapping.viewportExtent = {GetDeviceCaps(handle, LOGPIXELSX), -GetDeviceCaps(handle, LOGPIXELSY)};
+        // A metafile has no resolution; what is drawn there takes that of the display.
+        const auto resolution = [&](int index) {
+            const int pixels = GetDeviceCaps(handle, index);
+            return pixels ? pixels : displayResolution;
+        };
+        mapping.viewportExtent = {resolution(LOGPIXELSX), -resolution(LOGPIXELSY)};
     });
 }
 int GetMapMode(DeviceContext context) {
     return ask(context, &ContextState::mapping).mode;
 }
 Point SetWindowOrg(DeviceContext context, int x, int y) {
+    noteCall(context, META_SETWINDOWORG, x, y);
     return setOrigin(context, &Mapping::window, x, y);
 }
 Point SetViewportOrg(DeviceContext context, int x, int y) {
+    noteCall(context, META_SETVIEWPORTORG, x, y);
     return setOrigin(context, &Mapping::viewport, x, y);
 }
 Point GetWindowOrg(DeviceContext context) {
@@ -317,23 +339,29 @@ Point GetViewportOrg(DeviceContext context) {
     return ask(context, &ContextState::mapping).viewport;
 }
 Point OffsetWindowOrg(DeviceContext context, int dx, int dy) {
+    noteCall(context, META_OFFSETWINDOWORG, dx, dy);
     const Point old = GetWindowOrg(context);
     return setOrigin(context, &Mapping::window, int64_t{old.x} + dx, int64_t{old.y} + dy);
 }
 Point OffsetViewportOrg(DeviceContext context, int dx, int dy) {
+    noteCall(context, META_OFFSETVIEWPORTORG, dx, dy);
     const Point old = GetViewportOrg(context);
     return setOrigin(context, &Mapping::viewport, int64_t{old.x} + dx, int64_t{old.y} + dy);
 }
 Size SetWindowExt(DeviceContext context, int width, int height) {
+    noteCall(context, META_SETWINDOWEXT, width, height);
     return setExtent(context, &Mapping::windowExtent, {width, height});
 }
 Size SetViewportExt(DeviceContext context, int width, int height) {
+    noteCall(context, META_SETVIEWPORTEXT, width, height);
     return setExtent(context, &Mapping::viewportExtent, {width, height});
 }
 Size ScaleWindowExt(DeviceContext context, int xMultiply, int xDivide, int yMultiply, int yDivide) {
+    noteCall(context, META_SCALEWINDOWEXT, xMultiply, xDivide, yMultiply, yDivide);
     return scaleExtent(context, &Mapping::windowExtent, xMultiply, xDivide, yMultiply, yDivide);
 }
 Size ScaleViewportExt(DeviceContext context, int xMultiply, int xDivide, int yMultiply, int yDivide) {
+    noteCall(context, META_SCALEVIEWPORTEXT, xMultiply, xDivide, yMultiply, yDivide);
     return scaleExtent(context, &Mapping::viewportExtent, xMultiply, xDivide, yMultiply, yDivide);
 }
 Size GetWindowExt(DeviceContext context) {
@@ -394,6 +422,7 @@ RegionType SelectClipRgn(DeviceContext handle, Region region) {
     Context *context = findContext(handle);
     const Boxes *boxes = regionBoxes(region);
     if (!context || (region && !boxes)) return RegionType::error;
+    if (context->device) context->device->select(META_SELECTCLIPREGION, findObject<RegionData>(region));
     if (region)
         context->state.clip = *boxes;
     else
@@ -403,6 +432,7 @@ RegionType SelectClipRgn(DeviceContext handle, Region region) {
 }
 
 RegionType OffsetClipRgn(DeviceContext handle, int dx, int dy) {
+    noteCall(handle, META_OFFSETCLIPRGN, dx, dy);
     return changeClip(handle, [&](Boxes &clip, const Mapping &mapping) {
         moveWithinReach(clip, scaled(dx, mapping.viewportExtent.width, mapping.windowExtent.width),
                         scaled(dy, mapping.viewportExtent.height, mapping.windowExtent.height));
@@ -410,12 +440,14 @@ RegionType OffsetClipRgn(DeviceContext handle, int dx, int dy) {
 }
 
 RegionType IntersectClipRect(DeviceContext handle, int left, int top, int right, int bottom) {
+    noteCall(handle, META_INTERSECTCLIPRECT, left, top, right, bottom);
     return changeClip(handle, [&](Boxes &clip, const Mapping &mapping) {
         clip &= Boxes(inOrder(mapping.toDevice(Rect{left, top, right, bottom})));
     });
 }
 
 RegionType ExcludeClipRect(DeviceContext handle, int left, int top, int right, int bottom) {
+    noteCall(handle, META_EXCLUDECLIPRECT, left, top, right, bottom);
     return changeClip(handle, [&](Boxes &clip, const Mapping &mapping) {
         clip -= Boxes(inOrder(mapping.toDevice(Rect{left, top, right, bottom})));
     });

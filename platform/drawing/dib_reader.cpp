@@ -1,5 +1,6 @@
 #include "platform/drawing/dib_reader.h"
 
+#include <bit>
 #include <cstring>
 
 namespace platform {
@@ -16,6 +17,22 @@ std::optional<Record> recordAt(std::span<const std::byte> bytes) {
 
 constexpr size_t rowBytes(int width, int bitCount) {
     return (static_cast<size_t>(width) * static_cast<size_t>(bitCount) + 31) / 32 * 4;
+}
+
+template<class Word>
+Word wordAt(const std::byte *row, int index) {
+    Word word;
+    std::memcpy(&word, row + sizeof word * static_cast<size_t>(index), sizeof word);
+    return word;
+}
+
+constexpr uint32_t longestHeader = 124;
+
+// The bits of a mask as a number from 0 to 255.
+uint32_t maskedPart(uint32_t pixel, uint32_t mask) {
+    if (!mask) return 0;
+    const int shift = std::countr_zero(mask);
+    return static_cast<uint32_t>(uint64_t{(pixel & mask) >> shift} * 255 / (mask >> shift));
 }
 
 } // namespace
@@ -35,7 +52,7 @@ std::optional<DibFacts> dibFacts(std::span<const std::byte> info, int usage) {
         facts.bitCount = header->bcBitCount;
         planes = header->bcPlanes;
         facts.entryBytes = sizeof(RGBTRIPLE);
-    } else if (*size == sizeof(BITMAPINFOHEADER)) {
+    } else if (*size >= sizeof(BITMAPINFOHEADER) && *size <= longestHeader) {
         const auto header = recordAt<BITMAPINFOHEADER>(info);
         if (!header || header->biHeight == INT32_MIN) return std::nullopt;
         facts.topDown = header->biHeight < 0;
@@ -49,10 +66,24 @@ std::optional<DibFacts> dibFacts(std::span<const std::byte> info, int usage) {
     }
 
     const int bits = facts.bitCount;
-    const bool plain = facts.compression == BI_RGB, packed = (facts.compression == BI_RLE8 && bits == 8) ||
-                                                             (facts.compression == BI_RLE4 && bits == 4);
-    if (planes != 1 || (bits != 1 && bits != 4 && bits != 8 && bits != 24)) return std::nullopt;
-    if (!plain && (!packed || facts.topDown)) return std::nullopt;
+    const bool packed =
+        (facts.compression == BI_RLE8 && bits == 8) || (facts.compression == BI_RLE4 && bits == 4);
+    const bool masked = bits == 16 || bits == 32;
+    if (planes != 1 || (bits != 1 && bits != 4 && bits != 8 && bits != 24 && !masked)) return std::nullopt;
+    if (packed && facts.topDown) return std::nullopt;
+    if (masked && facts.compression == BI_BITFIELDS) {
+        // The masks stand behind the first header of this kind, and are a part of the later ones.
+        const auto masks = recordAt<std::array<uint32_t, 3>>(info.subspan(sizeof(BITMAPINFOHEADER)));
+        if (!masks) return std::nullopt;
+        facts.masks = *masks;
+        facts.headerBytes = std::max(facts.headerBytes, sizeof(BITMAPINFOHEADER) + sizeof *masks);
+    } else if (masked && facts.compression == BI_RGB) {
+        facts.masks = bits == 16 ? std::array<uint32_t, 3>{0x7C00, 0x03E0, 0x001F}
+                                 : std::array<uint32_t, 3>{0xFF0000, 0x00FF00, 0x0000FF};
+    } else if (!packed && facts.compression != BI_RGB) {
+        return std::nullopt;
+    }
+    if (info.size() < facts.headerBytes) return std::nullopt;
     if (!fitsMemory(facts.size.width, facts.size.height, packed ? 8 : bits)) return std::nullopt; // unpacked
     const uint32_t mostColours = 1 << 16;
     if (coloursUsed > mostColours) return std::nullopt;
@@ -75,7 +106,7 @@ std::optional<DibReader> DibReader::open(std::span<const std::byte> info, std::s
     reader.firstRow_ = firstRow;
     reader.table_ = info.first(std::min(info.size(), facts->bitsOffset())).subspan(facts->headerBytes);
     reader.bits_ = bits;
-    if (facts->compression != BI_RGB)
+    if (facts->isPacked())
         reader.unpack();
     else if (bits.size() / rowBytes(facts->size.width, facts->bitCount) < static_cast<size_t>(rows))
         return std::nullopt;
@@ -150,12 +181,27 @@ Surface DibReader::read(const Context &context, const Rect &part) const {
     const auto colour = [&](const std::byte *from, int x) {
         return byte(from, 3 * x) | byte(from, 3 * x + 1) << 8 | byte(from, 3 * x + 2) << 16;
     };
-    if (facts_.bitCount == 24 && context.format() == PixelFormat::colour)
-        readRows(colour);
-    else if (facts_.bitCount == 24)
-        readRows([&](const std::byte *from, int x) {
-            return context.pixel(matchedInPalette(swapRedAndBlue(colour(from, x))));
-        });
+    const auto readColours = [&](auto colourAt) { // 0x00RRGGBB
+        if (context.format() == PixelFormat::colour)
+            readRows(colourAt);
+        else
+            readRows([&](const std::byte *from, int x) {
+                return context.pixel(matchedInPalette(swapRedAndBlue(colourAt(from, x))));
+            });
+    };
+    const std::array<uint32_t, 3> &masks = facts_.masks;
+    const auto masked = [&](uint32_t pixel) {
+        return maskedPart(pixel, masks[0]) << 16 | maskedPart(pixel, masks[1]) << 8 |
+               maskedPart(pixel, masks[2]);
+    };
+    if (facts_.bitCount == 24)
+        readColours(colour);
+    else if (facts_.bitCount == 32 && masks == std::array<uint32_t, 3>{0xFF0000, 0x00FF00, 0x0000FF})
+        readColours([&](const std::byte *from, int x) { return wordAt<uint32_t>(from, x) & 0xFFFFFF; });
+    else if (facts_.bitCount == 32)
+        readColours([&](const std::byte *from, int x) { return masked(wordAt<uint32_t>(from, x)); });
+    else if (facts_.bitCount == 16)
+        readColours([&](const std::byte *from, int x) { return masked(wordAt<uint16_t>(from, x)); });
     else if (facts_.bitCount == 8 || !asStored)
         readRows([&](const std::byte *from, int x) { return pixels[byte(from, x)]; });
     else if (facts_.bitCount == 4)

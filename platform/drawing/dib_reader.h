@@ -35,4 +35,8 @@ private:
     std::vector<std::byte> unpacked_; // of run-length data: one byte a pixel
 };
 
+// A part of a surface as a picture in one piece, with a header of 40 bytes: 24 bits a pixel, or 1 bit and
+// these two colours.
+std::vector<std::byte> packedDib(const Surface &surface, const Rect &part, ColorRef zero, ColorRef one);
+
 } // namespace platform

@@ -125,7 +125,8 @@ int GetDIBits(DeviceContext handle, Bitmap bitmap, int start, int count, std::sp
     if (bits.empty()) return fillHeader(info, surface) ? surface.size().height : 0;
 
     const std::optional<DibFacts> facts = dibFacts(info, usage);
-    if (!facts || facts->compression != BI_RGB || facts->bitsOffset() > info.size()) return 0;
+    if (!facts || facts->compression != BI_RGB || facts->masks[0] || facts->bitsOffset() > info.size())
+        return 0;
     const size_t stride = facts->imageBytes / static_cast<size_t>(facts->size.height);
     count = std::min({count, facts->size.height - start, surface.size().height - start,
                       static_cast<int>(std::min<size_t>(bits.size() / stride, INT_MAX))});
@@ -165,6 +166,35 @@ int GetDIBits(DeviceContext handle, Bitmap bitmap, int start, int count, std::sp
     return count;
 }
 
+std::vector<std::byte> packedDib(const Surface &surface, const Rect &part, ColorRef zero, ColorRef one) {
+    const bool inTwo = surface.format() == PixelFormat::mono;
+    BITMAPINFOHEADER header;
+    header.biWidth = part.width();
+    header.biHeight = part.height();
+    header.biBitCount = inTwo ? 1 : 24;
+    const size_t stride = (static_cast<size_t>(part.width()) * header.biBitCount + 31) / 32 * 4;
+    const size_t offset = sizeof header + (inTwo ? 2 * sizeof(RGBQUAD) : 0);
+    std::vector<std::byte> dib(offset + stride * static_cast<size_t>(part.height()));
+    write(dib, 0, header);
+    if (inTwo) {
+        write(dib, sizeof header, swapRedAndBlue(zero) & 0xFFFFFF);
+        write(dib, sizeof header + sizeof(RGBQUAD), swapRedAndBlue(one) & 0xFFFFFF);
+    }
+    for (int y = 0; y < part.height(); ++y) {
+        std::byte *row = dib.data() + offset + stride * static_cast<size_t>(part.height() - 1 - y);
+        for (int x = 0; x < part.width(); ++x) {
+            const uint32_t pixel = surface.pixel(part.left + x, part.top + y);
+            if (inTwo) {
+                row[x / 8] |= static_cast<std::byte>(pixel << (7 - x % 8));
+            } else {
+                const uint32_t bgr = swapRedAndBlue(colourOfPixel(surface.format(), pixel));
+                std::memcpy(row + 3 * static_cast<size_t>(x), &bgr, 3);
+            }
+        }
+    }
+    return dib;
+}
+
 // ---- Drawing ----
 
 int StretchDIBits(DeviceContext handle, int x, int y, int width, int height, int sourceX, int sourceY,
@@ -177,6 +207,10 @@ int StretchDIBits(DeviceContext handle, int x, int y, int width, int height, int
     if (!needsSource(static_cast<Truth>(code >> 16)))
         return PatBlt(handle, x, y, width, height, code) ? facts.size.height : 0;
 
+    if (context->device)
+        context->device->picture(
+            META_STRETCHDIB, {x, y, width, height, sourceX, sourceY, sourceWidth, sourceHeight, usage, code},
+            info.first(std::min(info.size(), facts.bitsOffset())), bits);
     Rect from = boxAt(sourceX, sourceY, sourceWidth, sourceHeight);
     if (!facts.topDown) { // counted from the bottom row
         from = {from.left, facts.size.height - from.bottom, from.right, facts.size.height - from.top};
@@ -201,6 +235,34 @@ int StretchDIBits(DeviceContext handle, int x, int y, int width, int height, int
         drawingData().keepMemory(std::move(read));
     }
     return facts.size.height;
+}
+
+int SetDIBitsToDevice(DeviceContext handle, int x, int y, int width, int height, int sourceX, int sourceY,
+                      int start, int count, std::span<const std::byte> bits, std::span<const std::byte> info,
+                      int usage) {
+    Context *context = findContext(handle);
+    if (!context || count < 1) return 0;
+    const std::optional<DibReader> picture = DibReader::open(info, bits, usage, start, count);
+    if (!picture) return 0;
+    const DibFacts &facts = picture->facts();
+    if (context->device)
+        context->device->picture(META_SETDIBTODEV,
+                                 {x, y, width, height, sourceX, sourceY, start, count, usage},
+                                 info.first(std::min(info.size(), facts.bitsOffset())), bits);
+    const Point at = context->toSurface(Point{x, y});
+    const int fromTop = facts.topDown ? sourceY : facts.size.height - sourceY - height;
+    Stretch stretch{inOrder(boxAt(at.x, at.y, width, height)),
+                    inOrder(boxAt(sourceX, fromTop, width, height))};
+    // The rows that are there.
+    const int top = facts.topDown ? start : facts.size.height - start - count;
+    Rect part;
+    if (!IntersectRect(part, stretch.from, {0, top, facts.size.width, top + count}) ||
+        !fitsMemory(part.width(), part.height(), bitsPixel(context->format())))
+        return 0;
+    const Surface read = picture->read(*context, part);
+    OffsetRect(stretch.from, -part.left, -part.top);
+    copyPicture(*context, "SetDIBitsToDevice", read, stretch, {}, SRCCOPY);
+    return count;
 }
 
 Brush CreateDIBPatternBrush(std::span<const std::byte> packed, int usage) {

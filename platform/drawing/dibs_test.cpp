@@ -21,12 +21,22 @@ std::vector<std::byte> infoOf(int width, int height, int bits, uint32_t compress
     header.biHeight = height;
     header.biBitCount = static_cast<uint16_t>(bits);
     header.biCompression = compression;
-    header.biClrUsed = bits == 24 ? 0 : 5;
+    header.biClrUsed = bits > 8 ? 0 : 5;
     const RGBQUAD table[] = {
         {0, 0, 0, 0}, {0, 0, 255, 0}, {0, 255, 0, 0}, {255, 0, 0, 0}, {255, 255, 255, 0}};
-    std::vector<std::byte> info(sizeof header + (bits == 24 ? 0 : sizeof table));
+    std::vector<std::byte> info(sizeof header + (bits > 8 ? 0 : sizeof table));
     std::memcpy(info.data(), &header, sizeof header);
-    if (bits != 24) std::memcpy(info.data() + sizeof header, table, sizeof table);
+    if (bits <= 8) std::memcpy(info.data() + sizeof header, table, sizeof table);
+    return info;
+}
+
+// The same with the masks of red, green and blue, in a header of this length or behind a short one.
+std::vector<std::byte> maskedInfo(int width, int height, int bits, std::array<uint32_t, 3> masks,
+                                  uint32_t length) {
+    std::vector<std::byte> info = infoOf(width, height, bits, BI_BITFIELDS);
+    info.resize(std::max<size_t>(length, info.size() + sizeof masks));
+    std::memcpy(info.data(), &length, sizeof length);
+    std::memcpy(info.data() + sizeof(BITMAPINFOHEADER), masks.data(), sizeof masks);
     return info;
 }
 
@@ -40,6 +50,12 @@ TEST_F(Dibs, DrawnFromEveryForm) {
         {"8 bits, top down", infoOf(3, -2, 8), bytesOf({1, 2, 3, 0, 3, 2, 1, 0}), "rgb\nbgr\n"},
         {"beyond the table is black", infoOf(2, 1, 8), bytesOf({200, 4, 0, 0}), "#.\n"},
         {"24 bits", infoOf(1, 2, 24), bytesOf({0, 0, 255, 0, 255, 0, 0, 0}), "b\nr\n"},
+        {"32 bits", infoOf(2, 1, 32), bytesOf({0, 0, 255, 9, 255, 0, 0, 255}), "rb\n"},
+        {"32 bits in another order", maskedInfo(2, 1, 32, {0xFF, 0xFF00, 0xFF0000}, 124),
+         bytesOf({255, 0, 0, 0, 255, 255, 255, 0}), "r.\n"},
+        {"16 bits", infoOf(3, 1, 16), bytesOf({0x00, 0x7C, 0xE0, 0x03, 0xFF, 0x7F, 0, 0}), "rg.\n"},
+        {"16 bits with masks", maskedInfo(2, -1, 16, {0xF800, 0x07E0, 0x001F}, 40),
+         bytesOf({0xE0, 0x07, 0x1F, 0x00}), "gb\n"},
         {"run lengths, with a jump and single pixels", infoOf(6, 2, 8, BI_RLE8),
          bytesOf({3, 1, 0, 2, 1, 0, 2, 2, 0, 0, 0, 4, 3, 3, 2, 2, 0, 1}), "bbgg##\nrrr#gg\n"},
         {"run lengths of 4 bits", infoOf(6, 1, 4, BI_RLE4), bytesOf({3, 0x12, 0, 3, 0x31, 0x20, 0, 1}),
@@ -178,13 +194,18 @@ TEST_F(Dibs, DamagedPicturesAreRefusedOrCut) {
     Canvas canvas({20, 20});
     std::mt19937 random(5);
     for (int round = 0; round < 4000; ++round) {
-        static constexpr int depths[] = {1, 4, 8, 24};
-        const int bits = depths[random() % 4];
-        const uint32_t compression = random() % 2 ? (bits == 4   ? BI_RLE4
-                                                     : bits == 8 ? BI_RLE8
-                                                                 : BI_RGB)
+        static constexpr int depths[] = {1, 4, 8, 24, 16, 32};
+        const int bits = depths[random() % 6];
+        const uint32_t compression = random() % 2 ? (bits == 4    ? BI_RLE4
+                                                     : bits == 8  ? BI_RLE8
+                                                     : bits != 24 ? BI_BITFIELDS
+                                                                  : BI_RGB)
                                                   : BI_RGB;
         std::vector<std::byte> info = infoOf(1 + random() % 40, 1 + random() % 40, bits, compression);
+        if (random() % 4 == 0) {
+            info.resize(random() % 200 + 40);
+            info[0] = static_cast<std::byte>(40 + random() % 100);
+        }
         for (int i = random() % 3; i > 0; --i)
             info[random() % info.size()] = static_cast<std::byte>(random());
         info.resize(info.size() - random() % 2 * (random() % info.size()));

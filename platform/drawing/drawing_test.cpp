@@ -70,6 +70,17 @@ TEST_F(Drawing, BrokenLinesCountOnUntilTheNextMove) {
     };
     expectPictures({{"gaps are left alone", dots(TRANSPARENT), "###...###.\n###...###.\n"},
                     {"gaps in the background colour", dots(OPAQUE), "###rrr###.\n###rrr###.\n"}});
+    expectPictures({{"magnified",
+                     [](DeviceContext context) {
+                         SetMapMode(context, MM_ANISOTROPIC);
+                         SetViewportExt(context, 2, 2);
+                         SetViewportOrg(context, 1, 1);
+                         SetBkMode(context, TRANSPARENT);
+                         withPen(PS_DOT, 1, line({0, 0}, {8, 0}))(context);
+                         withPen(PS_DOT, 2, line({0, 2}, {4, 2}))(context);
+                     },
+                     "#######.....#####.\n#######.....#####.\n..................\n##########........\n"
+                     "###########.......\n###########.......\n##########........\n"}});
     Canvas canvas({60, 1});
     for (const auto &[style, pixels] :
          {std::pair{PS_DASH, "##################......##################......##########.."},

@@ -69,6 +69,8 @@ Boxes grown(const Boxes &boxes, int width, int height) {
 bool FillRect(DeviceContext handle, const Rect &box, Brush brush) {
     const Context *context = findContext(handle);
     if (!context) return false;
+    if (const BrushData *data = findObject<BrushData>(brush); data && context->device)
+        context->device->fill(*context, {&box, 1}, *data);
     const Rect mapped = context->toSurface(box);
     return fillPlainly(handle, "FillRect", brush, {&mapped, 1});
 }
@@ -76,6 +78,8 @@ bool FillRect(DeviceContext handle, const Rect &box, Brush brush) {
 bool FrameRect(DeviceContext handle, const Rect &box, Brush brush) {
     const Context *context = findContext(handle);
     if (!context) return false;
+    if (const BrushData *data = findObject<BrushData>(brush); data && context->device)
+        context->device->fill(*context, borderOf(box, 1, 1), *data);
     const Mapping &mapping = context->state.mapping;
     return fillPlainly(handle, "FrameRect", brush,
                        borderOf(context->toSurface(box), std::max(1, mapping.widthToDevice(1)),
@@ -83,7 +87,8 @@ bool FrameRect(DeviceContext handle, const Rect &box, Brush brush) {
 }
 
 bool InvertRect(DeviceContext handle, const Rect &box) {
-    const Context *context = findContext(handle);
+    const Context *context =
+        noteCall(handle, META_PATBLT, box.left, box.top, box.width(), box.height(), DSTINVERT);
     if (!context) return false;
     const Rect mapped = context->toSurface(box);
     return invert(handle, "InvertRect", {&mapped, 1});
@@ -103,21 +108,36 @@ bool DrawFocusRect(DeviceContext handle, const Rect &logical) {
 
 // ---- Regions ----
 
+namespace {
+
+void noteRegion(DeviceContext handle, uint16_t function, Region region, Brush brush = {}, Size size = {}) {
+    const Context *context = findContext(handle);
+    const RegionData *data = findObject<RegionData>(region);
+    if (context && context->device && data)
+        context->device->region(function, *data, findObject<BrushData>(brush), size);
+}
+
+} // namespace
+
 bool FillRgn(DeviceContext context, Region region, Brush brush) {
+    noteRegion(context, META_FILLREGION, region, brush);
     return regionBoxes(region) && fillPlainly(context, "FillRgn", brush, mappedBoxes(context, region));
 }
 
 bool PaintRgn(DeviceContext handle, Region region) {
+    noteRegion(handle, META_PAINTREGION, region);
     const Context *context = findContext(handle);
     return context && regionBoxes(region) &&
            fillPlainly(handle, "PaintRgn", Brush(context->state.brush->number), mappedBoxes(handle, region));
 }
 
 bool InvertRgn(DeviceContext context, Region region) {
+    noteRegion(context, META_INVERTREGION, region);
     return regionBoxes(region) && invert(context, "InvertRgn", mappedBoxes(context, region));
 }
 
 bool FrameRgn(DeviceContext handle, Region region, Brush brush, int width, int height) {
+    noteRegion(handle, META_FRAMEREGION, region, brush, {width, height});
     const Context *context = findContext(handle);
     if (!context || !regionBoxes(region)) return false;
     std::vector<Boxes> parts;
@@ -132,12 +152,67 @@ bool FrameRgn(DeviceContext handle, Region region, Brush brush, int width, int h
     return fillPlainly(handle, "FrameRgn", brush, frame.list());
 }
 
+// ---- What can be reached from a point ----
+
+namespace {
+
+// The pixels that a fill from `start` reaches within a box; `fillable` looks at one pixel.
+template<class Fillable>
+Boxes reached(const Rect &within, Point start, Fillable fillable) {
+    std::vector<bool> seen(static_cast<size_t>(within.width()) * static_cast<size_t>(within.height()));
+    const auto isNew = [&](int x, int y) {
+        return !seen[static_cast<size_t>(y - within.top) * static_cast<size_t>(within.width()) +
+                     static_cast<size_t>(x - within.left)] &&
+               fillable(x, y);
+    };
+    std::vector<Rect> rows;
+    std::vector<Point> seeds = {start};
+    while (!seeds.empty()) {
+        const Point seed = seeds.back();
+        seeds.pop_back();
+        if (!isNew(seed.x, seed.y)) continue;
+        int left = seed.x, right = seed.x + 1;
+        while (left > within.left && isNew(left - 1, seed.y)) --left;
+        while (right < within.right && isNew(right, seed.y)) ++right;
+        const auto row = seen.begin() + static_cast<std::ptrdiff_t>(seed.y - within.top) * within.width();
+        std::fill(row + (left - within.left), row + (right - within.left), true);
+        rows.push_back({left, seed.y, right, seed.y + 1});
+        for (const int y : {seed.y - 1, seed.y + 1}) {
+            if (y < within.top || y >= within.bottom) continue;
+            for (int x = left; x < right; ++x) // the first of each run
+                if (isNew(x, y) && (x == left || !isNew(x - 1, y))) seeds.push_back({x, y});
+        }
+    }
+    return Boxes::fromRows(std::move(rows));
+}
+
+} // namespace
+
+bool ExtFloodFill(DeviceContext handle, int x, int y, ColorRef colour, int kind) {
+    Context *context = kind == FLOODFILLBORDER ? noteCall(handle, META_FLOODFILL, x, y, colour)
+                                               : noteCall(handle, META_EXTFLOODFILL, x, y, colour, kind);
+    if (!context) return false;
+    const Point start = context->toSurface(Point{x, y});
+    const Boxes &clip = context->clip();
+    const Surface &surface = *context->surface;
+    const uint32_t pixel = context->pixel(colour);
+    const auto fillable = [&](int px, int py) {
+        return (surface.pixel(px, py) == pixel) == (kind == FLOODFILLSURFACE) && clip.contains({px, py});
+    };
+    if (!clip.contains(start) || !fillable(start.x, start.y)) return false;
+    Painter painter(*context, "FloodFill", clip.bounds(), PATCOPY); // from now on without a caret
+    if (const std::optional<Ink> ink = brushInk(*context, *context->state.brush))
+        painter.fill(reached(clip.bounds(), start, fillable), *ink);
+    return true;
+}
+
 // ---- Copies without a source ----
 
 bool PatBlt(DeviceContext handle, int x, int y, int width, int height, uint32_t code) {
     Context *context = findContext(handle);
     const auto table = static_cast<Truth>(code >> 16);
     if (!context || needsSource(table)) return false;
+    noteCall(handle, META_PATBLT, x, y, width, height, code);
     Painter painter(*context, "PatBlt", inOrder(context->toSurface(boxAt(x, y, width, height))), code);
     if (!painter) return true;
     if (!needsPattern(table))

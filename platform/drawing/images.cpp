@@ -95,7 +95,7 @@ uint16_t load(Module module, int id, uint16_t type) {
     std::optional<Image> image;
     if (!module)
         image = isCursor ? systemCursor(id) : systemIcon(id);
-    else if (const ResourceData *resource = FindResource(module, static_cast<uint16_t>(id), type))
+    else if (const ResourceData *resource = FindResource(module, id, type))
         image = storedImage(resource->bytes, isCursor);
     if (!image) return 0;
     const uint16_t number = addImage(*std::move(image));
@@ -159,6 +159,15 @@ Icon CreateIcon(Module, int width, int height, int planes, int bits, std::span<c
                        bits == 1 ? PixelFormat::mono : displayFormat(), andMask, xorPicture));
 }
 
+Cursor createCursor(std::span<const std::byte> stored) {
+    std::optional<Image> image = storedImage(stored, true);
+    return Cursor(image ? addImage(*std::move(image)) : uint16_t{0});
+}
+Icon createIcon(std::span<const std::byte> stored) {
+    std::optional<Image> image = storedImage(stored, false);
+    return Icon(image ? addImage(*std::move(image)) : uint16_t{0});
+}
+
 bool destroyImage(Handle<ImageKind> image) {
     HandleTable<OwnedImage> &table = shared<Images>().table;
     const OwnedImage *owned = table.find(image.number());
@@ -176,13 +185,22 @@ const Image *findImage(Handle<ImageKind> image) {
     return owned ? &owned->image : nullptr;
 }
 
-bool DrawIcon(DeviceContext handle, int x, int y, Icon icon) {
+bool DrawIcon(DeviceContext context, int x, int y, Icon icon) {
+    return drawStretched(context, icon, x, y, {GetSystemMetrics(SM_CXICON), GetSystemMetrics(SM_CYICON)});
+}
+
+bool drawStretched(DeviceContext handle, Icon icon, int x, int y, Size pixels) {
     Context *context = findContext(handle);
     const Image *image = findImage(icon);
     if (!context || !image) return false;
+    if (context->device) {
+        const Rect box{x, y, x + GetSystemMetrics(SM_CXICON), y + GetSystemMetrics(SM_CYICON)};
+        context->device->copy(box, image->mask, image->mask.box(), SRCAND, RGB(0, 0, 0), RGB(255, 255, 255));
+        context->device->copy(box, image->picture, image->picture.box(), SRCINVERT, RGB(0, 0, 0),
+                              RGB(255, 255, 255));
+    }
     const Point at = context->toSurface(Point{x, y});
-    const int width = GetSystemMetrics(SM_CXICON), height = GetSystemMetrics(SM_CYICON);
-    const Stretch stretch{{at.x, at.y, at.x + width, at.y + height}, image->mask.box()};
+    const Stretch stretch{{at.x, at.y, at.x + pixels.width, at.y + pixels.height}, image->mask.box()};
     PixelConversion conversion;
     conversion.one = whitePixel(context->format());
     conversion.key = whitePixel(image->picture.format());
@@ -193,9 +211,9 @@ bool DrawIcon(DeviceContext handle, int x, int y, Icon icon) {
 
 // ---- Bitmaps of a module ----
 
-Bitmap LoadBitmap(Module module, int id) {
-    if (!module) return systemBitmap(id);
-    const ResourceData *resource = FindResource(module, static_cast<uint16_t>(id), RT_BITMAP);
+Bitmap LoadBitmap(Module module, const ResourceName &name) {
+    if (!module) return systemBitmap(name.id);
+    const ResourceData *resource = FindResource(module, name, RT_BITMAP);
     if (!resource) return {};
     const std::optional<DibFacts> facts = dibFacts(resource->bytes);
     if (!facts || facts->bitsOffset() > resource->bytes.size()) return {};

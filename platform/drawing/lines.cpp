@@ -31,29 +31,43 @@ Boxes pathOf(std::span<const Point> points, const Stroke &stroke, const Rect &vi
     return Boxes::fromRows(std::move(rows));
 }
 
-void dashPixel(Painter &painter, const Stroke &stroke, Point pixel, unsigned position) {
-    const auto period = static_cast<unsigned>(std::accumulate(stroke.dashes.begin(), stroke.dashes.end(), 0));
-    int rest = static_cast<int>(position % period);
+void BrokenLine::add(Point pixel, unsigned position) {
+    const std::span<const int> dashes = stroke_.dashes;
+    const auto period = static_cast<unsigned>(std::accumulate(dashes.begin(), dashes.end(), 0));
+    int rest = static_cast<int>(position / static_cast<unsigned>(stroke_.width) % period);
     size_t part = 0;
-    while (rest >= stroke.dashes[part]) rest -= stroke.dashes[part++];
-    const std::optional<Ink> &ink = part % 2 ? stroke.gaps : stroke.ink;
-    if (ink) painter.fill(Rect{pixel.x, pixel.y, pixel.x + 1, pixel.y + 1}, *ink);
+    while (rest >= dashes[part]) rest -= dashes[part++];
+    const Rect box{pixel.x, pixel.y, pixel.x + 1, pixel.y + 1};
+    const std::optional<Ink> &ink = part % 2 ? stroke_.gaps : stroke_.ink;
+    if (stroke_.width > 1)
+        (part % 2 ? gaps_ : lines_).push_back(box);
+    else if (ink)
+        painter_.fill(box, *ink);
+}
+
+BrokenLine::~BrokenLine() {
+    if (stroke_.width == 1) return;
+    const Boxes lines = sweep(Boxes::fromRows(std::move(lines_)), stroke_.width);
+    painter_.fill(lines, *stroke_.ink);
+    if (stroke_.gaps)
+        painter_.fill(sweep(Boxes::fromRows(std::move(gaps_)), stroke_.width) - lines, *stroke_.gaps);
 }
 
 void strokeLine(Painter &painter, const Stroke &stroke, std::span<const Point> points, unsigned &dashPixels) {
-    if (stroke.width > 1) {
+    if (stroke.dashes.empty() && stroke.width > 1) {
         painter.fill(sweep(pathOf(points, stroke, painter.visible()), stroke.width), *stroke.ink);
         return;
     }
+    BrokenLine broken(painter, stroke);
     for (size_t i = 1; i < points.size(); ++i) {
         const Line line(points[i - 1], points[i]);
         if (stroke.dashes.empty()) {
             line.eachRun(painter.visible(), [&](const Rect &run) { painter.fill(run, *stroke.ink); });
             continue;
         }
-        const Line::Steps steps = line.within(painter.visible());
+        const Line::Steps steps = line.within(reachOf(painter.visible(), stroke));
         for (int64_t step = steps.first; step < steps.end; ++step)
-            dashPixel(painter, stroke, line.pixel(step), dashPixels + static_cast<unsigned>(step));
+            broken.add(line.pixel(step), dashPixels + static_cast<unsigned>(step));
         dashPixels += static_cast<unsigned>(line.pixels());
     }
 }
@@ -70,7 +84,7 @@ void drawLine(Context &context, const char *call, std::span<const Point> points,
 } // namespace
 
 bool LineTo(DeviceContext handle, int x, int y) {
-    Context *context = findContext(handle);
+    Context *context = noteCall(handle, META_LINETO, x, y);
     if (!context) return false;
     const Point points[] = {context->toSurface(context->state.position), context->toSurface(Point{x, y})};
     drawLine(*context, "LineTo", points, context->state.dashPixels);
@@ -81,6 +95,7 @@ bool LineTo(DeviceContext handle, int x, int y) {
 bool Polyline(DeviceContext handle, std::span<const Point> logical) {
     Context *context = findContext(handle);
     if (!context || logical.size() < 2) return false;
+    if (context->device) context->device->points(META_POLYLINE, logical, {});
     std::vector<Point> points;
     for (const Point &point : logical) points.push_back(context->toSurface(point));
     unsigned dashPixels = 0;
@@ -97,7 +112,7 @@ void LineDDA(int x1, int y1, int x2, int y2, const std::function<void(int x, int
 }
 
 ColorRef SetPixel(DeviceContext handle, int x, int y, ColorRef colour) {
-    Context *context = findContext(handle);
+    Context *context = noteCall(handle, META_SETPIXEL, x, y, colour);
     if (!context) return outsideClip;
     const Point at = context->toSurface(Point{x, y});
     const int operation = context->state.penOperation;

@@ -22,7 +22,20 @@ void strokeLine(Painter &painter, const Stroke &stroke, std::span<const Point> p
 constexpr bool tooLargeToWalk(const Rect &box) {
     return box.width() > 1 << 16 || box.height() > 1 << 16;
 }
-// One pixel of a broken line.
-void dashPixel(Painter &painter, const Stroke &stroke, Point pixel, unsigned position);
+// Draws a broken line pixel by pixel along its path. A wide one shows when the object goes.
+class BrokenLine {
+public:
+    BrokenLine(Painter &painter, const Stroke &stroke) : painter_(painter), stroke_(stroke) {}
+    ~BrokenLine();
+    BrokenLine(const BrokenLine &) = delete;
+    BrokenLine &operator=(const BrokenLine &) = delete;
+
+    void add(Point pixel, unsigned position);
+
+private:
+    Painter &painter_;
+    const Stroke &stroke_;
+    std::vector<Rect> lines_, gaps_; // of a wide one
+};
 
 } // namespace platform

@@ -158,7 +158,8 @@ DrawingObject SelectObject(DeviceContext handle, DrawingObject object) {
     ObjectData *data = drawingData().findAny(object.number());
     if (!context || !data) return {};
 
-    const auto select = [data]<class Data>(Selected<Data> &place) {
+    const auto select = [&]<class Data>(Selected<Data> &place) {
+        if (context->device) context->device->select(META_SELECTOBJECT, data);
         const DrawingObject previous(place->number);
         place = Selected(static_cast<Data *>(data));
         return previous;

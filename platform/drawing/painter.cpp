@@ -113,7 +113,8 @@ Stroke::Stroke(const Context &context) {
     insideFrame = pen.lopnStyle == PS_INSIDEFRAME;
     const Truth table = truthOfPenOperation(context.state.penOperation);
     ink.emplace(context.format(), context.pixel(pen.lopnColor), table);
-    if (width > 1) return;
+    // A line of one unit stays broken in a magnified view.
+    if (width > 1 && pen.lopnWidth > 1) return;
     dashes = dashesOfStyle[pen.lopnStyle];
     if (!dashes.empty() && context.state.backgroundMode == OPAQUE)
         gaps.emplace(context.format(), context.pixel(context.state.background), table);

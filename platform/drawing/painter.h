@@ -73,7 +73,7 @@ struct Stroke {
     bool nothing = false;
     int width = 1;                // in pixels
     bool insideFrame = false;     // boxed shapes keep the whole width inside
-    std::span<const int> dashes;  // pixels on and off by turns; empty for an unbroken line
+    std::span<const int> dashes;  // on and off by turns, in units of the width; empty for an unbroken line
     std::optional<Ink> ink, gaps; // no gaps: those pixels are left alone
 };
 

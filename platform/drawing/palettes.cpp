@@ -74,6 +74,7 @@ Palette SelectPalette(DeviceContext handle, Palette palette, bool background) {
     Context *context = findContext(handle);
     PaletteData *data = findObject<PaletteData>(palette);
     if (!context || !data) return {};
+    if (context->device) context->device->select(META_SELECTPALETTE, data);
     const Palette previous(context->state.palette->number);
     context->state.palette = Selected(data);
     context->state.paletteInBackground = background;
@@ -92,7 +93,7 @@ bool ownsColours(const Context &context) {
 } // namespace
 
 int RealizePalette(DeviceContext handle) {
-    Context *context = findContext(handle);
+    Context *context = noteCall(handle, META_REALIZEPALETTE);
     if (!context || displayFormat() != PixelFormat::index) return 0;
     DisplayPalette &display = drawingData().display;
     PaletteData &palette = *context->state.palette;

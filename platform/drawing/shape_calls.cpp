@@ -71,18 +71,19 @@ bool drawRounded(DeviceContext handle, const char *call, const Rect &logical, Si
     const std::optional<Ink> brush = selectedBrushInk(*context);
     if (stroke.nothing) {
         if (brush) fillShape(painter, shape, *brush);
+    } else if (!stroke.dashes.empty() && !tooLargeToWalk(box)) {
+        const Boxes outline = shape.outline(box), inside = shape.boxes(painter.visible());
+        if (brush) painter.fill(stroke.width == 1 ? inside - outline : inside, *brush);
+        BrokenLine line(painter, stroke);
+        unsigned position = 0;
+        for (const Point pixel : Sector(box, box.topLeft(), box.topLeft()).inOrder(outline))
+            line.add(pixel, position++);
     } else if (stroke.width > 1 && !stroke.insideFrame) {
         if (brush) fillShape(painter, shape, *brush);
         const Boxes outline = shape.outline(reachOf(painter.visible(), stroke));
         painter.fill(sweep(outline, stroke.width), *stroke.ink);
-    } else if (stroke.dashes.empty() || tooLargeToWalk(box)) {
-        drawFramed(painter, shape, stroke, brush);
     } else {
-        const Boxes outline = shape.outline(box);
-        if (brush) painter.fill(shape.boxes(painter.visible()) - outline, *brush);
-        unsigned position = 0;
-        for (const Point pixel : Sector(box, box.topLeft(), box.topLeft()).inOrder(outline))
-            dashPixel(painter, stroke, pixel, position++);
+        drawFramed(painter, shape, stroke, brush);
     }
     return true;
 }
@@ -90,17 +91,20 @@ bool drawRounded(DeviceContext handle, const char *call, const Rect &logical, Si
 } // namespace
 
 bool Rectangle(DeviceContext context, int left, int top, int right, int bottom) {
+    noteCall(context, META_RECTANGLE, left, top, right, bottom);
     return drawRounded(context, "Rectangle", {left, top, right, bottom}, {0, 0});
 }
 
 bool Ellipse(DeviceContext context, int left, int top, int right, int bottom) {
+    noteCall(context, META_ELLIPSE, left, top, right, bottom);
     return drawRounded(context, "Ellipse", {left, top, right, bottom},
                        {farthest, farthest}); // corners are at most as large as the box
 }
 
 bool RoundRect(DeviceContext handle, int left, int top, int right, int bottom, int cornerWidth,
                int cornerHeight) {
-    const Context *context = findContext(handle);
+    const Context *context =
+        noteCall(handle, META_ROUNDRECT, left, top, right, bottom, cornerWidth, cornerHeight);
     if (!context) return false;
     const Mapping &mapping = context->state.mapping;
     return drawRounded(
@@ -112,7 +116,7 @@ bool RoundRect(DeviceContext handle, int left, int top, int right, int bottom, i
 
 namespace {
 
-bool drawPolygons(DeviceContext handle, const char *call, std::span<const Point> logical,
+bool drawPolygons(DeviceContext handle, const char *call, uint16_t function, std::span<const Point> logical,
                   std::span<const int> counts) {
     Context *context = findContext(handle);
     size_t needed = 0;
@@ -121,6 +125,7 @@ bool drawPolygons(DeviceContext handle, const char *call, std::span<const Point>
         needed += static_cast<size_t>(count);
     }
     if (!context || needed == 0 || needed > logical.size()) return false;
+    if (context->device) context->device->points(function, logical.first(needed), counts);
     std::vector<Point> points;
     for (const Point &point : logical.first(needed)) points.push_back(context->toSurface(point));
 
@@ -163,11 +168,11 @@ bool drawPolygons(DeviceContext handle, const char *call, std::span<const Point>
 
 bool Polygon(DeviceContext context, std::span<const Point> points) {
     const int count = static_cast<int>(points.size());
-    return drawPolygons(context, "Polygon", points, {&count, 1});
+    return drawPolygons(context, "Polygon", META_POLYGON, points, {&count, 1});
 }
 
 bool PolyPolygon(DeviceContext context, std::span<const Point> points, std::span<const int> counts) {
-    return drawPolygons(context, "PolyPolygon", points, counts);
+    return drawPolygons(context, "PolyPolygon", META_POLYPOLYGON, points, counts);
 }
 
 } // namespace platform

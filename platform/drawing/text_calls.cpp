@@ -168,6 +168,7 @@ bool drawText(DeviceContext handle, const char *call, int x, int y, int options,
               std::string_view text, std::span<const int> widths) {
     Context *context = findContext(handle);
     if (!context) return false;
+    if (context->device) context->device->text({x, y}, options, logicalBox, text, widths);
     ContextState &state = context->state;
     RealFont &font = realFont(*context);
 

@@ -1,5 +1,6 @@
 #include "platform/modules.h"
 
+#include "data/picture_files.h"
 #include "platform/files/file_system.h"
 #include "platform/handle_table.h"
 #include "platform/machine/host_programs.h"
@@ -10,6 +11,7 @@
 #include "platform/text.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cstdlib>
 #include <mutex>
 #include <unordered_map>
@@ -206,6 +208,20 @@ std::vector<std::string> libraryFolders() {
     return folders;
 }
 
+std::vector<ResourceData> picturesOf(std::string_view module) {
+    std::vector<ResourceData> found;
+    for (const data::PictureFile &file : data::pictureFiles) {
+        if (file.module != module) continue;
+        ResourceData picture{.type = file.kind == "icon" ? RT_ICON : RT_BITMAP,
+                             .bytes = std::as_bytes(file.bytes)};
+        const auto [end, error] =
+            std::from_chars(file.id.data(), file.id.data() + file.id.size(), picture.id);
+        if (error != std::errc()) picture.name = file.id;
+        found.push_back(picture);
+    }
+    return found;
+}
+
 Module GetModuleHandle(std::string_view name) {
     Module module;
     shared<Modules>().table.forEach([&](uint16_t number, const ModuleRecord &record) {
@@ -385,11 +401,19 @@ DataSet *instanceData(Module instance) {
 
 // --- resources
 
-const ResourceData *FindResource(Module module, uint16_t id, uint16_t type) {
+ResourceName::ResourceName(std::string_view text) : name(text) {
+    if (!text.starts_with('#')) return;
+    const char *const end = text.data() + text.size();
+    if (std::from_chars(text.data() + 1, end, id).ptr == end) name.clear();
+}
+
+const ResourceData *FindResource(Module module, const ResourceName &name, uint16_t type) {
     const ModuleRecord *record = find(module);
     if (record)
         for (const ResourceData &resource : record->description().resources)
-            if (resource.id == id && resource.type == type) return &resource;
+            if (resource.type == type && lstrcmpi(resource.name, name.name) == 0 &&
+                (!name.name.empty() || resource.id == name.id))
+                return &resource;
     return nullptr;
 }
 

@@ -2,6 +2,7 @@
 
 #include "platform/clock.h"
 #include "platform/controls.h"
+#include "platform/machine/script_calls.h"
 #include "platform/machine_test_fixture.h"
 #include "platform/memory.h"
 #include "platform/messages.h"
@@ -45,7 +46,7 @@ const ModuleRegistration library{
      .start = [](Module) { return shared<Log>().text += "start ", true; },
      .exit = [] { shared<Log>().text += "exit "; },
      .entries = {{"ADDNUMBERS", addNumbers, 7}, {"LengthOf", lengthOf}, {"TakesMore", takesMore}},
-     .resources = {{RT_STRING, 5, greeting}}}};
+     .resources = {{RT_STRING, 5, greeting}, {RT_RCDATA, 0, greeting, "Page"}}}};
 const ModuleRegistration refusing{
     {.name = "REFUSING", .fileName = "REFUSING.DLL", .start = [](Module) { return false; }}};
 
@@ -183,20 +184,9 @@ TEST_F(ModulesTest, ScriptsCallTheSystemWithPlainWords) {
 
     // No word makes a call follow an address of C++, or write outside of its block.
     std::mt19937 random(3);
-    for (const char *module : {"USER", "KERNEL"})
-        for (uint16_t i = 0; i < 5000; ++i) {
-            static const std::vector<const char *> names = {
-                "SendMessage",    "PostMessage",      "GetWindowLong",
-                "SetWindowLong",  "GetWindowWord",    "GetWindowRect",
-                "ClientToScreen", "GetClassName",     "SetProp",
-                "GetProp",        "SetWindowPos",     "GetWindow",
-                "GetWindowText",  "SetTimer",         "KillTimer",
-                "GlobalReAlloc",  "GlobalUnlock",     "hmemcpy",
-                "IsBadReadPtr",   "GetProfileString", "GetProfileInt",
-                "GetScrollPos",   "SetScrollRange",   "EnableWindow",
-                "SetFocus",       "CreateCaret",      "GetSystemMetrics",
-                "GetSysColor",    "GetKeyState",      "RegisterWindowMessage"};
-            const Entry *entry = GetProcAddress(GetModuleHandle(module), names[random() % names.size()]);
+    for (const std::vector<Entry> &entries : {userCalls(), kernelCalls(), gdiCalls()})
+        for (int i = 0; i < 5000; ++i) {
+            const Entry &entry = entries[random() % entries.size()];
             const auto word = [&]() -> int64_t {
                 switch (random() % 6) {
                 case 0: return window;
@@ -208,7 +198,8 @@ TEST_F(ModulesTest, ScriptsCallTheSystemWithPlainWords) {
                 }
             };
             std::vector<int64_t> words;
-            while (entry && !entry->call(words) && words.size() < 8) words.push_back(word());
+            while (!entry.call(words) && words.size() < 15) words.push_back(word());
+            EXPECT_LT(words.size(), 15u) << entry.name() << " cannot be called by scripts";
         }
 }
 
@@ -268,6 +259,9 @@ TEST_F(ModulesTest, ResourcesHaveBytesAnAddressAndAFile) {
     EXPECT_EQ(LoadString(module, 5), "hi");
     EXPECT_EQ(LoadString(module, 6), "");
     const ResourceData *resource = FindResource(module, 5, RT_STRING);
+    EXPECT_EQ(FindResource(module, "#5", RT_STRING), resource);
+    EXPECT_EQ(SizeofResource(FindResource(module, "page", RT_RCDATA)), 2u);
+    EXPECT_FALSE(FindResource(module, 0, RT_RCDATA)) << "it has a name instead";
     const Block block = LoadResource(module, resource);
     EXPECT_EQ(LoadResource(module, resource), block);
     EXPECT_EQ(farSpace().resolveText(LockResource(block)), "hi");

@@ -5,6 +5,7 @@
 #include "platform/host.h"
 #include "platform/machine.h"
 #include "platform/memory.h"
+#include "platform/metafiles.h"
 #include "platform/tasks.h"
 #include "platform/text.h"
 #include "platform/windows.h"
@@ -47,7 +48,16 @@ bool isDrawingObject(unsigned format) {
     return format == CF_BITMAP || format == CF_PALETTE;
 }
 
+// A picture as calls lies in a block that names its metafile.
+METAFILEPICT pictureIn(Block block) {
+    METAFILEPICT picture;
+    const std::span<const std::byte> bytes = blockBytes(block);
+    if (bytes.size() >= sizeof picture) std::memcpy(&picture, bytes.data(), sizeof picture);
+    return picture;
+}
+
 void release(const Entry &entry) {
+    if (entry.format == CF_METAFILEPICT) DeleteMetaFile(Metafile(pictureIn(Block(entry.handle)).hMF));
     if (isDrawingObject(entry.format))
         DeleteObject(DrawingObject(entry.handle));
     else

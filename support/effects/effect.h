@@ -132,7 +132,7 @@ std::shared_ptr<FxBase> makeFx(const EffectInfo &info, const Blit &blit) {
 }
 using MakeEffect = std::shared_ptr<FxBase>(const EffectInfo &info, const Blit &blit);
 extern MakeEffect *const makeWipe, *const makeZoom, *const makeSplit, *const makeBlinds;       // edges.cpp
-extern MakeEffect *const makeIris, *const makeSpiral, *const makeTurnPage;                     // brushes.cpp
+extern MakeEffect *const makeIris, *const makeSpiral, *const makeTurnPage;                     // slants.cpp
 extern MakeEffect *const makeRain, *const makeDissolve, *const makeFade, *const makePixelFade; // patterns.cpp
 extern MakeEffect *const makePush, *const makeSlide;                                           // moves.cpp
 extern MakeEffect *const makeDrip, *const makeTear, *const makePuzzle;                         // pieces.cpp

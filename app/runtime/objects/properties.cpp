@@ -3,6 +3,7 @@
 #include "data/properties.h"
 #include "app/runtime/builtin.h"
 #include "app/runtime/error_numbers.h"
+#include "app/runtime/machine/machine.h"
 #include "app/runtime/objects/object_calls.h"
 #include "app/runtime/script_texts.h"
 #include "app/runtime/shell.h"
@@ -130,6 +131,8 @@ void setNumber(Runtime &runtime, Value objects, uint16_t value, uint16_t number)
     };
     setEach(runtime, objects, number, asValue, [&](Value object) {
         const bool countsFromOne = number == property::layer || number == property::pagenumber;
+        if (countsFromOne && value == 0)
+            return CDBSETPLERR(runtime.call, engine::errorNumber::outOfRange, Value::integer(value));
         if (countsFromOne && isPage(runtime, object)) return movePage(runtime, object, value - 1);
         SetObjectProp(runtime, object, number, value - countsFromOne);
     });
@@ -213,10 +216,11 @@ void setPoint(Runtime &runtime, Value objects, engine::Point point, uint16_t num
 Value getText(Runtime &runtime, Value object, uint16_t number) {
     CallRecord &call = runtime.call;
     if (const auto known = askWindow(runtime, object, number)) return *known;
-    const Value reference = objectBehind(runtime, object);
+    const bool isResource = object.type() == engine::valueType::resourceRef;
+    const Value reference = isResource ? object : objectBehind(runtime, object);
     if (!reference) return engine::nullValue;
     if (number == property::script) {
-        const Value text = ReadScriptText(runtime, reference);
+        const Value text = isResource ? ReadSharedScriptText(runtime, reference) : ReadScriptText(runtime, reference);
         return text ? text : engine::nullValue;
     }
     if (number == property::name && reference.type() == engine::valueType::bookReference)
@@ -244,12 +248,14 @@ size_t longestText(uint16_t number, Value object) {
 void setText(Runtime &runtime, Value objects, string_view text, uint16_t number) {
     const auto asValue = [&] { return TextToValue(runtime.call, text); };
     setEach(runtime, objects, number, asValue, [&](Value object) {
-        const Value reference = objectBehind(runtime, object);
+        const bool isResource = object.type() == engine::valueType::resourceRef;
+        const Value reference = isResource ? object : objectBehind(runtime, object);
         if (!reference) return;
         if (text.size() > longestText(number, reference))
             return CDBSETPLERR(runtime.call, engine::errorNumber::textTooLong, text);
         if (number == property::script)
-            StoreScriptText(runtime, reference, text);
+            isResource ? StoreSharedScriptText(runtime, reference, text)
+                       : StoreScriptText(runtime, reference, text);
         else
             SetObjectProp(runtime, reference, number, &text);
     });
@@ -437,6 +443,24 @@ void setCustomColors(Runtime &runtime, Value books, Value table) {
             [&](Value book) { SetObjectProp(runtime, book, property::customcolors, &stored); });
 }
 
+// Where a message goes that a handler passes on: to the script that its object shares, then further up.
+Value forwardTarget(Runtime &runtime, Value object) {
+    const Activation *const running = runtime.machine->running();
+    const bool isShared = running && running->handler->image && running->handler->image->isShared;
+    const Value reference = isShared ? engine::noValue : objectBehind(runtime, object);
+    Value shared = engine::nullValue;
+    if (reference) {
+        engine::CallRecord own;
+        own.heap = runtime.call.heap;
+        own.frame = runtime.call.frame;
+        shared = Value(static_cast<uint32_t>(CDBGETVALUE(own, reference, property::sharedscript)));
+        if (own.status) shared = engine::nullValue;
+    }
+    if (!shared || shared.isNull()) return parentOf(runtime, object);
+    runtime.systemBooks.forwarding = reference;
+    return object;
+}
+
 bool holdsResource(uint16_t number) {
     const data::Property *const found = data::find(data::properties, &data::Property::number, number);
     return found && found->type == data::PropertyType::resource;
@@ -447,8 +471,8 @@ Value getValue(Runtime &runtime, Value object, uint16_t number) {
     if (const PointOrWord *const which = findPointOrWord(number))
         return getPointOrWord(runtime, object, *which);
     if (number == property::customcolors) return getCustomColors(runtime, object);
-    // A message that is forwarded would go to a shared script first; there are none yet.
-    if (number == property::parent || number == property::forwardTarget) return parentOf(runtime, object);
+    if (number == property::forwardTarget) return forwardTarget(runtime, object);
+    if (number == property::parent) return parentOf(runtime, object);
     if (number == property::uniqueName) {
         const Value reference = objectBehind(runtime, object);
         if (!reference) return engine::nullValue;
@@ -459,12 +483,30 @@ Value getValue(Runtime &runtime, Value object, uint16_t number) {
     const auto value = GetObjectProp(runtime, object, number);
     return value ? Value(static_cast<uint32_t>(*value)) : engine::nullValue;
 }
+// A text that is no reference is the name of a resource.
+void setResource(Runtime &runtime, Value objects, Value given, uint16_t number) {
+    CallRecord &call = runtime.call;
+    Value resource = given;
+    if (given.isText()) {
+        const engine::TryOnly trying(call);
+        const Value converted = VALUEAS(call, engine::valueType::resourceRef, given);
+        if (converted) resource = converted;
+    } else if (!given.isNull() && given.type() != engine::valueType::resourceRef) {
+        return CDBSETPLERR(call, notAResource, given);
+    }
+    setEach(
+        runtime, objects, number, [&] { return resource; },
+        [&](Value object) {
+            SetObjectProp(runtime, object, number, resource.word);
+            replaceError(call, engine::status::noResource, notAResource, given);
+        });
+}
+
 void setValue(Runtime &runtime, Value objects, Value value, uint16_t number) {
     if (const PointOrWord *const which = findPointOrWord(number))
         return setPointOrWord(runtime, objects, value, *which);
     if (number == property::customcolors) return setCustomColors(runtime, objects, value);
-    // Books have no resources yet, so that no value names one.
-    if (holdsResource(number) && !value.isNull()) return CDBSETPLERR(runtime.call, notAResource, value);
+    if (holdsResource(number)) return setResource(runtime, objects, value, number);
     setEach(
         runtime, objects, number, [&] { return value; },
         [&](Value object) { SetObjectProp(runtime, object, number, value.word); });

@@ -4,6 +4,7 @@
 #include "app/runtime/library/programs.h"
 #include "app/runtime/machine/machine.h"
 #include "app/runtime/script_texts.h"
+#include "app/shell/books/history.h"
 #include "app/shell/books/pages.h"
 #include "app/shell/books/saving.h"
 #include "app/shell/dialogs/boxes.h"
@@ -216,7 +217,8 @@ bool closeForAnother(Program &program, Viewer &viewer) {
 
 } // namespace
 
-bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, Reference page) {
+bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, Reference page,
+                    const Transition *transition) {
     if (!path.empty() && !canOpen(program, viewer, path, page)) return false;
     engine::CallRecord own;
     const Place before{CDBFILEPATH(own, viewer.instance), CDBQUERYVALUE(own, viewer.page).layerId};
@@ -239,6 +241,9 @@ bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, R
         if (isMain) program.runtime.systemBooks.resume(program.runtime);
         return false;
     }
+    if (transition) viewer.screen.transition = *transition;
+    if (isMain && before.path.empty()) forgetInHistory(program, {}); // it was closed and can't be found again
+    recordPage(program, viewer);
     if (isMain) program.runtime.systemBooks.resume(program.runtime);
     if (!tellEntering(program, viewer,
                       {.opensBook = true, .opensWindow = isMain, .unlocksScreen = !wasLocked}))

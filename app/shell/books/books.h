@@ -2,6 +2,7 @@
 #pragma once
 
 #include "app/shell/program.h"
+#include "app/shell/viewers/transitions.h"
 
 #include <string>
 
@@ -19,7 +20,8 @@ bool openFirstBook(Program &program, Viewer &viewer, const std::string &path);
 bool shareBook(Program &program, Viewer &viewer, engine::Value value);
 // Closes the book of a viewer and opens another one (an empty path: a new one), at a page of it or at the
 // first. False also when the user wanted to keep the old one. That is shown as before.
-bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, engine::Reference page = {});
+bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, engine::Reference page = {},
+                    const Transition *transition = nullptr);
 
 // ---- Its parts, for a book that goes on under another name ----
 

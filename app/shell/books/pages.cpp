@@ -6,13 +6,16 @@
 #include "app/runtime/objects/object_calls.h"
 #include "app/runtime/script_errors.h"
 #include "app/shell/books/books.h"
+#include "app/shell/books/history.h"
 #include "app/shell/input/focus.h"
 #include "app/shell/messages.h"
 #include "app/shell/viewers/painting.h"
 #include "app/shell/viewers/placement.h"
 #include "app/shell/viewers/viewer_windows.h"
+#include "data/commands.h"
 #include "engine/books/navigation.h"
 #include "engine/clients/clients.h"
+#include "engine/editing/selection.h"
 #include "engine/status.h"
 #include "engine/values/conversion.h"
 #include "engine/values/objects.h"
@@ -136,6 +139,7 @@ bool tellEntering(Program &program, Viewer &viewer, PageChange change) {
 
 void enterAtStart(Program &program) {
     Viewer &viewer = program.viewers.main();
+    recordPage(program, viewer);
     engine::CallRecord &call = program.runtime.call;
     const Value arguments[] = {VALUENEWSTRING(call, program.start.commandLine)};
     const bool isReady =
@@ -162,7 +166,16 @@ Reference pageOf(Program &program, const Reference &object) {
 
 } // namespace
 
-bool viewPage(Program &program, Viewer &viewer, Reference page) {
+bool viewPage(Program &program, Viewer &viewer, Reference page, const Transition *transition) {
+    if (transition) {
+        // The page is painted when the screen is unlocked, by whoever has locked it.
+        const bool wasLocked = viewer.screen.isLocked;
+        lockScreen(program, viewer, true);
+        const bool isViewed = viewPage(program, viewer, std::move(page));
+        if (isViewed) viewer.screen.transition = *transition;
+        lockScreen(program, viewer, wasLocked);
+        return isViewed;
+    }
     engine::CallRecord own;
     Reference background = backgroundOf(program, page);
     if (!background) return refuse(program, errorNumber::notAReference);
@@ -180,7 +193,7 @@ bool viewPage(Program &program, Viewer &viewer, Reference page) {
     return true;
 }
 
-bool showPage(Program &program, Viewer &viewer, Reference page, bool isNew) {
+bool showPage(Program &program, Viewer &viewer, Reference page, bool isNew, const Transition *transition) {
     const Reference background = backgroundOf(program, page);
     if (!background) return refuse(program, errorNumber::notAReference);
     const bool changesBackground =
@@ -188,8 +201,9 @@ bool showPage(Program &program, Viewer &viewer, Reference page, bool isNew) {
     const Shown before(viewer);
     if (!tellLeaving(program, viewer, changesBackground, false)) return stopSilently(program);
     if (!before.still()) return true;
-    return viewPage(program, viewer, std::move(page)) &&
-           tellEntering(program, viewer, {.changesBackground = changesBackground, .isNew = isNew});
+    if (!viewPage(program, viewer, std::move(page), transition)) return false;
+    recordPage(program, viewer);
+    return tellEntering(program, viewer, {.changesBackground = changesBackground, .isNew = isNew});
 }
 
 Reference findPage(Program &program, engine::CallRecord &call, Value book, uint16_t kind,
@@ -207,7 +221,7 @@ bool goToPageKind(Program &program, Viewer &viewer, uint16_t kind, uint32_t key)
     return page ? showPage(program, viewer, std::move(page)) : refuse(program, errorNumber::notAReference);
 }
 
-bool goToPlace(Program &program, Viewer &viewer, Value place) {
+bool goToPlace(Program &program, Viewer &viewer, Value place, const Transition *transition) {
     engine::CallRecord &call = program.runtime.call;
     if (!place.isEngineReference()) {
         const Value object = place.isObject() ? place : VALUEAS(call, engine::valueType::layer, place);
@@ -226,8 +240,8 @@ bool goToPlace(Program &program, Viewer &viewer, Value place) {
         isBook ? findPage(program, own, target, engine::pageKind::first) : pageOf(program, target);
     if (!page) return refuse(program, errorNumber::notAReference);
     if (CDBSAMEVALUEP(target, viewer.book, engine::Sameness::book))
-        return showPage(program, viewer, std::move(page));
-    return openIntoViewer(program, viewer, CDBQUERYFILEPATH(own, target), std::move(page));
+        return showPage(program, viewer, std::move(page), false, transition);
+    return openIntoViewer(program, viewer, CDBQUERYFILEPATH(own, target), std::move(page), transition);
 }
 
 // ---- Making and removing pages ----
@@ -257,7 +271,7 @@ bool newBackground(Program &program) {
 
 } // namespace
 
-bool removeShownPage(Program &program, Viewer &viewer) {
+bool removeShownPage(Program &program, Viewer &viewer, bool toClipboard) {
     engine::CallRecord &call = program.runtime.call;
     const Reference page = viewer.page, background = viewer.background, book = viewer.book;
     const auto isShown = [&](const Viewer *in) {
@@ -283,6 +297,11 @@ bool removeShownPage(Program &program, Viewer &viewer) {
     const int position = CDBQUERYVALUE(own, page).position;
     if (own.status) return true;
     if (isShown(&viewer) || isShownElsewhere()) return refuse(program, engine::status::inUse);
+    if (toClipboard && !CDBSENDSELECT(call, call.client, data::command::copy, Value(page).word)) {
+        const uint8_t status = call.status;
+        showPage(program, viewer, page);
+        return refuse(program, status);
+    }
     SendObjectMessage(program.runtime, book, engine::objectMessage::deletePage, position);
     return !call.error;
 }

@@ -7,6 +7,7 @@
 #pragma once
 
 #include "app/shell/program.h"
+#include "app/shell/viewers/transitions.h"
 
 #include <cstdint>
 
@@ -16,23 +17,25 @@ namespace app {
 
 // By the kinds of engine/books/navigation.h.
 bool goToPageKind(Program &program, Viewer &viewer, uint16_t kind, uint32_t key = 0);
-// A book, page or object, in this or another book.
-bool goToPlace(Program &program, Viewer &viewer, engine::Value place);
+// A book, page or object, in this or another book; perhaps by an effect.
+bool goToPlace(Program &program, Viewer &viewer, engine::Value place, const Transition *transition = nullptr);
 
 // Leaves the page that is shown for another one. A new one is told that it has been made.
-bool showPage(Program &program, Viewer &viewer, engine::Reference page, bool isNew = false);
+bool showPage(Program &program, Viewer &viewer, engine::Reference page, bool isNew = false,
+              const Transition *transition = nullptr);
 
 // By the kinds of engine/books/navigation.h, in any book. Empty with a status: there is none.
 engine::Reference findPage(Program &program, engine::CallRecord &call, engine::Value book, uint16_t kind,
                            platform::MessageValue key = {});
 
 // Takes the page out of its book, with all that lies on it, and shows another one before. Its background goes
-// as well when no other page has it.
-bool removeShownPage(Program &program, Viewer &viewer);
+// as well when no other page has it. When it can't be brought to the clipboard it stays, and is shown again.
+bool removeShownPage(Program &program, Viewer &viewer, bool toClipboard = false);
 
 // ---- Its parts, for a book that is closed and another one that has been opened ----
 
-bool viewPage(Program &program, Viewer &viewer, engine::Reference page); // without a message
+bool viewPage(Program &program, Viewer &viewer, engine::Reference page,
+              const Transition *transition = nullptr); // without a message
 bool tellLeaving(Program &program, Viewer &viewer, bool background, bool book);
 
 // What is new to scripts about the page that a viewer shows.

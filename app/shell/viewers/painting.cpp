@@ -4,13 +4,19 @@
 
 #include "app/runtime/library/system_property_names.h"
 #include "app/shell/viewers/placement.h"
+#include "app/shell/viewers/transitions.h"
 #include "engine/display/display_state.h"
 #include "engine/display/paint_pass.h"
+#include "engine/resources/images.h"
+#include "engine/resources/resource_values.h"
 #include "platform/drawing.h"
 #include "platform/drawing_objects.h"
+#include "platform/images.h"
 #include "platform/input.h"
+#include "platform/metrics.h"
 #include "platform/painting.h"
 #include "platform/windows.h"
+#include "support/effects/memory_image.h"
 #include "utilities/units.h"
 
 namespace app {
@@ -18,11 +24,37 @@ namespace app {
 using platform::DeviceContext;
 using platform::Rect;
 
+namespace {
+
+// The changed part is painted in its own size, and then enlarged at once: so all kinds of objects look alike.
+void paintMagnified(Viewer &viewer, engine::PaintRequest &request, const Rect &part) {
+    const DeviceContext given = request.context, window = given ? given : platform::GetDC(viewer.client);
+    const int factor = viewer.layout.magnification;
+    const support::MemoryImage image(window, part.size());
+    if (image) {
+        const int state = platform::SaveDC(image.context());
+        SetWindowOrg(image.context(), part.left, part.top);
+        request.context = image.context();
+        request.paint(request, &part, platform::SRCCOPY);
+        request.context = given;
+        StretchBlt(window, (part.left - viewer.layout.origin.x) * factor,
+                   (part.top - viewer.layout.origin.y) * factor, part.width() * factor,
+                   part.height() * factor, image.context(), part.left, part.top, part.width(), part.height(),
+                   platform::SRCCOPY);
+        RestoreDC(image.context(), state);
+    }
+    if (!given) ReleaseDC(viewer.client, window);
+}
+
+} // namespace
+
 void paintPage(Viewer &viewer, engine::PaintRequest &request) {
     if (!IsWindowVisible(viewer.client) || IsIconic(viewer.frame)) return;
-    Rect seen = GetClientRect(viewer.client);
+    const platform::Size pixels = viewer.layout.seen(GetClientRect(viewer.client).size());
+    Rect seen{0, 0, pixels.width, pixels.height};
     OffsetRect(seen, viewer.layout.origin.x, viewer.layout.origin.y);
     if (!IntersectRect(seen, seen, request.area)) return;
+    if (viewer.layout.magnification > 1) return paintMagnified(viewer, request, seen);
 
     const DeviceContext given = request.context;
     if (!given) request.context = platform::GetDC(viewer.client);
@@ -34,6 +66,12 @@ void paintPage(Viewer &viewer, engine::PaintRequest &request) {
     };
     invertFrame();
     request.paint(request, nullptr, platform::SRCCOPY);
+    // The objects' own pictures alone show a page that is complete but for what is drawn into the window.
+    if (std::exchange(viewer.screen.isWithoutPage, false)) {
+        IMBITBLT(request, nullptr, platform::SRCCOPY);
+        InvalidateRect(viewer.client, std::nullopt, false);
+        platform::ShowCaret(viewer.client);
+    }
     invertFrame();
     RestoreDC(request.context, state);
     if (!given) ReleaseDC(viewer.client, request.context);
@@ -63,13 +101,34 @@ void paintMat(const Viewer &viewer) {
     EndPaint(viewer.frame, damage);
 }
 
+void paintIcon(Program &program, const Viewer &viewer) {
+    constexpr int programIcon = 43;
+    platform::PaintData damage;
+    const DeviceContext context = BeginPaint(viewer.frame, damage);
+    Rect place{0, 0, platform::GetSystemMetrics(platform::SM_CXICON),
+               platform::GetSystemMetrics(platform::SM_CYICON)};
+    const int inset = (GetWindowRect(viewer.frame).width() - place.width()) / 2;
+    OffsetRect(place, inset, inset);
+    engine::CallRecord &call = program.runtime.call;
+    const engine::TemporaryValues values(call);
+    const engine::Value icon(static_cast<uint32_t>(CDBGETVALUE(call, viewer.object, data::property::icon)));
+    if (call.status || !drawImage(context, resourceBehind(call, icon), place, false))
+        DrawIcon(context, place.left, place.top, platform::LoadIcon(program.module(), programIcon));
+    EndPaint(viewer.frame, damage);
+}
+
+void showCaretAgain(Viewer &viewer) {
+    showCaret(viewer, std::exchange(viewer.screen.caret, {}));
+}
+
 void showCaret(Viewer &viewer, const Rect &box) {
     const Rect before = std::exchange(viewer.screen.caret, box);
     if (IsRectEmpty(box)) return platform::DestroyCaret();
     const bool isSame = before.size() == box.size();
     if (!isSame)
-        platform::CreateCaret(viewer.client, {}, std::max(1, utilities::PXTTOCXT(box.width())),
-                              utilities::PYTTOCYT(box.height()));
+        platform::CreateCaret(viewer.client, {},
+                              std::max(1, utilities::PXTTOCXT(box.width())) * viewer.layout.magnification,
+                              utilities::PYTTOCYT(box.height()) * viewer.layout.magnification);
     moveCaret(viewer);
     if (!isSame) platform::ShowCaret(viewer.client);
 }
@@ -83,7 +142,7 @@ namespace {
 
 // Brings the dotted rectangle from where it is on the screen to where it should be.
 void drawFocusFrame(Viewer &viewer, const Rect &frame) {
-    if (viewer.screen.drawnFrame == frame) return;
+    if (viewer.screen.drawnFrame == frame || viewer.layout.magnification > 1) return;
     const DeviceContext context = platform::GetDC(viewer.client);
     SetWindowOrg(context, viewer.layout.origin.x, viewer.layout.origin.y);
     for (const Rect &changed : {std::exchange(viewer.screen.drawnFrame, frame), frame})
@@ -109,6 +168,8 @@ void lockScreen(Program &program, Viewer &viewer, bool on) {
     const Rect missed = std::exchange(viewer.screen.missed, {});
     if (!IsRectEmpty(missed)) InvalidateRect(viewer.client, missed, false);
     doPostponed(program, viewer);
+    if (const auto transition = std::exchange(viewer.screen.transition, {}))
+        showWithTransition(viewer, *transition);
     CDBSYNCSCREENS(own, viewer.instance);
     drawFocusFrame(viewer, viewer.screen.focusFrame);
 }

@@ -2,6 +2,9 @@
 #pragma once
 
 #include "platform/geometry.h"
+#include "support/effects/info.h"
+
+#include <optional>
 
 namespace engine {
 struct PaintRequest;
@@ -13,11 +16,13 @@ class Program;
 struct Viewer;
 
 struct ScreenState {
-    bool isLocked = false;     // nothing is painted
-    platform::Rect missed;     // what should have been painted meanwhile
-    platform::Rect caret;      // in page units; empty: there is none
-    platform::Rect focusFrame; // dotted, around a button; in pixels of the page
-    platform::Rect drawnFrame; // the same, as it is on the screen, which may be locked
+    bool isLocked = false;                         // nothing is painted
+    platform::Rect missed;                         // what should have been painted meanwhile
+    platform::Rect caret;                          // in page units; empty: there is none
+    platform::Rect focusFrame;                     // dotted, around a button; in pixels of the page
+    platform::Rect drawnFrame;                     // the same, as it is on the screen, which may be locked
+    std::optional<support::EffectInfo> transition; // by which the screen changes when it is unlocked
+    bool isWithoutPage = false;                    // a transition has ended in a colour
 };
 
 // The engine wants to paint what has changed. While the screen is locked it is put off.
@@ -25,10 +30,13 @@ void paintPage(Viewer &viewer, engine::PaintRequest &request);
 
 void paintClientWindow(Viewer &viewer); // WM_PAINT of the client window
 void paintMat(const Viewer &viewer);    // and of the frame
+// The frame of a minimised window: the icon that its viewer has in the book, or that of the program.
+void paintIcon(Program &program, const Viewer &viewer);
 
 // Where the next character will stand, in page units. Empty: there is no caret.
 void showCaret(Viewer &viewer, const platform::Rect &box);
 void moveCaret(const Viewer &viewer); // the page has been scrolled
+void showCaretAgain(Viewer &viewer);  // or magnified
 
 // The dotted rectangle around the button that has the focus, in pixels of the page; empty: none.
 void showFocusFrame(Viewer &viewer, const platform::Rect &frame);

@@ -52,7 +52,6 @@ void registerWindowClasses(platform::Module module) {
                        .procedure = kind.procedure,
                        .style = kind.style,
                        .module = module,
-                       .icon = LoadIcon({}, IDI_APPLICATION),
                        .cursor = LoadCursor({}, IDC_ARROW)});
 }
 
@@ -60,7 +59,7 @@ bool createWindows(Program &program, Viewer &viewer, const engine::WindowDescrip
                    platform::Window parent) {
     using namespace platform;
     FrameStyle style{WS_OVERLAPPEDWINDOW, 0};
-    if (description) style = frameStyle(*description);
+    if (description) style = frameStyle(*description), viewer.frameKind = frameKind(*description);
     const int place = description ? 0 : CW_USEDEFAULT;
     return static_cast<bool>(CreateWindowEx(style.extended, description ? viewerClass : mainClass, "",
                                             style.style | WS_CLIPCHILDREN, place, place, place, 0, parent, 0,

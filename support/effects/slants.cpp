@@ -1,4 +1,4 @@
-// Effects that a square brush paints along a line or a curve: iris, spiral and the turning page.
+// Effects whose edge is slanted or round: iris, spiral and the turning page.
 #include "support/effects/effect.h"
 
 #include <cmath>
@@ -95,18 +95,19 @@ private:
         return true;
     }
     void Step() override {
-        // Counted from the side where the page is lifted.
-        const int climbed = std::min(stepsDone() * size_, height() + size_);
+        // The ends of the fold, counted from the side where the page is lifted.
+        const int climbed = std::min(stepsDone() * size_, height());
         const double along = std::max(stepsDone() * size_ - height(), 0), early = height() / 2.0;
-        const double upper = along;
         const double lower = along == 0 ? std::min(stepsDone() * size_ / 2.0, early)
                                         : early + along * std::max(width() - early, 0.0) / width();
-        const auto x = [this](double distance) {
-            const int whole = static_cast<int>(distance);
-            return info().style == effectStyle::right ? whole : width() - whole;
-        };
-        // What lies between the last fold and this one; a little more than the fold has moved.
-        showLine({x(upper), height() - climbed}, {x(lower), height()}, size_ * 3 / 2 + 2);
+        const int top = height() - climbed;
+        for (int y = top; y < height(); ++y) {
+            const int fold = static_cast<int>(along + (lower - along) * (y + 1 - top) / climbed);
+            if (info().style == effectStyle::right)
+                show({0, y, fold, y + 1});
+            else
+                show({width() - fold, y, width(), y + 1});
+        }
     }
 
     int size_ = 0;

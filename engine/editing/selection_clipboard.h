@@ -1,0 +1,21 @@
+// What is selected, on its way over the clipboard: objects, the page with all that lies on it, or viewers.
+#pragma once
+
+#include "engine/clients/clients.h"
+
+namespace engine {
+
+// Status 61: nothing could be written.
+bool CopySelection(CallRecord &call, const Thread &thread);
+bool CopyPageToClipboard(CallRecord &call, Layer &page);
+// Only when they have been copied do the objects go, or the viewers. Status 30: the page that is shown can't.
+bool CutSelection(CallRecord &call, Client client);
+// What is there in one of the formats of objects, pages and viewers. Objects lie in front of the others and
+// are selected. Pages follow the one that is shown: the answer is the id of the new page, or else 1.
+// Status 50: there is nothing in this format.
+int64_t PasteToSelection(CallRecord &call, Client client, unsigned format);
+
+// Status 163: a group keeps at least two members.
+bool MayRemoveSelection(CallRecord &call, const Thread &thread);
+
+} // namespace engine
