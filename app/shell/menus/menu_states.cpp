@@ -5,6 +5,8 @@
 #include "app/shell/messages.h"
 #include "data/commands.h"
 #include "data/lookup.h"
+#include "engine/engine_start.h"
+#include "engine/text/caret.h"
 #include "engine/text/fonts.h"
 #include "engine/text/looks.h"
 #include "engine/values/strings.h"
@@ -33,10 +35,13 @@ bool hasTextFocus(const Viewer &viewer) {
     return viewer.focus && isTextClass(Value(viewer.focus).referenceClass());
 }
 
-bool canPasteText() {
-    using namespace platform;
-    return std::ranges::any_of(std::array{CF_TEXT, CF_DIB, CF_BITMAP, CF_METAFILEPICT},
-                               IsClipboardFormatAvailable);
+// Readers paste words into texts, and whole pages.
+bool canPaste(const Viewer &viewer) {
+    const engine::ClipboardFormats &own = engine::clipboardFormats();
+    const auto isThere = platform::IsClipboardFormatAvailable;
+    if (hasTextFocus(viewer))
+        return mayType(viewer.focus) && (isThere(own.text) || isThere(platform::CF_TEXT));
+    return isThere(own.pageAndBackground) || isThere(own.page);
 }
 
 // Cut, Copy and Clear.
@@ -89,7 +94,7 @@ MaybeState stateFor(Program &program, const Viewer &viewer, uint16_t command) {
     case message::Copy:
     case message::Clear: return enabled(canEditSelection(viewer, command));
     case message::Paste:
-    case message::PasteSpecial: return enabled(hasTextFocus(viewer) && !isLocked && canPasteText());
+    case message::PasteSpecial: return enabled(canPaste(viewer));
     case message::Undo:
     case message::Redo: return undoState(viewer);
     case message::SelectAll: return enabled(hasTextFocus(viewer) && !isLocked);
@@ -121,6 +126,14 @@ MaybeState stateFor(Program &program, const Viewer &viewer, uint16_t command) {
     }
 }
 
+bool touchesHotword(const Viewer &viewer) {
+    if (!hasTextFocus(viewer)) return false;
+    engine::CallRecord own;
+    engine::SelectionInfo selected;
+    CDBGETFOCUSPROP(own, viewer.instance, property::selectionInfo, &selected);
+    return selected.touchesHotword;
+}
+
 void apply(const MenuPlace &place, const ItemState &state) {
     using namespace platform;
     const auto position = static_cast<int>(place.position);
@@ -148,6 +161,7 @@ uint16_t commandForState(const Viewer &viewer, uint16_t command) {
     switch (command) {
     case message::Undo: return viewer.selection.undoIsRedo ? message::Redo : command;
     case message::Group: return viewer.selection.count == 1 ? message::Ungroup : command;
+    case message::CreateHotword: return touchesHotword(viewer) ? message::RemoveHotword : command;
     default: return (command & 0xFF00) == systemCommands ? systemCommands : command;
     }
 }
