@@ -19,6 +19,7 @@ extern const Feature
     savingFeature,
     screenFeature,
     scrollBarFeature,
+    spoolerFeature,
     transitionFeature;
 
 namespace {
@@ -37,6 +38,7 @@ constexpr const Feature *all[] = {
     &savingFeature,
     &screenFeature,
     &scrollBarFeature,
+    &spoolerFeature,
     &transitionFeature,
 };
 // clang-format on
