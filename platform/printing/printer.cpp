@@ -7,6 +7,7 @@
 #include "platform/modules.h"
 #include "platform/text.h"
 
+#include <cstring>
 #include <utility>
 
 namespace platform {
@@ -99,9 +100,16 @@ void Printer::put(const WaitingText &text) {
 // What has colour on the page, as pictures that don't touch each other, since some programs show seams.
 void Printer::putPictures() {
     const auto isBlank = [&](int y) {
+        constexpr uint64_t white = 0x00FFFFFF00FFFFFF; // two pixels; the highest byte of each says nothing
         const std::byte *const row = page_.row(y);
-        return std::all_of(row, row + rowPart(format_, 0, page_.size().width).count,
-                           [](std::byte byte) { return byte == std::byte{0xFF}; });
+        const size_t count = rowPart(format_, 0, page_.size().width).count;
+        const uint64_t mask = format_ == PixelFormat::colour ? white : ~uint64_t{0};
+        for (size_t i = 0; i < count; i += sizeof mask) { // rows are that long
+            uint64_t pixels;
+            std::memcpy(&pixels, row + i, sizeof pixels);
+            if ((pixels & mask) != mask) return false;
+        }
+        return true;
     };
     const int height = page_.size().height;
     for (int top = 0; top < height; ++top) {
@@ -117,7 +125,8 @@ int Printer::startPage() {
     if (!pdf_ || isOnPage_) return SP_ERROR;
     if (mayGoOn && !mayGoOn()) return abort();
     page_ = Surface(printable_, format_, std::move(page_).takeMemory());
-    fillBox(page_, page_.box(), Ink(format_, ~0u));
+    std::memset(page_.row(0), 0xFF,
+                static_cast<size_t>(page_.stride()) * static_cast<size_t>(printable_.height));
     page_.beforeDrawing = [this](const Rect &box) { bringIn(box); };
     isOnPage_ = true;
     return 1;
