@@ -16,10 +16,13 @@ extern const Feature
     lookFeature,
     pageFeature,
     pastingFeature,
+    resourceFeature,
     savingFeature,
     screenFeature,
     scrollBarFeature,
     spoolerFeature,
+    textExchangeFeature,
+    textLookFeature,
     transitionFeature;
 
 namespace {
@@ -35,10 +38,13 @@ constexpr const Feature *all[] = {
     &lookFeature,
     &pageFeature,
     &pastingFeature,
+    &resourceFeature,
     &savingFeature,
     &screenFeature,
     &scrollBarFeature,
     &spoolerFeature,
+    &textExchangeFeature,
+    &textLookFeature,
     &transitionFeature,
 };
 // clang-format on

@@ -14,6 +14,7 @@
 #include "app/shell/scripts_from_outside.h"
 #include "app/shell/settings.h"
 #include "app/shell/viewers/viewer.h"
+#include "engine/resources/resource_types.h"
 #include "platform/modules.h"
 
 #include <string>
@@ -57,6 +58,7 @@ public:
     bool locksScreen = false;   // by the wish of a script, until scripts have ended
     bool awaitsRelease = false; // of the button that has closed a viewer (auto_close.h)
     uint16_t cursorNumber = 1;  // see cursors.h
+    engine::ResourceReference cursorOfBook; // in place of a number
     platform::Cursor chosenCursor, temporaryCursor;
     std::string *errorInstead = nullptr; // takes the first script error in place of a box
 

@@ -1,13 +1,16 @@
 #include "engine/books/books.h"
 
 #include "engine/books/book_file.h"
+#include "engine/books/viewers.h"
 #include "engine/clients/clients.h"
 #include "engine/clients/references.h"
 #include "engine/editing/undo.h"
+#include "engine/resources/resources.h"
 #include "engine/status.h"
 #include "engine/values/conversion.h"
 #include "engine/values/lists.h"
 #include "engine/values/strings.h"
+#include "platform/files.h"
 #include "platform/text.h"
 
 #include <algorithm>
@@ -113,6 +116,18 @@ bool closeUnused(CallRecord &call, std::string_view path) {
 
 } // namespace
 
+namespace {
+
+// That of its main window, for a book that becomes a program.
+ResourceBytes iconOf(const BookFile &book) {
+    CallRecord own;
+    const LockedViewer viewer(own, *book.record, book.record->mainViewer);
+    if (!viewer || !viewer->icon) return {};
+    return RESMGREXTRACT(own, {resourceType::icon, static_cast<uint16_t>(viewer->icon - 1), book.number});
+}
+
+} // namespace
+
 bool CDBFILESAVEAS(CallRecord &call, Client client, std::string_view target, SaveAs how) {
     const Thread *const thread = threadWith(call, client, true);
     if (!thread) return false;
@@ -122,12 +137,41 @@ bool CDBFILESAVEAS(CallRecord &call, Client client, std::string_view target, Sav
     DispatchSend(call, book.record.get(), objectMessage::saving);
     if (call.status) return false;
     const auto copy = [&] {
-        return how.asProgram ? copyAsProgram(call, book.file, target, how.overwrite, currentBookType, {})
+        return how.asProgram ? copyAsProgram(call, book.file, target, how.overwrite, currentBookType, iconOf(book))
                              : OBJFILECOPY(call, book.file, target, how.overwrite, currentBookType);
     };
     if (copy()) return true;
     const bool isFree = call.status == status::targetIsOpenBook && closeUnused(call, target);
     return isFree && copy();
+}
+
+namespace {
+
+bool hasRoomFor(std::string_view path) {
+    constexpr uint64_t more = 256;
+    const platform::File file = platform::_lopen(path, platform::OF_READ);
+    if (!file) return true; // opening it tells what is wrong
+    const auto length = static_cast<uint64_t>(platform::FileLength(file));
+    platform::_lclose(file);
+    return platform::FreeSpace(platform::GetTempFileName(0, "MRG", 1)[0]) >= length + more;
+}
+
+} // namespace
+
+bool CDBFILEMERGE(CallRecord &call, Client client, std::string_view path, const PageTransfer &transfer) {
+    const Thread *const thread = threadWith(call, client, true);
+    if (!thread) return false;
+    BookFile &book = *thread->book;
+    const BookUse use(book);
+    if (!hasRoomFor(path)) return fail(call, status::noRoomForTemporaryFiles);
+    BookFile *const source = openBookFile(call, path);
+    if (!source) return false;
+    if (source == &book) return fail(call, status::mergeWithItself);
+    const bool done = DispatchSend(call, book.record.get(), objectMessage::transferPages, source, &transfer);
+    CallRecord own; // it stays open when somebody else needs it
+    if (!source->users && !source->references && !source->calls && !source->isChanged())
+        closeBookFile(own, *source, true);
+    return done;
 }
 
 std::string CDBFILEPATH(CallRecord &call, Client client) {

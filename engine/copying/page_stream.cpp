@@ -38,6 +38,7 @@ bool writeLayer(CallRecord &call, Layer &layer, WriteBuffer &to) {
     for (const ObjectPlace place : std::vector(objects.begin(), objects.end()))
         if (!SerialWriteObject(call, nearRecord(layer.record, place), to)) return false;
     to.putWord(0); // its stamp is for those who know this page
+    writeSharedScript(call, layer.record, layer.page()->sharedScript, to);
     DispatchSend(call, layer.record, objectMessage::writeStream, &to);
     return !call.status;
 }
@@ -64,12 +65,12 @@ bool readObjects(CallRecord &call, std::byte *layer, ReadBuffer &from) {
     return true;
 }
 
-bool readParts(CallRecord &call, std::byte *layer, bool sharesScript, ReadBuffer &from) {
+bool readParts(CallRecord &call, std::byte *layer, ReadBuffer &from) {
     if (!readScript(call, layer, from) || !readUserProperties(call, layer, from) ||
         !readObjects(call, layer, from))
         return false;
     from.bytes(from.word()); // a stamp
-    if (sharesScript && from.record<data::SharedScript>().resource) skipResource(from);
+    readSharedScript(call, layer, reinterpret_cast<Page *>(layer)->sharedScript, from);
     DispatchSend(call, layer, objectMessage::readStream, &from, layer);
     return !call.status && from.isGood();
 }
@@ -78,7 +79,6 @@ bool readParts(CallRecord &call, std::byte *layer, bool sharesScript, ReadBuffer
 template<class Record>
 ObjRef readLayer(CallRecord &call, BookFile &book, const LayerDescriptor &descriptor, ReadBuffer &from) {
     auto written = from.record<Record>();
-    const bool sharesScript = static_cast<bool>(written.sharedScript);
     leavePlace(Record::classId, std::as_writable_bytes(std::span(&written, 1)));
     const ObjRef made =
         from.isGood() ? newLayerRecord(call, book.file, Record::classId, descriptor) : ObjRef();
@@ -94,7 +94,7 @@ ObjRef readLayer(CallRecord &call, BookFile &book, const LayerDescriptor &descri
             written.recordTexts = layer->recordTexts;
         }
         *layer = written;
-        isRead = readParts(call, reinterpret_cast<std::byte *>(layer.get()), sharesScript, from);
+        isRead = readParts(call, reinterpret_cast<std::byte *>(layer.get()), from);
     }
     if (isRead) return made;
     CallRecord own;
@@ -147,13 +147,18 @@ bool writeWords(CallRecord &call, const Layer &page, bool isAlone, WriteBuffer &
     return true;
 }
 
-// Where the words go that came in such fields: into those of the same names if each finds one, or else into
-// those of the same ids, or one after the other.
+// Where the words go that came in such fields: on a copy of their background into the same, or else into
+// those of the same names if each finds one, into those of the same ids, or one after the other.
 std::vector<uint32_t> matchFields(CallRecord &call, std::byte *background, std::span<const FieldName> names) {
     const std::vector<uint32_t> here = recordFieldsOf(call, background);
     std::vector<uint32_t> byName, byId;
+    bool areTheSame = true;
     for (const FieldName &wanted : names) {
         const std::string_view name = wanted.name;
+        const auto same =
+            DispatchSend(call, background, objectMessage::findObject, objectKind::id, uint32_t{wanted.id});
+        const auto *const sameId = reinterpret_cast<const PageObject *>(same);
+        areTheSame = areTheSame && sameId && nearText(sameId, sameId->name).substr(0, 32) == name;
         for (const uint32_t id : here) {
             const auto found = DispatchSend(call, background, objectMessage::findObject, objectKind::id, id);
             const auto *const field = reinterpret_cast<const PageObject *>(found);
@@ -165,6 +170,7 @@ std::vector<uint32_t> matchFields(CallRecord &call, std::byte *background, std::
         }
         if (std::ranges::find(here, uint32_t{wanted.id}) != here.end()) byId.push_back(wanted.id);
     }
+    if (areTheSame) return byId;
     return byName.size() == names.size() ? byName : byId.size() == names.size() ? byId : here;
 }
 

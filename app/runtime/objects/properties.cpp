@@ -3,6 +3,7 @@
 #include "data/properties.h"
 #include "app/runtime/builtin.h"
 #include "app/runtime/error_numbers.h"
+#include "app/runtime/machine/machine.h"
 #include "app/runtime/objects/object_calls.h"
 #include "app/runtime/script_texts.h"
 #include "app/runtime/shell.h"
@@ -218,8 +219,8 @@ Value getText(Runtime &runtime, Value object, uint16_t number) {
     const bool isResource = object.type() == engine::valueType::resourceRef;
     const Value reference = isResource ? object : objectBehind(runtime, object);
     if (!reference) return engine::nullValue;
-    if (number == property::script && !isResource) {
-        const Value text = ReadScriptText(runtime, reference);
+    if (number == property::script) {
+        const Value text = isResource ? ReadSharedScriptText(runtime, reference) : ReadScriptText(runtime, reference);
         return text ? text : engine::nullValue;
     }
     if (number == property::name && reference.type() == engine::valueType::bookReference)
@@ -252,8 +253,9 @@ void setText(Runtime &runtime, Value objects, string_view text, uint16_t number)
         if (!reference) return;
         if (text.size() > longestText(number, reference))
             return CDBSETPLERR(runtime.call, engine::errorNumber::textTooLong, text);
-        if (number == property::script && !isResource)
-            StoreScriptText(runtime, reference, text);
+        if (number == property::script)
+            isResource ? StoreSharedScriptText(runtime, reference, text)
+                       : StoreScriptText(runtime, reference, text);
         else
             SetObjectProp(runtime, reference, number, &text);
     });
@@ -441,6 +443,24 @@ void setCustomColors(Runtime &runtime, Value books, Value table) {
             [&](Value book) { SetObjectProp(runtime, book, property::customcolors, &stored); });
 }
 
+// Where a message goes that a handler passes on: to the script that its object shares, then further up.
+Value forwardTarget(Runtime &runtime, Value object) {
+    const Activation *const running = runtime.machine->running();
+    const bool isShared = running && running->handler->image && running->handler->image->isShared;
+    const Value reference = isShared ? engine::noValue : objectBehind(runtime, object);
+    Value shared = engine::nullValue;
+    if (reference) {
+        engine::CallRecord own;
+        own.heap = runtime.call.heap;
+        own.frame = runtime.call.frame;
+        shared = Value(static_cast<uint32_t>(CDBGETVALUE(own, reference, property::sharedscript)));
+        if (own.status) shared = engine::nullValue;
+    }
+    if (!shared || shared.isNull()) return parentOf(runtime, object);
+    runtime.systemBooks.forwarding = reference;
+    return object;
+}
+
 bool holdsResource(uint16_t number) {
     const data::Property *const found = data::find(data::properties, &data::Property::number, number);
     return found && found->type == data::PropertyType::resource;
@@ -451,8 +471,8 @@ Value getValue(Runtime &runtime, Value object, uint16_t number) {
     if (const PointOrWord *const which = findPointOrWord(number))
         return getPointOrWord(runtime, object, *which);
     if (number == property::customcolors) return getCustomColors(runtime, object);
-    // A message that is forwarded would go to a shared script first; there are none yet.
-    if (number == property::parent || number == property::forwardTarget) return parentOf(runtime, object);
+    if (number == property::forwardTarget) return forwardTarget(runtime, object);
+    if (number == property::parent) return parentOf(runtime, object);
     if (number == property::uniqueName) {
         const Value reference = objectBehind(runtime, object);
         if (!reference) return engine::nullValue;

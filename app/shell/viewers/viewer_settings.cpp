@@ -164,7 +164,10 @@ void takeSetting(Program &program, Viewer &viewer, int change, engine::MessageVa
     case closesByClick: viewer.closesByClick = description->autoClose; return catchNextClick(program);
     case smallest: return resize(viewer, {std::max(size.width, limit.x), std::max(size.height, limit.y)});
     case largest: return resize(viewer, {std::min(size.width, limit.x), std::min(size.height, limit.y)});
-    case frame: takeFrame(viewer); [[fallthrough]];
+    case frame:
+        takeFrame(viewer);
+        if (IsIconic(viewer.frame)) InvalidateRect(viewer.frame, std::nullopt, true); // it has another icon
+        [[fallthrough]];
     case layout: takeLayout(viewer, *description); return layOut(viewer);
     }
 }
