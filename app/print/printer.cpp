@@ -5,7 +5,9 @@
 #include "platform/ini.h"
 #include "platform/printing.h"
 
+#include <algorithm>
 #include <array>
+#include <optional>
 
 namespace app {
 
@@ -47,6 +49,25 @@ OpenPrinter::OpenPrinter(Purpose purpose) {
 }
 OpenPrinter::~OpenPrinter() {
     if (context) DeleteDC(context);
+}
+
+bool choosePrinter(const std::string &text) {
+    constexpr size_t longest = 126;
+    const auto isControl = [](char character) { return static_cast<unsigned char>(character) < ' '; };
+    if (text.size() > longest || std::ranges::any_of(text, isControl)) return false;
+    if (!text.empty()) {
+        const PrinterName name = PrinterName::from(text);
+        const platform::DeviceContext context = platform::CreateDC(name.driver, name.device, name.port);
+        if (!platform::printerFacts(context)) return DeleteDC(context), false;
+        DeleteDC(context);
+    }
+    return platform::WriteProfileString("windows", "device",
+                                        text.empty() ? std::nullopt : std::optional<std::string_view>(text));
+}
+
+PrintMargins OpenPrinter::margins() const {
+    return {unitsAcross(offset.x), unitsAcross(paper.width - offset.x - printable.width), unitsDown(offset.y),
+            unitsDown(paper.height - offset.y - printable.height)};
 }
 
 Rect OpenPrinter::room(const data::PrintSettings &settings) const {

@@ -17,6 +17,9 @@ struct PrinterName {
     static PrinterName from(const std::string &text);
 };
 
+// By its name, driver and port; empty: none. False, and nothing changed: there is no such printer.
+bool choosePrinter(const std::string &text);
+
 // Open for as long as it lives. All lengths are pixels of the printer, unless said otherwise.
 class OpenPrinter {
 public:
@@ -47,6 +50,8 @@ public:
     int unitsDown(int pixels) const {
         return static_cast<int>(int64_t{pixels} * 1440 / pixelsPerInch.height);
     }
+
+    PrintMargins margins() const; // that the printer can't reach, in page units
 
     // What the margins in force leave of the sheet, from the first printable pixel on.
     platform::Rect room(const data::PrintSettings &settings) const;

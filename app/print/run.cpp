@@ -75,12 +75,8 @@ void drawBorder(platform::DeviceContext context, Point corner, Size size) {
 
 } // namespace
 
-PrintEnd printSheets(const OpenPrinter &printer, PrintView &view, const data::PrintSettings &settings,
-                     const NextPage &nextPage) {
-    const auto ended = [](int result) {
-        const bool isAborted = result == platform::SP_APPABORT || result == platform::SP_USERABORT;
-        return isAborted ? PrintEnd::aborted : PrintEnd::failed;
-    };
+int printSheets(const OpenPrinter &printer, PrintView &view, const data::PrintSettings &settings,
+                const NextPage &nextPage) {
     std::vector<Reference> pages; // without a place so far
     const auto wanted = static_cast<size_t>(settings.across * settings.down);
     for (bool isLast = false;;) {
@@ -89,28 +85,28 @@ PrintEnd printSheets(const OpenPrinter &printer, PrintView &view, const data::Pr
             isLast = !page;
             if (page) pages.push_back(std::move(page));
         }
-        if (pages.empty()) return PrintEnd::done;
+        if (pages.empty()) return 1;
         Size largest;
         for (const Reference &page : pages) {
             const Size size = unitsOf(page);
             largest = {std::max(largest.width, size.width), std::max(largest.height, size.height)};
         }
         const auto sheet = layOutSheet(printer, settings, largest);
-        if (!sheet) return PrintEnd::failed;
+        if (!sheet) return platform::SP_ERROR;
 
-        if (const int result = StartPage(printer.context); result <= 0) return ended(result);
+        if (const int result = StartPage(printer.context); result <= 0) return result;
         const size_t count = std::min(pages.size(), static_cast<size_t>(sheet->places()));
         for (size_t i = 0; i < count; ++i) {
             const Point corner = sheet->corner(static_cast<int>(i));
             if (!view.paint(pages[i], printer.context, corner, sheet->scale, printer.inColor))
-                return PrintEnd::failed;
+                return platform::SP_ERROR;
             const Size size = unitsOf(pages[i]);
             if (settings.borders)
                 drawBorder(printer.context, corner,
                            {printer.across(size.width) * sheet->scale / 100,
                             printer.down(size.height) * sheet->scale / 100});
         }
-        if (const int result = EndPage(printer.context); result <= 0) return ended(result);
+        if (const int result = EndPage(printer.context); result <= 0) return result;
         pages.erase(pages.begin(), pages.begin() + static_cast<ptrdiff_t>(count));
     }
 }

@@ -31,10 +31,9 @@ private:
     engine::Client instance_;
 };
 
-enum class PrintEnd : uint8_t { done, failed, aborted };
-
-// Prints sheets until there are no more pages. The job has begun.
-PrintEnd printSheets(const OpenPrinter &printer, PrintView &view, const data::PrintSettings &settings,
-                     const NextPage &nextPage);
+// Prints sheets until there are no more pages. The job has begun. Answers as the calls of
+// platform/printing.h.
+int printSheets(const OpenPrinter &printer, PrintView &view, const data::PrintSettings &settings,
+                const NextPage &nextPage);
 
 } // namespace app

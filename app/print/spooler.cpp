@@ -1,11 +1,10 @@
-// What scripts print: the statements between `start spooler` and `end`.
-#include "app/print/run.h"
+#include "app/print/spooler.h"
 
+#include "app/print/job.h"
+#include "app/print/pages.h"
+#include "app/print/run.h"
 #include "app/runtime/builtin.h"
-#include "app/runtime/library/system_property_names.h"
-#include "app/shell/books/books.h"
 #include "app/shell/books/pages.h"
-#include "app/shell/program.h"
 #include "engine/books/navigation.h"
 #include "platform/machine.h"
 #include "platform/printing.h"
@@ -19,10 +18,10 @@ using engine::Reference;
 
 constexpr uint16_t notInSpooler = 8120, alreadySpooling = 8166, cannotStart = 8068;
 
+// From `start spooler` to its end. A job that has failed or was cancelled prints nothing more.
 struct Spooler {
-    std::unique_ptr<OpenPrinter> printer; // none: no spooler is open
-    bool isOver = false; // the job has failed or was cancelled: what is still printed is dropped
-    Reference page;      // was shown at the start, and is again at the end
+    std::unique_ptr<PrintJob> job; // null: there is none
+    Reference page;                // was shown at the start, and is again at the end
 };
 
 Spooler &spooler() {
@@ -30,54 +29,59 @@ Spooler &spooler() {
 }
 
 void startSpooler(Runtime &runtime) {
-    if (spooler().printer) return CDBSETPLERR(runtime.call, alreadySpooling);
-    const Viewer &main = programOf(runtime).viewers.main();
-    auto printer = std::make_unique<OpenPrinter>(OpenPrinter::printing);
-    if (!*printer) return CDBSETPLERR(runtime.call, notInSpooler);
-    engine::CallRecord own;
-    const std::string title = titleOf(CDBQUERYFILEPATH(own, main.book));
-    const bool isStarted = StartDoc(printer->context, title) > 0;
-    spooler() = {std::move(printer), !isStarted, main.page};
+    if (spooler().job) return CDBSETPLERR(runtime.call, alreadySpooling);
+    Program &program = programOf(runtime);
+    auto job = std::make_unique<PrintJob>(program);
+    if (!job->printer) return CDBSETPLERR(runtime.call, notInSpooler);
+    job->start();
+    spooler() = {std::move(job), program.viewers.main().page};
 }
 
 void endSpooler(Runtime &runtime) {
-    if (!spooler().printer) return CDBSETPLERR(runtime.call, notInSpooler);
+    if (!spooler().job) return CDBSETPLERR(runtime.call, notInSpooler);
     Program &program = programOf(runtime);
     const Spooler ended = std::exchange(spooler(), {});
-    if (ended.isOver) return;
-    EndDoc(ended.printer->context);
+    ended.job->end();
+    // A script may have turned the page, or opened another book.
     Viewer &main = program.viewers.main();
-    if (main.page && !CDBSAMEVALUEP(main.page, ended.page, engine::Sameness::object))
+    engine::CallRecord own;
+    CDBQUERYVALUE(own, ended.page);
+    if (!own.status && main.page && main.shows(ended.page) &&
+        !CDBSAMEVALUEP(main.page, ended.page, engine::Sameness::layer))
         showPage(program, main, ended.page);
 }
 
-void printPages(Runtime &runtime, int first, int count) {
-    if (!spooler().printer) return CDBSETPLERR(runtime.call, notInSpooler);
-    if (spooler().isOver) return;
-    const Viewer &main = programOf(runtime).viewers.main();
+// `first` and `last` are positions in the book of the main window.
+void printPages(Runtime &runtime, int first, int last) {
+    if (!spooler().job) return CDBSETPLERR(runtime.call, notInSpooler);
+    PrintJob &job = *spooler().job;
+    if (!job.isRunning() || last < first) return;
+    Program &program = programOf(runtime);
+    const Viewer &main = program.viewers.main();
     PrintView view(main.instance);
     if (!view) return CDBSETPLERR(runtime.call, cannotStart);
-    const Reference book = main.book;
-    engine::CallRecord own;
-    const int last =
-        std::min(first + count, static_cast<int>(CDBGETVALUE(own, book, engine::property::pageCount)));
-    const auto nextPage = [&, at = first]() mutable {
-        return at < last ? Reference(CDBCREATEPAGEREF(own, book, engine::pageKind::position, at++))
-                         : Reference();
-    };
-    const PrintEnd end = printSheets(*spooler().printer, view, printSettings().values, nextPage);
-    if (end != PrintEnd::done) {
-        AbortDoc(spooler().printer->context);
-        spooler().isOver = true;
-    }
+    PageChoice pages(program, {first, last, {}, printSettings(program).conditions});
+    if (pages.hasFailed()) return;
+    const int result =
+        printSheets(job.printer, view, printSettings(program).values, [&] { return pages.next(); });
+    if (result <= 0) job.fail(result);
 }
 
 void print(Runtime &runtime, uint16_t count) {
     engine::CallRecord own;
-    printPages(runtime, CDBQUERYVALUE(own, programOf(runtime).viewers.main().page).position, count);
+    const Viewer &main = programOf(runtime).viewers.main();
+    const int first = CDBQUERYVALUE(own, main.page).position,
+              pages = static_cast<int>(CDBGETVALUE(own, main.book, engine::property::pageCount));
+    printPages(runtime, first, std::min(first + count, pages) - 1);
 }
 void printAll(Runtime &runtime) {
-    printPages(runtime, 0, UINT16_MAX);
+    engine::CallRecord own;
+    const Viewer &main = programOf(runtime).viewers.main();
+    printPages(runtime, 0, static_cast<int>(CDBGETVALUE(own, main.book, engine::property::pageCount)) - 1);
+}
+// Each statement that prints ends its last sheet, so there is none to be ejected.
+void printEject(Runtime &runtime) {
+    if (!spooler().job) CDBSETPLERR(runtime.call, notInSpooler);
 }
 
 constexpr Binding routines[] = {
@@ -85,10 +89,15 @@ constexpr Binding routines[] = {
     bind<builtin::endSpooler, endSpooler>,
     bind<builtin::print, print>,
     bind<builtin::printAll, printAll>,
+    bind<builtin::printEject, printEject>,
 };
 
 } // namespace
 
 extern constinit const Feature spoolerFeature{routines, {}, {}};
+
+void endLeftSpooler(Program &program) {
+    if (spooler().job) endSpooler(program.runtime);
+}
 
 } // namespace app

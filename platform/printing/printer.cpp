@@ -159,6 +159,7 @@ int Printer::startDocument(std::string_view title) {
     const Module driver = LoadLibrary("QVPDF.DRV");
     const auto open = driver.number() >= lowestModule ? procedure<OpenPdf>(driver, "OPENPDF") : nullptr;
     if (!open) return SP_ERROR;
+    if (!askForFile()) return SP_USERABORT;
     // Made anew, it can be read by whoever may read the user's other files.
     spoolFile_ = GetTempFileName(0, "PRN");
     if (!spoolFile_.empty()) deleteFile(spoolFile_);
@@ -169,19 +170,22 @@ int Printer::startDocument(std::string_view title) {
     return 1;
 }
 
+// Where the finished file is to go. False: the user has thought better of it.
+bool Printer::askForFile() {
+    file_ = port_;
+    if (lstrcmpi(port_, "FILE:") != 0) return true;
+    OPENFILENAME dialog{.filter = std::string("PDF (*.pdf)\0*.pdf\0", 19),
+                        .file = "*.pdf",
+                        .flags = OFN_OVERWRITEPROMPT | OFN_HIDEREADONLY | OFN_NOCHANGEDIR | OFN_PATHMUSTEXIST,
+                        .defaultExtension = "pdf"};
+    if (!GetSaveFileName(dialog)) return false;
+    file_ = dialog.file;
+    return true;
+}
+
 // Brings the finished file to its place.
 bool Printer::deliver() {
-    std::string file = port_;
-    if (lstrcmpi(port_, "FILE:") == 0) {
-        OPENFILENAME dialog{.filter = std::string("PDF (*.pdf)\0*.pdf\0", 19),
-                            .file = "*.pdf",
-                            .flags =
-                                OFN_OVERWRITEPROMPT | OFN_HIDEREADONLY | OFN_NOCHANGEDIR | OFN_PATHMUSTEXIST,
-                            .defaultExtension = "pdf"};
-        if (!GetSaveFileName(dialog)) return failure_ = SP_USERABORT, false;
-        file = dialog.file;
-    }
-    if (ReplaceFile(spoolFile_, file)) return true;
+    if (ReplaceFile(spoolFile_, file_)) return true;
     failure_ = lastFileError() == diskFull ? SP_OUTOFDISK : SP_ERROR;
     return false;
 }

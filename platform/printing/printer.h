@@ -54,6 +54,7 @@ private:
     void putPictures();
     void put(const WaitingText &text);
     bool write(std::span<const std::byte> bytes);
+    bool askForFile();
     bool deliver();
 
     const std::string port_;
@@ -68,7 +69,7 @@ private:
     bool isOnPage_ = false;
 
     std::unique_ptr<PdfFile> pdf_;
-    std::string spoolFile_;
+    std::string spoolFile_, file_; // where the pages are gathered, and where they are to go
     File spool_ = noFile;
     int failure_ = SP_ERROR; // why nothing more can be written
 };
