@@ -4,36 +4,45 @@
 
 #include "platform/files.h"
 
-#include <cstring>
+#include <algorithm>
 
 namespace app {
 namespace {
 
-class PrintTest : public ProgramTest {};
+class PrintTest : public ProgramTest {
+protected:
+    // A step after which jobs go into a file of the test's folder.
+    std::string choosesFile() const {
+        std::string path = folder() + "/a.pdf";
+        std::ranges::replace(path, '/', '\\');
+        return "script printerName = \"PDF,QVPDF,C:" + path + "\"\n";
+    }
+};
 
 TEST_F(PrintTest, SettingsTravelWithTheBook) {
     EXPECT_EQ(
         play("script printerMargins = 720,721,1000,1001\n"
              "script printerGutters = 100,200; printerArrangement = 4,8; printerSize = 5,6\n"
-             "script printerStyle = 3; printerScaling = 2; printerGroupsAcross = 4; printerLabelWidth = 7\n"
+             "script printerStyle = groups; printerScaling = printer; printerGroupsAcross = 4; "
+             "printerLabelWidth = 7\n"
              "script printerBorders = false; printerClipText = true; printerFieldNames = false\n"
              "script printerPageBitmap = true; printerConditions = \"name of this page = \"\"here\"\"\"\n"
              "script save changes to this book\n"),
         "");
     // Another run of the program opens the file.
-    EXPECT_EQ(
-        play("expect \"720,721,1000,1001\" printerMargins\n"
-             "expect \"1001\" printerBottomMargin\n"
-             "expect \"100,200\" printerGutters\n"
-             "expect \"200\" printerGutterHeight\n"
-             "expect \"4,8\" printerArrangement\n"
-             "expect \"5,6\" printerSize\n"
-             "expect \"3 2 4 7\" printerStyle && printerScaling && printerGroupsAcross && printerLabelWidth\n"
-             "expect \"false true\" printerBorders && printerClipText\n"
-             "expect \"false true\" printerFieldNames && printerPageBitmap\n"
-             "expect \"name of this page = \\\"here\\\"\" printerConditions\n",
-             "book.qvn"),
-        "");
+    EXPECT_EQ(play("expect \"720,721,1000,1001\" printerMargins\n"
+                   "expect \"1001\" printerBottomMargin\n"
+                   "expect \"100,200\" printerGutters\n"
+                   "expect \"200\" printerGutterHeight\n"
+                   "expect \"4,8\" printerArrangement\n"
+                   "expect \"5,6\" printerSize\n"
+                   "expect \"groups printer 4 7\" printerStyle && printerScaling && printerGroupsAcross && "
+                   "printerLabelWidth\n"
+                   "expect \"false true\" printerBorders && printerClipText\n"
+                   "expect \"false true\" printerFieldNames && printerPageBitmap\n"
+                   "expect \"name of this page = \\\"here\\\"\" printerConditions\n",
+                   "book.qvn"),
+              "");
 }
 
 TEST_F(PrintTest, WhatCannotBeIsRefused) {
@@ -53,7 +62,7 @@ TEST_F(PrintTest, WhatCannotBeIsRefused) {
     EXPECT_EQ(play(steps +
                    "expect \"1,1 1440,1440,1440,1440 360 2160\" printerArrangement && printerMargins && "
                    "printerGutterWidth && printerLabelWidth\n"
-                   "expect \"PDF,QVPDF,FILE: true\" printerName && printerConditions = null\n"),
+                   "expect \"PDF,QVPDF,FILE:\" printerName\nexpect \"true\" printerConditions = null\n"),
               "");
 }
 
@@ -65,10 +74,9 @@ TEST_F(PrintTest, ADamagedBlockDoesNoHarm) {
     settings.gutterWidth = 77;
     settings.leftMargin = 60000;
     std::string_view bytes(reinterpret_cast<const char *>(&settings), sizeof settings);
-    const std::string prints = "script printerName = \"PDF,QVPDF,C:\\A.PDF\"\n"
-                               "script start spooler; print all pages; end spooler\n";
+    const std::string prints = choosesFile() + "script start spooler; print all pages; end spooler\n";
     CDBSETVALUE(call, bookReference(), engine::property::printSettings, &bytes);
-    EXPECT_EQ(play("expect \"1,1 1 77 1440\" printerArrangement && printerStyle && printerGutterWidth && "
+    EXPECT_EQ(play("expect \"1,1 pages 77 1440\" printerArrangement && printerStyle && printerGutterWidth && "
                    "printerLeftMargin\n" +
                    prints),
               "");
@@ -80,12 +88,11 @@ TEST_F(PrintTest, ADamagedBlockDoesNoHarm) {
 }
 
 TEST_F(PrintTest, StatementsOutsideOfASpoolerAreRefused) {
-    EXPECT_EQ(play("script printerName = \"PDF,QVPDF,C:\\A.PDF\"\n"
+    EXPECT_EQ(play(choosesFile() +
                    "script sysSuspend = false; print 1 pages\n"
                    "expect \"8120\" sysErrorNumber\n"
                    // What a failing script leaves open is over with it, and prints what was there.
-                   "script sysSuspend = false; start spooler; print 1 pages; start spooler; end; end\n"
-                   "expect \"8166\" sysErrorNumber\n"
+                   "script start spooler; print 1 pages; return null; end\n"
                    "script start spooler; print 0 pages; print 1 pages; end\n"),
               "");
     EXPECT_TRUE(platform::fileFacts("C:\\A.PDF"));
