@@ -29,6 +29,9 @@ struct PrinterFacts {
 };
 std::optional<PrinterFacts> printerFacts(DeviceContext context); // none: it is no printer
 
+// The entry DEVICEMODE of a driver: asks the user about paper and colours, in a dialog over this window.
+using DeviceMode = bool(Window owner, Module driver, const std::string &device, const std::string &port);
+
 // What the calls below answer: above 0 it is done.
 inline constexpr int SP_ERROR = -1, SP_APPABORT = -2, SP_USERABORT = -3, SP_OUTOFDISK = -4,
                      SP_OUTOFMEMORY = -5;

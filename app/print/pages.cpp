@@ -22,6 +22,11 @@ PageChoice::PageChoice(Program &program, PageRange range)
 Reference PageChoice::following() {
     namespace kind = engine::pageKind;
     engine::CallRecord own;
+    if (at_ < 0 && range_.withBackgroundOf && range_.first != range_.last) {
+        const Reference background(CDBCREATEBKGNDREF(own, range_.withBackgroundOf));
+        return Reference(
+            CDBCREATEPAGEREF(own, book_, kind::ofBackground, CDBQUERYVALUE(own, background).layerId));
+    }
     if (at_ < 0 || !range_.withBackgroundOf) {
         const int position = at_ < 0 ? range_.first : at_ + 1;
         return position > range_.last ? Reference()

@@ -169,8 +169,9 @@ std::unique_ptr<PdfFile> openPdf(const std::string &title,
     return std::make_unique<CairoFile>(title, write);
 }
 
-const ModuleRegistration registration{
-    {.name = "QVPDF", .fileName = "QVPDF.DRV", .entries = {{"OPENPDF", openPdf}}}};
+const ModuleRegistration registration{{.name = "QVPDF",
+                                       .fileName = "QVPDF.DRV",
+                                       .entries = {{"OPENPDF", openPdf}, {"DEVICEMODE", askForSetup}}}};
 
 } // namespace
 

@@ -47,4 +47,7 @@ public:
 using OpenPdf = std::unique_ptr<PdfFile>(const std::string &title,
                                          const std::function<bool(std::span<const std::byte>)> &write);
 
+// The entry DEVICEMODE (DeviceMode in platform/printing.h).
+bool askForSetup(Window owner, Module driver, const std::string &device, const std::string &port);
+
 } // namespace platform

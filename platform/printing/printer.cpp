@@ -12,7 +12,19 @@
 
 namespace platform {
 
-Printer::Printer(std::string port) : port_(std::move(port)), page_({0, 0}, format_) {}
+Printer::Printer(const std::string &device, std::string port)
+    : port_(std::move(port)),
+      format_(PrinterSetup::of(device).inColour ? PixelFormat::colour : PixelFormat::mono),
+      page_({0, 0}, format_) {
+    const PrinterSetup setup = PrinterSetup::of(device);
+    paper_ = setup.isA4 ? Size{2480, 3508} : Size{2550, 3300};
+    offset_ = {75, 50}; // the same border on the other side
+    if (setup.isOnItsSide) {
+        std::swap(paper_.width, paper_.height);
+        std::swap(offset_.x, offset_.y);
+    }
+    printable_ = {paper_.width - 2 * offset_.x, paper_.height - 2 * offset_.y};
+}
 
 Printer::~Printer() {
     abort();
@@ -140,6 +152,7 @@ int Printer::endPage() {
     for (const WaitingText &text : waiting_) put(text);
     waiting_.clear();
     pdf_->endPage();
+    hasPages_ = true;
     if (spool_ == noFile) return abort(failure_);
     return mayGoOn && !mayGoOn() ? abort() : 1;
 }
@@ -166,6 +179,7 @@ int Printer::startDocument(std::string_view title) {
     spool_ = spoolFile_.empty() ? noFile : _lcreat(spoolFile_, 0);
     if (spool_ == noFile) return SP_OUTOFDISK;
     failure_ = SP_ERROR;
+    hasPages_ = false;
     pdf_ = open(std::string(title), [this](std::span<const std::byte> bytes) { return write(bytes); });
     return 1;
 }
@@ -192,6 +206,7 @@ bool Printer::deliver() {
 
 int Printer::endDocument() {
     if (!pdf_ || isOnPage_) return SP_ERROR;
+    if (!hasPages_) return abort(), 1; // a file without pages can't be read
     const bool isWhole = pdf_->finish() && spool_ != noFile;
     if (spool_ != noFile) _lclose(std::exchange(spool_, noFile));
     if (!isWhole || !deliver()) return abort(failure_);

@@ -11,6 +11,7 @@
 #include "platform/files.h"
 #include "platform/pdf/pdf.h"
 #include "platform/printing.h"
+#include "platform/printing/setup.h"
 
 #include <memory>
 #include <string>
@@ -21,7 +22,7 @@ namespace platform {
 class Printer : public Device {
 public:
     // Without its surface it only answers questions.
-    explicit Printer(std::string port);
+    Printer(const std::string &device, std::string port);
     ~Printer() override;
 
     int figure(int index) const override;
@@ -58,17 +59,18 @@ private:
     bool deliver();
 
     const std::string port_;
-    const int pixelsPerInch_ = 300;
-    const Size paper_{2550, 3300};
-    const Point offset_{75, 50};
-    const Size printable_{2400, 3200};
-    const PixelFormat format_ = PixelFormat::colour;
+    static constexpr int pixelsPerInch_ = 300;
+    const PixelFormat format_;
+    Size paper_;
+    Point offset_;
+    Size printable_;
 
     Surface page_;
     std::vector<WaitingText> waiting_; // in their order
     bool isOnPage_ = false;
 
     std::unique_ptr<PdfFile> pdf_;
+    bool hasPages_ = false;
     std::string spoolFile_, file_; // where the pages are gathered, and where they are to go
     File spool_ = noFile;
     int failure_ = SP_ERROR; // why nothing more can be written
