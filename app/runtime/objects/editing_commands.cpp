@@ -25,8 +25,6 @@ TextSelection editedText(Runtime &runtime) {
 
 namespace {
 
-constexpr uint16_t clipboardFailed = 8182;
-
 uint16_t focusCommandFor(uint16_t selectionCommand) {
     return selectionCommand == command::clear  ? engine::focusCommand::clear
            : selectionCommand == command::copy ? engine::focusCommand::copy
@@ -38,7 +36,7 @@ bool editText(Runtime &runtime, uint16_t number, const TextSelection &text) {
     CallRecord &call = runtime.call;
     callWithRetry(runtime, call, CallKind::toFocus,
                   [&] { return CDBSENDFOCUS(call, call.client, focusCommandFor(number)); });
-    if (call.status) CDBSETPLERR(call, clipboardFailed);
+    if (call.status) CDBSETPLERR(call, errorNumber::clipboardFailed);
     return !call.error;
 }
 
@@ -48,7 +46,7 @@ bool removeSelection(Runtime &runtime, uint16_t number, Value selected) {
     if (first.referenceClass() == data::objectClass::Page)
         return runtime.shell.removeShownPage(runtime, number == command::cut);
     CDBSENDSELECT(call, call.client, command::mayRemove);
-    if (call.status) return CDBSETPLERR(call, clipboardFailed), false;
+    if (call.status) return CDBSETPLERR(call, errorNumber::clipboardFailed), false;
     // The objects learn of it while they are still there, and may save themselves.
     tellSelection(runtime, message::Destroy);
     if (!call.error && !getSelection(runtime).isNull()) sendToSelection(runtime, number);
