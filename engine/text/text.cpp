@@ -4,6 +4,7 @@
 #include "engine/books/page_geometry.h"
 #include "engine/classes/near_arrays.h"
 #include "engine/clients/clients.h"
+#include "engine/display/print_mode.h"
 #include "engine/engine_start.h"
 #include "engine/text/caret.h"
 #include "engine/text/hotwords.h"
@@ -93,7 +94,10 @@ void Text::open() {
     textData().open = this;
     CallRecord own;
     place_ = OBJOPTOOH(own, &field_);
-    area_ = textArea(field_);
+    {
+        const ScreenConversions asOnScreen;
+        area_ = textArea(field_);
+    }
     book_ = bookOfObject(&field_)->record.get();
 
     const Context &now = context();
