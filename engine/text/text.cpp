@@ -12,6 +12,7 @@
 #include "engine/text/record_texts.h"
 #include "engine/text/room.h"
 #include "engine/text/runs.h"
+#include "engine/text/scroll_bar.h"
 #include "platform/machine.h"
 #include "utilities/units.h"
 
@@ -61,6 +62,7 @@ Rect textArea(const data::Field &field) {
         return Rect{all.left + across, all.top + down, all.right - across - moreRight,
                     all.bottom - down - moreBelow};
     };
+    if (field.textFlags & textFlag::comboBox) return inset(1, dropButtonWidth());
     switch (field.borderStyle) {
     case fieldBorder::none: return all;
     case fieldBorder::raised:

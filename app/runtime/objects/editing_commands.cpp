@@ -45,8 +45,10 @@ bool removeSelection(Runtime &runtime, uint16_t number, Value selected) {
     const Value first = objectBehind(runtime, STACKELEMENT(call, selected, 0));
     if (first.referenceClass() == data::objectClass::Page)
         return runtime.shell.removeShownPage(runtime, number == command::cut);
-    CDBSENDSELECT(call, call.client, command::mayRemove);
-    if (call.status) return CDBSETPLERR(call, errorNumber::clipboardFailed), false;
+    if (!CDBSENDSELECT(call, call.client, command::mayRemove)) {
+        if (call.status) CDBSETPLERR(call, errorNumber::clipboardFailed);
+        return false; // or the object itself doesn't want to
+    }
     // The objects learn of it while they are still there, and may save themselves.
     tellSelection(runtime, message::Destroy);
     if (!call.error && !getSelection(runtime).isNull()) sendToSelection(runtime, number);
