@@ -112,16 +112,17 @@ TEST_F(PrintTest, ARecordGoesOnOnTheNextSheet) {
         "script sysSuspend = false; printerFields = \"words,none\"\n"
         "expect \"8189 words\" sysErrorNumber && printerFields\n"
         "script sysSuspend = true\n";
-    for (const char *style : {"columns", "groups"}) {
-        EXPECT_EQ(play(makesBook + choosesFile() + "script printerStyle = " + style +
+    // A group that does not fit begins on a sheet of its own.
+    for (const auto &[style, expected] : {std::pair{"columns", size_t{6}}, {"groups", size_t{7}}}) {
+        EXPECT_EQ(play(makesBook + choosesFile() + "script printerStyle = " + std::string(style) +
                        "; start spooler; print all pages; end\n"),
                   "");
         std::ostringstream file;
         file << std::ifstream(platform::hostPath("C:\\A.PDF"), std::ios::binary).rdbuf();
         const std::string pages = file.str();
         size_t sheets = 0;
-        for (size_t at = 0; (at = pages.find("/Type /Page\n", at)) != pages.npos; ++at) ++sheets;
-        EXPECT_EQ(sheets, 6u) << style;
+        for (size_t at = 0; (at = pages.find("/Type /Page %", at)) != pages.npos; ++at) ++sheets;
+        EXPECT_EQ(sheets, expected) << style;
     }
 }
 
