@@ -10,7 +10,7 @@ namespace {
 void print(Program &program, const PageRange &range) {
     PrintJob job(program);
     if (!job.printer || !job.start()) return;
-    const int result = printPages(program, job.printer, range);
+    const int result = printPages(program, job.printer, job.texts, range);
     result > 0 ? job.end() : job.fail(result);
 }
 

@@ -126,5 +126,20 @@ TEST_F(PrintTest, ARecordGoesOnOnTheNextSheet) {
     }
 }
 
+TEST_F(PrintTest, HeadersAndFootersTravelWithTheBook) {
+    EXPECT_EQ(play("expect \"true\" header of this book = null\n"
+                   "script header of this book = \"Page ~p of the ~x \"\"report\"\"\" & CRLF & \"~D~t\"\n"
+                   "script footer of this book = \"\"\"plain\"\"\"\n"
+                   "script save changes to this book\n" +
+                   choosesFile() + "script start spooler; print 1 pages; end\n"),
+              "");
+    EXPECT_TRUE(platform::fileFacts("C:\\A.PDF"));
+    EXPECT_EQ(
+        play("expect \"Page ~P of the ~x \\\"\\\"report\\\"\\\"\\\"&CRLF&\\\"~D~T\" header of this book\n"
+             "expect \"\\\"plain\\\"\" footer of this book\n",
+             "book.qvn"),
+        "");
+}
+
 } // namespace
 } // namespace app

@@ -113,15 +113,16 @@ private:
 
 class Report {
 public:
-    Report(Program &program, const OpenPrinter &printer, const NextPage &nextRecord)
-        : settings_(printSettings(program)), printer_(printer), nextRecord_(nextRecord), font_(program),
-          layout_(layOutReport(printer, settings_)) {}
+    Report(Program &program, const OpenPrinter &printer, SheetTexts &texts, const NextPage &nextRecord)
+        : settings_(printSettings(program)), printer_(printer), texts_(texts), nextRecord_(nextRecord),
+          font_(program), layout_(layOutReport(printer, settings_)) {}
 
     int print() {
         const bool hasWidth =
             std::ranges::any_of(layout_.columns, [](const auto &one) { return one.width > 1; });
         while (hasWidth && findRecord()) {
             if (const int result = StartPage(printer_.context); result <= 0) return result;
+            texts_.print(printer_, settings_.values);
             {
                 const engine::PrintPass pass(printer_.context, 100, printer_.inColor);
                 rowHeight_ = 0;
@@ -239,6 +240,7 @@ private:
 
     const PrintSettings settings_;
     const OpenPrinter &printer_;
+    SheetTexts &texts_;
     const NextPage &nextRecord_;
     const LabelFont font_;
     const ReportLayout layout_;
@@ -249,8 +251,8 @@ private:
 
 } // namespace
 
-int printReport(Program &program, const OpenPrinter &printer, const NextPage &nextRecord) {
-    return Report(program, printer, nextRecord).print();
+int printReport(Program &program, const OpenPrinter &printer, SheetTexts &texts, const NextPage &nextRecord) {
+    return Report(program, printer, texts, nextRecord).print();
 }
 
 } // namespace app

@@ -21,6 +21,6 @@ ReportLayout layOutReport(const OpenPrinter &printer, const PrintSettings &setti
 
 // Prints sheets until there are no more records. The job has begun. Answers as the calls of
 // platform/printing.h.
-int printReport(Program &program, const OpenPrinter &printer, const NextPage &nextRecord);
+int printReport(Program &program, const OpenPrinter &printer, SheetTexts &texts, const NextPage &nextRecord);
 
 } // namespace app

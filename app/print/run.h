@@ -3,6 +3,7 @@
 #pragma once
 
 #include "app/print/pages.h"
+#include "app/print/sheet_texts.h"
 #include "app/print/sheets.h"
 #include "engine/call_record.h"
 #include "engine/clients/references.h"
@@ -36,8 +37,8 @@ private:
 // platform/printing.h.
 
 // Pages or a report, as the settings of the book say.
-int printPages(Program &program, const OpenPrinter &printer, const PageRange &range);
-int printSheets(const OpenPrinter &printer, PrintView &view, const data::PrintSettings &settings,
-                const NextPage &nextPage);
+int printPages(Program &program, const OpenPrinter &printer, SheetTexts &texts, const PageRange &range);
+int printSheets(const OpenPrinter &printer, SheetTexts &texts, PrintView &view,
+                const data::PrintSettings &settings, const NextPage &nextPage);
 
 } // namespace app

@@ -60,7 +60,7 @@ void printFrom(Runtime &runtime, int first, int last) {
     PageRange range{first, last, {}, printSettings(program).conditions};
     if (printSettings(program).values.style != printStyle::pages)
         range.withBackgroundOf = program.viewers.main().page;
-    const int result = printPages(program, job.printer, range);
+    const int result = printPages(program, job.printer, job.texts, range);
     if (result <= 0) job.fail(result);
 }
 

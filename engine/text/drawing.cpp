@@ -107,8 +107,10 @@ private:
         const data::StyleRun &run = text_.runs()[piece.run];
         state_.SelectFontObject(FontToDraw(*piece.font));
         state_.SetTextColorCached(deviceColor(colorOfRun(run, isSelected)));
-        const std::string_view words = text_.characters().substr(static_cast<size_t>(piece.from),
-                                                                 static_cast<size_t>(piece.to - piece.from));
+        const std::string_view words =
+            piece.placeholder ? std::string_view(placeholderText(piece.placeholder))
+                              : text_.characters().substr(static_cast<size_t>(piece.from),
+                                                          static_cast<size_t>(piece.to - piece.from));
         if (printMode().printing)
             fitWidth(piece, words);
         else if (piece.spaceExtra)
