@@ -1,5 +1,7 @@
 #include "app/print/run.h"
 
+#include "app/print/report.h"
+#include "app/shell/program.h"
 #include "engine/books/books.h"
 #include "engine/books/navigation.h"
 #include "engine/clients/clients.h"
@@ -109,6 +111,17 @@ int printSheets(const OpenPrinter &printer, PrintView &view, const data::PrintSe
         if (const int result = EndPage(printer.context); result <= 0) return result;
         pages.erase(pages.begin(), pages.begin() + static_cast<ptrdiff_t>(count));
     }
+}
+
+int printPages(Program &program, const OpenPrinter &printer, const PageRange &range) {
+    PageChoice pages(program, range);
+    const NextPage next = [&] { return pages.next(); };
+    int result = platform::SP_ERROR;
+    if (printSettings(program).values.style != printStyle::pages)
+        result = printReport(program, printer, next);
+    else if (PrintView view(program.viewers.main().instance); view)
+        result = printSheets(printer, view, printSettings(program).values, next);
+    return pages.hasFailed() ? int{platform::SP_APPABORT} : result; // the user knows why
 }
 
 } // namespace app

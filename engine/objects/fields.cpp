@@ -11,6 +11,7 @@
 #include "engine/objects/object_list.h"
 #include "engine/objects/page_object.h"
 #include "engine/objects/page_watch.h"
+#include "engine/text/drawing.h"
 #include "engine/text/hotwords.h"
 #include "engine/text/keys.h"
 #include "engine/text/lines.h"
@@ -189,6 +190,9 @@ int64_t search(FieldRequest field, TextSearch *search) {
     search->found = *found;
     return found->from;
 }
+void printLines(FieldRequest field, TextOutput *output) {
+    TextPrintLines(field.call, *field, *output);
+}
 // The selection gets other words, and the caret stands behind them.
 void replaceSelection(FieldRequest field, std::string_view words) {
     Text text(field.call, *field);
@@ -280,6 +284,7 @@ constexpr MessageAnswer messages[] = {
     answer<objectMessage::applyUndoStep, applyUndoStep>,
     answer<objectMessage::removeChunk, removeChunk>,
     answer<objectMessage::search, search>,
+    answer<objectMessage::printLines, printLines>,
     answer<objectMessage::replaceSelection, replaceSelection>,
     answer<objectMessage::writeStream, writeStream>,
     answer<objectMessage::readStream, readStream>,
