@@ -39,7 +39,7 @@ protected:
     }
     bool read(std::string_view document) {
         Text text(call, *field);
-        return TextInsertRtf(text, {0, text.length()}, document);
+        return TextInsertRtf(text, document);
     }
     std::string write() {
         const Text text(call, *field);
