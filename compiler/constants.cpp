@@ -118,7 +118,10 @@ std::optional<Constant> Constants::constantOf(const ExpressionNode &node) {
         const auto &point = static_cast<const PointExpr &>(node);
         if (point.x->chunks || point.y->chunks) break;
         const auto x = constantOf(*point.x), y = constantOf(*point.y);
-        if (!x || !y || !x->isWhole() || !y->isWhole()) break;
+        const auto fits = [](const auto &part) {
+            return part && part->isWhole() && std::in_range<int16_t>(part->integer);
+        };
+        if (!fits(x) || !fits(y)) break;
         return Constant{Constant::POINT, int32_t(uint16_t(x->integer) | uint32_t(y->integer) << 16)};
     }
     default: break;

@@ -6,12 +6,6 @@ namespace {
 
 constexpr uint16_t IS_TYPE = 66, EXPAND_STRING = 192; // functions
 constexpr int LONGEST_LIST = 62;                      // whose size fits into one byte
-constexpr int LAST_CHARACTER = 32767;
-
-bool isNumber(const ExpressionNode *node, int32_t number) {
-    const auto *literal = as<LiteralConstant>(node);
-    return literal && literal->literal == LiteralKind::LONG && literal->value == number;
-}
 
 // The operator inside that is computed first; `and` and `or` compute in a way of their own.
 BinaryExpr *innerOperation(const BinaryExpr &node) {
@@ -128,7 +122,6 @@ void Generator::bound(ExpressionNode *number, int position) {
 void Generator::chunks(const ChunkExpr *first, ChunkSource source) {
     const bool isText = source == ChunkSource::TEXT;
     for (const ChunkExpr *chunk = first; chunk; chunk = chunk->next) {
-        if (isNumber(chunk->from, 1) && isNumber(chunk->to, LAST_CHARACTER)) continue; // everything
         bound(chunk->from, chunk->position);
         if (chunk->to) value(*chunk->to);
         const Opcode one = isText ? Opcode::OP_CHUNK_SELECT : Opcode::OP_CHUNK_COUNT;

@@ -1,6 +1,7 @@
 // How the machine knows the engine. Our own libraries call it as C++; these are the entries for scripts and
 // tools, which link functions by name.
 #include "engine/engine_start.h"
+#include "engine/resources/filters.h"
 #include "engine/stopwatch.h"
 #include "engine/values/value.h"
 #include "platform/modules.h"
@@ -19,6 +20,7 @@ uint32_t CDBINTERNALTESTCOMMAND(uint16_t, uint16_t, uint16_t, uint16_t, uint16_t
 const platform::ModuleRegistration registration{
     {.name = "QV40BAS",
      .fileName = "QV40BAS.DLL",
+     .exit = unloadFilters,
      .entries = {{"CDBMETRICS", CDBMETRICS},
                  {"STARTTIMER", STARTTIMER},
                  {"STOPTIMER", STOPTIMER},

@@ -15,6 +15,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <vector>
 
 namespace platform {
 
@@ -45,6 +46,10 @@ void takeInput(const InputEvent &event);
 
 // Another program of the host has copied this text. To ours it appears as if one of them had just done so.
 void takeClipboardText(const std::string &utf8);
+
+// The user has dropped these files onto a point of the screen: WM_DROPFILES for the window there, if it wants
+// them.
+void takeDroppedFiles(Point screen, const std::vector<std::string> &hostNames);
 
 // What has changed on the screen since the last call.
 Boxes takeScreenChanges();

@@ -29,6 +29,9 @@ Cursor CreateCursor(Module module, int hotX, int hotY, int width, int height,
 // The picture has the display's format or 1 bit a pixel.
 Icon CreateIcon(Module module, int width, int height, int planes, int bitsPixel,
                 std::span<const std::byte> andMask, std::span<const std::byte> xorPicture);
+// From such a stored picture, as icon files hold it too.
+Cursor createCursor(std::span<const std::byte> stored);
+Icon createIcon(std::span<const std::byte> stored);
 // The windows layer keeps the cursor that is shown from being destroyed (input.h); system images stay, too.
 bool destroyImage(Handle<ImageKind> image);
 bool DestroyIcon(Icon icon);

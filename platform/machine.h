@@ -65,7 +65,7 @@ struct MachineOptions {
     bool testFontScales = false; // and follows the height that is asked for
     std::string root = "/";      // host folder that is drive C:
     std::string settings; // host folder of the ini files; empty: the user's own, or a fresh one when headless
-    std::string temporary; // host folder of temporary files, likewise
+    std::string temporary; // host folder of temporary files; empty: a fresh one
 };
 
 class Host; // platform/host.h

@@ -124,6 +124,18 @@ constexpr unsigned WM_DESTROYCLIPBOARD = 0x0307;
 constexpr unsigned WM_QUERYNEWPALETTE = 0x030F; // Non-zero: the palette changed
 constexpr unsigned WM_PALETTECHANGED = 0x0311;  // window that changed it
 
+// Conversations between programs (platform/dde.h): window of the sender, and what follows. The first one and
+// its answers are sent, all others are posted.
+constexpr unsigned WM_DDE_INITIATE = 0x03E0;  // lo application atom or 0 hi topic atom or 0
+constexpr unsigned WM_DDE_TERMINATE = 0x03E1; // -
+constexpr unsigned WM_DDE_ADVISE = 0x03E2;    // lo block with the options hi item atom
+constexpr unsigned WM_DDE_UNADVISE = 0x03E3;  // lo format or 0 hi item atom or 0
+constexpr unsigned WM_DDE_ACK = 0x03E4;  // lo DDE_ bits hi item atom or command block; to the first as there
+constexpr unsigned WM_DDE_DATA = 0x03E5; // lo block or 0 hi item atom
+constexpr unsigned WM_DDE_REQUEST = 0x03E6; // lo format hi item atom
+constexpr unsigned WM_DDE_POKE = 0x03E7;    // lo block hi item atom
+constexpr unsigned WM_DDE_EXECUTE = 0x03E8; // lo 0 hi command block
+
 constexpr unsigned WM_USER = 0x0400; // private numbers begin here
 
 // WM_SIZE

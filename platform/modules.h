@@ -12,6 +12,7 @@
 #include "platform/files.h"
 #include "platform/handles.h"
 #include "platform/machine.h"
+#include "platform/script_arguments.h"
 
 #include <cstddef>
 #include <cstdint>
@@ -26,33 +27,6 @@
 #include <vector>
 
 namespace platform {
-
-// How a script's argument becomes a C++ one. Texts are resolved with their bounds; an address that leads
-// nowhere gives an empty text.
-template<class T>
-struct ScriptArgument;
-template<class T>
-requires std::is_integral_v<T> || std::is_enum_v<T>
-struct ScriptArgument<T> {
-    static T from(int64_t word) { return static_cast<T>(word); }
-    static int64_t to(T value) { return static_cast<int64_t>(value); }
-};
-template<class Kind>
-struct ScriptArgument<Handle<Kind>> {
-    static Handle<Kind> from(int64_t word) { return Handle<Kind>(static_cast<uint16_t>(word)); }
-    static int64_t to(Handle<Kind> value) { return value.number(); }
-};
-template<>
-struct ScriptArgument<FarAddress> {
-    static FarAddress from(int64_t word) { return FarAddress(static_cast<uint32_t>(word)); }
-    static int64_t to(FarAddress value) { return value.value; }
-};
-template<>
-struct ScriptArgument<std::string_view> {
-    static std::string_view from(int64_t word) {
-        return farSpace().resolveText(FarAddress(static_cast<uint32_t>(word)));
-    }
-};
 
 // A function that a module offers under a name or an ordinal.
 class Entry {
@@ -113,6 +87,9 @@ struct ResourceData { // a string resource is the text alone, without a NUL
     std::span<const std::byte> bytes;
     std::string_view name = {}; // in letters, instead of the id
 };
+
+// The bitmaps and icons of a module that lie in data/pictures.
+std::vector<ResourceData> picturesOf(std::string_view module);
 
 // What callers ask for a resource by: its number, which may also stand in a text, "#123", or its name.
 struct ResourceName {

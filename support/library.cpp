@@ -1,7 +1,9 @@
 // How the machine knows this library, and what begins and ends with it.
 #include "platform/modules.h"
+#include "support/buttons/bitmap_button.h"
 #include "support/effects/entries.h"
 #include "support/look/registration.h"
+#include "support/mouse_tracking.h"
 
 #include <iterator>
 #include <vector>
@@ -41,8 +43,8 @@ std::vector<platform::Entry> entries() {
                                      {"ZORVCTLUNREGISTERNUIAPP", ZORVCTLUNREGISTERNUIAPP},
                                      {"ZORVCTLDISABLEDIALOGBEVEL", ZORVCTLDISABLEDIALOGBEVEL},
                                      {"ZORVCTLENABLEDIALOGBEVEL", ZORVCTLENABLEDIALOGBEVEL}};
-    const std::vector<platform::Entry> effects = effectEntries();
-    all.insert(all.end(), effects.begin(), effects.end());
+    for (const auto &more : {effectEntries(), trackingEntries(), renderingEntries(), buttonEntries()})
+        all.insert(all.end(), more.begin(), more.end());
     return all;
 }
 

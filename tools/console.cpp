@@ -7,6 +7,7 @@
 #include "platform/text.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <fstream>
 #include <iostream>
 #include <iterator>
@@ -40,12 +41,14 @@ CommandFailure statusFailure(uint16_t status) {
 
 std::string readFile(const std::string &path) {
     std::ifstream file(path, std::ios::binary);
-    if (!file) throw statusFailure(73);
+    if (!file || std::filesystem::is_directory(path)) throw statusFailure(73);
     return {std::istreambuf_iterator<char>(file), {}};
 }
 
 std::string readScript(const std::string &path) {
-    return platform::fromUtf8(readFile(path));
+    constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF"; // as some editors leave it
+    const std::string text = readFile(path);
+    return platform::fromUtf8(std::string_view(text).substr(text.starts_with(byteOrderMark) ? 3 : 0));
 }
 
 int run(std::string_view program, std::span<const Command> commands, int count, char **words) {

@@ -9,8 +9,8 @@ namespace app {
 extern const std::span<const Binding> arithmeticRoutines, arrayRoutines, commandRoutines, drawingRoutines,
     fileRoutines, financialRoutines, formatRoutines, leavingRoutines, listRoutines, mathematicalRoutines,
     memoryRoutines, objectPropertyRoutines, objectTextRoutines, operatorRoutines, questionRoutines,
-    referenceRoutines, selectingRoutines, showingRoutines, sortingRoutines, systemPropertyRoutines,
-    textLookRoutines, textRoutines, textRunningRoutines, userPropertyRoutines;
+    referenceRoutines, resourceRoutines, selectingRoutines, showingRoutines, sortingRoutines,
+    systemPropertyRoutines, textLookRoutines, textRoutines, textRunningRoutines, userPropertyRoutines;
 
 namespace {
 
@@ -37,7 +37,8 @@ std::vector<Adapter *> routineTable(std::span<const Feature *const> features) {
           listRoutines,       mathematicalRoutines, memoryRoutines,      objectPropertyRoutines,
           objectTextRoutines, operatorRoutines,     questionRoutines,    referenceRoutines,
           selectingRoutines,  showingRoutines,      sortingRoutines,     systemPropertyRoutines,
-          textLookRoutines,   textRoutines,         textRunningRoutines, userPropertyRoutines})
+          textLookRoutines,   textRoutines,         textRunningRoutines, userPropertyRoutines,
+          resourceRoutines})
         add(family);
     for (const Feature *const feature : features) add(feature->routines);
     return table;

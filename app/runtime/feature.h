@@ -36,6 +36,7 @@ struct DefaultCall {
     const data::DefaultHandler &handler;
     engine::Value receiver;
     std::span<const engine::Value> arguments;
+    bool isFromMenu; // the user has chosen it; only then it may ask questions
 };
 // What it does. Answers the null value, unless the message asks for something.
 struct Command {

@@ -24,13 +24,15 @@ std::byte *newStack(platform::FarSpace &space) {
     return space.pointer(address);
 }
 
-// Plain letters of ten points, as every display has them.
+// Plain letters of ten points, as every display has them, two pixels away from the border of their field.
 engine::TextDefaults firstDefaults() {
     constexpr uint8_t scalable = 6, ofDifferentWidths = 1;
     engine::TextDefaults text;
     text.font.face = "Arial";
     text.font.height = -200;
     text.font.pitchAndFamily = platform::FF_SWISS | scalable | ofDifferentWidths;
+    constexpr int16_t margin = 30;
+    text.paragraph.firstIndent = text.paragraph.leftIndent = text.paragraph.rightIndent = margin;
     return text;
 }
 

@@ -3,14 +3,14 @@
 
 namespace app {
 
-extern const Feature bookFeature, cursorFeature, keyFeature, lockFeature, lookFeature, pageFeature,
-    savingFeature, screenFeature, scrollBarFeature, transitionFeature;
+extern const Feature aboutFeature, bookFeature, cursorFeature, historyFeature, keyFeature, lockFeature,
+    lookFeature, pageFeature, savingFeature, screenFeature, scrollBarFeature, transitionFeature;
 
 namespace {
 
-constexpr const Feature *all[] = {&bookFeature,      &cursorFeature,    &keyFeature,    &lockFeature,
-                                  &lookFeature,      &pageFeature,      &savingFeature, &screenFeature,
-                                  &scrollBarFeature, &transitionFeature};
+constexpr const Feature *all[] = {&aboutFeature,  &bookFeature,   &cursorFeature,    &historyFeature,
+                                  &keyFeature,    &lockFeature,   &lookFeature,      &pageFeature,
+                                  &savingFeature, &screenFeature, &scrollBarFeature, &transitionFeature};
 
 } // namespace
 

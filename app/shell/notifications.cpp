@@ -71,6 +71,8 @@ int64_t answerEngine(Program &program, const engine::Event &event) {
     case event::areaChanged: {
         platform::Rect area = *event.argument.to<const platform::Rect>();
         OffsetRect(area, -viewer->layout.origin.x, -viewer->layout.origin.y);
+        const int factor = viewer->layout.magnification;
+        area = {area.left * factor, area.top * factor, area.right * factor, area.bottom * factor};
         InvalidateRect(viewer->client, area, false);
         return 0;
     }

@@ -57,8 +57,11 @@ int main(const platform::ProgramStart &start) {
     return program.run();
 }
 
-const platform::ModuleRegistration
-    registration({.name = "QV40RUN", .fileName = "QV40RUN.EXE", .libraries = {"MQV40RCR.DLL"}, .main = main});
+const platform::ModuleRegistration registration({.name = "QV40RUN",
+                                                 .fileName = "QV40RUN.EXE",
+                                                 .libraries = {"MQV40RCR.DLL"},
+                                                 .main = main,
+                                                 .resources = platform::picturesOf("QV40RUN")});
 
 } // namespace
 

@@ -8,6 +8,7 @@
 #include "app/runtime/messages/object_handlers.h"
 #include "app/runtime/runtime.h"
 #include "app/runtime/shell.h"
+#include "app/shell/books/history.h"
 #include "app/shell/message_loop.h"
 #include "app/shell/scripts_from_outside.h"
 #include "app/shell/settings.h"
@@ -50,6 +51,7 @@ public:
     bool hasShownMain = false; // or a script has said whether to
     bool hasBoxOpen = false, hasDialogOpen = false;
     ModalWait *modal = nullptr; // the innermost viewer for which a script waits
+    History history;
     bool locksScreen = false;   // by the wish of a script, until scripts have ended
     bool awaitsRelease = false; // of the button that has closed a viewer (auto_close.h)
     uint16_t cursorNumber = 1;  // see cursors.h

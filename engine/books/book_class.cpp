@@ -7,10 +7,10 @@
 #include "engine/books/viewers.h"
 #include "engine/classes/class_registry.h"
 #include "engine/classes/near_arrays.h"
-#include "engine/classes/resource_fields.h"
 #include "engine/clients/clients.h"
 #include "engine/display/view.h"
 #include "engine/editing/undo.h"
+#include "engine/resources/resource_fields.h"
 #include "engine/text/text.h"
 #include "engine/values/lists.h"
 #include "platform/system.h"
@@ -191,11 +191,11 @@ bool setSolidColors(BookRequest book, bool on) {
     CdbNotifyBookViews(fileOf(book), event::solidColours);
     return true;
 }
-Value palette(const Book &book) {
-    return ResourceRefValue(book.palette);
+Value palette(BookRequest book) {
+    return ResourceRefValue(book, resourceType::palette, book->palette);
 }
 bool setPalette(BookRequest book, Value value) {
-    return ResolveResourceReference(book, book->palette, value);
+    return ResolveResourceReference(book, resourceType::palette, book->palette, value);
 }
 
 Point wordWrapUnits(const Book &book) {

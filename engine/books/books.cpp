@@ -152,6 +152,13 @@ SaveAnswer askFor(BookFile &book, const BookQuerySave &ask) {
     return ask({mode, reference, book.path});
 }
 
+// Another program goes on with the book, and will ask about it itself.
+bool isOpenElsewhere(const BookFile &book) {
+    return std::ranges::any_of(instancesOfBook(book), [](Client client) {
+        return instanceOf(client)->task != platform::GetCurrentTask();
+    });
+}
+
 } // namespace
 
 bool CDBQUERYMULTISAVE(CallRecord &call, Client client, bool allBooks, const BookQuerySave &ask) {
@@ -162,7 +169,7 @@ bool CDBQUERYMULTISAVE(CallRecord &call, Client client, bool allBooks, const Boo
     const uint16_t own = thread->book->number;
     for (const uint16_t number : allBooks ? openBooks() : std::vector<uint16_t>{own}) {
         BookFile *book = openBook(number);
-        if (!book) continue;
+        if (!book || isOpenElsewhere(*book)) continue;
         const SaveAnswer answer = askFor(*book, ask);
         if (answer == SaveAnswer::cancel) {
             CDBMULTISAVE(call, false);

@@ -4,6 +4,8 @@
 #include "engine/editing/undo.h"
 #include "engine/scripts/object_scripts.h"
 #include "engine/store/examine.h"
+#include "platform/clock.h"
+#include "platform/tasks.h"
 
 #include <random>
 
@@ -178,6 +180,31 @@ TEST_F(Books, AreSharedByTheirClients) {
 }
 
 // A reference opens a book that nobody shows. Changes made through it are not lost without a question.
+TEST_F(Books, OfOtherProgramsAreTheirOwnBusiness) {
+    const std::string_view changed = "changed";
+    bool ends = false;
+    const platform::Task other = platform::startTask("other", [&] {
+        CallRecord theirs;
+        const Client viewer = CDBCREATEINSTANCE(theirs, {}, true, 0);
+        EXPECT_TRUE(CDBFILENEW(theirs, viewer, {5000, 3000}));
+        const Reference book(CDBCREATEBOOKREF(theirs, {}, viewer));
+        const Reference page(CDBCREATEPAGEREF(theirs, book, pageKind::first, {}));
+        CDBSETVALUE(theirs, page, property::name, &changed);
+        platform::waitUntil([&] { return ends; });
+        return 0;
+    });
+    CDBSETVALUE(call, call.page, property::name, &changed);
+    int asked = 0;
+    EXPECT_TRUE(CDBQUERYMULTISAVE(call, client, true, [&](const BookCloseRequest &) {
+        ++asked;
+        return SaveAnswer::discard;
+    }));
+    EXPECT_EQ(asked, 1);
+    ends = true;
+    platform::wake(other);
+    platform::runUntilIdle();
+}
+
 TEST_F(Books, OpenedByReferencesStayUntilSomebodyIsAsked) {
     ASSERT_TRUE(CDBFILESAVEAS(call, client, "C:\\OTHER.QVN"));
     {

@@ -4,6 +4,7 @@
 #include "platform/text.h"
 
 #include <cstring>
+#include <set>
 #include <string>
 #include <utility>
 #include <vector>
@@ -26,6 +27,21 @@ uint16_t hashOf(std::string_view name) {
         sum += static_cast<unsigned>(code * code);
     }
     return static_cast<uint16_t>(sum);
+}
+
+// The hashes that other spellings of a name have, since letters with accents count with their case.
+std::set<uint16_t> otherHashesOf(std::string_view name) {
+    const uint16_t own = hashOf(name);
+    std::set<uint16_t> hashes = {own};
+    for (const char character : name.substr(0, longestName - 1)) {
+        const std::string_view letter(&character, 1);
+        const std::set<uint16_t> before = hashes;
+        for (const std::string &spelling : {platform::AnsiLower(letter), platform::AnsiUpper(letter)})
+            for (const uint16_t hash : before)
+                hashes.insert(static_cast<uint16_t>(hash - hashOf(letter) + hashOf(spelling)));
+    }
+    hashes.erase(own);
+    return hashes;
 }
 
 uint16_t hashIn(const NameBucketEntry &entry) {
@@ -168,19 +184,30 @@ Near<NameIndex> newNameIndex(CallRecord &call, const void *book, uint16_t bucket
     return index;
 }
 
-ObjRef NameIndexLookup(CallRecord &call, const void *book, Near<NameIndex> index, std::string_view name) {
-    const uint16_t hash = hashOf(name);
+namespace {
+
+// None, without a status: nobody bears the name in the spellings that have this hash.
+ObjRef lookUp(CallRecord &call, const void *book, Near<NameIndex> index, std::string_view name,
+              uint16_t hash) {
     const ObjRef *const slot = slotOf(call, book, index, hash);
-    if (!slot) return {};
-    if (!name.empty() && *slot) {
-        Bucket bucket(call, OBJGETFILE(book), *slot);
-        if (!bucket) return {};
-        const size_t found = bucket.find(hash, name);
-        const auto owners = found < bucket.count() ? bucket.owners(found) : std::span<ObjRef>();
-        if (!owners.empty()) return owners.front();
-    }
-    if (!call.status) call.status = status::objectNotFound;
-    return {};
+    if (!slot || !*slot) return {};
+    Bucket bucket(call, OBJGETFILE(book), *slot);
+    if (!bucket) return {};
+    const size_t found = bucket.find(hash, name);
+    const auto owners = found < bucket.count() ? bucket.owners(found) : std::span<ObjRef>();
+    return owners.empty() ? ObjRef() : owners.front();
+}
+
+} // namespace
+
+ObjRef NameIndexLookup(CallRecord &call, const void *book, Near<NameIndex> index, std::string_view name) {
+    call.status = 0;
+    ObjRef found = name.empty() ? ObjRef() : lookUp(call, book, index, name, hashOf(name));
+    if (!found && !call.status)
+        for (const uint16_t hash : otherHashesOf(name))
+            if (found = lookUp(call, book, index, name, hash); found || call.status) break;
+    if (!found && !call.status) call.status = status::objectNotFound;
+    return found;
 }
 
 namespace {

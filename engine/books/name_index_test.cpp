@@ -46,6 +46,14 @@ TEST_F(NameIndexTest, ComparesTheFirst32CharactersWithoutCase) {
     EXPECT_EQ(find("Cover"), 0u);
 }
 
+// The hashes in books tell \xC9 from \xE9, readers don't.
+TEST_F(NameIndexTest, FindsLettersWithAccentsInEitherCase) {
+    EXPECT_TRUE(add("Caf\xE9 cr\xE8me", 1) && add("\xC9t\xE9", 2));
+    for (const char *name : {"CAF\xC9 CR\xC8ME", "caf\xC9 cr\xE8me"}) EXPECT_EQ(find(name), 1u);
+    for (const char *name : {"\xC9T\xC9", "\xE9t\xE9"}) EXPECT_EQ(find(name), 2u);
+    EXPECT_EQ(find("Cafe creme"), 0u);
+}
+
 TEST_F(NameIndexTest, LeavesNothingBehind) {
     std::mt19937 random(1);
     std::vector<std::string> names;

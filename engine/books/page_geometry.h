@@ -33,6 +33,13 @@ inline PageRect onPage(data::StoredRectangle rect) {
     return {rect.left, rect.top, rect.right, rect.bottom};
 }
 
+// Moves a rectangle. At the outermost coordinate it stops and keeps its size.
+inline PageRect moved(PageRect rect, int dx, int dy) {
+    platform::OffsetRect(rect, std::clamp(dx, INT16_MIN - rect.left, INT16_MAX - rect.right),
+                         std::clamp(dy, INT16_MIN - rect.top, INT16_MAX - rect.bottom));
+    return rect;
+}
+
 // a x b / c, halves away from zero. Within 16 bits, also when c is 0.
 int MulDivRound(int a, int b, int c);
 

@@ -6,12 +6,12 @@
 #include "engine/books/name_index.h"
 #include "engine/books/page_order.h"
 #include "engine/classes/id_table.h"
-#include "engine/classes/resource_fields.h"
 #include "engine/clients/clients.h"
 #include "engine/display/damage.h"
 #include "engine/display/hit_testing.h"
 #include "engine/display/view.h"
 #include "engine/objects/object_list.h"
+#include "engine/resources/resource_fields.h"
 #include "engine/scripts/notify_tables.h"
 #include "platform/windows.h"
 

@@ -3,9 +3,9 @@
 #include "engine/books/book_file.h"
 #include "engine/classes/id_table.h"
 #include "engine/classes/near_text.h"
-#include "engine/classes/resource_fields.h"
 #include "engine/clients/clients.h"
 #include "engine/clients/references.h"
+#include "engine/resources/resource_fields.h"
 #include "engine/store/parts.h"
 #include "platform/metrics.h"
 #include "platform/text.h"
@@ -233,17 +233,17 @@ bool setAutoClose(Request<Viewer> viewer, bool on) {
     return true;
 }
 
-Value icon(const Viewer &viewer) {
-    return ResourceRefValue(viewer.icon);
+Value icon(Request<Viewer> viewer) {
+    return ResourceRefValue(viewer, resourceType::icon, viewer->icon);
 }
 bool setIcon(Request<Viewer> viewer, Value value) {
-    return ResolveResourceReference(viewer, viewer->icon, value);
+    return ResolveResourceReference(viewer, resourceType::icon, viewer->icon, value);
 }
-Value menuBar(const Viewer &viewer) {
-    return ResourceRefValue(viewer.menuBar);
+Value menuBar(Request<Viewer> viewer) {
+    return ResourceRefValue(viewer, resourceType::menuBar, viewer->menuBar);
 }
 bool setMenuBar(Request<Viewer> viewer, Value value) {
-    return ResolveResourceReference(viewer, viewer->menuBar, value);
+    return ResolveResourceReference(viewer, resourceType::menuBar, viewer->menuBar, value);
 }
 
 int isChanged(AnyRequest &request) {
@@ -253,6 +253,8 @@ int isChanged(AnyRequest &request) {
 // ---- Messages ----
 
 void destroy(Request<Viewer> viewer) {
+    releaseField(viewer.record, resourceType::icon, viewer->icon);
+    releaseField(viewer.record, resourceType::menuBar, viewer->menuBar);
     viewer.passOn();
     FreeParts(viewer.record);
 }

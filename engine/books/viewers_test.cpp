@@ -54,7 +54,7 @@ TEST_F(Viewers, AcceptOnlyWhatAWindowCanHave) {
     ASSERT_TRUE(setName(viewer, std::string(40, 'n')));
     EXPECT_EQ(nameOf(viewer), std::string(32, 'n'));
     EXPECT_EQ(set(viewer, property::icon, nullValue.word), 0);
-    EXPECT_EQ(set(viewer, property::icon, Value::integer(1).word), status::notAvailable);
+    EXPECT_EQ(set(viewer, property::icon, Value::integer(1).word), status::noResource);
 }
 
 TEST_F(Viewers, TellTheirWindows) {

@@ -5,8 +5,6 @@
 namespace engine {
 namespace {
 
-constexpr size_t step = 5; // entries by which the array grows and shrinks
-
 // All slots of a table, of which the first `count` are in use.
 std::span<IdEntry> slotsOf(CallRecord &call, const void *owner, const IdTable &table) {
     return itemsOf<IdEntry>(call, owner, table.entries, table.capacity);
@@ -25,12 +23,6 @@ IdTable *tableOf(CallRecord &call, const void *owner, Near<IdTable> place) {
 size_t placeOf(std::span<const IdEntry> entries, uint32_t id) {
     const auto idOf = [](const IdEntry &entry) -> uint32_t { return entry.id; };
     return static_cast<size_t>(std::ranges::lower_bound(entries, id, {}, idOf) - entries.begin());
-}
-
-bool setCapacity(CallRecord &call, const void *owner, IdTable &table, size_t capacity) {
-    if (!resizeArray<IdEntry>(call, owner, table.entries, capacity)) return false;
-    table.capacity = static_cast<uint16_t>(capacity);
-    return true;
 }
 
 } // namespace
@@ -59,7 +51,7 @@ bool IdTableAdd(CallRecord &call, const void *owner, Near<IdTable> place, uint32
     if (at < count && entries[at].id == id)
         return entries[at].object == object || fail(call, status::damaged);
     IdTable &table = *nearRecord(owner, place);
-    if (count == table.capacity && !setCapacity(call, owner, table, count + step)) return false;
+    if (!makeRoom<IdEntry>(call, owner, table.entries, table.capacity, count + 1)) return false;
     table.count = static_cast<uint16_t>(count + 1);
     insertItem(slotsOf(call, owner, table).first(count + 1), at, {id, object});
     OBJTOUCH(owner);
@@ -74,18 +66,14 @@ Near<void> IdTableRemove(CallRecord &call, const void *owner, Near<IdTable> plac
     eraseItem(entries, at);
     IdTable &table = *nearRecord(owner, place);
     --table.count;
-    CallRecord ignored; // a table that stays too large does no harm
-    if (table.capacity > table.count + step) setCapacity(ignored, owner, table, table.capacity - step);
+    giveRoomBack<IdEntry>(owner, table.entries, table.capacity, table.count);
     OBJTOUCH(owner);
     return object;
 }
 
 bool IdTableReserve(CallRecord &call, const void *owner, Near<IdTable> place, size_t more) {
     IdTable *const table = tableOf(call, owner, place);
-    if (!table) return false;
-    const size_t wanted = table->count + more;
-    return wanted <= table->capacity || (wanted <= UINT16_MAX && setCapacity(call, owner, *table, wanted)) ||
-           fail(call, status::recordTooLarge);
+    return table && makeRoom<IdEntry>(call, owner, table->entries, table->capacity, table->count + more);
 }
 
 } // namespace engine

@@ -43,6 +43,29 @@ bool resizeArray(CallRecord &call, const void *inSegment, Near<Record> &array, s
     return true;
 }
 
+// Room for `count` items in an array whose record tells how many slots it has. It grows in proportion: each
+// move leaves a hole of its old size behind.
+template<class Item, class Record>
+bool makeRoom(CallRecord &call, const void *inSegment, Near<Record> &array, data::Stored<uint16_t> &slots,
+              size_t count) {
+    if (count <= slots) return true;
+    if (count > UINT16_MAX) return fail(call, status::recordTooLarge);
+    for (const size_t wanted : {std::min<size_t>(count + count / 4 + 4, UINT16_MAX), count})
+        if (resizeArray<Item>(call, inSegment, array, wanted)) {
+            slots = static_cast<uint16_t>(wanted);
+            return true;
+        }
+    return false;
+}
+// Gives most of it back when few items are left.
+template<class Item, class Record>
+void giveRoomBack(const void *inSegment, Near<Record> &array, data::Stored<uint16_t> &slots, size_t count) {
+    const size_t wanted = count + count / 4 + 4;
+    CallRecord ignored; // an array that stays too large does no harm
+    if (slots / 2 > wanted && resizeArray<Item>(ignored, inSegment, array, wanted))
+        slots = static_cast<uint16_t>(wanted);
+}
+
 // Both move the items behind the place. The last item of the span falls out, or is free afterwards.
 template<class Item>
 void insertItem(std::span<Item> items, size_t at, const Item &item) {

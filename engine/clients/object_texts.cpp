@@ -1,9 +1,13 @@
 #include "engine/clients/object_texts.h"
 
+#include "data/lookup.h"
+#include "engine/books/book_file.h"
 #include "engine/books/books.h"
 #include "engine/books/navigation.h"
 #include "engine/classes/class_table.h"
 #include "engine/clients/references.h"
+#include "engine/resources/resource_values.h"
+#include "engine/resources/resources.h"
 #include "engine/status.h"
 #include "engine/values/conversion.h"
 #include "engine/values/objects.h"
@@ -137,6 +141,19 @@ Reference readParent(CallRecord &call, Tokens &tokens, bool isViewer) {
     if (!tokens.take(Word::of) || !tokens.left()) return {};
     if (!isViewer) return Reference(readLayer(call, tokens, call.book));
     return tokens.take(Word::book) ? Reference(bookAt(call, tokens.next(), call.book)) : Reference();
+}
+
+Value readResource(CallRecord &call, std::string_view text) {
+    Tokens tokens(text, 6);
+    const data::Symbol *const type = data::findSymbol(data::SymbolTable::resourceTypes, tokens.next());
+    const auto key = type ? readKey(call, tokens) : std::nullopt;
+    const Reference book = key ? readBookPart(call, tokens, call.book) : Reference();
+    if (!book) return refuse(call, missing::notAResource, text);
+    const ResourceReference resource =
+        key->id ? findResource(call, book, type->number, static_cast<uint16_t>(*key->id))
+                : findResource(call, book, type->number, key->name);
+    if (!resource) return recordStatus(call, text), noValue;
+    return resourceValue(call, resource);
 }
 
 } // namespace
@@ -295,6 +312,11 @@ Value VALUENEWGRAPHIC(CallRecord &call, Value parent, uint16_t classId, std::str
 
 namespace {
 
+std::string bookText(Value object) {
+    CallRecord own;
+    return std::string(wordText(Word::book)) + " \"" + CDBQUERYFILEPATH(own, object) + '"';
+}
+
 // The text is put together from parts that depend on the options.
 class ObjectText {
 public:
@@ -320,10 +342,6 @@ public:
 private:
     bool has(uint16_t option) const { return options_ & option; }
 
-    std::string bookText(Value object) {
-        CallRecord own;
-        return std::string(wordText(Word::book)) + " \"" + CDBQUERYFILEPATH(own, object) + '"';
-    }
     std::string className(Value object) {
         CallRecord own;
         const std::string name = CDBGETCLASSNAMEVALUE(own, object);
@@ -359,9 +377,23 @@ private:
     std::string text_;
 };
 
+std::string resourceText(CallRecord &call, ResourceReference resource, uint16_t options) {
+    CallRecord own;
+    std::string text(resourceTypeName(resource.type));
+    const std::string name = options & textOption::name ? RESMGRGETNAME(own, resource) : std::string();
+    text += name.empty() ? " id " + std::to_string(resource.id) : " \"" + name + '"';
+    BookFile *const book = bookByNumber(resource.book);
+    const Reference home(book ? referenceTo(*book) : noValue);
+    if (home && (options & textOption::book || !CDBSAMEVALUEP(home, call.book, Sameness::book)))
+        text += " of " + bookText(home);
+    return text;
+}
+
 } // namespace
 
 Value OBJECTNAME(CallRecord &call, Value object, uint16_t options) {
+    if (const ResourceReference resource = resourceBehind(call, object))
+        return VALUENEWSTRING(call, resourceText(call, resource, options));
     const Value reference = engineReferenceOf(call, object);
     if (!reference.isEngineReference()) return CDBSETPLERR(call, missing::noObject), noValue;
     return VALUENEWSTRING(call, ObjectText(call, options).of(reference, call.book));
@@ -385,6 +417,7 @@ class CoreReferences : public EngineReferences {
     }
 
     Value toText(CallRecord &call, Value object) override {
+        if (object.type() == valueType::resourceRef) return OBJECTNAME(call, object, textOption::name);
         const bool isGraphic = engineReferenceOf(call, object).type() == valueType::graphicReference;
         return OBJECTNAME(call, object, isGraphic ? textOption::layer : textOption::book);
     }
@@ -394,7 +427,7 @@ class CoreReferences : public EngineReferences {
         case valueType::book: return heapValue(call, CDBVALUEBOOKFROMSTRING(call, characters));
         case valueType::layer: return heapValue(call, CDBVALUELAYERFROMSTRING(call, characters));
         case valueType::graphic: return heapValue(call, CDBVALUEGRAPHICFROMSTRING(call, characters));
-        default: return refuse(call, missing::notAResource, characters); // there are none yet
+        default: return readResource(call, characters);
         }
     }
 };

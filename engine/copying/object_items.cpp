@@ -4,6 +4,7 @@
 #include "data/parts.h"
 #include "engine/books/book_file.h"
 #include "engine/classes/object_parts.h"
+#include "engine/resources/resources.h"
 #include "engine/scripts/object_scripts.h"
 #include "platform/machine.h"
 
@@ -260,8 +261,36 @@ bool isFromBook(const BookFile &book, ReadBuffer &from) {
     return std::ranges::equal(from.bytes(length), std::as_bytes(std::span(book.path)));
 }
 
+// ---- Resources ----
+
+void writeResource(CallRecord &call, const void *object, uint16_t type, uint16_t stored, WriteBuffer &to) {
+    constexpr uint16_t withBook = 1;
+    const BookFile *const book = stored ? bookOfObject(object) : nullptr;
+    if (!book) return;
+    const ResourceReference resource{type, static_cast<uint16_t>(stored - 1), book->number};
+    to.putWord(withBook);
+    writeBookIdentity(*book, to);
+    to.putText(RESMGRGETNAME(call, resource));
+    to.putBlock(RESMGREXTRACT(call, resource));
+    call.status = 0; // one that is gone arrives as none
+}
+
+uint16_t readResource(CallRecord &call, const void *object, uint16_t type, uint16_t stored,
+                      ReadBuffer &from) {
+    BookFile *const book = stored ? bookOfObject(object) : nullptr;
+    if (!book) return 0;
+    const bool isHere = from.word() != withoutBook && isFromBook(*book, from);
+    const std::string_view name = from.text();
+    const auto data = from.block();
+    if (!from.isGood() || data.empty()) return 0;
+    const ResourceReference resource{type, static_cast<uint16_t>(stored - 1), book->number};
+    uint16_t used = isHere ? useResource(call, *book, resource) : uint16_t{0};
+    if (!used) used = useResource(call, *book, type, name, data);
+    return used;
+}
+
 void skipResource(ReadBuffer &from) {
-    if (from.word()) isFromBook(BookFile(), from);
+    if (from.word() != withoutBook) isFromBook(BookFile(), from);
     from.text();
     from.block();
 }

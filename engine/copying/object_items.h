@@ -22,7 +22,10 @@ bool isFromBook(const BookFile &book, ReadBuffer &from);
 // in its field, where no record can be; all others that lead anywhere are 0. False: the record is too short.
 bool leavePlace(uint16_t classId, std::span<std::byte> record);
 
-// There are no resources yet. Those of a stream from elsewhere stay where they are.
+// A resource that a field of the object names by its id + 1; nothing for 0.
+void writeResource(CallRecord &call, const void *object, uint16_t type, uint16_t stored, WriteBuffer &to);
+// Counts a use. Answers what the field is to keep: where the resource is still there, that is the old one.
+uint16_t readResource(CallRecord &call, const void *object, uint16_t type, uint16_t stored, ReadBuffer &from);
 void skipResource(ReadBuffer &from);
 
 } // namespace engine

@@ -6,8 +6,10 @@
 #include "engine/classes/near_text.h"
 #include "engine/copying/object_items.h"
 #include "engine/objects/object_points.h"
+#include "engine/resources/resource_types.h"
 
 #include <algorithm>
+#include <cstring>
 
 namespace engine {
 namespace {
@@ -29,14 +31,25 @@ data::VertexList *verticesOf(const ClassRow &row, PageObject &object) {
 constexpr uint8_t oldDragDrop = 1, presentDragDrop = 2; // versions
 constexpr size_t oldDragDropSize = offsetof(DragDrop, sharedScriptType);
 
-// The pictures that it names are resources.
-bool writeDragDrop(const PageObject &object, WriteBuffer &to) {
-    const std::byte *const settings = nearRecord(&object, object.dragDrop.offset, oldDragDropSize);
-    if (!settings) return false;
+// Calls visit(type, field) for each resource that the settings name.
+template<class Visit>
+void eachResource(DragDrop &settings, Visit visit) {
+    visit(settings.dragImageType, settings.dragImage);
+    visit(settings.noDropImageType, settings.noDropImage);
+    visit(resourceType::sharedScript, settings.sharedScript);
+}
+
+bool writeDragDrop(CallRecord &call, const PageObject &object, WriteBuffer &to) {
+    const std::byte *const stored = nearRecord(&object, object.dragDrop.offset, oldDragDropSize);
+    if (!stored) return false;
     DragDrop copy{};
+    const bool isOld = reinterpret_cast<const DragDrop *>(stored)->version == oldDragDrop;
+    std::memcpy(&copy, stored, isOld ? oldDragDropSize : sizeof copy);
     copy.version = presentDragDrop;
-    copy.flags = reinterpret_cast<const DragDrop *>(settings)->flags;
+    copy.sharedScriptBook = 0;
     to.putRecord(copy);
+    eachResource(copy,
+                 [&](uint16_t type, uint16_t resource) { writeResource(call, &object, type, resource, to); });
     return true;
 }
 
@@ -50,17 +63,16 @@ bool readDragDrop(CallRecord &call, PageObject &object, ReadBuffer &from) {
     if (stored.size() != (isOld ? oldDragDropSize : sizeof settings) ||
         (!isOld && settings.version != presentDragDrop))
         from.fail();
-    for (const uint16_t resource :
-         {uint16_t{settings.dragImage}, uint16_t{settings.noDropImage}, uint16_t{settings.sharedScript}})
-        if (resource) skipResource(from);
     if (!from.isGood()) return false;
     const Near<DragDrop> made(OBJNEWNEAR(call, &object, sizeof settings).offset);
     if (!made) return false;
-    DragDrop &record = *nearRecord(&object, made);
-    record.version = presentDragDrop;
-    record.flags = settings.flags;
     object.dragDrop = made;
-    return true;
+    settings.version = presentDragDrop;
+    eachResource(settings, [&](uint16_t type, data::Stored<uint16_t> &resource) {
+        resource = readResource(call, &object, type, resource, from);
+    });
+    *nearRecord(&object, made) = settings;
+    return from.isGood();
 }
 
 bool readVertices(CallRecord &call, PageObject &object, data::VertexList &vertices, ReadBuffer &from) {
@@ -98,7 +110,7 @@ bool SerialWriteObject(CallRecord &call, const void *record, WriteBuffer &to) {
     to.putBlock(image);
     to.putText(nearText(record, object.name));
     if (!writeScript(call, record, to) || !writeUserProperties(call, record, to)) return false;
-    if (object.dragDrop && !writeDragDrop(object, to)) return fail(call, status::damaged);
+    if (object.dragDrop && !writeDragDrop(call, object, to)) return fail(call, status::damaged);
     if (data::VertexList *const vertices = verticesOf(*row, object); vertices && vertices->count) {
         const auto points = PointStoreOf(object);
         if (points.empty()) return fail(call, status::damaged);

@@ -4,6 +4,7 @@
 #include "engine/books/viewers.h"
 #include "engine/classes/near_text.h"
 #include "engine/copying/object_items.h"
+#include "engine/resources/resource_types.h"
 
 #include <algorithm>
 
@@ -16,11 +17,15 @@ bool writeViewer(CallRecord &call, Viewer &viewer, WriteBuffer &to) {
     DispatchGet(call, &viewer, property::defaulttype); // brings an older record up to date
     Viewer image = viewer;
     leavePlace(Viewer::classId, std::as_writable_bytes(std::span(&image, 1)));
+    image.icon = viewer.icon;
+    image.menuBar = viewer.menuBar;
     to.putWord(Viewer::classId);
     to.putRecord(image);
     to.putText(nearText(&viewer, viewer.caption));
     to.putText(nearText(&viewer, viewer.defaultPage));
     if (!writeScript(call, &viewer, to) || !writeUserProperties(call, &viewer, to)) return false;
+    writeResource(call, &viewer, resourceType::icon, viewer.icon, to);
+    writeResource(call, &viewer, resourceType::menuBar, viewer.menuBar, to);
     DispatchSend(call, &viewer, objectMessage::writeStream, &to);
     return !call.status;
 }
@@ -39,8 +44,8 @@ bool readViewer(CallRecord &call, Viewer &viewer, ReadBuffer &from) {
         !setNearText(call, &viewer, viewer.defaultPage, from.text()) || !readScript(call, &viewer, from) ||
         !readUserProperties(call, &viewer, from))
         return false;
-    for (const uint16_t resource : {icon, menuBar})
-        if (resource) skipResource(from);
+    viewer.icon = readResource(call, &viewer, resourceType::icon, icon, from);
+    viewer.menuBar = readResource(call, &viewer, resourceType::menuBar, menuBar, from);
     if (sharesScript && from.record<data::SharedScript>().resource) skipResource(from);
     DispatchSend(call, &viewer, objectMessage::readStream, &from);
     return !call.status && from.isGood();

@@ -6,6 +6,7 @@
 #include "engine/display/record_styles.h"
 #include "engine/engine_start.h"
 #include "engine/objects/object_geometry.h"
+#include "engine/objects/object_points.h"
 #include "engine/status.h"
 #include "platform/bitmaps.h"
 #include "platform/drawing.h"
@@ -93,8 +94,16 @@ void DrawArrowHead(PaintRecord &paint, LineEnd end, platform::Point from, platfo
         platform::Polygon(paint.hdc(), outline.corners());
 }
 
-void drawLineEnds(PaintRecord &paint, const LineEnds &ends, std::span<const platform::Point> path) {
-    forEachLineEnd(ends, path, [&](LineEnd end, platform::Point from, platform::Point tip) {
+void drawLineEnds(PaintRecord &paint, data::PageObject &line, std::span<const platform::Point> path) {
+    const LineEnds *const ends = lineEndsOf(line);
+    if (!ends || !ends->present) return;
+    const SavedDCState saved(paint.dcState);
+    if (!saved) return;
+    // A head without gaps, also where the line has some.
+    const uint8_t style = RecordStyles(&line).get().penIndex;
+    if (style == lineStyle::dotted || style == lineStyle::dashed)
+        paint.dcState.SelectTablePen(lineStyle::hairline, colorsOf(line).frame);
+    forEachLineEnd(*ends, path, [&](LineEnd end, platform::Point from, platform::Point tip) {
         DrawArrowHead(paint, end, from, tip);
     });
 }

@@ -53,7 +53,7 @@ bool hasModernLook(const data::PageObject &object);
 
 // A line end, and those of a whole line. Points are pixels.
 void DrawArrowHead(PaintRecord &paint, LineEnd end, platform::Point from, platform::Point tip);
-void drawLineEnds(PaintRecord &paint, const LineEnds &ends, std::span<const platform::Point> path);
+void drawLineEnds(PaintRecord &paint, data::PageObject &line, std::span<const platform::Point> path);
 
 // A box with a shadow at its right and lower side. Answers the box without it.
 platform::Rect DrawShadowedFrame(DCState &state, const platform::Rect &rect, bool systemShadow);

@@ -191,5 +191,18 @@ TEST_F(Scenes, LookTheSameFromASavedBookAndMagnified) {
         }
 }
 
+// Of the dashes, and of the gaps between them.
+TEST_F(Scenes, BrokenCurvesReachTheirEnd) {
+    for (const int style : {lineStyle::dotted, lineStyle::dashed})
+        for (int length = 3; length < 60; length += 7) {
+            const int y = length + style; // in pixels
+            PageObject &curve = add(objectClass::Curve, {{0, 15 * y}, {15 * length, 15 * y}});
+            decorate(curve, style, 0, false);
+            const std::vector<uint32_t> pixels = look("broken-curves", 1, 2);
+            for (int x = 0; x < length; ++x)
+                EXPECT_NE(pixelAt(pixels, {x, y}, 1), 0xFFFFFFu) << style << ' ' << length << ' ' << x;
+        }
+}
+
 } // namespace
 } // namespace engine

@@ -187,6 +187,16 @@ TEST_P(Views, ShowTrickyChangesAsIfAllWerePainted) {
     EXPECT_FALSE(wrongPixel());
     set(curve, property::linestyle, 9);
     EXPECT_FALSE(wrongPixel()) << "a thick curve that begins beside the page";
+
+    PageObject &arc = add(objectClass::Arc, PageRect{});
+    const PagePoint drawn[] = {{1500, 1500}, {1530, 1470}, {1800, 1500}};
+    send(arc, objectMessage::initialise, nullptr, drawn);
+    const LineEnd tail{lineEnd::filledTail, 50}, head{lineEnd::solidHead, 30};
+    set(arc, property::lineEnds, &tail, &head);
+    set(arc, property::size, 525, 75);
+    EXPECT_FALSE(wrongPixel());
+    set(arc, property::visible, false);
+    EXPECT_FALSE(wrongPixel()) << "an arc that is smaller than its ends";
 }
 
 INSTANTIATE_TEST_SUITE_P(WithBitmaps, Views, testing::Values(1, 2, 3, sharedBitmaps));

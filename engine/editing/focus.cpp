@@ -53,6 +53,7 @@ bool takesFocus(void *object, bool isAuthor) {
     const ClassRow *const row = ClassRowOf(own, object);
     const auto has = [&](uint16_t property) { return DispatchGet(own, object, property) != 0; };
     if (!row || !row->is(classMark::focusable) || !has(property::visible)) return false;
+    if (!isAuthor && !has(property::readerVisible)) return false;
     if (isText(row->id) || row->id == objectClass::Button) return isAuthor || has(property::enabled);
     return has(property::takesFocus);
 }

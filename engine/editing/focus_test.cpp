@@ -1,7 +1,7 @@
-#include "engine/clients/target.h"
 #include "engine/editing/focus.h"
 
 #include "data/commands.h"
+#include "engine/clients/target.h"
 #include "engine/editing/selection.h"
 #include "engine/editing/undo.h"
 #include "engine/objects/new_objects.h"
@@ -88,6 +88,11 @@ TEST_F(FocusTest, IsLostByWhateverIsHiddenDisabledOrRemoved) {
     set(object(0), property::enabled, false);
     EXPECT_EQ(focus(), -1);
     EXPECT_EQ(call.status, 108);
+    EXPECT_EQ(move(focusKind::first), 2);
+    set(object(2), property::readerVisible, false);
+    EXPECT_EQ(focus(), -1);
+    EXPECT_EQ(move(focusKind::first), 3);
+    set(object(2), property::readerVisible, true);
     EXPECT_EQ(move(focusKind::first), 2);
     set(object(2), property::visible, false);
     EXPECT_EQ(focus(), -1);

@@ -58,6 +58,17 @@ ArcFigure arcInPixels(data::PageObject &arc) {
     return {start, finish, centre, corner.x - centre.x, corner.y - centre.y};
 }
 
+platform::Rect ellipseInPixels(data::PageObject &arc) {
+    const PageRect box = storedArc(*arcPathOf(arc)).box();
+    std::array<PagePoint, 2> corners{{{box.left, box.top}, {box.right, box.bottom}}};
+    mapToPage(arc, corners);
+    PageToDevicePoints(corners);
+    // One that is smaller than its line ends lies mirrored in its bounds.
+    platform::Rect ellipse{corners[0].x, corners[0].y, corners[1].x, corners[1].y};
+    utilities::ORIENTRECT(ellipse);
+    return {ellipse.left, ellipse.top, ellipse.right + 1, ellipse.bottom + 1};
+}
+
 void storeArc(data::ArcPath &path, const ArcFigure &figure) {
     path.start = stored(figure.start);
     path.finish = stored(figure.finish);

@@ -31,6 +31,7 @@ data::ArcPath *arcPathOf(data::PageObject &object); // null for all other classe
 ArcFigure storedArc(const data::ArcPath &path);
 ArcFigure arcOnPage(data::PageObject &arc);
 ArcFigure arcInPixels(data::PageObject &arc); // as it is drawn; the radii reach to the right and down
+platform::Rect ellipseInPixels(data::PageObject &arc); // of which it is a part
 void storeArc(data::ArcPath &path, const ArcFigure &figure);
 
 // How the mouse went when the arc was drawn.

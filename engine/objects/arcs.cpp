@@ -42,11 +42,11 @@ void draw(data::PageObject &arc, PaintRecord *paint) {
         platform::LineTo(hdc, start.x, start.y);
         return;
     }
-    PageRect ellipse = onPage(arc.bounds);
-    InsetByLineEndMargins(ellipse, arc);
-    const platform::Rect box = BoundsToPixels(ellipse);
-    (isPie ? platform::Pie : platform::Arc)(hdc, box.left, box.top, box.right, box.bottom, start, finish);
-    if (const LineEnds *ends = lineEndsOf(arc)) drawLineEnds(*paint, *ends, figure.path());
+    const platform::Rect box = ellipseInPixels(arc);
+    const bool isMirrored = (radiusX < 0) != (radiusY < 0); // then it runs the other way round
+    (isPie ? platform::Pie : platform::Arc)(hdc, box.left, box.top, box.right, box.bottom,
+                                            isMirrored ? finish : start, isMirrored ? start : finish);
+    drawLineEnds(*paint, arc, figure.path());
 }
 
 // ---- Making one ----

@@ -1,7 +1,9 @@
+#include "engine/books/book_file.h"
 #include "engine/classes/object_flags.h"
 #include "engine/engine_start.h"
 #include "engine/objects/buttons.h"
 #include "engine/objects/object_geometry.h"
+#include "engine/resources/images.h"
 #include "platform/colours.h"
 #include "platform/drawing.h"
 #include "platform/fonts.h"
@@ -31,9 +33,12 @@ public:
           inner_(PartToPixels(layout_.inner)), mark_(PartToPixels(layout_.mark)), own_(colorsOf(button)) {}
 
     void draw() {
+        const bool isOnGraphic = layout_.graphic && layout_.position() == captionPosition::center;
         drawFace();
-        drawCaption();
+        if (!isOnGraphic) drawCaption();
         if (layout_.is(buttonFlag::inverted)) drawInverted();
+        drawGraphic();
+        if (isOnGraphic) drawCaption();
     }
 
 private:
@@ -81,6 +86,7 @@ private:
     void drawTick();
     void drawCaption();
     void drawInverted();
+    void drawGraphic();
 
     const ButtonLayout layout_;
     DCState &state_;
@@ -143,7 +149,7 @@ void ButtonPainter::drawFlatPushButton(const Rect &face) {
 // ---- Boxes and circles to be checked ----
 
 void ButtonPainter::drawMark() {
-    if (mark_.width() >= object_.width() || mark_.height() >= object_.height()) return;
+    if (layout_.graphic || mark_.width() >= object_.width() || mark_.height() >= object_.height()) return;
     const bool isCircle = isRadioStyle(layout_.style());
     const bool is3D =
         layout_.style() == buttonStyle::checkBox3D || layout_.style() == buttonStyle::radioButton3D;
@@ -251,11 +257,14 @@ void ButtonPainter::drawCaption() {
 
     state_.SelectFontObject(layout_.font.font);
     state_.SetBkModeCached(platform::TRANSPARENT);
+    // Of letters that are too high the middle shows.
+    const bool isTooHigh = layout_.text.height() < layout_.font.ascent + layout_.font.descent;
+    const unsigned format = platform::DT_SINGLELINE | (isTooHigh ? platform::DT_VCENTER : 0) |
+                            (style == buttonStyle::label ? platform::DT_CENTER : platform::DT_LEFT);
     const auto write = [&](ColorRef ink, Rect where) {
         state_.SetTextColorCached(ink);
         platform::DrawText(hdc(), layout_.caption.substr(0, static_cast<size_t>(layout_.shown)), where,
-                           platform::DT_SINGLELINE |
-                               (style == buttonStyle::label ? platform::DT_CENTER : platform::DT_LEFT));
+                           format);
     };
     if (isEngraved) {
         write(highlight(), shine);
@@ -271,6 +280,7 @@ void ButtonPainter::drawCaption() {
 
 // Styles whose face cannot show it are inverted.
 void ButtonPainter::drawInverted() {
+    const data::ButtonGraphics *const graphics = nearRecord(&layout_.button, layout_.button.graphics);
     usePen(color(platform::COLOR_WINDOWTEXT, black));
     const auto invert = [&] {
         state_.SetROP2Cached(platform::R2_NOTXORPEN);
@@ -278,6 +288,7 @@ void ButtonPainter::drawInverted() {
     };
     switch (layout_.style()) {
     case buttonStyle::none:
+        if (graphics && graphics->invert.resource) return;
         invert();
         state_.SelectPen(platform::GetStockObject(platform::NULL_PEN));
         return box({object_.left, object_.top, object_.right + 1, object_.bottom + 1});
@@ -289,10 +300,17 @@ void ButtonPainter::drawInverted() {
                        std::min(object_.width() / 3, object_.height() / 3));
     case buttonStyle::checkBox:
     case buttonStyle::radioButton:
-        if (layout_.position() == captionPosition::center) return;
+        if (layout_.graphic || layout_.position() == captionPosition::center) return;
         state_.SelectBrush(platform::GetStockObject(platform::NULL_BRUSH));
         return layout_.style() == buttonStyle::checkBox ? box(shrunk(mark_, 1)) : circle(shrunk(mark_, 1));
     }
+}
+
+void ButtonPainter::drawGraphic() {
+    const BookFile *const book = layout_.graphic ? bookOfObject(&layout_.button) : nullptr;
+    if (book)
+        drawImage(hdc(), *book, layout_.graphic->type, static_cast<uint16_t>(layout_.graphic->resource - 1),
+                  mark_, layout_.stretches);
 }
 
 } // namespace

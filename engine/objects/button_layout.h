@@ -31,6 +31,9 @@ constexpr bool isCheckStyle(uint8_t style) {
     return style == buttonStyle::checkBox || style == buttonStyle::checkBox3D || isRadioStyle(style);
 }
 
+// The slot that a button shows in its present state, or null.
+const data::GraphicSlot *shownGraphic(const data::Button &button);
+
 struct ButtonLayout {
     explicit ButtonLayout(const data::Button &button);
 
@@ -39,12 +42,15 @@ struct ButtonLayout {
     std::string_view caption;
     bool isModern = false; // the three-dimensional look of the book, not the flat one
 
-    PageRect object;  // with the last pixel at its right and lower side
-    PageRect inner;   // inside of the border
-    PageRect text;    // where the caption is drawn
-    PageRect mark;    // box or circle; empty without one
-    int shown = 0;    // characters of the caption that fit, with the marks of mnemonics
-    int overflow = 0; // that don't
+    PageRect object; // with the last pixel at its right and lower side
+    PageRect inner;  // inside of the border
+    PageRect text;   // where the caption is drawn
+    PageRect mark;   // graphic, box or circle; empty without one
+    // Which of its graphics it shows now; null: none.
+    const data::GraphicSlot *graphic = nullptr;
+    bool stretches = false; // the graphic fills the room that it has
+    int shown = 0;          // characters of the caption that fit, with the marks of mnemonics
+    int overflow = 0;       // that don't
 
     bool is(uint8_t flag) const { return button.buttonFlags & flag; }
     uint8_t style() const { return button.borderStyle; }
@@ -53,6 +59,8 @@ struct ButtonLayout {
     PageRect focus() const;
 
 private:
+    void chooseGraphic();
+    void stretchGraphic(const PageRect &room, int gap);
     void takeBorder();
     void fitCaption();
     void placeInside();

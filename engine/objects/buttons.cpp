@@ -2,7 +2,6 @@
 
 #include "engine/books/book_file.h"
 #include "engine/classes/near_text.h"
-#include "engine/classes/resource_fields.h"
 #include "engine/clients/clients.h"
 #include "engine/copying/object_items.h"
 #include "engine/display/record_styles.h"
@@ -11,6 +10,8 @@
 #include "engine/objects/drawing_style.h"
 #include "engine/objects/font_properties.h"
 #include "engine/objects/page_object.h"
+#include "engine/resources/images.h"
+#include "engine/resources/resource_fields.h"
 #include "engine/text/formats.h"
 #include "engine/text/text_stream.h"
 #include "platform/machine.h"
@@ -53,9 +54,18 @@ uint16_t borderstyle(const Button &button) {
     const auto *const found = std::ranges::find(borders, button.borderStyle, &BorderKeyword::style);
     return found == std::end(borders) ? uint16_t{0} : found->keyword;
 }
+// Of a button that has got no other: push buttons look like those of the system, the others like paper.
+ColorRef groundOf(uint8_t style) {
+    return style == buttonStyle::pushButton ? platform::GetSysColor(platform::COLOR_BTNFACE)
+                                            : ColorRef{0xFFFFFF};
+}
+
 uint8_t setBorderstyle(ButtonRequest button, uint16_t keyword) {
     const auto *const found = std::ranges::find(borders, keyword, &BorderKeyword::keyword);
     if (found == std::end(borders)) return button.fail(status::valueNotAllowed);
+    // The colour that came with one style doesn't suit the other.
+    if (colorOf(button->fillColor) == groundOf(button->borderStyle))
+        button->fillColor = storedColor(groundOf(found->style));
     button->borderStyle = found->style;
     setFlag(button->buttonFlags, buttonFlag::checked, false);
     return 0;
@@ -186,15 +196,29 @@ bool setCheckedAlone(Button &button, uint16_t value) {
     return true;
 }
 
-// ---- Graphics: their places stand in the record, but there are no resources yet ----
+// ---- Graphics ----
 
+constexpr data::GraphicSlot ButtonGraphics::*graphicSlots[] = {
+    &ButtonGraphics::normal, &ButtonGraphics::invert, &ButtonGraphics::disabled, &ButtonGraphics::checked};
+
+platform::Size pageSize(platform::Size pixels) {
+    return {pixelsAcross(pixels.width), pixelsDown(pixels.height)};
+}
+
+// Older ones keep sizes in pixels.
 ButtonGraphics *makeGraphics(ButtonRequest button) {
     constexpr uint16_t version = 514;
-    if (!button->graphics) {
+    if (!button->graphics)
         button->graphics.offset = OBJNEWNEAR(button.call, button.record, sizeof(ButtonGraphics)).offset;
-        if (ButtonGraphics *const made = nearRecord(button.record, button->graphics)) made->version = version;
+    ButtonGraphics *const graphics = nearRecord(button.record, button->graphics);
+    if (!graphics || graphics->version == version) return graphics;
+    graphics->version = version;
+    for (const auto slot : graphicSlots) {
+        const platform::Size size = pageSize({(graphics->*slot).width, (graphics->*slot).height});
+        (graphics->*slot).width = stored(size.width);
+        (graphics->*slot).height = stored(size.height);
     }
-    return nearRecord(button.record, button->graphics);
+    return graphics;
 }
 bool stretchgraphic(ButtonRequest button) {
     const ButtonGraphics *const graphics = nearRecord(button.record, button->graphics);
@@ -203,15 +227,40 @@ bool stretchgraphic(ButtonRequest button) {
 bool setStretchgraphic(ButtonRequest button, bool on) {
     if (stretchgraphic(button) == on) return false;
     ButtonGraphics *const graphics = makeGraphics(button);
-    if (graphics) setFlag(graphics->flags, 1, on);
-    return graphics;
+    if (!graphics) return false;
+    setFlag(graphics->flags, 1, on);
+    repaint(*button);
+    return true;
 }
-Value graphic(const Button &) {
-    return ResourceRefValue(0);
+
+template<auto slot>
+Value graphic(ButtonRequest button) {
+    const ButtonGraphics *const graphics = nearRecord(button.record, button->graphics);
+    return graphics ? ResourceRefValue(button, (graphics->*slot).type, (graphics->*slot).resource)
+                    : nullValue;
 }
+template<auto slot>
 bool setGraphic(ButtonRequest button, Value resource) {
-    data::Stored<uint16_t> none{};
-    return ResolveResourceReference(button, none, resource);
+    if ((!resource || resource.isNull()) && !button->graphics) return false;
+    ButtonGraphics *const graphics = makeGraphics(button);
+    if (!graphics) return false;
+    data::GraphicSlot &place = graphics->*slot;
+    if (!resolveGraphic(button, place.type, place.resource, resource)) return false;
+    const BookFile &book = *bookOfObject(button.record);
+    const platform::Size size =
+        place.resource ? pageSize(imageSize(book, place.type, static_cast<uint16_t>(place.resource - 1)))
+                       : platform::Size{};
+    place.width = stored(size.width);
+    place.height = stored(size.height);
+    repaint(*button);
+    return true;
+}
+
+bool usesResource(ButtonRequest button, uint16_t type, uint16_t stored) {
+    const ButtonGraphics *const graphics = nearRecord(button.record, button->graphics);
+    return graphics && std::ranges::any_of(graphicSlots, [&](auto slot) {
+               return (graphics->*slot).type == type && (graphics->*slot).resource == stored;
+           });
 }
 
 void setEnabled(Button &button, bool on) {
@@ -222,13 +271,12 @@ void setEnabled(Button &button, bool on) {
 // ---- Messages ----
 
 int64_t initialise(ButtonRequest button, const DrawingStyle *tool, const PageRect *drawn) {
-    constexpr uint32_t colorBits = 0xFFFFFF;
     if (drawn) placeObject(*button, *drawn);
     if (tool && tool->text.hasFont()) setFont(button, FontChange::all, tool->text.font);
     button->borderStyle = buttonStyle::pushButton;
     button->buttonFlags = buttonFlag::enabled | buttonFlag::highlight;
-    if (colorOf(button->fillColor) == colorBits)
-        button->fillColor = storedColor(platform::GetSysColor(platform::COLOR_BTNFACE));
+    if (colorOf(button->fillColor) == groundOf(buttonStyle::none))
+        button->fillColor = storedColor(groundOf(buttonStyle::pushButton));
     if (colorOf(button->strokeColor) == 0)
         button->strokeColor = storedColor(platform::GetSysColor(platform::COLOR_BTNTEXT));
     if (tool) setNearText(button.call, button.record, button->caption, tool->caption);
@@ -236,21 +284,23 @@ int64_t initialise(ButtonRequest button, const DrawingStyle *tool, const PageRec
 }
 
 void destroy(ButtonRequest button) {
+    if (ButtonGraphics *const graphics = nearRecord(button.record, button->graphics))
+        for (const auto slot : graphicSlots)
+            releaseField(button.record, (graphics->*slot).type, (graphics->*slot).resource);
     if (BookFile *const book = bookOfObject(button.record)) FormatRelease(*book->record, button->format);
     button.passOn();
 }
 
-// The graphics themselves are resources.
 int64_t writeStream(ButtonRequest button, WriteBuffer *to) {
     to->putText(caption(*button));
     writeFont(button.record, button->format, *to);
     if (button->graphics) {
         const ButtonGraphics *const graphics = button.part(button->graphics);
         if (!graphics) return 0;
-        ButtonGraphics copy{};
-        copy.version = graphics->version;
-        copy.flags = graphics->flags;
-        to->putRecord(copy);
+        to->putRecord(*graphics);
+        for (const auto slot : graphicSlots)
+            writeResource(button.call, button.record, (graphics->*slot).type, (graphics->*slot).resource,
+                          *to);
     }
     return button.passOn();
 }
@@ -258,11 +308,14 @@ int64_t readStream(ButtonRequest button, ReadBuffer *from) {
     setNearText(button.call, button.record, button->caption, from->text());
     button->format = readFont(button.call, button.record, 0, *from);
     if (std::exchange(button->graphics, {})) {
-        const auto graphics = from->record<ButtonGraphics>();
-        for (const data::GraphicSlot &slot :
-             {graphics.normal, graphics.invert, graphics.disabled, graphics.checked})
-            if (slot.resource) skipResource(*from);
-        setStretchgraphic(button, graphics.flags & 1);
+        const auto sent = from->record<ButtonGraphics>();
+        ButtonGraphics *const graphics = makeGraphics(button);
+        if (graphics) *graphics = sent;
+        for (const auto slot : graphicSlots) {
+            const data::GraphicSlot &old = sent.*slot;
+            const uint16_t resource = readResource(button.call, button.record, old.type, old.resource, *from);
+            if (graphics) (graphics->*slot).resource = resource;
+        }
     }
     return button.passOn();
 }
@@ -309,7 +362,7 @@ void focus(ButtonRequest button, MessageValue how, MessageValue mode) {
 constexpr MessageAnswer messages[] = {
     answer<objectMessage::destroy, destroy>,       answer<objectMessage::initialise, initialise>,
     answer<objectMessage::focus, focus>,           answer<objectMessage::draw, drawButton>,
-    answer<objectMessage::mnemonic, mnemonic>,     answer<objectMessage::usesResource, always0>,
+    answer<objectMessage::mnemonic, mnemonic>,     answer<objectMessage::usesResource, usesResource>,
     answer<objectMessage::colors, always0>,        answer<objectMessage::writeStream, writeStream>,
     answer<objectMessage::readStream, readStream>,
 };
@@ -334,10 +387,10 @@ constexpr PropertyAccess properties[] = {
     has<property::toggleChecked, is<buttonFlag::checked>, toggle>,
     has<property::setChecked, is<buttonFlag::checked>, setCheckedAlone>,
     has<property::stretchgraphic, stretchgraphic, setStretchgraphic>,
-    has<property::normalgraphic, graphic, setGraphic>,
-    has<property::invertgraphic, graphic, setGraphic>,
-    has<property::disabledgraphic, graphic, setGraphic>,
-    has<property::checkedgraphic, graphic, setGraphic>,
+    has<property::normalgraphic, graphic<&ButtonGraphics::normal>, setGraphic<&ButtonGraphics::normal>>,
+    has<property::invertgraphic, graphic<&ButtonGraphics::invert>, setGraphic<&ButtonGraphics::invert>>,
+    has<property::disabledgraphic, graphic<&ButtonGraphics::disabled>, setGraphic<&ButtonGraphics::disabled>>,
+    has<property::checkedgraphic, graphic<&ButtonGraphics::checked>, setGraphic<&ButtonGraphics::checked>>,
 };
 
 } // namespace

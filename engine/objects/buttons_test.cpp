@@ -73,6 +73,20 @@ TEST_F(Buttons, ShowWhatFitsOfTheirCaption) {
     }
 }
 
+TEST_F(Buttons, HaveTheGroundOfTheirStyle) {
+    constexpr int white = 0xFFFFFF, red = 0xFF;
+    auto &made = button({0, 0, 900, 300}, "Sound");
+    const int64_t face = get(made, property::fillColor);
+    EXPECT_NE(face, white);
+    set(made, property::borderstyle, border::checkBox);
+    EXPECT_EQ(get(made, property::fillColor), white);
+    set(made, property::borderstyle, border::pushButton);
+    EXPECT_EQ(get(made, property::fillColor), face);
+    set(made, property::fillColor, red);
+    set(made, property::borderstyle, border::checkBox);
+    EXPECT_EQ(get(made, property::fillColor), red) << "unless it has got another one";
+}
+
 TEST_F(Buttons, AreCheckedByTheirStyle) {
     auto &made = button({0, 0, 900, 300}, "Sound");
     set(made, property::checked, true); // is kept, but cannot be seen

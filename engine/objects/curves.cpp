@@ -1,6 +1,7 @@
 // Curve: a smooth line through every other of its points; the points between them pull it.
 #include "engine/display/painting.h"
 #include "engine/display/record_styles.h"
+#include "engine/engine_start.h"
 #include "engine/objects/curve_lines.h"
 #include "engine/objects/object_points.h"
 #include "engine/objects/page_object.h"
@@ -19,9 +20,11 @@ void drawBroken(PaintRecord &paint, const Style &style, std::span<const platform
         int length;
     };
     const bool dashed = style.penIndex == lineStyle::dashed;
-    const Run runs[] = {
-        {LockPen(lineStyle::hairline, printedColor(style.stroke)), utilities::FMPXTTOCXT(dashed ? 320 : 50)},
-        {LockPen(lineStyle::hairline, printedColor(style.fill)), utilities::FMPXTTOCXT(dashed ? 110 : 50)}};
+    const auto penOf = [](ColorRef color) { return LockPen(lineStyle::hairline, printedColor(color)); };
+    // In black and white all pens of a colour are black.
+    const platform::Pen gap = displayMetrics().colorBits == 1 ? displayMetrics().whitePen : penOf(style.fill);
+    const Run runs[] = {{penOf(style.stroke), utilities::FMPXTTOCXT(dashed ? 320 : 50)},
+                        {gap, utilities::FMPXTTOCXT(dashed ? 110 : 50)}};
     if (const SavedDCState saved(paint.dcState); saved) {
         const platform::DeviceContext hdc = paint.hdc();
         int run = 0, pixels = 0;
@@ -41,6 +44,7 @@ void drawBroken(PaintRecord &paint, const Style &style, std::span<const platform
                 paint.dcState.SelectPen(runs[run].pen);
             });
         }
+        platform::LineTo(hdc, line.back().x, line.back().y); // what has not become a whole dash
     }
     for (const Run &one : runs) UnlockPen(one.pen);
 }
@@ -56,7 +60,7 @@ void draw(data::PageObject &curve, PaintRecord *paint) {
         drawBroken(*paint, style, paint->line);
     else
         platform::Polyline(paint->hdc(), paint->line);
-    drawLineEnds(*paint, *lineEndsOf(curve), paint->points);
+    drawLineEnds(*paint, curve, paint->points);
 }
 
 constexpr MessageAnswer messages[] = {answer<objectMessage::draw, draw>};

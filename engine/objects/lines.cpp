@@ -16,7 +16,7 @@ void draw(data::PageObject &object, PaintRecord *paint) {
     VerticesToPage(object, paint->points);
     PageToDevicePoints(paint->points);
     platform::Polyline(paint->hdc(), paint->points);
-    drawLineEnds(*paint, *lineEndsOf(object), paint->points);
+    drawLineEnds(*paint, object, paint->points);
 }
 
 // ---- Line ----

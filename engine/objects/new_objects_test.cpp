@@ -92,6 +92,14 @@ TEST_F(NewObjectTest, NothingStaysOfWhatIsNotWanted) {
     EXPECT_EQ(count(), 0U);
     CDBSENDCREATE(call, client, objectMessage::dragStep, pack(1, 1));
     EXPECT_EQ(call.status, 19) << "nothing is being drawn";
+
+    // Nobody could see, select or clear an object of a class that isn't written yet.
+    const std::vector<PagePoint> corners{{0, 0}, {900, 900}};
+    for (const auto &facts : data::classes) {
+        if (builtInProcedures(facts.id) || !(facts.marks & classMark::creatable)) continue;
+        EXPECT_FALSE(CDBNEWOBJECT(call, client, facts.id, corners, style)) << facts.name;
+        EXPECT_EQ(count(), 0U);
+    }
 }
 
 TEST_F(NewObjectTest, CanBeUndone) {

@@ -133,8 +133,7 @@ private:
 
 bool PutInFront(CallRecord &call, std::byte *layer, PageObject &object) {
     constexpr uint16_t front = UINT16_MAX;
-    object.id = static_cast<uint32_t>(DispatchSend(call, layer, objectMessage::nextId));
-    if (!call.status) DispatchSend(call, layer, objectMessage::insertObject, front, placeOf(object));
+    DispatchSend(call, layer, objectMessage::insertObject, front, placeOf(object));
     return !call.status;
 }
 

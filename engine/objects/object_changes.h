@@ -15,7 +15,7 @@ namespace engine {
 
 // ---- Coming ----
 
-// Gives a new object its id, and its place in front of the others. False, with a status: there is no room.
+// Gives a new object its place in front of the others. False, with a status: there is no room.
 bool PutInFront(CallRecord &call, std::byte *layer, data::PageObject &object);
 // Objects that have their ids already, the first of them at the back. Answers these. Empty, with a status:
 // all have gone again.

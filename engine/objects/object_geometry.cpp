@@ -28,10 +28,9 @@ void addLineEnds(platform::Rect &box, data::PageObject &object, const LineEnds &
     };
     std::vector<platform::Point> path;
     if (arcPathOf(object)) {
-        const ArcFigure arc = arcInPixels(object);
-        const auto along = arc.path();
+        const auto along = arcInPixels(object).path();
         path.assign(along.begin(), along.end());
-        add(arc.box());
+        add(ellipseInPixels(object));
     } else {
         VerticesToPage(object, path);
         PageToDevicePoints(path);

@@ -20,8 +20,6 @@
 namespace engine {
 namespace {
 
-constexpr size_t step = 5; // slots by which the array grows and shrinks
-
 ObjectTable *tableOf(CallRecord &call, const data::Page &layer) {
     ObjectTable *const table = nearRecord(&layer, layer.objects);
     if (table && table->count <= table->capacity &&
@@ -35,10 +33,8 @@ std::span<ObjectPlace> slotsOf(CallRecord &call, const data::Page &layer, const 
     return itemsOf<ObjectPlace>(call, &layer, table.objects, table.capacity);
 }
 
-bool setCapacity(CallRecord &call, const data::Page &layer, ObjectTable &table, size_t capacity) {
-    if (!resizeArray<ObjectPlace>(call, &layer, table.objects, capacity)) return false;
-    table.capacity = static_cast<uint16_t>(capacity);
-    return true;
+bool makeRoom(CallRecord &call, const data::Page &layer, ObjectTable &table, size_t count) {
+    return makeRoom<ObjectPlace>(call, &layer, table.objects, table.capacity, count);
 }
 
 // An object of a layer; null, with status 116, when the place names none.
@@ -153,7 +149,7 @@ int insertObject(LayerRequest layer, uint16_t index, ObjectPlace place) {
     ObjectTable *const table = object ? tableOf(call, *layer) : nullptr;
     if (!table || !IdTableAdd(call, layer.record, layer->ids, object->id, place)) return 0;
     const size_t count = table->count;
-    if (count == table->capacity && !setCapacity(call, *layer, *table, count + step)) {
+    if (!makeRoom(call, *layer, *table, count + 1)) {
         CallRecord ignored;
         IdTableRemove(ignored, layer.record, layer->ids, object->id);
         return 0;
@@ -199,9 +195,7 @@ int removeObject(LayerRequest layer, ObjectPlace place) {
     if (const size_t at = placeIn(objects, place); at < objects.size()) {
         eraseItem(objects, at);
         --table->count;
-        CallRecord ignored; // a list that stays too large does no harm
-        if (table->capacity > table->count + step)
-            setCapacity(ignored, *layer, *table, table->capacity - step);
+        giveRoomBack<ObjectPlace>(layer.record, table->objects, table->capacity, table->count);
     }
     IdTableRemove(call, layer.record, layer->ids, id);
     countRecordField(*layer, *object, -1);
@@ -214,10 +208,7 @@ int removeObject(LayerRequest layer, ObjectPlace place) {
 
 int reserve(LayerRequest layer, uint16_t more) {
     ObjectTable *const table = tableOf(layer.call, *layer);
-    if (!table) return 0;
-    const size_t wanted = table->count + size_t{more};
-    if (wanted > UINT16_MAX) return layer.fail(status::recordTooLarge);
-    if (wanted <= table->capacity || setCapacity(layer.call, *layer, *table, wanted))
+    if (table && makeRoom(layer.call, *layer, *table, table->count + size_t{more}))
         IdTableReserve(layer.call, layer.record, layer->ids, more);
     return 0;
 }
@@ -301,7 +292,7 @@ ObjectOrder orderSnapshot(LayerRequest layer) {
 int restoreOrder(LayerRequest layer, const ObjectOrder *order) {
     ObjectTable *const table = order ? tableOf(layer.call, *layer) : nullptr;
     if (!table) return 0;
-    if (order->size() > table->capacity && !setCapacity(layer.call, *layer, *table, order->size())) return 0;
+    if (!makeRoom(layer.call, *layer, *table, order->size())) return 0;
     std::ranges::copy(*order, slotsOf(layer.call, *layer, *table).begin());
     table->count = static_cast<uint16_t>(order->size());
     OBJTOUCH(layer.record);

@@ -34,6 +34,21 @@ protected:
     }
 };
 
+// A page has 64 KB, a rectangle takes 44 bytes and 8 more in the two lists.
+TEST_F(ObjectLists, LeaveTheRoomOfAPageToItsObjects) {
+    int count = 0;
+    for (; count < 2000; ++count) {
+        const Near<void> place = OBJNEWNEAR(call, layer(), sizeof(data::Rectangle), objectClass::Rectangle);
+        if (!place) break;
+        nearRecord(layer(), ObjectPlace(place.offset))->id =
+            static_cast<uint32_t>(send(objectMessage::nextId));
+        send(objectMessage::insertObject, UINT16_MAX, uint16_t{place.offset});
+        if (call.status) break;
+    }
+    EXPECT_EQ(call.status, status::recordTooLarge);
+    EXPECT_GT(count, 1100);
+}
+
 TEST_F(ObjectLists, KeepTheirOrder) {
     std::vector<uint16_t> objects;
     for (int i = 0; i < 5; ++i) objects.push_back(add().offset);

@@ -1,8 +1,10 @@
 #include "engine/classes/user_properties.h"
+#include "engine/copying/copies.h"
 #include "engine/objects/page_test_fixture.h"
 #include "engine/scripts/object_scripts.h"
 #include "engine/store/arena.h"
 #include "engine/store/parts.h"
+#include "engine/text/lines.h"
 
 #include <set>
 
@@ -61,6 +63,24 @@ TEST_F(ObjectParts, AreAllFoundFromThePageAndGoWithTheirObject) {
 
     for (PageObject *const object : objects) DiscardNewObject(*object, layer->record, true);
     EXPECT_EQ(reachedFromPage(), records());
+}
+
+TEST_F(ObjectParts, AreCopied) {
+    const std::string_view few = "Few", many = "Many\r\nlines\r\nof words";
+    PageObject &other = add(objectClass::Field, PageRect{0, 0, 3000, 3000}),
+               &field = add(objectClass::Field, PageRect{0, 0, 3000, 3000});
+    set(other, property::text, &few);
+    set(field, property::text, &many);
+    // A script whose text has been removed still runs.
+    const ObjectScript script{.compiled = std::vector<std::byte>(60, std::byte{1}), .text = {}};
+    EXPECT_TRUE(SetObjectScript(call, &field, script));
+
+    ASSERT_EQ(CopyObjects(call, *layer, std::vector{&field}, *layer).size(), 1u) << int{call.status};
+    PageObject &copy = *nearRecord(layer->record, objectsOf(call, *layer->page()).back());
+    EXPECT_EQ(wordsIn(copy), many);
+    EXPECT_EQ(GetObjectScript(call, &copy).compiled, script.compiled);
+    EXPECT_EQ(LineCount(Text(call, static_cast<data::Field &>(other))), 1) << "it keeps its own lines";
+    EXPECT_EQ(LineCount(Text(call, static_cast<data::Field &>(copy))), 3);
 }
 
 } // namespace

@@ -13,6 +13,7 @@
 #include "engine/objects/object_handles.h"
 #include "engine/objects/object_points.h"
 #include "engine/objects/object_transforms.h"
+#include "engine/resources/resource_fields.h"
 #include "engine/store/parts.h"
 #include "engine/values/conversion.h"
 #include "engine/values/lists.h"
@@ -43,6 +44,15 @@ void repaint(ObjectRequest object, uint8_t changes, Change change) {
 
 void destroy(ObjectRequest object) {
     unlockStyles(RecordStyles(object.record));
+    // Older ones end before the shared script.
+    constexpr uint32_t oldSize = offsetof(data::DragDrop, sharedScriptType);
+    if (auto *const settings =
+            reinterpret_cast<data::DragDrop *>(nearRecord(object.record, object->dragDrop.offset, oldSize))) {
+        releaseField(object.record, settings->dragImageType, settings->dragImage);
+        releaseField(object.record, settings->noDropImageType, settings->noDropImage);
+        if (settings->version > 1)
+            releaseField(object.record, resourceType::sharedScript, settings->sharedScript);
+    }
     object.passOn();
     FreeParts(object.record);
 }
@@ -50,11 +60,7 @@ void destroy(ObjectRequest object) {
 // ---- Moving and resizing ----
 
 void moveBy(ObjectRequest object, int16_t dx, int16_t dy) {
-    repaint(object, movedOrResized, [&] {
-        PageRect bounds = onPage(object->bounds);
-        platform::OffsetRect(bounds, dx, dy);
-        placeObject(*object, bounds);
-    });
+    repaint(object, movedOrResized, [&] { placeObject(*object, moved(onPage(object->bounds), dx, dy)); });
 }
 
 // The handle that is held stands in the low word of b; the high word is the sender's, and comes back.
@@ -324,22 +330,24 @@ constinit const ClassProcedures pageObjectClass{&pageObjectProperties, messages,
 
 // ---- For all classes of page objects ----
 
-PageObject *NewPageObjectRecord(CallRecord &call, const void *parent, uint16_t classId) {
-    const BookFile *const book = bookOfObject(parent);
+PageObject *NewPageObjectRecord(CallRecord &call, std::byte *layer, uint16_t classId) {
+    const BookFile *const book = bookOfObject(layer);
     const ClassRow *const row = book && book->classes ? book->classes->row(classId) : nullptr;
     if (!row || !row->is(classMark::drawn)) return fail(call, status::noClass), nullptr;
-    const Near<PageObject> place(OBJNEWNEAR(call, parent, row->size, classId).offset);
-    PageObject *const object = place ? nearRecord(parent, place) : nullptr;
+    if (!row->procedures) return fail(call, status::notAvailable), nullptr;
+    const Near<PageObject> place(OBJNEWNEAR(call, layer, row->size, classId).offset);
+    PageObject *const object = place ? nearRecord(layer, place) : nullptr;
     if (!object) return nullptr;
-    const bool wantsPoints = hasVertexList(*object) && classId != objectClass::Polygon;
-    if (wantsPoints && !ReplaceVertices(call, *object, std::array<PagePoint, 2>{})) {
-        CallRecord own;
-        OBJFREENEAR(own, parent, place);
-        return nullptr;
-    }
     object->displayFlags = displayFlag::visible;
-    object->parent.offset = OBJOPTOOH(call, parent).offset;
-    return object;
+    object->parent.offset = OBJOPTOOH(call, layer).offset;
+    // Lines of text are kept by the id, so it has one before it gets any words.
+    object->id = static_cast<uint32_t>(DispatchSend(call, layer, objectMessage::nextId));
+    const bool wantsPoints = hasVertexList(*object) && classId != objectClass::Polygon;
+    if (!call.status && (!wantsPoints || ReplaceVertices(call, *object, std::array<PagePoint, 2>{})))
+        return object;
+    CallRecord own;
+    OBJFREENEAR(own, layer, place);
+    return nullptr;
 }
 
 void placeObject(PageObject &object, PageRect bounds) {

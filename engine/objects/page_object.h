@@ -23,10 +23,10 @@ extern const ClassProcedures lineShapeClass; // Line, AngledLine, Curve, Arc, Pi
 
 using ObjectRequest = Request<data::PageObject>;
 
-// A new record of a class in the segment of a page or background, beside its other objects; not yet among
-// them (message insertObject does that). Those with vertices begin with two. Null, with a status, when there
-// is no room.
-data::PageObject *NewPageObjectRecord(CallRecord &call, const void *parent, uint16_t classId);
+// A new object of a class on a page or background, with an id of its own; not yet in front of the others
+// (PutInFront). Those with vertices begin with two. Null, with a status, when there is no room, or when nobody
+// has written the class yet.
+data::PageObject *NewPageObjectRecord(CallRecord &call, std::byte *layer, uint16_t classId);
 
 // Gives the object other bounds, with nothing painted. They are put in order, and kept within 16 bits; the
 // points of a line and the corners of a rounded rectangle follow.

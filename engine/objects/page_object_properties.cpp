@@ -3,19 +3,19 @@
 
 #include "engine/books/book_file.h"
 #include "engine/classes/near_text.h"
-#include "engine/classes/resource_fields.h"
 #include "engine/clients/clients.h"
 #include "engine/display/painting.h"
 #include "engine/display/record_styles.h"
 #include "engine/editing/focus.h"
 #include "engine/editing/selection.h"
 #include "engine/objects/object_points.h"
+#include "engine/resources/resource_fields.h"
 #include "engine/values/lists.h"
 
 namespace engine {
 namespace {
 
-using data::PageObject;
+using data::DragDrop, data::PageObject;
 
 constexpr uint8_t movedOrResized = change::picture | change::fields;
 
@@ -40,9 +40,8 @@ PagePoint position(const PageObject &object) {
     return {object.bounds.left, object.bounds.top};
 }
 uint8_t setPosition(ObjectRequest object, PagePoint position) {
-    PageRect bounds = onPage(object->bounds);
-    platform::OffsetRect(bounds, position.x - bounds.left, position.y - bounds.top);
-    return moveTo(object, bounds, true);
+    const PageRect bounds = onPage(object->bounds);
+    return moveTo(object, moved(bounds, position.x - bounds.left, position.y - bounds.top), true);
 }
 
 PagePoint size(const PageObject &object) {
@@ -148,10 +147,12 @@ uint8_t setDrawdirect(ObjectRequest object, bool direct) {
 bool readerVisible(const PageObject &object) {
     return !(object.objectFlags & objectFlag::hiddenFromReaders);
 }
-uint8_t setReaderVisible(PageObject &object, bool visible) {
-    if (readerVisible(object) == visible) return 0;
-    setFlag(object.objectFlags, objectFlag::hiddenFromReaders, !visible);
-    return visible ? change::picture : 0;
+bool setReaderVisible(ObjectRequest object, bool visible) {
+    if (readerVisible(*object) == visible) return false;
+    setFlag(object->objectFlags, objectFlag::hiddenFromReaders, !visible);
+    if (isPainted(*object)) DamageChangedObject(*object, visible ? change::picture : 0);
+    if (!visible) RefreshFocusOfObject(object.record);
+    return true;
 }
 
 bool setVisible(ObjectRequest object, bool visible) {
@@ -224,17 +225,29 @@ bool setDragFlag(ObjectRequest object, bool on) {
     return record;
 }
 
-template<auto field>
-Value resource(ObjectRequest object) {
+template<auto type, auto field>
+Value image(ObjectRequest object) {
     const data::DragDrop *const record = DragDropRecordOf(object, false);
-    return record && (record->version > 1 || field != &data::DragDrop::sharedScript)
-               ? ResourceRefValue(record->*field)
+    return record ? ResourceRefValue(object, record->*type, record->*field) : nullValue;
+}
+template<auto type, auto field>
+bool setImage(ObjectRequest object, Value value) {
+    data::DragDrop *const record = DragDropRecordOf(object, true);
+    return record && resolveGraphic(object, record->*type, record->*field, value);
+}
+
+Value sharedScript(ObjectRequest object) {
+    const data::DragDrop *const record = DragDropRecordOf(object, false);
+    return record && record->version > 1
+               ? ResourceRefValue(object, resourceType::sharedScript, record->sharedScript)
                : nullValue;
 }
-template<auto field>
-bool setResource(ObjectRequest object, Value value) {
+bool setSharedScript(ObjectRequest object, Value value) {
     data::DragDrop *const record = DragDropRecordOf(object, true);
-    return record && ResolveResourceReference(object, record->*field, value);
+    if (!record || !ResolveResourceReference(object, resourceType::sharedScript, record->sharedScript, value))
+        return false;
+    record->sharedScriptType = record->sharedScript ? resourceType::sharedScript : uint16_t{0};
+    return true;
 }
 
 // ---- For the engine itself ----
@@ -270,7 +283,7 @@ constexpr PropertyAccess properties[] = {
     shows<property::transparent, hasFlag<displayFlag::transparent>, setTransparent>,
     shows<property::useWindowsColors, hasFlag<displayFlag::windowsColors>, setUseWindowsColors>,
     shows<property::drawdirect, hasFlag<displayFlag::direct>, setDrawdirect>,
-    shows<property::readerVisible, readerVisible, setReaderVisible>,
+    has<property::readerVisible, readerVisible, setReaderVisible>,
     has<property::visible, hasFlag<displayFlag::visible>, setVisible>,
     has<property::idNumber, &PageObject::id>,
     has<property::name, name, setName>,
@@ -278,11 +291,11 @@ constexpr PropertyAccess properties[] = {
     shows<property::layer, layer, setLayer>,
     has<property::defaultAllowDrag, dragFlag<1>, setDragFlag<1>>,
     has<property::defaultAllowDrop, dragFlag<2>, setDragFlag<2>>,
-    has<property::dragImage, resource<&data::DragDrop::dragImage>, setResource<&data::DragDrop::dragImage>>,
-    has<property::noDropImage, resource<&data::DragDrop::noDropImage>,
-        setResource<&data::DragDrop::noDropImage>>,
-    has<property::sharedscript, resource<&data::DragDrop::sharedScript>,
-        setResource<&data::DragDrop::sharedScript>>,
+    has<property::dragImage, image<&DragDrop::dragImageType, &DragDrop::dragImage>,
+        setImage<&DragDrop::dragImageType, &DragDrop::dragImage>>,
+    has<property::noDropImage, image<&DragDrop::noDropImageType, &DragDrop::noDropImage>,
+        setImage<&DragDrop::noDropImageType, &DragDrop::noDropImage>>,
+    has<property::sharedscript, sharedScript, setSharedScript>,
     has<property::parentOffset, parentOffset>,
     has<property::objectBitmap, objectBitmap>,
     has<property::customFlag, zero>,

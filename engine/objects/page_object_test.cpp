@@ -46,6 +46,17 @@ TEST_F(PageObjects, KeepTheirBoundsInOrder) {
     set(object, property::position, pack(30000, 0));
     set(object, property::size, 10000, 20); // stays on this side of the page
     EXPECT_EQ(boundsOf(object), (PageRect{30000, 0, INT16_MAX, 20}));
+
+    // Parked far away, an object stops at the edge and comes back as large as it was.
+    set(object, property::bounds, pack(0, 0), pack(1000, 500));
+    for (const PagePoint far : {PagePoint{32000, 32500}, {-32700, -32700}}) {
+        send(object, objectMessage::moveBy, far.x, far.y);
+        send(object, objectMessage::moveBy, far.x, far.y);
+        EXPECT_EQ(boundsOf(object).size(), (platform::Size{1000, 500}));
+        set(object, property::position, pack(far.x, far.y));
+        EXPECT_EQ(boundsOf(object).size(), (platform::Size{1000, 500}));
+        set(object, property::position, 0);
+    }
 }
 
 TEST_F(PageObjects, RefuseWhatTheyDoNotHave) {

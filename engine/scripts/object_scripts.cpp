@@ -158,7 +158,7 @@ ObjectScript GetObjectScript(CallRecord &call, const void *object) {
 }
 
 bool SetObjectScript(CallRecord &call, const void *object, const ObjectScript &script) {
-    if (script.text.empty()) return DeleteObjectScript(call, object);
+    if (script.size() == 0) return DeleteObjectScript(call, object);
     return replaceScript(call, object, script) && NotifyEntriesRegister(call, object);
 }
 

@@ -25,7 +25,7 @@ struct ObjectScript {
 };
 
 ObjectScript GetObjectScript(CallRecord &call, const void *object);
-// A script without a text removes the old one.
+// An empty one removes the old one.
 bool SetObjectScript(CallRecord &call, const void *object, const ObjectScript &script);
 // As it is, for an object that is not on its page yet: there it learns of messages to others.
 bool StoreObjectScript(CallRecord &call, const void *object, const ObjectScript &script);

@@ -2,9 +2,11 @@
 
 #include "data/records.h"
 #include "engine/call_record.h"
+#include "platform/modules.h"
 
 #include <algorithm>
 #include <cstring>
+#include <string>
 #include <string_view>
 
 namespace engine {
@@ -79,7 +81,20 @@ constexpr uint32_t resourceTable = newHeader + 64;
 constexpr uint16_t alignmentShift = 4;
 constexpr size_t alignment = 1 << alignmentShift;
 constexpr unsigned mostIcons = 4;
-constexpr std::string_view firstLine = "MZ= exec QV40RUN \"$0\" \"$@\"";
+
+// The host's shell runs it: the book is opened by the program that has saved it, by one that lies beside the
+// book, or by one that the host knows.
+std::string hostScript() {
+    std::string program;
+    for (const char c : platform::programFolder() + "/QV40RUN")
+        program += c == '\'' ? "'\\''" : std::string(1, c);
+    return "for run in '" + program +
+           "' \"$(dirname \"$0\")/QV40RUN\" QV40RUN; do\n"
+           "    command -v \"$run\" > /dev/null && exec \"$run\" \"$@\" \"$0\"\n"
+           "done\n"
+           "echo \"$0: The program QV40RUN is needed to open this book.\" >&2\n"
+           "exit 1\n";
+}
 
 size_t aligned(size_t position) {
     return (position + alignment - 1) / alignment * alignment;
@@ -96,9 +111,12 @@ std::vector<std::byte> plainProgram() {
     const auto put = [&](size_t position, std::string_view text) {
         std::memcpy(&program[position], text.data(), text.size());
     };
-    put(0, firstLine);
-    std::fill(program.begin() + firstLine.size(), program.begin() + 79, std::byte(' '));
-    put(79, "\n");
+    constexpr size_t firstLine = 80;
+    std::fill_n(program.begin(), firstLine, std::byte(' '));
+    put(0, "MZ=");
+    put(firstLine - 1, "\n");
+    if (const std::string script = hostScript(); firstLine + script.size() < newHeader)
+        put(firstLine, script);
     put(newHeader, "NE");
     program[newHeader + resourceTableField] = std::byte(resourceTable - newHeader);
 

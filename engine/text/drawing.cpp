@@ -28,8 +28,8 @@ public:
     LinePainter(const Text &text, PaintRecord &paint) : text_(text), state_(paint.dcState), paint_(paint) {}
 
     void drawAll() {
+        if (platform::IsRectEmpty(PartToPixels(text_.area()))) return;
         const Rect area = PartToPixels(MarkedArea(text_));
-        if (platform::IsRectEmpty(area)) return;
         platform::IntersectClipRect(hdc(), area.left, area.top, area.right, area.bottom);
         Rect clip;
         platform::GetClipBox(hdc(), clip);

@@ -67,6 +67,7 @@ void PageRecordTextsSync(Page &page, const data::Background &background) {
     if (page.recordFieldStamp == background.recordFieldStamp) return;
     page.recordFieldStamp = background.recordFieldStamp;
     auto texts = textsOf(page);
+    if (texts.empty()) return;
     CallRecord own;
     for (size_t i = texts.size(); i-- > 0;) {
         if (findById(own, &background, background.ids, fieldOf(page, texts[i]))) continue;

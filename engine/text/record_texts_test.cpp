@@ -65,6 +65,15 @@ TEST_F(RecordTexts, EachPageHasItsOwn) {
     EXPECT_EQ(wordsOf(first), "");
 }
 
+TEST_F(RecordTexts, OfADamagedPageAreNone) {
+    addRecordField(10);
+    data::Page &page = *threadOf(client)->page->page();
+    page.recordTexts.offset = 3;
+    ++page.recordFieldStamp;
+    view(0);
+    EXPECT_EQ(wordsOf(addRecordField(20)), "");
+}
+
 // Without ever having been shown.
 TEST_F(RecordTexts, TakeTheirLinesWithTheirPage) {
     const uint32_t background = uint32_t{threadOf(client)->page->page()->background.number()};

@@ -88,13 +88,17 @@ Value passingValue(CallRecord &call, TypeCode wanted, Value value) {
     case constraintType::viewer: return when(classId == object::Viewer);
     case constraintType::parentWindow: return when(value.isNull() || classId == object::Viewer);
 
-    case constraintType::selectableObjects: return checkElements(call, constraintType::selectable, value);
-    case constraintType::objects: return checkElements(call, constraintType::propObject, value);
+    // Null passes where commands say for themselves what they make of no objects.
+    case constraintType::selectableObjects:
+        return value.isNull() ? value : checkElements(call, constraintType::selectable, value);
+    case constraintType::objects:
+        return value.isNull() ? value : checkElements(call, constraintType::propObject, value);
     case constraintType::points: return checkElements(call, valueType::point, value);
     case constraintType::fileObjects: return checkElements(call, constraintType::fileObject, value);
     case constraintType::fields:
         return value.isNull() ? value : checkElements(call, constraintType::fieldish, value);
-    case constraintType::hideableObjects: return checkElements(call, constraintType::hideable, value);
+    case constraintType::hideableObjects:
+        return value.isNull() ? value : checkElements(call, constraintType::hideable, value);
     case constraintType::lineEndStyles: return checkPair(call, keywordType::lineEndStyle, value);
     case constraintType::lineEndSizes: return checkPair(call, constraintType::lineEndSize, value);
     case constraintType::graphicDrawStyles: return checkElements(call, keywordType::graphicDrawStyle, value);

@@ -225,19 +225,17 @@ void ComboBox::close(bool chosen) {
     shared<OpenList>() = {};
     toList(LIST_OPENED, 0);
     ShowWindow(list_, SW_HIDE);
+    if (!chosen) toList(LB_SETCURSEL, committed_);
     notify(chosen ? CBN_SELENDOK : CBN_SELENDCANCEL);
-    if (!chosen)
-        takeBack();
-    else if (toList(LB_GETCURSEL) >= 0)
-        commit();
+    if (chosen && toList(LB_GETCURSEL) >= 0) commit();
     notify(CBN_CLOSEUP);
     redraw();
 }
 
-// The arrows have chosen as they moved, and all were told.
+// What the arrows have chosen as they moved, which everybody was told.
 void ComboBox::takeBack() {
-    toList(LB_SETCURSEL, before_.index);
     if (std::exchange(committed_, before_.index) == before_.index) return;
+    toList(LB_SETCURSEL, committed_);
     if (field_) SetWindowText(field_, before_.text);
     notify(CBN_SELCHANGE);
 }
@@ -297,6 +295,7 @@ bool ComboBox::key(unsigned message, int code) {
     }
     if (alt) return false;
     if (isOpen() && (code == VK_RETURN || code == VK_ESCAPE)) {
+        if (code == VK_ESCAPE) takeBack();
         close(code == VK_RETURN);
         return true;
     }
@@ -313,7 +312,10 @@ LResult ComboBox::handle(unsigned message, WParam wParam, LParam lParam) {
     switch (message) {
     case WM_NCCREATE: takeBar(); break;
     case WM_CREATE: create(); return 0;
-    case WM_DESTROY: DestroyWindow(list_); return 0;
+    case WM_DESTROY:
+        if (isOpen()) shared<OpenList>() = {};
+        DestroyWindow(list_);
+        return 0;
     case WM_SIZE: layOut(); return 0;
     case WM_SETFONT: setFont(wParam, lParam); return 0;
     case WM_ENABLE:

@@ -412,7 +412,7 @@ TEST_F(ComboTest, EscapeTakesBackWhatTheArrowsHaveChosen) {
         settle();
         EXPECT_EQ(GetWindowText(window), "one");
         EXPECT_EQ(SendMessage(window, CB_GETCURSEL), 0);
-        EXPECT_EQ(told(), "10:7 10:1 10:1 10:10 10:1 10:8");
+        EXPECT_EQ(told(), "10:7 10:1 10:1 10:1 10:10 10:8");
         DestroyWindow(window);
     }
 }

@@ -118,7 +118,8 @@ private:
     Beep beep_;
     bool covered_ = true;   // the window has lost its picture
     std::string clipboard_; // what we have given to others or had from them
-    int locks_ = -1;        // Caps Lock and Num Lock, as programs know them
+    std::vector<std::string> dropped_;
+    int locks_ = -1; // Caps Lock and Num Lock, as programs know them
     std::atomic<int> asked_ = 0;
     bool finished_ = false;
 };
@@ -204,6 +205,14 @@ void Desktop::take(const SDL_Event &event) {
     }
     case SDL_KEYDOWN:
     case SDL_KEYUP: takeKey(event.key); break;
+    case SDL_DROPFILE: dropped_.push_back(Owned<char>(event.drop.file).get()); break;
+    case SDL_DROPCOMPLETE: {
+        Point corner, pointer;
+        SDL_GetWindowPosition(window_, &corner.x, &corner.y);
+        SDL_GetGlobalMouseState(&pointer.x, &pointer.y);
+        takeDroppedFiles(pointer - corner, std::exchange(dropped_, {}));
+        break;
+    }
     case SDL_TEXTINPUT: takeText(event.text.text); break;
     case SDL_CLIPBOARDUPDATE:
         if (SDL_GetKeyboardFocus()) takeClipboard();

@@ -65,6 +65,8 @@ int answerUnseen(std::string_view text, std::string_view title, unsigned style) 
     PreparedAnswers &prepared = shared<PreparedAnswers>();
     BoxShown box{std::string(title), std::string(text), {}, {}};
     int button = defaultOf(style);
+    // Nobody is there who could mend what has failed.
+    if (button == IDRETRY) button = escapeOf(style) ? escapeOf(style) : IDABORT;
     if (const auto answer = prepared.take(false)) {
         const auto buttons = buttonsOf(style);
         if (std::ranges::find(buttons, answer->button, &Button::id) == buttons.end())

@@ -159,6 +159,15 @@ Icon CreateIcon(Module, int width, int height, int planes, int bits, std::span<c
                        bits == 1 ? PixelFormat::mono : displayFormat(), andMask, xorPicture));
 }
 
+Cursor createCursor(std::span<const std::byte> stored) {
+    std::optional<Image> image = storedImage(stored, true);
+    return Cursor(image ? addImage(*std::move(image)) : uint16_t{0});
+}
+Icon createIcon(std::span<const std::byte> stored) {
+    std::optional<Image> image = storedImage(stored, false);
+    return Icon(image ? addImage(*std::move(image)) : uint16_t{0});
+}
+
 bool destroyImage(Handle<ImageKind> image) {
     HandleTable<OwnedImage> &table = shared<Images>().table;
     const OwnedImage *owned = table.find(image.number());

@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <csignal>
 #include <cstdlib>
 #include <filesystem>
 #include <stdexcept>
@@ -146,38 +147,20 @@ std::string fromHostPath(std::string_view hostName) {
 
 // --- drives
 
-std::string FileSystem::freshFolder(const char *name) {
-    if (fresh_.empty()) {
-        char made[] = "/tmp/quorvane-XXXXXX";
-        if (!mkdtemp(made)) throw std::runtime_error("No folder can be made in /tmp.");
-        fresh_ = made;
-        rememberLeftover(fresh_);
-    }
-    const std::string folder = fresh_ + '/' + name;
-    mkdir(folder.c_str(), 0700);
-    return folder;
-}
-
 std::string FileSystem::ownSettings() {
-    if (machine().options().headless) return freshFolder("settings");
+    if (machine().options().headless) return own_.folder("settings");
     const std::string folder = fromEnvironment("XDG_CONFIG_HOME", homeFolder() + "/.config") + "/quorvane";
     if (makeFolders(folder)) return folder;
     OutputDebugString("The settings folder " + fromUtf8(folder) +
                       " cannot be written. Changed settings last only until the end.");
-    return freshFolder("settings");
-}
-
-std::string FileSystem::ownTemporary() {
-    if (!machine().options().headless)
-        for (const std::string &folder : {fromEnvironment("TMPDIR", "/tmp"), std::string("/tmp")})
-            if (access(folder.c_str(), W_OK | X_OK) == 0) return folder;
-    return freshFolder("temporary");
+    return own_.folder("settings");
 }
 
 FileSystem::FileSystem() {
+    std::signal(SIGXFSZ, SIG_IGN); // a file beyond the user's limit is told as a full disk
     const MachineOptions &options = machine().options();
     settings_ = options.settings.empty() ? ownSettings() : options.settings;
-    temporary_ = options.temporary.empty() ? ownTemporary() : options.temporary;
+    temporary_ = options.temporary.empty() ? own_.folder("temporary") : options.temporary;
     startedIn_ = followLinks(".");
     rules_ = HostRules(settings_);
 
@@ -197,13 +180,6 @@ FileSystem::FileSystem() {
         while (drive(letter)) ++letter; // none behind Z
         mount({letter, folder});
     }
-}
-
-FileSystem::~FileSystem() {
-    if (fresh_.empty()) return;
-    std::error_code ignored;
-    std::filesystem::remove_all(fresh_, ignored);
-    forgetLeftover(fresh_);
 }
 
 const Drive *FileSystem::drive(char letter) const {

@@ -3,6 +3,7 @@
 
 #include "platform/files.h"
 #include "platform/files/host_rules.h"
+#include "platform/files/own_folder.h"
 
 #include <array>
 #include <functional>
@@ -18,7 +19,6 @@ namespace platform {
 class FileSystem {
 public:
     FileSystem();
-    ~FileSystem();
 
     const Drive *drive(char letter) const;
     const Drive *holding(const std::string &hostPath) const; // the innermost one
@@ -34,14 +34,11 @@ public:
     std::optional<uint64_t> freeSpace; // as a test wants it
 
 private:
-    // The user's own folder for settings or temporary files, or one made for this machine.
-    std::string ownSettings();
-    std::string ownTemporary();
-    std::string freshFolder(const char *name);
+    std::string ownSettings(); // the user's own folder for them, or one made for this machine
 
     std::array<std::optional<Drive>, 26> drives_;
     std::string settings_, temporary_, startedIn_;
-    std::string fresh_; // holds what was made for this machine, and is removed with it
+    OwnFolder own_;
     HostRules rules_;
     std::vector<std::string> protectedPlaces_;
 };
@@ -67,7 +64,6 @@ int fileErrorOfHost(); // the same for errno
 int mayChange(const Place &place);
 // Whether any task or host process has the file open.
 bool isHeldOpen(const Place &place);
-std::string readHostFile(const std::string &host); // empty when it cannot be read
 // A file of its own with these bytes, to be read only.
 File openBytes(std::span<const std::byte> bytes);
 

@@ -11,8 +11,6 @@
 #include <cerrno>
 #include <cstdio>
 #include <filesystem>
-#include <fstream>
-#include <sstream>
 
 #include <fcntl.h>
 #include <sys/mman.h>
@@ -193,12 +191,6 @@ int fileErrorOfHost() {
 
 int lastFileError() {
     return own<TaskErrors>().last;
-}
-
-std::string readHostFile(const std::string &host) {
-    std::ostringstream text;
-    if (std::ifstream file(host, std::ios::binary); file) text << file.rdbuf();
-    return text.str();
 }
 
 int mayChange(const Place &place) {
@@ -416,12 +408,17 @@ bool ReplaceFile(std::string_view fromName, std::string_view toName) {
     // The new contents must be on the disk before the name leads to them.
     const int descriptor = ::open(from.host.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
     if (descriptor < 0) return fileErrorOfHost(), false;
-    struct stat old;
+    struct stat old, fresh;
     const std::string target = followLinks(to.host); // a link stays one
     const bool replaces = stat(target.c_str(), &old) == 0;
     const bool readOnly = replaces && !(old.st_mode & 0222);
     const bool lasting = !readOnly && flush(descriptor, from.path);
-    if (lasting && replaces) fchmod(descriptor, old.st_mode & 07777);
+    if (lasting && fstat(descriptor, &fresh) == 0) {
+        mode_t mode = replaces ? old.st_mode : fresh.st_mode;
+        // Here a program is known by its name, by the host's users through this mark.
+        if (to.path.ends_with(".EXE")) mode |= (mode & 0444) >> 2;
+        fchmod(descriptor, mode & 07777);
+    }
     close(descriptor);
     if (readOnly) return fileError(accessDenied), false;
     if (!lasting || !shared<WriteGuard>().allow({WriteStep::replace, to.path})) return false;

@@ -2,6 +2,7 @@
 
 #include "platform/files/file_system.h"
 #include "platform/files/ini_text.h"
+#include "platform/files/settings_files.h"
 #include "platform/machine.h"
 #include "platform/modules.h"
 #include "platform/system.h"

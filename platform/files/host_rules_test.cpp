@@ -1,6 +1,6 @@
 #include "platform/files/host_rules.h"
 
-#include "platform/files/file_system.h"
+#include "platform/files/settings_files.h"
 #include "platform/ini.h"
 #include "platform/machine_test_fixture.h"
 #include "platform/modules.h"

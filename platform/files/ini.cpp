@@ -4,6 +4,7 @@
 #include "platform/files/file_system.h"
 #include "platform/files/ini_text.h"
 #include "platform/files/locale.h"
+#include "platform/files/settings_files.h"
 #include "platform/machine.h"
 #include "platform/machine/machine_inside.h"
 #include "platform/text.h"
@@ -11,10 +12,7 @@
 #include <charconv>
 #include <map>
 
-#include <fcntl.h>
-#include <sys/file.h>
 #include <sys/stat.h>
-#include <unistd.h>
 
 namespace platform {
 namespace {
@@ -80,31 +78,6 @@ const IniText &textOf(std::string_view name) {
     return file.text;
 }
 
-// While one lives, no other program of ours changes an ini file in the folder.
-class FolderLock {
-public:
-    explicit FolderLock(const std::string &folder)
-        : descriptor_(open((folder + '/').c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)) {
-        // A program that was stopped in the middle must not stop this one, too.
-        for (int tries = 0; descriptor_ >= 0 && flock(descriptor_, LOCK_EX | LOCK_NB) && errno == EWOULDBLOCK;
-             ++tries) {
-            if (tries == 2000) return;
-            usleep(1000);
-        }
-        holds_ = descriptor_ >= 0; // where the host knows no locks, changes go on without
-    }
-    ~FolderLock() {
-        if (descriptor_ >= 0) close(descriptor_);
-    }
-    FolderLock(const FolderLock &) = delete;
-    FolderLock &operator=(const FolderLock &) = delete;
-    explicit operator bool() const { return holds_; }
-
-private:
-    int descriptor_;
-    bool holds_ = false;
-};
-
 // The settings folder is closed to all other calls, and what the user allows there to this one as well.
 bool mayWrite(const Place &place) {
     const size_t name = place.host.rfind('/') + 1;
@@ -113,23 +86,6 @@ bool mayWrite(const Place &place) {
         return !mayChange(place);
     return !shared<WriteGuard>().ended() &&
            lstrcmpi(fromUtf8(place.host.substr(name)), HostRules::fileName) != 0;
-}
-
-// The file is the old one or the new one, never anything else.
-bool writeHostFile(const std::string &host, const std::string &bytes) {
-    struct stat old;
-    const bool replaces = stat(host.c_str(), &old) == 0;
-    if (replaces && !(old.st_mode & 0222)) return false;
-    const std::string fresh = host + '.' + std::to_string(getpid());
-    const int file = open(fresh.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0666);
-    if (file < 0) return false;
-    bool done = ::write(file, bytes.data(), bytes.size()) == static_cast<ssize_t>(bytes.size());
-    if (replaces) fchmod(file, old.st_mode & 07777);
-    done = fdatasync(file) == 0 && done;
-    close(file);
-    done = done && rename(fresh.c_str(), host.c_str()) == 0;
-    if (!done) unlink(fresh.c_str());
-    return done;
 }
 
 } // namespace

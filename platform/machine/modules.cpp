@@ -1,5 +1,6 @@
 #include "platform/modules.h"
 
+#include "data/picture_files.h"
 #include "platform/files/file_system.h"
 #include "platform/handle_table.h"
 #include "platform/machine/host_programs.h"
@@ -205,6 +206,20 @@ std::vector<std::string> libraryFolders() {
         folders.push_back(fromHostPath(folder));
     std::erase(folders, ""); // on no drive
     return folders;
+}
+
+std::vector<ResourceData> picturesOf(std::string_view module) {
+    std::vector<ResourceData> found;
+    for (const data::PictureFile &file : data::pictureFiles) {
+        if (file.module != module) continue;
+        ResourceData picture{.type = file.kind == "icon" ? RT_ICON : RT_BITMAP,
+                             .bytes = std::as_bytes(file.bytes)};
+        const auto [end, error] =
+            std::from_chars(file.id.data(), file.id.data() + file.id.size(), picture.id);
+        if (error != std::errc()) picture.name = file.id;
+        found.push_back(picture);
+    }
+    return found;
 }
 
 Module GetModuleHandle(std::string_view name) {

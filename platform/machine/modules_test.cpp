@@ -2,6 +2,7 @@
 
 #include "platform/clock.h"
 #include "platform/controls.h"
+#include "platform/machine/script_calls.h"
 #include "platform/machine_test_fixture.h"
 #include "platform/memory.h"
 #include "platform/messages.h"
@@ -183,20 +184,9 @@ TEST_F(ModulesTest, ScriptsCallTheSystemWithPlainWords) {
 
     // No word makes a call follow an address of C++, or write outside of its block.
     std::mt19937 random(3);
-    for (const char *module : {"USER", "KERNEL"})
-        for (uint16_t i = 0; i < 5000; ++i) {
-            static const std::vector<const char *> names = {
-                "SendMessage",    "PostMessage",      "GetWindowLong",
-                "SetWindowLong",  "GetWindowWord",    "GetWindowRect",
-                "ClientToScreen", "GetClassName",     "SetProp",
-                "GetProp",        "SetWindowPos",     "GetWindow",
-                "GetWindowText",  "SetTimer",         "KillTimer",
-                "GlobalReAlloc",  "GlobalUnlock",     "hmemcpy",
-                "IsBadReadPtr",   "GetProfileString", "GetProfileInt",
-                "GetScrollPos",   "SetScrollRange",   "EnableWindow",
-                "SetFocus",       "CreateCaret",      "GetSystemMetrics",
-                "GetSysColor",    "GetKeyState",      "RegisterWindowMessage"};
-            const Entry *entry = GetProcAddress(GetModuleHandle(module), names[random() % names.size()]);
+    for (const std::vector<Entry> &entries : {userCalls(), kernelCalls(), gdiCalls()})
+        for (int i = 0; i < 5000; ++i) {
+            const Entry &entry = entries[random() % entries.size()];
             const auto word = [&]() -> int64_t {
                 switch (random() % 6) {
                 case 0: return window;
@@ -208,7 +198,8 @@ TEST_F(ModulesTest, ScriptsCallTheSystemWithPlainWords) {
                 }
             };
             std::vector<int64_t> words;
-            while (entry && !entry->call(words) && words.size() < 8) words.push_back(word());
+            while (!entry.call(words) && words.size() < 15) words.push_back(word());
+            EXPECT_LT(words.size(), 15u) << entry.name() << " cannot be called by scripts";
         }
 }
 

@@ -9,8 +9,10 @@
 
 namespace platform {
 
-std::vector<Entry> kernelCalls(); // memory and ini files
-std::vector<Entry> userCalls();   // timers, messages, windows, input
+std::vector<Entry> kernelCalls(); // memory, texts, ini files
+std::vector<Entry> userCalls();   // windows, menus, dialogs, input, messages, clipboard
+std::vector<Entry> gdiCalls();    // drawing
+std::vector<Entry> drawingCallsOfUser();
 
 // Puts a text with its NUL into a buffer, cut to its size. Answers the length without the NUL.
 int storeText(FarAddress buffer, int size, std::string_view text);

@@ -6,7 +6,7 @@ namespace {
 
 const ModuleRegistration kernel{{.name = "KERNEL", .fileName = "KERNEL.EXE", .entries = kernelCalls()}};
 const ModuleRegistration user{{.name = "USER", .fileName = "USER.EXE", .entries = userCalls()}};
-const ModuleRegistration gdi{{.name = "GDI", .fileName = "GDI.EXE"}};
+const ModuleRegistration gdi{{.name = "GDI", .fileName = "GDI.EXE", .entries = gdiCalls()}};
 const ModuleRegistration trueColour{{.name = "DISPLAY", .fileName = "QVTRUE.DRV"}};
 const ModuleRegistration palette{{.name = "DISPLAY", .fileName = "QVPAL.DRV"}};
 const ModuleRegistration monochrome{{.name = "DISPLAY", .fileName = "QVMONO.DRV"}};

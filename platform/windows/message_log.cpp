@@ -108,6 +108,15 @@ constexpr std::pair<unsigned, const char *> names[] = {NAMED(WM_NULL),
                                                        NAMED(WM_DESTROYCLIPBOARD),
                                                        NAMED(WM_QUERYNEWPALETTE),
                                                        NAMED(WM_PALETTECHANGED),
+                                                       NAMED(WM_DDE_INITIATE),
+                                                       NAMED(WM_DDE_TERMINATE),
+                                                       NAMED(WM_DDE_ADVISE),
+                                                       NAMED(WM_DDE_UNADVISE),
+                                                       NAMED(WM_DDE_ACK),
+                                                       NAMED(WM_DDE_DATA),
+                                                       NAMED(WM_DDE_REQUEST),
+                                                       NAMED(WM_DDE_POKE),
+                                                       NAMED(WM_DDE_EXECUTE),
                                                        NAMED(WM_USER)};
 #undef NAMED
 

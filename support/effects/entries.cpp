@@ -1,5 +1,6 @@
 #include "support/effects/entries.h"
 
+#include "support/effects/behind.h"
 #include "support/effects/play.h"
 #include "support/effects/words.h"
 
@@ -256,6 +257,7 @@ std::vector<Entry> effectEntries() {
         {"ZORVQVNFXGETSPEEDSTRING", wordOf<WordClass::speed>},
         {"ZORVQVNFXENUMFX", ZORVQVNFXENUMFX},
         {"ZORVQVNFXENUMSTYLE", ZORVQVNFXENUMSTYLE},
+        {"ZORVQVNFXBEHINDBMP", ZORVQVNFXBEHINDBMP},
     };
 }
 

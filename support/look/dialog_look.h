@@ -50,6 +50,8 @@ struct DialogLook {
 std::shared_ptr<DialogLook> lookOf(platform::Window dialog);
 DialogColours coloursOf(platform::Window dialog, const DialogLook &look); // of this moment
 
+bool hasDialogFrame(platform::Window window); // modal or not, but without a border
+
 // surfaces.cpp
 Margins usualMargins(platform::Window dialog, const DialogLook &look);
 platform::Rect lowerSurface(platform::Window dialog, const DialogLook &look);

@@ -74,16 +74,14 @@ bool setMargin(Window dialog, DialogLook &look, int side, int pixels) {
 }
 
 // The brush and colours of a control that the dialog's own procedure leaves alone. 0: the usual ones.
-LResult colourControl(Window dialog, DialogLook &look, DeviceContext context, Window control, int kind) {
+LResult colourControl(DialogLook &look, DeviceContext context, Window control, int kind) {
     if (kind != CTLCOLOR_MSGBOX && kind != CTLCOLOR_STATIC && kind != CTLCOLOR_BTN) return 0;
-    const DialogColours colours = coloursOf(dialog, look);
-    const NuiAppInfo *info = GETREGISTRATIONDATA(dialog);
-    const bool isLower = ZORVCTLISCONTROLONLOWERSURFACE(dialog, control) > 0;
-    const ColorRef surface = isLower ? colours.lower : colours.upper;
-    SetBkColor(context, surface);
-    SetTextColor(context, kind == CTLCOLOR_BTN ? colours.buttonText
-                                               : visualColours(info ? info->scheme : nullptr, colours).text);
-    return (isLower ? look.lower : look.upper).in(surface).number();
+    const ControlColours around = coloursAround(control);
+    SetBkColor(context, around.surface);
+    SetTextColor(context, kind == CTLCOLOR_BTN ? around.dialog.buttonText
+                                               : visualColours(around.scheme, around.dialog).text);
+    SurfaceBrush &brush = around.surface == around.dialog.lower ? look.lower : look.upper;
+    return brush.in(around.surface).number();
 }
 
 LResult ZORVCTLDIALOGWNDPROC(Window dialog, unsigned message, WParam wParam, LParam lParam) {
@@ -123,7 +121,7 @@ LResult ZORVCTLDIALOGWNDPROC(Window dialog, unsigned message, WParam wParam, LPa
     }
     case WM_CTLCOLOR:
         if (const LResult brush = askOwn()) return brush;
-        return colourControl(dialog, *look, DeviceContext(wParam.lo()), Window(lParam.lo()), lParam.hi());
+        return colourControl(*look, DeviceContext(wParam.lo()), Window(lParam.lo()), lParam.hi());
     case setMarginMessage:
         return answer(dialog, setMargin(dialog, *look, static_cast<int>(wParam), static_cast<int>(lParam)));
     case WM_DESTROY:
@@ -162,13 +160,6 @@ DialogColours coloursOf(Window dialog, const DialogLook &look) {
 Margins marginsOf(Window dialog) {
     const std::shared_ptr<DialogLook> look = lookOf(dialog);
     return look ? look->margins : Margins{0, 0, 0, 0};
-}
-
-bool ZORVCTLGETPROPERTY(ZorvCtlDialogData &look) {
-    NuiColorScheme scheme;
-    ZORVCTLGETPROPERTY(scheme);
-    look = {dialogColours(&scheme, false), false};
-    return true;
 }
 
 unsigned colourChangeMessage() {

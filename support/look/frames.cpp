@@ -10,7 +10,7 @@
 #include "platform/regions.h"
 #include "platform/windows.h"
 #include "support/look/bevels.h"
-#include "support/look/dialogs.h"
+#include "support/look/dialog_look.h"
 
 namespace support {
 
@@ -34,7 +34,6 @@ public:
 
 private:
     bool has(uint32_t bits) const { return (style_ & bits) == bits; }
-    bool hasDialogFrame() const { return isModal_ || (style_ & WS_CAPTION) == WS_DLGFRAME; }
     void bevelEdges(uint16_t flags, const Rect &place) const {
         ZORVCTLDRAW3DEFFECT(context_, flags, place, look_.colours.highlight, look_.colours.shadow);
     }
@@ -145,11 +144,11 @@ void FramePainter::paint() {
     Rect edge{0, 0, window.width(), window.height()}, inner = client;
     OffsetRect(inner, -window.left, -window.top);
     ExcludeClipRect(context_, inner.left, inner.top, inner.right, inner.bottom);
-    if (has(WS_BORDER) || hasDialogFrame() || has(WS_THICKFRAME)) {
+    if (has(WS_BORDER) || hasDialogFrame(window_) || has(WS_THICKFRAME)) {
         ring(edge, 1, GetSysColor(COLOR_WINDOWFRAME));
         InflateRect(edge, -1, -1);
     }
-    if (hasDialogFrame())
+    if (hasDialogFrame(window_))
         paintDialogFrame(edge);
     else if (has(WS_THICKFRAME))
         paintThickFrame(edge);
@@ -169,6 +168,11 @@ void FramePainter::paint() {
 }
 
 } // namespace
+
+bool hasDialogFrame(Window window) {
+    return GetWindowLong(window, GWL_EXSTYLE) & WS_EX_DLGMODALFRAME ||
+           (GetWindowLong(window, GWL_STYLE) & WS_CAPTION) == WS_DLGFRAME;
+}
 
 void ZORVCTLNCPAINTDIALOG(Window window, const ZorvCtlDialogData &look, FrameState state) {
     if (!IsWindowVisible(window) || IsIconic(window)) return;

@@ -136,6 +136,15 @@ bool ZORVCTLGETPROPERTY(NuiColorScheme &scheme) {
     return true;
 }
 
+bool ZORVCTLGETPROPERTY(ZorvCtlDialogData &look) {
+    const NuiAppEntry *entry = find(&NuiAppEntry::task, GetCurrentTask());
+    const uint32_t options = entry ? entry->info.options : 0;
+    look.colours = dialogColours(entry && entry->scheme ? &*entry->scheme : nullptr,
+                                 options & lookOption::prefersSystem);
+    look.frameIsUpper = options & lookOption::frameIsUpper;
+    return true;
+}
+
 const NuiAppInfo *GETREGISTRATIONDATA(Window window) {
     NuiAppEntry *entry = find(&NuiAppEntry::task, GetWindowTask(window));
     if (!entry) return nullptr;

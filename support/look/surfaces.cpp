@@ -50,11 +50,6 @@ ButtonBand findButtonBand(Window dialog, const std::vector<Rect> &controls) {
     return edge <= 0 || std::ranges::any_of(controls, isCut) ? ButtonBand() : band;
 }
 
-bool hasDialogFrame(Window window) {
-    return GetWindowLong(window, GWL_EXSTYLE) & WS_EX_DLGMODALFRAME ||
-           (GetWindowLong(window, GWL_STYLE) & WS_CAPTION) == WS_DLGFRAME;
-}
-
 Rect inside(const Rect &client, const Margins &margins) {
     return {client.left + margins.left, client.top + margins.top, client.right - margins.right,
             client.bottom - margins.bottom};

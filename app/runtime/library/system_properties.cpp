@@ -49,7 +49,6 @@ void notInThisVersion(CallRecord &call) {
 }
 // Nobody records sounds, shows films or runs scripts before the first book here.
 constexpr uint16_t alwaysNull[] = {
-    property("syshistory"),
     property("sysLinkedDLLs"),
     property("sysOpenMedia"),
     property("sysSupportedMedia"),
@@ -140,7 +139,6 @@ uint16_t getNumber(Runtime &runtime, uint16_t number) {
     case property("syslevel"): return reader;
     case property("sysTool"): return readersTool;
     case property("sysMediaBreakKey"): return 0; // there is nothing to be broken off
-    case property("sysmagnification"): return 1;
     case property("activeWindowHandle"): return platform::GetActiveWindow().number();
     }
     return getFromProgram<uint16_t>(runtime, number, engine::constraintType::word);

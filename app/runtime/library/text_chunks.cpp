@@ -18,10 +18,10 @@ uint16_t separatorsBefore(ChunkType type, size_t index, size_t found, std::strin
 
 } // namespace
 
-uint16_t ResolveChunkOrdinal(Runtime &runtime, ChunkType type, int16_t number, std::string_view text) {
+uint16_t ResolveChunkOrdinal(Runtime &runtime, ChunkType type, uint16_t number, std::string_view text) {
     constexpr uint16_t notAnOrdinal = 8253;
     if (number == 0) engine::CDBSETPLERR(runtime.call, notAnOrdinal, 0);
-    if (number > lastChunk || number < middleChunk) return static_cast<uint16_t>(number);
+    if (number < middleChunk) return number;
     const size_t count = engine::CDBCHUNKLAST(type, text).count;
     if (number == lastChunk) return static_cast<uint16_t>(count);
     if (number == middleChunk) return static_cast<uint16_t>((count + 1) / 2);
@@ -39,10 +39,10 @@ std::string_view textOfChunk(const ChunkRange &chunk, std::string_view container
 }
 
 void selectChunks(Runtime &runtime, ChunkRange &chunk, std::string_view container, ChunkType type,
-                  int16_t from, int16_t to) {
+                  uint16_t from, uint16_t to) {
     const std::string_view text = textOfChunk(chunk, container);
     size_t first = ResolveChunkOrdinal(runtime, type, from, text);
-    size_t last = from < 0 ? first : ResolveChunkOrdinal(runtime, type, to, text);
+    size_t last = from >= middleChunk ? first : ResolveChunkOrdinal(runtime, type, to, text);
     if (first > last) std::swap(first, last);
     const size_t index = first ? first - 1 : 0;
     const engine::Chunk found = engine::CDBCHUNKFIND(type, last - index, index, text);

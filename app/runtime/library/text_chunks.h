@@ -11,15 +11,16 @@
 namespace app {
 
 // Numbers that stand for a place.
-inline constexpr int16_t lastChunk = -1, anyChunk = -2, middleChunk = -3;
+inline constexpr uint16_t lastChunk = 0xFFFF, anyChunk = 0xFFFE, middleChunk = 0xFFFD;
 // From such a number to the one that counts from 1. 0 raises error 8253.
-uint16_t ResolveChunkOrdinal(Runtime &runtime, engine::ChunkType type, int16_t number, std::string_view text);
+uint16_t ResolveChunkOrdinal(Runtime &runtime, engine::ChunkType type, uint16_t number,
+                             std::string_view text);
 
 ChunkRange wholeText(std::string_view text, platform::FarAddress address);
 std::string_view textOfChunk(const ChunkRange &chunk, std::string_view container);
 // From one chunk to another inside what is selected already.
 void selectChunks(Runtime &runtime, ChunkRange &chunk, std::string_view container, engine::ChunkType type,
-                  int16_t from, int16_t to);
+                  uint16_t from, uint16_t to);
 
 // The separators that a chunk needs before it can begin.
 std::string paddingBefore(const ChunkRange &chunk);

@@ -8,7 +8,7 @@ using engine::ChunkType;
 
 struct Step {
     ChunkType type;
-    int16_t from, to = 0;
+    uint16_t from, to = 0;
 };
 
 class TextChunksTest : public RuntimeTest {

@@ -600,7 +600,7 @@ do_wholeText : {
 }
 do_selectChunk : { // the numbers lie on top of the chunk, the last one first
     const bool isRange = ip->c & chunkRange;
-    const auto to = get<int16_t>(B), from = isRange ? get<int16_t>(B + 2) : to;
+    const auto to = get<uint16_t>(B), from = isRange ? get<uint16_t>(B + 2) : to;
     auto chunk = get<ChunkRange>(B + (isRange ? 4 : 2));
     const std::string_view text = textAt(runtime_, platform::FarAddress(chunk.holderWord()));
     selectChunks(runtime_, chunk, text, static_cast<engine::ChunkType>(ip->c & 3), from, to);
@@ -634,7 +634,7 @@ do_wholeObjectText : {
 }
 do_selectObjectChunk : { // as in selectChunk
     const bool isRange = ip->c & chunkRange;
-    const auto to = get<int16_t>(B), from = isRange ? get<int16_t>(B + 2) : to;
+    const auto to = get<uint16_t>(B), from = isRange ? get<uint16_t>(B + 2) : to;
     auto chunk = get<ChunkRange>(B + (isRange ? 4 : 2));
     top_->at = ip;
     selectObjectChunks(runtime_, chunk, static_cast<engine::ChunkType>(ip->c & 3), from, to);

@@ -31,6 +31,10 @@ TEST_F(RuntimeTest, ChangesPartsOfWhatVariablesHold) {
         {"local REAL a[2][2]\na[1][2] = 1.5\nincrement a[1][2] by 2\nreturn a[1][2] * 2", "7"},
         {"local a[3]\na[2] = 4\nput \"x\" after a[2]\nchar 1 of a[3] = 9\nreturn a[2] & a[3]", "4x9"},
         {"x = \"7\"\ny = x + 1\nreturn (x & y) + 1", "79"},
+        {"t = \"\"\nstep i from 1 to 5000\n put \"12345678\" after t\nend\nput \"end\" into chars 39999 to "
+         "40000 of t\n"
+         "return chars 39998 to 50000 of t && charCount(chars 1 to 32767 of t)",
+         "6end 32767"},
         {"system LONG count\ncount = 5\nclear count\nincrement count\nreturn count", "1"},
         // Nobody has set them, so there is nothing that could be a wrong date.
         {"system DATE day\nsystem COLOR paint\nreturn day = null and paint = null", "true"},

@@ -80,7 +80,7 @@ private:
     const uint16_t frame;
 };
 
-Value Machine::run(const DecodedHandler &handler, std::span<const Value> arguments) {
+Value Machine::run(const DecodedHandler &handler, std::span<const Value> arguments, bool isFromMenu) {
     const Activation *const before = running();
     // Behind everything that the running handler may use.
     std::byte *at = runtime_.stack + 0x10000;
@@ -97,7 +97,10 @@ Value Machine::run(const DecodedHandler &handler, std::span<const Value> argumen
     RunEnd end = RunEnd::regular;
     try {
         const Unwinding unwinding(*this);
-        if (enter(handler, at, static_cast<unsigned>(arguments.size_bytes()), nullptr)) answer = interpret();
+        if (enter(handler, at, static_cast<unsigned>(arguments.size_bytes()), nullptr)) {
+            top_->isFromMenu = isFromMenu;
+            answer = interpret();
+        }
     } catch (const ScriptAbort &) {
         end = runtime_.errors.breaksToSystem ? RunEnd::breakToSystem : RunEnd::error;
     }
@@ -120,7 +123,7 @@ Value Machine::run(const FoundHandler &found, const Message &message, std::span<
     if (!handler) return engine::nullValue;
     setSystemValue(systemValue::self, found.self());
     setSystemValue(systemValue::target, message.target);
-    return run(*handler, arguments);
+    return run(*handler, arguments, message.isFromMenu);
 }
 
 // Scripts that call each other without end would try again on each level, so all of them end.

@@ -24,6 +24,7 @@ struct Activation {
     const Cell *at = nullptr;             // where it is while something else runs
     const Cell *caller = nullptr;         // in the activation below; null: a run began here
     uint16_t argumentBytes = 0;           // that were passed
+    bool isFromMenu = false;              // what it answers
     uint16_t heapFrame = 0;               // where it makes its values
     std::unique_ptr<TextsInFrame> texts;  // what `execute` and `evaluate` have brought
 };
@@ -35,7 +36,8 @@ public:
 
     // Runs a handler with all that it calls, and answers its value. A script error that ends the run has been
     // dealt with; a silent one is left for the script around it, and the answer is the null value.
-    engine::Value run(const DecodedHandler &handler, std::span<const engine::Value> arguments);
+    engine::Value run(const DecodedHandler &handler, std::span<const engine::Value> arguments,
+                      bool isFromMenu = false);
     // The same for what a search has found; self and target are those of the message.
     engine::Value run(const FoundHandler &found, const Message &message,
                       std::span<const engine::Value> arguments);

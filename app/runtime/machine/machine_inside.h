@@ -54,6 +54,7 @@ inline bool Machine::enter(const DecodedHandler &handler, std::byte *arguments, 
     made.frame = frame;
     made.caller = caller;
     made.argumentBytes = static_cast<uint16_t>(bytes);
+    made.isFromMenu = false;
     return true;
 }
 

@@ -37,7 +37,8 @@ constexpr Range ranges[] = {{constraintType::int_, INT16_MIN, INT16_MAX, 8142},
 Value checkedInteger(Runtime &runtime, int64_t number, TypeCode type) {
     for (const Range &range : ranges)
         if (range.type == type && (number < range.least || number > range.most))
-            CDBSETPLERR(runtime.call, range.error, static_cast<int32_t>(number));
+            CDBSETPLERR(runtime.call, range.error,
+                        VALUENEWFROMDOUBLE(runtime.call, static_cast<double>(number)));
     return VALUENEWFROMDOUBLE(runtime.call, static_cast<double>(number));
 }
 

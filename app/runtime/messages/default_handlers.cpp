@@ -30,8 +30,9 @@ Value menuItemSelected(Runtime &runtime, const DefaultCall &call) {
     const Value name = VALUEAS(runtime.call, engine::valueType::string, call.arguments[1]);
     if (!name) return nullValue;
     const std::string message(textOf(runtime.call, name));
-    return runtime.machine->send({.name = message, .receiver = runtime.machine->currentObject()},
-                                 call.arguments.first(1));
+    return runtime.machine->send(
+        {.name = message, .receiver = runtime.machine->currentObject(), .isFromMenu = true},
+        call.arguments.first(1));
 }
 
 // What a script has not decided about an object that is dragged, the object itself says.
@@ -100,8 +101,8 @@ constexpr Command commands[] = {
 
 } // namespace
 
-Value runDefaultHandler(Runtime &runtime, uint16_t message, Value receiver,
-                        std::span<const Value> arguments) {
+Value runDefaultHandler(Runtime &runtime, uint16_t message, Value receiver, std::span<const Value> arguments,
+                        bool isFromMenu) {
     const DefaultHandler *const handler = data::find(data::defaultHandlers, &DefaultHandler::number, message);
     if (handler && handler->kind != data::DefaultKind::runs) {
         if (handler->error) engine::CDBSETPLERR(runtime.call, handler->error);
@@ -112,7 +113,9 @@ Value runDefaultHandler(Runtime &runtime, uint16_t message, Value receiver,
     };
     const Command *command = findInFeatures(runtime.features, &Feature::commands, isAsked);
     if (!command) command = std::ranges::find_if(commands, isAsked);
-    if (command != std::end(commands)) return command->run(runtime, {*handler, receiver, arguments});
+    if (isFromMenu) arguments = {};
+    if (command != std::end(commands))
+        return command->run(runtime, {*handler, receiver, arguments, isFromMenu});
     engine::CDBSETPLERR(runtime.call, errorNumber::notInRuntimeVersion);
     return nullValue;
 }

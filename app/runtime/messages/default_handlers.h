@@ -5,8 +5,9 @@
 
 namespace app {
 
-// The null value, unless the message asks for something.
+// The null value, unless the message asks for something. A command that the user has chosen from a menu
+// brings the label of its item; that is for scripts.
 engine::Value runDefaultHandler(Runtime &runtime, uint16_t message, engine::Value receiver,
-                                std::span<const engine::Value> arguments);
+                                std::span<const engine::Value> arguments, bool isFromMenu);
 
 } // namespace app

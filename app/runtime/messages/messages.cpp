@@ -65,7 +65,8 @@ bool Machine::deliver(const Cell &cell, std::byte *frame, Value &answer) {
                     .number = site.number,
                     .name = name,
                     .receiver = receiver,
-                    .target = target};
+                    .target = target,
+                    .isFromMenu = site.ownArguments && top_->isFromMenu};
     if (!complete(message)) return false;
     const FoundHandler found = search(message, size / valueBytes);
     if (runtime_.call.error) return false;
@@ -84,6 +85,7 @@ bool Machine::deliver(const Cell &cell, std::byte *frame, Value &answer) {
         return false;
     }
     if (!enter(*handler, arguments, size, &cell)) return false;
+    top_->isFromMenu = message.isFromMenu;
     setSystemValue(systemValue::self, found.self());
     setSystemValue(systemValue::target, message.target);
     const bool isSteady =
@@ -138,7 +140,8 @@ Value Machine::answerWithoutHandler(const Message &message, std::span<const Valu
         const data::Symbol *const symbol = data::findSymbol(data::SymbolTable::messages, message.name);
         const uint16_t number = symbol ? symbol->number : message.number;
         if (isSent ? number != 0 : number == message::AllowDrag || number == message::AllowDrop)
-            return runDefaultHandler(runtime_, number, isSent ? message.receiver : message.target, arguments);
+            return runDefaultHandler(runtime_, number, isSent ? message.receiver : message.target, arguments,
+                                     message.isFromMenu);
     }
     // Wherever a get or set has been passed on to, the property is that of the object it was sent to.
     const Value object = message.target;

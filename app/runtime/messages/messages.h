@@ -30,6 +30,7 @@ struct Message {
     std::string_view name;
     engine::Value receiver = engine::noValue; // where the search begins. noValue: the system, no search
     engine::Value target = engine::noValue;   // to whom it was sent at first
+    bool isFromMenu = false; // a command that the user has chosen, also when handlers have passed it on
 
     // As compiled scripts name their handlers.
     operator engine::HandlerName() const { return {hash, static_cast<uint8_t>(kind), name, number}; }

@@ -3,6 +3,7 @@
 #include "app/runtime/engine_calls.h"
 #include "app/runtime/error_numbers.h"
 #include "app/runtime/machine/machine.h"
+#include "app/runtime/objects/resources.h"
 #include "data/classes.h"
 #include "engine/clients/object_texts.h"
 #include "engine/status.h"
@@ -61,9 +62,13 @@ std::optional<int64_t> callEngine(Runtime &runtime, CallKind kind, EngineCall fu
 
 std::optional<int64_t> GetObjectProp(Runtime &runtime, Value object, uint16_t property, MessageValue a,
                                      MessageValue b) {
+    if (object.type() == engine::valueType::resourceRef)
+        return getResourceProperty(runtime, object, property, a);
     return callEngine(runtime, CallKind::getProperty, engine::CDBGETVALUEEX, object, property, a, b);
 }
 bool SetObjectProp(Runtime &runtime, Value object, uint16_t property, MessageValue a, MessageValue b) {
+    if (object.type() == engine::valueType::resourceRef)
+        return setResourceProperty(runtime, object, property, a);
     return callEngine(runtime, CallKind::setProperty, engine::CDBSETVALUEEX, object, property, a, b)
         .has_value();
 }

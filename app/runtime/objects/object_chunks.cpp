@@ -68,8 +68,8 @@ ChunkRange selectedText(Runtime &runtime) {
     return chunk;
 }
 
-void selectObjectChunks(Runtime &runtime, ChunkRange &chunk, engine::ChunkType type, int16_t from,
-                        int16_t to) {
+void selectObjectChunks(Runtime &runtime, ChunkRange &chunk, engine::ChunkType type, uint16_t from,
+                        uint16_t to) {
     selectChunks(runtime, chunk, textOf(runtime, Value(chunk.holderWord())), type, from, to);
 }
 

@@ -10,8 +10,8 @@ ChunkRange wholeObjectText(Runtime &runtime, engine::Value object);
 // What is selected in the text that has the focus.
 ChunkRange selectedText(Runtime &runtime);
 // From one chunk to another inside what is selected already.
-void selectObjectChunks(Runtime &runtime, ChunkRange &chunk, engine::ChunkType type, int16_t from,
-                        int16_t to);
+void selectObjectChunks(Runtime &runtime, ChunkRange &chunk, engine::ChunkType type, uint16_t from,
+                        uint16_t to);
 // Null when it is empty.
 engine::Value textOfObjectChunk(Runtime &runtime, const ChunkRange &chunk);
 void PutIntoObjectChunk(Runtime &runtime, const ChunkRange &chunk, std::string_view text,

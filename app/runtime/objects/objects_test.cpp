@@ -118,6 +118,11 @@ TEST_F(ObjectsTest, ScriptsSelectAndClear) {
     }
     EXPECT_EQ(run("select (objects of this page)\r\nreturn 1"), "1");
     EXPECT_EQ(selected(), 3);
+    EXPECT_EQ(run("unselect this page\r\nreturn 1").substr(0, 8), "Object \"");
+    EXPECT_EQ(selected(), 3);
+    EXPECT_EQ(run("select null\r\nreturn 1"), "1");
+    EXPECT_EQ(selected(), 0);
+    EXPECT_EQ(run("move null by 5,5\r\nreturn 1"), "Not a window or movable object: <null value>.");
     EXPECT_EQ(run("select this book\r\nreturn 1"), "Not a selectable object: Book \"\".");
 }
 
@@ -132,8 +137,14 @@ TEST_F(ObjectsTest, CommandsWorkOnTheirObjectsOrOnTheSelection) {
          "return position of rectangle \"a\"",
          "0,700"},
         {"send undo\nreturn position of rectangle \"a\"", "0,0"},
-        {"unselect this page\nalign left\nreturn 0", "There is no selection to act on."},
+        {"select null\nalign left\nreturn 0", "There is no selection to act on."},
         {"send clear rectangle \"a\"\nreturn objectCount of this page", "3"},
+        {"send clear item 2 of objects of this page\nreturn objectCount of this page", "2"},
+        {"x = last item of objects of this page\nsend menuItemSelected \"C&lear\", \"clear\"\nreturn 1",
+         "There is no selection to act on."},
+        {"x = last item of objects of this page\nselect x\nsend menuItemSelected \"C&lear\", \"clear\"\n"
+         "return objectCount of this page",
+         "1"},
         {"send selectAll\nsend clear\nreturn objectCount of this page", "0"},
         {"send buttonDoubleClick\nreturn \"accepted\"", "accepted"},
         {"send paste\nreturn 0", "Cannot execute this command in runtime version."},

@@ -127,6 +127,8 @@ void setNumber(Runtime &runtime, Value objects, uint16_t value, uint16_t number)
     };
     setEach(runtime, objects, number, asValue, [&](Value object) {
         const bool countsFromOne = number == property::layer || number == property::pagenumber;
+        if (countsFromOne && value == 0)
+            return CDBSETPLERR(runtime.call, engine::errorNumber::outOfRange, Value::integer(value));
         if (countsFromOne && isPage(runtime, object)) return movePage(runtime, object, value - 1);
         SetObjectProp(runtime, object, number, value - countsFromOne);
     });
@@ -210,9 +212,10 @@ void setPoint(Runtime &runtime, Value objects, engine::Point point, uint16_t num
 Value getText(Runtime &runtime, Value object, uint16_t number) {
     CallRecord &call = runtime.call;
     if (const auto known = askWindow(runtime, object, number)) return *known;
-    const Value reference = objectBehind(runtime, object);
+    const bool isResource = object.type() == engine::valueType::resourceRef;
+    const Value reference = isResource ? object : objectBehind(runtime, object);
     if (!reference) return engine::nullValue;
-    if (number == property::script) {
+    if (number == property::script && !isResource) {
         const Value text = ReadScriptText(runtime, reference);
         return text ? text : engine::nullValue;
     }
@@ -241,11 +244,12 @@ size_t longestText(uint16_t number, Value object) {
 void setText(Runtime &runtime, Value objects, string_view text, uint16_t number) {
     const auto asValue = [&] { return TextToValue(runtime.call, text); };
     setEach(runtime, objects, number, asValue, [&](Value object) {
-        const Value reference = objectBehind(runtime, object);
+        const bool isResource = object.type() == engine::valueType::resourceRef;
+        const Value reference = isResource ? object : objectBehind(runtime, object);
         if (!reference) return;
         if (text.size() > longestText(number, reference))
             return CDBSETPLERR(runtime.call, engine::errorNumber::textTooLong, text);
-        if (number == property::script)
+        if (number == property::script && !isResource)
             StoreScriptText(runtime, reference, text);
         else
             SetObjectProp(runtime, reference, number, &text);
@@ -456,12 +460,30 @@ Value getValue(Runtime &runtime, Value object, uint16_t number) {
     const auto value = GetObjectProp(runtime, object, number);
     return value ? Value(static_cast<uint32_t>(*value)) : engine::nullValue;
 }
+// A text that is no reference is the name of a resource.
+void setResource(Runtime &runtime, Value objects, Value given, uint16_t number) {
+    CallRecord &call = runtime.call;
+    Value resource = given;
+    if (given.isText()) {
+        const engine::TryOnly trying(call);
+        const Value converted = VALUEAS(call, engine::valueType::resourceRef, given);
+        if (converted) resource = converted;
+    } else if (!given.isNull() && given.type() != engine::valueType::resourceRef) {
+        return CDBSETPLERR(call, notAResource, given);
+    }
+    setEach(
+        runtime, objects, number, [&] { return resource; },
+        [&](Value object) {
+            SetObjectProp(runtime, object, number, resource.word);
+            replaceError(call, engine::status::noResource, notAResource, given);
+        });
+}
+
 void setValue(Runtime &runtime, Value objects, Value value, uint16_t number) {
     if (const PointOrWord *const which = findPointOrWord(number))
         return setPointOrWord(runtime, objects, value, *which);
     if (number == property::customcolors) return setCustomColors(runtime, objects, value);
-    // Books have no resources yet, so that no value names one.
-    if (holdsResource(number) && !value.isNull()) return CDBSETPLERR(runtime.call, notAResource, value);
+    if (holdsResource(number)) return setResource(runtime, objects, value, number);
     setEach(
         runtime, objects, number, [&] { return value; },
         [&](Value object) { SetObjectProp(runtime, object, number, value.word); });

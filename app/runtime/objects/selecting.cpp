@@ -12,6 +12,7 @@
 #include "engine/clients/object_texts.h"
 #include "engine/editing/selection.h"
 #include "engine/status.h"
+#include "engine/values/conversion.h"
 #include "engine/values/objects.h"
 
 namespace app {
@@ -36,6 +37,7 @@ bool select(Runtime &runtime, uint16_t number, uint16_t error, engine::MessageVa
 
 void deselectAll(Runtime &runtime) {
     select(runtime, command::selectNone, cannotSelect);
+    runtime.hasSelectedObjects = false;
 }
 void selectAll(Runtime &runtime) {
     select(runtime, command::selectAll, cannotSelect);
@@ -84,11 +86,15 @@ void selectObjects(Runtime &runtime, Value objects) {
 }
 
 void unselect(Runtime &runtime, Value object) {
+    CallRecord &call = runtime.call;
     const Value reference = objectBehind(runtime, object);
     if (!reference) return;
-    if (reference.referenceClass() == objectClass::Page) return deselectAll(runtime);
-    CDBSENDSELECT(runtime.call, runtime.call.client, command::dropReference, reference.word);
-    if (runtime.call.status) CDBSETPLERR(runtime.call, errorNumber::noLongerValid, object);
+    const bool isPageSelected = CDBSENDSELECT(call, call.client, command::kindAt, 0) == objectClass::Page;
+    if (isPageSelected && CDBSAMEVALUEP(reference, call.page, engine::Sameness::object))
+        return deselectAll(runtime);
+    CDBSENDSELECT(call, call.client, command::dropReference, reference.word);
+    if (call.status) return CDBSETPLERR(call, errorNumber::noLongerValid, object);
+    runtime.hasSelectedObjects = !getSelection(runtime).isNull();
 }
 
 // Its window goes first.
@@ -164,6 +170,9 @@ Value getSelection(Runtime &runtime) {
 }
 
 void setSelection(Runtime &runtime, Value objects) {
+    objects =
+        VALUEAS(runtime.call, engine::constraintType::selectableObjects, objects); // also from their texts
+    if (!objects) return;
     deselectAll(runtime);
     selectObjects(runtime, objects);
 }

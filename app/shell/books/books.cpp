@@ -4,6 +4,7 @@
 #include "app/runtime/library/programs.h"
 #include "app/runtime/machine/machine.h"
 #include "app/runtime/script_texts.h"
+#include "app/shell/books/history.h"
 #include "app/shell/books/pages.h"
 #include "app/shell/books/saving.h"
 #include "app/shell/dialogs/boxes.h"
@@ -241,6 +242,8 @@ bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, R
         return false;
     }
     if (transition) viewer.screen.transition = *transition;
+    if (isMain && before.path.empty()) forgetInHistory(program, {}); // it was closed and can't be found again
+    recordPage(program, viewer);
     if (isMain) program.runtime.systemBooks.resume(program.runtime);
     if (!tellEntering(program, viewer,
                       {.opensBook = true, .opensWindow = isMain, .unlocksScreen = !wasLocked}))

@@ -6,6 +6,7 @@
 #include "app/runtime/objects/object_calls.h"
 #include "app/runtime/script_errors.h"
 #include "app/shell/books/books.h"
+#include "app/shell/books/history.h"
 #include "app/shell/input/focus.h"
 #include "app/shell/messages.h"
 #include "app/shell/viewers/painting.h"
@@ -136,6 +137,7 @@ bool tellEntering(Program &program, Viewer &viewer, PageChange change) {
 
 void enterAtStart(Program &program) {
     Viewer &viewer = program.viewers.main();
+    recordPage(program, viewer);
     engine::CallRecord &call = program.runtime.call;
     const Value arguments[] = {VALUENEWSTRING(call, program.start.commandLine)};
     const bool isReady =
@@ -197,8 +199,9 @@ bool showPage(Program &program, Viewer &viewer, Reference page, bool isNew, cons
     const Shown before(viewer);
     if (!tellLeaving(program, viewer, changesBackground, false)) return stopSilently(program);
     if (!before.still()) return true;
-    return viewPage(program, viewer, std::move(page), transition) &&
-           tellEntering(program, viewer, {.changesBackground = changesBackground, .isNew = isNew});
+    if (!viewPage(program, viewer, std::move(page), transition)) return false;
+    recordPage(program, viewer);
+    return tellEntering(program, viewer, {.changesBackground = changesBackground, .isNew = isNew});
 }
 
 Reference findPage(Program &program, engine::CallRecord &call, Value book, uint16_t kind,

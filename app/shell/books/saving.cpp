@@ -5,6 +5,7 @@
 #include "app/runtime/machine/machine.h"
 #include "app/runtime/script_texts.h"
 #include "app/shell/books/books.h"
+#include "app/shell/books/history.h"
 #include "app/shell/books/pages.h"
 #include "app/shell/dialogs/boxes.h"
 #include "app/shell/dialogs/dialogs.h"
@@ -210,6 +211,7 @@ bool saveViewerBook(Program &program, Viewer &viewer, std::string path, const Bo
     path = withBookExtension(path);
     const bool isSaved =
         path == present ? saveAgain(program, viewer, own) : saveUnder(program, viewer, own, path, copy);
+    if (isSaved && !copy.asProgram) renameInHistory(program, present, CDBFILEPATH(own, viewer.instance));
     return isSaved || !own.status ? isSaved : refuse(program, own.status, std::string_view(path));
 }
 

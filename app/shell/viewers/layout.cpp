@@ -3,11 +3,13 @@
 #include "app/shell/program.h"
 
 #include "app/runtime/builtin.h"
+#include "app/runtime/library/system_property_names.h"
 #include "app/shell/dialogs/boxes.h"
 #include "app/shell/messages.h"
 #include "app/shell/viewers/painting.h"
 #include "app/shell/viewers/placement.h"
 #include "app/shell/viewers/tiling.h"
+#include "engine/values/conversion.h"
 #include "engine/values/lists.h"
 #include "engine/values/points.h"
 #include "platform/controls.h"
@@ -60,7 +62,7 @@ void layOut(Viewer &viewer) {
     if (!viewer.client || IsIconic(viewer.frame)) return;
     const Rect all = placeTiles(viewer, GetClientRect(viewer.frame));
     PageLayout &layout = viewer.layout;
-    const Size page = layout.pageSize;
+    const Size page = layout.shownSize();
     Size room = all.size();
     const bool mayScroll = layout.hasBars && layout.wantsBars;
     const bool scrollsDown =
@@ -73,7 +75,8 @@ void layOut(Viewer &viewer) {
 
     const Size seen{std::max(0, std::min(page.width, room.width)),
                     std::max(0, std::min(page.height, room.height))};
-    layout.furthest = {page.width - seen.width, page.height - seen.height};
+    const Size pixels = layout.seen(seen);
+    layout.furthest = {layout.pageSize.width - pixels.width, layout.pageSize.height - pixels.height};
     const Point before = layout.origin;
     layout.origin = {std::min(before.x, layout.furthest.x), std::min(before.y, layout.furthest.y)};
     const Point corner =
@@ -88,6 +91,55 @@ void layOut(Viewer &viewer) {
         InvalidateRect(viewer.client, std::nullopt, false);
     }
     InvalidateRect(viewer.frame, std::nullopt, false);
+}
+
+// ---- Magnifying ----
+
+void magnify(Viewer &viewer, int magnification, Point middle) {
+    PageLayout &layout = viewer.layout;
+    layout.magnification = magnification;
+    layOut(viewer); // says how much of the page can be seen now
+    const Size seen = layout.seen(GetClientRect(viewer.client).size());
+    layout.origin = {std::clamp(utilities::PXTTOCXT(middle.x) - seen.width / 2, 0, layout.furthest.x),
+                     std::clamp(utilities::PYTTOCYT(middle.y) - seen.height / 2, 0, layout.furthest.y)};
+    updateBars(layout);
+    showCaretAgain(viewer);
+    InvalidateRect(viewer.client, std::nullopt, false);
+    if (viewer.screen.isLocked) return;
+    UpdateWindow(viewer.client);
+    showFocusFrame(viewer, viewer.screen.focusFrame); // a magnified page has none
+}
+
+namespace {
+
+constexpr uint16_t notAPower = 8071;
+
+bool isPower(int factor) {
+    return factor == 1 || factor == 2 || factor == 4 || factor == 8 || factor == 16;
+}
+
+void magnifyAt(Runtime &runtime, uint16_t factor, engine::Point middle) {
+    if (!isPower(factor)) return CDBSETPLERR(runtime.call, notAPower, static_cast<int32_t>(factor));
+    magnify(programOf(runtime).viewers.current(), factor, {middle.x, middle.y});
+}
+// What was in the middle stays there.
+Point middleOf(const Viewer &viewer) {
+    const Size client = GetClientRect(viewer.client).size();
+    return viewer.toPage({client.width / 2, client.height / 2});
+}
+void magnifyHere(Runtime &runtime, uint16_t factor) {
+    const Point middle = middleOf(programOf(runtime).viewers.current());
+    magnifyAt(runtime, factor, {static_cast<int16_t>(middle.x), static_cast<int16_t>(middle.y)});
+}
+
+} // namespace
+
+bool setMagnification(Program &program, Viewer &viewer, Value value) {
+    const auto factor = engine::VALUEASC<int32_t>(program.runtime.call, engine::constraintType::long_, value);
+    if (!factor) return false;
+    if (!isPower(*factor)) return refuse(program, notAPower, value);
+    magnify(viewer, *factor, middleOf(viewer));
+    return true;
 }
 
 // ---- Scrolling ----
@@ -121,9 +173,9 @@ bool scrollTo(Program &program, Viewer &viewer, Point origin) {
 }
 
 void scrollByBar(Program &program, Viewer &viewer, bool isVertical, int code, int position) {
-    constexpr int line = 16;
+    const int line = 16 / viewer.layout.magnification;
     int Point::*const axis = isVertical ? &Point::y : &Point::x;
-    const Size seen = GetClientRect(viewer.client).size();
+    const Size seen = viewer.layout.seen(GetClientRect(viewer.client).size());
     const int page = isVertical ? seen.height : seen.width;
     int at = viewer.layout.origin.*axis;
     switch (code) {
@@ -163,10 +215,17 @@ void hideThing(Runtime &runtime, uint16_t part) {
 constexpr Binding routines[] = {
     bind<builtin::showThing, showThing>,
     bind<builtin::hideThing, hideThing>,
+    bind<builtin::magnify, magnifyHere>,
+    bind<builtin::magnifyAt, magnifyAt>,
 };
+
+Value getMagnification(Runtime &runtime) {
+    return Value::integer(programOf(runtime).viewers.current().layout.magnification);
+}
+constexpr SystemProperty properties[] = {{systemProperties::property("sysmagnification"), getMagnification}};
 
 } // namespace
 
-extern constinit const Feature scrollBarFeature{routines};
+extern constinit const Feature scrollBarFeature{routines, {}, properties};
 
 } // namespace app

@@ -12,6 +12,7 @@
 #include "platform/input.h"
 #include "platform/painting.h"
 #include "platform/windows.h"
+#include "support/effects/memory_image.h"
 #include "utilities/units.h"
 
 namespace app {
@@ -19,11 +20,37 @@ namespace app {
 using platform::DeviceContext;
 using platform::Rect;
 
+namespace {
+
+// The changed part is painted in its own size, and then enlarged at once: so all kinds of objects look alike.
+void paintMagnified(Viewer &viewer, engine::PaintRequest &request, const Rect &part) {
+    const DeviceContext given = request.context, window = given ? given : platform::GetDC(viewer.client);
+    const int factor = viewer.layout.magnification;
+    const support::MemoryImage image(window, part.size());
+    if (image) {
+        const int state = platform::SaveDC(image.context());
+        SetWindowOrg(image.context(), part.left, part.top);
+        request.context = image.context();
+        request.paint(request, &part, platform::SRCCOPY);
+        request.context = given;
+        StretchBlt(window, (part.left - viewer.layout.origin.x) * factor,
+                   (part.top - viewer.layout.origin.y) * factor, part.width() * factor,
+                   part.height() * factor, image.context(), part.left, part.top, part.width(), part.height(),
+                   platform::SRCCOPY);
+        RestoreDC(image.context(), state);
+    }
+    if (!given) ReleaseDC(viewer.client, window);
+}
+
+} // namespace
+
 void paintPage(Viewer &viewer, engine::PaintRequest &request) {
     if (!IsWindowVisible(viewer.client) || IsIconic(viewer.frame)) return;
-    Rect seen = GetClientRect(viewer.client);
+    const platform::Size pixels = viewer.layout.seen(GetClientRect(viewer.client).size());
+    Rect seen{0, 0, pixels.width, pixels.height};
     OffsetRect(seen, viewer.layout.origin.x, viewer.layout.origin.y);
     if (!IntersectRect(seen, seen, request.area)) return;
+    if (viewer.layout.magnification > 1) return paintMagnified(viewer, request, seen);
 
     const DeviceContext given = request.context;
     if (!given) request.context = platform::GetDC(viewer.client);
@@ -70,13 +97,18 @@ void paintMat(const Viewer &viewer) {
     EndPaint(viewer.frame, damage);
 }
 
+void showCaretAgain(Viewer &viewer) {
+    showCaret(viewer, std::exchange(viewer.screen.caret, {}));
+}
+
 void showCaret(Viewer &viewer, const Rect &box) {
     const Rect before = std::exchange(viewer.screen.caret, box);
     if (IsRectEmpty(box)) return platform::DestroyCaret();
     const bool isSame = before.size() == box.size();
     if (!isSame)
-        platform::CreateCaret(viewer.client, {}, std::max(1, utilities::PXTTOCXT(box.width())),
-                              utilities::PYTTOCYT(box.height()));
+        platform::CreateCaret(viewer.client, {},
+                              std::max(1, utilities::PXTTOCXT(box.width())) * viewer.layout.magnification,
+                              utilities::PYTTOCYT(box.height()) * viewer.layout.magnification);
     moveCaret(viewer);
     if (!isSame) platform::ShowCaret(viewer.client);
 }
@@ -90,7 +122,7 @@ namespace {
 
 // Brings the dotted rectangle from where it is on the screen to where it should be.
 void drawFocusFrame(Viewer &viewer, const Rect &frame) {
-    if (viewer.screen.drawnFrame == frame) return;
+    if (viewer.screen.drawnFrame == frame || viewer.layout.magnification > 1) return;
     const DeviceContext context = platform::GetDC(viewer.client);
     SetWindowOrg(context, viewer.layout.origin.x, viewer.layout.origin.y);
     for (const Rect &changed : {std::exchange(viewer.screen.drawnFrame, frame), frame})

@@ -34,6 +34,7 @@ void paintMat(const Viewer &viewer);    // and of the frame
 // Where the next character will stand, in page units. Empty: there is no caret.
 void showCaret(Viewer &viewer, const platform::Rect &box);
 void moveCaret(const Viewer &viewer); // the page has been scrolled
+void showCaretAgain(Viewer &viewer);  // or magnified
 
 // The dotted rectangle around the button that has the focus, in pixels of the page; empty: none.
 void showFocusFrame(Viewer &viewer, const platform::Rect &frame);

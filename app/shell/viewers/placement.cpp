@@ -53,7 +53,7 @@ Size sizeAround(const Viewer &viewer, Size client) {
     Size size{frame.width() + tiles.width, frame.height() + tiles.height};
 
     // What the page has no room for is scrolled; each bar takes room from the other direction.
-    const Size most = screenSize(), page = viewer.layout.pageSize;
+    const Size most = screenSize(), page = viewer.layout.shownSize();
     const auto isCut = [](int page, int client, int size, int most) {
         return page > client - std::max(0, size - most);
     };

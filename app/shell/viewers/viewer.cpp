@@ -12,10 +12,10 @@ bool Viewer::isChild() const {
 }
 
 platform::Point Viewer::toPage(platform::Point client) const {
-    return utilities::CLIENTTOPAGE(client, layout.origin, 1);
+    return utilities::CLIENTTOPAGE(client, layout.origin, layout.magnification);
 }
 platform::Point Viewer::toClient(platform::Point page) const {
-    return utilities::PAGETOCLIENT(page, layout.origin, 1);
+    return utilities::PAGETOCLIENT(page, layout.origin, layout.magnification);
 }
 
 Viewers::Viewers(Runtime &runtime) : runtime_(runtime) {

@@ -193,14 +193,6 @@ bool setTileOrderOf(Program &program, Viewer &viewer, Value value) {
     if (order) setTileOrder(program, viewer, *order);
     return order.has_value();
 }
-// Readers see pages at their own size.
-bool setMagnification(Program &program, Viewer &, Value value) {
-    constexpr uint16_t notAPower = 8071;
-    const auto power = numberFrom(program, value);
-    if (!power || *power == 1) return power.has_value();
-    const bool isPower = *power == 2 || *power == 4 || *power == 8 || *power == 16;
-    return refuse(program, isPower ? errorNumber::notInRuntimeVersion : notAPower);
-}
 bool setOnBackground(Program &program, Viewer &, Value value) {
     const auto on = truthFrom(program, value);
     return on && (!*on || refuse(program, errorNumber::notInRuntimeVersion));
@@ -297,7 +289,8 @@ constexpr WindowProperty properties[] = {
     {property::tileOrder,
      [](Program &program, Viewer &viewer) { return Value::integer(tileOrder(program, viewer)); },
      setTileOrderOf},
-    {property::magnification, [](Program &, Viewer &) { return Value::integer(1); }, setMagnification},
+    {property::magnification,
+     [](Program &, Viewer &viewer) { return Value::integer(viewer.layout.magnification); }, setMagnification},
     {property::rulers, [](Program &, Viewer &) { return Value::boolean(false); }, ignore},
     {property::onbackground, [](Program &, Viewer &) { return Value::boolean(false); }, setOnBackground},
     {property::lockscreen, [](Program &, Viewer &viewer) { return Value::boolean(viewer.screen.isLocked); },

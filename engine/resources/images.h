@@ -1,0 +1,25 @@
+// Cursors, bitmaps and icons of books, as the system draws them. They are made when they are first shown, and
+// kept until they are changed or many others have been shown since.
+#pragma once
+
+#include "engine/call_record.h"
+#include "engine/resources/resource_types.h"
+#include "platform/geometry.h"
+#include "platform/handles.h"
+#include "platform/surface.h"
+
+namespace engine {
+
+struct BookFile;
+
+// Pixels; 0 for a resource that is gone or can't be drawn. `changes` tells whether it has been replaced.
+platform::Size imageSize(const BookFile &book, uint16_t type, uint16_t id);
+
+// Into a rectangle of pixels. Bitmaps can be stretched to it; else as much is drawn as has room.
+void drawImage(platform::DeviceContext context, const BookFile &book, uint16_t type, uint16_t id,
+               const platform::Rect &rect, bool stretch);
+
+// It has been replaced or removed.
+void forgetImage(const BookFile &book, uint16_t type, uint16_t id);
+
+} // namespace engine

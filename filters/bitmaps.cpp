@@ -1,0 +1,64 @@
+// Bitmaps. A resource is the file as it is, without what stands behind its pixels.
+#include "engine/resources/bitmap_data.h"
+#include "filters/filters.h"
+#include "platform/colours.h"
+#include "platform/contexts.h"
+#include "platform/messages.h"
+
+#include <algorithm>
+
+namespace filters {
+namespace {
+
+using engine::bitmapParts, engine::BitmapParts;
+
+std::optional<Bytes> fromFile(Bytes file) {
+    const auto parts = bitmapParts(file);
+    return parts ? std::optional(engine::withTrailer(file, *parts, parts->trailer)) : std::nullopt;
+}
+
+int64_t makeObject(View content) {
+    const auto parts = bitmapParts(content);
+    if (!parts) return 0;
+    const platform::DeviceContext display = platform::CreateDC("DISPLAY");
+    const platform::Bitmap made = platform::CreateDIBitmap(
+        display, parts->info, platform::CBM_INIT, parts->bits, parts->info, platform::DIB_RGB_COLORS);
+    platform::DeleteDC(display);
+    return made.number();
+}
+
+// The colours that every display has need no palette: the fixed ones but for four that only some have.
+bool isStandard(platform::ColorRef colour) {
+    constexpr size_t firstExtra = 8, lastExtra = 11;
+    const auto *const found = std::ranges::find(platform::fixedColours, colour);
+    const auto at = static_cast<size_t>(found - platform::fixedColours.begin());
+    return at < platform::fixedColours.size() && (at < firstExtra || at > lastExtra);
+}
+bool hasOwnColours(const BitmapParts &parts) {
+    constexpr int standard = 16;
+    if (parts.facts.colours > standard) return true;
+    for (int i = 0; i < parts.facts.colours; ++i) {
+        const std::byte *const entry =
+            parts.info.data() + parts.facts.headerBytes + static_cast<size_t>(i) * parts.facts.entryBytes;
+        if (!isStandard(platform::RGB(int(entry[2]), int(entry[1]), int(entry[0])))) return true;
+    }
+    return false;
+}
+
+int64_t query(View content, uint16_t code) {
+    namespace ask = engine::filterQuery;
+    const auto parts = bitmapParts(content);
+    if (!parts) return 0;
+    switch (code) {
+    case ask::extent: return platform::pack(parts->facts.size.width, parts->facts.size.height);
+    case ask::bitsPerPixel: return parts->facts.bitCount;
+    case ask::hasPalette: return hasOwnColours(*parts);
+    }
+    return 0;
+}
+
+} // namespace
+
+constinit const TypeFilter bitmapFilter{fromFile, asItIs, makeObject, query};
+
+} // namespace filters

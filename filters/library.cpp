@@ -1,0 +1,177 @@
+// QV40FLT: describes its filters to the engine, reads and writes their files, and hands on what it is asked.
+#include "data/lookup.h"
+#include "data/records.h"
+#include "engine/resources/resources.h"
+#include "filters/filters.h"
+#include "platform/files.h"
+#include "platform/modules.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace filters {
+namespace {
+
+using engine::FilterDescriptor;
+namespace resourceType = engine::resourceType;
+namespace request = engine::filterRequest;
+
+// ---- Files ----
+
+constexpr size_t largestFile = size_t{256} << 20;
+
+std::optional<Bytes> readFile(FilterRequest &asked) {
+    const platform::File file = platform::_lopen(asked.name, platform::OF_READ);
+    if (file == platform::noFile) {
+        asked.outcome = FilterOutcome::fileNotOpened;
+        return std::nullopt;
+    }
+    const int64_t length = platform::FileLength(file);
+    const bool fits = length > 0 && static_cast<size_t>(length) <= largestFile;
+    Bytes bytes(fits ? static_cast<size_t>(length) : 0);
+    const bool isRead = fits && platform::_lread(file, bytes.data(), bytes.size()) == length;
+    platform::_lclose(file);
+    if (isRead) return bytes;
+    asked.outcome = FilterOutcome::wrongFormat;
+    return std::nullopt;
+}
+
+// Beside the old file, which stays until the new one is complete.
+bool writeFile(FilterRequest &asked, View bytes) {
+    const std::string path = platform::fullPath(asked.name), beside = path + ".$$$";
+    const auto existing = platform::fileFacts(path);
+    const platform::File file = existing && existing->attributes & platform::readOnlyFile
+                                    ? platform::noFile
+                                    : platform::_lcreat(beside, 0);
+    if (file == platform::noFile) {
+        const int reason = existing ? platform::accessDenied : platform::lastFileError();
+        const bool isProtected = reason == platform::accessDenied || reason == platform::writeProtected ||
+                                 reason == platform::sharingViolation;
+        asked.outcome = isProtected ? FilterOutcome::fileNotWritable : FilterOutcome::fileNotOpened;
+        return false;
+    }
+    const bool isWritten =
+        platform::_lwrite(file, bytes.data(), bytes.size()) == static_cast<int64_t>(bytes.size());
+    platform::_lclose(file);
+    if (isWritten && platform::ReplaceFile(beside, path)) return true;
+    platform::deleteFile(beside);
+    asked.outcome = FilterOutcome::notWritten;
+    return false;
+}
+
+// ---- Requests ----
+
+const TypeFilter *filterOf(uint16_t type) {
+    switch (type) {
+    case resourceType::cursor: return &cursorFilter;
+    case resourceType::bitmap: return &bitmapFilter;
+    case resourceType::icon: return &iconFilter;
+    }
+    return nullptr;
+}
+
+int64_t import(const TypeFilter &filter, FilterRequest &asked) {
+    std::optional<Bytes> file = readFile(asked);
+    if (!file) return 0;
+    const std::optional<Bytes> content = filter.fromFile(*std::move(file));
+    if (!content) {
+        asked.outcome = FilterOutcome::wrongFormat;
+        return 0;
+    }
+    asked.made = asked.isBare ? *content : engine::resourceBytes(asked.type, *content);
+    return 1;
+}
+
+View contentOf(FilterRequest &asked) {
+    if (asked.isBare) return asked.data;
+    const auto *const head = recordAt<data::ResourceData>(asked.data, 0);
+    if (head && head->type == asked.type) return asked.data.subspan(sizeof(data::ResourceData));
+    asked.outcome = FilterOutcome::wrongFormat;
+    return {};
+}
+
+int64_t exportResource(const TypeFilter &filter, FilterRequest &asked) {
+    const View content = contentOf(asked);
+    if (content.empty()) return 0;
+    const std::optional<Bytes> file = filter.toFile(content);
+    if (!file) asked.outcome = FilterOutcome::notWritten;
+    return file && writeFile(asked, *file);
+}
+
+int64_t notHandled(FilterRequest &asked) {
+    asked.outcome = FilterOutcome::notHandled;
+    return 0;
+}
+
+int64_t FILTERPROC(FilterRequest &asked) {
+    const TypeFilter *const filter = filterOf(asked.type);
+    if (!filter) return notHandled(asked);
+    switch (asked.message) {
+    case request::import: return import(*filter, asked);
+    case request::importObject:
+        if (!filter->makeObject || !import(*filter, asked)) return 0;
+        asked.data = asked.made;
+        [[fallthrough]];
+    case request::makeObject: {
+        if (!filter->makeObject) return notHandled(asked);
+        const View content = contentOf(asked);
+        const int64_t made = content.empty() ? 0 : filter->makeObject(content);
+        asked.made.clear();
+        return made;
+    }
+    case request::export_: return exportResource(*filter, asked);
+    case request::query: {
+        if (!filter->query) return notHandled(asked);
+        const View content = contentOf(asked);
+        return content.empty()                           ? 0
+               : asked.code == engine::filterQuery::size ? static_cast<int64_t>(content.size())
+                                                         : filter->query(content, asked.code);
+    }
+    }
+    return notHandled(asked);
+}
+
+// ---- What the engine is told ----
+
+struct Description {
+    uint16_t type;
+    uint16_t name; // of the first of three texts: name, description, filter of the file dialog
+    const char *pattern;
+    bool isManaged, isEditable;
+};
+constexpr Description descriptions[] = {
+    {resourceType::icon, 23563, "*.ico", true, false},
+    {resourceType::cursor, 23566, "*.cur", true, false},
+    {resourceType::bitmap, 23569, "*.bmp;*.dib", true, false},
+};
+
+std::span<const FilterDescriptor> QVREGISTERFILTER() {
+    static const std::vector<FilterDescriptor> filters = [] {
+        std::vector<FilterDescriptor> made;
+        const auto text = [](uint16_t number) {
+            return std::string(data::findText(data::TextBlock::flt, number).value_or(""));
+        };
+        for (const Description &each : descriptions)
+            made.push_back({.type = each.type,
+                            .procedure = FILTERPROC,
+                            .name = text(each.name),
+                            .description = text(static_cast<uint16_t>(each.name + 1)),
+                            .pattern = each.pattern,
+                            .fileFilter = text(static_cast<uint16_t>(each.name + 2)),
+                            .isManaged = each.isManaged,
+                            .isEditable = each.isEditable});
+        return made;
+    }();
+    return filters;
+}
+
+const platform::ModuleRegistration registration{
+    {.name = "QV40FLT", .fileName = "QV40FLT.DLL", .entries = {{"QVREGISTERFILTER", QVREGISTERFILTER}}}};
+
+} // namespace
+
+std::optional<Bytes> asItIs(View content) {
+    return Bytes(content.begin(), content.end());
+}
+
+} // namespace filters

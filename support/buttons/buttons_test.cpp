@@ -1,0 +1,132 @@
+#include "platform/bitmaps.h"
+#include "platform/clock.h"
+#include "platform/drawing.h"
+#include "platform/drawing_log.h"
+#include "platform/host.h"
+#include "platform/input.h"
+#include "platform/machine_test_fixture.h"
+#include "platform/messages.h"
+#include "platform/metrics.h"
+#include "platform/surface.h"
+#include "platform/windows.h"
+#include "support/buttons/bitmap_button.h"
+
+#include <cstdlib>
+
+namespace support {
+namespace {
+
+using namespace platform;
+
+class BitmapButtons : public MachineTest {
+protected:
+    BitmapButtons() {
+        test = this;
+        RegisterClass({.name = "parent",
+                       .procedure = [](Window window, unsigned message, WParam w, LParam l) -> LResult {
+                           if (message == WM_COMMAND)
+                               test->told += std::to_string(w.lo()) + ":" + std::to_string(l.hi()) + " ";
+                           return DefWindowProc(window, message, w, l);
+                       },
+                       .background = Brush(COLOR_BTNFACE + 1)});
+        BTNREGREGBMPBUTTONCLASS({}, "picture", 0);
+        parent = CreateWindow("parent", "", WS_POPUP | WS_VISIBLE, 0, 0, 400, 200, {}, {}, {});
+
+        // A red disc with a black ring on magenta.
+        const DeviceContext screen = CreateDC("DISPLAY"), context = CreateCompatibleDC(screen);
+        const Bitmap bitmap = CreateCompatibleBitmap(screen, 24, 20);
+        SelectObject(context, bitmap);
+        const Brush ground = CreateSolidBrush(RGB(255, 0, 255)), red = CreateSolidBrush(RGB(220, 40, 40));
+        FillRect(context, {0, 0, 24, 20}, ground);
+        SelectObject(context, red);
+        Ellipse(context, 2, 1, 22, 19);
+        DeleteDC(context);
+        picture = {.bitmap = bitmap, .transparent = RGB(255, 0, 255)};
+    }
+    Window make(int id, uint32_t style, int x, int y = 10, int size = 40) {
+        return CreateWindow("picture", "", WS_CHILD | WS_VISIBLE | style, x, y, size, size, parent, id, {},
+                            &picture);
+    }
+    static void mouse(InputEvent::Kind kind, int x, int y = 30) {
+        takeInput({.kind = kind, .point = {x, y}, .first = true});
+        run();
+    }
+    static void run() {
+        for (Message message; PeekMessage(message, {}, 0, 0, PM_REMOVE);) DispatchMessage(message);
+    }
+    // What the parent has been told, but for mere movements.
+    std::string take() {
+        run();
+        std::string all = std::exchange(told, {});
+        for (const char *const moved : {"9 ", "10 ", "11 "})
+            for (int id = 1; id < 9; ++id)
+                for (size_t at; (at = all.find(std::to_string(id) + ":" + moved)) != std::string::npos;)
+                    all.erase(at, 2 + std::strlen(moved));
+        return all;
+    }
+
+    Window parent;
+    ButtonBitmap picture;
+    std::string told;
+    inline static BitmapButtons *test = nullptr; // for the window procedure
+};
+
+TEST_F(BitmapButtons, TellWhatTheMouseDoes) {
+    const Window plain = make(1, buttonStyle::noFocus, 10), toggle = make(2, buttonStyle::toggle, 60);
+    make(3, buttonStyle::latched, 110);
+    mouse(InputEvent::move, 30), mouse(InputEvent::press, 30);
+    EXPECT_EQ(take(), "1:6 ");
+    mouse(InputEvent::move, 300);
+    mouse(InputEvent::move, 30);
+    EXPECT_EQ(take(), "1:7 1:6 ") << "it was left, and came back";
+    mouse(InputEvent::release, 30);
+    EXPECT_EQ(take(), "1:7 1:0 ");
+    mouse(InputEvent::press, 30), mouse(InputEvent::move, 300), mouse(InputEvent::release, 300);
+    EXPECT_EQ(take(), "1:6 1:7 ") << "released elsewhere is no click";
+
+    mouse(InputEvent::move, 80), mouse(InputEvent::press, 80), mouse(InputEvent::release, 80);
+    EXPECT_EQ(take(), "2:6 2:0 ");
+    EXPECT_TRUE(SendMessage(toggle, buttonMessage::getCheck, 0, 0));
+    mouse(InputEvent::move, 130), mouse(InputEvent::press, 130), mouse(InputEvent::release, 130);
+    EXPECT_EQ(take(), "3:0 ");
+
+    SendMessage(plain, buttonMessage::setRepeat, 0, pack(500, 100));
+    mouse(InputEvent::move, 30), mouse(InputEvent::press, 30);
+    for (int i = 0; i < 8; ++i) advance(100), run();
+    EXPECT_EQ(take(), "1:6 1:8 1:8 1:8 1:8 ");
+    SendMessage(plain, WM_CANCELMODE, 0, 0); // a dialog opens
+    for (int i = 0; i < 5; ++i) advance(100), run();
+    EXPECT_EQ(take(), "");
+}
+
+TEST_F(BitmapButtons, OfAGroupAreCheckedOneAtATime) {
+    const Window all[] = {make(1, buttonStyle::radio | WS_GROUP, 10), make(2, buttonStyle::radio, 60),
+                          make(3, buttonStyle::radio, 110)};
+    for (const int x : {30, 130, 130}) {
+        mouse(InputEvent::move, x), mouse(InputEvent::press, x), mouse(InputEvent::release, x);
+        for (const Window button : all) {
+            const Rect box = GetWindowRect(button);
+            EXPECT_EQ(SendMessage(button, buttonMessage::getCheck, 0, 0), x > box.left && x < box.right) << x;
+        }
+    }
+}
+
+TEST_F(BitmapButtons, ShowTheGroundThroughTheirPicture) {
+    make(1, 0, 10);
+    EnableWindow(make(2, 0, 60), false);
+    SendMessage(make(3, buttonStyle::toggle, 110), buttonMessage::setCheck, true, 0);
+    make(4, 0, 160, 10, 60);
+    run();
+    int reds = 0;
+    for (int y = 0; y < 100; ++y)
+        for (int x = 0; x < 300; ++x) {
+            const uint32_t pixel = screenSurface().pixel(x, y);
+            EXPECT_NE(pixel, 0xFF00FFu) << x << "," << y;
+            reds += pixel == 0xDC2828;
+        }
+    EXPECT_GT(reds, 500);
+    if (const char *file = std::getenv("QV_PICTURE")) writePicture(screenSurface(), {0, 0, 300, 100}, file);
+}
+
+} // namespace
+} // namespace support

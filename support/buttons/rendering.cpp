@@ -1,0 +1,280 @@
+#include "support/buttons/rendering.h"
+
+#include "platform/bitmaps.h"
+#include "platform/drawing.h"
+#include "platform/metrics.h"
+#include "support/effects/memory_image.h"
+
+namespace support {
+namespace {
+
+using namespace platform;
+
+constexpr Rows checkerboard{0x55, 0xAA, 0x55, 0xAA, 0x55, 0xAA, 0x55, 0xAA};
+
+// The colours of one drawing.
+struct Colours {
+    explicit Colours(const TransformInfo &info)
+        : transparent(info.transparent.value_or(GetSysColor(COLOR_WINDOW))),
+          shadow(info.shadow.value_or(GetSysColor(COLOR_BTNSHADOW))),
+          highlight(info.highlight.value_or(GetSysColor(COLOR_BTNHIGHLIGHT))),
+          face(info.face.value_or(GetSysColor(COLOR_BTNFACE))) {}
+    ColorRef transparent, shadow, highlight, face;
+};
+
+void fill(DeviceContext to, const Rect &box, ColorRef colour) {
+    const Brush brush = CreateSolidBrush(colour);
+    FillRect(to, box, brush);
+    DeleteObject(brush);
+}
+
+// Selects a picture's bitmap for as long as it is read.
+class Source {
+public:
+    Source(DeviceContext like, const Picture &picture)
+        : context_(CreateCompatibleDC(like)), before_(SelectObject(context_, picture.bitmap)),
+          part(picture.part) {
+        BITMAP facts;
+        if (IsRectEmpty(part) && GetObject(picture.bitmap, sizeof facts, &facts))
+            part = {0, 0, facts.bmWidth, facts.bmHeight};
+    }
+    ~Source() {
+        SelectObject(context_, before_);
+        DeleteDC(context_);
+    }
+    Source(const Source &) = delete;
+    Source &operator=(const Source &) = delete;
+
+    explicit operator bool() const { return before_ && !IsRectEmpty(part); }
+    DeviceContext context() const { return context_; }
+
+private:
+    const DeviceContext context_;
+    const Bitmap before_;
+
+public:
+    Rect part;
+};
+
+// The pixels of a picture, and which of them show: 1 in the mask lets the ground through.
+class Stencil {
+public:
+    Stencil(DeviceContext source, const Rect &part, ColorRef transparent)
+        : part_(part), image_(source, size()) {
+        if (!image_) return;
+        BitBlt(image(), 0, 0, size().width, size().height, source, part_.left, part_.top, SRCCOPY);
+        // A copy in two colours has 1 where a pixel is the background colour of its source.
+        mask_ = CreateCompatibleDC(source);
+        maskBitmap_ = CreateBitmap(size().width, size().height, 1, 1);
+        SelectObject(mask_, maskBitmap_);
+        SetBkColor(image(), transparent);
+        BitBlt(mask_, 0, 0, size().width, size().height, image(), 0, 0, SRCCOPY);
+        SetBkColor(image(), RGB(255, 255, 255));
+    }
+    ~Stencil() {
+        if (mask_) DeleteDC(mask_);
+        if (maskBitmap_) DeleteObject(maskBitmap_);
+    }
+    Stencil(const Stencil &) = delete;
+    Stencil &operator=(const Stencil &) = delete;
+
+    explicit operator bool() const { return bool(image_); }
+    DeviceContext image() const { return image_.context(); }
+    Size size() const { return part_.size(); }
+
+    // The picture's own colours.
+    void draw(DeviceContext to, Point at) const {
+        constexpr uint32_t clearWhereMasked = 0x00220326;
+        withMaskColours(image(), [&] { copy(image(), {}, mask_, clearWhereMasked); });
+        withMaskColours(to, [&] { copy(to, at, mask_, SRCAND); });
+        copy(to, at, image(), SRCPAINT);
+    }
+    // Its shape in one colour.
+    void draw(DeviceContext to, Point at, ColorRef colour) const {
+        fill(image(), {0, 0, size().width, size().height}, colour);
+        draw(to, at);
+    }
+
+private:
+    void copy(DeviceContext to, Point at, DeviceContext from, uint32_t operation) const {
+        BitBlt(to, at.x, at.y, size().width, size().height, from, 0, 0, operation);
+    }
+    template<class Work>
+    static void withMaskColours(DeviceContext to, Work work) {
+        const ColorRef text = SetTextColor(to, RGB(0, 0, 0)), ground = SetBkColor(to, RGB(255, 255, 255));
+        work();
+        SetTextColor(to, text);
+        SetBkColor(to, ground);
+    }
+
+    const Rect part_;
+    const MemoryImage image_;
+    DeviceContext mask_;
+    Bitmap maskBitmap_;
+};
+
+template<class Draw>
+bool drawStencil(DeviceContext to, const Picture &picture, const TransformInfo &info, Draw draw) {
+    const Colours colours(info);
+    const Source source(to, picture);
+    if (!source) return false;
+    const Stencil stencil(source.context(), source.part, colours.transparent);
+    if (!stencil) return false;
+    draw(stencil, colours);
+    return true;
+}
+
+} // namespace
+
+bool BMRDRAWBITMAP(DeviceContext to, Point at, const Picture &picture, const TransformInfo &info) {
+    return drawStencil(to, picture, info,
+                       [&](const Stencil &stencil, const Colours &) { stencil.draw(to, at); });
+}
+
+// A shape is drawn by a stencil of its own, since drawing in one colour uses the picture up.
+bool BMRDRAWBITMAPWITHSHADOW(DeviceContext to, Point at, const Picture &picture, const TransformInfo &info) {
+    const Point below{at.x + info.shadowDepth, at.y + info.shadowDepth};
+    return drawStencil(to, picture, info,
+                       [&](const Stencil &shape, const Colours &colours) {
+                           shape.draw(to, below, colours.shadow);
+                       }) &&
+           BMRDRAWBITMAP(to, at, picture, info);
+}
+
+bool BMRDRAWDOWNBITMAPEX(DeviceContext to, Point at, const Picture &picture, const TransformInfo &info,
+                         bool isRed) {
+    const Source source(to, picture);
+    if (!source) return false;
+    const Rect all{0, 0, source.part.right - source.part.left, source.part.bottom - source.part.top};
+    const MemoryImage work(to, all.size());
+    if (!work) return false;
+    // What is black gets the other colour.
+    fill(work.context(), all, isRed ? RGB(128, 0, 0) : RGB(0, 0, 0));
+    Stencil(source.context(), source.part, RGB(0, 0, 0)).draw(work.context(), {});
+    Stencil(work.context(), all, Colours(info).transparent).draw(to, at);
+    return true;
+}
+
+bool BMRDRAWSHADOW1(DeviceContext to, Point at, const Picture &picture, const TransformInfo &info) {
+    return drawStencil(to, picture, info, [&](const Stencil &shape, const Colours &colours) {
+        shape.draw(to, {at.x + 1, at.y + 1}, colours.highlight);
+        shape.draw(to, at, colours.shadow);
+    });
+}
+
+bool BMRDRAWSHADOW2(DeviceContext to, Point at, const Picture &picture, const TransformInfo &info) {
+    return drawStencil(to, picture, info,
+                       [&](const Stencil &shape, const Colours &colours) {
+                           shape.draw(to, {at.x - 1, at.y - 1}, colours.highlight);
+                           shape.draw(to, {at.x + 1, at.y + 1}, colours.shadow);
+                       }) &&
+           BMRDRAWBITMAP(to, at, picture, info);
+}
+
+bool BMRDRAWBEVEL(DeviceContext to, const Rect &box, bool isRaised, const TransformInfo &info) {
+    if (IsRectEmpty(box)) return true;
+    const Colours colours(info);
+    const auto edges = [&](ColorRef colour, int width, bool isTopLeft) {
+        for (int j = 0; j < width; ++j) {
+            const Rect in{box.left + j, box.top + j, box.right - j, box.bottom - j};
+            if (isTopLeft) {
+                fill(to, {in.left, in.top, in.right, in.top + 1}, colour);
+                fill(to, {in.left, in.top, in.left + 1, in.bottom}, colour);
+            } else {
+                fill(to, {in.left, in.bottom - 1, in.right, in.bottom}, colour);
+                fill(to, {in.right - 1, in.top, in.right, in.bottom}, colour);
+            }
+        }
+    };
+    edges(colours.highlight, info.bevelWidth, isRaised);
+    edges(colours.shadow, info.shadowDepth, !isRaised);
+    return true;
+}
+
+bool BMRDRAWBACKGROUND(DeviceContext to, const Rect &box, const TransformInfo &info) {
+    const Colours colours(info);
+    if (!info.pattern) return fill(to, box, colours.face), true;
+    std::array<std::byte, 16> rows{};
+    for (size_t row = 0; row < 8; ++row) rows[2 * row] = std::byte{(*info.pattern)[row]};
+    const Bitmap bitmap = CreateBitmap(8, 8, 1, 1, rows);
+    const Brush brush = CreatePatternBrush(bitmap);
+    const int state = SaveDC(to);
+    SetTextColor(to, colours.highlight);
+    SetBkColor(to, colours.face);
+    const bool isDrawn = FillRect(to, box, brush);
+    RestoreDC(to, state);
+    DeleteObject(brush);
+    DeleteObject(bitmap);
+    return isDrawn;
+}
+
+bool BMRDRAWFRAMEAROUNDIT(DeviceContext to, const Rect &box) {
+    return FrameRect(to, {box.left - 1, box.top - 1, box.right + 1, box.bottom + 1},
+                     GetStockObject(BLACK_BRUSH));
+}
+
+bool BMRDRAWSTATUSBAR(DeviceContext to, const Rect &box, const TransformInfo &info) {
+    if (!BMRDRAWBACKGROUND(to, box, info)) return false;
+    const Colours colours(info);
+    fill(to, {box.left, box.top + 1, box.right, box.top + 2}, colours.highlight);
+    fill(to, {box.left, box.bottom - 1, box.right, box.bottom}, colours.shadow);
+    fill(to, {box.left, box.top, box.right, box.top + 1}, colours.shadow);
+    TransformInfo thin = info;
+    thin.bevelWidth = thin.shadowDepth = 1;
+    return BMRDRAWBEVEL(to,
+                        {box.left + info.shadowDepth, box.top + info.bevelWidth + 2,
+                         box.right - info.shadowDepth, box.bottom - info.bevelWidth - 1},
+                        false, thin);
+}
+
+bool BMRDRAWBUTTON(DeviceContext to, const Rect &box, const Picture &picture, const TransformInfo &info,
+                   uint32_t flags) {
+    using namespace buttonFace;
+    const Rect all{0, 0, box.right - box.left, box.bottom - box.top};
+    if (IsRectEmpty(all)) return true;
+    const MemoryImage work(to, all.size());
+    if (!work) return false;
+    const DeviceContext face = work.context();
+    const bool isPressed = flags & pressed;
+    // What shows where nothing is painted.
+    BitBlt(face, 0, 0, all.right, all.bottom, to, box.left, box.top, SRCCOPY);
+    if (!(flags & withoutBackground) && flags & (background | pressed)) {
+        TransformInfo ground = info;
+        if (isPressed && !ground.pattern) ground.pattern = checkerboard;
+        BMRDRAWBACKGROUND(face, all, ground);
+    }
+    if (picture.bitmap) {
+        const Size size = Source(to, picture).part.size();
+        Point at{(all.right - size.width) / 2, (all.bottom - size.height) / 2};
+        if (isPressed) ++at.x, ++at.y;
+        if (flags & plainImage || flags == 0)
+            BMRDRAWBITMAP(face, at, picture, info);
+        else if (flags & image && isPressed)
+            BMRDRAWDOWNBITMAPEX(face, at, picture, info, !(flags & blackWhenPressed));
+        else if (flags & image)
+            BMRDRAWBITMAP(face, at, picture, info);
+        else if (flags & shadowImage)
+            (flags & outlinedShadow ? BMRDRAWSHADOW2 : BMRDRAWSHADOW1)(face, at, picture, info);
+        if (flags & focused)
+            DrawFocusRect(face, {at.x - 2, at.y - 2, at.x + size.width + 2, at.y + size.height + 2});
+    }
+    if (flags & (raised | sunken)) BMRDRAWBEVEL(face, all, flags & raised, info);
+    const bool isDrawn = BitBlt(to, box.left, box.top, all.right, all.bottom, face, 0, 0, SRCCOPY);
+    if (flags & framed) BMRDRAWFRAMEAROUNDIT(to, box);
+    return isDrawn;
+}
+
+std::vector<Entry> renderingEntries() {
+    return {{"BMRDRAWBITMAP", BMRDRAWBITMAP},
+            {"BMRDRAWBITMAPWITHSHADOW", BMRDRAWBITMAPWITHSHADOW},
+            {"BMRDRAWDOWNBITMAPEX", BMRDRAWDOWNBITMAPEX},
+            {"BMRDRAWSHADOW1", BMRDRAWSHADOW1},
+            {"BMRDRAWSHADOW2", BMRDRAWSHADOW2},
+            {"BMRDRAWBEVEL", BMRDRAWBEVEL},
+            {"BMRDRAWBACKGROUND", BMRDRAWBACKGROUND},
+            {"BMRDRAWFRAMEAROUNDIT", BMRDRAWFRAMEAROUNDIT},
+            {"BMRDRAWBUTTON", BMRDRAWBUTTON},
+            {"BMRDRAWSTATUSBAR", BMRDRAWSTATUSBAR}};
+}
+
+} // namespace support

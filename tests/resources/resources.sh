@@ -1,0 +1,13 @@
+#!/bin/sh
+# resources.sh QV40RUN: pictures on buttons look the same when their book is opened again, and in an exported file.
+set -e
+sources=$(dirname "$0")
+cp "$sources"/sun.bmp "$sources"/stop.ico .
+echo 'size 500 300
+script focus = null
+shot opened.png' > open.scenario
+"$1" --scenario "$sources/graphics.scenario"
+"$1" --scenario open.scenario graphics.qvn
+cmp graphics.png opened.png
+cmp graphics.png replaced.png
+cmp -n "$(wc -c < sun.bmp)" sun.bmp again.bmp
