@@ -5,6 +5,7 @@
 #include "engine/classes/class_table.h"
 #include "engine/objects/buttons.h"
 #include "engine/objects/fields.h"
+#include "engine/objects/pictures.h"
 #include "engine/objects/shapes.h"
 
 namespace engine {
@@ -28,6 +29,8 @@ const ClassProcedures *builtInProcedures(uint16_t classId) {
     case objectClass::Arc:
     case objectClass::Pie: return &arcClass;
     case objectClass::Curve: return &curveClass;
+    case objectClass::PaintObject:
+    case objectClass::Picture: return &pictureClass;
     default: return nullptr;
     }
 }

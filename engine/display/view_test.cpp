@@ -1,5 +1,7 @@
 #include "engine/display/view_test_fixture.h"
+#include "engine/objects/pictures.h"
 #include "engine/text/text.h"
+#include "platform/memory.h"
 #include "platform/surface.h"
 
 #include <optional>
@@ -11,6 +13,25 @@ namespace {
 constexpr platform::Size windowSize{360, 220}; // the page is 333 by 200 pixels
 
 constexpr int sharedBitmaps = 4;
+
+ImportedPicture somePixels() {
+    constexpr int side = 40;
+    const platform::BITMAPINFOHEADER header{.biWidth = side, .biHeight = side, .biBitCount = 24};
+    std::vector<std::byte> dib(sizeof header + 3 * side * side);
+    std::memcpy(dib.data(), &header, sizeof header);
+    for (size_t i = sizeof header; i < dib.size(); ++i) dib[i] = static_cast<std::byte>(i / 30 % 2 * 255);
+    return {.kind = ImportedPicture::bitmap, .data = dib};
+}
+ImportedPicture someDrawing() {
+    const platform::DeviceContext context = platform::CreateMetaFile();
+    platform::Ellipse(context, 0, 0, 90, 90);
+    platform::Rectangle(context, 50, 50, 150, 99); // more than the frame shows
+    const platform::Block block = platform::GetMetaFileBits(platform::CloseMetaFile(context));
+    const auto bytes = platform::blockBytes(block);
+    return {.kind = ImportedPicture::metafile,
+            .data = {bytes.begin(), bytes.end()},
+            .frame = {8, {0, 0, 100, 100}}};
+}
 
 class Views : public PageTest, public testing::WithParamInterface<int> {
 protected:
@@ -63,6 +84,14 @@ TEST_P(Views, ShowEachChangeAsIfAllWerePainted) {
         std::vector<PagePoint> points(5);
         for (PagePoint &point : points) point = place().topLeft();
         objects.push_back(&add(manyPoints[random() % std::size(manyPoints)], points));
+    }
+    for (const uint16_t classId : {objectClass::PaintObject, objectClass::Picture}) {
+        auto &picture = add<Picture>(classId, place());
+        EXPECT_TRUE(
+            replacePicture(call, picture, classId == objectClass::Picture ? someDrawing() : somePixels()));
+        CallRecord own;
+        realizePicture(own, picture);
+        objects.push_back(&picture);
     }
     layer = page;
     DispatchSend(call, book().record.get(), objectMessage::newPage, background->reference.number(), 1);
@@ -123,6 +152,7 @@ TEST_P(Views, ShowEachChangeAsIfAllWerePainted) {
              const LineEnd start = end(), finish = end();
              set(object, property::lineEnds, &start, &finish);
          }},
+        {"key colour", [&](PageObject &object) { set(object, property::usechromakey, number(0, 1)); }},
         {"turned", [&](PageObject &object) { send(object, objectMessage::transform, number(0, 6)); }},
         {"font size", [&](PageObject &object) { set(object, property::fontsize, number(6, 30)); }},
         {"alignment", [&](PageObject &object) { set(object, property::textalignment, number(0, 3)); }},

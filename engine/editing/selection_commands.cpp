@@ -12,7 +12,9 @@
 #include "engine/objects/object_changes.h"
 #include "engine/objects/object_list.h"
 #include "engine/objects/object_points.h"
+#include "engine/objects/new_objects.h"
 #include "engine/objects/page_object.h"
+#include "engine/objects/pictures.h"
 #include "utilities/fatal.h"
 
 namespace engine {
@@ -360,6 +362,23 @@ int64_t duplicate(const SelectRequest &request) {
     return 1;
 }
 
+// A picture that the client has brought, with the colours and lines of its tools.
+int64_t insertPicture(const SelectRequest &request) {
+    const auto *const picture = request.a.to<const ImportedPicture>();
+    const auto *const style = request.b.to<const DrawingStyle>();
+    Layer &layer = request.layer();
+    Picture *const made = picture ? newPicture(request.call, layer.record, *picture) : nullptr;
+    if (!made) return 0;
+    if (style) giveStyle(*made, *style);
+    made->id = static_cast<uint32_t>(DispatchSend(request.call, layer.record, objectMessage::nextId));
+    PageObject *const object = made;
+    std::vector<uint32_t> ids = InsertObjects(request.call, layer, {&object, 1});
+    if (ids.empty()) return 0;
+    RecordNewObjects(layer, ids);
+    selectObjects(request.client, std::move(ids));
+    return 1;
+}
+
 int64_t clear(const SelectRequest &request) {
     if (const std::vector<uint32_t> viewers = request.selection().viewers; !viewers.empty()) {
         clearSelection(request.client);
@@ -388,7 +407,7 @@ int64_t toOne(const SelectRequest &request) {
 int64_t nothing(const SelectRequest &) {
     return 0;
 }
-// Groups, the clipboard and graphics from descriptions come with their classes.
+// Groups and the clipboard come with their classes.
 int64_t notAvailable(const SelectRequest &request) {
     return request.fail(status::notAvailable);
 }
@@ -438,7 +457,7 @@ constexpr Command commands[] = {
     {data::command::selectClass, selectClass, closesUndo},
     {data::command::nothing, nothing, silent},
     {data::command::countClass, countClass, silent},
-    {data::command::createFromDescription, notAvailable, silent},
+    {data::command::createFromDescription, insertPicture, reported},
     {data::command::setImageOption, nothing, reported},
     {data::command::transformAll, change<objectMessage::transform>, reported},
     {data::command::pasteLink, notAvailable, silent},
