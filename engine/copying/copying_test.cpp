@@ -6,6 +6,7 @@
 #include "engine/copying/page_stream.h"
 #include "engine/copying/viewer_stream.h"
 #include "engine/objects/page_test_fixture.h"
+#include "engine/objects/pictures_test_fixture.h"
 #include "engine/scripts/object_scripts.h"
 #include "engine/store/examine.h"
 #include "engine/text/looks.h"
@@ -69,6 +70,11 @@ protected:
                 decorate(
                     add(classId, std::vector<PagePoint>{{100, 900}, {500, 1200}, {900, 900}, {1000, 1500}}),
                     ++number);
+            for (const ImportedPicture &picture : {somePixels(5), somePixels(50), someDrawing()}) {
+                PageObject *const object = newPicture(call, layer->record, picture);
+                EXPECT_TRUE(object && PutInFront(call, layer->record, *object)) << int{call.status};
+                decorate(*object, ++number);
+            }
         }
         const std::string_view name = "about";
         DispatchSet(call, page->record, property::name, &name);

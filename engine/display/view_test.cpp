@@ -1,7 +1,6 @@
 #include "engine/display/view_test_fixture.h"
-#include "engine/objects/pictures.h"
+#include "engine/objects/pictures_test_fixture.h"
 #include "engine/text/text.h"
-#include "platform/memory.h"
 #include "platform/surface.h"
 
 #include <optional>
@@ -13,25 +12,6 @@ namespace {
 constexpr platform::Size windowSize{360, 220}; // the page is 333 by 200 pixels
 
 constexpr int sharedBitmaps = 4;
-
-ImportedPicture somePixels() {
-    constexpr int side = 40;
-    const platform::BITMAPINFOHEADER header{.biWidth = side, .biHeight = side, .biBitCount = 24};
-    std::vector<std::byte> dib(sizeof header + 3 * side * side);
-    std::memcpy(dib.data(), &header, sizeof header);
-    for (size_t i = sizeof header; i < dib.size(); ++i) dib[i] = static_cast<std::byte>(i / 30 % 2 * 255);
-    return {.kind = ImportedPicture::bitmap, .data = dib};
-}
-ImportedPicture someDrawing() {
-    const platform::DeviceContext context = platform::CreateMetaFile();
-    platform::Ellipse(context, 0, 0, 90, 90);
-    platform::Rectangle(context, 50, 50, 150, 99); // more than the frame shows
-    const platform::Block block = platform::GetMetaFileBits(platform::CloseMetaFile(context));
-    const auto bytes = platform::blockBytes(block);
-    return {.kind = ImportedPicture::metafile,
-            .data = {bytes.begin(), bytes.end()},
-            .frame = {8, {0, 0, 100, 100}}};
-}
 
 class Views : public PageTest, public testing::WithParamInterface<int> {
 protected:
@@ -88,7 +68,7 @@ TEST_P(Views, ShowEachChangeAsIfAllWerePainted) {
     for (const uint16_t classId : {objectClass::PaintObject, objectClass::Picture}) {
         auto &picture = add<Picture>(classId, place());
         EXPECT_TRUE(
-            replacePicture(call, picture, classId == objectClass::Picture ? someDrawing() : somePixels()));
+            replacePicture(call, picture, classId == objectClass::Picture ? someDrawing() : somePixels(40)));
         CallRecord own;
         realizePicture(own, picture);
         objects.push_back(&picture);
