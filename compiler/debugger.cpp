@@ -179,8 +179,9 @@ void COMPILERGETVARIABLES(InspectedHandler &handler, std::vector<VariableRow> &r
     };
     const auto copyAt = [&](int16_t offset) { return engine::Value(read<uint32_t>(handler.frame + offset)); };
     if (handler.image.itOffset) add("   IT", copyAt(int16_t(handler.image.itOffset)));
+    // The copy of self, which the image names, stands above that of the target.
     add("   Target",
-        handler.image.targetOffset ? copyAt(int16_t(handler.image.targetOffset)) : handler.target);
+        handler.image.targetOffset ? copyAt(int16_t(handler.image.targetOffset - 4)) : handler.target);
     add("   TargetWindow", handler.targetWindow);
     add("   sysError", handler.error);
     for (const bool beside : {false, true})

@@ -217,6 +217,7 @@ TEST_F(GeneratorTest, SaysWhatIsWrongAndWhere) {
         {"return", "none"},
         {"draw line from 1,1 to 2,2 to 3,3", "22: draw line from 1,1 to 2,2 to 3,3"},
         {"draw line from x to y", "none"},
+        {"draw line from 0,0 to 70000,900", "3: 70000"},
         {"draw arc from 1,1 to 2,2", "21: draw arc from 1,1 to 2,2"},
         {"put a[1] into p", "25: a"},
         {"local a[2]; put a[1][1] into p", "26: a[1][1]"},

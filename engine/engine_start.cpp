@@ -5,6 +5,7 @@
 #include "engine/books/layers.h"
 #include "engine/clients/object_texts.h"
 #include "engine/clients/reference_table.h"
+#include "engine/copying/packing.h"
 #include "engine/scripts/handler_cache.h"
 #include "engine/status.h"
 #include "engine/store/store.h"
@@ -119,6 +120,7 @@ bool CDBINIT(CallRecord &call) {
     makeDrawingObjects(data.display);
     registerFormats(data.formats);
     supplyReferences();
+    setCompactor(makePacker());
     data.startTime = platform::dateNow();
     return data.started = true;
 }

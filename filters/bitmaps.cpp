@@ -3,9 +3,11 @@
 #include "filters/filters.h"
 #include "platform/colours.h"
 #include "platform/contexts.h"
+#include "platform/drawing_objects.h"
 #include "platform/messages.h"
 
 #include <algorithm>
+#include <cstring>
 
 namespace filters {
 namespace {
@@ -59,6 +61,33 @@ int64_t query(View content, uint16_t code) {
 
 } // namespace
 
-constinit const TypeFilter bitmapFilter{fromFile, asItIs, makeObject, query};
+constinit const TypeFilter bitmapFilter{
+    .fromFile = fromFile, .toFile = asItIs, .makeObject = makeObject, .query = query};
+
+// A bitmap of the system has the colours of the palette with which it was drawn.
+Bytes bitmapFrom(const FilterRequest &asked) {
+    if (asked.code != engine::bitmapSource::system) return engine::bitmapFile(asked.data);
+    platform::BITMAP bitmap;
+    if (!platform::GetObject(asked.bitmap, sizeof bitmap, &bitmap)) return {};
+    const platform::BITMAPINFOHEADER info{
+        .biWidth = bitmap.bmWidth,
+        .biHeight = bitmap.bmHeight,
+        .biBitCount = static_cast<uint16_t>(bitmap.bmBitsPixel > 8 ? 24 : bitmap.bmBitsPixel)};
+    const auto facts = platform::dibFacts(std::as_bytes(std::span(&info, 1)));
+    if (!facts) return {};
+    Bytes packed(facts->bitsOffset() + facts->imageBytes);
+    std::memcpy(packed.data(), &info, sizeof info);
+    const std::span<std::byte> table = std::span(packed).first(facts->bitsOffset()),
+                               bits = std::span(packed).subspan(facts->bitsOffset());
+    const platform::DeviceContext display = platform::CreateDC("DISPLAY");
+    if (asked.palette) {
+        platform::SelectPalette(display, asked.palette, false);
+        platform::RealizePalette(display);
+    }
+    const int rows =
+        platform::GetDIBits(display, asked.bitmap, 0, bitmap.bmHeight, bits, table, platform::DIB_RGB_COLORS);
+    platform::DeleteDC(display);
+    return rows == bitmap.bmHeight ? engine::bitmapFile(packed) : Bytes();
+}
 
 } // namespace filters

@@ -23,12 +23,18 @@ struct TypeFilter {
     std::optional<Bytes> (*fromFile)(Bytes file);
     // And back.
     std::optional<Bytes> (*toFile)(View content);
-    int64_t (*makeObject)(View content);
-    int64_t (*query)(View content, uint16_t code);
+    int64_t (*makeObject)(View content) = nullptr;
+    int64_t (*query)(View content, uint16_t code) = nullptr;
+    std::string_view extension = {}; // that the name of a file must have; empty: any
 };
-extern const TypeFilter cursorFilter, bitmapFilter, iconFilter;
+extern const TypeFilter cursorFilter, bitmapFilter, iconFilter, menuBarFilter, paletteFilter, scriptFilter;
 
 std::optional<Bytes> asItIs(View content);
+
+// Request fromObject. Empty: it can't be read.
+Bytes bitmapFrom(const FilterRequest &asked);
+// Requests drawPreview, drawPreviewInset, drawThumbnail and drawStretched.
+int64_t draw(const FilterRequest &asked, const TypeFilter &filter, View content);
 
 // ---- Reading ----
 

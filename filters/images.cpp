@@ -111,8 +111,13 @@ int64_t query(View file, uint16_t code) {
 
 } // namespace
 
-constinit const TypeFilter cursorFilter{fromFile<cursorFile>, asItIs, makeObject<cursorFile>,
-                                        query<cursorFile>};
-constinit const TypeFilter iconFilter{fromFile<iconFile>, asItIs, makeObject<iconFile>, query<iconFile>};
+constinit const TypeFilter cursorFilter{.fromFile = fromFile<cursorFile>,
+                                        .toFile = asItIs,
+                                        .makeObject = makeObject<cursorFile>,
+                                        .query = query<cursorFile>};
+constinit const TypeFilter iconFilter{.fromFile = fromFile<iconFile>,
+                                      .toFile = asItIs,
+                                      .makeObject = makeObject<iconFile>,
+                                      .query = query<iconFile>};
 
 } // namespace filters

@@ -5,6 +5,7 @@
 #include "filters/filters.h"
 #include "platform/files.h"
 #include "platform/modules.h"
+#include "platform/text.h"
 
 #include <algorithm>
 #include <cstring>
@@ -66,11 +67,18 @@ const TypeFilter *filterOf(uint16_t type) {
     case resourceType::cursor: return &cursorFilter;
     case resourceType::bitmap: return &bitmapFilter;
     case resourceType::icon: return &iconFilter;
+    case resourceType::menuBar: return &menuBarFilter;
+    case resourceType::palette: return &paletteFilter;
+    case resourceType::sharedScript: return &scriptFilter;
     }
     return nullptr;
 }
 
 int64_t import(const TypeFilter &filter, FilterRequest &asked) {
+    if (platform::AnsiUpper(asked.name).find(filter.extension) == std::string::npos) {
+        asked.outcome = FilterOutcome::wrongFormat;
+        return 0;
+    }
     std::optional<Bytes> file = readFile(asked);
     if (!file) return 0;
     const std::optional<Bytes> content = filter.fromFile(*std::move(file));
@@ -107,6 +115,7 @@ int64_t FILTERPROC(FilterRequest &asked) {
     const TypeFilter *const filter = filterOf(asked.type);
     if (!filter) return notHandled(asked);
     switch (asked.message) {
+    case request::start: return engine::isGraphic(asked.type) ? notHandled(asked) : 0;
     case request::import: return import(*filter, asked);
     case request::importObject:
         if (!filter->makeObject || !import(*filter, asked)) return 0;
@@ -118,6 +127,25 @@ int64_t FILTERPROC(FilterRequest &asked) {
         const int64_t made = content.empty() ? 0 : filter->makeObject(content);
         asked.made.clear();
         return made;
+    }
+    case request::drawPreview:
+    case request::drawPreviewInset:
+    case request::drawThumbnail:
+    case request::drawStretched: {
+        const bool isSmall =
+            asked.message == request::drawPreview || asked.message == request::drawPreviewInset;
+        const bool isStretched = asked.message == request::drawStretched;
+        if (!isSmall && asked.type != resourceType::bitmap && !(isStretched && engine::isGraphic(asked.type)))
+            return notHandled(asked);
+        const View content = contentOf(asked);
+        return content.empty() ? 0 : draw(asked, *filter, content);
+    }
+    case request::fromObject: {
+        if (asked.type != resourceType::bitmap) return notHandled(asked);
+        const Bytes content = bitmapFrom(asked);
+        if (content.empty()) return asked.outcome = FilterOutcome::notConverted, 0;
+        asked.made = engine::resourceBytes(asked.type, content);
+        return 1;
     }
     case request::export_: return exportResource(*filter, asked);
     case request::query: {
@@ -143,6 +171,9 @@ constexpr Description descriptions[] = {
     {resourceType::icon, 23563, "*.ico", true, false},
     {resourceType::cursor, 23566, "*.cur", true, false},
     {resourceType::bitmap, 23569, "*.bmp;*.dib", true, false},
+    {resourceType::menuBar, 23572, "*.mnu", true, true},
+    {resourceType::palette, 23575, "*.pal", true, false},
+    {resourceType::sharedScript, 23591, "*.txt", false, true},
 };
 
 std::span<const FilterDescriptor> QVREGISTERFILTER() {

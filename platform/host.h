@@ -28,7 +28,10 @@ struct InputEvent {
         keyUp,
         character,
         locks,    // whether Caps Lock and Num Lock are on, which also others change
-        keysLost, // another program has the keyboard now: all keys count as released, and nobody is told
+        keysLost, // all keys count as released, and nobody is told
+        left,     // the user works in another program now: the same, and no window of ours is active
+        entered,  // and has come back
+        restore,  // to the main window, which was minimised
         closeRequest,
         screenSize
     } kind;
@@ -54,9 +57,20 @@ void takeDroppedFiles(Point screen, const std::vector<std::string> &hostNames);
 // What has changed on the screen since the last call.
 Boxes takeScreenChanges();
 
+// What users see of the screen, since nothing is of interest between the windows.
+struct ShownWindows {
+    Boxes all;
+    // The main window, without its frame, whose place a window of the host can take. Empty while there is
+    // none or it is an icon.
+    Rect main;
+};
+ShownWindows shownWindows();
+
 // What else programs have wanted since the last call; whatever has not changed is left out. Texts are UTF-8.
 struct HostWork {
-    std::optional<std::string> title;     // of the front main window
+    std::optional<std::string> title;     // of the main window
+    std::optional<Icon> icon;             // likewise
+    std::optional<bool> minimised;        // all main windows are
     std::optional<Cursor> cursor;         // 0: none
     std::optional<Point> pointer;         // where it is to be moved
     std::optional<std::string> clipboard; // text for other programs; empty: they are to find nothing

@@ -38,6 +38,7 @@ bool DestroyIcon(Icon icon);
 
 // In the system's size for icons, whatever the picture's own and the mapping are.
 bool DrawIcon(DeviceContext context, int x, int y, Icon icon);
+bool drawStretched(DeviceContext context, Icon icon, int x, int y, Size pixels);
 
 struct Image {
     Point hotSpot;

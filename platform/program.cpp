@@ -20,11 +20,11 @@ namespace platform {
 namespace {
 
 // The module stays loaded: SDL does not bear to be loaded twice.
-std::unique_ptr<Host> openDesktop(const std::string &title, Size &screen) {
+std::unique_ptr<Host> openDesktop(const std::string &title, bool wantsShape, Size &screen) {
     void *const library = dlopen((programFolder() + "/QVDESKTOP.so").c_str(), RTLD_NOW);
     const auto open = library ? reinterpret_cast<OpenDesktop *>(dlsym(library, "openDesktop")) : nullptr;
     if (!open) throw std::runtime_error(std::string("No window can be opened: ") + dlerror());
-    return std::unique_ptr<Host>(open(title, screen));
+    return std::unique_ptr<Host>(open(title, wantsShape, screen));
 }
 
 int runOnDesktop(const ProgramCall &call, const std::string &file) {
@@ -35,7 +35,7 @@ int runOnDesktop(const ProgramCall &call, const std::string &file) {
         Host *const asked = host;
         return asked && asked->askToClose();
     });
-    const std::unique_ptr<Host> desktop = openDesktop(call.module, options.screen);
+    const std::unique_ptr<Host> desktop = openDesktop(call.module, true, options.screen);
     host = desktop.get();
     Machine machine(options);
     std::string argument;

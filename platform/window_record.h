@@ -78,6 +78,7 @@ struct WindowRecord {
     Rect normalPlace;             // to return to from minimised and maximised, as in `place`
     bool wasMaximised = false;    // before it was minimised
     bool hiddenWithOwner = false; // to be shown again with it
+    bool centred = false;         // until it is shown, or somebody gives it a place
     bool destroying = false;
 
     // What shows of the window, and of its client area, in pixels of the screen. Valid while known.

@@ -1,50 +1,100 @@
 #!/usr/bin/env bash
-# desktop.sh DEMO: the demo program in a real window, used by keys and mouse of a display that nobody sees.
+# desktop.sh DEMO: the demo program among the windows of other programs, used by keys and mouse of a display that
+# nobody sees. Its pictures stay to be looked at.
 set -euo pipefail
-for tool in Xvfb xdotool xclip; do
-    command -v $tool >/dev/null || { echo "$tool is not installed (tools/prepare developers)"; exit 77; }
+for tool in Xvfb openbox xdotool xclip xev xrandr import; do
+    command -v $tool >/dev/null || { echo "$tool is not installed (tools/prepare desktop)"; exit 77; }
 done
 
 fail() { echo "$1"; cat errors.txt; exit 1; }
 soon() { # waits until a command succeeds
     for _ in {1..300}; do "$@" && return; sleep 0.1; done
+    import -window root failed.png
     fail "This never came true: $*"
 }
+shot() { import -window root "$1.png"; }
 title_is() { [ "$(xdotool getwindowname "$window" 2>/dev/null)" = "$1" ]; }
+colour_is() { [ "$(import -window root -crop "1x1+$1+$2" -depth 8 txt:- | grep -o '#[0-9A-F]\{6\}')" = "$3" ]; }
+is_open() { xprop -id "$window" WM_STATE | grep -q "state: $1"; }
+readonly desktop="#336699" caption="#000080" plain="#FFFFFF" other="#000000"
 
 exec 3>display.txt
 Xvfb -displayfd 3 -screen 0 1280x900x24 -nolisten tcp 2>xvfb.txt &
 trap 'kill $(jobs -p) 2>/dev/null || true' EXIT
 soon test -s display.txt
-export DISPLAY=":$(cat display.txt)"
+export DISPLAY=":$(cat display.txt)" HOME=$PWD
+openbox 2>openbox.txt &
+managed() { xprop -root _NET_SUPPORTING_WM_CHECK | grep -q 'window id'; }
+soon managed
+xsetroot -solid "$desktop"
+xev -geometry 300x600+20+40 -name other -event button >clicks.txt &
+soon xdotool search --onlyvisible --name '^other$' >/dev/null
 
 # Sanitizer builds also see what a library below SDL never frees.
 echo "leak:libdbus-1.so" >leaks.txt
 export LSAN_OPTIONS="suppressions=$PWD/leaks.txt:print_suppressions=0"
 
-XDG_CONFIG_HOME=$PWD/settings "$1" 2>errors.txt &
-demo=$!
 found() { window=$(xdotool search --onlyvisible --name '^Demo$' 2>/dev/null); }
-soon found
-xdotool windowfocus --sync "$window"
+start() {
+    XDG_CONFIG_HOME=$PWD/settings "$@" 2>errors.txt &
+    demo=$!
+    soon found
+    xdotool windowactivate --sync "$window"
+}
+start "$1"
+
+# The window stands in the middle of the desktop, which is seen and used all around it.
+soon colour_is 600 125 $caption
+colour_is 1270 890 "$desktop" || fail "The desktop is covered."
+shot beside
+xdotool mousemove 60 400 click 1
+soon grep -q ButtonPress clicks.txt
+soon colour_is 600 125 $plain
+xdotool mousemove 600 125 click 1
+soon colour_is 600 125 $caption
+
+# It follows the mouse.
+xdotool mousemove 640 125 mousedown 1 mousemove 650 300 mousemove 740 225
+soon colour_is 700 225 $caption
+shot moving
+xdotool mouseup 1
+colour_is 700 125 "$desktop" || fail "Something stays where the window was."
 
 # Keys: the menu by Alt, a letter in it, Enter for the default button.
-xdotool key alt+w key q key Return
+xdotool key alt+w
+shot menu
+xdotool key q
+shot question
+xdotool key Return
 soon title_is "Demo - Yes"
-
-# The mouse, after the window has got another size.
-xdotool windowsize --sync "$window" 700 500
-xdotool mousemove --window "$window" 80 32 click 1 mousemove --window "$window" 80 86 click 1 key n
+xdotool mousemove 340 244 click 1 mousemove 340 298 click 1 key n
 soon title_is "Demo - No"
+
+# The task bar takes it when it is minimised, and gives it back; maximised, it fills the screen.
+xdotool mousemove 1188 225 click 1
+soon is_open Iconic
+shot minimised
+xdotool windowactivate "$window"
+soon colour_is 700 225 $caption
+xdotool mousemove 700 225 click --repeat 2 1
+soon colour_is 400 10 $caption
+shot maximised
+output=$(xrandr | awk '/ connected/ { print $1 }')
+xrandr --newmode small 60 1024 1024 1024 1024 768 768 768 768
+xrandr --addmode "$output" small
+xrandr --output "$output" --mode small
+soon colour_is 991 15 "#C0C0C0" # its last box
+xdotool mousemove 400 10 click --repeat 2 1
+shot smaller
+xrandr --output "$output" --mode 1280x900
 
 # The clipboard: what another program has copied last is there when the user comes back.
 copied_is() { [ "$(xclip -selection clipboard -o 2>/dev/null)" = "$1" ]; }
-root=$(xdotool search --maxdepth 0 --name '')
 xdotool key alt+w key e
 for text in one two three; do
-    xdotool windowfocus --sync "$root"
+    xdotool search --name '^other$' windowactivate --sync
     printf %s $text | xclip -selection clipboard
-    xdotool windowfocus --sync "$window" key Home key shift+End key ctrl+v key "1" key Home key shift+End key ctrl+c
+    xdotool windowactivate --sync "$window" key Home key shift+End key ctrl+v key "1" key Home key shift+End key ctrl+c
     soon copied_is ${text}1
 done
 xdotool key Escape
@@ -52,9 +102,7 @@ xdotool key Escape
 xdotool key alt+F4
 wait $demo || fail "The program has ended with code $?."
 
-# The end of the user's session, or \`kill\`, is a request to close.
-XDG_CONFIG_HOME=$PWD/settings "$1" 2>errors.txt &
-demo=$!
-soon found
+# The end of the user's session, or `kill`, is a request to close.
+start "$1"
 kill -TERM $demo
 wait $demo || fail "The program has ended with code $? when it was asked to close."

@@ -4,5 +4,6 @@ set -e
 rm -rf "a folder" && mkdir "a folder"
 printf '%s\n' 'script save as exe "a folder\tour.exe", true' > save.scenario
 printf '%s\n' 'expect "true" pageCount of this book > 1' > open.scenario
-"$1" --scenario save.scenario "$2"
+cp "$2" book.qvn # another test may have the book open
+"$1" --scenario save.scenario book.qvn
 "./a folder/tour.exe" --scenario open.scenario

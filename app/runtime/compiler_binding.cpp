@@ -59,6 +59,26 @@ bool expandText(Runtime &runtime, std::string &text, std::string_view packed) {
     return expand && expand(text, packed);
 }
 
+compiler::Span statementAt(Runtime &runtime, std::span<const uint8_t> debugEntries, uint16_t codeOffset) {
+    using compiler::DebugEntry;
+    const auto find = entry<const DebugEntry *(std::span<const uint8_t>, uint16_t, uint16_t)>(
+        runtime, "CompilerDebugEntryFromPCOffset");
+    const DebugEntry *found = find ? find(debugEntries, codeOffset, 0) : nullptr;
+    if (!found) return {};
+    // Entries of its parts follow that of the statement; the first of all is the head of the handler.
+    while (found->kind != 0 &&
+           reinterpret_cast<const uint8_t *>(found) > debugEntries.data() + sizeof(uint16_t))
+        --found;
+    return {found->textStart, found->textLength};
+}
+
+void listVariables(Runtime &runtime, compiler::InspectedHandler &handler,
+                   std::vector<compiler::VariableRow> &rows) {
+    const auto list = entry<void(compiler::InspectedHandler &, std::vector<compiler::VariableRow> &)>(
+        runtime, "CompilerGetVariables");
+    if (list) list(handler, rows);
+}
+
 void UnloadCompiler() {
     platform::Module &library = platform::own<Compiler>().library;
     if (library) platform::FreeLibrary(std::exchange(library, {}));

@@ -5,6 +5,7 @@
 #pragma once
 
 #include "compiler/compiler.h"
+#include "compiler/debugger.h"
 
 #include <string_view>
 
@@ -17,5 +18,10 @@ bool compileText(Runtime &runtime, compiler::CompileRequest &request, std::strin
 void refuseText(Runtime &runtime, const compiler::CompileRequest &request, std::string_view text);
 bool expandText(Runtime &runtime, std::string &text, std::string_view packed);
 void UnloadCompiler();
+
+// Where in its text the statement stands to which an instruction belongs; the text begins with the handler.
+compiler::Span statementAt(Runtime &runtime, std::span<const uint8_t> debugEntries, uint16_t codeOffset);
+void listVariables(Runtime &runtime, compiler::InspectedHandler &handler,
+                   std::vector<compiler::VariableRow> &rows);
 
 } // namespace app

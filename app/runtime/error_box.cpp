@@ -3,6 +3,7 @@
 #include "platform/dialogs.h"
 #include "platform/input.h"
 #include "platform/machine.h"
+#include "platform/windows.h"
 #include "utilities/texts.h"
 
 namespace app {
@@ -26,6 +27,10 @@ LResult endWithButton(Window dialog, unsigned message, WParam wParam) {
 LResult expandedErrorProcedure(Window dialog, unsigned message, WParam wParam, LParam lParam) {
     if (message != platform::WM_INITDIALOG) return endWithButton(dialog, message, wParam);
     const auto &error = *lParam.to<const ErrorReport>();
+    // Readers have no command window, and what belongs to no handler has neither variables nor a way there.
+    EnableWindow(GetDlgItem(dialog, static_cast<int>(AfterError::commandWindow)), false);
+    for (const AfterError button : {AfterError::variables, AfterError::trace})
+        EnableWindow(GetDlgItem(dialog, static_cast<int>(button)), !error.place.empty());
     SetDlgItemText(dialog, whyText, error.message);
     SetDlgItemText(dialog, whereText, error.place);
     return 1;

@@ -26,10 +26,11 @@ bool isText(std::string_view name) {
 // The handler and its object, or nothing where there is none.
 std::string placeOf(Runtime &runtime) {
     const Activation *const running = runtime.machine->running();
-    const Value self = runtime.machine->systemValues[systemValue::self];
-    if (!running || !self.isEngineReference() || isText(running->handler->name)) return {};
+    if (!running || isText(running->handler->name)) return {};
+    const engine::Reference object = runtime.machine->holderOf(*running->handler);
+    if (!object) return {};
     const engine::TryOnly attempt(runtime.call);
-    const Value name = VALUETOSTRING(runtime.call, VALUEFROMCDBVALUE(runtime.call, self));
+    const Value name = VALUETOSTRING(runtime.call, VALUEFROMCDBVALUE(runtime.call, object));
     constexpr uint16_t placeText = 8080; // "%d - %.60s in %.100s.", the number left out
     constexpr size_t numberLength = 5;
     const auto format = utilities::LOADRESSTR(placeText);

@@ -8,6 +8,8 @@
 #include "engine/classes/class_table.h"
 #include "engine/clients/object_texts.h"
 #include "engine/clients/references.h"
+#include "engine/resources/resource_values.h"
+#include "engine/resources/shared_scripts.h"
 #include "engine/scripts/compiled_script.h"
 #include "engine/scripts/object_scripts.h"
 #include "engine/status.h"
@@ -118,7 +120,10 @@ bool store(Runtime &runtime, Value target, const ObjectScript &script) {
 
 } // namespace
 
-bool KnowsBookPassword(Runtime &runtime, Value book, BookPassword kind) {
+namespace {
+
+// Without a question.
+bool isPasswordKnown(Runtime &runtime, Value book, BookPassword kind) {
     std::string password;
     CDBGETVALUE(runtime.call, book, engine::property::password, &password, kind);
     const std::string clear = UnscramblePassword(password), &offered = runtime.offeredPassword;
@@ -127,11 +132,24 @@ bool KnowsBookPassword(Runtime &runtime, Value book, BookPassword kind) {
     };
     const bool isOffered =
         kind == BookPassword::open && (isRight(offered) || platform::lstrcmpi(offered, clear) == 0);
-    if (password.empty() || isOffered || std::ranges::any_of(runtime.knownPasswords, isRight) ||
-        runtime.shell.askBookPassword(runtime, book, kind))
+    return password.empty() || isOffered || std::ranges::any_of(runtime.knownPasswords, isRight);
+}
+
+} // namespace
+
+bool KnowsBookPassword(Runtime &runtime, Value book, BookPassword kind) {
+    if (isPasswordKnown(runtime, book, kind) || runtime.shell.askBookPassword(runtime, book, kind))
         return true;
     setSilentError(runtime.call);
     return false;
+}
+
+std::optional<std::string> KnownScriptText(Runtime &runtime, Value target) {
+    const engine::TryOnly attempt(runtime.call);
+    const Reference book(CDBBOOKOFVALUE(runtime.call, target));
+    if (!book || !isPasswordKnown(runtime, book, BookPassword::author)) return std::nullopt;
+    const Value text = readText(runtime, target);
+    return text.isText() ? std::optional(std::string(textOf(runtime.call, text))) : std::nullopt;
 }
 
 Value ReadScriptText(Runtime &runtime, Value target) {
@@ -152,6 +170,60 @@ bool StoreScriptText(Runtime &runtime, Value target, std::string_view text) {
     refuseText(runtime, request, text);
     return false;
 }
+
+// ---- Shared scripts ----
+
+namespace {
+
+// None, with the error recorded, for all others.
+engine::ResourceReference sharedScript(engine::CallRecord &call, Value resource) {
+    constexpr uint16_t notAScript = 8401;
+    const engine::ResourceReference found = resourceBehind(call, resource);
+    if (found && found.type == engine::resourceType::sharedScript) return found;
+    CDBSETPLERR(call, notAScript, resource);
+    return {};
+}
+
+Value readShared(Runtime &runtime, engine::ResourceReference resource) {
+    engine::CallRecord &call = runtime.call;
+    const ObjectScript script = GetSharedScript(call, resource);
+    if (call.status) return CDBSETPLERR(call, call.status), engine::noValue;
+    if (script.text.empty()) return engine::nullValue;
+    std::string text;
+    if (expandText(runtime, text, bytesAsText(script.text))) return TextToValue(call, text);
+    CDBSETPLERR(call, engine::errorNumber::noMemory);
+    return engine::noValue;
+}
+
+bool storeShared(Runtime &runtime, engine::ResourceReference resource, std::string_view text) {
+    compiler::CompileRequest request;
+    if (!compileText(runtime, request, text, withBlock)) return refuseText(runtime, request, text), false;
+    if (SetSharedScript(runtime.call, resource, scriptOf(request))) return true;
+    CDBSETPLERR(runtime.call, runtime.call.status);
+    return false;
+}
+
+} // namespace
+
+Value ReadSharedScriptText(Runtime &runtime, Value resource) {
+    const engine::ResourceReference script = sharedScript(runtime.call, resource);
+    return script ? readShared(runtime, script) : engine::noValue;
+}
+
+bool StoreSharedScriptText(Runtime &runtime, Value resource, std::string_view text) {
+    const engine::ResourceReference script = sharedScript(runtime.call, resource);
+    return script && storeShared(runtime, script, text);
+}
+
+bool CompileSharedScript(Runtime &runtime, Value holder) {
+    engine::CallRecord &call = runtime.call;
+    const Value named(static_cast<uint32_t>(CDBGETVALUE(call, holder, engine::property::sharedscript)));
+    const engine::ResourceReference resource = sharedScript(call, named);
+    const Value text = resource ? readShared(runtime, resource) : engine::noValue;
+    return text && storeShared(runtime, resource, std::string(textOf(call, text)));
+}
+
+// ---- During a search ----
 
 namespace {
 

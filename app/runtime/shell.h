@@ -62,7 +62,8 @@ public:
 
     // Tells the user. Scripts may run meanwhile.
     virtual void showScriptError(Runtime &, const ErrorReport &) {}
-    // Whether the user wants to stop a script that runs on and on. They have asked for that, or want to leave.
+    // Whether the user wants to stop a script that runs on and on. They have asked for that, or want to
+    // leave.
     virtual bool askToStopScript(Runtime &, bool /*leaves*/) { return false; }
     // The outermost handler of an event has ended: saves that were put off can be made, and the viewer that
     // was current when the event began becomes so again.
@@ -104,8 +105,8 @@ public:
 
     // ---- In the current viewer ----
 
-    // Takes the page out of its book, once another one is shown.
-    virtual bool removeShownPage(Runtime &runtime) { return notAvailable(runtime); }
+    // Takes the page out of its book, once another one is shown, perhaps to the clipboard.
+    virtual bool removeShownPage(Runtime &runtime, bool /*toClipboard*/) { return notAvailable(runtime); }
     // What is selected in the text with the focus. Selecting gives the text the focus.
     virtual TextSelection selectedText() { return {}; }
     virtual bool selectText(Runtime &runtime, const TextSelection &) { return notAvailable(runtime); }

@@ -3,14 +3,51 @@
 
 namespace app {
 
-extern const Feature aboutFeature, bookFeature, cursorFeature, historyFeature, keyFeature, lockFeature,
-    lookFeature, pageFeature, savingFeature, screenFeature, scrollBarFeature, transitionFeature;
+// One line for each, so that many can add to them.
+// clang-format off
+extern const Feature
+    aboutFeature,
+    bookFeature,
+    cursorFeature,
+    findFeature,
+    graphicImportFeature,
+    historyFeature,
+    keyFeature,
+    lockFeature,
+    lookFeature,
+    pageFeature,
+    pastingFeature,
+    resourceFeature,
+    savingFeature,
+    screenFeature,
+    scrollBarFeature,
+    textExchangeFeature,
+    textLookFeature,
+    transitionFeature;
 
 namespace {
 
-constexpr const Feature *all[] = {&aboutFeature,  &bookFeature,   &cursorFeature,    &historyFeature,
-                                  &keyFeature,    &lockFeature,   &lookFeature,      &pageFeature,
-                                  &savingFeature, &screenFeature, &scrollBarFeature, &transitionFeature};
+constexpr const Feature *all[] = {
+    &aboutFeature,
+    &bookFeature,
+    &cursorFeature,
+    &findFeature,
+    &graphicImportFeature,
+    &historyFeature,
+    &keyFeature,
+    &lockFeature,
+    &lookFeature,
+    &pageFeature,
+    &pastingFeature,
+    &resourceFeature,
+    &savingFeature,
+    &screenFeature,
+    &scrollBarFeature,
+    &textExchangeFeature,
+    &textLookFeature,
+    &transitionFeature,
+};
+// clang-format on
 
 } // namespace
 

@@ -7,6 +7,7 @@
 #include "app/shell/viewers/painting.h"
 #include "app/shell/viewers/viewer_settings.h"
 #include "engine/display/paint_pass.h"
+#include "engine/resources/resource_types.h"
 #include "engine/values/points.h"
 #include "engine/values/strings.h"
 #include "platform/painting.h"
@@ -79,6 +80,12 @@ int64_t answerEngine(Program &program, const engine::Event &event) {
     case event::pageToClient: return platform::pack(viewer->toClient(event.argument.point()));
     case event::coloursChanged:
     case event::solidColours: InvalidateRect(viewer->client, std::nullopt, false); return 1;
+    case event::resourceChanged: {
+        const bool isIcon = event.argument == engine::resourceType::icon;
+        if ((isIcon || event.argument == engine::resourceType::palette) && IsIconic(viewer->frame) == isIcon)
+            InvalidateRect(viewer->frame, std::nullopt, true);
+        return 1;
+    }
     case event::viewerSetting:
         takeSetting(program, *viewer, static_cast<int>(event.argument), event.value);
         return 1;

@@ -2,6 +2,7 @@
 
 #include "app/runtime/engine_calls.h"
 #include "app/runtime/error_box.h"
+#include "app/runtime/machine/inspection.h"
 #include "app/runtime/machine/machine.h"
 #include "app/runtime/objects/object_calls.h"
 #include "app/runtime/passwords.h"
@@ -28,6 +29,7 @@
 #include "platform/machine.h"
 #include "platform/text.h"
 #include "platform/windows.h"
+#include "utilities/texts.h"
 
 namespace app {
 
@@ -145,7 +147,11 @@ void Program::showScriptError(Runtime &, const ErrorReport &error) {
         return;
     }
     const ScriptPause pause(*this);
-    showErrorBox(viewers.main().frame, start.instance, error);
+    const platform::Window owner = viewers.main().frame;
+    const AfterError wanted = showErrorBox(owner, start.instance, error);
+    if (wanted == AfterError::cancel) return;
+    const std::string text = wanted == AfterError::variables ? variablesText(runtime) : traceText(runtime);
+    MessageBox(owner, text, utilities::LOADRESSTR(errorCaption).value_or(""), platform::MB_OK);
 }
 
 bool Program::askToStopScript(Runtime &, bool leaves) {
@@ -234,8 +240,8 @@ bool Program::selectText(Runtime &, const TextSelection &selection) {
     return app::selectText(*this, viewers.current(), selection);
 }
 
-bool Program::removeShownPage(Runtime &) {
-    return app::removeShownPage(*this, viewers.current());
+bool Program::removeShownPage(Runtime &, bool toClipboard) {
+    return app::removeShownPage(*this, viewers.current(), toClipboard);
 }
 
 } // namespace app

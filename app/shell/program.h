@@ -9,10 +9,12 @@
 #include "app/runtime/runtime.h"
 #include "app/runtime/shell.h"
 #include "app/shell/books/history.h"
+#include "app/shell/dialogs/finding.h"
 #include "app/shell/message_loop.h"
 #include "app/shell/scripts_from_outside.h"
 #include "app/shell/settings.h"
 #include "app/shell/viewers/viewer.h"
+#include "engine/resources/resource_types.h"
 #include "platform/modules.h"
 
 #include <string>
@@ -52,9 +54,11 @@ public:
     bool hasBoxOpen = false, hasDialogOpen = false;
     ModalWait *modal = nullptr; // the innermost viewer for which a script waits
     History history;
+    Finding finding;
     bool locksScreen = false;   // by the wish of a script, until scripts have ended
     bool awaitsRelease = false; // of the button that has closed a viewer (auto_close.h)
     uint16_t cursorNumber = 1;  // see cursors.h
+    engine::ResourceReference cursorOfBook; // in place of a number
     platform::Cursor chosenCursor, temporaryCursor;
     std::string *errorInstead = nullptr; // takes the first script error in place of a box
 
@@ -79,7 +83,7 @@ public:
                                                 uint16_t property) override;
     std::optional<bool> setWindowProperty(Runtime &runtime, engine::Value viewer, uint16_t property,
                                           engine::Value value) override;
-    bool removeShownPage(Runtime &runtime) override;
+    bool removeShownPage(Runtime &runtime, bool toClipboard) override;
     TextSelection selectedText() override;
     bool selectText(Runtime &runtime, const TextSelection &selection) override;
 

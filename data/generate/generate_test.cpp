@@ -50,6 +50,9 @@ TEST(Generator, RecordsHaveNoGapsOverlapsOrWrongSizes) {
     EXPECT_EQ(faultOf(head + "A\t\t4\t2\t2\tu32\tb\t\t\n", true), "T:4: u32 takes 4 bytes.");
     EXPECT_EQ(faultOf(head + "A\t\t4\t2\t2\tB\tb\t\t\n", true),
               "T:4: No type or record \"B\" stands before this one.");
+    // Else nobody would find what they lead to.
+    EXPECT_EQ(faultOf(head + "A\t\t4\t2\t2\tu16\tcount\t\t\nA\t\t4\t+\t2\tnear:A[]\tb\t\t\n", true),
+              "T:5: The items lead to other records: say how many there are, as in near:A[count].");
 }
 
 } // namespace

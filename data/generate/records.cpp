@@ -56,7 +56,11 @@ void Records::readField(const Row &row, Record &record) {
         record.repeats = true;
         const std::string item = itemType(row, withoutCount(type), width);
         const std::string items = "itemsBehind<" + item + ">(record, size, " + countIn(type) + ")";
+        const std::string before = record.parts + record.links;
         readPart(record, type, items, item, true);
+        if (countIn(type) == "0" && record.parts + record.links != before)
+            table.fail(row, "The items lead to other records: say how many there are, as in " +
+                                withoutCount(type) + "[count].");
         record.members += "\n   " + remark + "\n";
         for (const std::string constant : {"", "const "}) {
             const std::string span = "std::span<" + constant + item + "> ";

@@ -1,9 +1,11 @@
 #include "engine/books/books.h"
 
 #include "engine/books/book_file.h"
+#include "engine/books/viewers.h"
 #include "engine/clients/clients.h"
 #include "engine/clients/references.h"
 #include "engine/editing/undo.h"
+#include "engine/resources/resources.h"
 #include "engine/status.h"
 #include "engine/values/conversion.h"
 #include "engine/values/lists.h"
@@ -113,6 +115,18 @@ bool closeUnused(CallRecord &call, std::string_view path) {
 
 } // namespace
 
+namespace {
+
+// That of its main window, for a book that becomes a program.
+ResourceBytes iconOf(const BookFile &book) {
+    CallRecord own;
+    const LockedViewer viewer(own, *book.record, book.record->mainViewer);
+    if (!viewer || !viewer->icon) return {};
+    return RESMGREXTRACT(own, {resourceType::icon, static_cast<uint16_t>(viewer->icon - 1), book.number});
+}
+
+} // namespace
+
 bool CDBFILESAVEAS(CallRecord &call, Client client, std::string_view target, SaveAs how) {
     const Thread *const thread = threadWith(call, client, true);
     if (!thread) return false;
@@ -122,7 +136,7 @@ bool CDBFILESAVEAS(CallRecord &call, Client client, std::string_view target, Sav
     DispatchSend(call, book.record.get(), objectMessage::saving);
     if (call.status) return false;
     const auto copy = [&] {
-        return how.asProgram ? copyAsProgram(call, book.file, target, how.overwrite, currentBookType, {})
+        return how.asProgram ? copyAsProgram(call, book.file, target, how.overwrite, currentBookType, iconOf(book))
                              : OBJFILECOPY(call, book.file, target, how.overwrite, currentBookType);
     };
     if (copy()) return true;

@@ -10,9 +10,11 @@
 #include "engine/display/damage.h"
 #include "engine/display/hit_testing.h"
 #include "engine/display/view.h"
+#include "engine/objects/grouping.h"
 #include "engine/objects/object_list.h"
 #include "engine/resources/resource_fields.h"
 #include "engine/scripts/notify_tables.h"
+#include "engine/text/search.h"
 #include "platform/windows.h"
 
 #include <optional>
@@ -237,6 +239,8 @@ constexpr MessageAnswer layerMessages[] = {
     answer<objectMessage::count, objectCount>,
     answer<objectMessage::findObject, findObject>,
     answer<objectMessage::isBefore, isBefore>,
+    answer<objectMessage::group, groupObjects>,
+    answer<objectMessage::ungroup, ungroupObjects>,
     answer<objectMessage::reorder, reorder>,
     answer<objectMessage::position, position>,
     answer<objectMessage::indexOf, indexOf>,
@@ -305,6 +309,7 @@ constexpr MessageAnswer pageMessages[] = {
     {objectMessage::click, tellScripts<data::message::ButtonClick>},
     {objectMessage::pageMnemonic, tellScripts<data::message::KeyMnemonic>},
     answer<objectMessage::initialise, initialisePage>,
+    answer<objectMessage::findNextText, findNextText>,
 };
 constexpr PropertyAccess pageProperties[] = {
     has<property::backgroundOfPage, &Page::background>,

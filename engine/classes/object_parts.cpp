@@ -1,7 +1,11 @@
 #include "engine/classes/object_parts.h"
 
 #include "engine/classes/class_table.h"
+#include "engine/resources/resource_fields.h"
+#include "engine/resources/resource_values.h"
+#include "engine/resources/shared_scripts.h"
 #include "engine/scripts/compiled_script.h"
+#include "engine/scripts/handler_cache.h"
 #include "engine/scripts/object_scripts.h"
 #include "engine/values/lists.h"
 #include "engine/values/strings.h"
@@ -38,6 +42,9 @@ void destroy(AnyRequest &object) {
     if (const auto parts = partsOf(object.record)) {
         UserPropertyFree(object.call, object.record, parts->userProperties);
         DeleteObjectScript(object.call, object.record);
+        const Near<data::SharedScript> *const place = sharedScriptPlace(object.record);
+        if (auto *const named = place ? nearRecord(object.record, *place) : nullptr)
+            releaseField(object.record, resourceType::sharedScript, named->resource);
     }
     object.passOn();
 }
@@ -129,12 +136,23 @@ Value notifyNames(AnyRequest &object) {
     return handlerList(object, kind);
 }
 
-// Shared scripts are resources.
-Value sharedScript(const std::byte &) {
-    return nullValue;
+// ---- Shared scripts: those of objects on pages stand elsewhere (page_object_properties.cpp) ----
+
+Value sharedScript(AnyRequest &object) {
+    const ResourceReference script = sharedScriptOf(object.record);
+    return script && object.call.heap ? resourceValue(object.call, script) : nullValue;
 }
 bool setSharedScript(AnyRequest &object, Value script) {
-    return !script || script.isNull() || object.fail(status::notAvailable);
+    Near<data::SharedScript> *const place = sharedScriptPlace(object.record);
+    if (!place) return object.fail(status::unknownProperty);
+    if ((!script || script.isNull()) && !*place) return false;
+    if (!*place) place->offset = OBJNEWNEAR(object.call, object.record, sizeof(data::SharedScript)).offset;
+    data::SharedScript *const named = nearRecord(object.record, *place);
+    if (!named || !ResolveResourceReference(object, resourceType::sharedScript, named->resource, script))
+        return false;
+    named->type = resourceType::sharedScript;
+    HCACHEPURGE();
+    return true;
 }
 
 constexpr MessageAnswer messages[] = {

@@ -259,6 +259,7 @@ Target::Target(CallRecord &call, Value reference) {
     } else if (LayerLoad(call, *layer_)) {
         record_ = layer_->record;
     }
+    atWork_.emplace(record_);
 }
 
 namespace {

@@ -30,6 +30,7 @@ private:
     LayerPointer layer_;
     Locked<> viewers_; // the list, for a viewer
     std::byte *record_ = nullptr;
+    std::optional<KeepInMemory> atWork_;
 };
 
 } // namespace engine

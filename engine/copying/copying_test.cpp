@@ -75,6 +75,10 @@ protected:
                 EXPECT_TRUE(object && PutInFront(call, layer->record, *object)) << int{call.status};
                 decorate(*object, ++number);
             }
+            const std::vector<uint32_t> ids{last(objectClass::Ellipse)->id, last(objectClass::Curve)->id};
+            DispatchSend(call, layer->record, objectMessage::group, &ids);
+            EXPECT_EQ(call.status, 0);
+            decorate(*last(objectClass::Group), ++number);
         }
         const std::string_view name = "about";
         DispatchSet(call, page->record, property::name, &name);

@@ -4,6 +4,7 @@
 #include "data/parts.h"
 #include "engine/books/book_file.h"
 #include "engine/classes/object_parts.h"
+#include "engine/resources/resource_fields.h"
 #include "engine/resources/resources.h"
 #include "engine/scripts/object_scripts.h"
 #include "platform/machine.h"
@@ -49,7 +50,8 @@ private:
     static void leave(Near<Part> &place) {
         constexpr uint16_t isThere = 1;
         constexpr bool isMarked =
-            std::is_same_v<Part, data::DragDrop> || std::is_same_v<Part, data::ButtonGraphics>;
+            std::is_same_v<Part, data::DragDrop> || std::is_same_v<Part, data::ButtonGraphics> ||
+            std::is_same_v<Part, data::SharedScript>;
         place.offset = isMarked && place ? isThere : uint16_t{0};
     }
 };
@@ -293,6 +295,29 @@ void skipResource(ReadBuffer &from) {
     if (from.word() != withoutBook) isFromBook(BookFile(), from);
     from.text();
     from.block();
+}
+
+void writeSharedScript(CallRecord &call, const void *object, Near<data::SharedScript> script,
+                       WriteBuffer &to) {
+    if (!script) return;
+    const data::SharedScript *const stored = nearRecord(object, script);
+    const data::SharedScript named = stored ? *stored : data::SharedScript{};
+    to.putRecord(named);
+    writeResource(call, object, resourceType::sharedScript, named.resource, to);
+}
+
+void readSharedScript(CallRecord &call, const void *object, Near<data::SharedScript> &script,
+                      ReadBuffer &from) {
+    const bool isThere = static_cast<bool>(script);
+    script = {};
+    if (!isThere) return;
+    auto named = from.record<data::SharedScript>();
+    named.resource = readResource(call, object, resourceType::sharedScript, named.resource, from);
+    script.offset = OBJNEWNEAR(call, object, sizeof named).offset;
+    if (data::SharedScript *const place = nearRecord(object, script))
+        *place = named;
+    else
+        releaseField(object, resourceType::sharedScript, named.resource);
 }
 
 } // namespace engine

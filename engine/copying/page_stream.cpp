@@ -38,6 +38,7 @@ bool writeLayer(CallRecord &call, Layer &layer, WriteBuffer &to) {
     for (const ObjectPlace place : std::vector(objects.begin(), objects.end()))
         if (!SerialWriteObject(call, nearRecord(layer.record, place), to)) return false;
     to.putWord(0); // its stamp is for those who know this page
+    writeSharedScript(call, layer.record, layer.page()->sharedScript, to);
     DispatchSend(call, layer.record, objectMessage::writeStream, &to);
     return !call.status;
 }
@@ -64,12 +65,12 @@ bool readObjects(CallRecord &call, std::byte *layer, ReadBuffer &from) {
     return true;
 }
 
-bool readParts(CallRecord &call, std::byte *layer, bool sharesScript, ReadBuffer &from) {
+bool readParts(CallRecord &call, std::byte *layer, ReadBuffer &from) {
     if (!readScript(call, layer, from) || !readUserProperties(call, layer, from) ||
         !readObjects(call, layer, from))
         return false;
     from.bytes(from.word()); // a stamp
-    if (sharesScript && from.record<data::SharedScript>().resource) skipResource(from);
+    readSharedScript(call, layer, reinterpret_cast<Page *>(layer)->sharedScript, from);
     DispatchSend(call, layer, objectMessage::readStream, &from, layer);
     return !call.status && from.isGood();
 }
@@ -78,7 +79,6 @@ bool readParts(CallRecord &call, std::byte *layer, bool sharesScript, ReadBuffer
 template<class Record>
 ObjRef readLayer(CallRecord &call, BookFile &book, const LayerDescriptor &descriptor, ReadBuffer &from) {
     auto written = from.record<Record>();
-    const bool sharesScript = static_cast<bool>(written.sharedScript);
     leavePlace(Record::classId, std::as_writable_bytes(std::span(&written, 1)));
     const ObjRef made =
         from.isGood() ? newLayerRecord(call, book.file, Record::classId, descriptor) : ObjRef();
@@ -94,7 +94,7 @@ ObjRef readLayer(CallRecord &call, BookFile &book, const LayerDescriptor &descri
             written.recordTexts = layer->recordTexts;
         }
         *layer = written;
-        isRead = readParts(call, reinterpret_cast<std::byte *>(layer.get()), sharesScript, from);
+        isRead = readParts(call, reinterpret_cast<std::byte *>(layer.get()), from);
     }
     if (isRead) return made;
     CallRecord own;

@@ -26,6 +26,7 @@ bool writeViewer(CallRecord &call, Viewer &viewer, WriteBuffer &to) {
     if (!writeScript(call, &viewer, to) || !writeUserProperties(call, &viewer, to)) return false;
     writeResource(call, &viewer, resourceType::icon, viewer.icon, to);
     writeResource(call, &viewer, resourceType::menuBar, viewer.menuBar, to);
+    writeSharedScript(call, &viewer, viewer.sharedScript, to);
     DispatchSend(call, &viewer, objectMessage::writeStream, &to);
     return !call.status;
 }
@@ -34,7 +35,6 @@ bool writeViewer(CallRecord &call, Viewer &viewer, WriteBuffer &to) {
 bool readViewer(CallRecord &call, Viewer &viewer, ReadBuffer &from) {
     if (from.classId() != Viewer::classId) from.fail();
     auto written = from.record<Viewer>();
-    const bool sharesScript = static_cast<bool>(written.sharedScript);
     const uint16_t icon = written.icon, menuBar = written.menuBar;
     if (!from.isGood() || written.version != viewer.version) return from.fail(), false;
     leavePlace(Viewer::classId, std::as_writable_bytes(std::span(&written, 1)));
@@ -46,7 +46,7 @@ bool readViewer(CallRecord &call, Viewer &viewer, ReadBuffer &from) {
         return false;
     viewer.icon = readResource(call, &viewer, resourceType::icon, icon, from);
     viewer.menuBar = readResource(call, &viewer, resourceType::menuBar, menuBar, from);
-    if (sharesScript && from.record<data::SharedScript>().resource) skipResource(from);
+    readSharedScript(call, &viewer, viewer.sharedScript, from);
     DispatchSend(call, &viewer, objectMessage::readStream, &from);
     return !call.status && from.isGood();
 }

@@ -151,6 +151,17 @@ void RebuildBookPalette(CallRecord &, BookFile &book) {
     redraw(book);
 }
 
+void ForgetPlacesInViews(const Layer &layer) {
+    eachViewOf(layer, [](View &view, int onLevel) {
+        view.lists.reset();
+        for (const int one : {onLevel, onLevel + level::backgroundDirect}) {
+            LevelDamage &damage = view.damage[static_cast<size_t>(one)];
+            for (const LevelDamage::Changed &object : std::exchange(damage.changed, {}))
+                damage.add(platform::Boxes(object.box));
+        }
+    });
+}
+
 void ReleaseObjectFromViews(Layer &layer) {
     constexpr int forGood = 7;
     layer.isAttached = false;

@@ -71,6 +71,9 @@ void RedrawViewsOfBook(CallRecord &call, BookFile &book);
 // Its palette, or which colours are mixed.
 void RebuildBookPalette(CallRecord &call, BookFile &book);
 
+// The objects of a layer have other places in its segment now.
+void ForgetPlacesInViews(const Layer &layer);
+
 // The layer leaves memory: what its objects have prepared for the screen (Layer::isAttached) goes.
 void ReleaseObjectFromViews(Layer &layer);
 

@@ -76,7 +76,7 @@ void FocusDisplayUpdate(Client client);
 namespace focusCommand {
 inline constexpr uint16_t buttonDown = 0x1034, mouseMove = 0x1035, buttonUp = 0x1036, character = 0x1037,
                           keyDown = 0x1038, cut = 0x103A, copy = 0x103B, clear = 0x103C, paste = 0x103D,
-                          autoScroll = 0x104A, doubleClick = 0x104B;
+                          autoScroll = 0x104A, doubleClick = 0x104B, replace = 0x1053;
 }
 // The command becomes the message that belongs to it, with these arguments.
 int64_t CDBSENDFOCUS(CallRecord &call, Client client, uint16_t command, MessageValue a = {},

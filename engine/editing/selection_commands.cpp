@@ -8,11 +8,12 @@
 #include "engine/display/damage.h"
 #include "engine/display/paint_pass.h"
 #include "engine/editing/selection.h"
+#include "engine/editing/selection_clipboard.h"
 #include "engine/editing/undo.h"
+#include "engine/objects/groups.h"
 #include "engine/objects/object_changes.h"
 #include "engine/objects/object_list.h"
 #include "engine/objects/object_points.h"
-#include "engine/objects/new_objects.h"
 #include "engine/objects/page_object.h"
 #include "engine/objects/pictures.h"
 #include "utilities/fatal.h"
@@ -51,24 +52,19 @@ PageObject *oneObject(const SelectRequest &request) {
     return objects.size() == 1 ? objects.front() : nullptr;
 }
 
-// Several changes that are undone at once.
-class UndoGroup {
-public:
-    explicit UndoGroup(Client client) : client_(client) { openUndoGroup(client); }
-    ~UndoGroup() { closeUndoGroup(client_); }
-    UndoGroup(const UndoGroup &) = delete;
-    UndoGroup &operator=(const UndoGroup &) = delete;
-
-private:
-    Client client_;
-};
-
 void keepProperty(PageObject &object, uint16_t property) {
     CallRecord own;
     RecordPropertyUndo({own, reinterpret_cast<std::byte *>(&object), DispatchMode::set, property, {}, {}});
 }
 void keepShape(PageObject &object) {
-    keepProperty(object, hasOwnPoints(object) ? property::vertices : property::bounds);
+    for (PageObject *const one : withMembers(object))
+        if (classOf(one) != objectClass::Group)
+            keepProperty(*one, hasOwnPoints(*one) ? property::vertices : property::bounds);
+}
+// In whose list an object stands.
+std::byte *listOf(const SelectRequest &request, const PageObject &object) {
+    data::Group *const group = groupOf(object);
+    return group ? reinterpret_cast<std::byte *>(group) : request.layer().record;
 }
 
 // ---- What is selected ----
@@ -127,7 +123,7 @@ int64_t add(const SelectRequest &request, PageObject *object, bool extends) {
     // Behind the first one that lies in front of it.
     const auto isInFront = [&](const PageObject *other) {
         CallRecord own;
-        return DispatchSend(own, request.layer().record, objectMessage::isBefore, placeOf(*object),
+        return DispatchSend(own, listOf(request, *object), objectMessage::isBefore, placeOf(*object),
                             placeOf(*other)) != 0;
     };
     const auto next = std::ranges::find_if(others, isInFront);
@@ -318,8 +314,8 @@ int64_t reorder(const SelectRequest &request) {
     if (mode == Reorder::before || mode == Reorder::forward) std::ranges::reverse(objects);
     for (PageObject *const object : objects) {
         keepProperty(*object, property::layer);
-        DispatchSend(request.call, request.layer().record, objectMessage::reorder, pack(0, placeOf(*object)),
-                     request.a.lo());
+        DispatchSend(request.call, listOf(request, *object), objectMessage::reorder,
+                     pack(0, placeOf(*object)), request.a.lo());
         if (request.call.status) break;
     }
     return 0;
@@ -357,7 +353,7 @@ int64_t duplicate(const SelectRequest &request) {
     std::vector<uint32_t> copies = CopyObjects(request.call, request.layer(), objects, request.layer(),
                                                static_cast<int16_t>(request.a.lo()));
     if (copies.empty()) return 0;
-    RecordNewObjects(request.layer(), copies);
+    RecordNewObjects(request.layer(), copies, objectsChange::pasted);
     selectObjects(request.client, std::move(copies));
     return 1;
 }
@@ -365,18 +361,10 @@ int64_t duplicate(const SelectRequest &request) {
 // A picture that the client has brought, with the colours and lines of its tools.
 int64_t insertPicture(const SelectRequest &request) {
     const auto *const picture = request.a.to<const ImportedPicture>();
-    const auto *const style = request.b.to<const DrawingStyle>();
     Layer &layer = request.layer();
     Picture *const made = picture ? newPicture(request.call, layer.record, *picture) : nullptr;
-    if (!made) return 0;
-    if (style) giveStyle(*made, *style);
-    made->id = static_cast<uint32_t>(DispatchSend(request.call, layer.record, objectMessage::nextId));
-    PageObject *const object = made;
-    std::vector<uint32_t> ids = InsertObjects(request.call, layer, {&object, 1});
-    if (ids.empty()) return 0;
-    RecordNewObjects(layer, ids);
-    selectObjects(request.client, std::move(ids));
-    return 1;
+    return made && InsertPicture(request.call, request.client, layer, *made,
+                                 request.b.to<const DrawingStyle>(), objectsChange::created);
 }
 
 int64_t clear(const SelectRequest &request) {
@@ -386,12 +374,54 @@ int64_t clear(const SelectRequest &request) {
             viewers, [&](uint32_t id) { return removeViewer(request.call, *context().book->record, id); });
     }
     const Objects objects = someObjects(request);
-    if (objects.empty()) return 0;
+    if (objects.empty() || !MayRemoveSelection(request.call, request.thread())) return 0;
     std::vector<uint32_t> ids;
     for (const PageObject *const object : objects) ids.push_back(object->id);
     const bool done = RemoveObjects(request.call, request.layer(), ids);
     if (threadOf(request.client)) clearSelection(request.client);
     return done;
+}
+
+// ---- Groups: what comes of it is selected instead ----
+
+int64_t group(const SelectRequest &request) {
+    const std::vector<uint32_t> ids = request.selection().objects;
+    const auto made =
+        static_cast<uint32_t>(DispatchSend(request.call, request.layer().record, objectMessage::group, &ids));
+    if (!made) return 0;
+    selectObjects(request.client, {made});
+    return 1;
+}
+int64_t ungroup(const SelectRequest &request) {
+    PageObject *const only = oneObject(request);
+    if (!only) return 0;
+    if (classOf(only) != objectClass::Group) return request.fail(status::wrongSelection);
+    std::vector<ObjectId> members;
+    DispatchGet(request.call, only, property::objects, &members);
+    if (!DispatchSend(request.call, request.layer().record, objectMessage::ungroup, uint32_t{only->id}))
+        return 0;
+    std::vector<uint32_t> ids;
+    for (const ObjectId &member : members) ids.push_back(member.id);
+    selectObjects(request.client, std::move(ids));
+    return 1;
+}
+
+// ---- The clipboard ----
+
+// A page can be named, by a reference in `a`: one that is about to be removed is not shown any more.
+int64_t copy(const SelectRequest &request) {
+    if (!request.a) return CopySelection(request.call, request.thread());
+    const Target page(request.call, Value(static_cast<uint32_t>(request.a)));
+    return page && page.layer() && CopyPageToClipboard(request.call, *page.layer());
+}
+int64_t cut(const SelectRequest &request) {
+    return CutSelection(request.call, request.client);
+}
+int64_t paste(const SelectRequest &request) {
+    return PasteToSelection(request.call, request.client, request.a.lo(), request.b.to<const DrawingStyle>());
+}
+int64_t mayRemove(const SelectRequest &request) {
+    return MayRemoveSelection(request.call, request.thread());
 }
 
 // Messages that only one object can answer.
@@ -407,12 +437,9 @@ int64_t toOne(const SelectRequest &request) {
 int64_t nothing(const SelectRequest &) {
     return 0;
 }
-// Groups and the clipboard come with their classes.
+// Links come with their class; groups are not edited from inside.
 int64_t notAvailable(const SelectRequest &request) {
     return request.fail(status::notAvailable);
-}
-int64_t yes(const SelectRequest &) {
-    return 1;
 }
 
 enum Afterwards : uint8_t { silent, reported, closesUndo };
@@ -424,17 +451,17 @@ struct Command {
 };
 
 constexpr Command commands[] = {
-    {data::command::cut, notAvailable, silent},
-    {data::command::copy, notAvailable, silent},
+    {data::command::cut, cut, reported},
+    {data::command::copy, copy, silent},
     {data::command::clear, clear, reported},
-    {data::command::paste, notAvailable, silent},
+    {data::command::paste, paste, reported},
     {data::command::selectNone, selectNone, closesUndo},
     {data::command::selectAll, selectAll, closesUndo},
     {data::command::addToSelection, addToSelection, closesUndo},
     {data::command::dropFromSelection, dropFromSelection, closesUndo},
     {data::command::handleHit, ask<objectMessage::handleHit>, silent},
-    {data::command::group, notAvailable, silent},
-    {data::command::ungroup, notAvailable, silent},
+    {data::command::group, group, reported},
+    {data::command::ungroup, ungroup, reported},
     {data::command::kindAt, kindAt, silent},
     {data::command::reorder, reorder, reported},
     {data::command::handleRects, drawRects<objectMessage::handleRects, event::handleRects>, silent},
@@ -469,7 +496,7 @@ constexpr Command commands[] = {
     {data::command::addReference, addReference, closesUndo},
     {data::command::dropReference, dropReference, closesUndo},
     {data::command::editGroup, notAvailable, silent},
-    {data::command::mayRemove, yes, silent},
+    {data::command::mayRemove, mayRemove, silent},
     {data::command::selectCommand1, toOne<objectMessage::selectCommand1>, silent},
     {data::command::selectCommand2, toOne<objectMessage::selectCommand2>, reported},
     {data::command::selectCommand3, toOne<objectMessage::selectCommand3, 1>, reported},
@@ -490,6 +517,7 @@ int64_t CDBSENDSELECT(CallRecord &call, Client client, uint16_t command, Message
     }
     if (!enter(call, client)) return 0;
     const LayerPointer kept(context().thread->layer()); // clients may turn the page meanwhile
+    const KeepInMemory atWork(kept->record);
     const int64_t answer = known->run({call, client, command, a, b});
     const uint8_t status = call.status;
     if (known->afterwards == closesUndo) closeUndoRecord(client);
@@ -508,6 +536,7 @@ int64_t CDBGETSELECTPROP(CallRecord &call, Client client, uint16_t property, Mes
 int64_t CDBSETSELECTPROP(CallRecord &call, Client client, uint16_t property, MessageValue a, MessageValue b) {
     if (!enter(call, client)) return 0;
     const LayerPointer kept(context().thread->layer());
+    const KeepInMemory atWork(kept->record);
     const Objects objects = someObjects({call, client, 0, a, b});
     if (objects.empty()) return 0;
     {

@@ -1,15 +1,19 @@
 // How the old values of properties are kept. Each form is read and set in its own way; what has none of them
-// (lists, resources, what a caller reads into memory of its own) can't be undone.
+// (lists, what a caller reads into memory of its own) can't be undone.
 #include "engine/books/page_geometry.h"
 #include "engine/classes/property_descriptions.h"
 #include "engine/clients/references.h"
 #include "engine/clients/target.h"
 #include "engine/editing/undo.h"
+#include "engine/objects/groups.h"
 #include "engine/objects/object_points.h"
+#include "engine/resources/resource_values.h"
+#include "engine/resources/resources.h"
 #include "engine/scripts/object_scripts.h"
 #include "engine/text/fonts.h"
 #include "engine/text/text_undo.h"
 
+#include <optional>
 #include <variant>
 
 namespace engine {
@@ -19,8 +23,14 @@ struct UserProperty {
     std::string name;
     std::vector<std::byte> bytes; // none: the object hadn't got it
 };
+// With all that is in it, since it may be removed before it is wanted back.
+struct OldResource {
+    ResourceReference resource; // none: the object hadn't got one
+    std::string name;
+    ResourceBytes data;
+};
 using OldValue = std::variant<std::monostate, int64_t, Rect, std::string, ObjectShape, ObjectScript,
-                              FontDescription, UserProperty>;
+                              FontDescription, UserProperty, OldResource>;
 
 bool isText(uint16_t classId) {
     return classId == objectClass::Field || classId == objectClass::RecordField ||
@@ -95,13 +105,17 @@ OldValue formOf(const ClassRow &row, const AnyRequest &set, uint16_t &number) {
     case data::PropertyType::keyword:
     case data::PropertyType::color:
     case data::PropertyType::rgbColor: return int64_t{0};
+    case data::PropertyType::resource: return OldResource();
     default: return {};
     }
 }
 
 // False: the object can't tell.
-bool read(void *object, uint16_t number, OldValue &value) {
+bool read(const AnyRequest &set, uint16_t number, OldValue &value) {
+    std::byte *const object = set.record;
     CallRecord own;
+    own.heap = set.call.heap;
+    own.frame = set.call.frame;
     if (auto *const plain = std::get_if<int64_t>(&value))
         *plain = DispatchGet(own, object, number);
     else if (auto *const rect = std::get_if<Rect>(&value))
@@ -109,7 +123,7 @@ bool read(void *object, uint16_t number, OldValue &value) {
     else if (auto *const text = std::get_if<std::string>(&value))
         DispatchGet(own, object, number, text);
     else if (auto *const shape = std::get_if<ObjectShape>(&value))
-        *shape = shapeOf(*static_cast<data::PageObject *>(object));
+        *shape = shapeOf(*reinterpret_cast<data::PageObject *>(object));
     else if (auto *const script = std::get_if<ObjectScript>(&value))
         DispatchGet(own, object, number, script);
     else if (auto *const font = std::get_if<FontDescription>(&value))
@@ -117,9 +131,28 @@ bool read(void *object, uint16_t number, OldValue &value) {
     else if (auto *const user = std::get_if<UserProperty>(&value)) {
         const std::string_view name = user->name;
         DispatchGet(own, object, number, &name, &user->bytes);
+    } else if (auto *const old = std::get_if<OldResource>(&value)) {
+        if (!own.heap) return false;
+        old->resource = resourceBehind(own, Value(static_cast<uint32_t>(DispatchGet(own, object, number))));
+        if (own.status || !old->resource) return own.status == 0;
+        old->name = RESMGRGETNAME(own, old->resource);
+        old->data = RESMGREXTRACT(own, old->resource);
     } else
         return false;
     return own.status == 0;
+}
+
+// The resource, made anew when it has been removed meanwhile.
+ResourceReference bringBack(CallRecord &call, void *object, const OldResource &old) {
+    BookFile *const book = old.resource ? bookOfObject(object) : nullptr;
+    if (!book) return {};
+    CallRecord own;
+    RESMGRGETREFCNT(own, old.resource);
+    if (own.status == 0) return old.resource;
+    const uint16_t used = useResource(call, *book, old.resource.type, old.name, old.data);
+    releaseResource(*book, old.resource.type, used);
+    return used ? ResourceReference{old.resource.type, static_cast<uint16_t>(used - 1), book->number}
+                : ResourceReference();
 }
 
 void setBack(CallRecord &call, void *object, uint16_t number, const OldValue &value) {
@@ -140,6 +173,9 @@ void setBack(CallRecord &call, void *object, uint16_t number, const OldValue &va
     } else if (const auto *const user = std::get_if<UserProperty>(&value)) {
         const std::string_view name = user->name;
         DispatchSet(call, object, number, &name, &user->bytes);
+    } else if (const auto *const old = std::get_if<OldResource>(&value)) {
+        const ResourceReference resource = bringBack(call, object, *old);
+        DispatchSet(call, object, number, (resource ? resourceValue(call, resource) : nullValue).word);
     }
 }
 
@@ -163,6 +199,8 @@ uint16_t kindOf(const ClassRow &row, uint16_t number) {
     case property::vertices: return 74;
     case property::fontDescription: return 40;
     case property::lineEnds: return 75;
+    case property::dragImage: return 71;
+    case property::noDropImage: return 72;
     default: return kinds.other;
     }
 }
@@ -190,9 +228,19 @@ bool RecordPropertyUndo(const AnyRequest &set) {
     const ClassRow *const row = ClassRowOf(own, set.record);
     if (!row) return true;
     if (isText(row->id) && isInText(set.number)) return recordText(set.call, set.record);
+    std::optional<UndoGroup> together;
+    if (row->id == objectClass::Group && !isOfGroupItself(set.number)) {
+        together.emplace();
+        for (PageObject *const member : withMembers(*reinterpret_cast<PageObject *>(set.record))) {
+            AnyRequest its = set;
+            its.record = reinterpret_cast<std::byte *>(member);
+            if (its.record != set.record && classOf(member) != objectClass::Group && !RecordPropertyUndo(its))
+                return false;
+        }
+    }
     uint16_t number = set.number;
     OldValue value = formOf(*row, set, number);
-    if (!read(set.record, number, value)) return true;
+    if (!read(set, number, value)) return true;
     Reference object(ReferenceFromObject(own, set.record));
     if (object)
         RecordChange(std::make_unique<PropertyChange>(kindOf(*row, number), std::move(object), number,

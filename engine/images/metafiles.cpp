@@ -3,6 +3,7 @@
 #include "engine/engine_start.h"
 #include "engine/status.h"
 #include "platform/drawing.h"
+#include "platform/memory.h"
 #include "utilities/units.h"
 
 #include <cstdlib>
@@ -103,6 +104,31 @@ bool MetafileHasBitmaps(Metafile metafile) {
                                            platform::META_STRETCHDIB};
         return std::ranges::find(withBitmap, function) != std::end(withBitmap);
     });
+}
+
+Metafile metafileFrom(CallRecord &call, std::span<const std::byte> records) {
+    const platform::Block block = platform::GlobalAlloc(platform::GMEM_MOVEABLE, records.size());
+    if (!block) return fail(call, status::noMemory), Metafile();
+    std::ranges::copy(records, platform::blockBytes(block).begin());
+    const Metafile metafile = platform::SetMetaFileBits(block);
+    if (metafile) return metafile;
+    platform::GlobalFree(block);
+    return fail(call, status::noGraphicsMemory), Metafile();
+}
+
+std::vector<std::byte> withWindow(std::vector<std::byte> records, const platform::Rect &frame) {
+    const auto word = [](int value) { return static_cast<uint16_t>(value); };
+    const uint16_t added[] = {5, 0, platform::META_SETWINDOWORG, word(frame.top),      word(frame.left),
+                              5, 0, platform::META_SETWINDOWEXT, word(frame.height()), word(frame.width())};
+    constexpr size_t headerSize = 18, lengthAt = 6; // in words
+    uint32_t length;
+    if (records.size() < headerSize) return records;
+    std::memcpy(&length, &records[lengthAt], sizeof length);
+    length += static_cast<uint32_t>(std::size(added));
+    std::memcpy(&records[lengthAt], &length, sizeof length);
+    const auto bytes = std::as_bytes(std::span(added));
+    records.insert(records.begin() + headerSize, bytes.begin(), bytes.end());
+    return records;
 }
 
 Dib MetafileToDib(CallRecord &call, Metafile metafile, const MetafileFrame &frame, Size size,

@@ -23,6 +23,11 @@ platform::Size PageToMetafileExtent(platform::Size size);
 std::vector<ColorRef> MetafilePaletteColors(platform::Metafile metafile);
 bool MetafileHasBitmaps(platform::Metafile metafile);
 
+// From its stored records; 0 with status 13 or 72.
+platform::Metafile metafileFrom(CallRecord &call, std::span<const std::byte> records);
+// Stored records that tell by themselves which part of the plane is the picture: others only learn its size.
+std::vector<std::byte> withWindow(std::vector<std::byte> records, const platform::Rect &frame);
+
 // On white, so many pixels large.
 Dib MetafileToDib(CallRecord &call, platform::Metafile metafile, const MetafileFrame &frame,
                   platform::Size size, platform::Palette palette);

@@ -12,9 +12,12 @@
 #include "engine/text/mouse.h"
 #include "engine/text/ranges.h"
 #include "engine/text/scroll_bar.h"
+#include "engine/text/search.h"
+#include "engine/text/text_clipboard.h"
 #include "engine/text/text_focus.h"
 #include "engine/text/text_stream.h"
 #include "engine/text/text_undo.h"
+#include "platform/input.h"
 
 namespace engine {
 namespace {
@@ -142,10 +145,26 @@ int displayChanged(FieldRequest field) {
 
 // ---- Editing ----
 
+// Without a selection, what the Delete key does.
 void clear(FieldRequest field) {
     Text text(field.call, *field);
-    if (text.edit() && !text.selectsLines() && TextUndoRecord(text, textChange::clear))
+    if (!text.edit() || text.selectsLines()) return;
+    if (text.edit()->selection().isEmpty())
+        TextKeyDown(text, platform::VK_DELETE, 0);
+    else if (TextUndoRecord(text, textChange::clear))
         TextDeleteSelection(text);
+}
+bool cut(FieldRequest field) {
+    Text text(field.call, *field);
+    return TextCut(text);
+}
+bool copy(FieldRequest field) {
+    Text text(field.call, *field);
+    return TextCopy(text);
+}
+int paste(FieldRequest field, uint16_t format) {
+    Text text(field.call, *field);
+    return TextPaste(text, format);
 }
 void applyUndoStep(FieldRequest field, const UndoStep *step) {
     Text text(field.call, *field);
@@ -155,6 +174,23 @@ void applyUndoStep(FieldRequest field, const UndoStep *step) {
 void removeChunk(FieldRequest field, MessageValue chunk, uint16_t type) {
     Text text(field.call, *field);
     TextChunkRemove(text, {chunk.lo(), chunk.lo() + chunk.hi()}, static_cast<ChunkType>(type));
+}
+
+// `found` says from where on, and then what.
+int64_t search(FieldRequest field, TextSearch *search) {
+    const Text text(field.call, *field);
+    const auto found = search->pattern->find(text.characters(), search->found.from);
+    if (!found) return -1;
+    search->found = *found;
+    return found->from;
+}
+// The selection gets other words, and the caret stands behind them.
+void replaceSelection(FieldRequest field, std::string_view words) {
+    Text text(field.call, *field);
+    if (!text.edit() || !TextUndoRecord(text, textChange::paste)) return;
+    const TextRange selected = text.edit()->selection();
+    if (TextReplaceRange(text, selected, words))
+        CaretPlace(text, selected.from + static_cast<int>(words.size()));
 }
 
 // ---- On the way ----
@@ -201,9 +237,14 @@ constexpr MessageAnswer messages[] = {
     answer<objectMessage::keyDown, keyDown>,
     answer<objectMessage::focus, focus>,
     answer<objectMessage::displayChanged, displayChanged>,
+    answer<objectMessage::cut, cut>,
+    answer<objectMessage::copy, copy>,
     answer<objectMessage::clear, clear>,
+    answer<objectMessage::paste, paste>,
     answer<objectMessage::applyUndoStep, applyUndoStep>,
     answer<objectMessage::removeChunk, removeChunk>,
+    answer<objectMessage::search, search>,
+    answer<objectMessage::replaceSelection, replaceSelection>,
     answer<objectMessage::writeStream, writeStream>,
     answer<objectMessage::readStream, readStream>,
     answer<objectMessage::usesResource, always0>,

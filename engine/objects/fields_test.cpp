@@ -431,5 +431,23 @@ TEST_F(Fields, ArePaintedOnce) {
     EXPECT_TRUE(log.calls().empty());
 }
 
+// Each grows beyond its place in turn, and the others lie in its way.
+TEST_F(Fields, UseAllRoomOfTheirPageForLongTexts) {
+    std::pair<data::Field *, std::string> fields[3];
+    for (auto &[field, words] : fields) field = &add<data::Field>(objectClass::Field, {0, 0, 5000, 5000});
+    size_t length = 0;
+    for (size_t round = 0; !call.status; ++round) {
+        auto &[field, words] = fields[round % 3];
+        const std::string more(100, static_cast<char>('a' + round % 26));
+        Text text(call, *field);
+        if (!text.insert(text.length(), more, {0, plainFormat, {}, 0, 0})) break;
+        words += more;
+        length += more.size();
+    }
+    EXPECT_EQ(call.status, status::recordTooLarge);
+    EXPECT_GT(length, 62000u);
+    for (const auto &[field, words] : fields) EXPECT_EQ(Text(call, *field).characters(), words);
+}
+
 } // namespace
 } // namespace engine

@@ -2,6 +2,7 @@
 
 #include "data/commands.h"
 #include "engine/classes/class_table.h"
+#include "engine/clients/reference_table.h"
 #include "engine/clients/references.h"
 #include "engine/clients/target.h"
 #include "engine/display/damage.h"
@@ -111,12 +112,14 @@ Value CDBNEWOBJECT(CallRecord &call, Client client, uint16_t classId, std::span<
     const LayerPointer layer(layerFor(call, client, classId));
     if (!layer) return noValue;
     if (points.size() > mostPoints || points.size() < 2) return fail(call, status::numberOutOfRange), noValue;
+    const KeepInMemory atWork(layer->record);
     std::optional<UndoSuspended> building(std::in_place);
     PageObject *const object = addObject(call, *layer, classId, PointsBounds(points), style);
     if (!object) return noValue;
     giveShape(call, *object, points, style);
     building.reset();
-    return keepObject(call, client, *layer, *object) ? ReferenceFromObject(call, object) : noValue;
+    const uint32_t id = object->id; // clients hear of it, and may do anything
+    return keepObject(call, client, *layer, *object) ? referenceTo(call, *layer, classId, id) : noValue;
 }
 
 // ---- By hand ----

@@ -7,6 +7,7 @@
 #include "engine/resources/bitmap_data.h"
 #include "engine/status.h"
 #include "platform/contexts.h"
+#include "platform/memory.h"
 
 #include <cstdlib>
 
@@ -114,6 +115,16 @@ Picture *PaintObjectFromBitmap(CallRecord &call, std::byte *parent, platform::Bi
     const Dib dib = dibOfBitmap(call, bitmap, palette);
     if (!dib) return nullptr;
     return newPicture(call, parent, {.kind = ImportedPicture::bitmap, .data = dib.packed()});
+}
+
+Picture *PictureFromMetafilePict(CallRecord &call, std::byte *parent, const platform::METAFILEPICT &picture) {
+    const platform::Block records =
+        platform::GetMetaFileBits(platform::CopyMetaFile(platform::Metafile(picture.hMF)));
+    const auto bytes = platform::blockBytes(records);
+    ImportedPicture from{.kind = ImportedPicture::metafile, .data = {bytes.begin(), bytes.end()}};
+    from.frame = {picture.mm, {0, 0, picture.xExt, picture.yExt}};
+    platform::GlobalFree(records);
+    return newPicture(call, parent, from);
 }
 
 bool replacePicture(CallRecord &call, Picture &picture, const ImportedPicture &by) {

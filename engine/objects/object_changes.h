@@ -13,6 +13,11 @@
 
 namespace engine {
 
+// What has happened to them: clients show its name when it can be undone.
+namespace objectsChange {
+inline constexpr uint16_t created = 5, cut = 11, pasted = 13, cleared = 14;
+}
+
 // ---- Coming ----
 
 // Gives a new object its place in front of the others. False, with a status: there is no room.
@@ -24,11 +29,12 @@ std::vector<uint32_t> InsertObjects(CallRecord &call, Layer &layer,
 // An object that could not be finished: it goes without a trace.
 void DiscardNewObject(data::PageObject &object, std::byte *layer, bool isInList);
 // After objects have come together.
-void RecordNewObjects(Layer &layer, std::span<const uint32_t> ids);
+void RecordNewObjects(Layer &layer, std::span<const uint32_t> ids, uint16_t kind = objectsChange::created);
 
 // ---- Going ----
 
 // Status 66: there is no such object. Then, and when they can't be kept, none has gone.
-bool RemoveObjects(CallRecord &call, Layer &layer, std::span<const uint32_t> ids);
+bool RemoveObjects(CallRecord &call, Layer &layer, std::span<const uint32_t> ids,
+                   uint16_t kind = objectsChange::cleared);
 
 } // namespace engine

@@ -10,6 +10,8 @@
 #include "engine/editing/selection.h"
 #include "engine/objects/object_points.h"
 #include "engine/resources/resource_fields.h"
+#include "engine/scripts/handler_cache.h"
+#include "engine/scripts/notify_tables.h"
 #include "engine/values/lists.h"
 
 namespace engine {
@@ -247,7 +249,8 @@ bool setSharedScript(ObjectRequest object, Value value) {
     if (!record || !ResolveResourceReference(object, resourceType::sharedScript, record->sharedScript, value))
         return false;
     record->sharedScriptType = record->sharedScript ? resourceType::sharedScript : uint16_t{0};
-    return true;
+    HCACHEPURGE();
+    return NotifyEntriesRegister(object.call, object.record);
 }
 
 // ---- For the engine itself ----

@@ -8,7 +8,6 @@
 #include "engine/store/store.h"
 #include "platform/handle_table.h"
 #include "platform/machine.h"
-#include "platform/memory.h"
 #include "utilities/units.h"
 
 #include <algorithm>
@@ -167,14 +166,7 @@ Dib dibOf(CallRecord &call, const Picture &picture) {
 
 platform::Metafile metafileOf(CallRecord &call, const Picture &picture) {
     const std::vector<std::byte> records = PictureLoadData(call, picture);
-    if (records.empty()) return {};
-    const platform::Block block = platform::GlobalAlloc(platform::GMEM_MOVEABLE, records.size());
-    if (!block) return fail(call, status::noMemory), platform::Metafile();
-    std::ranges::copy(records, platform::blockBytes(block).begin());
-    const platform::Metafile metafile = platform::SetMetaFileBits(block);
-    if (metafile) return metafile;
-    platform::GlobalFree(block);
-    return fail(call, status::noGraphicsMemory), platform::Metafile();
+    return records.empty() ? platform::Metafile() : metafileFrom(call, records);
 }
 
 MetafileFrame frameOf(const Picture &picture) {

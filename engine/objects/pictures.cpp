@@ -1,6 +1,7 @@
 #include "engine/objects/pictures.h"
 
 #include "engine/books/book_file.h"
+#include "engine/copying/clipboard.h"
 #include "engine/copying/object_items.h"
 #include "engine/copying/object_stream.h"
 #include "engine/editing/undo.h"
@@ -10,6 +11,8 @@
 #include "engine/objects/object_list.h"
 #include "engine/objects/page_object.h"
 #include "engine/status.h"
+#include "platform/clipboard.h"
+#include "platform/contexts.h"
 
 namespace engine {
 namespace {
@@ -137,6 +140,29 @@ int64_t readStream(PictureRequest picture, ReadBuffer *from) {
     return picture.passOn();
 }
 
+// ---- For other programs ----
+
+void addClipboardFormats(PictureRequest picture, std::vector<ClipboardItem> *to) {
+    CallRecord own; // what can't be made is left out
+    if (isBitmap(*picture)) {
+        const Dib dib = dibOf(own, *picture);
+        const auto facts = dib.facts();
+        if (!dib || !facts) return;
+        to->push_back({.format = platform::CF_DIB, .data = dib.packed()});
+        const ScreenPicture screen = DibToBitmap(own, dib, facts->size, {});
+        if (screen.bitmap) to->push_back({.format = platform::CF_BITMAP, .object = screen.bitmap});
+        return;
+    }
+    const platform::Metafile metafile =
+        metafileFrom(own, withWindow(PictureLoadData(own, *picture), onPage(picture->reference)));
+    if (!metafile) return;
+    const platform::Size size = PageToMetafileExtent(onPage(picture->bounds).size());
+    const platform::METAFILEPICT item{platform::MM_ANISOTROPIC, stored(size.width), stored(size.height),
+                                      metafile.number()};
+    const auto bytes = std::as_bytes(std::span(&item, 1));
+    to->push_back({.format = platform::CF_METAFILEPICT, .data = {bytes.begin(), bytes.end()}});
+}
+
 // ---- Moving ----
 
 // A drawing that follows the mouse shows its outline.
@@ -224,6 +250,7 @@ constexpr MessageAnswer messages[] = {
     answer<objectMessage::dragEnd, stops>,
     answer<objectMessage::moveEnd, stops>,
     answer<objectMessage::convertToBitmap, convertToBitmap>,
+    answer<objectMessage::addClipboardFormats, addClipboardFormats>,
     answer<objectMessage::writeStream, writeStream>,
     answer<objectMessage::readStream, readStream>,
 };

@@ -30,6 +30,8 @@ struct ImportedPicture {
 Picture *newPicture(CallRecord &call, std::byte *parent, const ImportedPicture &from);
 Picture *PaintObjectFromBitmap(CallRecord &call, std::byte *parent, platform::Bitmap bitmap,
                                platform::Palette palette);
+// From a METAFILEPICT, whose metafile stays as it is.
+Picture *PictureFromMetafilePict(CallRecord &call, std::byte *parent, const platform::METAFILEPICT &picture);
 // Gives it to one that is there; a bitmap takes a PaintObject. Its place and width stay.
 bool replacePicture(CallRecord &call, Picture &picture, const ImportedPicture &by);
 

@@ -4,8 +4,8 @@
 #include "engine/editing/selection.h"
 #include "engine/editing/undo.h"
 #include "engine/objects/object_changes.h"
-#include "engine/objects/pictures.h"
-#include "platform/memory.h"
+#include "engine/objects/pictures_test_fixture.h"
+#include "platform/clipboard.h"
 
 #include <cstring>
 #include <random>
@@ -219,6 +219,49 @@ TEST_F(PicturesTest, BecomeBitmapsAndDrawingsAgain) {
     EXPECT_TRUE(undo(call, client));
     EXPECT_EQ(classOf(find()), objectClass::Picture);
     EXPECT_EQ(row(15, 0, 40), before);
+}
+
+TEST_F(PicturesTest, GoToOtherProgramsAndComeFromThem) {
+    for (const bool isDrawing : {false, true}) {
+        Picture &picture = isDrawing ? *insertDrawing() : *insertBitmap({8});
+        set(picture, property::linestyle, lineStyle::none);
+        const std::string before = row(2, 0, 40);
+        EXPECT_TRUE(CDBSENDSELECT(call, client, data::command::copy)) << int{call.status};
+        CDBSENDSELECT(call, client, data::command::clear);
+        EXPECT_NE(row(2, 0, 40), before);
+        int formats = 0;
+        for (const unsigned format : {platform::CF_METAFILEPICT, platform::CF_DIB, platform::CF_BITMAP}) {
+            if (!platform::IsClipboardFormatAvailable(format)) continue;
+            ++formats;
+            EXPECT_TRUE(CDBSENDSELECT(call, client, data::command::paste, format)) << int{call.status};
+            set(*selectedObjects(*threadOf(client)).front(), property::linestyle, lineStyle::none);
+            EXPECT_EQ(row(2, 0, 40), before) << format;
+            CDBSENDSELECT(call, client, data::command::clear);
+        }
+        EXPECT_EQ(formats, isDrawing ? 1 : 2);
+    }
+}
+
+TEST_F(PicturesTest, RefuseWhatIsNoPicture) {
+    std::mt19937 random(3);
+    const int before = static_cast<int>(DispatchSend(call, layer->record, objectMessage::count));
+    const std::vector<ImportedPicture> sound = {
+        {.kind = ImportedPicture::bitmap, .data = bitmap({8, false, true})},
+        {.kind = ImportedPicture::bitmap, .data = bitmap({24})},
+        someDrawing()};
+    for (int round = 0; round < 3000; ++round) {
+        ImportedPicture picture = sound[random() % sound.size()];
+        for (int i = random() % 5; i > 0; --i)
+            picture.data[random() % std::min<size_t>(picture.data.size(), 80)] =
+                static_cast<std::byte>(random());
+        if (random() % 3 == 0) picture.data.resize(random() % picture.data.size());
+        if (random() % 9 == 0) picture.frame.frame.right = 0;
+        if (insert(picture))
+            CDBSENDSELECT(call, client, data::command::clear);
+        else
+            EXPECT_NE(call.status, 0);
+    }
+    EXPECT_EQ(DispatchSend(call, layer->record, objectMessage::count), before);
 }
 
 } // namespace

@@ -4,6 +4,7 @@
 #include "engine/resources/resources.h"
 #include "engine/status.h"
 
+#include <algorithm>
 #include <cstring>
 
 namespace engine {
@@ -47,8 +48,7 @@ std::optional<BitmapParts> bitmapParts(std::span<const std::byte> file) {
     const auto facts = platform::dibFacts(info);
     if (!facts || info.size() < facts->bitsOffset()) return std::nullopt;
     const auto rest = file.subspan(header.bits);
-    const size_t length =
-        facts->compression == platform::BI_RGB ? facts->imageBytes : packedLength(info, rest);
+    const size_t length = facts->isPacked() ? packedLength(info, rest) : facts->imageBytes;
     if (length == 0 || length > rest.size()) return std::nullopt;
     BitmapParts parts{info, rest.first(length), *facts, header.bits + length};
     if (const auto trailer = trailerAt(file, parts.end)) {
@@ -56,6 +56,20 @@ std::optional<BitmapParts> bitmapParts(std::span<const std::byte> file) {
         parts.hasTrailer = true;
     }
     return parts;
+}
+
+ResourceBytes bitmapFile(std::span<const std::byte> packed) {
+    const auto facts = platform::dibFacts(packed);
+    if (!facts) return {};
+    FileHeader header{};
+    header.signature = signature;
+    header.size = static_cast<uint32_t>(sizeof header + packed.size());
+    header.bits = static_cast<uint32_t>(sizeof header + facts->bitsOffset());
+    ResourceBytes file(sizeof header + packed.size());
+    std::memcpy(file.data(), &header, sizeof header);
+    std::ranges::copy(packed, file.begin() + sizeof header);
+    const auto parts = bitmapParts(file);
+    return parts ? withTrailer(file, *parts, {}) : ResourceBytes();
 }
 
 ResourceBytes withTrailer(std::span<const std::byte> file, const BitmapParts &parts,

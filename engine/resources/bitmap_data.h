@@ -23,6 +23,9 @@ struct BitmapParts {
 // Nothing when the file is not sound.
 std::optional<BitmapParts> bitmapParts(std::span<const std::byte> file);
 
+// The content of a resource from a picture in one piece, as it comes from the clipboard. Empty: it is not
+// sound.
+ResourceBytes bitmapFile(std::span<const std::byte> packed);
 // The record behind the pixels, in new data.
 ResourceBytes withTrailer(std::span<const std::byte> file, const BitmapParts &parts,
                           data::BitmapTrailer trailer);

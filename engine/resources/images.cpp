@@ -130,10 +130,11 @@ Size imageSize(const BookFile &book, uint16_t type, uint16_t id) {
     return image ? image->size : Size{};
 }
 
-void drawImage(DeviceContext context, const BookFile &book, uint16_t type, uint16_t id,
+bool drawImage(DeviceContext context, const BookFile &book, uint16_t type, uint16_t id,
                const platform::Rect &rect, bool stretch) {
     const Image *const image = imageOf(book, type, id);
-    if (!image || platform::IsRectEmpty(rect)) return;
+    if (!image) return false;
+    if (platform::IsRectEmpty(rect)) return true;
     const int level = platform::SaveDC(context);
     if (image->icon) {
         platform::IntersectClipRect(context, rect.left, rect.top, rect.right, rect.bottom);
@@ -155,6 +156,11 @@ void drawImage(DeviceContext context, const BookFile &book, uint16_t type, uint1
         copy(image->bitmap, image->mask ? platform::SRCPAINT : platform::SRCCOPY);
     }
     platform::RestoreDC(context, level);
+    return true;
+}
+bool drawImage(DeviceContext context, ResourceReference image, const platform::Rect &rect, bool stretch) {
+    const BookFile *const book = image ? bookByNumber(image.book) : nullptr;
+    return book && drawImage(context, *book, image.type, image.id, rect, stretch);
 }
 
 void forgetImage(const BookFile &book, uint16_t type, uint16_t id) {

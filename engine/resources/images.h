@@ -12,12 +12,16 @@ namespace engine {
 
 struct BookFile;
 
-// Pixels; 0 for a resource that is gone or can't be drawn. `changes` tells whether it has been replaced.
+// Pixels; 0 for a resource that is gone or can't be drawn.
 platform::Size imageSize(const BookFile &book, uint16_t type, uint16_t id);
 
 // Into a rectangle of pixels. Bitmaps can be stretched to it; else as much is drawn as has room.
-void drawImage(platform::DeviceContext context, const BookFile &book, uint16_t type, uint16_t id,
+bool drawImage(platform::DeviceContext context, const BookFile &book, uint16_t type, uint16_t id,
                const platform::Rect &rect, bool stretch);
+
+// The same for clients. False: there is nothing to draw.
+bool drawImage(platform::DeviceContext context, ResourceReference image, const platform::Rect &rect,
+               bool stretch);
 
 // It has been replaced or removed.
 void forgetImage(const BookFile &book, uint16_t type, uint16_t id);

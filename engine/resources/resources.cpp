@@ -6,6 +6,7 @@
 #include "engine/resources/directory.h"
 #include "engine/resources/filters.h"
 #include "engine/resources/images.h"
+#include "engine/resources/shared_scripts.h"
 #include "engine/status.h"
 
 #include <algorithm>
@@ -57,17 +58,32 @@ bool isOfType(std::span<const std::byte> data, uint16_t type) {
 
 } // namespace
 
-ResourceReference RESMGRIMPORT(CallRecord &call, Value book, uint16_t type, std::string_view name,
-                               std::string_view file) {
-    const ResourceBytes data = import(call, type, file);
+namespace {
+
+ResourceReference addTo(CallRecord &call, Value book, uint16_t type, std::string_view name,
+                        const ResourceBytes &data) {
     if (call.status || data.empty()) return {};
     const Target target(call, book);
-    if (!target) return {};
-    const uint16_t id = ResourceDirectory(call, target.book(), type).add(name, data);
+    const uint16_t id = target ? ResourceDirectory(call, target.book(), type).add(name, data) : uint16_t{0};
     if (!id) return {};
     tellViews(target.book(), type, id);
     call.status = 0;
     return {type, id, target.book().number};
+}
+
+} // namespace
+
+ResourceReference RESMGRIMPORT(CallRecord &call, Value book, uint16_t type, std::string_view name,
+                               std::string_view file) {
+    return addTo(call, book, type, name, import(call, type, file));
+}
+ResourceReference importPicture(CallRecord &call, Value book, std::span<const std::byte> packed) {
+    FilterRequest request{.type = resourceType::bitmap,
+                          .message = filterRequest::fromObject,
+                          .data = packed,
+                          .code = bitmapSource::packed};
+    askFilter(call, request);
+    return addTo(call, book, resourceType::bitmap, {}, request.made);
 }
 
 bool RESMGREXPORT(CallRecord &call, ResourceReference resource, std::string_view file) {
@@ -84,13 +100,7 @@ ResourceReference RESMGRCOPY(CallRecord &call, Value book, ResourceReference res
     if (target.book().number == resource.book)
         return fail(call, status::copyIntoOwnBook), ResourceReference();
     const std::string name = RESMGRGETNAME(call, resource);
-    const ResourceBytes data = RESMGREXTRACT(call, resource);
-    if (call.status) return {};
-    const uint16_t id = ResourceDirectory(call, target.book(), resource.type).add(name, data);
-    if (!id) return {};
-    tellViews(target.book(), resource.type, id);
-    call.status = 0;
-    return {resource.type, id, target.book().number};
+    return addTo(call, book, resource.type, name, RESMGREXTRACT(call, resource));
 }
 
 bool RESMGRDELETE(CallRecord &call, ResourceReference resource) {
@@ -104,7 +114,10 @@ bool RESMGRDELETE(CallRecord &call, ResourceReference resource) {
 bool replaceResource(CallRecord &call, ResourceReference resource, const ResourceBytes &data) {
     if (!isOfType(data, resource.type)) return fail(call, status::resourceOfAnotherType);
     Home home(call, resource);
+    const bool isScript = resource.type == resourceType::sharedScript;
+    const ResourceBytes before = home && isScript ? home->data(resource.id) : ResourceBytes();
     if (!home || !home->replace(resource.id, data)) return false;
+    if (isScript) sharedScriptChanged(home.book(), before, data);
     tellViews(home.book(), resource.type, resource.id);
     call.status = 0;
     return true;

@@ -23,6 +23,8 @@ struct BookFile;
 
 ResourceReference RESMGRIMPORT(CallRecord &call, Value book, uint16_t type, std::string_view name,
                                std::string_view file);
+// A bitmap from a picture in one piece, as the clipboard has it.
+ResourceReference importPicture(CallRecord &call, Value book, std::span<const std::byte> packed);
 bool RESMGREXPORT(CallRecord &call, ResourceReference resource, std::string_view file);
 // With its name. Status 132: it is in that book.
 ResourceReference RESMGRCOPY(CallRecord &call, Value book, ResourceReference resource);

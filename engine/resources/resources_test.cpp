@@ -1,6 +1,7 @@
 #include "engine/resources/resources.h"
 
 #include "engine/copying/copies.h"
+#include "engine/editing/undo.h"
 #include "engine/objects/page_test_fixture.h"
 #include "engine/resources/bitmap_data.h"
 #include "engine/resources/directory.h"
@@ -100,6 +101,20 @@ TEST_F(ResourcesTest, GoAlongIntoOtherBooksOnce) {
     CDBVIEWNONE(call, other);
     CDBFILECLOSE(call, other, true);
     CDBDESTROYINSTANCE(call, other);
+}
+
+TEST_F(ResourcesTest, ComeBackByUndoAlsoWhenTheyAreGone) {
+    const ResourceReference sun = import(bitmap, "sun", "C:\\SUN.BMP");
+    PageObject &button = add(objectClass::Button, {0, 0, 1500, 1500});
+    EXPECT_TRUE(set(button, property::normalgraphic, valueOf(sun).word));
+    openUndoGroup(client);
+    EXPECT_TRUE(set(button, property::normalgraphic, nullValue.word));
+    closeUndoGroup(client);
+    EXPECT_TRUE(RESMGRDELETE(call, sun)) << int{call.status};
+    for (const char *const expected : {"bitmap \"sun\"", "", "bitmap \"sun\""}) {
+        EXPECT_TRUE(undo(call, client)) << int{call.status};
+        EXPECT_EQ(shown(Value(uint32_t(get(button, property::normalgraphic)))), expected);
+    }
 }
 
 TEST_F(ResourcesTest, AreFoundByTheirTexts) {

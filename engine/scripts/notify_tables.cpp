@@ -5,6 +5,7 @@
 #include "engine/classes/near_arrays.h"
 #include "engine/classes/near_text.h"
 #include "engine/clients/references.h"
+#include "engine/resources/shared_scripts.h"
 #include "engine/scripts/object_scripts.h"
 #include "engine/values/lists.h"
 #include "engine/values/objects.h"
@@ -119,16 +120,23 @@ void remove(data::Page &layer, Near<NotifyTable> &table, const NotifyItem &item)
     table = Near<NotifyTable>(0);
 }
 
-std::vector<HandlerInScript> notifyHandlers(const LockedScript &script) {
-    std::vector<HandlerInScript> found;
-    if (!hasNotifyHandlers(script.compiled)) return found;
-    for (size_t i = 0, count = handlerCount(script.compiled); i < count; ++i) {
-        const HandlerInScript handler = handlerAt(script.compiled, i);
-        const bool notifies =
-            handler.kind == handlerKind::notifyBefore || handler.kind == handlerKind::notifyAfter;
-        if (handler && notifies) found.push_back(handler);
-    }
-    return found;
+// Calls visit(handler) for those of an object, also in the script that it shares, until it answers false.
+template<class Visit>
+bool eachNotifyHandler(CallRecord &call, const void *object, Visit visit) {
+    const auto visitIn = [&](std::span<const std::byte> compiled) {
+        if (!hasNotifyHandlers(compiled)) return true;
+        for (size_t i = 0, count = handlerCount(compiled); i < count; ++i) {
+            const HandlerInScript handler = handlerAt(compiled, i);
+            const bool notifies =
+                handler.kind == handlerKind::notifyBefore || handler.kind == handlerKind::notifyAfter;
+            if (handler && notifies && !visit(handler)) return false;
+        }
+        return true;
+    };
+    if (!visitIn(LockedScript(call, object).compiled)) return false;
+    const ResourceReference shared = sharedScriptOf(object);
+    CallRecord own;
+    return !shared || visitIn(GetSharedScript(own, shared).compiled);
 }
 
 // The page or background on which an object lies; null for those of the book itself, and for pages.
@@ -154,14 +162,12 @@ void removeFrom(data::Page &layer, const void *object) {
 
 bool registerOn(CallRecord &call, data::Page &layer, const void *object) {
     removeFrom(layer, object);
-    const LockedScript script(call, object);
-    for (const HandlerInScript &handler : notifyHandlers(script)) {
-        if (add(call, layer, handler, itemFor(object, layer))) continue;
-        removeFrom(layer, object);
-        return false;
-    }
-    OBJTOUCH(&layer);
-    return true;
+    const bool isDone = eachNotifyHandler(call, object, [&](const HandlerInScript &handler) {
+        return add(call, layer, handler, itemFor(object, layer));
+    });
+    if (!isDone) removeFrom(layer, object);
+    if (isDone) OBJTOUCH(&layer);
+    return isDone;
 }
 
 void freeTable(data::Page &layer, Near<NotifyTable> table) {
@@ -218,8 +224,8 @@ std::vector<NotifyItem> notifiedObjects(CallRecord &call, const data::Page &laye
 Value notifyingObjects(CallRecord &call, const data::Page &layer) {
     const Value list = VALUENEWSTACK(call);
     const ObjectVisitor visit = [&](std::byte *object, uint32_t, uint16_t) {
-        const LockedScript script(call, object);
-        const size_t count = notifyHandlers(script).size();
+        size_t count = 0;
+        eachNotifyHandler(call, object, [&](const HandlerInScript &) { return ++count != 0; });
         const Reference reference = count ? Reference(ReferenceFromObject(call, object)) : Reference();
         for (size_t i = 0; i < count; ++i) appendBelow(call, list, VALUEFROMCDBVALUE(call, reference));
         return false;

@@ -21,18 +21,24 @@ Segments::Loaded *Packing::pack(Segments::Loaded &loaded) {
     if (inPlace_ ? holes < 512 && holes < used / 5 : holes < 50) return nullptr;
 
     Segments &segments = storeData().segments;
+    Compactor &compactor = *storeData().compactor;
+    std::byte *const principal = Segments::bytes(loaded) + Arena::principal;
+    if (inPlace_ && !compactor.mayMove(principal, loaded.locks)) {
+        loaded.segment->isLoose = true; // for the next save
+        return nullptr;
+    }
     const bool changed = book_.changed;
+    const uint32_t size = arena.sizeOf(Arena::principal);
     CallRecord call;
     Segments::Loaded *const packed =
-        segments.create(call, book_, loaded.number, packed_, Arena::start + used + used % 2);
+        segments.create(call, book_, loaded.number, packed_, Arena::endFor(size));
     if (!packed) return nullptr;
     segments.lock(call, loaded);
     segments.lock(call, *packed);
     const uint16_t classId = arena.classOf(Arena::principal);
     packed_.classId = classId;
-    Segments::arena(*packed).add(arena.sizeOf(Arena::principal), classId);
-    const bool done = storeData().compactor->copyRecords(Segments::bytes(loaded) + Arena::principal,
-                                                         Segments::bytes(*packed) + Arena::principal);
+    Segments::arena(*packed).add(size, classId);
+    const bool done = compactor.copyRecords(principal, Segments::bytes(*packed) + Arena::principal);
     segments.unlock(*packed);
     segments.unlock(loaded);
     book_.changed = changed; // the new segment is not part of the book yet
@@ -66,10 +72,13 @@ bool packForSave(CallRecord &call, OpenBook &book) {
     if (!packing.active()) return true;
     Segments &segments = storeData().segments;
     return book.directory.forEachKnown([&](uint16_t number, Directory::Segment &segment) {
-        if (!segment.unsaved()) return true;
+        if (!segment.unsaved() && !std::exchange(segment.isLoose, false)) return true;
         Segments::Loaded *const loaded = segments.load(call, book, number, segment);
         if (!loaded) return false;
-        if (Segments::Loaded *const packed = packing.pack(*loaded)) segments.replace(*loaded, *packed);
+        if (Segments::Loaded *const packed = packing.pack(*loaded)) {
+            segments.replace(*loaded, *packed);
+            storeData().compactor->moved(Segments::bytes(*loaded) + Arena::principal);
+        }
         return true;
     }) && packing.mendReferences(call, book);
 }

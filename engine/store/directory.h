@@ -31,6 +31,7 @@ public:
         uint16_t classId = 0;      // of the principal record
         uint16_t selector = 0;     // where it is loaded; 0: nowhere
         bool changed = false;      // memory holds the only current copy
+        bool isLoose = false;      // it wants packing, but somebody was at work in it
 
         bool unsaved() const { return changed || workPosition != 0; }
         bool exists() const { return position || unsaved(); }

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <vector>
 
 namespace engine {
 namespace {
@@ -192,6 +193,22 @@ Near<void> OBJREALLOCNEAR(CallRecord &call, const void *inSegment, Near<void> ol
 bool OBJFREENEAR(CallRecord &call, const void *inSegment, Near<void> record) {
     Loaded *const loaded = holding(call, inSegment);
     return loaded && freeRecord(call, *loaded, record.offset);
+}
+
+bool changeTogether(CallRecord &call, const void *inSegment, const std::function<bool()> &change) {
+    Loaded *const loaded = holding(call, inSegment);
+    if (!loaded) return false;
+    Arena arena = Segments::arena(*loaded);
+    std::byte *const segment = Segments::bytes(*loaded);
+    const uint32_t end = arena.end();
+    const std::vector<std::byte> before(segment + Arena::start, segment + end);
+    if (change()) return true;
+    // It may have grown meanwhile, and stays as long.
+    const uint32_t grown = arena.end();
+    std::ranges::copy(before, segment + Arena::start);
+    std::fill(segment + end, segment + grown, std::byte{0});
+    if (grown > end) arena.grow(grown);
+    return false;
 }
 
 uint32_t recordSize(CallRecord &call, const void *inSegment, Near<void> record) {

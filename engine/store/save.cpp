@@ -55,6 +55,21 @@ FreeSpace freeAfterwards(const OpenBook &book, const NewHomes &homes, bool damag
     return free;
 }
 
+// Clears what the old book had for itself: there may be words that somebody has deleted.
+void wipe(ServedFile &file, const NewHomes::Extents &left) {
+    constexpr uint64_t most = 1 << 20;
+    CallRecord ignored;
+    const uint64_t length = file.length();
+    std::vector<std::byte> zeros;
+    for (const FreeSpace::Extent &extent : left) {
+        const uint64_t end = std::min(extent.end(), length);
+        for (uint64_t position = extent.start; position < end; position += zeros.size()) {
+            zeros.resize(std::min(end - position, most));
+            if (!file.write(ignored, position, zeros.data(), zeros.size())) return;
+        }
+    }
+}
+
 // Writes everything but the header, which learns where it stands.
 bool saveParts(CallRecord &call, OpenBook &book, NewHomes &homes, bool damaged, data::BookHeader &header) {
     if (!saveSegments(call, book, homes) || !book.directory.save(call, homes) ||
@@ -103,6 +118,10 @@ bool saveBook(CallRecord &call, OpenBook &book) {
     }
     const uint64_t end = freeAfterwards(book, homes, !free).usedEnd();
     if (end < file.length()) file.cut(ignored, end);
+    if (free) {
+        wipe(file, homes.left());
+        wipe(file, book.files.left);
+    }
     book.files.left.clear();
     book.freeList = {header.freeListPosition, header.freeListLength};
     book.changed = false;

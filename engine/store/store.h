@@ -9,8 +9,9 @@
 //   - a record stays at its address, whatever else the segment takes in, until it is itself resized or freed;
 //   - any pointer into the segment names the segment: calls that take `inSegment` accept every one;
 //   - its memory stays even when the segment is freed or the book closed, but it then belongs to no book;
-//   - a save may pack the segment: near records get new handles and addresses, the principal record keeps
-//   both.
+// When a book is saved, its pages are packed: their records get other places and handles, but for the
+// principal ones. Pages in which somebody is at work stay as they are until the next save. Whoever keeps a
+// pointer or a near handle across a call out of the engine therefore holds a lock of his own (KeepInMemory).
 // Records are the bytes of the file: read and write them through the structures of data/records.h, and tell
 // the store with OBJTOUCH after writing. What a record says about others (near handles, references, sizes)
 // comes from a file and may be wrong: follow near handles with `nearRecord`, never by adding up addresses.
@@ -22,6 +23,7 @@
 #include "data/stored.h"
 #include "platform/handles.h"
 
+#include <functional>
 #include <memory>
 #include <span>
 #include <string>
@@ -130,6 +132,10 @@ Near<void> OBJREALLOCNEAR(CallRecord &call, const void *inSegment, Near<void> re
 bool OBJFREENEAR(CallRecord &call, const void *inSegment, Near<void> record);
 uint32_t recordSize(CallRecord &call, const void *inSegment, Near<void> record);
 
+// Several changes of one segment, of which all happen or none: when `change` answers false, the segment is as
+// it was.
+bool changeTogether(CallRecord &call, const void *inSegment, const std::function<bool()> &change);
+
 // The record has been written to: its segment belongs into the next save.
 void OBJTOUCH(const void *record);
 
@@ -186,8 +192,8 @@ private:
     T *record_ = nullptr;
 };
 
-// Another lock for a segment that is in memory already. Whatever becomes of the first one, and of the
-// records, the memory stays.
+// Another lock for a segment that is in memory already. Whatever becomes of the first one, the memory stays,
+// and no save gives the records other places.
 class KeepInMemory {
 public:
     explicit KeepInMemory(const void *inSegment);
@@ -222,6 +228,12 @@ public:
     // may refuse: the save then fails with status 13.
     virtual bool begin(StoreFile /*file*/, bool /*inPlace*/) { return true; }
     virtual void end() {}
+
+    // Whether the records of a segment with so many locks may get other places in an open book. The engine
+    // knows which locks only keep a page in memory; with more, somebody is at work there.
+    virtual bool mayMove(const std::byte * /*principal*/, unsigned /*locks*/) { return true; }
+    // They have got them.
+    virtual void moved(const std::byte * /*principal*/) {}
 
     // Copies every record that the principal record `from` leads to into the segment of `to`, which is new,
     // has a principal record of the same class and size, and takes OBJNEWNEAR. False: leave the segment as it

@@ -43,14 +43,18 @@ std::span<StyleRun> RunList::range(TextRange range) {
     return std::span(runs_).subspan(first, behind - first);
 }
 
-std::vector<StyleRun> RunList::replaced(TextRange range, int count, StyleRun style) {
+std::vector<StyleRun> RunList::replaced(TextRange range, int count, std::span<const StyleRun> styles) {
     const size_t first = split(range.from), behind = split(range.to);
     for (StyleRun &run : std::span(runs_).subspan(behind))
         run.start = static_cast<uint16_t>(run.start - range.length() + count);
-    style.start = static_cast<uint16_t>(range.from);
-    const auto at = runs_.erase(runs_.begin() + static_cast<ptrdiff_t>(first),
-                                runs_.begin() + static_cast<ptrdiff_t>(behind));
-    if (count > 0) runs_.insert(at, style);
+    const auto end = runs_.erase(runs_.begin() + static_cast<ptrdiff_t>(first),
+                                 runs_.begin() + static_cast<ptrdiff_t>(behind));
+    if (count > 0) {
+        const auto added = runs_.insert(end, styles.begin(), styles.end());
+        added->start = 0;
+        for (StyleRun &run : std::span(added, styles.size()))
+            run.start = static_cast<uint16_t>(range.from + run.start);
+    }
     return std::move(runs_);
 }
 

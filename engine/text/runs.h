@@ -32,8 +32,8 @@ public:
 private:
     friend class Text;
     size_t split(int position);
-    // With so many characters of one look in the place of a range.
-    std::vector<data::StyleRun> replaced(TextRange range, int count, data::StyleRun style);
+    // With so many characters in the place of a range, and their looks.
+    std::vector<data::StyleRun> replaced(TextRange range, int count, std::span<const data::StyleRun> styles);
 
     Text &text_;
     int length_;

@@ -8,6 +8,7 @@
 #include "engine/text/caret.h"
 #include "engine/text/layout.h"
 #include "engine/text/record_texts.h"
+#include "engine/text/room.h"
 #include "engine/text/runs.h"
 #include "platform/machine.h"
 #include "utilities/units.h"
@@ -244,7 +245,8 @@ data::EmbeddedObject *Text::objectOf(const StyleRun &run) const {
 
 // ---- Changing ----
 
-// Blocks of characters and runs know how many items they have room for, and are a byte larger than that.
+// Blocks of characters and runs know how many items they have room for, and are a byte larger than that. What
+// is cut off is cleared, or it would be saved; and a page gets room back that nobody will need soon.
 template<class Item, class Record>
 static bool setCount(CallRecord &call, const void *segment, Near<Record> &block, size_t count, size_t step) {
     Record *record = block ? nearRecord(segment, block) : nullptr;
@@ -257,13 +259,22 @@ static bool setCount(CallRecord &call, const void *segment, Near<Record> &block,
     const auto sizeFor = [](size_t items) {
         return static_cast<uint32_t>(sizeof(Record) + items * sizeof(Item) + 1);
     };
+    constexpr size_t roomToSpare = 64;
+    const bool hasTooMuch = record && record->capacity > 2 * count + roomToSpare;
+    if (record && record->count > count && nearRecord(segment, block.offset, sizeFor(record->count)))
+        std::memset(reinterpret_cast<std::byte *>(record + 1) + count * sizeof(Item), 0,
+                    (record->count - count) * sizeof(Item));
     // A damaged block may say that it has more room than there is.
-    if (!record || record->capacity < count || !nearRecord(segment, block.offset, sizeFor(count))) {
+    if (!record || record->capacity < count || hasTooMuch ||
+        !nearRecord(segment, block.offset, sizeFor(count))) {
         const size_t capacity = record ? (count + step - 1) / step * step : count;
         const Near<void> resized = record ? OBJREALLOCNEAR(call, segment, block, sizeFor(capacity))
                                           : OBJNEWNEAR(call, segment, sizeFor(capacity));
-        if (!resized) return false;
-        block.offset = resized.offset;
+        if (resized)
+            block.offset = resized.offset;
+        else if (call.status != status::recordTooLarge ||
+                 !MoveTextsForRoom(call, segment, block.offset, sizeFor(capacity)))
+            return false;
         record = nearRecord(segment, block);
         record->capacity = static_cast<uint16_t>(capacity);
     }
@@ -334,15 +345,15 @@ size_t Text::runToResize(TextRange range, bool isFilled, const StyleRun &style) 
     return isBorder && sameLook(runs_[next], style) ? next : runs_.size();
 }
 
-bool Text::replace(TextRange range, std::string_view added, const StyleRun &style) {
+bool Text::replace(TextRange range, std::string_view added, std::span<const StyleRun> styles) {
     if (range.isEmpty() && added.empty()) return true;
     const int before = length(), count = static_cast<int>(added.size()),
               after = before - range.length() + count;
     if (after > longestFieldText) return fail(call, status::textTooLong);
-    const size_t resized = runToResize(range, count > 0, style);
+    const size_t resized = styles.size() > 1 ? runs_.size() : runToResize(range, count > 0, styles[0]);
     const bool isCut = resized == runs_.size();
     std::vector<StyleRun> runs;
-    if (isCut) runs = RunList(*this).replaced(range, count, style);
+    if (isCut) runs = RunList(*this).replaced(range, count, styles);
 
     // Only these two can fail: there is no room. Nothing has changed by then.
     if (after > before && !setLength(after)) return false;

@@ -121,8 +121,12 @@ public:
 
     // ---- Changing ----
 
-    // Puts characters in the place of others; their look is that of `style`, whose start does not count.
-    bool replace(TextRange range, std::string_view added, const data::StyleRun &style);
+    // Puts characters in the place of others, with at least one look. The first holds from their start, the
+    // starts of the others count from there.
+    bool replace(TextRange range, std::string_view added, std::span<const data::StyleRun> styles);
+    bool replace(TextRange range, std::string_view added, const data::StyleRun &style) {
+        return replace(range, added, std::span(&style, 1));
+    }
     bool insert(int position, std::string_view added, const data::StyleRun &style) {
         return replace({position, position}, added, style);
     }

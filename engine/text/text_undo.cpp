@@ -49,29 +49,28 @@ bool TextTakeOver(Text &text, const UndoStep &step) {
     return restore(text, *static_cast<const TextSnapshot *>(step.state.get()));
 }
 
-static bool record(Text &text, uint16_t kind) {
+bool TextUndoRecord(Text &text, const UndoStep &step) {
     const bool isEdited = text.edit() != nullptr;
-    const UndoStep step = TextUndoStep(text, kind);
     bool recorded = false;
     const bool isThere = text.outside([&] { recorded = RecordUndoStep(text.call, &text.field(), step); });
     if (!isThere || !recorded || isEdited != (text.edit() != nullptr)) return false;
     if (!isEdited) return true;
     text.edit()->typingStep.reset();
-    if (kind == textChange::typing) text.edit()->typingStep = step.state;
+    if (step.kind == textChange::typing) text.edit()->typingStep = step.state;
     return true;
 }
 
 bool TextUndoRecord(Text &text, uint16_t kind) {
     const TextEdit *const edit = text.edit();
     if (!edit || (kind == textChange::typing && !edit->typingStep.expired())) return true;
-    return record(text, kind);
+    return TextUndoRecord(text, TextUndoStep(text, kind));
 }
 
 bool TextUndoApply(Text &text, const UndoStep &step) {
     if (!step.state) return false;
     const std::shared_ptr<const void> state = step.state; // recording may drop the step
     if (text.edit()) text.edit()->typingStep.reset();     // the present state is a step of its own
-    if (!record(text, step.kind)) return false;
+    if (!TextUndoRecord(text, TextUndoStep(text, step.kind))) return false;
     const auto &before = *static_cast<const TextSnapshot *>(state.get());
     if (!restore(text, before)) return false;
     if (text.edit()) TextSetSelection(text, before.caret, before.anchor);

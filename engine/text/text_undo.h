@@ -18,6 +18,8 @@ bool TextTakeOver(Text &text, const UndoStep &step);
 // Before a change of the text that has the focus. What is typed in one go is one step: it ends when the caret
 // is moved. False: the change must not happen.
 bool TextUndoRecord(Text &text, uint16_t kind);
+// After a change that could have failed, with the text as it was before.
+bool TextUndoRecord(Text &text, const UndoStep &before);
 // The answer to message applyUndoStep. On failure the text stays as it is.
 bool TextUndoApply(Text &text, const UndoStep &step);
 

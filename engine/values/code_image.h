@@ -30,6 +30,7 @@ public:
     std::span<const std::byte> bytes() const { return bytes_; }
 
     std::unique_ptr<Decoded> decoded;
+    bool isShared = false; // the script of several objects
 
 private:
     friend class CodePointer;

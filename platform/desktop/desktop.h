@@ -8,9 +8,9 @@
 
 namespace platform {
 
-// Opens a window for a screen of this size, or a smaller one if the desktop has no room, and says which.
-// Throws std::runtime_error with one clear sentence when there is no desktop. The caller owns the host, which
-// belongs to the calling thread.
-using OpenDesktop = Host *(const std::string &title, Size &screen);
+// Opens a window and says how large the machine's screen is to be. Without a shape of its own (see
+// screen_window.h) it looks like the windows of other programs. Throws std::runtime_error with one clear
+// sentence when there is no desktop. The caller owns the host, which belongs to the calling thread.
+using OpenDesktop = Host *(const std::string &title, bool wantsShape, Size &screen);
 
 } // namespace platform

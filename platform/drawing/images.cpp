@@ -185,7 +185,11 @@ const Image *findImage(Handle<ImageKind> image) {
     return owned ? &owned->image : nullptr;
 }
 
-bool DrawIcon(DeviceContext handle, int x, int y, Icon icon) {
+bool DrawIcon(DeviceContext context, int x, int y, Icon icon) {
+    return drawStretched(context, icon, x, y, {GetSystemMetrics(SM_CXICON), GetSystemMetrics(SM_CYICON)});
+}
+
+bool drawStretched(DeviceContext handle, Icon icon, int x, int y, Size pixels) {
     Context *context = findContext(handle);
     const Image *image = findImage(icon);
     if (!context || !image) return false;
@@ -196,8 +200,7 @@ bool DrawIcon(DeviceContext handle, int x, int y, Icon icon) {
                               RGB(255, 255, 255));
     }
     const Point at = context->toSurface(Point{x, y});
-    const int width = GetSystemMetrics(SM_CXICON), height = GetSystemMetrics(SM_CYICON);
-    const Stretch stretch{{at.x, at.y, at.x + width, at.y + height}, image->mask.box()};
+    const Stretch stretch{{at.x, at.y, at.x + pixels.width, at.y + pixels.height}, image->mask.box()};
     PixelConversion conversion;
     conversion.one = whitePixel(context->format());
     conversion.key = whitePixel(image->picture.format());

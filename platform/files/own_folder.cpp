@@ -2,6 +2,7 @@
 
 #include "platform/files/leftovers.h"
 
+#include <cerrno>
 #include <cstdlib>
 #include <stdexcept>
 
@@ -57,12 +58,14 @@ std::string OwnFolder::folder(const char *name) {
     if (path_.empty()) {
         const std::string place = placeForTemporaryFiles();
         removeWhatOthersLeft(place);
-        // Somebody who clears up may come between making the folder and locking it.
-        for (int tries = 0; lock_ < 0; ++tries) {
-            path_ = place + '/' + start + "XXXXXX";
-            if (tries == 10 || !mkdtemp(path_.data()))
+        // Names in small letters are found at once, without a look at all others beside them. Somebody who
+        // clears up may come between making the folder and locking it.
+        for (int number = 0; lock_ < 0; ++number) {
+            path_ = place + '/' + start + std::to_string(getpid()) + '-' + std::to_string(number);
+            if (mkdir(path_.c_str(), 0700) == 0)
+                lock_ = lockFolder(path_);
+            else if (errno != EEXIST)
                 throw std::runtime_error("No folder can be made in " + place + ".");
-            lock_ = lockFolder(path_);
         }
         rememberLeftover(path_);
     }

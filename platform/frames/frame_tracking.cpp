@@ -1,6 +1,7 @@
 #include "platform/frames/frame.h"
 #include "platform/frames/look.h"
 #include "platform/frames/mouse_loop.h"
+#include "platform/host.h"
 #include "platform/images.h"
 #include "platform/input.h"
 #include "platform/machine.h"
@@ -122,6 +123,12 @@ void moveOrSize(Window window, unsigned command, Point press) {
 
     const Rect start = record->rect, room = record->parent->client;
     const Point parentCorner = record->isChild() ? room.topLeft() : Point();
+    const auto put = [&](const Rect &to) {
+        SetWindowPos(window, {}, to.left - parentCorner.x, to.top - parentCorner.y, to.width(), to.height(),
+                     SWP_NOZORDER | SWP_NOACTIVATE);
+    };
+    // Between the windows of a desktop lie those of others, where no outline could be drawn.
+    const bool movesItself = !isUnseen();
     Point pointer = press;
     bool confirmed = false;
     Rect rect = start;
@@ -138,9 +145,12 @@ void moveOrSize(Window window, unsigned command, Point press) {
                 OffsetRect(next, way.x, way.y);
             else
                 next = resized(start, edge, way, limits);
-            frame.moveTo(next);
+            if (movesItself)
+                put(rect = next);
+            else
+                frame.moveTo(next);
         };
-        if (!byMouse) frame.show();
+        if (!byMouse && !movesItself) frame.show();
         for (Message message; loop.next(message);) {
             if (message.number == WM_MOUSEMOVE) {
                 if (message.point != pointer) follow(message.point);
@@ -177,11 +187,10 @@ void moveOrSize(Window window, unsigned command, Point press) {
                 if (shown) frame.show();
             }
         }
-        rect = frame.rect();
+        if (!movesItself) rect = frame.rect();
     }
-    if (!confirmed || rect == start) return;
-    SetWindowPos(window, {}, rect.left - parentCorner.x, rect.top - parentCorner.y, rect.width(),
-                 rect.height(), SWP_NOZORDER | SWP_NOACTIVATE);
+    // What has moved goes back when the user gives up; an outline is followed otherwise.
+    if (rect != start && confirmed != movesItself) put(confirmed ? rect : start);
 }
 
 } // namespace platform

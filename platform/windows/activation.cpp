@@ -97,6 +97,26 @@ void leaveWindow(Window window) {
         SetFocus(isTopLevel(*record) ? Window() : record->parent->window);
 }
 
+namespace {
+
+struct LeftBehind {
+    Window active;
+};
+
+} // namespace
+
+void leaveAllWindows() {
+    cancelCapture();
+    if (!tree().active) return;
+    shared<LeftBehind>().active = tree().active;
+    activate({}, WA_INACTIVE);
+}
+
+void comeBackToWindows() {
+    const WindowRecord *last = findWindow(shared<LeftBehind>().active);
+    if (!tree().active && last && canBeActive(*last)) activate(last->window, WA_ACTIVE);
+}
+
 Window GetActiveWindow() {
     return tree().active;
 }

@@ -13,5 +13,8 @@ bool activate(Window window, int how); // WA_ACTIVE, WA_CLICKACTIVE
 void cancelCapture(Window within = {});
 // A window has been hidden or is about to go: activation, focus and capture leave it.
 void leaveWindow(Window window);
+// The user has gone to another program of the host, where menus and the like close, and comes back.
+void leaveAllWindows();
+void comeBackToWindows();
 
 } // namespace platform

@@ -2,6 +2,7 @@
 
 #include "platform/windows/creation.h"
 
+#include "platform/host.h"
 #include "platform/input.h"
 #include "platform/menus.h"
 #include "platform/tasks.h"
@@ -31,12 +32,13 @@ void tellParents(Window window, unsigned event, MessageValue detail) {
 
 namespace {
 
-// The first window that leaves its place to the system fills the screen; later ones lie across it in steps.
+// The first window that leaves its place to the system fills the screen, unless a user has other programs
+// there; later ones lie across it in steps.
 Rect usualPlace(const WindowRecord &screen) {
     const auto others = static_cast<int>(
         std::count_if(screen.children.begin(), screen.children.end(),
                       [](const WindowRecord *window) { return isShownMainWindow(*window); }));
-    if (!others) return screen.rect;
+    if (!others && isUnseen()) return screen.rect;
     const int step = others % 8 * 24;
     return {step, step, step + screen.rect.width() * 3 / 4, step + screen.rect.height() * 3 / 4};
 }
@@ -158,7 +160,8 @@ Window CreateWindowEx(uint32_t extendedStyle, const NameOrAtom &className, std::
 
     const Rect usual = usualPlace(tree().screen);
     int firstState = SW_SHOW;
-    if (x == CW_USEDEFAULT) {
+    const bool leavesPlace = x == CW_USEDEFAULT;
+    if (leavesPlace) {
         if (y != CW_USEDEFAULT) firstState = y;
         x = usual.left, y = usual.top;
     }
@@ -168,6 +171,8 @@ Window CreateWindowEx(uint32_t extendedStyle, const NameOrAtom &className, std::
     CreateData data{parameter, module, menuOrId, parent,          x,         y,
                     width,     height, style,    ownText.c_str(), className, extendedStyle};
     const Window window = addRecord(std::move(windowClass), data);
+    // Users find their first window in the middle, among those of other programs.
+    if (window) findWindow(window)->centred = leavesPlace && usual.topLeft() == Point() && !isUnseen();
     if (!window || !bringToLife(window, data)) return {};
 
     if (const uint32_t state = style & sizeStates)

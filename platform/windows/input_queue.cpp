@@ -62,6 +62,9 @@ Input &input() {
 bool isMouse(Kind kind) {
     return kind == Kind::move || kind == Kind::press || kind == Kind::release;
 }
+bool isLossOfKeys(Kind kind) {
+    return kind == Kind::keysLost || kind == Kind::left;
+}
 bool isKey(Kind kind) {
     return kind == Kind::keyDown || kind == Kind::keyUp;
 }
@@ -81,7 +84,7 @@ void noteKeys(Keys &keys, const InputEvent &event) {
     if (event.kind == Kind::locks) {
         keys[VK_CAPITAL].toggled = event.capsLock;
         keys[VK_NUMLOCK].toggled = event.numLock;
-    } else if (event.kind == Kind::keysLost)
+    } else if (isLossOfKeys(event.kind))
         for (size_t key = VK_BACK; key < keys.size(); ++key) keys[key].down = false;
     else if (event.kind == Kind::press || event.kind == Kind::release || isKey(event.kind))
         press(keys[static_cast<size_t>(keyOf(event))],
@@ -96,7 +99,7 @@ bool isPress(const InputEvent &event) {
 void noteTaken(const InputEvent &event) {
     Input &all = input();
     noteKeys(all.read, event);
-    if (event.kind == Kind::keysLost || (isPress(event) && keyOf(event) != all.menuKey)) all.menuKey = 0;
+    if (isLossOfKeys(event.kind) || (isPress(event) && keyOf(event) != all.menuKey)) all.menuKey = 0;
 }
 
 int stateOf(const KeyState &key, bool lowBit) {
@@ -315,6 +318,22 @@ Outcome takeMouse(const Waiting &waiting, MessageQueue &queue, const MessageFilt
 
 } // namespace
 
+namespace {
+
+// What the user does with the program as a whole.
+void obeyUser(const InputEvent &event) {
+    switch (event.kind) {
+    case Kind::left: return leaveAllWindows();
+    case Kind::entered: return comeBackToWindows();
+    case Kind::restore: return restoreMainWindow();
+    case Kind::closeRequest: return endSession();
+    case Kind::screenSize: return resizeScreen({event.point.x, event.point.y});
+    default: return;
+    }
+}
+
+} // namespace
+
 std::optional<Message> nextInput(MessageQueue &queue, const MessageFilter &filter, bool remove) {
     auto &all = input().waiting;
     for (size_t position = 0; position < all.size();) {
@@ -335,9 +354,7 @@ std::optional<Message> nextInput(MessageQueue &queue, const MessageFilter &filte
                     Outcome::passedOver; // a program that only looks for something is not to be disturbed
             } else {
                 drop(waiting.number);
-                waiting.event.kind == Kind::closeRequest
-                    ? endSession()
-                    : resizeScreen({waiting.event.point.x, waiting.event.point.y});
+                obeyUser(waiting.event);
                 outcome = Outcome::used;
             }
         }

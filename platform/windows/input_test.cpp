@@ -291,6 +291,33 @@ TEST_F(InputTest, KeysGoUpQuietlyWhenAnotherProgramHasTheKeyboard) {
     EXPECT_GE(GetKeyState(VK_MENU), 0);
 }
 
+TEST_F(InputTest, ThePlaceInTheTaskBarIsThatOfTheMainWindow) {
+    const Window window = make("Tour", WS_OVERLAPPEDWINDOW | WS_VISIBLE, {10, 20, 210, 120});
+    EXPECT_EQ(takeHostWork().minimised, std::nullopt);
+    const ShownWindows shown = shownWindows();
+    EXPECT_EQ(shown.all.bounds(), (Rect{10, 20, 210, 120}));
+    EXPECT_EQ(shown.main, (Rect{14, 43, 206, 116}));
+    ShowWindow(window, SW_MINIMIZE);
+    EXPECT_EQ(takeHostWork().minimised, true);
+    takeInput({.kind = InputEvent::restore});
+    settle();
+    EXPECT_FALSE(IsIconic(window));
+    EXPECT_EQ(takeHostWork().minimised, false);
+}
+
+TEST_F(InputTest, UsersGoToOtherProgramsAndComeBack) {
+    const Window window = make("Tour", WS_OVERLAPPEDWINDOW | WS_VISIBLE, {10, 20, 210, 120});
+    SetCapture(window);
+    takeInput({.kind = InputEvent::left});
+    settle();
+    EXPECT_FALSE(GetCapture());
+    EXPECT_FALSE(GetActiveWindow());
+    takeInput({.kind = InputEvent::entered});
+    settle();
+    EXPECT_EQ(GetActiveWindow(), window);
+    EXPECT_EQ(GetFocus(), window);
+}
+
 TEST_F(InputTest, LocksAreWhatTheHostSays) {
     popup("window", {0, 0, 50, 50});
     takeInput({.kind = InputEvent::locks, .capsLock = true});

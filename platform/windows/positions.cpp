@@ -249,6 +249,12 @@ void settle(const WindowRecord &window, WindowPosition &position) {
     position.window = window.window;
     complete(now, position);
     if (window.isIconic()) position.width = minimisedSize.width, position.height = minimisedSize.height;
+    if (window.centred && !window.isVisible()) {
+        const Rect &room = window.parent->client;
+        position.x = std::max(0, (room.width() - position.width) / 2);
+        position.y = std::max(0, (room.height() - position.height) / 2);
+        position.flags &= ~SWP_NOMOVE;
+    }
     // Callers count in 16 bits; nothing beyond can be shown anyway.
     position.x = std::clamp(position.x, -32768, 32767);
     position.y = std::clamp(position.y, -32768, 32767);
@@ -290,6 +296,7 @@ private:
 bool SetWindowPos(Window window, Window insertAfter, int x, int y, int width, int height, unsigned flags) {
     WindowRecord *record = findWindow(window);
     if (!record || (!(flags & SWP_NOZORDER) && !isPlaceInOrder(*record, insertAfter))) return false;
+    if (!(flags & SWP_NOMOVE) && Point{x, y} != record->place().topLeft()) record->centred = false;
     WindowPosition position{window, insertAfter, x, y, width, height, flags};
     settle(*record, position);
     if (changes(position)) {

@@ -1,8 +1,9 @@
 #!/bin/sh
 # resources.sh QV40RUN: pictures on buttons look the same when their book is opened again, and in an exported file.
+# Scripts that objects share.
 set -e
 sources=$(dirname "$0")
-cp "$sources"/sun.bmp "$sources"/stop.ico .
+cp "$sources"/*.cur "$sources"/*.bmp "$sources"/*.ico "$sources"/*.txt .
 echo 'size 500 300
 script focus = null
 shot opened.png' > open.scenario
@@ -11,3 +12,5 @@ shot opened.png' > open.scenario
 cmp graphics.png opened.png
 cmp graphics.png replaced.png
 cmp -n "$(wc -c < sun.bmp)" sun.bmp again.bmp
+"$1" --scenario "$sources/scripts.scenario"
+"$1" --scenario "$sources/pointer.scenario"

@@ -10,15 +10,14 @@
 #include "engine/values/strings.h"
 
 namespace app {
-namespace {
 
 using engine::Value;
 using std::string_view;
 
-constexpr uint16_t notFound = 8051;
+static constexpr uint16_t notFound = 8051;
 
-bool report(Runtime &runtime, FileState state, string_view name,
-            uint16_t whenNotFound = outcomeWord::noSuchFile) {
+bool reportFile(Runtime &runtime, FileState state, string_view name, uint16_t whenNotFound) {
+
     static constexpr struct {
         uint16_t error, word;
     } outcomes[] = {
@@ -44,21 +43,24 @@ bool report(Runtime &runtime, FileState state, string_view name,
     return state == FileState::done;
 }
 
+namespace {
+
 void openFile(Runtime &runtime, string_view name) {
-    report(runtime, runtime.files.open(name), name);
+    reportFile(runtime, runtime.files.open(name), name);
 }
 void createFile(Runtime &runtime, string_view name) {
-    report(runtime, runtime.files.create(name), name);
+    reportFile(runtime, runtime.files.create(name), name);
 }
 void closeFile(Runtime &runtime, string_view name) {
-    report(runtime, runtime.files.close(name), name, outcomeWord::fileNotOpen);
+    reportFile(runtime, runtime.files.close(name), name, outcomeWord::fileNotOpen);
 }
 
 template<class Operation>
 Value read(Runtime &runtime, string_view name, Operation operation) {
     ScriptFile *const file = runtime.files.find(name);
     const ScriptFile::Read read = file ? operation(*file) : ScriptFile::Read{FileState::notFound, {}};
-    return report(runtime, read.state, name) ? VALUENEWSTRING(runtime.call, read.text) : engine::nullValue;
+    return reportFile(runtime, read.state, name) ? VALUENEWSTRING(runtime.call, read.text)
+                                                 : engine::nullValue;
 }
 Value readFileTo(Runtime &runtime, string_view name, string_view stop) {
     return read(runtime, name, [=](ScriptFile &file) { return file.readTo(stop.empty() ? '\0' : stop[0]); });
@@ -69,14 +71,14 @@ Value readFileFor(Runtime &runtime, string_view name, uint16_t count) {
 
 void writeFile(Runtime &runtime, string_view name, string_view text) {
     ScriptFile *const file = runtime.files.find(name);
-    report(runtime, file ? file->write(text) : FileState::notFound, name);
+    reportFile(runtime, file ? file->write(text) : FileState::notFound, name);
 }
 
 Value seekFile(Runtime &runtime, string_view name, int32_t distance, uint16_t from) {
     ScriptFile *const file = runtime.files.find(name);
     int64_t position = distance;
     const FileState state = file ? file->seek(position, from) : FileState::notFound;
-    return report(runtime, state, name)
+    return reportFile(runtime, state, name)
                ? engine::VALUENEWFROMDOUBLE(runtime.call, static_cast<double>(position))
                : engine::nullValue;
 }

@@ -85,4 +85,8 @@ private:
     } lastLookUp_;
 };
 
+struct Runtime;
+// Tells the script what has become of an operation: some failures are a word in `syserror`, others end it.
+bool reportFile(Runtime &runtime, FileState state, std::string_view name, uint16_t whenNotFound = 559);
+
 } // namespace app

@@ -57,6 +57,7 @@ struct DecodedHandler {
     std::deque<MessageSite> messages;
     std::deque<VariableSite> variables;
 
+    const data::HandlerImage &header() const { return *image_; }
     size_t stepOfCell(const Cell *cell) const;
     // The stored code once more, for those who leave a statement or come back from a text.
     const data::CheckedCode &stored() const;

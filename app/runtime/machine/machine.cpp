@@ -24,6 +24,9 @@ constexpr size_t leastHostStack = 256 << 10;
 
 // The decoded handlers of one compiled script.
 struct DecodedScript : engine::CodeImage::Decoded {
+    explicit DecodedScript(const engine::Reference &holder) : holder(holder) {}
+
+    const engine::Reference holder; // the object whose script it is
     std::vector<std::pair<uint16_t, std::unique_ptr<DecodedHandler>>> handlers; // by their offsets
 };
 
@@ -39,7 +42,7 @@ Machine::~Machine() = default;
 
 const DecodedHandler *Machine::decoded(const FoundHandler &found) {
     engine::CodeImage &script = *found.script;
-    if (!script.decoded) script.decoded = std::make_unique<DecodedScript>();
+    if (!script.decoded) script.decoded = std::make_unique<DecodedScript>(found.holder);
     auto &handlers = static_cast<DecodedScript &>(*script.decoded).handlers;
     for (const auto &[offset, handler] : handlers)
         if (offset == found.offset) return handler.get();
@@ -56,6 +59,10 @@ const DecodedHandler *Machine::decoded(const FoundHandler &found) {
         engine::CDBSETPLERR(runtime_.call, damagedScript);
         return nullptr;
     }
+}
+
+engine::Reference Machine::holderOf(const DecodedHandler &handler) const {
+    return static_cast<const DecodedScript &>(*handler.image->decoded).holder;
 }
 
 // ---- Runs ----

@@ -49,6 +49,11 @@ public:
 
     // The running handler; null outside of handlers.
     Activation *running() const { return top_ != activations_.get() ? top_ : nullptr; }
+    // All that run, the outermost first, and the object in whose script one of them stands.
+    std::span<const Activation> handlers() const {
+        return {activations_.get() + 1, static_cast<size_t>(top_ - activations_.get())};
+    }
+    engine::Reference holderOf(const DecodedHandler &handler) const;
     // Whether a script has asked for what happens now, rather than the user or another program.
     bool isInScript() const { return top_ != eventsBegin_; }
 

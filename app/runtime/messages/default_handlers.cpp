@@ -2,6 +2,7 @@
 
 #include "app/runtime/error_numbers.h"
 #include "app/runtime/machine/machine.h"
+#include "app/runtime/objects/editing_commands.h"
 #include "app/runtime/objects/object_calls.h"
 #include "app/runtime/objects/object_commands.h"
 #include "app/runtime/shell.h"
@@ -38,13 +39,6 @@ Value menuItemSelected(Runtime &runtime, const DefaultCall &call) {
 // What a script has not decided about an object that is dragged, the object itself says.
 Value answerDragProperty(Runtime &runtime, const DefaultCall &call) {
     return Value::boolean(GetObjectProp(runtime, call.receiver, call.handler.code).value_or(0) != 0);
-}
-
-// Only the clipboard makes a difference between the three.
-Value editSelection(Runtime &runtime, const DefaultCall &call) {
-    if (call.handler.code == data::command::clear) return clearSelected(runtime, call);
-    engine::CDBSETPLERR(runtime.call, errorNumber::notInRuntimeVersion);
-    return nullValue;
 }
 
 // The pages on a background get the size of what the window shows.
@@ -86,6 +80,10 @@ constexpr Command commands[] = {
          return Value::boolean(true);
      }},
     {DefaultRoutine::EditSelection, editSelection},
+    {DefaultRoutine::SetTextStyle, setTextStyle},
+    {DefaultRoutine::ClearTextStyle, clearTextStyle},
+    {DefaultRoutine::GroupSelection, groupSelection},
+    {DefaultRoutine::UngroupSelection, ungroupSelection},
     {DefaultRoutine::UndoRedo, undoLast},
     {DefaultRoutine::SizeToViewer, sizeToViewer},
     {DefaultRoutine::SizeToPage, sizeToPage},

@@ -36,12 +36,16 @@ void ObjectHandlers::forgetOld() {
 
 // Scripts that an older system has compiled are compiled again on the way.
 FoundHandler ObjectHandlers::searchScripts(Runtime &runtime, const Message &message,
-                                           std::span<const engine::Value> books) {
+                                           std::span<const engine::Value> books, bool isPassedOn) {
     engine::CallRecord &call = runtime.call;
-    engine::FoundScript found =
-        CDBSCRIPTSEARCH(call, {message, message.receiver, books, runtime.deadScripts});
-    while (call.status == engine::status::oldVersion && RecompileForSearch(runtime, found.holder))
-        found = CDBSCRIPTSEARCH(call, {message, message.receiver, books, runtime.deadScripts});
+    const auto search = [&] {
+        return CDBSCRIPTSEARCH(call, {message, message.receiver, books, isPassedOn, runtime.deadScripts});
+    };
+    engine::FoundScript found = search();
+    while (call.status == engine::status::oldVersion &&
+           (found.isShared ? CompileSharedScript(runtime, found.holder)
+                           : RecompileForSearch(runtime, found.holder)))
+        found = search();
     if (call.error) return {};
     if (call.status) {
         engine::CDBSETPLERR(call, call.status);
@@ -49,12 +53,13 @@ FoundHandler ObjectHandlers::searchScripts(Runtime &runtime, const Message &mess
     }
     forgetOld(); // compiling has changed scripts
     if (!found) return {};
-    Script &script = scripts_[engine::Value(found.holder).word];
+    Script &script = scripts_[{engine::Value(found.holder).word, found.isShared}];
     if (!script.code) script = {found.holder, engine::CodeImage::make(found.script)};
     if (!script.code) {
         engine::CDBSETPLERR(call, engine::status::noMemory);
         return {};
     }
+    script.code->isShared = found.isShared;
     return {.script = script.code, .offset = found.offset, .holder = script.holder};
 }
 
@@ -72,17 +77,23 @@ FoundHandler ObjectHandlers::find(Runtime &runtime, const Message &message) {
                 isPassedOn = true;
             }
 
+    // Or the shared script of an object whose own one has passed the message on.
+    const bool toShared = forwarding && forwarding == message.receiver;
+    isPassedOn |= toShared;
+
     const Search search{platform::AnsiLower(message.name), message.receiver.word, message.hash, message.kind};
     if (const auto known = found_.find(search); known != found_.end() && !isPassedOn) {
         engine::countSparedSearch(static_cast<bool>(known->second.script));
         return known->second;
     }
 
-    FoundHandler handler = searchScripts(runtime, message, books);
-    if (handler.script && !runtime.machine->decoded(handler) && hasText(runtime.call, handler.holder)) {
+    FoundHandler handler = searchScripts(runtime, message, books, toShared);
+    if (handler.script && !handler.script->isShared && !runtime.machine->decoded(handler) &&
+        hasText(runtime.call, handler.holder)) {
         // The compiled script is damaged, so it is made anew.
         engine::CDBRESETPLERR(runtime.call);
-        if (RecompileForSearch(runtime, handler.holder)) handler = searchScripts(runtime, message, books);
+        if (RecompileForSearch(runtime, handler.holder))
+            handler = searchScripts(runtime, message, books, toShared);
     }
     if (runtime.call.error) return {};
     if (isPassedOn) {

@@ -4,9 +4,11 @@
 #include "app/runtime/messages/messages.h"
 #include "engine/clients/references.h"
 
+#include <map>
 #include <span>
 #include <string>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 namespace app {
@@ -38,11 +40,12 @@ private:
     };
 
     void forgetOld();
-    FoundHandler searchScripts(Runtime &runtime, const Message &message,
-                               std::span<const engine::Value> books);
+    // `isPassedOn`: by the receiver's own script.
+    FoundHandler searchScripts(Runtime &runtime, const Message &message, std::span<const engine::Value> books,
+                               bool isPassedOn);
 
     std::unordered_map<Search, FoundHandler, Hash> found_;
-    std::unordered_map<uint32_t, Script> scripts_; // by their holders
+    std::map<std::pair<uint32_t, bool>, Script> scripts_; // by their holders; true: the one that it shares
     uint32_t foundStamp_ = 0;
 };
 

@@ -30,7 +30,8 @@ public:
     // In the order in which their scripts are asked.
     std::span<const engine::Reference> books() const { return books_; }
 
-    // A handler of this book passes its message on: the next search begins behind it.
+    // A handler of this book, or of this object with a shared script, passes its message on: the next search
+    // begins behind its own script.
     engine::Value forwarding = engine::noValue;
 
 private:

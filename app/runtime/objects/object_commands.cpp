@@ -2,12 +2,11 @@
 
 #include "app/runtime/engine_calls.h"
 #include "app/runtime/error_numbers.h"
+#include "app/runtime/objects/editing_commands.h"
 #include "app/runtime/objects/object_calls.h"
 #include "app/runtime/objects/selecting.h"
-#include "app/runtime/shell.h"
 #include "data/classes.h"
 #include "data/commands.h"
-#include "engine/editing/focus.h"
 #include "engine/editing/selection.h"
 #include "engine/editing/undo.h"
 #include "engine/values/conversion.h"
@@ -43,11 +42,6 @@ Value withEach(Runtime &runtime, std::span<const Value> given, Action action) {
 
 bool isSelected(Runtime &runtime) {
     return !getSelection(runtime).isNull();
-}
-
-// The text on which commands work instead of objects; without an object when there is none.
-TextSelection editedText(Runtime &runtime) {
-    return runtime.hasSelectedObjects ? TextSelection() : runtime.shell.selectedText();
 }
 
 } // namespace
@@ -113,29 +107,29 @@ Value toggleDrawingFlag(Runtime &runtime, const DefaultCall &call) {
     return Value::boolean(true);
 }
 
-// ---- Clearing ----
+// ---- Groups ----
 
-Value clearSelected(Runtime &runtime, const DefaultCall &call) {
-    if (!call.arguments.empty()) {
-        setSelection(runtime, call.arguments[0]);
-        if (runtime.call.error) return Value::boolean(false);
-    }
-    if (const TextSelection text = editedText(runtime); text.object) {
-        if (text.length > 0) CDBSENDFOCUS(runtime.call, runtime.call.client, engine::focusCommand::clear);
-        return Value::boolean(text.length > 0);
-    }
+Value groupSelection(Runtime &runtime, const DefaultCall &call) {
     const Value selected = getSelection(runtime);
-    if (selected.isNull()) {
-        CDBSETPLERR(runtime.call, errorNumber::nothingSelected);
+    if (selected.isNull() || STACKGETSIZE(runtime.call, selected) < 2) return ungroupSelection(runtime, call);
+    if (sendToSelection(runtime, command::group)) tellSelection(runtime, message::Make);
+    return outcome(runtime);
+}
+
+Value ungroupSelection(Runtime &runtime, const DefaultCall &call) {
+    CallRecord &record = runtime.call;
+    if (!call.arguments.empty()) setSelection(runtime, call.arguments[0]);
+    if (record.error) return Value::boolean(false);
+    const Value selected = getSelection(runtime);
+    const bool isGroup = !selected.isNull() && STACKGETSIZE(record, selected) == 1 &&
+                         objectBehind(runtime, STACKELEMENT(record, selected, 0)).referenceClass() ==
+                             data::objectClass::Group;
+    if (!isGroup) {
+        CDBSETPLERR(record, engine::status::groupOperationImpossible);
         return Value::boolean(false);
     }
-    const Value first = objectBehind(runtime, STACKELEMENT(runtime.call, selected, 0));
-    if (first.referenceClass() == data::objectClass::Page) {
-        return Value::boolean(runtime.shell.removeShownPage(runtime));
-    }
-    // The objects learn of it while they are still there, and may save themselves.
     tellSelection(runtime, message::Destroy);
-    if (!runtime.call.error && isSelected(runtime)) sendToSelection(runtime, command::clear);
+    if (!record.error && isSelected(runtime)) sendToSelection(runtime, command::ungroup);
     return outcome(runtime);
 }
 

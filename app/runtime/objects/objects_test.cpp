@@ -89,6 +89,8 @@ TEST_F(ObjectsTest, ScriptsReadAndChangeProperties) {
          "9)",
          "true false false"},
         {"size of parent of this page = 20161,100\nreturn 0", "Value \"(20161,100)\" is out of range."},
+        {"pageNumber of this page = 0\nreturn 0", "Value \"0\" is out of range."},
+        {"layer of line \"l\" = 0\nreturn 0", "Value \"0\" is out of range."},
         {"icon of this book = \"clock\"\nreturn 0", "Not a valid resource reference: clock."},
         {"return firstPage(parent of this page) = this page and previous page of this book = this page",
          "true"},

@@ -3,9 +3,11 @@
 #include "data/properties.h"
 #include "app/runtime/builtin.h"
 #include "app/runtime/error_numbers.h"
+#include "app/runtime/machine/machine.h"
 #include "app/runtime/objects/object_calls.h"
 #include "app/runtime/script_texts.h"
 #include "app/runtime/shell.h"
+#include "data/catalogue.h"
 #include "data/classes.h"
 #include "data/lookup.h"
 #include "engine/books/book_class.h"
@@ -22,7 +24,9 @@
 #include "engine/values/strings.h"
 #include "platform/format.h"
 
+#include <array>
 #include <bit>
+#include <tuple>
 
 namespace app {
 namespace {
@@ -215,8 +219,8 @@ Value getText(Runtime &runtime, Value object, uint16_t number) {
     const bool isResource = object.type() == engine::valueType::resourceRef;
     const Value reference = isResource ? object : objectBehind(runtime, object);
     if (!reference) return engine::nullValue;
-    if (number == property::script && !isResource) {
-        const Value text = ReadScriptText(runtime, reference);
+    if (number == property::script) {
+        const Value text = isResource ? ReadSharedScriptText(runtime, reference) : ReadScriptText(runtime, reference);
         return text ? text : engine::nullValue;
     }
     if (number == property::name && reference.type() == engine::valueType::bookReference)
@@ -249,8 +253,9 @@ void setText(Runtime &runtime, Value objects, string_view text, uint16_t number)
         if (!reference) return;
         if (text.size() > longestText(number, reference))
             return CDBSETPLERR(runtime.call, engine::errorNumber::textTooLong, text);
-        if (number == property::script && !isResource)
-            StoreScriptText(runtime, reference, text);
+        if (number == property::script)
+            isResource ? StoreSharedScriptText(runtime, reference, text)
+                       : StoreScriptText(runtime, reference, text);
         else
             SetObjectProp(runtime, reference, number, &text);
     });
@@ -438,6 +443,24 @@ void setCustomColors(Runtime &runtime, Value books, Value table) {
             [&](Value book) { SetObjectProp(runtime, book, property::customcolors, &stored); });
 }
 
+// Where a message goes that a handler passes on: to the script that its object shares, then further up.
+Value forwardTarget(Runtime &runtime, Value object) {
+    const Activation *const running = runtime.machine->running();
+    const bool isShared = running && running->handler->image && running->handler->image->isShared;
+    const Value reference = isShared ? engine::noValue : objectBehind(runtime, object);
+    Value shared = engine::nullValue;
+    if (reference) {
+        engine::CallRecord own;
+        own.heap = runtime.call.heap;
+        own.frame = runtime.call.frame;
+        shared = Value(static_cast<uint32_t>(CDBGETVALUE(own, reference, property::sharedscript)));
+        if (own.status) shared = engine::nullValue;
+    }
+    if (!shared || shared.isNull()) return parentOf(runtime, object);
+    runtime.systemBooks.forwarding = reference;
+    return object;
+}
+
 bool holdsResource(uint16_t number) {
     const data::Property *const found = data::find(data::properties, &data::Property::number, number);
     return found && found->type == data::PropertyType::resource;
@@ -448,8 +471,8 @@ Value getValue(Runtime &runtime, Value object, uint16_t number) {
     if (const PointOrWord *const which = findPointOrWord(number))
         return getPointOrWord(runtime, object, *which);
     if (number == property::customcolors) return getCustomColors(runtime, object);
-    // A message that is forwarded would go to a shared script first; there are none yet.
-    if (number == property::parent || number == property::forwardTarget) return parentOf(runtime, object);
+    if (number == property::forwardTarget) return forwardTarget(runtime, object);
+    if (number == property::parent) return parentOf(runtime, object);
     if (number == property::uniqueName) {
         const Value reference = objectBehind(runtime, object);
         if (!reference) return engine::nullValue;
@@ -489,27 +512,69 @@ void setValue(Runtime &runtime, Value objects, Value value, uint16_t number) {
         [&](Value object) { SetObjectProp(runtime, object, number, value.word); });
 }
 
+// ---- Which routine serves which property ----
+
+constexpr uint16_t firstProperty = 0x4000, lastProperty = 0x4288;
+
+struct Routines {
+    int16_t get = -1, set = -1;
+};
+constexpr auto routinesOfProperties = [] {
+    std::array<Routines, lastProperty - firstProperty + 1> routines;
+    for (const data::CatalogueEntry &entry : data::catalogue)
+        if (entry.kind == data::CatalogueKind::objectProperty)
+            routines[entry.number - firstProperty] = {entry.get, entry.set};
+    routines[property::forwardTarget - firstProperty].get = builtin::GetValueProp; // for `forward`
+    return routines;
+}();
+
+// Each property comes in one form, and the engine writes and reads what it is given as such. A damaged script
+// may name another property than its routine is for.
+bool isServed(Runtime &runtime, uint16_t slot, uint16_t number) {
+    constexpr uint16_t damagedScript = 8005;
+    if (number >= firstProperty && number <= lastProperty) {
+        const Routines &routines = routinesOfProperties[number - firstProperty];
+        if (routines.get == slot || routines.set == slot) return true;
+    }
+    CDBSETPLERR(runtime.call, damagedScript);
+    return false;
+}
+
+// The number of the property is the last argument of all these routines.
+template<uint16_t slot, auto function>
+struct Serving;
+template<uint16_t slot, class Result, class... Parameters, Result (*function)(Runtime &, Parameters...)>
+struct Serving<slot, function> {
+    static Result call(Runtime &runtime, Parameters... parameters) {
+        if (!isServed(runtime, slot, std::get<sizeof...(Parameters) - 1>(std::tie(parameters...))))
+            return Result();
+        return function(runtime, parameters...);
+    }
+};
+template<uint16_t slot, auto function>
+constexpr Binding serve = bind<slot, Serving<slot, function>::call>;
+
 constexpr Binding list[] = {
-    bind<builtin::GetBoolProp, getSwitch>,
-    bind<builtin::SetBoolProp, setSwitch>,
-    bind<builtin::GetIntProp, getNumber>,
-    bind<builtin::SetIntProp, setNumber>,
-    bind<builtin::GetSignedIntProp, getPlain<int16_t>>,
-    bind<builtin::SetSignedIntProp, setPlain<int16_t>>,
-    bind<builtin::GetLongProp, getPlain<int32_t>>,
-    bind<builtin::SetLongProp, setPlain<int32_t>>,
-    bind<builtin::GetColorProp, getPlain<uint32_t>>,
-    bind<builtin::SetColorProp, setPlain<uint32_t>>,
-    bind<builtin::GetRectProp, getRectangle>,
-    bind<builtin::SetRectProp, setRectangle>,
-    bind<builtin::GetPointProp, getPoint>,
-    bind<builtin::SetPointProp, setPoint>,
-    bind<builtin::GetStringProp, getText>,
-    bind<builtin::SetStringProp, setText>,
-    bind<builtin::GetListProp, getList>,
-    bind<builtin::SetListProp, setList>,
-    bind<builtin::GetValueProp, getValue>,
-    bind<builtin::SetValueProp, setValue>,
+    serve<builtin::GetBoolProp, getSwitch>,
+    serve<builtin::SetBoolProp, setSwitch>,
+    serve<builtin::GetIntProp, getNumber>,
+    serve<builtin::SetIntProp, setNumber>,
+    serve<builtin::GetSignedIntProp, getPlain<int16_t>>,
+    serve<builtin::SetSignedIntProp, setPlain<int16_t>>,
+    serve<builtin::GetLongProp, getPlain<int32_t>>,
+    serve<builtin::SetLongProp, setPlain<int32_t>>,
+    serve<builtin::GetColorProp, getPlain<uint32_t>>,
+    serve<builtin::SetColorProp, setPlain<uint32_t>>,
+    serve<builtin::GetRectProp, getRectangle>,
+    serve<builtin::SetRectProp, setRectangle>,
+    serve<builtin::GetPointProp, getPoint>,
+    serve<builtin::SetPointProp, setPoint>,
+    serve<builtin::GetStringProp, getText>,
+    serve<builtin::SetStringProp, setText>,
+    serve<builtin::GetListProp, getList>,
+    serve<builtin::SetListProp, setList>,
+    serve<builtin::GetValueProp, getValue>,
+    serve<builtin::SetValueProp, setValue>,
 };
 
 } // namespace

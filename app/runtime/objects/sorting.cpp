@@ -133,7 +133,7 @@ uint32_t sortPages(uint32_t number) {
     std::iota(sort->permutation.begin(), sort->permutation.end(), uint16_t{0});
     std::ranges::stable_sort(sort->permutation, [&](uint16_t a, uint16_t b) {
         const std::vector<Key> &first = sort->keys[a], &second = sort->keys[b];
-        for (size_t i = 0; i < std::min(first.size(), second.size()); ++i)
+        for (size_t i = 0; i < std::min({first.size(), second.size(), sort->orders.size()}); ++i)
             if (const int compared = compareKeys(first[i], second[i], sort->orders[i])) return compared < 0;
         return false;
     });

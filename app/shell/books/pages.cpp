@@ -12,8 +12,10 @@
 #include "app/shell/viewers/painting.h"
 #include "app/shell/viewers/placement.h"
 #include "app/shell/viewers/viewer_windows.h"
+#include "data/commands.h"
 #include "engine/books/navigation.h"
 #include "engine/clients/clients.h"
+#include "engine/editing/selection.h"
 #include "engine/status.h"
 #include "engine/values/conversion.h"
 #include "engine/values/objects.h"
@@ -269,7 +271,7 @@ bool newBackground(Program &program) {
 
 } // namespace
 
-bool removeShownPage(Program &program, Viewer &viewer) {
+bool removeShownPage(Program &program, Viewer &viewer, bool toClipboard) {
     engine::CallRecord &call = program.runtime.call;
     const Reference page = viewer.page, background = viewer.background, book = viewer.book;
     const auto isShown = [&](const Viewer *in) {
@@ -295,6 +297,11 @@ bool removeShownPage(Program &program, Viewer &viewer) {
     const int position = CDBQUERYVALUE(own, page).position;
     if (own.status) return true;
     if (isShown(&viewer) || isShownElsewhere()) return refuse(program, engine::status::inUse);
+    if (toClipboard && !CDBSENDSELECT(call, call.client, data::command::copy, Value(page).word)) {
+        const uint8_t status = call.status;
+        showPage(program, viewer, page);
+        return refuse(program, status);
+    }
     SendObjectMessage(program.runtime, book, engine::objectMessage::deletePage, position);
     return !call.error;
 }

@@ -29,8 +29,8 @@ engine::Reference findPage(Program &program, engine::CallRecord &call, engine::V
                            platform::MessageValue key = {});
 
 // Takes the page out of its book, with all that lies on it, and shows another one before. Its background goes
-// as well when no other page has it.
-bool removeShownPage(Program &program, Viewer &viewer);
+// as well when no other page has it. When it can't be brought to the clipboard it stays, and is shown again.
+bool removeShownPage(Program &program, Viewer &viewer, bool toClipboard = false);
 
 // ---- Its parts, for a book that is closed and another one that has been opened ----
 

@@ -3,6 +3,8 @@
 #include "app/runtime/library/system_property_names.h"
 #include "app/shell/input/drawn_cursors.h"
 #include "app/shell/program.h"
+#include "engine/resources/resource_values.h"
+#include "engine/resources/resources.h"
 #include "engine/values/conversion.h"
 #include "platform/images.h"
 #include "platform/input.h"
@@ -12,6 +14,7 @@ namespace app {
 namespace {
 
 constexpr uint16_t noCursor = 0, usualCursor = 1, firstOfSystem = 2, firstOfProgram = 13;
+constexpr uint16_t ofBook = 45; // no number of a cursor: one that a book has
 constexpr uint16_t unknownCursor = 8202, notLoaded = 4024;
 
 constexpr int ofSystem[] = {platform::IDC_ARROW,  platform::IDC_IBEAM,    platform::IDC_WAIT,
@@ -27,6 +30,16 @@ void nudgeCursor() {
     platform::SetCursorPos(mouse);
 }
 
+void choose(Program &program, uint16_t number, platform::Cursor cursor, engine::ResourceReference source) {
+    const platform::Cursor before = std::exchange(program.chosenCursor, cursor);
+    program.cursorNumber = number;
+    if (std::exchange(program.cursorOfBook, source)) {
+        if (!program.temporaryCursor) SetCursor(cursor); // the one that is shown can't go
+        platform::destroyImage(before);
+    }
+    nudgeCursor();
+}
+
 } // namespace
 
 bool setCursorNumber(Program &program, uint16_t number) {
@@ -37,9 +50,7 @@ bool setCursorNumber(Program &program, uint16_t number) {
     else if (number >= firstOfSystem)
         cursor = platform::LoadCursor({}, ofSystem[number - firstOfSystem]);
     if (!cursor && number > usualCursor) return refuse(program, notLoaded, int32_t{number});
-    program.cursorNumber = number;
-    program.chosenCursor = cursor;
-    nudgeCursor();
+    choose(program, number, cursor, {});
     return true;
 }
 
@@ -70,11 +81,25 @@ namespace {
 using engine::Value;
 
 Value getCursor(Runtime &runtime) {
+    const engine::ResourceReference source = programOf(runtime).cursorOfBook;
+    if (source) return resourceValue(runtime.call, source);
     return Value::keyword(engine::keywordType::cursorType, programOf(runtime).cursorNumber);
 }
 void setCursor(Runtime &runtime, Value value) {
-    const Value cursor = VALUEAS(runtime.call, engine::keywordType::cursorType, value);
-    if (cursor) setCursorNumber(programOf(runtime), cursor.keywordNumber());
+    Program &program = programOf(runtime);
+    engine::CallRecord &call = runtime.call;
+    const Value chosen = VALUEAS(call, engine::constraintType::cursor, value);
+    if (!chosen) return;
+    const engine::ResourceReference source = resourceBehind(call, chosen);
+    if (!source) {
+        const Value number = VALUEAS(call, engine::keywordType::cursorType, chosen);
+        if (number) setCursorNumber(program, number.keywordNumber());
+        return;
+    }
+    const int64_t made =
+        source.type == engine::resourceType::cursor ? RESMGREXTRACTGDI(call, source) : int64_t{0};
+    if (!made) return CDBSETPLERR(call, notLoaded, value);
+    choose(program, ofBook, platform::Cursor(static_cast<uint16_t>(made)), source);
 }
 
 constexpr SystemProperty properties[] = {{systemProperties::property("syscursor"), getCursor, setCursor}};

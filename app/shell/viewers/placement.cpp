@@ -45,10 +45,7 @@ Size limited(const Viewer &viewer, Size size) {
 
 // The size of a window in which the page has this room.
 Size sizeAround(const Viewer &viewer, Size client) {
-    Rect frame{0, 0, client.width, client.height};
-    const auto style = static_cast<uint32_t>(GetWindowLong(viewer.frame, platform::GWL_STYLE));
-    const auto extended = static_cast<uint32_t>(GetWindowLong(viewer.frame, platform::GWL_EXSTYLE));
-    AdjustWindowRectEx(frame, style, !viewer.isChild() && GetMenu(viewer.frame), extended);
+    const Rect frame = frameAround(viewer, {0, 0, client.width, client.height});
     const Size tiles = tilesAround(viewer);
     Size size{frame.width() + tiles.width, frame.height() + tiles.height};
 

@@ -7,6 +7,7 @@
 #pragma once
 
 #include "app/shell/input/mouse.h"
+#include "app/shell/viewers/drawn_frames.h"
 #include "app/shell/viewers/frame_window.h"
 #include "app/shell/viewers/layout.h"
 #include "app/shell/viewers/painting.h"
@@ -34,6 +35,7 @@ struct Viewer {
     engine::Reference focus; // the object that gets the keys
 
     // Each belongs to the file in whose header it stands.
+    FrameKind frameKind = FrameKind::system;
     PageLayout layout;
     ScreenState screen;
     Placement placement;

@@ -105,13 +105,16 @@ void takeFrame(Viewer &viewer) {
                extended = static_cast<uint32_t>(GetWindowLong(viewer.frame, GWL_EXSTYLE));
     const uint32_t newStyle = (style & ~frameBits) | (wanted.style & frameBits),
                    newExtended = (extended & ~WS_EX_DLGMODALFRAME) | (wanted.extended & WS_EX_DLGMODALFRAME);
-    if (newStyle == style && newExtended == extended) return trimSystemMenu(viewer);
+    const bool isDrawnAlike = std::exchange(viewer.frameKind, frameKind(*description)) == viewer.frameKind;
+    if (newStyle == style && newExtended == extended && isDrawnAlike) return trimSystemMenu(viewer);
     const Size room = viewer.layout.room;
     SetWindowLong(viewer.frame, GWL_STYLE, newStyle);
     SetWindowLong(viewer.frame, GWL_EXSTYLE, newExtended);
     SetWindowPos(viewer.frame, {}, 0, 0, 0, 0,
                  SWP_NOMOVE | SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE | SWP_FRAMECHANGED);
     trimSystemMenu(viewer);
+    // Also before it is shown for the first time, when it has its size already.
+    if (room.width && !viewer.told.hasBeenShown) return fitClient(viewer, room);
     keepRoom(viewer, room);
 }
 
@@ -161,7 +164,10 @@ void takeSetting(Program &program, Viewer &viewer, int change, engine::MessageVa
     case closesByClick: viewer.closesByClick = description->autoClose; return catchNextClick(program);
     case smallest: return resize(viewer, {std::max(size.width, limit.x), std::max(size.height, limit.y)});
     case largest: return resize(viewer, {std::min(size.width, limit.x), std::min(size.height, limit.y)});
-    case frame: takeFrame(viewer); [[fallthrough]];
+    case frame:
+        takeFrame(viewer);
+        if (IsIconic(viewer.frame)) InvalidateRect(viewer.frame, std::nullopt, true); // it has another icon
+        [[fallthrough]];
     case layout: takeLayout(viewer, *description); return layOut(viewer);
     }
 }

@@ -43,7 +43,6 @@ void registerWindowClasses(platform::Module module) {
         uint32_t style;
         WindowProcedure procedure;
     };
-    constexpr int programIcon = 43;
     constexpr uint32_t alignedStyle = CS_DBLCLKS | CS_BYTEALIGNCLIENT;
     constexpr Kind kinds[] = {{mainClass, alignedStyle, frameProcedure},
                               {viewerClass, CS_DBLCLKS | CS_HREDRAW | CS_VREDRAW, frameProcedure},
@@ -53,7 +52,6 @@ void registerWindowClasses(platform::Module module) {
                        .procedure = kind.procedure,
                        .style = kind.style,
                        .module = module,
-                       .icon = LoadIcon(module, programIcon),
                        .cursor = LoadCursor({}, IDC_ARROW)});
 }
 
@@ -61,7 +59,7 @@ bool createWindows(Program &program, Viewer &viewer, const engine::WindowDescrip
                    platform::Window parent) {
     using namespace platform;
     FrameStyle style{WS_OVERLAPPEDWINDOW, 0};
-    if (description) style = frameStyle(*description);
+    if (description) style = frameStyle(*description), viewer.frameKind = frameKind(*description);
     const int place = description ? 0 : CW_USEDEFAULT;
     return static_cast<bool>(CreateWindowEx(style.extended, description ? viewerClass : mainClass, "",
                                             style.style | WS_CLIPCHILDREN, place, place, place, 0, parent, 0,

@@ -1,0 +1,149 @@
+// What is on the clipboard comes into the text that has the focus, or onto the page and into the book that
+// are shown.
+#include "app/runtime/builtin.h"
+#include "app/runtime/engine_calls.h"
+#include "app/runtime/objects/editing_commands.h"
+#include "app/runtime/objects/object_calls.h"
+#include "app/runtime/objects/selecting.h"
+#include "app/runtime/script_errors.h"
+#include "app/shell/books/pages.h"
+#include "data/commands.h"
+#include "data/lookup.h"
+#include "engine/books/navigation.h"
+#include "engine/editing/focus.h"
+#include "engine/editing/selection.h"
+#include "engine/engine_start.h"
+#include "engine/values/conversion.h"
+#include "engine/values/strings.h"
+#include "platform/clipboard.h"
+#include "platform/text.h"
+
+namespace app {
+namespace {
+
+using engine::Value;
+
+constexpr uint16_t clipboardFailed = 8182;
+
+// Formats in the order in which they are taken.
+std::array<unsigned, 2> formatsOfText() {
+    return {engine::clipboardFormats().text, platform::CF_TEXT};
+}
+std::array<unsigned, 2> formatsOfPages() {
+    return {engine::clipboardFormats().pageAndBackground, engine::clipboardFormats().page};
+}
+std::array<unsigned, 5> formatsOfObjects() {
+    return {engine::clipboardFormats().viewer, engine::clipboardFormats().objects, platform::CF_METAFILEPICT,
+            platform::CF_DIB, platform::CF_BITMAP};
+}
+unsigned firstOf(std::span<const unsigned> formats) {
+    const auto known = std::ranges::find_if(formats, platform::IsClipboardFormatAvailable);
+    return known == formats.end() ? 0 : *known;
+}
+bool isOneOf(unsigned format, std::span<const unsigned> formats) {
+    return std::ranges::find(formats, format) != formats.end();
+}
+
+bool refuse(Runtime &runtime) {
+    CDBSETPLERR(runtime.call, clipboardFailed);
+    return false;
+}
+
+bool pasteIntoText(Runtime &runtime, unsigned format) {
+    engine::CallRecord &call = runtime.call;
+    callWithRetry(runtime, call, CallKind::toFocus,
+                  [&] { return CDBSENDFOCUS(call, call.client, engine::focusCommand::paste, format); });
+    return call.status ? refuse(runtime) : true;
+}
+
+bool pasteFormat(Runtime &runtime, unsigned format) {
+    if (isOneOf(format, formatsOfText()))
+        return editedText(runtime).object ? pasteIntoText(runtime, format) : refuse(runtime);
+    Program &program = programOf(runtime);
+    engine::CallRecord &call = runtime.call;
+    const int64_t answer = callWithRetry(runtime, call, CallKind::toSelection, [&] {
+        return CDBSENDSELECT(call, call.client, data::command::paste, format);
+    });
+    if (call.status) return refuse(runtime);
+    if (isOneOf(format, formatsOfPages())) {
+        Viewer &viewer = program.viewers.current();
+        engine::CallRecord own;
+        engine::Reference page = findPage(program, own, viewer.book, engine::pageKind::id, answer);
+        return page && showPage(program, viewer, std::move(page), true);
+    }
+    if (format != engine::clipboardFormats().viewer) {
+        runtime.hasSelectedObjects = true;
+        tellSelection(runtime, message::Make);
+    }
+    return !call.error;
+}
+
+Value paste(Runtime &runtime, const DefaultCall &) {
+    unsigned format = editedText(runtime).object ? firstOf(formatsOfText()) : 0;
+    if (!format) format = firstOf(formatsOfPages());
+    if (!format) format = firstOf(formatsOfObjects());
+    return Value::boolean(format ? pasteFormat(runtime, format) : refuse(runtime));
+}
+
+// ---- By their names ----
+
+// Scripts see those that the system knows itself.
+std::string nameOf(unsigned format) {
+    static constexpr struct {
+        unsigned format;
+        uint16_t text;
+    } numbered[] = {{platform::CF_TEXT, 5013},
+                    {platform::CF_BITMAP, 5011},
+                    {platform::CF_METAFILEPICT, 5010},
+                    {platform::CF_DIB, 5012}};
+    for (const auto &known : numbered)
+        if (known.format == format) return std::string(*data::findText(data::TextBlock::notices, known.text));
+    const engine::ClipboardFormats &own = engine::clipboardFormats();
+    const unsigned ours[] = {own.objects, own.pageAndBackground, own.page,     own.viewer,
+                             own.text,    own.richText,          own.chromaKey};
+    return isOneOf(format, ours) ? platform::GetClipboardFormatName(format) : std::string();
+}
+
+std::vector<unsigned> presentFormats() {
+    std::vector<unsigned> formats;
+    if (!platform::OpenClipboard({})) return formats;
+    for (unsigned format = 0; (format = platform::EnumClipboardFormats(format)) != 0;)
+        if (!nameOf(format).empty()) formats.push_back(format);
+    platform::CloseClipboard();
+    return formats;
+}
+
+Value formatNames(Runtime &runtime) {
+    const Value names = engine::VALUENEWSTACK(runtime.call);
+    for (const unsigned format : presentFormats())
+        appendBelow(runtime.call, names, VALUENEWSTRING(runtime.call, nameOf(format)));
+    return names;
+}
+
+Value pasteSpecial(Runtime &runtime, const DefaultCall &call) {
+    constexpr uint16_t noSuchFormat = 50;
+    if (call.arguments.empty()) { // there is no dialog to choose from
+        CDBSETPLERR(runtime.call, errorNumber::notInRuntimeVersion);
+        return engine::nullValue;
+    }
+    const Value wanted = VALUEAS(runtime.call, engine::valueType::string, call.arguments[0]);
+    if (!wanted) return engine::nullValue;
+    const std::string name(textOf(runtime.call, wanted));
+    for (const unsigned format : presentFormats())
+        if (platform::lstrcmpi(nameOf(format), name) == 0)
+            return Value::boolean(pasteFormat(runtime, format));
+    keepOutcome(runtime, noSuchFormat);
+    return Value::boolean(false);
+}
+
+constexpr Binding routines[] = {bind<builtin::clipboardFormats, formatNames>};
+constexpr Command commands[] = {
+    {data::DefaultRoutine::Paste, paste},
+    {data::DefaultRoutine::PasteSpecial, pasteSpecial},
+};
+
+} // namespace
+
+extern constinit const Feature pastingFeature{routines, commands};
+
+} // namespace app

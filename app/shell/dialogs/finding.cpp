@@ -1,0 +1,339 @@
+#include "app/shell/dialogs/finding.h"
+
+#include "app/runtime/builtin.h"
+#include "app/runtime/objects/object_calls.h"
+#include "app/runtime/script_errors.h"
+#include "app/shell/books/pages.h"
+#include "app/shell/dialogs/boxes.h"
+#include "app/shell/dialogs/dialogs.h"
+#include "app/shell/input/cursors.h"
+#include "app/shell/input/focus.h"
+#include "app/shell/viewers/painting.h"
+#include "engine/books/navigation.h"
+#include "engine/editing/focus.h"
+#include "engine/values/lists.h"
+#include "engine/values/objects.h"
+#include "engine/values/strings.h"
+#include "platform/controls.h"
+#include "platform/input.h"
+#include "platform/metrics.h"
+#include "platform/windows.h"
+#include "utilities/texts.h"
+
+#include <algorithm>
+
+namespace app {
+
+using engine::Reference;
+using engine::Value;
+namespace property = engine::property;
+
+namespace {
+
+constexpr uint16_t notFound = 86, nothingToRepeat = 8112, wrapQuestion = 8119, isSearching = 8197,
+                   notARecordField = 8201;
+
+// ---- Searching ----
+
+void start(const Viewer &viewer, Finding &finding) {
+    engine::CallRecord own;
+    finding.isNew = false;
+    finding.hasWrapped = false;
+    finding.start = finding.page = viewer.page;
+    finding.last = {};
+    const TextSelection selection = selectedText(viewer);
+    if (!selection.object) return;
+    const engine::ReferenceDetails focus = CDBQUERYVALUE(own, selection.object);
+    finding.last.field = {focus.classId, focus.id};
+    finding.last.isOnBackground = focus.layerClass == engine::objectClass::Background ||
+                                  focus.classId == engine::objectClass::RecordField;
+    finding.last.found = {selection.start, selection.start + selection.length};
+}
+
+// The next page to look through. Empty: all have been.
+Reference pageBehind(Program &program, Finding &finding, bool asks) {
+    engine::CallRecord own;
+    const Reference book = program.viewers.current().book;
+    const auto count = static_cast<int>(CDBGETVALUE(own, book, property::pageCount));
+    int position = CDBQUERYVALUE(own, finding.page).position + 1;
+    if (own.status || finding.isOnThisPage) return {};
+    if (finding.hasWrapped && CDBSAMEVALUEP(finding.page, finding.start, engine::Sameness::layer)) return {};
+    if (position >= count) {
+        const unsigned style = platform::MB_YESNO | platform::MB_ICONQUESTION;
+        if (finding.hasWrapped || (asks && showMessage(wrapQuestion, style) != platform::IDYES)) return {};
+        finding.hasWrapped = true;
+        position = 0;
+    }
+    return findPage(program, own, book, engine::pageKind::position, position);
+}
+
+// Goes on behind the last match, over the end of the book when the reader agrees.
+bool findNext(Program &program, Finding &finding, bool asks) {
+    if (finding.isNew || !finding.page) start(program.viewers.current(), finding);
+    const engine::TextPattern pattern(finding.text, finding.options);
+    finding.last.pattern = &pattern;
+    finding.last.onlyRecordFields = finding.onlyRecordFields;
+    finding.last.searchesBackground = finding.withBackground;
+    bool isFound = false;
+    {
+        const WaitCursor waiting(program);
+        while (finding.page && !isFound) {
+            engine::CallRecord own;
+            isFound =
+                CDBSENDVALUE(own, finding.page, engine::objectMessage::findNextText, &finding.last) >= 0;
+            if (own.status) break;
+            if (!isFound) finding.page = pageBehind(program, finding, asks);
+        }
+    }
+    finding.last.pattern = nullptr;
+    finding.isNew = !isFound;
+    return isFound;
+}
+
+Reference fieldOf(const Finding &finding) {
+    engine::CallRecord own;
+    const Reference layer =
+        finding.last.isOnBackground ? Reference(CDBCREATEBKGNDREF(own, finding.page)) : finding.page;
+    return Reference(CDBCREATEGRAPHICREF(own, layer, finding.last.field.classId, finding.last.field.id));
+}
+
+// Shows the page and selects what was found.
+bool show(Program &program, const Finding &finding) {
+    Viewer &viewer = program.viewers.current();
+    if (!CDBSAMEVALUEP(viewer.page, finding.page, engine::Sameness::layer) &&
+        !showPage(program, viewer, finding.page))
+        return false;
+    const Reference field = fieldOf(finding);
+    const TextSelection found{field, static_cast<uint16_t>(finding.last.found.from),
+                              static_cast<uint16_t>(finding.last.found.length())};
+    return selectText(program, viewer, found);
+}
+
+// ---- The dialogs ----
+
+enum Control {
+    wholeWords = 3501,
+    matchCase = 3502,
+    find = 3503,
+    replace = 3504,
+    textToFind = 3506,
+    textInstead = 3507,
+    onlyFields = 3508,
+    thisPage = 3509,
+    fieldList = 3512,
+    withoutBackground = 3513
+};
+
+struct FindDialog {
+    Program &program;
+    Finding &finding;
+    std::vector<uint32_t> fields; // as the list shows them
+};
+
+void listRecordFields(platform::Window window, FindDialog &dialog) {
+    engine::CallRecord own;
+    const Reference background = dialog.program.viewers.current().background;
+    std::vector<engine::ObjectId> found;
+    CDBSENDVALUE(own, background, engine::objectMessage::collectOfClass,
+                 platform::pack(UINT16_MAX, engine::objectClass::RecordField), &found);
+    dialog.fields.clear();
+    SendDlgItemMessage(window, fieldList, platform::LB_RESETCONTENT, 0, 0);
+    for (const engine::ObjectId &field : found) {
+        const Reference object(CDBCREATEGRAPHICREF(own, background, field.classId, field.id));
+        std::string name;
+        CDBGETVALUE(own, object, property::name, &name);
+        if (name.empty()) name = "recordField id " + std::to_string(field.id);
+        SendDlgItemMessage(window, fieldList, platform::LB_ADDSTRING, 0, name.c_str());
+        dialog.fields.push_back(field.id);
+    }
+}
+
+void enableControls(platform::Window window) {
+    const bool onlyThese = IsDlgButtonChecked(window, onlyFields);
+    EnableWindow(GetDlgItem(window, fieldList), onlyThese);
+    EnableWindow(GetDlgItem(window, withoutBackground), !onlyThese);
+    EnableWindow(GetDlgItem(window, find), !GetDlgItemText(window, textToFind).empty());
+}
+
+// What the dialog says now. A change starts the search anew.
+void readOptions(platform::Window window, FindDialog &dialog) {
+    Finding &finding = dialog.finding;
+    const auto take = [&](auto &old, auto now) {
+        finding.isNew |= old != now;
+        old = std::move(now);
+    };
+    const auto isChecked = [window](int id) { return IsDlgButtonChecked(window, id) != 0; };
+    std::vector<uint32_t> fields;
+    for (size_t i = 0; i < dialog.fields.size() && isChecked(onlyFields); ++i)
+        if (SendDlgItemMessage(window, fieldList, platform::LB_GETSEL, i, 0) > 0)
+            fields.push_back(dialog.fields[i]);
+    take(finding.text, GetDlgItemText(window, textToFind));
+    take(finding.options.wholeWords, isChecked(wholeWords));
+    take(finding.options.exactCase, isChecked(matchCase));
+    take(finding.isOnThisPage, isChecked(thisPage));
+    take(finding.withBackground, !isChecked(withoutBackground));
+    take(finding.onlyRecordFields, std::move(fields));
+    if (GetDlgItem(window, textInstead)) finding.replacement = GetDlgItemText(window, textInstead);
+}
+
+void initialise(platform::Window window, FindDialog &dialog) {
+    const Finding &finding = dialog.finding;
+    constexpr int longest = 255;
+    for (const int edit : {textToFind, textInstead})
+        SendDlgItemMessage(window, edit, platform::EM_LIMITTEXT, longest, 0);
+    SetDlgItemText(window, textToFind, finding.text);
+    SetDlgItemText(window, textInstead, finding.replacement);
+    CheckDlgButton(window, wholeWords, finding.options.wholeWords);
+    CheckDlgButton(window, matchCase, finding.options.exactCase);
+    CheckDlgButton(window, thisPage, finding.isOnThisPage);
+    CheckDlgButton(window, withoutBackground, !finding.withBackground);
+    listRecordFields(window, dialog);
+    EnableWindow(GetDlgItem(window, onlyFields), !dialog.fields.empty());
+    EnableWindow(GetDlgItem(window, replace), false);
+    enableControls(window);
+}
+
+void findFromDialog(platform::Window window, FindDialog &dialog) {
+    constexpr uint16_t noText = 84, findLabel = 1053, findNextLabel = 1054;
+    readOptions(window, dialog);
+    if (dialog.finding.text.empty()) return void(showMessage(noText, platform::MB_OK));
+    const bool isFound =
+        findNext(dialog.program, dialog.finding, true) && show(dialog.program, dialog.finding);
+    if (!isFound) showMessage(notFound, platform::MB_OK | platform::MB_ICONINFORMATION);
+    SetDlgItemText(window, find, *utilities::LOADRESSTR(isFound ? findNextLabel : findLabel));
+    EnableWindow(GetDlgItem(window, replace), isFound);
+    platform::SetActiveWindow(window);
+    SetFocus(GetDlgItem(window, isFound ? find : textToFind));
+}
+
+void replaceFromDialog(platform::Window window, FindDialog &dialog) {
+    readOptions(window, dialog);
+    engine::CallRecord own;
+    const Viewer &viewer = dialog.program.viewers.current();
+    const std::string_view words = dialog.finding.replacement;
+    CDBSENDFOCUS(own, viewer.instance, engine::focusCommand::replace, &words);
+    if (!own.status)
+        dialog.finding.last.found.to =
+            dialog.finding.last.found.from + static_cast<int>(dialog.finding.replacement.size());
+    SetFocus(GetDlgItem(window, find));
+    EnableWindow(GetDlgItem(window, replace), false);
+}
+
+platform::LResult SEARCHDIALOGPROC(platform::Window window, unsigned message, platform::WParam wParam,
+                                   platform::LParam lParam) {
+    if (message == platform::WM_INITDIALOG) {
+        SetWindowLong(window, platform::DWL_USER, lParam);
+        initialise(window, *lParam.to<FindDialog>());
+        return 1;
+    }
+    if (message != platform::WM_COMMAND) return 0;
+    auto &dialog = *platform::MessageValue(GetWindowLong(window, platform::DWL_USER)).to<FindDialog>();
+    switch (wParam.lo()) {
+    case find: findFromDialog(window, dialog); return 1;
+    case replace: replaceFromDialog(window, dialog); return 1;
+    case platform::IDCANCEL:
+        readOptions(window, dialog);
+        EndDialog(window, 1);
+        return 1;
+    default: enableControls(window); return 1;
+    }
+}
+
+template<int number>
+bool runFindDialog(Program &program) {
+    Finding &finding = program.finding;
+    if (finding.isUnderWay) return refuse(program, isSearching);
+    if (program.locksScreen) lockAllScreens(program, false);
+    finding.isUnderWay = true;
+    finding.isNew = true;
+    FindDialog dialog{program, finding, {}};
+    runDialog(program, platform::systemDialog(number), SEARCHDIALOGPROC, &dialog);
+    finding.isUnderWay = false;
+    return true;
+}
+
+// ---- Scripts ----
+
+namespace searchWord {
+constexpr uint16_t wholeWords = 1, matchCase = 2, again = 8, thisPage = 16, background = 64;
+}
+
+std::vector<uint32_t> recordFieldsFrom(Runtime &runtime, Value fields) {
+    std::vector<uint32_t> ids;
+    engine::CallRecord &call = runtime.call;
+    const auto add = [&](Value object) {
+        const Reference reference(engine::CDBREFVALUE(referenceOf(call, object)));
+        engine::CallRecord own;
+        const engine::ReferenceDetails details = CDBQUERYVALUE(own, reference);
+        if (details.classId != engine::objectClass::RecordField)
+            return CDBSETPLERR(call, notARecordField, object);
+        ids.push_back(details.id);
+    };
+    if (!engine::isList(fields)) {
+        if (!fields.isNull()) add(fields);
+    } else {
+        for (uint32_t i = 0; i < STACKGETSIZE(call, fields) && !call.error; ++i)
+            add(STACKELEMENT(call, fields, i));
+    }
+    return ids;
+}
+
+bool searchFor(Runtime &runtime, uint16_t words, Value fields, std::string_view text) {
+    Program &program = programOf(runtime);
+    Finding &finding = program.finding;
+    if (finding.isUnderWay) return refuse(program, isSearching);
+    if (words & searchWord::again) {
+        if (finding.text.empty()) return refuse(program, nothingToRepeat);
+    } else {
+        if (text.empty()) return false;
+        finding = {};
+        finding.text = text;
+        finding.options = {.wholeWords = (words & searchWord::wholeWords) != 0,
+                           .exactCase = (words & searchWord::matchCase) != 0};
+        finding.isOnThisPage = words & searchWord::thisPage;
+        finding.withBackground = words & searchWord::background;
+        finding.onlyRecordFields = recordFieldsFrom(runtime, fields);
+        if (runtime.call.error) return false;
+    }
+    return findNext(program, finding, false);
+}
+
+void search(Runtime &runtime, uint16_t words, Value fields, std::string_view text) {
+    Program &program = programOf(runtime);
+    const bool isFound = searchFor(runtime, words, fields, text) && show(program, program.finding);
+    // Scripts read from sysError that there was no match.
+    if (runtime.call.error) return;
+    if (isFound) return keepOutcome(runtime);
+    keepScriptError(runtime, notFound, VALUENEWSTRING(runtime.call, *utilities::LOADRESSTR(notFound)));
+}
+void searchAgain(Runtime &runtime, uint16_t, uint16_t words, Value fields, std::string_view text) {
+    search(runtime, words | searchWord::again, fields, text);
+}
+
+// The field, and its first and last character that match; null when there is none.
+Value searchLocate(Runtime &runtime, uint16_t words, Value fields, std::string_view text) {
+    if (!searchFor(runtime, words, fields, text)) return engine::nullValue;
+    engine::CallRecord &call = runtime.call;
+    const Finding &finding = programOf(runtime).finding;
+    const Value place = engine::VALUENEWSTACK(call);
+    appendBelow(call, place, VALUEFROMCDBVALUE(call, fieldOf(finding)));
+    appendBelow(call, place, Value::integer(finding.last.found.from + 1));
+    appendBelow(call, place, Value::integer(finding.last.found.to));
+    return place;
+}
+
+constexpr Binding routines[] = {
+    bind<builtin::search, search>,
+    bind<builtin::searchAgain, searchAgain>,
+    bind<builtin::searchLocate, searchLocate>,
+};
+constexpr Command commands[] = {
+    {data::DefaultRoutine::FindDialog, doing<runFindDialog<737>>},
+    {data::DefaultRoutine::ReplaceDialog, doing<runFindDialog<754>>},
+};
+
+} // namespace
+
+extern constinit const Feature findFeature{routines, commands};
+
+} // namespace app

@@ -1,0 +1,27 @@
+// Finding words in the texts of a book, page by page, and putting others in their place.
+#pragma once
+
+#include "engine/clients/references.h"
+#include "engine/text/search.h"
+
+#include <string>
+#include <vector>
+
+namespace app {
+
+// What is looked for, and how far the search has come. It goes on behind the last match.
+struct Finding {
+    std::string text, replacement;
+    engine::TextPattern::Options options;
+    bool isOnThisPage = false, withBackground = false;
+    std::vector<uint32_t> onlyRecordFields;
+
+    bool isNew = true;         // text or options have changed: it starts where the reader is
+    bool isUnderWay = false;   // scripts that run meanwhile can't start another one
+    engine::Reference start;   // the page where it began
+    engine::Reference page;    // of the last match
+    bool hasWrapped = false;   // it has gone on at the beginning of the book
+    engine::TextSearch last{}; // the last match
+};
+
+} // namespace app

@@ -1,0 +1,105 @@
+#include "engine/copying/clipboard.h"
+
+#include "engine/clients/clients.h"
+#include "engine/status.h"
+#include "platform/clipboard.h"
+#include "platform/drawing_objects.h"
+#include "platform/memory.h"
+#include "platform/metafiles.h"
+
+#include <algorithm>
+
+namespace engine {
+namespace {
+
+// The window for which the engine works owns what it brings.
+platform::Window window() {
+    const Context &now = context();
+    if (now.instance) return now.instance->window;
+    const Instance *const instance = now.thread ? instanceOf(now.thread->instance) : nullptr;
+    return instance ? instance->window : platform::Window();
+}
+
+class OpenedClipboard {
+public:
+    OpenedClipboard() : isOpen_(platform::OpenClipboard(window())) {}
+    ~OpenedClipboard() {
+        if (isOpen_) platform::CloseClipboard();
+    }
+    OpenedClipboard(const OpenedClipboard &) = delete;
+    OpenedClipboard &operator=(const OpenedClipboard &) = delete;
+    explicit operator bool() const { return isOpen_; }
+
+private:
+    bool isOpen_;
+};
+
+// What can pass to the clipboard; until then it is ours.
+class Content {
+public:
+    explicit Content(const ClipboardItem &item) : format_(item.format), number_(item.object.number()) {
+        if (isObject()) return;
+        constexpr unsigned shared = platform::GMEM_MOVEABLE | platform::GMEM_DDESHARE;
+        const platform::Block block = platform::GlobalAlloc(shared, item.data.size());
+        if (block) std::ranges::copy(item.data, platform::blockBytes(block).begin());
+        number_ = block.number();
+    }
+    ~Content() {
+        if (!number_) return;
+        if (format_ == platform::CF_METAFILEPICT)
+            platform::DeleteMetaFile(platform::metafileIn(platform::Block(number_)));
+        if (isObject())
+            platform::DeleteObject(platform::DrawingObject(number_));
+        else
+            platform::GlobalFree(platform::Block(number_));
+    }
+    Content(Content &&other) noexcept
+        : format_(other.format_), number_(std::exchange(other.number_, uint16_t{0})) {}
+    Content &operator=(Content &&) = delete;
+
+    explicit operator bool() const { return number_ != 0; }
+    bool handOver() {
+        if (!platform::SetClipboardData(format_, number_)) return false;
+        number_ = 0;
+        return true;
+    }
+
+private:
+    bool isObject() const { return format_ == platform::CF_BITMAP || format_ == platform::CF_PALETTE; }
+
+    const unsigned format_;
+    uint16_t number_;
+};
+
+} // namespace
+
+bool PutOnClipboard(CallRecord &call, std::span<const ClipboardItem> items) {
+    std::vector<Content> contents;
+    for (const ClipboardItem &item : items) contents.emplace_back(item);
+    if (std::ranges::any_of(contents, [](const Content &content) { return !content; }))
+        return fail(call, status::noMemory);
+    const SavedContext saved;
+    const OpenedClipboard clipboard;
+    if (!clipboard) return fail(call, status::clipboardNotOpened);
+    if (!platform::EmptyClipboard()) return fail(call, status::clipboardNotEmptied);
+    for (Content &content : contents)
+        if (!content.handOver()) return fail(call, status::clipboardNotOpened);
+    return true;
+}
+
+std::vector<std::byte> TakeFromClipboard(CallRecord &call, unsigned format) {
+    const SavedContext saved;
+    const OpenedClipboard clipboard;
+    const platform::Block block(clipboard ? platform::GetClipboardData(format) : uint16_t{0});
+    const auto bytes = platform::blockBytes(block);
+    if (bytes.empty()) call.status = status::clipboardNotOpened;
+    return {bytes.begin(), bytes.end()};
+}
+
+platform::DrawingObject objectOnClipboard(unsigned format) {
+    const SavedContext saved;
+    const OpenedClipboard clipboard;
+    return platform::DrawingObject(clipboard ? platform::GetClipboardData(format) : uint16_t{0});
+}
+
+} // namespace engine

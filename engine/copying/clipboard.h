@@ -1,0 +1,28 @@
+// The clipboard, as the engine uses it: bytes go there, and bytes come back, perhaps from another program.
+// It is opened and closed by each call. Others learn that it changes, so anything may happen meanwhile.
+#pragma once
+
+#include "engine/call_record.h"
+#include "platform/handles.h"
+
+#include <cstddef>
+#include <span>
+#include <vector>
+
+namespace engine {
+
+struct ClipboardItem {
+    unsigned format = 0;
+    std::vector<std::byte> data;         // a METAFILEPICT takes its metafile along
+    platform::DrawingObject object = {}; // instead, for CF_BITMAP and CF_PALETTE
+};
+
+// In place of all that is there. Status 13: there is no memory, 50: another program has the clipboard open.
+// What was there then stays.
+bool PutOnClipboard(CallRecord &call, std::span<const ClipboardItem> items);
+// Empty, with status 50, when there is nothing in this format.
+std::vector<std::byte> TakeFromClipboard(CallRecord &call, unsigned format);
+// A bitmap or palette that belongs to the clipboard, to be copied at once; 0: there is none.
+platform::DrawingObject objectOnClipboard(unsigned format);
+
+} // namespace engine

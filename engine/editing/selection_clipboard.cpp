@@ -1,0 +1,193 @@
+#include "engine/editing/selection_clipboard.h"
+
+#include "engine/books/book_file.h"
+#include "engine/books/book_pages.h"
+#include "engine/books/viewers.h"
+#include "engine/copying/clipboard.h"
+#include "engine/copying/copies.h"
+#include "engine/copying/object_stream.h"
+#include "engine/copying/page_stream.h"
+#include "engine/copying/viewer_stream.h"
+#include "engine/editing/selection.h"
+#include "engine/editing/undo.h"
+#include "engine/engine_start.h"
+#include "engine/objects/new_objects.h"
+#include "engine/objects/object_changes.h"
+#include "engine/objects/object_list.h"
+#include "engine/objects/page_object.h"
+#include "engine/objects/pictures.h"
+#include "platform/clipboard.h"
+
+#include <cstring>
+
+namespace engine {
+
+// ---- Copying ----
+
+namespace {
+
+bool put(CallRecord &call, std::span<const ClipboardItem> items) {
+    for (const ClipboardItem &item : items)
+        if (item.data.empty() && !item.object)
+            return fail(call, call.status ? call.status : status::clipboardDataNotMade);
+    return PutOnClipboard(call, items);
+}
+bool put(CallRecord &call, std::initializer_list<ClipboardItem> items) {
+    return put(call, std::span(items.begin(), items.size()));
+}
+
+bool isPageSelected(const Thread &thread) {
+    return thread.selected && thread.selected->isPage;
+}
+std::vector<uint32_t> selectedViewers(const Thread &thread) {
+    return thread.selected ? thread.selected->viewers : std::vector<uint32_t>();
+}
+
+} // namespace
+
+bool CopyPageToClipboard(CallRecord &call, Layer &page) {
+    return put(call, {{clipboardFormats().pageAndBackground, SerialWritePage(call, page, true)},
+                      {clipboardFormats().page, SerialWritePage(call, page, false)}});
+}
+
+bool CopySelection(CallRecord &call, const Thread &thread) {
+    if (isPageSelected(thread)) return CopyPageToClipboard(call, *thread.page);
+    if (const std::vector<uint32_t> viewers = selectedViewers(thread); !viewers.empty())
+        return put(call, {{clipboardFormats().viewer, SerialWriteViewers(call, *thread.book, viewers)}});
+    const std::vector<PageObject *> objects = selectedObjects(thread);
+    if (objects.empty()) return fail(call, status::nothingSelected);
+    std::vector<ClipboardItem> items{
+        {clipboardFormats().objects, SerialWriteObjects(call, *thread.layer(), objects)}};
+    if (call.status) return false;
+    // One alone may mean something to other programs.
+    if (objects.size() == 1) DispatchSend(call, objects.front(), objectMessage::addClipboardFormats, &items);
+    return put(call, items);
+}
+
+// ---- Cutting ----
+
+bool MayRemoveSelection(CallRecord &call, const Thread &thread) {
+    const std::vector<PageObject *> objects = selectedObjects(thread);
+    if (objects.empty()) return true;
+    const std::byte *const holder = holderOf(*objects.front());
+    if (holder && classOf(holder) == objectClass::Group &&
+        reinterpret_cast<const data::Group *>(holder)->memberCount < objects.size() + 2)
+        return fail(call, status::groupOperationImpossible);
+    return DispatchSend(call, objects.front(), objectMessage::mayRemove) != 0;
+}
+
+bool CutSelection(CallRecord &call, Client client) {
+    const Thread *thread = threadOf(client);
+    if (isPageSelected(*thread)) return fail(call, status::inUse);
+    if (!MayRemoveSelection(call, *thread) || !CopySelection(call, *thread)) return false;
+    thread = threadOf(client); // others have learned of the new clipboard
+    if (!thread || !thread->layer()) return true;
+    const std::vector<uint32_t> viewers = selectedViewers(*thread);
+    std::vector<uint32_t> objects;
+    for (const PageObject *const object : selectedObjects(*thread)) objects.push_back(object->id);
+    Layer &layer = *thread->layer();
+    bool done = true;
+    for (const uint32_t viewer : viewers) done = done && removeViewer(call, *layer.book->record, viewer);
+    if (!objects.empty()) done = RemoveObjects(call, layer, objects, objectsChange::cut);
+    if (threadOf(client)) clearSelection(client);
+    return done;
+}
+
+// ---- Pasting ----
+
+namespace {
+
+int64_t pastePage(CallRecord &call, const Thread &thread, const ObjectStream &stream) {
+    const LayerPointer page(thread.page);
+    BookFile &book = *page->book;
+    PageAdoption adoption{.position = static_cast<uint16_t>(positionOf(call, *page) + 1),
+                          .background = page->background->reference};
+    const UndoSuspended building;
+    DispatchSend(call, book.record.get(), objectMessage::adoptPage, &stream, &adoption);
+    const LayerPointer made = call.status ? LayerPointer() : layerOf(call, book, adoption.page);
+    return made ? made->id : 0;
+}
+
+// Record fields can only lie on a background. All others go where the user is.
+std::vector<uint32_t> pasteObjects(CallRecord &call, Layer &layer, const ObjectStream &stream,
+                                   bool recordFields) {
+    const UndoSuspended building;
+    std::vector<PageObject *> objects = SerialReadObjects(call, layer, stream);
+    std::erase_if(objects, [&](PageObject *object) {
+        const bool goesElsewhere = layer.isPage()
+                                       ? classOf(object) == objectClass::RecordField
+                                       : recordFields && classOf(object) != objectClass::RecordField;
+        if (goesElsewhere) FreeObject(object);
+        return goesElsewhere;
+    });
+    return call.status || objects.empty() ? std::vector<uint32_t>() : InsertObjects(call, layer, objects);
+}
+
+int64_t pasteObjects(CallRecord &call, Client client, const ObjectStream &stream) {
+    const LayerPointer layer(threadOf(client)->layer());
+    std::vector<uint32_t> ids = pasteObjects(call, *layer, stream, false);
+    if (call.status) return 0;
+    const UndoGroup together(client);
+    if (!ids.empty()) RecordNewObjects(*layer, ids, objectsChange::pasted);
+    if (layer->isPage()) {
+        const std::vector<uint32_t> below = pasteObjects(call, *layer->background, stream, true);
+        if (!below.empty()) RecordNewObjects(*layer->background, below, objectsChange::pasted);
+    }
+    selectObjects(client, std::move(ids));
+    return !call.status;
+}
+
+Picture *pictureFromClipboard(CallRecord &call, std::byte *layer, unsigned format) {
+    if (format == platform::CF_BITMAP) {
+        const platform::Bitmap bitmap(objectOnClipboard(format).number());
+        if (!bitmap) return fail(call, status::clipboardNotOpened), nullptr;
+        return PaintObjectFromBitmap(call, layer, bitmap,
+                                     platform::Palette(objectOnClipboard(platform::CF_PALETTE).number()));
+    }
+    const std::vector<std::byte> data = TakeFromClipboard(call, format);
+    if (data.empty()) return nullptr;
+    if (format == platform::CF_DIB)
+        return newPicture(call, layer, {.kind = ImportedPicture::bitmap, .data = data});
+    platform::METAFILEPICT picture;
+    std::memcpy(&picture, data.data(), std::min(data.size(), sizeof picture));
+    return PictureFromMetafilePict(call, layer, picture);
+}
+
+int64_t pastePicture(CallRecord &call, Client client, unsigned format, const DrawingStyle *style) {
+    const LayerPointer layer(threadOf(client)->layer());
+    Picture *const picture = layer ? pictureFromClipboard(call, layer->record, format) : nullptr;
+    return picture && InsertPicture(call, client, *layer, *picture, style, objectsChange::pasted);
+}
+
+} // namespace
+
+bool InsertPicture(CallRecord &call, Client client, Layer &layer, data::Picture &picture,
+                   const DrawingStyle *style, uint16_t kind) {
+    if (style) giveStyle(picture, *style);
+    picture.id = static_cast<uint32_t>(DispatchSend(call, layer.record, objectMessage::nextId));
+    PageObject *const object = &picture;
+    std::vector<uint32_t> ids = InsertObjects(call, layer, {&object, 1});
+    if (ids.empty()) return false;
+    RecordNewObjects(layer, ids, kind);
+    selectObjects(client, std::move(ids));
+    return true;
+}
+
+int64_t PasteToSelection(CallRecord &call, Client client, unsigned format, const DrawingStyle *style) {
+    if (format == platform::CF_METAFILEPICT || format == platform::CF_DIB || format == platform::CF_BITMAP)
+        return pastePicture(call, client, format, style);
+    const ClipboardFormats &formats = clipboardFormats();
+    const auto isOneOf = [&](std::initializer_list<unsigned> known) {
+        return std::ranges::find(known, format) != known.end();
+    };
+    if (!isOneOf({formats.objects, formats.page, formats.pageAndBackground, formats.viewer}))
+        return fail(call, status::notAvailable);
+    const ObjectStream stream = TakeFromClipboard(call, format);
+    const Thread *const thread = threadOf(client);
+    if (stream.empty() || !thread || !thread->layer()) return 0;
+    if (format == formats.objects) return pasteObjects(call, client, stream);
+    if (format != formats.viewer) return pastePage(call, *thread, stream);
+    return !SerialReadViewers(call, *thread->book, stream).empty();
+}
+
+} // namespace engine

@@ -1,0 +1,144 @@
+#include "engine/text/text_clipboard.h"
+
+#include "engine/books/book_file.h"
+#include "engine/copying/clipboard.h"
+#include "engine/copying/stream_buffers.h"
+#include "engine/engine_start.h"
+#include "engine/text/keys.h"
+#include "engine/text/runs.h"
+#include "engine/text/scrolling.h"
+#include "engine/text/text_stream.h"
+#include "engine/text/text_undo.h"
+#include "platform/clipboard.h"
+
+#include <algorithm>
+
+namespace engine {
+
+using data::StyleRun;
+
+// ---- Copying ----
+
+namespace {
+
+// Readers select lines of a list, without the line break of the last one.
+TextRange selected(const Text &text) {
+    if (!text.edit()) return {};
+    const SelectionInfo chosen = TextSelectionInfo(text);
+    return {chosen.from, chosen.to};
+}
+
+std::vector<std::byte> withLooks(const Text &text, TextRange range) {
+    WriteBuffer to(*bookOfObject(&text.field())->classes);
+    to.putWord(static_cast<uint16_t>(range.length()));
+    const std::string_view characters = text.characters().substr(static_cast<size_t>(range.from));
+    to.putBytes(std::as_bytes(std::span(characters).first(static_cast<size_t>(range.length()))));
+    const size_t first = text.runAt(range.from), last = text.runAt(range.to - 1);
+    SerialWriteRuns(&text.field(), text.runs().subspan(first, last - first + 1), range.from, to);
+    return to.finish();
+}
+
+// It ends at its first NUL.
+std::vector<std::byte> plain(const Text &text, TextRange range) {
+    const std::string characters(
+        text.characters().substr(static_cast<size_t>(range.from), static_cast<size_t>(range.length())));
+    const auto bytes = std::as_bytes(std::span(characters.c_str(), characters.size() + 1));
+    return {bytes.begin(), bytes.end()};
+}
+
+} // namespace
+
+bool TextCopy(Text &text) {
+    const TextRange range = selected(text);
+    if (range.isEmpty()) return fail(text.call, status::clipboardDataNotMade);
+    const ClipboardItem items[] = {{clipboardFormats().text, withLooks(text, range)},
+                                   {platform::CF_TEXT, plain(text, range)}};
+    bool done = false;
+    return text.outside([&] { done = PutOnClipboard(text.call, items); }) && done;
+}
+
+bool TextCut(Text &text) {
+    if (text.selectsLines() || !TextCopy(text) || !TextUndoRecord(text, textChange::cut)) return false;
+    return TextDeleteSelection(text);
+}
+
+// ---- Pasting ----
+
+namespace {
+
+struct Words {
+    std::string characters;
+    std::vector<StyleRun> runs; // their formats are counted; empty: as the text around
+};
+
+Words readWords(Text &text, std::span<const std::byte> data, bool hasLooks) {
+    const auto toText = [](std::span<const std::byte> bytes) {
+        return std::string(reinterpret_cast<const char *>(bytes.data()), bytes.size());
+    };
+    if (!hasLooks) {
+        std::string characters = toText(data);
+        characters.resize(std::min(characters.find('\0'), characters.size()));
+        return {std::move(characters), {}};
+    }
+    ReadBuffer from(data, *bookOfObject(&text.field())->classes);
+    Words words;
+    words.characters = toText(from.bytes(from.word()));
+    if (from.isGood())
+        words.runs =
+            SerialReadRuns(text.call, &text.field(), static_cast<int>(words.characters.size()), from);
+    if (!text.call.status) text.call.status = from.status();
+    return words;
+}
+
+// In a field of one line nobody would see what stands behind a line break: each becomes a blank.
+void joinLines(Words &words) {
+    std::string joined;
+    size_t run = 0;
+    const std::string &characters = words.characters;
+    for (size_t i = 0; i < characters.size(); ++i) {
+        for (; run < words.runs.size() && words.runs[run].start <= i; ++run)
+            words.runs[run].start = static_cast<uint16_t>(joined.size());
+        const bool isSecondHalf = characters[i] == '\n' && i > 0 && characters[i - 1] == '\r';
+        if (isSecondHalf) continue;
+        joined += characters[i] == '\r' || characters[i] == '\n' ? ' ' : characters[i];
+    }
+    words.characters = std::move(joined);
+}
+
+unsigned bestFormat() {
+    for (const unsigned format : {clipboardFormats().text, platform::CF_TEXT})
+        if (platform::IsClipboardFormatAvailable(format)) return format;
+    return 0;
+}
+
+} // namespace
+
+int TextPaste(Text &text, unsigned format) {
+    CallRecord &call = text.call;
+    if (!text.edit() || text.selectsLines()) return fail(call, status::notAllowedNow);
+    if (!format) format = bestFormat();
+    const bool hasLooks = format == clipboardFormats().text;
+    if (!hasLooks && format != platform::CF_TEXT) return fail(call, status::clipboardNotOpened);
+    std::vector<std::byte> data;
+    if (!text.outside([&] { data = TakeFromClipboard(call, format); }) || data.empty() || !text.edit())
+        return 0;
+
+    const UndoStep before = TextUndoStep(text, textChange::paste);
+    Words words = readWords(text, data, hasLooks);
+    if (text.is(textFlag::singleLine)) joinLines(words);
+    const int length = static_cast<int>(words.characters.size());
+    const TextRange range = text.edit()->selection();
+    bool done = !call.status && length > 0;
+    if (done && words.runs.empty())
+        done = text.replace(range, words.characters,
+                            hasLooks ? StyleRun{0, plainFormat, {}, 0, 0} : styleBefore(text, range.from));
+    else if (done)
+        done = text.replace(range, words.characters, words.runs);
+    for (const StyleRun &run : words.runs) FormatRelease(text.book(), run.format);
+    if (!done) return 0;
+    CaretPlace(text, range.from + length);
+    TextUndoRecord(text, before);
+    return length;
+}
+
+} // namespace engine

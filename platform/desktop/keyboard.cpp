@@ -1,0 +1,71 @@
+#include "platform/desktop/keyboard.h"
+
+#include "platform/desktop/keys.h"
+#include "platform/host.h"
+#include "platform/input.h"
+#include "platform/text.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace platform {
+namespace {
+
+// AltGr makes characters: programs know it as Ctrl and Alt together, but SDL as the right Alt key, which on
+// other keyboards opens menus. Only what comes behind the key, the character, tells which it is.
+bool isTypedWithAltGr(const SDL_KeyboardEvent &event) {
+    SDL_Event next;
+    if (event.type != SDL_KEYDOWN || !(event.keysym.mod & KMOD_RALT) ||
+        SDL_PeepEvents(&next, 1, SDL_PEEKEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) != 1 ||
+        next.type != SDL_TEXTINPUT)
+        return false;
+    const std::string typed = AnsiLower(fromUtf8(next.text.text));
+    return typed.size() == 1 && static_cast<unsigned char>(typed[0]) != event.keysym.sym;
+}
+
+// SDL releases all keys when the window loses the keyboard, and then says that it has. If programs heard of
+// that, each Alt+Tab would open a menu.
+bool isReleasedBySdl(const SDL_KeyboardEvent &event) {
+    SDL_Event behind[64];
+    const int count =
+        SDL_PeepEvents(behind, std::size(behind), SDL_PEEKEVENT, SDL_WINDOWEVENT, SDL_WINDOWEVENT);
+    return event.type == SDL_KEYUP &&
+           std::any_of(behind, behind + std::max(count, 0),
+                       [](const SDL_Event &next) { return next.window.event == SDL_WINDOWEVENT_FOCUS_LOST; });
+}
+
+} // namespace
+
+void Keyboard::takeKey(const SDL_KeyboardEvent &event) {
+    const KeyCode code = keyCode(event.keysym);
+    if (!code.key || isReleasedBySdl(event)) return;
+    const InputEvent input{.kind = event.type == SDL_KEYDOWN ? InputEvent::keyDown : InputEvent::keyUp,
+                           .key = code.key,
+                           .extended = code.extended};
+    if (!isTypedWithAltGr(event)) {
+        takeInput(input);
+        takeLocks(event.keysym.mod);
+        return;
+    }
+    takeInput({.kind = InputEvent::keyDown, .key = VK_CONTROL});
+    takeInput(input);
+    if (SDL_Event typed; SDL_PollEvent(&typed)) takeText(typed.text.text);
+    takeInput({.kind = InputEvent::keyUp, .key = VK_CONTROL});
+}
+
+void Keyboard::takeText(const std::string &utf8) {
+    const std::string text = fromUtf8(utf8);
+    if (toUtf8(text) != utf8) return; // programs know no such character
+    for (const char c : text)
+        takeInput({.kind = InputEvent::character, .character_ = static_cast<unsigned char>(c)});
+}
+
+void Keyboard::takeLocks(int modifiers) {
+    const int locks = modifiers & (KMOD_CAPS | KMOD_NUM);
+    if (std::exchange(locks_, locks) != locks)
+        takeInput({.kind = InputEvent::locks,
+                   .capsLock = bool(locks & KMOD_CAPS),
+                   .numLock = bool(locks & KMOD_NUM)});
+}
+
+} // namespace platform

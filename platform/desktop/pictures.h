@@ -1,0 +1,23 @@
+// Pictures of programs in the form that SDL wants.
+#pragma once
+
+#include "platform/images.h"
+
+#include <memory>
+
+#include <SDL.h>
+
+namespace platform {
+
+struct FreeSdl {
+    void operator()(SDL_Surface *surface) const { SDL_FreeSurface(surface); }
+    void operator()(SDL_Cursor *cursor) const { SDL_FreeCursor(cursor); }
+    void operator()(char *text) const { SDL_free(text); }
+};
+template<class Thing>
+using OwnedSdl = std::unique_ptr<Thing, FreeSdl>;
+
+OwnedSdl<SDL_Cursor> makePointer(const Image &image); // null when the host has no such pointers
+OwnedSdl<SDL_Surface> makeIcon(const Image &image);
+
+} // namespace platform
