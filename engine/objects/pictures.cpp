@@ -4,6 +4,7 @@
 #include "engine/copying/clipboard.h"
 #include "engine/copying/object_items.h"
 #include "engine/copying/object_stream.h"
+#include "engine/editing/selection.h"
 #include "engine/editing/undo.h"
 #include "engine/engine_start.h"
 #include "engine/objects/object_changes.h"
@@ -231,6 +232,7 @@ int convertToBitmap(PictureRequest picture, Client client) {
         made->id = id;
         DispatchSend(call, layer->record, objectMessage::insertObject, index, placeOf(*made));
         RecordNewObjects(*layer, {&id, 1});
+        selectObjects(client, {id});
     } else {
         FreeObject(made);
     }

@@ -12,6 +12,7 @@
 #include "engine/objects/pictures.h"
 #include "engine/resources/bitmap_data.h"
 #include "engine/status.h"
+#include "engine/values/lists.h"
 #include "platform/contexts.h"
 #include "platform/ini.h"
 #include "platform/memory.h"
@@ -228,10 +229,23 @@ void ImportGraphicFile(Runtime &runtime, std::string_view name) {
     importPicture(programOf(runtime), std::string(name));
 }
 
+// The selected drawing becomes a bitmap.
+bool convertPicture(Program &program) {
+    constexpr uint16_t notOnePicture = 8362;
+    engine::CallRecord &call = program.runtime.call;
+    const auto kindAt = [&](int place) { return CDBSENDSELECT(call, call.client, data::command::kindAt, place); };
+    if (kindAt(0) != engine::objectClass::Picture || kindAt(1) != 0) return refuse(program, notOnePicture);
+    const engine::Value picture = STACKELEMENT(call, getSelection(program.runtime), 0);
+    return callWithRetry(program.runtime, call, CallKind::sendMessage, [&] {
+               return CDBSENDVALUE(call, picture, engine::objectMessage::convertToBitmap, call.client);
+           }) != 0;
+}
+
 constexpr Binding routines[] = {bind<builtin::importGraphic, ImportGraphicFile>};
+constexpr Command commands[] = {{data::DefaultRoutine::ConvertPicture, doing<convertPicture>}};
 
 } // namespace
 
-extern constinit const Feature graphicImportFeature{routines, {}};
+extern constinit const Feature graphicImportFeature{routines, commands};
 
 } // namespace app
