@@ -18,6 +18,7 @@ colour_is() { [ "$(import -window root -crop "1x1+$1+$2" -depth 8 txt:- | grep -
 is_open() { xprop -id "$window" WM_STATE | grep -q "state: $1"; }
 readonly desktop="#336699" caption="#000080" plain="#FFFFFF" other="#000000"
 
+rm -rf settings
 exec 3>display.txt
 Xvfb -displayfd 3 -screen 0 1280x900x24 -nolisten tcp 2>xvfb.txt &
 trap 'kill $(jobs -p) 2>/dev/null || true' EXIT
@@ -102,7 +103,20 @@ xdotool key Escape
 xdotool key alt+F4
 wait $demo || fail "The program has ended with code $?."
 
-# The end of the user's session, or `kill`, is a request to close.
+# One ordinary window for those who want it. The main window fills it, and it grows for others.
+echo -e "[Quorvane]\ndesktop=window" >settings/quorvane/qv40.ini
+width_is() { [ "$(xdotool getwindowgeometry --shell "$window" | grep WIDTH)" "$1" "WIDTH=$2" ]; }
 start "$1"
+soon width_is = 952
+xdotool windowsize "$window" 300 200
+soon width_is = 300
+xdotool key alt+w key q
+soon width_is != 300
+shot grown
+xdotool key n
+soon title_is "Demo - No"
+soon width_is = 300
+
+# The end of the user's session, or `kill`, is a request to close.
 kill -TERM $demo
 wait $demo || fail "The program has ended with code $? when it was asked to close."

@@ -6,6 +6,7 @@
 #include "engine/clients/clients.h"
 #include "engine/engine_start.h"
 #include "engine/text/caret.h"
+#include "engine/text/hotwords.h"
 #include "engine/text/layout.h"
 #include "engine/text/record_texts.h"
 #include "engine/text/room.h"
@@ -213,8 +214,9 @@ void TextHeaderFree(const void *inSegment, Near<TextHeader> header) {
     CallRecord own;
     data::Book &book = *bookOfObject(inSegment)->record;
     if (const StyleRunTable *const table = text->runs ? nearRecord(inSegment, text->runs) : nullptr) {
-        for (const StyleRun &run : itemsOf<StyleRun>(own, inSegment, text->runs, table->count, sizeof *table))
-            FormatRelease(book, run.format);
+        const auto runs = itemsOf<StyleRun>(own, inSegment, text->runs, table->count, sizeof *table);
+        for (const StyleRun &run : runs) FormatRelease(book, run.format);
+        freeHotwords(inSegment, std::vector(runs.begin(), runs.end()), {});
         OBJFREENEAR(own, inSegment, text->runs);
     }
     if (text->characters) OBJFREENEAR(own, inSegment, text->characters);
@@ -315,10 +317,16 @@ bool Text::storeRuns(std::vector<StyleRun> runs, int length) {
 
     const std::vector<StyleRun> before(runs_.begin(), runs_.end());
     TextHeader *const blocks = header();
-    if (!blocks || !setCount<StyleRun>(call, segment_, blocks->runs, runs.size(), 1)) return false;
+    if (!blocks || !listHotwords(call, field_, runs)) return false;
+    if (!setCount<StyleRun>(call, segment_, blocks->runs, runs.size(), 1)) {
+        CallRecord own;
+        listHotwords(own, field_, before);
+        return false;
+    }
     if (!runs.empty()) std::ranges::copy(runs, nearRecord(segment_, blocks->runs)->runs(runs.size()).begin());
     for (const StyleRun &run : runs) FormatAddRef(book(), run.format);
     for (const StyleRun &run : before) FormatRelease(book(), run.format);
+    freeHotwords(segment_, before, runs);
     read();
     return true;
 }

@@ -116,6 +116,7 @@ public:
     data::EmbeddedObject *objectOf(const data::StyleRun &run) const; // null: it is plain text
 
     uint16_t segment() const;                            // in which the words lie
+    void *inSegment() const { return segment_; }         // a record there; null: there are no words
     const platform::Rect &area() const { return area_; } // inside of the border
     TextLines &lines() const;
 

@@ -1,6 +1,7 @@
 // Pictures from files come onto the page: bitmaps, metafiles, and whatever a filter can read.
 #include "app/runtime/builtin.h"
 #include "app/runtime/engine_calls.h"
+#include "app/runtime/objects/object_calls.h"
 #include "app/runtime/objects/selecting.h"
 #include "app/runtime/script_errors.h"
 #include "app/shell/exchange/graphic_filter.h"
@@ -236,9 +237,8 @@ bool convertPicture(Program &program) {
     const auto kindAt = [&](int place) { return CDBSENDSELECT(call, call.client, data::command::kindAt, place); };
     if (kindAt(0) != engine::objectClass::Picture || kindAt(1) != 0) return refuse(program, notOnePicture);
     const engine::Value picture = STACKELEMENT(call, getSelection(program.runtime), 0);
-    return callWithRetry(program.runtime, call, CallKind::sendMessage, [&] {
-               return CDBSENDVALUE(call, picture, engine::objectMessage::convertToBitmap, call.client);
-           }) != 0;
+    return SendObjectMessage(program.runtime, picture, engine::objectMessage::convertToBitmap, call.client)
+        .value_or(0);
 }
 
 constexpr Binding routines[] = {bind<builtin::importGraphic, ImportGraphicFile>};
