@@ -201,18 +201,21 @@ void ScreenPicture::destroy() {
     platform::DeleteObject(std::exchange(mask, {}));
 }
 
-void ScreenPicture::draw(DeviceContext context, const platform::Rect &to, bool isTransparent) const {
-    const auto copy = [&](Bitmap from, uint32_t operation) {
-        const Canvas source(from);
-        platform::BitBlt(context, to.left, to.top, to.width(), to.height(), source.context, 0, 0, operation);
-    };
-    if (!mask) return copy(bitmap, isTransparent ? platform::SRCAND : platform::SRCCOPY);
+void ScreenPicture::draw(DeviceContext context, const platform::Rect &to, platform::Size part,
+                         bool isTransparent) const {
+    const int mode = platform::SetStretchBltMode(context, platform::COLORONCOLOR);
     const ColorRef background = platform::SetBkColor(context, platform::RGB(255, 255, 255));
     const ColorRef text = platform::SetTextColor(context, platform::RGB(0, 0, 0));
-    copy(mask, platform::SRCAND);
-    copy(bitmap, platform::SRCPAINT);
-    platform::SetBkColor(context, background);
+    const auto copy = [&](Bitmap from, uint32_t operation) {
+        const Canvas source(from);
+        platform::StretchBlt(context, to.left, to.top, to.width(), to.height(), source.context, 0, 0,
+                             part.width, part.height, operation);
+    };
+    if (mask) copy(mask, platform::SRCAND);
+    copy(bitmap, mask ? platform::SRCPAINT : isTransparent ? platform::SRCAND : platform::SRCCOPY);
     platform::SetTextColor(context, text);
+    platform::SetBkColor(context, background);
+    platform::SetStretchBltMode(context, mode);
 }
 
 ScreenPicture DibToBitmap(CallRecord &call, const Dib &dib, platform::Size size, platform::Palette palette) {
@@ -237,9 +240,8 @@ bool takeKeyColor(CallRecord &call, ScreenPicture &picture, const Dib &dib, Colo
     const Canvas mask(picture.mask), colors(picture.bitmap);
     DibDraw(mask.context, recoloured(dib, [key](ColorRef color) { return color == key ? white : black; }),
             all, platform::SRCCOPY);
-    platform::SetBkColor(colors.context, black);
-    platform::SetTextColor(colors.context, white);
-    platform::BitBlt(colors.context, 0, 0, all.right, all.bottom, mask.context, 0, 0, platform::SRCAND);
+    constexpr uint32_t erase = 0x00220326; // what is 1 in the source becomes 0
+    platform::BitBlt(colors.context, 0, 0, all.right, all.bottom, mask.context, 0, 0, erase);
     return true;
 }
 

@@ -54,8 +54,9 @@ struct ScreenPicture {
     platform::Bitmap bitmap, mask; // no mask: all of the bitmap is drawn
 
     void destroy();
-    // From its upper left corner on, as much as there is.
-    void draw(platform::DeviceContext context, const platform::Rect &to, bool isTransparent) const;
+    // The part of this size from its upper left corner on, stretched over the rectangle.
+    void draw(platform::DeviceContext context, const platform::Rect &to, platform::Size part,
+              bool isTransparent = false) const;
 };
 
 // Of this size in pixels. Status 72: there is no memory for it.

@@ -113,7 +113,7 @@ void drawPicture(Request<Picture> picture, PaintRecord *paint) {
     if (picture->kind == pictureKind::bitmap && paint->printing) {
         printBitmap(picture.call, *picture, paint->hdc(), box);
     } else if (form && form->screen.bitmap) {
-        form->screen.draw(paint->hdc(), box, isTransparent);
+        form->screen.draw(paint->hdc(), box, {box.width(), box.height()}, isTransparent);
     } else if (form) {
         const bool usesPalette =
             displayMetrics().hasPalette && picture->pictureFlags & pictureFlag::solidColors;

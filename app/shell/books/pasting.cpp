@@ -59,8 +59,9 @@ bool pasteFormat(Runtime &runtime, unsigned format) {
         return editedText(runtime).object ? pasteIntoText(runtime, format) : refuse(runtime);
     Program &program = programOf(runtime);
     engine::CallRecord &call = runtime.call;
+    const engine::DrawingStyle style = styleOfNewObjects(runtime);
     const int64_t answer = callWithRetry(runtime, call, CallKind::toSelection, [&] {
-        return CDBSENDSELECT(call, call.client, data::command::paste, format);
+        return CDBSENDSELECT(call, call.client, data::command::paste, format, &style);
     });
     if (call.status) return refuse(runtime);
     if (isOneOf(format, formatsOfPages())) {

@@ -213,9 +213,9 @@ bool importPicture(Program &program, const std::string &name) {
         const WaitCursor waiting(program);
         const DisabledWindow disabled(program.viewers.current().frame);
         const ImportedPicture picture = readPicture(name);
+        const engine::DrawingStyle style = styleOfNewObjects(program.runtime);
         callWithRetry(program.runtime, call, CallKind::toSelection, [&] {
-            return CDBSENDSELECT(call, call.client, data::command::createFromDescription, &picture,
-                                 &program.runtime.drawing);
+            return CDBSENDSELECT(call, call.client, data::command::createFromDescription, &picture, &style);
         });
         if (call.status) throw ImportFailure{errorFor(call.status), name};
     } catch (const ImportFailure &failure) {
