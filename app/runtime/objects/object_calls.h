@@ -16,7 +16,7 @@ namespace app {
 // The engine's reference behind a value of a script; noValue, with the error recorded, for anything else.
 engine::Value objectBehind(Runtime &runtime, engine::Value object);
 
-// Palettes and bars of the program, which scripts know by words. Readers have none of them.
+// Palettes and bars of the program, which scripts know by words.
 inline bool isScreenElement(engine::Value value) {
     return value.type() == engine::valueType::keyword &&
            value.keywordType() == engine::keywordType::windowName;

@@ -230,6 +230,7 @@ void MouseMachine::obey(Program &program, Viewer &viewer, Input input) {
 
 // Tells objects that the mouse has left and entered them. False: a handler has changed what there is.
 bool MouseMachine::moveTo(Program &program, Viewer &viewer, Point page) {
+    showMousePosition(viewer, page);
     const ObjectHit before = std::exchange(hit_, hitAt(viewer, page));
     const Reference &layer = layerOf(viewer, hit_);
     const bool isSameLayer = Value(layer).word == Value(layer_).word;
@@ -298,7 +299,8 @@ void MouseMachine::press(Program &program, Viewer &viewer, Input input, Point pa
 
 // The caret comes first. Then scripts learn that the text was entered, and may select something else.
 bool MouseMachine::pressText(Program &program, Viewer &viewer, bool isDouble, Point page) {
-    text_ = hit_.isOnScrollBar ? Text::scrolls : hit_.isList ? Text::choosesLine : Text::selects;
+    const bool isCombo = hit_.object.classId == engine::objectClass::ComboBox; // its bar is a button
+    text_ = hit_.isOnScrollBar && !isCombo ? Text::scrolls : hit_.isList ? Text::choosesLine : Text::selects;
     direction_ = text_ == Text::scrolls;
     hadFocus_ = isSame(viewer.focus, under_);
     const Reference text = under_;
