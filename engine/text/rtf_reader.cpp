@@ -176,7 +176,7 @@ private:
         const int number = given.value_or(1);
         // Only a few words mean something outside of the text.
         if (word.effect == RtfEffect::data) {
-            take(static_cast<size_t>(std::max(number, 0)));
+            take(static_cast<size_t>(std::max(given.value_or(0), 0)));
             return;
         }
         if (letters_.place == Place::nowhere) return;
