@@ -22,12 +22,21 @@ uint32_t refuse(Runtime &runtime, const std::byte *, unsigned) {
     return engine::nullValue.word;
 }
 
+// Animation belongs to a library that doesn't come with the system.
+uint32_t refuseAnimation(Runtime &runtime, const std::byte *, unsigned) {
+    constexpr uint16_t cannotLoad = 8108;
+    engine::CDBSETPLERR(runtime.call, cannotLoad, std::string_view("QV40ANX.QVX"));
+    return engine::nullValue.word;
+}
+
 } // namespace
 
 std::vector<Adapter *> routineTable(std::span<const Feature *const> features) {
     std::vector<Adapter *> table(std::size(data::builtins), refuse<errorNumber::notInRuntimeVersion>);
     for (const uint16_t slot : {builtin::installFontResource, builtin::clip, builtin::mmYield})
         table[slot] = refuse<onlyWithMultimedia>;
+    for (uint16_t slot = builtin::anxGetProperty; slot <= builtin::anxErrorString; ++slot)
+        table[slot] = refuseAnimation;
     const auto add = [&](std::span<const Binding> family) {
         for (const Binding &routine : family) table[routine.slot] = routine.adapter;
     };

@@ -26,7 +26,8 @@ extern const Feature
     spoolerFeature,
     textExchangeFeature,
     textLookFeature,
-    transitionFeature;
+    transitionFeature,
+    windowMessageFeature;
 
 namespace {
 
@@ -52,6 +53,7 @@ constexpr const Feature *all[] = {
     &textExchangeFeature,
     &textLookFeature,
     &transitionFeature,
+    &windowMessageFeature,
 };
 // clang-format on
 
