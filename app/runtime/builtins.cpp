@@ -7,10 +7,11 @@ namespace app {
 
 // One line for each family; its file says what belongs to it.
 extern const std::span<const Binding> arithmeticRoutines, arrayRoutines, commandRoutines, drawingRoutines,
-    fileRoutines, financialRoutines, formatRoutines, leavingRoutines, listRoutines, mathematicalRoutines,
-    memoryRoutines, objectPropertyRoutines, objectTextRoutines, operatorRoutines, questionRoutines,
-    referenceRoutines, resourceRoutines, selectingRoutines, showingRoutines, sortingRoutines,
-    systemPropertyRoutines, textLookRoutines, textRoutines, textRunningRoutines, userPropertyRoutines;
+    fileRoutines, financialRoutines, formatRoutines, leavingRoutines, linkingRoutines, listRoutines,
+    mathematicalRoutines, memoryRoutines, objectPropertyRoutines, objectTextRoutines, operatorRoutines,
+    questionRoutines, referenceRoutines, resourceRoutines, selectingRoutines, showingRoutines,
+    sortingRoutines, systemPropertyRoutines, textLookRoutines, textRoutines, textRunningRoutines,
+    userPropertyRoutines;
 
 namespace {
 
@@ -47,7 +48,7 @@ std::vector<Adapter *> routineTable(std::span<const Feature *const> features) {
           objectTextRoutines, operatorRoutines,     questionRoutines,    referenceRoutines,
           selectingRoutines,  showingRoutines,      sortingRoutines,     systemPropertyRoutines,
           textLookRoutines,   textRoutines,         textRunningRoutines, userPropertyRoutines,
-          resourceRoutines})
+          resourceRoutines,   linkingRoutines})
         add(family);
     for (const Feature *const feature : features) add(feature->routines);
     return table;
