@@ -24,8 +24,8 @@ namespace {
 using engine::Value;
 
 // Formats in the order in which they are taken.
-std::array<unsigned, 2> formatsOfText() {
-    return {engine::clipboardFormats().text, platform::CF_TEXT};
+std::array<unsigned, 3> formatsOfText() {
+    return {engine::clipboardFormats().text, engine::clipboardFormats().richText, platform::CF_TEXT};
 }
 std::array<unsigned, 2> formatsOfPages() {
     return {engine::clipboardFormats().pageAndBackground, engine::clipboardFormats().page};
