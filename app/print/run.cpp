@@ -51,18 +51,17 @@ PrintView::~PrintView() {
     CDBDESTROYINSTANCE(own, instance_);
 }
 
-bool PrintView::paint(const Reference &page, platform::DeviceContext context, Point corner, int scale,
-                      bool inColor) {
+bool PrintView::paint(const OpenPrinter &printer, const Reference &page, Point corner, int scale) {
     engine::CallRecord own;
     if (!CDBVIEWPAGEVALUE(own, instance_, page, engine::ViewPageMode::changeOnly)) return false;
     const Size size = unitsOf(page);
-    const int state = SaveDC(context);
-    SetViewportOrg(context, corner.x, corner.y);
+    const int state = SaveDC(printer.target);
+    OffsetWindowOrg(printer.target, -corner.x, -corner.y);
     {
-        const engine::PrintPass pass(context, scale, inColor);
-        CDBPAINTCLIENT(own, instance_, {0, 0, size.width, size.height}, context);
+        const engine::PrintPass pass(printer.context, scale, printer.inColor);
+        CDBPAINTCLIENT(own, instance_, {0, 0, size.width, size.height}, printer.target);
     }
-    RestoreDC(context, state);
+    RestoreDC(printer.target, state);
     return own.status == 0;
 }
 
@@ -96,20 +95,20 @@ int printSheets(const OpenPrinter &printer, SheetTexts &texts, PrintView &view,
         const auto sheet = layOutSheet(printer, settings, largest);
         if (!sheet) return platform::SP_ERROR;
 
-        if (const int result = StartPage(printer.context); result <= 0) return result;
+        if (const int result = printer.startSheet(); result <= 0) return result;
         texts.print(printer, settings);
         const size_t count = std::min(pages.size(), static_cast<size_t>(sheet->places()));
         for (size_t i = 0; i < count; ++i) {
             const Point corner = sheet->corner(static_cast<int>(i));
-            if (!view.paint(pages[i], printer.context, corner, sheet->scale, printer.inColor))
+            if (!printer.outlinesOnly && !view.paint(printer, pages[i], corner, sheet->scale))
                 return platform::SP_ERROR;
             const Size size = unitsOf(pages[i]);
-            if (settings.borders)
-                drawBorder(printer.context, corner,
+            if (settings.borders || printer.outlinesOnly)
+                drawBorder(printer.target, corner,
                            {printer.across(size.width) * sheet->scale / 100,
                             printer.down(size.height) * sheet->scale / 100});
         }
-        if (const int result = EndPage(printer.context); result <= 0) return result;
+        if (const int result = printer.endSheet(); result <= 0) return result;
         pages.erase(pages.begin(), pages.begin() + static_cast<ptrdiff_t>(count));
     }
 }

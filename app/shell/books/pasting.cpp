@@ -24,14 +24,15 @@ namespace {
 using engine::Value;
 
 // Formats in the order in which they are taken.
-std::array<unsigned, 2> formatsOfText() {
-    return {engine::clipboardFormats().text, platform::CF_TEXT};
+std::array<unsigned, 3> formatsOfText() {
+    return {engine::clipboardFormats().text, engine::clipboardFormats().richText, platform::CF_TEXT};
 }
 std::array<unsigned, 2> formatsOfPages() {
     return {engine::clipboardFormats().pageAndBackground, engine::clipboardFormats().page};
 }
-std::array<unsigned, 2> formatsOfObjects() {
-    return {engine::clipboardFormats().viewer, engine::clipboardFormats().objects};
+std::array<unsigned, 5> formatsOfObjects() {
+    return {engine::clipboardFormats().viewer, engine::clipboardFormats().objects, platform::CF_METAFILEPICT,
+            platform::CF_DIB, platform::CF_BITMAP};
 }
 unsigned firstOf(std::span<const unsigned> formats) {
     const auto known = std::ranges::find_if(formats, platform::IsClipboardFormatAvailable);
@@ -58,8 +59,9 @@ bool pasteFormat(Runtime &runtime, unsigned format) {
         return editedText(runtime).object ? pasteIntoText(runtime, format) : refuse(runtime);
     Program &program = programOf(runtime);
     engine::CallRecord &call = runtime.call;
+    const engine::DrawingStyle style = styleOfNewObjects(runtime);
     const int64_t answer = callWithRetry(runtime, call, CallKind::toSelection, [&] {
-        return CDBSENDSELECT(call, call.client, data::command::paste, format);
+        return CDBSENDSELECT(call, call.client, data::command::paste, format, &style);
     });
     if (call.status) return refuse(runtime);
     if (isOneOf(format, formatsOfPages())) {
@@ -68,7 +70,7 @@ bool pasteFormat(Runtime &runtime, unsigned format) {
         engine::Reference page = findPage(program, own, viewer.book, engine::pageKind::id, answer);
         return page && showPage(program, viewer, std::move(page), true);
     }
-    if (format == engine::clipboardFormats().objects) {
+    if (format != engine::clipboardFormats().viewer) {
         runtime.hasSelectedObjects = true;
         tellSelection(runtime, message::Make);
     }
