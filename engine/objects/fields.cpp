@@ -7,6 +7,7 @@
 #include "engine/display/draw_lists.h"
 #include "engine/objects/drawing_style.h"
 #include "engine/objects/page_object.h"
+#include "engine/text/embedded.h"
 #include "engine/text/keys.h"
 #include "engine/text/lines.h"
 #include "engine/text/mouse.h"
@@ -215,6 +216,10 @@ int64_t readStream(FieldRequest field, ReadBuffer *from) {
     return field.passOn();
 }
 
+bool usesResource(FieldRequest field, uint16_t type, uint16_t stored) {
+    Text text(field.call, *field);
+    return TextMeasureObjects(text, type, stored);
+}
 int always0(const Field &) {
     return 0;
 }
@@ -247,7 +252,7 @@ constexpr MessageAnswer messages[] = {
     answer<objectMessage::replaceSelection, replaceSelection>,
     answer<objectMessage::writeStream, writeStream>,
     answer<objectMessage::readStream, readStream>,
-    answer<objectMessage::usesResource, always0>,
+    answer<objectMessage::usesResource, usesResource>,
     answer<objectMessage::colors, always0>,
     answer<objectMessage::enumerate, always0>, // of hotwords
 };

@@ -214,6 +214,17 @@ uint16_t useResource(CallRecord &call, BookFile &book, uint16_t type, std::strin
     return id && directory.use(id) ? static_cast<uint16_t>(id + 1) : uint16_t{0};
 }
 
+KeptResource keepResource(ResourceReference resource) {
+    if (!resource) return {};
+    CallRecord own;
+    return {resource, RESMGRGETNAME(own, resource), RESMGREXTRACT(own, resource)};
+}
+uint16_t useResource(CallRecord &call, BookFile &book, const KeptResource &resource) {
+    const ResourceReference &known = resource.reference;
+    const uint16_t used = known.book == book.number ? useResource(call, book, known) : uint16_t{0};
+    return used ? used : useResource(call, book, known.type, resource.name, resource.data);
+}
+
 void releaseResource(BookFile &book, uint16_t type, uint16_t stored) {
     CallRecord own;
     if (stored) ResourceDirectory(own, book, type).release(static_cast<uint16_t>(stored - 1));

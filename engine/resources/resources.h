@@ -59,4 +59,13 @@ uint16_t useResource(CallRecord &call, BookFile &book, uint16_t type, std::strin
                      std::span<const std::byte> data);
 void releaseResource(BookFile &book, uint16_t type, uint16_t stored);
 
+// All that brings a resource back, also when it has been removed meanwhile.
+struct KeptResource {
+    ResourceReference reference; // none: there was none
+    std::string name;
+    ResourceBytes data;
+};
+KeptResource keepResource(ResourceReference resource);
+uint16_t useResource(CallRecord &call, BookFile &book, const KeptResource &resource);
+
 } // namespace engine

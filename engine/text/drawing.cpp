@@ -1,9 +1,11 @@
 #include "engine/text/drawing.h"
 
+#include "engine/books/book_file.h"
 #include "engine/display/fill_patterns.h"
 #include "engine/display/record_styles.h"
 #include "engine/engine_start.h"
 #include "engine/objects/object_geometry.h"
+#include "engine/resources/images.h"
 #include "engine/text/caret.h"
 #include "engine/text/lines.h"
 #include "engine/text/looks.h"
@@ -64,7 +66,7 @@ private:
         if (isSelected) drawSelectedGround(box);
         const int baseline = LineTop(text_, line) + LineAt(text_, line).ascent;
         for (const TextPiece &piece : TextPieces(text_, line))
-            if (!piece.object) draw(piece, baseline, isSelected);
+            piece.object ? drawObject(piece, baseline) : draw(piece, baseline, isSelected);
         if (!paint_.printing) drawSelection(line, box);
     }
 
@@ -92,6 +94,16 @@ private:
                           text_.characters().substr(static_cast<size_t>(piece.from),
                                                     static_cast<size_t>(piece.to - piece.from)));
         if (piece.spaceExtra) platform::SetTextJustification(hdc(), 0, 0);
+    }
+
+    void drawObject(const TextPiece &piece, int baseline) {
+        const BookFile *const book = bookOfObject(&text_.field());
+        const int top = baseline - piece.object->height + piece.font->shift;
+        const Rect place{PXTTOCXT(piece.x), PYTTOCYT(top), PXTTOCXT(piece.x + piece.width),
+                         PYTTOCYT(top + piece.object->height)};
+        if (book && piece.object->resource)
+            drawImage(hdc(), *book, piece.object->type, static_cast<uint16_t>(piece.object->resource - 1),
+                      place, false);
     }
 
     // Lists at work have a frame instead.

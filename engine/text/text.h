@@ -115,7 +115,9 @@ public:
     uint16_t fontOf(const data::StyleRun &run) const;
     data::EmbeddedObject *objectOf(const data::StyleRun &run) const; // null: it is plain text
 
-    uint16_t segment() const;                            // in which the words lie
+    uint16_t segment() const; // in which the words lie
+    // A record in that segment, or the field where there can't be any words.
+    const void *inSegment() const { return segment_ ? segment_ : &field_; }
     const platform::Rect &area() const { return area_; } // inside of the border
     TextLines &lines() const;
 

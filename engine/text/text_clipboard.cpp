@@ -1,9 +1,12 @@
 #include "engine/text/text_clipboard.h"
 
 #include "engine/books/book_file.h"
+#include "engine/clients/references.h"
 #include "engine/copying/clipboard.h"
 #include "engine/copying/stream_buffers.h"
 #include "engine/engine_start.h"
+#include "engine/resources/bitmap_data.h"
+#include "engine/text/embedded.h"
 #include "engine/text/keys.h"
 #include "engine/text/runs.h"
 #include "engine/text/scrolling.h"
@@ -34,7 +37,7 @@ std::vector<std::byte> withLooks(const Text &text, TextRange range) {
     const std::string_view characters = text.characters().substr(static_cast<size_t>(range.from));
     to.putBytes(std::as_bytes(std::span(characters).first(static_cast<size_t>(range.length()))));
     const size_t first = text.runAt(range.from), last = text.runAt(range.to - 1);
-    SerialWriteRuns(&text.field(), text.runs().subspan(first, last - first + 1), range.from, to);
+    SerialWriteRuns(text.inSegment(), text.runs().subspan(first, last - first + 1), range.from, to);
     return to.finish();
 }
 
@@ -46,13 +49,22 @@ std::vector<std::byte> plain(const Text &text, TextRange range) {
     return {bytes.begin(), bytes.end()};
 }
 
+// Of a picture that is selected alone; nothing for all else.
+std::vector<std::byte> picture(const Text &text, TextRange range) {
+    const ResourceReference resource =
+        range.length() == 1 ? TextObjectAt(text, range.from) : ResourceReference();
+    return resource.type == resourceType::bitmap ? packedPicture(resource) : std::vector<std::byte>();
+}
+
 } // namespace
 
 bool TextCopy(Text &text) {
     const TextRange range = selected(text);
     if (range.isEmpty()) return fail(text.call, status::clipboardDataNotMade);
-    const ClipboardItem items[] = {{clipboardFormats().text, withLooks(text, range)},
-                                   {platform::CF_TEXT, plain(text, range)}};
+    std::vector<ClipboardItem> items{{clipboardFormats().text, withLooks(text, range)},
+                                     {platform::CF_TEXT, plain(text, range)}};
+    std::vector<std::byte> alone = picture(text, range);
+    if (!alone.empty()) items.push_back({platform::CF_DIB, std::move(alone)});
     bool done = false;
     return text.outside([&] { done = PutOnClipboard(text.call, items); }) && done;
 }
@@ -85,7 +97,7 @@ Words readWords(Text &text, std::span<const std::byte> data, bool hasLooks) {
     words.characters = toText(from.bytes(from.word()));
     if (from.isGood())
         words.runs =
-            SerialReadRuns(text.call, &text.field(), static_cast<int>(words.characters.size()), from);
+            SerialReadRuns(text.call, text.inSegment(), static_cast<int>(words.characters.size()), from);
     if (!text.call.status) text.call.status = from.status();
     return words;
 }
@@ -106,9 +118,28 @@ void joinLines(Words &words) {
 }
 
 unsigned bestFormat() {
-    for (const unsigned format : {clipboardFormats().text, platform::CF_TEXT})
+    for (const unsigned format : {clipboardFormats().text, platform::CF_TEXT, platform::CF_DIB})
         if (platform::IsClipboardFormatAvailable(format)) return format;
     return 0;
+}
+
+// It becomes a bitmap of the book.
+int pastePicture(Text &text) {
+    CallRecord &call = text.call;
+    BookFile &book = *bookOfObject(&text.field());
+    ResourceReference resource;
+    const bool isThere = text.outside([&] {
+        const std::vector<std::byte> data = TakeFromClipboard(call, platform::CF_DIB);
+        const Reference reference(referenceTo(book));
+        if (!data.empty()) resource = importPicture(call, reference, data);
+    });
+    if (!isThere || !resource || !text.edit()) return 0;
+    const UndoStep before = TextUndoStep(text, textChange::paste);
+    const TextRange range = text.edit()->selection();
+    if (!TextInsertObject(text, range, keepResource(resource))) return 0;
+    CaretPlace(text, range.from + 1);
+    TextUndoRecord(text, before);
+    return 1;
 }
 
 } // namespace
@@ -117,6 +148,7 @@ int TextPaste(Text &text, unsigned format) {
     CallRecord &call = text.call;
     if (!text.edit() || text.selectsLines()) return fail(call, status::notAllowedNow);
     if (!format) format = bestFormat();
+    if (format == platform::CF_DIB) return pastePicture(text);
     const bool hasLooks = format == clipboardFormats().text;
     if (!hasLooks && format != platform::CF_TEXT) return fail(call, status::clipboardNotOpened);
     std::vector<std::byte> data;
@@ -134,7 +166,10 @@ int TextPaste(Text &text, unsigned format) {
                             hasLooks ? StyleRun{0, plainFormat, {}, 0, 0} : styleBefore(text, range.from));
     else if (done)
         done = text.replace(range, words.characters, words.runs);
-    for (const StyleRun &run : words.runs) FormatRelease(text.book(), run.format);
+    for (const StyleRun &run : words.runs) {
+        FormatRelease(text.book(), run.format);
+        if (!done) EmbedFree(text.inSegment(), run);
+    }
     if (!done) return 0;
     CaretPlace(text, range.from + length);
     TextUndoRecord(text, before);

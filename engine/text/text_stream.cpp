@@ -3,6 +3,7 @@
 #include "engine/books/book_file.h"
 #include "engine/classes/near_arrays.h"
 #include "engine/copying/object_items.h"
+#include "engine/text/embedded.h"
 #include "engine/text/text.h"
 
 #include <algorithm>
@@ -56,8 +57,8 @@ uint16_t readFont(CallRecord &call, const void *object, uint16_t none, ReadBuffe
 
 // ---- Runs ----
 
-// Formats are numbered by their first use, and described there. Pictures between the words are resources:
-// there are none yet, so they stay behind. Hotwords come with their class.
+// Formats are numbered by their first use, and described there. Pictures between the words bring their
+// resource along. Hotwords come with their class.
 
 void SerialWriteRuns(const void *inSegment, std::span<const StyleRun> runs, int start, WriteBuffer &to) {
     to.putWord(static_cast<uint16_t>(runs.size()));
@@ -70,13 +71,34 @@ void SerialWriteRuns(const void *inSegment, std::span<const StyleRun> runs, int 
         if (run.format != plainFormat)
             copy.format = static_cast<uint16_t>(known - formats.begin() + plainFormat + 1);
         copy.hotword = {};
+        const ResourceReference object = objectIn(inSegment, run);
+        setFlag(copy.flags, runFlag::object, static_cast<bool>(object));
         if (run.flags & runFlag::object) copy.value = 0;
-        setFlag(copy.flags, runFlag::object, false);
         to.putBytes(std::as_bytes(std::span(&copy, 1)));
+        if (object) {
+            data::EmbeddedObject record{};
+            record.type = object.type;
+            record.resource = static_cast<uint16_t>(object.id + 1);
+            to.putRecord(record);
+            CallRecord own;
+            writeResource(own, inSegment, record.type, record.resource, to);
+        }
         if (isDescribed) continue;
         formats.push_back(run.format);
         putFont(FormatDescribe(bookOf(inSegment), run.format), to);
     }
+}
+
+// One that can't be had here leaves its place empty.
+static void readObject(CallRecord &call, const void *inSegment, StyleRun &run, ReadBuffer &from) {
+    const auto sent = from.record<data::EmbeddedObject>();
+    const uint16_t used = readResource(call, inSegment, sent.type, sent.resource, from);
+    run.flags = 0;
+    run.value = 0;
+    if (!used) return;
+    BookFile &book = *bookOfObject(inSegment);
+    EmbedCreate(call, inSegment, run, {{sent.type, static_cast<uint16_t>(used - 1), book.number}, {}, {}});
+    releaseResource(book, sent.type, used);
 }
 
 std::vector<StyleRun> SerialReadRuns(CallRecord &call, const void *inSegment, int length, ReadBuffer &from) {
@@ -87,7 +109,7 @@ std::vector<StyleRun> SerialReadRuns(CallRecord &call, const void *inSegment, in
         StyleRun run{};
         const auto bytes = from.bytes(sizeof run);
         std::ranges::copy(bytes, reinterpret_cast<std::byte *>(&run));
-        if (run.flags & runFlag::object && from.record<data::EmbeddedObject>().resource) skipResource(from);
+        if (run.flags & runFlag::object) readObject(call, inSegment, run, from);
         if (run.hotword) from.fail(status::notAvailable);
         if (run.start >= length || (!runs.empty() && run.start <= runs.back().start)) from.fail();
         if (run.format != plainFormat) {
@@ -102,11 +124,9 @@ std::vector<StyleRun> SerialReadRuns(CallRecord &call, const void *inSegment, in
                 FormatAddRef(book, run.format);
             }
         }
-        if (run.flags & runFlag::object) run.value = 0;
-        setFlag(run.flags, runFlag::object, false);
         runs.push_back(run);
         if (from.isGood() && run.format) continue;
-        for (const StyleRun &read : runs) FormatRelease(book, read.format);
+        for (const StyleRun &read : runs) FormatRelease(book, read.format), EmbedFree(inSegment, read);
         return {};
     }
     return runs;
@@ -163,7 +183,8 @@ bool SerialReadText(CallRecord &call, const void *inSegment, Near<TextHeader> &t
     if (!runs.empty()) {
         header->runs = newBlock<StyleRunTable>(call, inSegment, std::span(runs));
         if (!header->runs)
-            for (const StyleRun &run : runs) FormatRelease(bookOf(inSegment), run.format);
+            for (const StyleRun &run : runs)
+                FormatRelease(bookOf(inSegment), run.format), EmbedFree(inSegment, run);
     }
     return !call.status && from.isGood();
 }

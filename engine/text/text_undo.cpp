@@ -1,6 +1,7 @@
 #include "engine/text/text_undo.h"
 
 #include "engine/text/damage.h"
+#include "engine/text/embedded.h"
 #include "engine/text/looks.h"
 
 #include <string>
@@ -15,13 +16,17 @@ struct TextSnapshot {
         : characters(text.characters()), runs(text.runs().begin(), text.runs().end()),
           font(FormatDescribe(text.book(), text.field().defaultFormat)),
           anchor(text.edit() ? text.edit()->anchor : 0), caret(text.edit() ? text.edit()->caret : 0) {
-        for (const data::StyleRun &run : runs) looks.push_back(FormatDescribe(text.book(), run.format));
+        for (const data::StyleRun &run : runs) {
+            looks.push_back(FormatDescribe(text.book(), run.format));
+            objects.push_back(keptObject(text.inSegment(), run));
+        }
     }
 
     std::string characters;
     std::vector<data::StyleRun> runs;
     std::vector<FontDescription> looks;
-    FontDescription font; // of letters without a format of their own
+    std::vector<KeptResource> objects; // that stand in the place of a character
+    FontDescription font;              // of letters without a format of their own
     int anchor, caret;
 };
 
@@ -34,7 +39,15 @@ static bool restore(Text &text, const TextSnapshot &snapshot) {
         runs[i].format = formats.back();
         if (!formats.back()) break;
     }
-    const bool done = (formats.empty() || formats.back()) && text.replaceAll(snapshot.characters, runs);
+    bool done = formats.empty() || formats.back();
+    for (size_t i = 0; i < runs.size(); ++i) {
+        setFlag(runs[i].flags, runFlag::object, false);
+        if (done && snapshot.objects[i].reference)
+            done = EmbedCreate(text.call, text.inSegment(), runs[i], snapshot.objects[i]);
+    }
+    done = done && text.replaceAll(snapshot.characters, runs);
+    if (!done)
+        for (const data::StyleRun &run : runs) EmbedFree(text.inSegment(), run);
     for (const uint16_t format : formats) FormatRelease(text.book(), format);
     if (!done || sameFont(TextDefaultFormat(text), snapshot.font)) return done;
     TextDamageAll(text);

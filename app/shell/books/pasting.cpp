@@ -26,8 +26,8 @@ using engine::Value;
 constexpr uint16_t clipboardFailed = 8182;
 
 // Formats in the order in which they are taken.
-std::array<unsigned, 2> formatsOfText() {
-    return {engine::clipboardFormats().text, platform::CF_TEXT};
+std::array<unsigned, 3> formatsOfText() {
+    return {engine::clipboardFormats().text, platform::CF_TEXT, platform::CF_DIB};
 }
 std::array<unsigned, 2> formatsOfPages() {
     return {engine::clipboardFormats().pageAndBackground, engine::clipboardFormats().page};

@@ -1,0 +1,29 @@
+// Pictures in texts: cursors, bitmaps and icons of the book, each in the place of one character.
+//
+// Such a character is a run of its own, which names a block that lies beside the runs. Whoever makes a run
+// makes the block; when the text has taken the run, the block goes with it.
+#pragma once
+
+#include "engine/resources/resources.h"
+#include "engine/text/text.h"
+
+namespace engine {
+
+// None: a letter stands there.
+ResourceReference TextObjectAt(const Text &text, int position);
+// In the place of a range, which may be empty.
+bool TextInsertObject(Text &text, TextRange range, const KeptResource &resource);
+
+// ---- Runs ----
+
+// Makes a run hold a picture, and counts the use. False, with a status: the run is as it was.
+bool EmbedCreate(CallRecord &call, const void *inSegment, data::StyleRun &run, const KeptResource &resource);
+void EmbedFree(const void *inSegment, const data::StyleRun &run); // nothing for a run of letters
+ResourceReference objectIn(const void *inSegment, const data::StyleRun &run);
+// What brings it back; empty for a run of letters.
+KeptResource keptObject(const void *inSegment, const data::StyleRun &run);
+
+// A picture of the book has changed. True: it stands in this text, which has been laid out anew.
+bool TextMeasureObjects(Text &text, uint16_t type, uint16_t stored);
+
+} // namespace engine
