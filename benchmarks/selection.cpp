@@ -29,7 +29,7 @@ constexpr int few = 10, many = 1000, size = 100, columns = 50; // page units
 
 // Milliseconds for 1,000 objects.
 struct Times {
-    double select = 0, move = 0, undo = 0, clear = 0, copyPage = 0;
+    double select = 0, move = 0, undo = 0, clear = 0, cut = 0, paste = 0, copyPage = 0;
 };
 
 Times measure(int count) {
@@ -70,6 +70,16 @@ Times measure(int count) {
                                          CDBSENDUNDO(call, client, command::undo);
                                      }) *
                   many / count;
+    times.cut = times.paste = 1e9;
+    for (int round = 0; round < 7; ++round) {
+        send(command::selectAll);
+        const benchmarks::StopWatch cutting;
+        send(command::cut);
+        times.cut = std::min(times.cut, cutting.milliseconds() * many / count);
+        const benchmarks::StopWatch pasting;
+        send(command::paste, clipboardFormats().objects);
+        times.paste = std::min(times.paste, pasting.milliseconds() * many / count);
+    }
     send(command::selectPage);
     times.copyPage = benchmarks::timeOf(rounds,
                                         [&] {
@@ -96,6 +106,8 @@ int main() {
     benchmarks::report("moving 1,000 objects at once", all.move, "ten at a time", ten.move);
     benchmarks::report("undoing the move", all.undo, "ten at a time", ten.undo);
     benchmarks::report("clearing them, and undoing that", all.clear, "ten at a time", ten.clear);
+    benchmarks::report("cutting them", all.cut, "ten at a time", ten.cut);
+    benchmarks::report("pasting them", all.paste, "ten at a time", ten.paste);
     benchmarks::report("copying their page, and deleting the copy", all.copyPage, "pages of ten",
                        ten.copyPage);
 }

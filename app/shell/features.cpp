@@ -21,6 +21,7 @@ extern const Feature
     screenFeature,
     scrollBarFeature,
     textExchangeFeature,
+    textLookFeature,
     transitionFeature;
 
 namespace {
@@ -41,6 +42,7 @@ constexpr const Feature *all[] = {
     &screenFeature,
     &scrollBarFeature,
     &textExchangeFeature,
+    &textLookFeature,
     &transitionFeature,
 };
 // clang-format on

@@ -338,7 +338,7 @@ constexpr MessageAnswer messages[] = {
     answer<objectMessage::movePage, movePage>,
     answer<objectMessage::deletePage, deletePage>,
     answer<objectMessage::reorderPages, reorderPages>,
-    {objectMessage::transferPages, notAvailable},
+    answer<objectMessage::transferPages, transferPages>,
     answer<objectMessage::addExtension, addExtension>,
     {objectMessage::iconHandle, toMainViewer},
     answer<objectMessage::enumerateViewers, enumerateViewers>,

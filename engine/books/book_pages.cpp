@@ -13,6 +13,7 @@
 #include "engine/text/text.h"
 #include "platform/text.h"
 
+#include <map>
 #include <numeric>
 
 namespace engine {
@@ -26,7 +27,7 @@ namespace {
 constexpr uint32_t noId = UINT32_MAX; // of pages that are in no order
 
 // Event 47: what has happened to the positions.
-enum class Renumbered { deleted, inserted, moved, all };
+enum class Renumbered { deleted, inserted, moved, all, severalInserted };
 
 void tellClients(BookFile &book, Renumbered how, int page, int target = 0) {
     forgetPositions(book);
@@ -157,7 +158,7 @@ void freeLayers(BookRequest book, const NewLayers &made) {
 }
 
 // Makes layers a part of the book whose records lie in its file already. On failure these go.
-ObjRef enterPage(BookRequest book, uint16_t position, NewLayers made) {
+ObjRef enterPage(BookRequest book, uint16_t position, NewLayers made, bool tells = true) {
     BookFile &file = *bookOfObject(book.record);
     CallRecord &call = book.call;
     position = std::min(position, uint16_t{book->pageCount});
@@ -188,7 +189,7 @@ ObjRef enterPage(BookRequest book, uint16_t position, NewLayers made) {
 
     CallRecord own; // the page is there, whatever those who learn of it do
     DispatchSend(own, file.file, made.page, objectMessage::membership, 1, book.record);
-    tellClients(file, Renumbered::inserted, position);
+    if (tells) tellClients(file, Renumbered::inserted, position);
     return made.page;
 }
 
@@ -222,8 +223,67 @@ int adoptPage(BookRequest book, const ObjectStream *stream, PageAdoption *adopti
     const BookUse use(file);
     if (book->pageCount == UINT16_MAX) return book.fail(status::noNumberLeft);
     const NewLayers made = SerialReadPage(book.call, file, *stream, adoption->background);
-    if (made.page) adoption->page = enterPage(book, adoption->position, made);
+    if (made.page) adoption->page = enterPage(book, adoption->position, made, !adoption->isOneOfMany);
     return static_cast<bool>(adoption->page);
+}
+
+// ---- From another book ----
+
+namespace {
+
+// The number of pages, or 0 with a status.
+size_t pagesToTransfer(BookRequest book, const Book &source, const PageTransfer &transfer) {
+    constexpr int mostPages = 0xFFFE, mostBackgrounds = 32766;
+    if (transfer.mode > PageTransfer::rangeOnBackground) return book.fail(status::valueNotAllowed);
+    const bool isRange = transfer.mode != PageTransfer::all;
+    if (isRange && (transfer.first < 1 || transfer.last > source.pageCount || transfer.last < transfer.first))
+        return book.fail(status::numberOutOfRange);
+    const int count = isRange ? transfer.last - transfer.first + 1 : int{source.pageCount};
+    const int backgrounds =
+        transfer.mode == PageTransfer::rangeOnBackground ? 0 : int{source.backgroundCount};
+    const bool hasRoom = book->pageCount + count <= mostPages &&
+                         book->backgroundCount + backgrounds <= mostBackgrounds &&
+                         book->nextPageId <= UINT32_MAX - static_cast<uint32_t>(count) &&
+                         book->nextBackgroundId <= UINT32_MAX - static_cast<uint32_t>(backgrounds);
+    return hasRoom ? static_cast<size_t>(count) : book.fail(status::recordTooLarge);
+}
+
+} // namespace
+
+int transferPages(BookRequest book, BookFile *source, const PageTransfer *transfer) {
+    if (!source || !transfer) return book.fail(status::valueNotAllowed);
+    CallRecord &call = book.call;
+    BookFile &file = *bookOfObject(book.record);
+    const BookUse use(file), sourceUse(*source);
+    const size_t count = pagesToTransfer(book, *source->record, *transfer);
+    if (!count) return 0;
+    const UndoSuspended building;
+    const auto position = std::min(transfer->position, uint16_t{book->pageCount});
+    const size_t first = transfer->mode == PageTransfer::all ? 0 : transfer->first - size_t{1};
+    const std::vector<OrderedLayer> pages = PageOrder(call, *source->record, LayerKind::page).all();
+    std::map<uint32_t, ObjRef> backgrounds; // by their ids there
+    size_t done = 0;
+    for (; done < count && !call.status && first + done < pages.size(); ++done) {
+        const OrderedLayer &from = pages[first + done];
+        const LayerPointer page = layerOf(call, *source, from.layer);
+        if (!page) break;
+        ObjRef &background = backgrounds[from.background];
+        if (transfer->mode == PageTransfer::rangeOnBackground) background = transfer->background;
+        const ObjectStream stream = SerialWritePage(call, *page, !background);
+        PageAdoption adoption{.position = static_cast<uint16_t>(position + done),
+                              .background = background,
+                              .isOneOfMany = true};
+        if (call.status || !adoptPage(book, &stream, &adoption)) break;
+        if (const Locked<Page> made(call, file.file, adoption.page); made) background = made->background;
+    }
+    const uint8_t status = call.status;
+    if (done < count)
+        for (; done > 0; --done)
+            deletePage(BookRequest({call, book.record, book.mode, book.number, {}, {}}), position);
+    else
+        tellClients(file, Renumbered::severalInserted, position, static_cast<int>(count));
+    call.status = status;
+    return done > 0;
 }
 
 int deletePage(BookRequest book, uint16_t position) {

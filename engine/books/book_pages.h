@@ -15,6 +15,8 @@
 
 namespace engine {
 
+struct BookFile;
+
 using BookRequest = Request<data::Book>;
 
 // By one of the kinds of pageKind that look in the book (navigation.h): 0 to 2, 7, 8, 11 to 14 and 19. Status
@@ -30,10 +32,26 @@ ObjRef newPage(BookRequest book, ObjRef background, uint16_t position);
 // What has been written as a stream (copying/page_stream.h) becomes a page. 1 when it is there.
 struct PageAdoption {
     uint16_t position = 0;
-    ObjRef background{}; // of a page that comes alone
-    ObjRef page{};       // the answer
+    ObjRef background{};      // of a page that comes alone
+    ObjRef page{};            // the answer
+    bool isOneOfMany = false; // clients are told when all have come
 };
 int adoptPage(BookRequest book, const std::vector<std::byte> *stream, PageAdoption *adoption);
+
+// Copies pages of another book into this one. Two pages of one background still share it.
+struct PageTransfer {
+    enum Mode : uint16_t {
+        all,
+        range,            // with the backgrounds of these pages
+        rangeOnBackground // on one that is here
+    } mode = all;
+    uint16_t position = 0;        // of the first one here
+    uint16_t first = 0, last = 0; // of the range, counted from 1
+    ObjRef background{};
+};
+// Status 56: there is no such range, 16: there are too many pages. On failure none has come.
+int transferPages(BookRequest book, BookFile *source, const PageTransfer *transfer);
+
 // A background goes with its last page; then the answer is 1. Status 83: a book needs a page.
 int deletePage(BookRequest book, uint16_t position);
 int movePage(BookRequest book, uint16_t from, uint16_t to);

@@ -10,6 +10,7 @@
 #include "engine/values/conversion.h"
 #include "engine/values/lists.h"
 #include "engine/values/strings.h"
+#include "platform/files.h"
 #include "platform/text.h"
 
 #include <algorithm>
@@ -142,6 +143,35 @@ bool CDBFILESAVEAS(CallRecord &call, Client client, std::string_view target, Sav
     if (copy()) return true;
     const bool isFree = call.status == status::targetIsOpenBook && closeUnused(call, target);
     return isFree && copy();
+}
+
+namespace {
+
+bool hasRoomFor(std::string_view path) {
+    constexpr uint64_t more = 256;
+    const platform::File file = platform::_lopen(path, platform::OF_READ);
+    if (!file) return true; // opening it tells what is wrong
+    const auto length = static_cast<uint64_t>(platform::FileLength(file));
+    platform::_lclose(file);
+    return platform::FreeSpace(platform::GetTempFileName(0, "MRG", 1)[0]) >= length + more;
+}
+
+} // namespace
+
+bool CDBFILEMERGE(CallRecord &call, Client client, std::string_view path, const PageTransfer &transfer) {
+    const Thread *const thread = threadWith(call, client, true);
+    if (!thread) return false;
+    BookFile &book = *thread->book;
+    const BookUse use(book);
+    if (!hasRoomFor(path)) return fail(call, status::noRoomForTemporaryFiles);
+    BookFile *const source = openBookFile(call, path);
+    if (!source) return false;
+    if (source == &book) return fail(call, status::mergeWithItself);
+    const bool done = DispatchSend(call, book.record.get(), objectMessage::transferPages, source, &transfer);
+    CallRecord own; // it stays open when somebody else needs it
+    if (!source->users && !source->references && !source->calls && !source->isChanged())
+        closeBookFile(own, *source, true);
+    return done;
 }
 
 std::string CDBFILEPATH(CallRecord &call, Client client) {

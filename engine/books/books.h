@@ -15,6 +15,7 @@
 namespace engine {
 
 struct BookFile;
+struct PageTransfer; // book_pages.h
 
 // Status 19: the client has a book already, or needs one. CDBFILECLONE gives a client the book of another
 // one.
@@ -38,6 +39,10 @@ bool CDBFILESAVEAS(CallRecord &call, Client client, std::string_view target, Sav
 // the copy. False: somebody still has the old one, or refers to one that the copy has replaced.
 bool continueInCopy(CallRecord &call, Value book, std::string_view path);
 bool saveBookFile(CallRecord &call, BookFile &book);
+
+// Copies pages of another book, by its path, into that of the client. Status 105: it is the same, 46: there
+// is no room for so much, and those of message transferPages. On failure the book is as it was.
+bool CDBFILEMERGE(CallRecord &call, Client client, std::string_view path, const PageTransfer &transfer);
 
 // Empty for a book that was never saved.
 std::string CDBFILEPATH(CallRecord &call, Client client);

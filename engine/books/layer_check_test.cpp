@@ -34,7 +34,8 @@ TEST_F(LayerCheck, RefusesPagesWhoseListsLeadAstray) {
     member.object.offset = placeOf(&inGroup);
     group.members.offset = placeOf(&member);
     group.memberCount = 1;
-    group.id = static_cast<uint32_t>(DispatchSend(call, layer->record, objectMessage::nextId));
+    for (PageObject *const object : {static_cast<PageObject *>(&inGroup), static_cast<PageObject *>(&group)})
+        object->id = static_cast<uint32_t>(DispatchSend(call, layer->record, objectMessage::nextId));
     DispatchSend(call, layer->record, objectMessage::insertObject, 1, placeOf(&group));
     ASSERT_TRUE(CheckObjects(call, *layer->page())) << int{call.status};
 

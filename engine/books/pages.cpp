@@ -10,6 +10,7 @@
 #include "engine/display/damage.h"
 #include "engine/display/hit_testing.h"
 #include "engine/display/view.h"
+#include "engine/objects/grouping.h"
 #include "engine/objects/object_list.h"
 #include "engine/resources/resource_fields.h"
 #include "engine/scripts/notify_tables.h"
@@ -238,6 +239,8 @@ constexpr MessageAnswer layerMessages[] = {
     answer<objectMessage::count, objectCount>,
     answer<objectMessage::findObject, findObject>,
     answer<objectMessage::isBefore, isBefore>,
+    answer<objectMessage::group, groupObjects>,
+    answer<objectMessage::ungroup, ungroupObjects>,
     answer<objectMessage::reorder, reorder>,
     answer<objectMessage::position, position>,
     answer<objectMessage::indexOf, indexOf>,

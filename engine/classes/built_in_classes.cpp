@@ -5,6 +5,7 @@
 #include "engine/classes/class_table.h"
 #include "engine/objects/buttons.h"
 #include "engine/objects/fields.h"
+#include "engine/objects/groups.h"
 #include "engine/objects/shapes.h"
 
 namespace engine {
@@ -18,6 +19,7 @@ const ClassProcedures *builtInProcedures(uint16_t classId) {
     case objectClass::Button: return &buttonClass;
     case objectClass::Field: return &fieldClass;
     case objectClass::RecordField: return &recordFieldClass;
+    case objectClass::Group: return &groupClass;
     case objectClass::Rectangle: return &rectangleClass;
     case objectClass::Ellipse: return &ellipseClass;
     case objectClass::RoundedRectangle: return &roundedRectangleClass;

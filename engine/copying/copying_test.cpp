@@ -9,6 +9,7 @@
 #include "engine/scripts/object_scripts.h"
 #include "engine/store/examine.h"
 #include "engine/text/looks.h"
+#include "platform/files.h"
 
 #include <random>
 
@@ -69,6 +70,10 @@ protected:
                 decorate(
                     add(classId, std::vector<PagePoint>{{100, 900}, {500, 1200}, {900, 900}, {1000, 1500}}),
                     ++number);
+            const std::vector<uint32_t> ids{last(objectClass::Ellipse)->id, last(objectClass::Curve)->id};
+            DispatchSend(call, layer->record, objectMessage::group, &ids);
+            EXPECT_EQ(call.status, 0);
+            decorate(*last(objectClass::Group), ++number);
         }
         const std::string_view name = "about";
         DispatchSet(call, page->record, property::name, &name);
@@ -87,6 +92,12 @@ protected:
         return found;
     }
     BookFile &otherBook() { return *threadOf(other)->book; }
+    ObjRef firstBackground() { // the background of its first page
+        const ObjRef page(static_cast<uint32_t>(
+            DispatchSend(call, otherBook().record.get(), objectMessage::find, pageKind::position, 0)));
+        const Locked<data::Page> record(call, otherBook().file, page);
+        return record->background;
+    }
     ObjRef adopt(const ObjectStream &stream, ObjRef background = {}) {
         PageAdoption adoption{.position = 9, .background = background};
         DispatchSend(call, otherBook().record.get(), objectMessage::adoptPage, &stream, &adoption);
@@ -145,6 +156,43 @@ TEST_F(CopyingTest, WordsFindTheirRecordFields) {
     for (const std::string_view name : names) EXPECT_EQ(wordsIn(*fieldNamed(*background, name)), name);
     EXPECT_EQ(wordsIn(*fieldNamed(*background, "another")), "");
     context() = {};
+}
+
+TEST_F(CopyingTest, PagesComeFromAnotherBook) {
+    fillPage();
+    const auto background = layer->page()->background;
+    for (int i = 0; i < 3; ++i)
+        DispatchSend(call, book().record.get(), objectMessage::newPage, background.number(), 9);
+    const std::string path = "C:\\SOURCE.QVN";
+    ASSERT_TRUE(CDBFILESAVEAS(call, client, path));
+    const auto counts = [&] {
+        return std::pair<int, int>(otherBook().record->pageCount, otherBook().record->backgroundCount);
+    };
+    EXPECT_TRUE(CDBFILEMERGE(call, other, path, {.position = 1})) << int{call.status};
+    EXPECT_EQ(counts(), std::pair(6, 3));
+    EXPECT_TRUE(CDBFILEMERGE(call, other, path, {.mode = PageTransfer::range, .first = 2, .last = 4}));
+    EXPECT_EQ(counts(), std::pair(9, 4)) << "they share one";
+    EXPECT_TRUE(CDBFILEMERGE(
+        call, other, path,
+        {.mode = PageTransfer::rangeOnBackground, .first = 5, .last = 5, .background = firstBackground()}));
+    EXPECT_EQ(counts(), std::pair(10, 4));
+
+    for (const auto &[first, last] : {std::pair<uint16_t, uint16_t>{0, 1}, {2, 1}, {5, 6}}) {
+        EXPECT_FALSE(
+            CDBFILEMERGE(call, other, path, {.mode = PageTransfer::range, .first = first, .last = last}));
+        EXPECT_EQ(call.status, 56);
+    }
+    EXPECT_FALSE(CDBFILEMERGE(call, other, "C:\\NONE.QVN", {}));
+    EXPECT_NE(call.status, 0);
+    platform::setFreeSpace(100);
+    EXPECT_FALSE(CDBFILEMERGE(call, other, path, {}));
+    EXPECT_EQ(call.status, 46);
+    platform::setFreeSpace(std::nullopt);
+    CDBVIEWNONE(call, other);
+    CDBFILECLOSE(call, other, true);
+    CDBFILEOPEN(call, other, path);
+    EXPECT_FALSE(CDBFILEMERGE(call, other, path, {}));
+    EXPECT_EQ(call.status, 105);
 }
 
 TEST_F(CopyingTest, ScriptsCopyObjectsPagesAndViewers) {

@@ -147,13 +147,18 @@ bool writeWords(CallRecord &call, const Layer &page, bool isAlone, WriteBuffer &
     return true;
 }
 
-// Where the words go that came in such fields: into those of the same names if each finds one, or else into
-// those of the same ids, or one after the other.
+// Where the words go that came in such fields: on a copy of their background into the same, or else into
+// those of the same names if each finds one, into those of the same ids, or one after the other.
 std::vector<uint32_t> matchFields(CallRecord &call, std::byte *background, std::span<const FieldName> names) {
     const std::vector<uint32_t> here = recordFieldsOf(call, background);
     std::vector<uint32_t> byName, byId;
+    bool areTheSame = true;
     for (const FieldName &wanted : names) {
         const std::string_view name = wanted.name;
+        const auto same =
+            DispatchSend(call, background, objectMessage::findObject, objectKind::id, uint32_t{wanted.id});
+        const auto *const sameId = reinterpret_cast<const PageObject *>(same);
+        areTheSame = areTheSame && sameId && nearText(sameId, sameId->name).substr(0, 32) == name;
         for (const uint32_t id : here) {
             const auto found = DispatchSend(call, background, objectMessage::findObject, objectKind::id, id);
             const auto *const field = reinterpret_cast<const PageObject *>(found);
@@ -165,6 +170,7 @@ std::vector<uint32_t> matchFields(CallRecord &call, std::byte *background, std::
         }
         if (std::ranges::find(here, uint32_t{wanted.id}) != here.end()) byId.push_back(wanted.id);
     }
+    if (areTheSame) return byId;
     return byName.size() == names.size() ? byName : byId.size() == names.size() ? byId : here;
 }
 

@@ -113,13 +113,12 @@ int64_t pasteObjects(CallRecord &call, Client client, const ObjectStream &stream
     const LayerPointer layer(threadOf(client)->layer());
     std::vector<uint32_t> ids = pasteObjects(call, *layer, stream, false);
     if (call.status) return 0;
-    openUndoGroup(client);
+    const UndoGroup together(client);
     if (!ids.empty()) RecordNewObjects(*layer, ids, objectsChange::pasted);
     if (layer->isPage()) {
         const std::vector<uint32_t> below = pasteObjects(call, *layer->background, stream, true);
         if (!below.empty()) RecordNewObjects(*layer->background, below, objectsChange::pasted);
     }
-    closeUndoGroup(client);
     selectObjects(client, std::move(ids));
     return !call.status;
 }

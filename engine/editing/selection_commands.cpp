@@ -10,6 +10,7 @@
 #include "engine/editing/selection.h"
 #include "engine/editing/selection_clipboard.h"
 #include "engine/editing/undo.h"
+#include "engine/objects/groups.h"
 #include "engine/objects/object_changes.h"
 #include "engine/objects/object_list.h"
 #include "engine/objects/object_points.h"
@@ -50,24 +51,19 @@ PageObject *oneObject(const SelectRequest &request) {
     return objects.size() == 1 ? objects.front() : nullptr;
 }
 
-// Several changes that are undone at once.
-class UndoGroup {
-public:
-    explicit UndoGroup(Client client) : client_(client) { openUndoGroup(client); }
-    ~UndoGroup() { closeUndoGroup(client_); }
-    UndoGroup(const UndoGroup &) = delete;
-    UndoGroup &operator=(const UndoGroup &) = delete;
-
-private:
-    Client client_;
-};
-
 void keepProperty(PageObject &object, uint16_t property) {
     CallRecord own;
     RecordPropertyUndo({own, reinterpret_cast<std::byte *>(&object), DispatchMode::set, property, {}, {}});
 }
 void keepShape(PageObject &object) {
-    keepProperty(object, hasOwnPoints(object) ? property::vertices : property::bounds);
+    for (PageObject *const one : withMembers(object))
+        if (classOf(one) != objectClass::Group)
+            keepProperty(*one, hasOwnPoints(*one) ? property::vertices : property::bounds);
+}
+// In whose list an object stands.
+std::byte *listOf(const SelectRequest &request, const PageObject &object) {
+    data::Group *const group = groupOf(object);
+    return group ? reinterpret_cast<std::byte *>(group) : request.layer().record;
 }
 
 // ---- What is selected ----
@@ -126,7 +122,7 @@ int64_t add(const SelectRequest &request, PageObject *object, bool extends) {
     // Behind the first one that lies in front of it.
     const auto isInFront = [&](const PageObject *other) {
         CallRecord own;
-        return DispatchSend(own, request.layer().record, objectMessage::isBefore, placeOf(*object),
+        return DispatchSend(own, listOf(request, *object), objectMessage::isBefore, placeOf(*object),
                             placeOf(*other)) != 0;
     };
     const auto next = std::ranges::find_if(others, isInFront);
@@ -317,8 +313,8 @@ int64_t reorder(const SelectRequest &request) {
     if (mode == Reorder::before || mode == Reorder::forward) std::ranges::reverse(objects);
     for (PageObject *const object : objects) {
         keepProperty(*object, property::layer);
-        DispatchSend(request.call, request.layer().record, objectMessage::reorder, pack(0, placeOf(*object)),
-                     request.a.lo());
+        DispatchSend(request.call, listOf(request, *object), objectMessage::reorder,
+                     pack(0, placeOf(*object)), request.a.lo());
         if (request.call.status) break;
     }
     return 0;
@@ -376,6 +372,30 @@ int64_t clear(const SelectRequest &request) {
     return done;
 }
 
+// ---- Groups: what comes of it is selected instead ----
+
+int64_t group(const SelectRequest &request) {
+    const std::vector<uint32_t> ids = request.selection().objects;
+    const auto made =
+        static_cast<uint32_t>(DispatchSend(request.call, request.layer().record, objectMessage::group, &ids));
+    if (!made) return 0;
+    selectObjects(request.client, {made});
+    return 1;
+}
+int64_t ungroup(const SelectRequest &request) {
+    PageObject *const only = oneObject(request);
+    if (!only) return 0;
+    if (classOf(only) != objectClass::Group) return request.fail(status::wrongSelection);
+    std::vector<ObjectId> members;
+    DispatchGet(request.call, only, property::objects, &members);
+    if (!DispatchSend(request.call, request.layer().record, objectMessage::ungroup, uint32_t{only->id}))
+        return 0;
+    std::vector<uint32_t> ids;
+    for (const ObjectId &member : members) ids.push_back(member.id);
+    selectObjects(request.client, std::move(ids));
+    return 1;
+}
+
 // ---- The clipboard ----
 
 // A page can be named, by a reference in `a`: one that is about to be removed is not shown any more.
@@ -407,7 +427,7 @@ int64_t toOne(const SelectRequest &request) {
 int64_t nothing(const SelectRequest &) {
     return 0;
 }
-// Groups, links and graphics from descriptions come with their classes.
+// Links and graphics from descriptions come with their classes; groups are not edited from inside.
 int64_t notAvailable(const SelectRequest &request) {
     return request.fail(status::notAvailable);
 }
@@ -430,8 +450,8 @@ constexpr Command commands[] = {
     {data::command::addToSelection, addToSelection, closesUndo},
     {data::command::dropFromSelection, dropFromSelection, closesUndo},
     {data::command::handleHit, ask<objectMessage::handleHit>, silent},
-    {data::command::group, notAvailable, silent},
-    {data::command::ungroup, notAvailable, silent},
+    {data::command::group, group, reported},
+    {data::command::ungroup, ungroup, reported},
     {data::command::kindAt, kindAt, silent},
     {data::command::reorder, reorder, reported},
     {data::command::handleRects, drawRects<objectMessage::handleRects, event::handleRects>, silent},

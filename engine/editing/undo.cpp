@@ -125,6 +125,14 @@ void closeUndoGroup(Client client) {
     report(*thread);
 }
 
+UndoGroup::UndoGroup() : UndoGroup(isRecorded() ? recordingThread()->number : Client()) {}
+UndoGroup::UndoGroup(Client client) : client_(client) {
+    openUndoGroup(client_);
+}
+UndoGroup::~UndoGroup() {
+    closeUndoGroup(client_);
+}
+
 void closeUndoRecord(Client client) {
     Thread *const thread = threadOf(client);
     if (thread && thread->undo && thread->undo->openGroups == 0) forgetChanges(*thread);

@@ -64,6 +64,19 @@ public:
     UndoSuspended &operator=(const UndoSuspended &) = delete;
 };
 
+// Several changes that are undone at once: those of a client, or of whoever changes something now.
+class UndoGroup {
+public:
+    UndoGroup();
+    explicit UndoGroup(Client client);
+    ~UndoGroup();
+    UndoGroup(const UndoGroup &) = delete;
+    UndoGroup &operator=(const UndoGroup &) = delete;
+
+private:
+    Client client_;
+};
+
 // ---- For clients ----
 
 void openUndoGroup(Client client);

@@ -5,6 +5,7 @@
 #include "engine/clients/references.h"
 #include "engine/clients/target.h"
 #include "engine/editing/undo.h"
+#include "engine/objects/groups.h"
 #include "engine/objects/object_points.h"
 #include "engine/resources/resource_values.h"
 #include "engine/resources/resources.h"
@@ -12,6 +13,7 @@
 #include "engine/text/fonts.h"
 #include "engine/text/text_undo.h"
 
+#include <optional>
 #include <variant>
 
 namespace engine {
@@ -215,6 +217,16 @@ bool RecordPropertyUndo(const AnyRequest &set) {
     const ClassRow *const row = ClassRowOf(own, set.record);
     if (!row) return true;
     if (isText(row->id) && isInText(set.number)) return recordText(set.call, set.record);
+    std::optional<UndoGroup> together;
+    if (row->id == objectClass::Group && !isOfGroupItself(set.number)) {
+        together.emplace();
+        for (PageObject *const member : withMembers(*reinterpret_cast<PageObject *>(set.record))) {
+            AnyRequest its = set;
+            its.record = reinterpret_cast<std::byte *>(member);
+            if (its.record != set.record && classOf(member) != objectClass::Group && !RecordPropertyUndo(its))
+                return false;
+        }
+    }
     uint16_t number = set.number;
     OldValue value = formOf(*row, set, number);
     if (!read(set, number, value)) return true;

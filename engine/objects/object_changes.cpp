@@ -3,7 +3,7 @@
 #include "engine/copying/object_stream.h"
 #include "engine/editing/selection.h"
 #include "engine/editing/undo.h"
-#include "engine/objects/object_list.h"
+#include "engine/objects/groups.h"
 #include "engine/objects/page_object.h"
 
 #include <algorithm>
@@ -27,10 +27,15 @@ PageObject *find(CallRecord &call, const Layer &layer, uint32_t id) {
     return reinterpret_cast<PageObject *>(static_cast<intptr_t>(found));
 }
 
+// In the list of the page, or of a group there.
+struct PlaceInList {
+    int index = 0; // -1: somebody else has removed the object
+    uint32_t group = 0;
+};
 // Objects that have left their page together, in the order in which they went.
 struct RemovedObjects {
     ObjectStream stream;
-    std::vector<int> indices; // in the list of the page when each left; -1: somebody else has removed it
+    std::vector<PlaceInList> places; // when each left
 
     bool isEmpty() const { return stream.empty(); }
 };
@@ -49,17 +54,20 @@ RemovedObjects takeOut(CallRecord &call, Layer &layer, std::span<const uint32_t>
     for (const uint32_t id : ids) {
         CallRecord own;
         PageObject *const object = find(own, layer, id);
-        int index = -1;
+        PlaceInList from{-1};
         if (object) {
             const uint16_t place = placeOf(*object);
-            index = static_cast<int>(DispatchSend(own, layer.record, objectMessage::indexOf, place));
+            data::Group *const group = groupOf(*object);
+            void *const holder = group ? static_cast<void *>(group) : layer.record;
+            from = {static_cast<int>(DispatchSend(own, holder, objectMessage::indexOf, place)),
+                    group ? uint32_t{group->id} : 0};
             DispatchSend(own, layer.record, objectMessage::removeObject, place);
             if (own.status)
-                index = -1;
+                from.index = -1;
             else
                 FreeObject(object);
         }
-        removed.indices.push_back(index);
+        removed.places.push_back(from);
     }
     return removed;
 }
@@ -67,11 +75,14 @@ RemovedObjects takeOut(CallRecord &call, Layer &layer, std::span<const uint32_t>
 // Puts objects that have just been made at some places in the list of their page, the last one first. On
 // failure all of them go.
 bool insertAll(CallRecord &call, Layer &layer, std::span<PageObject *const> objects,
-               std::span<const int> indices) {
+               std::span<const PlaceInList> places) {
     size_t left = objects.size();
     while (left > 0 && !call.status) {
         --left;
-        DispatchSend(call, layer.record, objectMessage::insertObject, indices[left], placeOf(*objects[left]));
+        const PageObject *const group = places[left].group ? find(call, layer, places[left].group) : nullptr;
+        if (!call.status)
+            DispatchSend(call, layer.record, objectMessage::insertObject, places[left].index,
+                         pack(placeOf(*objects[left]), group ? placeOf(*group) : 0));
     }
     if (!call.status) return true;
     const uint8_t status = call.status;
@@ -82,14 +93,14 @@ bool insertAll(CallRecord &call, Layer &layer, std::span<PageObject *const> obje
 bool putBack(CallRecord &call, Layer &layer, const RemovedObjects &removed) {
     if (!layer.exists()) return fail(call, status::objectNotFound);
     std::vector<PageObject *> objects = SerialReadObjects(call, layer, removed.stream, ObjectIds::kept);
-    std::vector<int> indices = removed.indices;
+    std::vector<PlaceInList> places = removed.places;
     for (size_t i = objects.size(); i-- > 0;) {
-        if (indices[i] >= 0) continue;
+        if (places[i].index >= 0) continue;
         FreeObject(objects[i]);
         objects.erase(objects.begin() + static_cast<ptrdiff_t>(i));
-        indices.erase(indices.begin() + static_cast<ptrdiff_t>(i));
+        places.erase(places.begin() + static_cast<ptrdiff_t>(i));
     }
-    return !call.status && insertAll(call, layer, objects, indices);
+    return !call.status && insertAll(call, layer, objects, places);
 }
 
 // Objects that have come or gone together, and what was selected then.
@@ -141,8 +152,9 @@ std::vector<uint32_t> InsertObjects(CallRecord &call, Layer &layer, std::span<Pa
     for (const PageObject *const object : objects) ids.push_back(object->id);
     const auto front = static_cast<int>(DispatchSend(call, layer.record, objectMessage::count));
     DispatchSend(call, layer.record, objectMessage::reserve, objects.size());
-    return insertAll(call, layer, objects, std::vector(objects.size(), front)) ? ids
-                                                                               : std::vector<uint32_t>();
+    return insertAll(call, layer, objects, std::vector(objects.size(), PlaceInList{front}))
+               ? ids
+               : std::vector<uint32_t>();
 }
 
 void DiscardNewObject(PageObject &object, std::byte *layer, bool isInList) {

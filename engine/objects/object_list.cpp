@@ -5,16 +5,15 @@
 #include "engine/classes/near_arrays.h"
 #include "engine/classes/near_text.h"
 #include "engine/clients/clients.h"
-#include "engine/clients/references.h"
 #include "engine/display/damage.h"
 #include "engine/display/view.h"
 #include "engine/editing/focus.h"
 #include "engine/editing/selection.h"
 #include "engine/editing/undo.h"
-#include "engine/scripts/object_scripts.h"
+#include "engine/objects/groups.h"
+#include "engine/objects/page_object.h"
+#include "engine/objects/page_watch.h"
 #include "engine/text/text.h"
-#include "engine/values/lists.h"
-#include "engine/values/objects.h"
 #include "platform/text.h"
 
 namespace engine {
@@ -56,20 +55,6 @@ void countRecordField(data::Page &layer, const PageObject &object, int change) {
     background.recordFieldCount = static_cast<uint16_t>(background.recordFieldCount + change);
 }
 
-// Tells whether a page is still there after something that may have deleted it.
-class Watch {
-public:
-    explicit Watch(const void *layer)
-        : layer_(layer), file_(OBJGETFILE(layer)), reference_(OBJOPTOOH(call_, layer)) {}
-    bool isThere() { return OBJGETFILE(layer_) == file_ && OBJOPTOOH(call_, layer_) == reference_; }
-
-private:
-    CallRecord call_;
-    const void *layer_;
-    StoreFile file_;
-    ObjRef reference_;
-};
-
 } // namespace
 
 Near<ObjectTable> newObjectTable(CallRecord &call, const void *layer) {
@@ -81,6 +66,39 @@ Near<ObjectTable> newObjectTable(CallRecord &call, const void *layer) {
 std::span<ObjectPlace> objectsOf(CallRecord &call, const data::Page &layer) {
     const ObjectTable *const table = tableOf(call, layer);
     return table ? slotsOf(call, layer, *table).first(table->count) : std::span<ObjectPlace>();
+}
+
+ObjectOrder objectsIn(CallRecord &call, const std::byte *holder) {
+    if (classOf(holder) != objectClass::Group) {
+        const auto objects = objectsOf(call, *reinterpret_cast<const data::Page *>(holder));
+        return {objects.begin(), objects.end()};
+    }
+    const auto &group = *reinterpret_cast<const data::Group *>(holder);
+    ObjectOrder objects;
+    for (const data::GroupMember &member :
+         itemsOf<data::GroupMember>(call, holder, group.members, group.memberCount))
+        objects.push_back(member.object);
+    return objects;
+}
+
+data::Page &layerAround(const std::byte *holder) {
+    CallRecord own;
+    return *reinterpret_cast<data::Page *>(OBJPRINCIPALOO(own, holder));
+}
+
+bool setObjectsIn(CallRecord &call, std::byte *holder, const ObjectOrder &objects) {
+    if (classOf(holder) == objectClass::Group)
+        return setMembers(call, *reinterpret_cast<data::Group *>(holder), objects);
+    const auto &layer = *reinterpret_cast<data::Page *>(holder);
+    ObjectTable *const table = tableOf(call, layer);
+    if (!table || !makeRoom(call, layer, *table, objects.size())) return false;
+    std::ranges::copy(objects, slotsOf(call, layer, *table).begin());
+    table->count = static_cast<uint16_t>(objects.size());
+    for (const ObjectPlace place : objects)
+        if (PageObject *const object = nearRecord(holder, place))
+            object->parent = Near<void>(principalOffset);
+    OBJTOUCH(holder);
+    return true;
 }
 
 // ---- Finding ----
@@ -112,20 +130,20 @@ int64_t idOf(LayerRequest layer, uint16_t kind, MessageValue key) {
     return layer.call.status ? 0 : layer.fail(status::objectNotFound);
 }
 
-int objectCount(LayerRequest layer) {
-    return static_cast<int>(objectsOf(layer.call, *layer).size());
+int objectCount(AnyRequest &holder) {
+    return static_cast<int>(objectsIn(holder.call, holder.record).size());
 }
 
-int indexOf(LayerRequest layer, ObjectPlace object) {
-    const auto objects = objectsOf(layer.call, *layer);
+int indexOf(AnyRequest &holder, ObjectPlace object) {
+    const ObjectOrder objects = objectsIn(holder.call, holder.record);
     const size_t at = placeIn(objects, object);
-    return at < objects.size() ? static_cast<int>(at) : layer.fail(status::notInList);
+    return at < objects.size() ? static_cast<int>(at) : holder.fail(status::notInList);
 }
 
-bool isBefore(LayerRequest layer, ObjectPlace a, ObjectPlace b) {
-    for (const ObjectPlace object : objectsOf(layer.call, *layer))
+bool isBefore(AnyRequest &holder, ObjectPlace a, ObjectPlace b) {
+    for (const ObjectPlace object : objectsIn(holder.call, holder.record))
         if (object == a || object == b) return object == a;
-    return layer.fail(status::valueNotAllowed);
+    return holder.fail(status::valueNotAllowed);
 }
 
 int countOfClass(LayerRequest layer, int16_t classId) {
@@ -143,21 +161,71 @@ int countOfClass(LayerRequest layer, int16_t classId) {
 
 // ---- Changing ----
 
-int insertObject(LayerRequest layer, uint16_t index, ObjectPlace place) {
+namespace {
+
+void forgetIds(LayerRequest layer, std::span<PageObject *const> objects) {
+    CallRecord own;
+    for (const PageObject *const object : objects) IdTableRemove(own, layer.record, layer->ids, object->id);
+}
+bool enterIds(LayerRequest layer, std::span<PageObject *const> objects) {
+    for (size_t i = 0; i < objects.size(); ++i) {
+        const Near<void> place(placeOf(*objects[i]));
+        if (IdTableAdd(layer.call, layer.record, layer->ids, objects[i]->id, place)) continue;
+        forgetIds(layer, objects.first(i));
+        return false;
+    }
+    return true;
+}
+
+bool insertInto(LayerRequest layer, std::byte *group, size_t index, ObjectPlace place) {
     CallRecord &call = layer.call;
-    PageObject *const object = objectAt(call, *layer, place);
-    ObjectTable *const table = object ? tableOf(call, *layer) : nullptr;
-    if (!table || !IdTableAdd(call, layer.record, layer->ids, object->id, place)) return 0;
+    if (group) {
+        ObjectOrder members = objectsIn(call, group);
+        members.insert(members.begin() + static_cast<ptrdiff_t>(std::min(index, members.size())), place);
+        return setObjectsIn(call, group, members);
+    }
+    ObjectTable *const table = tableOf(call, *layer);
+    if (!table) return false;
     const size_t count = table->count;
-    if (!makeRoom(call, *layer, *table, count + 1)) {
-        CallRecord ignored;
-        IdTableRemove(ignored, layer.record, layer->ids, object->id);
+    if (!makeRoom(call, *layer, *table, count + 1)) return false;
+    insertItem(slotsOf(call, *layer, *table).first(count + 1), std::min(index, count), place);
+    table->count = static_cast<uint16_t>(count + 1);
+    nearRecord(layer.record, place)->parent = Near<void>(principalOffset);
+    return true;
+}
+
+bool takeFrom(LayerRequest layer, std::byte *group, ObjectPlace place) {
+    CallRecord &call = layer.call;
+    if (group) {
+        ObjectOrder members = objectsIn(call, group);
+        std::erase(members, place);
+        return setObjectsIn(call, group, members);
+    }
+    ObjectTable *const table = tableOf(call, *layer);
+    if (!table) return false;
+    const auto objects = objectsOf(call, *layer);
+    if (const size_t at = placeIn(objects, place); at < objects.size()) {
+        eraseItem(objects, at);
+        --table->count;
+        giveRoomBack<ObjectPlace>(layer.record, table->objects, table->capacity, table->count);
+    }
+    return true;
+}
+
+} // namespace
+
+int insertObject(LayerRequest layer, uint16_t index, MessageValue named) {
+    CallRecord &call = layer.call;
+    PageObject *const object = objectAt(call, *layer, ObjectPlace(named.lo()));
+    PageObject *const group = named.hi() ? objectAt(call, *layer, ObjectPlace(named.hi())) : nullptr;
+    if (!object || (named.hi() && (!group || classOf(group) != objectClass::Group))) return 0;
+    const std::vector<PageObject *> all = withMembers(*object);
+    if (!enterIds(layer, all)) return 0;
+    if (!insertInto(layer, reinterpret_cast<std::byte *>(group), index, ObjectPlace(named.lo()))) {
+        forgetIds(layer, all);
         return 0;
     }
-    insertItem(slotsOf(call, *layer, *table).first(count + 1), std::min<size_t>(index, count), place);
-    table->count = static_cast<uint16_t>(count + 1);
-    object->parent = Near<void>(principalOffset);
-    countRecordField(*layer, *object, 1);
+    for (const PageObject *const one : all) countRecordField(*layer, *one, 1);
     OBJTOUCH(layer.record);
     DamageObject(*object, change::order);
     DispatchSend(call, object, objectMessage::membership, 1, layer.record);
@@ -175,11 +243,19 @@ int removeObject(LayerRequest layer, ObjectPlace place) {
         CallRecord own;
         return watch.isThere() && findById(own, layer.record, layer->ids, id) == place;
     };
-    dropFocusOn(object);
-    if (!isThere()) return layer.fail(status::objectNotFound);
     // Whoever takes it away knows what he has selected himself.
-    deselectEverywhere(object, context().thread ? context().thread->instance : Client());
-    if (!isThere()) return layer.fail(status::objectNotFound);
+    const Client remover = context().thread ? context().thread->instance : Client();
+    const size_t members = withMembers(*object).size();
+    for (size_t i = 0; i < members; ++i) {
+        const auto member = [&] { // others may have changed the group meanwhile
+            const std::vector<PageObject *> all = withMembers(*object);
+            return i < all.size() ? all[i] : object;
+        };
+        dropFocusOn(member());
+        if (!isThere()) return layer.fail(status::objectNotFound);
+        deselectEverywhere(member(), remover);
+        if (!isThere()) return layer.fail(status::objectNotFound);
+    }
     const BookFile *const book = bookOfObject(layer.record);
     const Layer *const known = book ? LayerFind(*book, OBJOPTOOH(call, layer.record)) : nullptr;
     const ClassRow *const row = ClassRowOf(call, object);
@@ -189,18 +265,14 @@ int removeObject(LayerRequest layer, ObjectPlace place) {
     if (isThere() && parent) DispatchSend(call, object, objectMessage::membership, 2, layer.record);
     if (!isThere()) return layer.fail(status::objectNotFound);
 
-    ObjectTable *const table = tableOf(call, *layer);
-    if (!table) return 0;
-    const auto objects = objectsOf(call, *layer);
-    if (const size_t at = placeIn(objects, place); at < objects.size()) {
-        eraseItem(objects, at);
-        --table->count;
-        giveRoomBack<ObjectPlace>(layer.record, table->objects, table->capacity, table->count);
+    if (!takeFrom(layer, reinterpret_cast<std::byte *>(groupOf(*object)), place)) return 0;
+    const std::vector<PageObject *> all = withMembers(*object);
+    forgetIds(layer, all);
+    for (PageObject *const one : all) {
+        countRecordField(*layer, *one, -1);
+        // Pages may have dropped its words by the time it comes back.
+        if (classOf(one) == objectClass::RecordField) TextDropLines(*reinterpret_cast<data::Field *>(one));
     }
-    IdTableRemove(call, layer.record, layer->ids, id);
-    countRecordField(*layer, *object, -1);
-    // Pages may have dropped its words by the time it comes back.
-    if (classOf(object) == objectClass::RecordField) TextDropLines(*reinterpret_cast<data::Field *>(object));
     OBJTOUCH(layer.record);
     DamageObject(*object, change::order);
     return 0;
@@ -233,22 +305,19 @@ int setNextId(LayerRequest layer, MessageValue, uint32_t id) {
 
 namespace {
 
-void moveItem(LayerRequest layer, std::span<ObjectPlace> objects, size_t from, size_t to) {
+void moveItem(AnyRequest &holder, ObjectOrder objects, size_t from, size_t to) {
     const ObjectPlace moved = objects[from];
-    if (from < to)
-        std::copy(&objects[from] + 1, &objects[to] + 1, &objects[from]);
-    else
-        std::copy_backward(&objects[to], &objects[from], &objects[from] + 1);
-    objects[to] = moved;
-    OBJTOUCH(layer.record);
-    if (PageObject *const object = nearRecord(layer.record, moved)) DamageObject(*object, change::order);
+    objects.erase(objects.begin() + static_cast<ptrdiff_t>(from));
+    objects.insert(objects.begin() + static_cast<ptrdiff_t>(to), moved);
+    if (!setObjectsIn(holder.call, holder.record, objects)) return;
+    if (PageObject *const object = nearRecord(holder.record, moved)) DamageObject(*object, change::order);
 }
 
 } // namespace
 
-int reorder(LayerRequest layer, MessageValue named, Reorder mode) {
+int reorder(AnyRequest &holder, MessageValue named, Reorder mode) {
     const ObjectPlace object(named.hi()), reference(named.lo());
-    const auto objects = objectsOf(layer.call, *layer);
+    ObjectOrder objects = objectsIn(holder.call, holder.record);
     const size_t from = placeIn(objects, object), at = placeIn(objects, reference), last = objects.size() - 1;
     if (from >= objects.size()) return 0;
     size_t to = from;
@@ -260,192 +329,39 @@ int reorder(LayerRequest layer, MessageValue named, Reorder mode) {
     case Reorder::forward: to = from < last && from + 1 != at ? from + 1 : from; break;
     case Reorder::back: to = from > 0 && from - 1 != at ? from - 1 : from; break;
     }
-    if (to != from) moveItem(layer, objects, from, to);
+    if (to != from) moveItem(holder, std::move(objects), from, to);
     return 0;
 }
 
-int reorderById(LayerRequest layer, uint32_t id, Reorder mode) {
-    const Near<void> object = findById(layer.call, layer.record, layer->ids, id);
-    if (!object) return layer.call.status ? 0 : layer.fail(status::objectNotFound);
-    std::byte *const record = nearRecord(layer.record, object.offset, sizeof(PageObject));
-    if (!record) return layer.fail(status::damaged);
-    if (!RecordPropertyUndo({layer.call, record, DispatchMode::set, property::layer, {}, {}})) return 0;
-    reorder(layer, pack(0, object.offset), mode);
-    if (const LayerPointer shown = layerOfObject(layer.call, layer.record))
-        RefreshViewsOfLayers(layer.call, *shown);
+int reorderById(AnyRequest &holder, uint32_t id, Reorder mode) {
+    data::Page &layer = layerAround(holder.record);
+    const Near<void> object = findById(holder.call, &layer, layer.ids, id);
+    if (!object) return holder.call.status ? 0 : holder.fail(status::objectNotFound);
+    std::byte *const record = nearRecord(holder.record, object.offset, sizeof(PageObject));
+    if (!record) return holder.fail(status::damaged);
+    if (!RecordPropertyUndo({holder.call, record, DispatchMode::set, property::layer, {}, {}})) return 0;
+    reorder(holder, pack(0, object.offset), mode);
+    if (const LayerPointer shown = layerOfObject(holder.call, &layer))
+        RefreshViewsOfLayers(holder.call, *shown);
     return 0;
 }
 
-int moveToIndex(LayerRequest layer, ObjectPlace object, uint16_t index) {
-    const auto objects = objectsOf(layer.call, *layer);
+int moveToIndex(AnyRequest &holder, ObjectPlace object, uint16_t index) {
+    ObjectOrder objects = objectsIn(holder.call, holder.record);
     const size_t from = placeIn(objects, object);
-    if (from == objects.size()) return layer.fail(status::notInList);
-    moveItem(layer, objects, from, std::min<size_t>(index, objects.size() - 1));
+    if (from == objects.size()) return holder.fail(status::notInList);
+    const size_t to = std::min<size_t>(index, objects.size() - 1);
+    moveItem(holder, std::move(objects), from, to);
     return 0;
 }
 
 ObjectOrder orderSnapshot(LayerRequest layer) {
-    const auto objects = objectsOf(layer.call, *layer);
-    return {objects.begin(), objects.end()};
+    return objectsIn(layer.call, layer.record);
 }
 
 int restoreOrder(LayerRequest layer, const ObjectOrder *order) {
-    ObjectTable *const table = order ? tableOf(layer.call, *layer) : nullptr;
-    if (!table) return 0;
-    if (!makeRoom(layer.call, *layer, *table, order->size())) return 0;
-    std::ranges::copy(*order, slotsOf(layer.call, *layer, *table).begin());
-    table->count = static_cast<uint16_t>(order->size());
-    OBJTOUCH(layer.record);
-    DamageLayer(layer.record);
+    if (order && setObjectsIn(layer.call, layer.record, *order)) DamageLayer(layer.record);
     return 0;
-}
-
-// ---- Visiting ----
-
-namespace {
-
-bool holdsObjects(uint16_t classId, uint16_t flags) {
-    return classId == objectClass::Group ||
-           (classId == objectClass::Field && (flags & 0xF0) != enumerate::notIntoFields);
-}
-
-// True when the visitor has stopped it.
-bool visit(LayerRequest layer, const ObjectVisitor &visitor, MessageValue flags) {
-    ObjectOrder objects = orderSnapshot(layer);
-    if (flags.hi() & enumerate::frontFirst) std::ranges::reverse(objects);
-    const int descent = flags.hi() & 3;
-    std::vector<uint32_t> holders; // whose turn comes afterwards
-    Watch watch(layer.record);
-    const auto visitMembers = [&](uint32_t id) {
-        const Near<void> place = findById(layer.call, layer.record, layer->ids, id);
-        std::byte *const object =
-            place ? nearRecord(layer.record, place.offset, sizeof(PageObject)) : nullptr;
-        return object && DispatchSend(layer.call, object, objectMessage::enumerate, &visitor, flags);
-    };
-    for (const ObjectPlace place : objects) {
-        const PageObject *const object = objectAt(layer.call, *layer, place);
-        if (!object) return false;
-        const uint32_t id = object->id;
-        const uint16_t classId = classOf(object);
-        if (!(findById(layer.call, layer.record, layer->ids, id) == place)) continue; // it has gone
-        if (visitor(nearRecord(layer.record, place.offset, 1), id, classId)) return true;
-        if (!watch.isThere()) return false;
-        if (descent > enumerate::groupsAfterwards || !holdsObjects(classId, flags.hi())) continue;
-        if (descent == enumerate::groupsAfterwards)
-            holders.push_back(id);
-        else if (visitMembers(id))
-            return true;
-        if (!watch.isThere()) return false;
-    }
-    for (const uint32_t id : holders) {
-        if (visitMembers(id)) return true;
-        if (!watch.isThere()) return false;
-    }
-    return false;
-}
-
-MessageValue flag(uint16_t flags) {
-    return pack(0, flags);
-}
-
-} // namespace
-
-int enumerateObjects(LayerRequest layer, const ObjectVisitor *visitor, MessageValue flags) {
-    return visitor && visit(layer, *visitor, flags);
-}
-
-std::vector<ObjectId> objectIds(LayerRequest layer) {
-    std::vector<ObjectId> ids;
-    for (const ObjectPlace place : objectsOf(layer.call, *layer))
-        if (const PageObject *object = objectAt(layer.call, *layer, place))
-            ids.push_back({classOf(object), object->id});
-    return ids;
-}
-
-int collectOfClass(LayerRequest layer, MessageValue wanted, std::vector<ObjectId> *into) {
-    constexpr uint16_t fields = 32;
-    const uint16_t classId = wanted.hi(), room = wanted.lo();
-    if (!into || room == 0) return 0;
-    const size_t before = into->size();
-    visit(
-        layer,
-        [&](const std::byte *, uint32_t id, uint16_t found) {
-            if (found == classId || found == objectClass::RecordField ||
-                (classId == fields && found == objectClass::Field))
-                into->push_back({found, id});
-            return into->size() - before == room;
-        },
-        flag(enumerate::notIntoFields));
-    return static_cast<int>(into->size() - before);
-}
-
-int recordFieldCount(LayerRequest layer) {
-    std::vector<ObjectId> fields;
-    return collectOfClass(layer, pack(UINT16_MAX, objectClass::RecordField), &fields);
-}
-
-int64_t recordFieldAt(LayerRequest layer, uint16_t index) {
-    std::vector<ObjectId> fields;
-    collectOfClass(layer, pack(UINT16_MAX, objectClass::RecordField), &fields);
-    return index < fields.size() ? fields[index].id : layer.fail(status::numberOutOfRange);
-}
-
-int walkObjects(LayerRequest layer, const ObjectWalker *walker) {
-    if (!walker) return 0;
-    const bool stopped = visit(
-        layer,
-        [&](const std::byte *record, uint32_t id, uint16_t classId) {
-            const auto *const object = reinterpret_cast<const PageObject *>(record);
-            ObjectDetails details{id, classId, std::string(nearText(record, object->name)),
-                                  (object->displayFlags & displayFlag::visible) != 0,
-                                  classId == objectClass::Group};
-            if (classId == objectClass::Field || classId == objectClass::RecordField)
-                details.hasMembers = reinterpret_cast<const data::Field *>(record)->hotwordCount != 0;
-            return !(*walker)(details);
-        },
-        flag(enumerate::onlyTheList));
-    return !stopped;
-}
-
-int listObjects(LayerRequest layer, const ObjectEnumeration *wanted) {
-    if (!wanted) return 0;
-    const auto isWanted = [&](const std::byte *object, uint16_t classId) {
-        if (!wanted->classes.empty() && (classId >= wanted->classes.size() || !wanted->classes[classId]))
-            return false;
-        return !wanted->onlyWithHandlers || hasHandlers(layer.call, object);
-    };
-    const bool stopped = visit(
-        layer,
-        [&](const std::byte *object, uint32_t, uint16_t classId) {
-            if (!isWanted(object, classId)) return false;
-            const Reference reference(ReferenceFromObject(layer.call, object));
-            return !reference ||
-                   !appendBelow(layer.call, wanted->list, VALUEFROMCDBVALUE(layer.call, reference));
-        },
-        flag(0));
-    return !stopped && !layer.call.status;
-}
-
-int sendToObjects(LayerRequest layer, uint16_t mark) {
-    visit(
-        layer,
-        [&](std::byte *object, uint32_t, uint16_t) {
-            const ClassRow *const row = ClassRowOf(layer.call, object);
-            if (row && (!mark || row->is(mark)))
-                DispatchSend(layer.call, object, layer.number, layer.a, layer.b);
-            return false;
-        },
-        flag(0));
-    return 1;
-}
-
-int offerToObjects(LayerRequest layer) {
-    return visit(
-        layer,
-        [&](std::byte *object, uint32_t, uint16_t) {
-            return DispatchSend(layer.call, object, layer.number, layer.a, layer.b) != 0;
-        },
-        flag(enumerate::notIntoFields));
 }
 
 } // namespace engine

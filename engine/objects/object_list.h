@@ -25,6 +25,14 @@ Near<ObjectTable> newObjectTable(CallRecord &call, const void *layer);
 
 std::span<ObjectPlace> objectsOf(CallRecord &call, const data::Page &layer);
 
+// Functions that take a holder work on groups as well (groups.h), and answer for what lies in these.
+using ObjectOrder = std::vector<ObjectPlace>;
+ObjectOrder objectsIn(CallRecord &call, const std::byte *holder);
+// The page or background around it, which knows the ids of them all.
+data::Page &layerAround(const std::byte *holder);
+// Puts others in their place, or the same in another order. On failure all is as it was.
+bool setObjectsIn(CallRecord &call, std::byte *holder, const ObjectOrder &objects);
+
 // ---- Finding ----
 
 namespace objectKind {                                 // how `findObject` and `idOf` take their key
@@ -32,16 +40,17 @@ inline constexpr uint16_t index = 0, id = 1, name = 2; // const std::string_view
 }
 PageObject *findObject(LayerRequest layer, uint16_t kind, MessageValue key);
 int64_t idOf(LayerRequest layer, uint16_t kind, MessageValue key); // status 66: there is none
-int objectCount(LayerRequest layer);
-int indexOf(LayerRequest layer, ObjectPlace object); // status 7: it is not in the list
-bool isBefore(LayerRequest layer, ObjectPlace a, ObjectPlace b);
+int objectCount(AnyRequest &holder);
+int indexOf(AnyRequest &holder, ObjectPlace object); // status 7: it is not in the list
+bool isBefore(AnyRequest &holder, ObjectPlace a, ObjectPlace b);
 // Members of groups and hotwords included. -1: of all classes, 0: of all but buttons, texts and hotwords.
 int countOfClass(LayerRequest layer, int16_t classId);
 
 // ---- Changing ----
 
-// An object that has been made in the layer's segment. An index beyond the end is the front.
-int insertObject(LayerRequest layer, uint16_t index, ObjectPlace object);
+// An object that has been made in the layer's segment, with all that lies in it. An index beyond the end is
+// the front. The high word names a group into which it goes.
+int insertObject(LayerRequest layer, uint16_t index, MessageValue objectAndGroup);
 // The record stays; the caller frees it. Status 66: those who have learned of it have removed it already.
 int removeObject(LayerRequest layer, ObjectPlace object);
 int reserve(LayerRequest layer, uint16_t more);
@@ -50,11 +59,10 @@ int setNextId(LayerRequest layer, MessageValue, uint32_t id);
 
 enum class Reorder : uint16_t { behind, before, forward, back };
 // Behind or before the object in a.lo; without one to the front or to the back.
-int reorder(LayerRequest layer, MessageValue objects, Reorder mode);
-int reorderById(LayerRequest layer, uint32_t id, Reorder mode);
-int moveToIndex(LayerRequest layer, ObjectPlace object, uint16_t index);
+int reorder(AnyRequest &holder, MessageValue objects, Reorder mode);
+int reorderById(AnyRequest &holder, uint32_t id, Reorder mode);
+int moveToIndex(AnyRequest &holder, ObjectPlace object, uint16_t index);
 
-using ObjectOrder = std::vector<ObjectPlace>;
 ObjectOrder orderSnapshot(LayerRequest layer);
 int restoreOrder(LayerRequest layer, const ObjectOrder *order);
 
@@ -66,11 +74,11 @@ namespace enumerate { // flags
 inline constexpr uint16_t groupsAfterwards = 1, onlyTheList = 2, frontFirst = 4, notIntoFields = 0x10;
 }
 // 1 when the visitor stopped it. `flags` stand in the high word.
-int enumerateObjects(LayerRequest layer, const ObjectVisitor *visitor, MessageValue flags);
+int enumerateObjects(AnyRequest &holder, const ObjectVisitor *visitor, MessageValue flags);
 
-std::vector<ObjectId> objectIds(LayerRequest layer);
+std::vector<ObjectId> objectIds(AnyRequest &holder);
 // Objects of a class (32: fields) and all record fields, those in groups included.
-int collectOfClass(LayerRequest layer, MessageValue classAndRoom, std::vector<ObjectId> *into);
+int collectOfClass(AnyRequest &holder, MessageValue classAndRoom, std::vector<ObjectId> *into);
 int recordFieldCount(LayerRequest layer);
 int64_t recordFieldAt(LayerRequest layer, uint16_t index); // its id; status 56: there is none
 
@@ -81,7 +89,7 @@ struct ObjectDetails {
     bool isVisible = false, hasMembers = false;
 };
 using ObjectWalker = std::function<bool(const ObjectDetails &)>; // false stops
-int walkObjects(LayerRequest layer, const ObjectWalker *walker); // 1 when all were visited
+int walkObjects(AnyRequest &holder, const ObjectWalker *walker); // 1 when all were visited
 
 // Which objects a list wants: references to them are pushed onto it.
 struct ObjectEnumeration {
@@ -89,7 +97,7 @@ struct ObjectEnumeration {
     bool onlyWithHandlers = false;
     Value list;
 };
-int listObjects(LayerRequest layer, const ObjectEnumeration *wanted);
+int listObjects(AnyRequest &holder, const ObjectEnumeration *wanted);
 
 // Sends the message that has come to the layer on to its objects, members of groups included, as far as their
 // class has a mark (0: to all).

@@ -279,23 +279,21 @@ void UpdateOrientation(data::PageObject &object, bool afterDrag) {
 }
 
 void LinePointsFollowBounds(data::Line &line, const PageRect &oldBounds) {
-    const PageRect old = referenceOf(line), bounds = onPage(line.bounds);
-    const PageRect box{old.left + bounds.left - oldBounds.left, old.top + bounds.top - oldBounds.top,
-                       old.right + bounds.right - oldBounds.right,
-                       old.bottom + bounds.bottom - oldBounds.bottom};
-    const PagePoint corners[] = {
-        {box.left, box.top}, {box.right, box.top}, {box.left, box.bottom}, {box.right, box.bottom}};
-    const auto run = [&](int from, int to) {
-        line.start = stored(corners[from]);
-        line.finish = stored(corners[to]);
-    };
-    switch (line.orientation >> 1 & 0x3F) {
-    case topLeft: run(3, 0); break;
-    case topRight: run(2, 1); break;
-    case bottomLeft: run(1, 2); break;
-    case bottomRight: run(0, 3); break;
-    default: return; // a damaged line stays where it is
-    }
+    // Which coordinates of its ends lie on the left and at the top.
+    const int corner = line.orientation >> 1 & 0x3F;
+    if (corner != topLeft && corner != topRight && corner != bottomLeft && corner != bottomRight)
+        return; // a damaged line stays where it is
+    const bool endsLeft = corner == topLeft || corner == bottomLeft,
+               endsAbove = corner == topLeft || corner == topRight;
+    // Each moves as its side does. In bounds that are too small for the heads of the line the sides change
+    // places, and so they find back when there is room again.
+    const PageRect bounds = onPage(line.bounds);
+    const PagePoint near{bounds.left - oldBounds.left, bounds.top - oldBounds.top},
+        far{bounds.right - oldBounds.right, bounds.bottom - oldBounds.bottom};
+    line.start =
+        stored(onPage(line.start) + PagePoint{endsLeft ? far.x : near.x, endsAbove ? far.y : near.y});
+    line.finish =
+        stored(onPage(line.finish) + PagePoint{endsLeft ? near.x : far.x, endsAbove ? near.y : far.y});
     line.bounds = boundsAroundPoints(line);
 }
 

@@ -6,6 +6,7 @@
 #include "app/runtime/objects/object_calls.h"
 #include "app/runtime/script_texts.h"
 #include "app/runtime/shell.h"
+#include "engine/books/book_pages.h"
 #include "engine/books/books.h"
 #include "engine/clients/reference_table.h"
 #include "engine/status.h"
@@ -65,6 +66,31 @@ Value bookVersion(engine::CallRecord &call, string_view name) {
     return engine::nullValue;
 }
 
+// Pages of another book, behind the current one.
+void importFrom(Runtime &runtime, Value value, engine::PageTransfer transfer) {
+    engine::CallRecord &call = runtime.call;
+    const Value book = objectBehind(runtime, value);
+    if (!book || !KnowsBookPassword(runtime, book, BookPassword::open)) return;
+    const std::string path = CDBQUERYFILEPATH(call, book);
+    if (path.empty()) return CDBSETPLERR(call, isUntitled);
+    transfer.position = static_cast<uint16_t>(CDBQUERYVALUE(call, call.page).position + 1);
+    transfer.background = engine::ObjRef(
+        static_cast<uint32_t>(CDBGETVALUE(call, call.page, engine::property::backgroundOfPage)));
+    callWithRetry(runtime, call, CallKind::general,
+                  [&] { return CDBFILEMERGE(call, call.client, path, transfer); });
+    if (call.status) CDBSETPLERR(call, call.status, value);
+}
+void importBook(Runtime &runtime, Value book) {
+    importFrom(runtime, book, {});
+}
+void importPages(Runtime &runtime, uint16_t first, uint16_t last, Value book, uint16_t withoutBackground) {
+    importFrom(
+        runtime, book,
+        {.mode = withoutBackground ? engine::PageTransfer::rangeOnBackground : engine::PageTransfer::range,
+         .first = first,
+         .last = last});
+}
+
 constexpr Binding list[] = {
     bind<builtin::beep, beep>,
     bind<builtin::pause, pause<1000>>,
@@ -72,6 +98,8 @@ constexpr Binding list[] = {
     bind<builtin::run, StartProgram>,
     bind<builtin::save, save>,
     bind<builtin::bookVersion, bookVersion>,
+    bind<builtin::importBook, importBook>,
+    bind<builtin::importPages, importPages>,
 };
 
 } // namespace

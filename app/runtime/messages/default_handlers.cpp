@@ -82,6 +82,8 @@ constexpr Command commands[] = {
     {DefaultRoutine::EditSelection, editSelection},
     {DefaultRoutine::SetTextStyle, setTextStyle},
     {DefaultRoutine::ClearTextStyle, clearTextStyle},
+    {DefaultRoutine::GroupSelection, groupSelection},
+    {DefaultRoutine::UngroupSelection, ungroupSelection},
     {DefaultRoutine::UndoRedo, undoLast},
     {DefaultRoutine::SizeToViewer, sizeToViewer},
     {DefaultRoutine::SizeToPage, sizeToPage},

@@ -107,6 +107,32 @@ Value toggleDrawingFlag(Runtime &runtime, const DefaultCall &call) {
     return Value::boolean(true);
 }
 
+// ---- Groups ----
+
+Value groupSelection(Runtime &runtime, const DefaultCall &call) {
+    const Value selected = getSelection(runtime);
+    if (selected.isNull() || STACKGETSIZE(runtime.call, selected) < 2) return ungroupSelection(runtime, call);
+    if (sendToSelection(runtime, command::group)) tellSelection(runtime, message::Make);
+    return outcome(runtime);
+}
+
+Value ungroupSelection(Runtime &runtime, const DefaultCall &call) {
+    CallRecord &record = runtime.call;
+    if (!call.arguments.empty()) setSelection(runtime, call.arguments[0]);
+    if (record.error) return Value::boolean(false);
+    const Value selected = getSelection(runtime);
+    const bool isGroup = !selected.isNull() && STACKGETSIZE(record, selected) == 1 &&
+                         objectBehind(runtime, STACKELEMENT(record, selected, 0)).referenceClass() ==
+                             data::objectClass::Group;
+    if (!isGroup) {
+        CDBSETPLERR(record, engine::status::groupOperationImpossible);
+        return Value::boolean(false);
+    }
+    tellSelection(runtime, message::Destroy);
+    if (!record.error && isSelected(runtime)) sendToSelection(runtime, command::ungroup);
+    return outcome(runtime);
+}
+
 Value undoLast(Runtime &runtime, const DefaultCall &) {
     CallRecord &call = runtime.call;
     callWithRetry(runtime, call, CallKind::general,

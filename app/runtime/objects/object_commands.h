@@ -15,6 +15,10 @@ engine::Value selectShownPage(Runtime &runtime, const DefaultCall &call);
 // Of what is selected, or of the next objects that are drawn.
 engine::Value toggleDrawingFlag(Runtime &runtime, const DefaultCall &call);
 engine::Value duplicateSelection(Runtime &runtime, const DefaultCall &call);
+// What is selected becomes a group; without at least two objects, as ungrouping does. That takes a group that
+// comes with the message, or the one that is selected.
+engine::Value groupSelection(Runtime &runtime, const DefaultCall &call);
+engine::Value ungroupSelection(Runtime &runtime, const DefaultCall &call);
 engine::Value undoLast(Runtime &runtime, const DefaultCall &call);
 
 } // namespace app

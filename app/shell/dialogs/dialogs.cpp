@@ -67,6 +67,22 @@ int64_t runDialog(Program &program, const platform::DialogTemplate &dialog,
     });
 }
 
+template<class Dialog, class Choose>
+static bool runCommonDialog(Program &program, Dialog &dialog, Choose choose) {
+    return runModal(program, [&](Window owner) {
+        dialog.owner = owner;
+        const bool answer = choose(dialog);
+        return std::pair(answer || platform::CommDlgExtendedError() != platform::CDERR_MEMALLOCFAILURE,
+                         answer);
+    });
+}
+bool runFileDialog(Program &program, platform::OPENFILENAME &dialog, bool saves) {
+    return runCommonDialog(program, dialog, saves ? platform::GetSaveFileName : platform::GetOpenFileName);
+}
+bool runFontDialog(Program &program, platform::CHOOSEFONT &dialog) {
+    return runCommonDialog(program, dialog, platform::ChooseFont);
+}
+
 // ---- Files ----
 
 namespace {
@@ -118,13 +134,7 @@ platform::OPENFILENAME dialogFor(FilePurpose purpose, const std::string &path) {
 bool askForFile(Program &program, FilePurpose purpose, std::string &path) {
     platform::OPENFILENAME dialog = dialogFor(purpose, path);
     const bool saves = purpose == FilePurpose::save;
-    const bool isChosen = runModal(program, [&](Window owner) {
-        dialog.owner = owner;
-        const bool answer = saves ? GetSaveFileName(dialog) : GetOpenFileName(dialog);
-        return std::pair(answer || platform::CommDlgExtendedError() != platform::CDERR_MEMALLOCFAILURE,
-                         answer);
-    });
-    if (!isChosen) return false;
+    if (!runFileDialog(program, dialog, saves)) return false;
     path = dialog.file;
     // Among all files, a name without an extension is that of a system book.
     if (saves && utilities::extensionOf(path).empty())

@@ -5,6 +5,7 @@
 #pragma once
 
 #include "app/shell/program.h"
+#include "platform/common_dialogs.h"
 #include "platform/dialogs.h"
 
 #include <string>
@@ -32,6 +33,10 @@ private:
 // The value of EndDialog; -1: there is no memory for the dialog, and the user has given up.
 int64_t runDialog(Program &program, const platform::DialogTemplate &dialog,
                   platform::DialogProcedure procedure, platform::LParam value);
+
+// The dialogs of the system, as others fill them in; the owner is set here.
+bool runFileDialog(Program &program, platform::OPENFILENAME &dialog, bool saves);
+bool runFontDialog(Program &program, platform::CHOOSEFONT &dialog);
 
 enum class FilePurpose : uint8_t { open, save, run };
 // Lets the user choose the file of a book, or a program to run. False: they have not, and `path`, which is

@@ -4,6 +4,7 @@
 #include "app/runtime/library/script_files.h"
 #include "app/runtime/library/text_records.h"
 #include "app/runtime/machine/machine.h"
+#include "app/runtime/run_text.h"
 #include "app/runtime/script_errors.h"
 #include "app/shell/books/pages.h"
 #include "app/shell/dialogs/boxes.h"
@@ -15,10 +16,11 @@
 #include "engine/status.h"
 #include "engine/text/fonts.h"
 #include "engine/values/strings.h"
-#include "platform/controls.h"
 #include "platform/common_dialogs.h"
+#include "platform/controls.h"
 #include "platform/text.h"
 #include "platform/windows.h"
+#include "utilities/files.h"
 #include "utilities/texts.h"
 #include "utilities/units.h"
 
@@ -231,6 +233,169 @@ void exportText(Runtime &runtime, std::string_view name, uint16_t how, std::stri
     exchange(programOf(runtime), Direction::out, std::string(name), how == fixedWidths, text);
 }
 
+// ---- The dialogs of the File menu ----
+
+using platform::LParam;
+using platform::LResult;
+using platform::Window;
+using platform::WParam;
+
+std::string text(uint16_t number) {
+    return std::string(utilities::LOADRESSTR(number).value_or(""));
+}
+
+struct ExchangeDialog {
+    Program &program;
+    bool isBook = false; // the chosen type of file
+    bool isFixed = false;
+    std::string delimiter = ",", widths;
+    int from = 0, to = 0; // pages of a book, from 1; 0: all
+    bool withBackground = true;
+};
+ExchangeDialog &dialogOf(Window window) {
+    return *platform::MessageValue(GetWindowLong(window, platform::DWL_USER)).to<ExchangeDialog>();
+}
+
+namespace textFormat {
+enum { fixed = 4203, delimited = 4204, widths = 4205, delimiter = 4206 };
+}
+LResult ASCIIFORMATDLGPROC(Window window, unsigned message, WParam wParam, LParam lParam) {
+    using namespace platform;
+    using namespace textFormat;
+    if (message == WM_INITDIALOG) {
+        SetWindowLong(window, DWL_USER, lParam);
+        const ExchangeDialog &dialog = dialogOf(window);
+        SendDlgItemMessage(window, delimiter, EM_LIMITTEXT, 2, 0);
+        SetDlgItemText(window, delimiter, dialog.delimiter);
+        SetDlgItemText(window, widths, dialog.widths);
+        CheckRadioButton(window, fixed, delimited, dialog.isFixed ? fixed : delimited);
+        SetFocus(GetDlgItem(window, dialog.isFixed ? widths : delimiter));
+        return 0;
+    }
+    if (message != WM_COMMAND) return 0;
+    const int id = wParam.lo(), news = lParam.hi();
+    const bool isTyped = news == EN_CHANGE || news == EN_SETFOCUS;
+    if (isTyped && (id == widths || id == delimiter))
+        CheckRadioButton(window, fixed, delimited, id == widths ? fixed : delimited);
+    if (id == fixed || id == delimited) SetFocus(GetDlgItem(window, id == fixed ? widths : delimiter));
+    if (id == IDCANCEL) EndDialog(window, 0);
+    if (id != IDOK) return 0;
+    constexpr uint16_t noWidths = 88, noDelimiter = 89;
+    const bool isFixed = IsDlgButtonChecked(window, fixed);
+    const int edit = isFixed ? widths : delimiter;
+    if (GetDlgItemText(window, edit).empty()) {
+        showMessage(isFixed ? noWidths : noDelimiter, MB_OK | MB_ICONEXCLAMATION);
+        SetFocus(GetDlgItem(window, edit));
+        return 1;
+    }
+    ExchangeDialog &dialog = dialogOf(window);
+    dialog.isFixed = isFixed;
+    dialog.delimiter = GetDlgItemText(window, delimiter);
+    dialog.widths = GetDlgItemText(window, widths);
+    EndDialog(window, 1);
+    return 1;
+}
+
+namespace bookFormat {
+enum { all = 4207, from = 4208, to = 4209, background = 4210, pages = 4211 };
+}
+LResult BOOKFORMATDLGPROC(Window window, unsigned message, WParam wParam, LParam lParam) {
+    using namespace platform;
+    using namespace bookFormat;
+    const auto choose = [window](int button) {
+        CheckDlgButton(window, all, button == all);
+        CheckDlgButton(window, pages, button == pages);
+        EnableWindow(GetDlgItem(window, background), button == pages);
+    };
+    if (message == WM_INITDIALOG) {
+        SetWindowLong(window, DWL_USER, lParam);
+        for (const int edit : {from, to}) SendDlgItemMessage(window, edit, EM_LIMITTEXT, 5, 0);
+        CheckDlgButton(window, background, true);
+        choose(all);
+        return 1;
+    }
+    if (message != WM_COMMAND) return 0;
+    const int id = wParam.lo();
+    if (id == all || id == pages) choose(id);
+    if ((id == from || id == to) && lParam.hi() == EN_CHANGE) choose(pages);
+    if (id == IDCANCEL) EndDialog(window, 0);
+    if (id != IDOK) return 0;
+    ExchangeDialog &dialog = dialogOf(window);
+    const bool isPart = IsDlgButtonChecked(window, pages);
+    dialog.from = isPart ? std::max(GetDlgItemInt(window, from).value_or(1), 1) : 0;
+    dialog.to = isPart ? GetDlgItemInt(window, to).value_or(0) : 0;
+    dialog.withBackground = IsDlgButtonChecked(window, background);
+    EndDialog(window, 1);
+    return 1;
+}
+
+LResult ASCIIFILEDLGHOOKPROC(Window window, unsigned message, WParam wParam, LParam lParam) {
+    using namespace platform;
+    constexpr int formatButton = 4250, textDialog = 784, bookDialog = 785;
+    constexpr const char *dialogProperty = "exchange";
+    if (message == WM_INITDIALOG) {
+        SetProp(window, dialogProperty, lParam.to<const OPENFILENAME>()->customData);
+        return 0;
+    }
+    if (message != WM_COMMAND) return 0;
+    auto &dialog = *MessageValue(GetProp(window, dialogProperty)).to<ExchangeDialog>();
+    const int id = wParam.lo();
+    const auto readType = [&] {
+        const std::string type = GetDlgItemText(window, fileTypeList);
+        dialog.isBook = type.find("txt") == std::string::npos;
+    };
+    if (id == fileTypeList || id == IDOK) readType();
+    if (id != formatButton) return 0;
+    readType();
+    DialogBoxParam(dialog.program.start.instance, systemDialog(dialog.isBook ? bookDialog : textDialog),
+                   window, dialog.isBook ? BOOKFORMATDLGPROC : ASCIIFORMATDLGPROC, &dialog);
+    return 1;
+}
+
+bool importBook(Program &program, const ExchangeDialog &dialog, const std::string &path) {
+    engine::CallRecord own;
+    const Reference book(CDBCREATEBOOKREF(own, path, program.viewers.current().instance));
+    if (!book) return refuse(program, own.status, path);
+    const auto count = static_cast<int>(CDBGETVALUE(own, book, property::pageCount));
+    std::string statement = "import ";
+    if (dialog.from)
+        statement += "pages " + std::to_string(dialog.from) + " to " +
+                     std::to_string(dialog.to ? dialog.to : count) + " of ";
+    // The path itself never becomes part of the statement.
+    statement += "book it";
+    if (dialog.from && !dialog.withBackground) statement += " without background";
+    return ExecuteScriptText(program.runtime, statement, VALUENEWSTRING(program.runtime.call, path));
+}
+
+template<Direction direction>
+bool exchangeByDialog(Program &program) {
+    using namespace platform;
+    constexpr bool reads = direction == Direction::in;
+    constexpr uint16_t exportTypes = 1176, importTypes = 1177, anyText = 1070, anyBook = 1037;
+    ExchangeDialog dialog{.program = program, .isBook = reads};
+    const DialogTemplate layout = systemDialog(reads ? 712 : 711);
+    OPENFILENAME file{.module = program.start.instance,
+                      .dialogTemplate = &layout,
+                      .filter = text(reads ? importTypes : exportTypes),
+                      .file = text(reads ? anyBook : anyText),
+                      .title = reads ? "Import" : "Export",
+                      .flags = OFN_SHAREAWARE | OFN_HIDEREADONLY | OFN_ENABLETEMPLATE | OFN_ENABLEHOOK |
+                               (reads ? OFN_FILEMUSTEXIST : OFN_PATHMUSTEXIST | OFN_OVERWRITEPROMPT),
+                      .defaultExtension = "txt",
+                      .customData = &dialog,
+                      .hook = ASCIIFILEDLGHOOKPROC};
+    std::ranges::replace(file.filter, '|', '\0');
+    if (!runFileDialog(program, file, !reads)) return true;
+    if (reads && platform::lstrcmpi(utilities::extensionOf(file.file), ".txt") != 0 && dialog.isBook)
+        return importBook(program, dialog, file.file);
+    return exchange(program, direction, file.file, dialog.isFixed,
+                    dialog.isFixed ? dialog.widths : dialog.delimiter);
+}
+
+constexpr Command commands[] = {
+    {data::DefaultRoutine::ImportDialog, doing<exchangeByDialog<Direction::in>>},
+    {data::DefaultRoutine::ExportDialog, doing<exchangeByDialog<Direction::out>>},
+};
 constexpr Binding routines[] = {
     bind<builtin::import, importText>,
     bind<builtin::export_, exportText>,
@@ -238,6 +403,6 @@ constexpr Binding routines[] = {
 
 } // namespace
 
-extern constinit const Feature textExchangeFeature{routines, {}};
+extern constinit const Feature textExchangeFeature{routines, commands};
 
 } // namespace app
