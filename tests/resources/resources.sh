@@ -15,3 +15,4 @@ cmp -n "$(wc -c < sun.bmp)" sun.bmp again.bmp
 "$1" --scenario "$sources/scripts.scenario"
 "$1" --scenario "$sources/pointer.scenario"
 "$1" --scenario "$sources/words.scenario"
+"$1" --scenario "$sources/choosing.scenario"
