@@ -2,6 +2,7 @@
 
 #include "data/records.h"
 #include "engine/books/book_file.h"
+#include "engine/engine_start.h"
 #include "engine/resources/bitmap_data.h"
 #include "engine/resources/resources.h"
 #include "platform/bitmaps.h"
@@ -123,6 +124,17 @@ const Image *imageOf(const BookFile &book, uint16_t type, uint16_t id) {
     return &images.front();
 }
 
+// Printers have smaller pixels than the screen, and more of them.
+Size onDevice(DeviceContext context, Size size) {
+    const auto scaled = [&](int pixels, int caps, int ofScreen) {
+        const int ofDevice = platform::GetDeviceCaps(context, caps);
+        return ofDevice && ofScreen ? std::max(pixels * ofDevice / ofScreen, 1) : pixels;
+    };
+    const DisplayMetrics &screen = displayMetrics();
+    return {scaled(size.width, platform::LOGPIXELSX, screen.pixelsPerInchX),
+            scaled(size.height, platform::LOGPIXELSY, screen.pixelsPerInchY)};
+}
+
 } // namespace
 
 Size imageSize(const BookFile &book, uint16_t type, uint16_t id) {
@@ -135,15 +147,18 @@ bool drawImage(DeviceContext context, const BookFile &book, uint16_t type, uint1
     const Image *const image = imageOf(book, type, id);
     if (!image) return false;
     if (platform::IsRectEmpty(rect)) return true;
+    const Size own = onDevice(context, image->size), place = rect.size();
     const int level = platform::SaveDC(context);
     if (image->icon) {
         platform::IntersectClipRect(context, rect.left, rect.top, rect.right, rect.bottom);
-        platform::DrawIcon(context, rect.left, rect.top, image->icon);
+        platform::drawStretched(context, image->icon, rect.left, rect.top, own);
     } else {
+        // As much of it as has room, or all.
+        const Size to =
+            stretch ? place : Size{std::min(own.width, place.width), std::min(own.height, place.height)};
         const Size from = stretch ? image->size
-                                  : Size{std::min(image->size.width, rect.width()),
-                                         std::min(image->size.height, rect.height())};
-        const Size to = stretch ? Size{rect.width(), rect.height()} : from;
+                                  : Size{to.width * image->size.width / own.width,
+                                         to.height * image->size.height / own.height};
         const auto copy = [&](Bitmap bitmap, uint32_t code) {
             const Selected source(bitmap);
             platform::StretchBlt(context, rect.left, rect.top, to.width, to.height, source.context, 0, 0,
