@@ -287,7 +287,10 @@ uint16_t readResource(CallRecord &call, const void *object, uint16_t type, uint1
     if (!from.isGood() || data.empty()) return 0;
     const ResourceReference resource{type, static_cast<uint16_t>(stored - 1), book->number};
     uint16_t used = isHere ? useResource(call, *book, resource) : uint16_t{0};
-    if (!used) used = useResource(call, *book, type, name, data);
+    if (used) return used;
+    bool isNew = false;
+    used = useResource(call, *book, type, name, data, &isNew);
+    if (used && isNew) from.resources.push_back({type, static_cast<uint16_t>(used - 1), book->number});
     return used;
 }
 

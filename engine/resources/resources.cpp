@@ -205,13 +205,20 @@ uint16_t useResource(CallRecord &call, BookFile &book, ResourceReference resourc
 }
 
 uint16_t useResource(CallRecord &call, BookFile &book, uint16_t type, std::string_view name,
-                     std::span<const std::byte> data) {
+                     std::span<const std::byte> data, bool *isNew) {
     if (!isOfType(data, type)) return fail(call, status::noResource), uint16_t{0};
     call.status = 0;
     ResourceDirectory directory(call, book, type);
     uint16_t id = directory.same(name, data);
+    if (isNew) *isNew = !id;
     if (!id) id = directory.add(name, data);
     return id && directory.use(id) ? static_cast<uint16_t>(id + 1) : uint16_t{0};
+}
+
+void removeUnused(ResourceReference resource) {
+    CallRecord own;
+    BookFile *const book = bookByNumber(resource.book);
+    if (book && book->file) ResourceDirectory(own, *book, resource.type).remove(resource.id);
 }
 
 KeptResource keepResource(ResourceReference resource) {
