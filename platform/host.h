@@ -31,11 +31,12 @@ struct InputEvent {
         keysLost, // all keys count as released, and nobody is told
         left,     // the user works in another program now: the same, and no window of ours is active
         entered,  // and has come back
-        restore,  // to the main window, which was minimised
+        restore,  // the main window, which was minimised
+        mainSize, // the main window is to have this size without its frame
         closeRequest,
         screenSize
     } kind;
-    Point point;        // mouse: screen pixels; screenSize: the new size
+    Point point;        // mouse: screen pixels; sizes: width and height
     int button = 0;     // press, release: 0 left, 1 right, 2 middle
     bool first = false; // press: never the second one of a double click, however soon it comes
     uint16_t key = 0;   // a VK_ code
@@ -59,7 +60,7 @@ Boxes takeScreenChanges();
 
 // What users see of the screen, since nothing is of interest between the windows.
 struct ShownWindows {
-    Boxes all;
+    Boxes all, others; // others: without the main window
     // The main window, without its frame, whose place a window of the host can take. Empty while there is
     // none or it is an icon.
     Rect main;

@@ -3,9 +3,11 @@
 #include "platform/desktop/desktop.h"
 #include "platform/files.h"
 #include "platform/host.h"
+#include "platform/ini.h"
 #include "platform/machine.h"
 #include "platform/machine/end_signals.h"
 #include "platform/modules.h"
+#include "platform/text.h"
 
 #include <atomic>
 #include <cstdio>
@@ -28,21 +30,24 @@ std::unique_ptr<Host> openDesktop(const std::string &title, bool wantsShape, Siz
 }
 
 int runOnDesktop(const ProgramCall &call, const std::string &file) {
-    MachineOptions options;
-    options.headless = false;
     std::atomic<Host *> host = nullptr;
     const EndSignals signals([&] {
         Host *const asked = host;
         return asked && asked->askToClose();
     });
-    const std::unique_ptr<Host> desktop = openDesktop(call.module, true, options.screen);
-    host = desktop.get();
-    Machine machine(options);
+    Machine machine({.headless = false});
     std::string argument;
+    bool wantsShape;
     {
         const TaskHere here(machine);
         argument = asArgument(file);
+        wantsShape =
+            lstrcmpi(GetPrivateProfileString(settingsSection, "desktop", "", settingsFile), "window") != 0;
     }
+    Size screen;
+    const std::unique_ptr<Host> desktop = openDesktop(call.module, wantsShape, screen);
+    host = desktop.get();
+    machine.setScreen(screen);
     return machine.run(call.module, argument, 1, desktop.get());
 }
 

@@ -102,7 +102,20 @@ xdotool key Escape
 xdotool key alt+F4
 wait $demo || fail "The program has ended with code $?."
 
-# The end of the user's session, or `kill`, is a request to close.
+# One ordinary window for those who want it. The main window fills it, and it grows for others.
+echo -e "[Quorvane]\ndesktop=window" >settings/quorvane/qv40.ini
+width_is() { [ "$(xdotool getwindowgeometry --shell "$window" | grep WIDTH)" "$1" "WIDTH=$2" ]; }
 start "$1"
+soon width_is = 952
+xdotool windowsize "$window" 300 200
+soon width_is = 300
+xdotool key alt+w key q
+soon width_is != 300
+shot grown
+xdotool key n
+soon title_is "Demo - No"
+soon width_is = 300
+
+# The end of the user's session, or `kill`, is a request to close.
 kill -TERM $demo
 wait $demo || fail "The program has ended with code $? when it was asked to close."

@@ -22,10 +22,10 @@ namespace {
 
 class Desktop : public Host {
 public:
-    Desktop(const std::string &title, bool wantsShape) : window_(title, wantsShape) {}
-    Size size() const { return window_.size(); }
+    Desktop(const std::string &title, bool wantsShape) : window_(openScreenWindow(title, wantsShape)) {}
+    Size size() const { return window_->size(); }
 
-    void show(const Surface &screen, const Boxes &changed) override { window_.show(screen, changed); }
+    void show(const Surface &screen, const Boxes &changed) override { window_->show(screen, changed); }
     bool serve(std::optional<uint64_t> until) override;
     bool askToClose() override;
 
@@ -35,7 +35,7 @@ private:
     void takeWindowEvent(const SDL_WindowEvent &event);
     void takeClipboard();
 
-    ScreenWindow window_;
+    const std::unique_ptr<ScreenWindow> window_;
     Keyboard keyboard_;
     OwnedSdl<SDL_Cursor> pointer_;
     Beep beep_;
@@ -53,17 +53,20 @@ void Desktop::work() {
         // X11 refuses letters that the locale doesn't know, and the plain one knows few.
         const bool isPlain = std::ranges::all_of(*work.title, [](char c) { return c > 0; });
         if (!isPlain) std::setlocale(LC_CTYPE, "C.UTF-8");
-        SDL_SetWindowTitle(window_, work.title->c_str());
+        SDL_SetWindowTitle(*window_, work.title->c_str());
         std::setlocale(LC_CTYPE, "C");
     }
     if (work.icon)
         if (const Image *const image = findImage(*work.icon))
-            SDL_SetWindowIcon(window_, makeIcon(*image).get());
+            SDL_SetWindowIcon(*window_, makeIcon(*image).get());
     if (work.minimised) {
         minimised_ = *work.minimised;
-        minimised_ ? SDL_MinimizeWindow(window_) : SDL_RestoreWindow(window_);
+        minimised_ ? SDL_MinimizeWindow(*window_) : SDL_RestoreWindow(*window_);
     }
-    if (work.pointer) SDL_WarpMouseInWindow(window_, work.pointer->x, work.pointer->y);
+    if (work.pointer) {
+        const Point place = *work.pointer - window_->corner();
+        SDL_WarpMouseInWindow(*window_, place.x, place.y);
+    }
     if (work.clipboard) {
         clipboard_ = *work.clipboard;
         SDL_SetClipboardText(clipboard_.c_str());
@@ -92,17 +95,19 @@ bool Desktop::serve(std::optional<uint64_t> until) {
     const int wait = until ? static_cast<int>(std::min(*until - std::min(*until, now), longest)) : -1;
     if (!SDL_WaitEventTimeout(nullptr, wait)) return true;
     for (SDL_Event event; SDL_PollEvent(&event);) take(event);
-    if (std::exchange(covered_, false)) window_.showAll();
+    if (std::exchange(covered_, false)) window_->show(screenSurface(), Boxes(screenSurface().box()));
     return !finished_;
 }
 
 void Desktop::take(const SDL_Event &event) {
+    window_->follow(event);
     switch (event.type) {
     case SDL_QUIT: takeInput({.kind = InputEvent::closeRequest}); break;
     case SDL_USEREVENT: finished_ = true; break;
     case SDL_WINDOWEVENT: takeWindowEvent(event.window); break;
     case SDL_MOUSEMOTION:
-        takeInput({.kind = InputEvent::move, .point = {event.motion.x, event.motion.y}});
+        takeInput(
+            {.kind = InputEvent::move, .point = window_->corner() + Point{event.motion.x, event.motion.y}});
         break;
     case SDL_MOUSEBUTTONDOWN:
     case SDL_MOUSEBUTTONUP: {
@@ -111,7 +116,7 @@ void Desktop::take(const SDL_Event &event) {
                                                                      : 2;
         if (event.button.button > SDL_BUTTON_RIGHT) break;
         takeInput({.kind = event.type == SDL_MOUSEBUTTONDOWN ? InputEvent::press : InputEvent::release,
-                   .point = {event.button.x, event.button.y},
+                   .point = window_->corner() + Point{event.button.x, event.button.y},
                    .button = button});
         break;
     }
@@ -120,16 +125,16 @@ void Desktop::take(const SDL_Event &event) {
     case SDL_DROPFILE: dropped_.push_back(OwnedSdl<char>(event.drop.file).get()); break;
     case SDL_DROPCOMPLETE: {
         Point corner, pointer;
-        SDL_GetWindowPosition(window_, &corner.x, &corner.y);
+        SDL_GetWindowPosition(*window_, &corner.x, &corner.y);
         SDL_GetGlobalMouseState(&pointer.x, &pointer.y);
-        takeDroppedFiles(pointer - corner, std::exchange(dropped_, {}));
+        takeDroppedFiles(pointer - corner + window_->corner(), std::exchange(dropped_, {}));
         break;
     }
     case SDL_TEXTINPUT: keyboard_.takeText(event.text.text); break;
     case SDL_CLIPBOARDUPDATE:
         if (SDL_GetKeyboardFocus()) takeClipboard();
         break;
-    default: window_.followRoom(event); break;
+    default: break;
     }
 }
 
@@ -140,9 +145,6 @@ void Desktop::takeWindowEvent(const SDL_WindowEvent &event) {
         takeInput({.kind = InputEvent::keysLost});
     switch (event.event) {
     case SDL_WINDOWEVENT_SIZE_CHANGED:
-        takeInput({.kind = InputEvent::screenSize, .point = {event.data1, event.data2}});
-        covered_ = true;
-        break;
     case SDL_WINDOWEVENT_EXPOSED: covered_ = true; break;
     // The clipboard is read when the user comes with it. Others copy all day long, and SDL tells only of the
     // first of them.

@@ -2,14 +2,136 @@
 
 #include "platform/desktop/pictures.h"
 #include "platform/desktop/quiet_errors.h"
+#include "platform/desktop/x11_window.h"
+#include "platform/host.h"
 
 #include <algorithm>
+#include <optional>
 #include <stdexcept>
 #include <utility>
 #include <vector>
 
 namespace platform {
+
+Size ScreenWindow::size() const {
+    Size size;
+    SDL_GetWindowSize(window_, &size.width, &size.height);
+    return size;
+}
+
+void ScreenWindow::put(const Surface &screen, const Boxes &part) {
+    // The host's surface is another one after each change of size, and its format is the display's.
+    SDL_Surface *const target = SDL_GetWindowSurface(window_);
+    const OwnedSdl<SDL_Surface> source(SDL_CreateRGBSurfaceWithFormatFrom(
+        const_cast<std::byte *>(screen.row(0)), screen.size().width, screen.size().height, 32,
+        screen.stride(), SDL_PIXELFORMAT_RGB888));
+    if (!target || !source) return;
+    std::vector<SDL_Rect> boxes;
+    for (const Rect &box : part.list()) {
+        const SDL_Rect from = {box.left, box.top, box.width(), box.height()};
+        SDL_Rect shown = {box.left - corner().x, box.top - corner().y, box.width(), box.height()};
+        SDL_BlitSurface(source.get(), &from, target, &shown);
+        if (shown.w > 0 && shown.h > 0) boxes.push_back(shown);
+    }
+    SDL_UpdateWindowSurfaceRects(window_, boxes.data(), static_cast<int>(boxes.size()));
+    // Only once: a minimised window would come back.
+    if (!std::exchange(isShown_, true)) SDL_ShowWindow(window_);
+}
+
 namespace {
+
+std::optional<Size> newSize(const SDL_Event &event) {
+    if (event.type != SDL_WINDOWEVENT || event.window.event != SDL_WINDOWEVENT_SIZE_CHANGED)
+        return std::nullopt;
+    return Size{event.window.data1, event.window.data2};
+}
+
+// ---- With a shape ----
+
+class ShapedScreen : public ScreenWindow {
+public:
+    ShapedScreen(SDL_Window *window, std::unique_ptr<X11Window> x11)
+        : ScreenWindow(window), x11_(std::move(x11)) {}
+
+    void show(const Surface &screen, const Boxes &changed) override {
+        const Boxes shape = shownWindows().all;
+        if (shape.empty()) return;
+        const Boxes cameToLight = shape - shape_;
+        if (shape != shape_) x11_->setShape(shape_ = shape);
+        put(screen, (changed | cameToLight) & shape);
+    }
+
+    void follow(const SDL_Event &event) override {
+        if (const std::optional<Size> size = newSize(event))
+            return takeInput({.kind = InputEvent::screenSize, .point = {size->width, size->height}});
+        if (!x11_->isNewRoom(event)) return;
+        const Rect room = x11_->room();
+        SDL_SetWindowSize(*this, room.width(), room.height());
+        SDL_SetWindowPosition(*this, room.left, room.top);
+    }
+
+private:
+    const std::unique_ptr<X11Window> x11_;
+    Boxes shape_;
+};
+
+// ---- Without one ----
+
+class FramedScreen : public ScreenWindow {
+public:
+    explicit FramedScreen(SDL_Window *window) : ScreenWindow(window) {
+        SDL_SetWindowBordered(window, SDL_TRUE);
+        SDL_SetWindowResizable(window, SDL_TRUE);
+    }
+
+    Point corner() const override { return view_.topLeft(); }
+
+    void show(const Surface &screen, const Boxes &changed) override {
+        const ShownWindows windows = shownWindows();
+        const Boxes shown = (windows.others | Boxes(windows.main)) & Boxes(screen.box());
+        if (shown.empty()) return;
+        const Boxes before = std::exchange(shown_, shown);
+        if (shown.bounds() != view_) {
+            moveTo(shown.bounds());
+            SDL_FillRect(SDL_GetWindowSurface(*this), nullptr, between());
+            SDL_UpdateWindowSurface(*this);
+            return put(screen, shown);
+        }
+        const Boxes left = before - shown;
+        for (const Rect &box : left.list()) {
+            const SDL_Rect gone = {box.left - view_.left, box.top - view_.top, box.width(), box.height()};
+            SDL_FillRect(SDL_GetWindowSurface(*this), &gone, between());
+            SDL_UpdateWindowSurfaceRects(*this, &gone, 1);
+        }
+        put(screen, (changed | (shown - before)) & shown);
+    }
+
+    // The user gives the window another size, and the main window follows.
+    void follow(const SDL_Event &event) override {
+        const std::optional<Size> size = newSize(event);
+        if (size && *size != view_.size() && view_ == shownWindows().main)
+            takeInput({.kind = InputEvent::mainSize, .point = {size->width, size->height}});
+    }
+
+private:
+    // Programs don't see that their window grows on the left: what is shown stays where it is.
+    void moveTo(const Rect &view) {
+        const bool isFirst = IsRectEmpty(view_);
+        const Point way = view.topLeft() - view_.topLeft();
+        Point place;
+        SDL_GetWindowPosition(*this, &place.x, &place.y);
+        view_ = view;
+        SDL_SetWindowSize(*this, view.width(), view.height());
+        if (isFirst)
+            SDL_SetWindowPosition(*this, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED);
+        else if (way != Point())
+            SDL_SetWindowPosition(*this, place.x + way.x, place.y + way.y);
+    }
+    uint32_t between() const { return SDL_MapRGB(SDL_GetWindowSurface(*this)->format, 192, 192, 192); }
+
+    Rect view_; // the part of the screen that the window shows
+    Boxes shown_;
+};
 
 bool startVideo() {
     const QuietErrors quiet;
@@ -41,62 +163,11 @@ SDL_Window *openWindow(const std::string &title) {
 
 } // namespace
 
-ScreenWindow::ScreenWindow(const std::string &title, bool wantsShape)
-    : window_(openWindow(title)), x11_(wantsShape ? findX11Window(window_) : nullptr) {
-    if (x11_) return;
-    SDL_SetWindowBordered(window_, SDL_TRUE);
-    SDL_SetWindowResizable(window_, SDL_TRUE);
-    SDL_SetWindowMinimumSize(window_, 200, 150);
-    constexpr Size frame = {16, 48}; // what desktops put around a window, roughly
-    const Size room = size();
-    SDL_SetWindowSize(window_, std::min(1024, room.width - frame.width),
-                      std::min(768, room.height - frame.height));
-    SDL_SetWindowPosition(window_, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED);
-}
-
-Size ScreenWindow::size() const {
-    Size size;
-    SDL_GetWindowSize(window_, &size.width, &size.height);
-    return size;
-}
-
-void ScreenWindow::show(const Surface &screen, const Boxes &changed) {
-    Boxes wanted = changed;
-    if (x11_) {
-        const Boxes shape = shownWindows().all;
-        if (shape.empty()) return;
-        // What comes to light has no picture yet.
-        wanted |= shape - shape_;
-        if (shape != shape_) x11_->setShape(shape_ = shape);
-        wanted &= shape;
-    }
-    // The host's surface is another one after each change of size, and its format is the display's.
-    SDL_Surface *const target = SDL_GetWindowSurface(window_);
-    const OwnedSdl<SDL_Surface> source(SDL_CreateRGBSurfaceWithFormatFrom(
-        const_cast<std::byte *>(screen.row(0)), screen.size().width, screen.size().height, 32,
-        screen.stride(), SDL_PIXELFORMAT_RGB888));
-    if (!target || !source) return;
-    std::vector<SDL_Rect> boxes;
-    for (const Rect &box : wanted.list()) {
-        const SDL_Rect from = {box.left, box.top, box.width(), box.height()};
-        SDL_Rect shown = from;
-        SDL_BlitSurface(source.get(), &from, target, &shown);
-        if (shown.w > 0 && shown.h > 0) boxes.push_back(shown);
-    }
-    SDL_UpdateWindowSurfaceRects(window_, boxes.data(), static_cast<int>(boxes.size()));
-    // Only once: a minimised window would come back.
-    if (!std::exchange(isShown_, true)) SDL_ShowWindow(window_);
-}
-
-void ScreenWindow::showAll() {
-    show(screenSurface(), Boxes(screenSurface().box()));
-}
-
-void ScreenWindow::followRoom(const SDL_Event &event) {
-    if (!x11_ || !x11_->isNewRoom(event)) return;
-    const Rect room = x11_->room();
-    SDL_SetWindowSize(window_, room.width(), room.height());
-    SDL_SetWindowPosition(window_, room.left, room.top);
+std::unique_ptr<ScreenWindow> openScreenWindow(const std::string &title, bool wantsShape) {
+    SDL_Window *const window = openWindow(title);
+    if (std::unique_ptr<X11Window> x11 = wantsShape ? findX11Window(window) : nullptr)
+        return std::make_unique<ShapedScreen>(window, std::move(x11));
+    return std::make_unique<FramedScreen>(window);
 }
 
 } // namespace platform

@@ -1,14 +1,14 @@
 // The window of the host in which the machine's screen is seen.
 //
-// Where the desktop knows shaped windows, it lies over all the room that panels leave, and has the shape of
-// the program's windows. Elsewhere it is a window like others, and the program's main window fills it.
+// Where the desktop knows shaped windows, it lies over all the room that panels leave, and has the shape of the
+// program's windows. Elsewhere it is a window like others: the program's main window fills it, without its own
+// frame, and it grows while other windows need room.
 #pragma once
 
-#include "platform/desktop/x11_window.h"
-#include "platform/host.h"
+#include "platform/boxes.h"
+#include "platform/surface.h"
 
 #include <memory>
-#include <optional>
 #include <string>
 
 #include <SDL.h>
@@ -17,23 +17,28 @@ namespace platform {
 
 class ScreenWindow {
 public:
-    // Throws std::runtime_error when there is no desktop.
-    ScreenWindow(const std::string &title, bool wantsShape);
+    explicit ScreenWindow(SDL_Window *window) : window_(window) {}
+    virtual ~ScreenWindow() = default; // see openWindow
+    ScreenWindow(const ScreenWindow &) = delete;
+    ScreenWindow &operator=(const ScreenWindow &) = delete;
 
-    Size size() const;
-    bool isShaped() const { return x11_ != nullptr; }
     operator SDL_Window *() const { return window_; }
+    Size size() const;
 
-    void show(const Surface &screen, const Boxes &changed);
-    void showAll(); // it has lost its picture
-    // Follows the desktop when that has got another size or another panel.
-    void followRoom(const SDL_Event &event);
+    virtual void show(const Surface &screen, const Boxes &changed) = 0;
+    virtual Point corner() const { return {}; } // the screen's pixel at its top left corner
+    virtual void follow(const SDL_Event &event) = 0;
+
+protected:
+    // Copies this part of the screen into the window, and shows it there.
+    void put(const Surface &screen, const Boxes &part);
 
 private:
     SDL_Window *const window_;
-    std::unique_ptr<X11Window> x11_;
-    Boxes shape_;
     bool isShown_ = false;
 };
+
+// Throws std::runtime_error when there is no desktop.
+std::unique_ptr<ScreenWindow> openScreenWindow(const std::string &title, bool wantsShape);
 
 } // namespace platform

@@ -58,15 +58,25 @@ HostWork takeHostWork() {
 
 ShownWindows shownWindows() {
     ShownWindows shown;
+    const WindowRecord *const main = mainWindow();
     for (const WindowRecord *window : tree().screen.children)
-        if (window->isVisible() && !window->appearing) shown.all |= Boxes(window->rect);
-    shown.all &= Boxes(tree().screen.rect);
-    if (const WindowRecord *main = mainWindow(); main && !main->isIconic()) {
+        if (window->isVisible() && !window->appearing)
+            (window == main ? shown.all : shown.others) |= Boxes(window->rect);
+    shown.all = (shown.all | shown.others) & Boxes(tree().screen.rect);
+    if (main && !main->isIconic()) {
         const FrameWidths frame = frameWidths(main->style, main->extendedStyle);
         shown.main = {main->rect.left + frame.left, main->rect.top + frame.top,
                       main->rect.right - frame.right, main->rect.bottom - frame.bottom};
     }
     return shown;
+}
+
+void resizeMainWindow(Size inside) {
+    const WindowRecord *const main = mainWindow();
+    if (!main || main->isIconic()) return;
+    const FrameWidths frame = frameWidths(main->style, main->extendedStyle);
+    SetWindowPos(main->window, {}, 0, 0, inside.width + frame.left + frame.right,
+                 inside.height + frame.top + frame.bottom, SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
 void restoreMainWindow() {

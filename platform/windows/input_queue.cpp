@@ -326,6 +326,7 @@ void obeyUser(const InputEvent &event) {
     case Kind::left: return leaveAllWindows();
     case Kind::entered: return comeBackToWindows();
     case Kind::restore: return restoreMainWindow();
+    case Kind::mainSize: return resizeMainWindow({event.point.x, event.point.y});
     case Kind::closeRequest: return endSession();
     case Kind::screenSize: return resizeScreen({event.point.x, event.point.y});
     default: return;
@@ -380,7 +381,8 @@ void takeInput(const InputEvent &event) {
         if (event.button < 2 && event.kind != Kind::move && GetSystemMetrics(SM_SWAPBUTTON))
             taken.button ^= 1;
     }
-    if (event.kind == Kind::move || event.kind == Kind::screenSize) { // only the last one counts
+    if (event.kind == Kind::move || event.kind == Kind::screenSize ||
+        event.kind == Kind::mainSize) { // only the last one counts
         std::erase_if(all.waiting, [&](const Waiting &waiting) { return waiting.event.kind == event.kind; });
     } else if (joinsLastKey(event)) {
         return;

@@ -10,6 +10,8 @@ void prepareScreen(); // before the first window comes; later calls do nothing
 void paintBackground(const Boxes &where);
 void noteScreenChange(const Rect &touched);
 void resizeScreen(Size size);
-void restoreMainWindow(); // opens it when it is an icon (host_work.cpp)
+// host_work.cpp
+void restoreMainWindow(); // opens it when it is an icon
+void resizeMainWindow(Size inside);
 
 } // namespace platform
