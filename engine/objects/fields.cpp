@@ -218,7 +218,7 @@ int64_t readStream(FieldRequest field, ReadBuffer *from) {
 
 bool usesResource(FieldRequest field, uint16_t type, uint16_t stored) {
     Text text(field.call, *field);
-    return TextMeasureObjects(text, type, stored);
+    return TextObjectChanged(text, type, stored);
 }
 int always0(const Field &) {
     return 0;

@@ -56,10 +56,6 @@ bool isOfType(std::span<const std::byte> data, uint16_t type) {
            reinterpret_cast<const data::ResourceData *>(data.data())->type == type;
 }
 
-} // namespace
-
-namespace {
-
 ResourceReference addTo(CallRecord &call, Value book, uint16_t type, std::string_view name,
                         const ResourceBytes &data) {
     if (call.status || data.empty()) return {};

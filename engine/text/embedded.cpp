@@ -7,6 +7,8 @@
 #include "engine/text/damage.h"
 #include "engine/text/runs.h"
 
+#include <algorithm>
+
 namespace engine {
 namespace {
 
@@ -81,16 +83,21 @@ bool TextInsertObject(Text &text, TextRange range, const KeptResource &resource)
     return fail(text.call, reason);
 }
 
-bool TextMeasureObjects(Text &text, uint16_t type, uint16_t stored) {
-    bool isThere = false;
-    for (const StyleRun &run : text.runs()) {
-        EmbeddedObject *const object = text.objectOf(run);
-        if (!object || object->type != type || object->resource != stored) continue;
-        measure(*bookOfObject(&text.field()), *object);
-        isThere = true;
-    }
-    if (isThere) text.layOutAgain(), TextDamageAll(text);
-    return isThere;
+void TextMeasureObjects(const Text &text) {
+    for (const StyleRun &run : text.runs())
+        if (EmbeddedObject *const object = text.objectOf(run)) measure(*bookOfObject(&text.field()), *object);
+}
+
+bool TextObjectChanged(Text &text, uint16_t type, uint16_t stored) {
+    const bool isThere = std::ranges::any_of(text.runs(), [&](const StyleRun &run) {
+        const EmbeddedObject *const object = text.objectOf(run);
+        return object && object->type == type && object->resource == stored;
+    });
+    if (!isThere) return false;
+    TextMeasureObjects(text);
+    text.layOutAgain();
+    TextDamageAll(text);
+    return true;
 }
 
 } // namespace engine

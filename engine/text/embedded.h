@@ -23,7 +23,9 @@ ResourceReference objectIn(const void *inSegment, const data::StyleRun &run);
 // What brings it back; empty for a run of letters.
 KeptResource keptObject(const void *inSegment, const data::StyleRun &run);
 
-// A picture of the book has changed. True: it stands in this text, which has been laid out anew.
-bool TextMeasureObjects(Text &text, uint16_t type, uint16_t stored);
+// Pictures may have been replaced since the text was laid out last.
+void TextMeasureObjects(const Text &text);
+// One has been. True: it stands in this text, which shows that.
+bool TextObjectChanged(Text &text, uint16_t type, uint16_t stored);
 
 } // namespace engine

@@ -163,6 +163,7 @@ TextLines &Text::lines() const {
         lines_ = &known->second;
         // A page that comes back shows its texts from the start; those of record fields keep their place.
         if (isNew && segment_ == &field_) field_.topLine = 0;
+        if (isNew) TextMeasureObjects(*this);
     }
     if (field().layoutFlags & layoutFlag::layoutWanted) {
         field().layoutFlags &= static_cast<uint8_t>(~layoutFlag::layoutWanted);

@@ -17,6 +17,7 @@
 #include "engine/books/navigation.h"
 #include "engine/clients/object_texts.h"
 #include "engine/values/objects.h"
+#include "platform/images.h"
 #include "platform/windows.h"
 
 namespace app {
@@ -192,6 +193,7 @@ void forgetWindow(Viewer &viewer) {
     engine::CallRecord own;
     const engine::Client instance = std::exchange(viewer.instance, {});
     viewer.frame = viewer.client = {};
+    destroyImage(std::exchange(viewer.icon, {}));
     viewer.page = viewer.background = viewer.object = viewer.book = viewer.focus = {};
     CDBVIEWNONE(own, instance);
     CDBFILECLOSE(own, instance, true);
