@@ -18,6 +18,7 @@ colour_is() { [ "$(import -window root -crop "1x1+$1+$2" -depth 8 txt:- | grep -
 is_open() { xprop -id "$window" WM_STATE | grep -q "state: $1"; }
 readonly desktop="#336699" caption="#000080" plain="#FFFFFF" other="#000000"
 
+rm -rf settings
 exec 3>display.txt
 Xvfb -displayfd 3 -screen 0 1280x900x24 -nolisten tcp 2>xvfb.txt &
 trap 'kill $(jobs -p) 2>/dev/null || true' EXIT
