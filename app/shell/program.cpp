@@ -13,6 +13,7 @@
 #include "app/shell/dialogs/look.h"
 #include "app/shell/dialogs/splash.h"
 #include "app/shell/input/focus.h"
+#include "app/shell/input/hotwords.h"
 #include "app/shell/messages.h"
 #include "app/shell/notifications.h"
 #include "app/shell/viewers/modal_viewers.h"
@@ -102,6 +103,7 @@ bool Program::begin() {
         own, [this](const engine::Event &event) { return answerEngine(*this, event); }, true, twoBitmaps);
     if (!main.instance || !createWindows(*this, main)) return false;
     viewers.makeCurrent(main);
+    showHotwords(*this, main);
     engine::ScriptError notOpened; // told when there is a window to tell it in
     if (!openFirstBook(*this, main, path)) {
         notOpened = runtime.call.error;

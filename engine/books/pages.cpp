@@ -14,6 +14,7 @@
 #include "engine/objects/object_list.h"
 #include "engine/resources/resource_fields.h"
 #include "engine/scripts/notify_tables.h"
+#include "engine/text/record_texts.h"
 #include "engine/text/search.h"
 #include "platform/windows.h"
 
@@ -80,6 +81,7 @@ void destroy(LayerRequest layer) {
             CallRecord own; // one that can't be freed doesn't keep the others
             DispatchSend(own, object, objectMessage::destroy);
         }
+    if (isPage(layer.record)) FreeRecordTexts(*layer);
     layer.passOn();
 }
 

@@ -6,6 +6,7 @@
 #include "engine/objects/buttons.h"
 #include "engine/objects/fields.h"
 #include "engine/objects/groups.h"
+#include "engine/objects/hotword_class.h"
 #include "engine/objects/shapes.h"
 
 namespace engine {
@@ -19,6 +20,8 @@ const ClassProcedures *builtInProcedures(uint16_t classId) {
     case objectClass::Button: return &buttonClass;
     case objectClass::Field: return &fieldClass;
     case objectClass::RecordField: return &recordFieldClass;
+    case objectClass::Hotword:
+    case objectClass::RHOTWORD: return &hotwordClass;
     case objectClass::Group: return &groupClass;
     case objectClass::Rectangle: return &rectangleClass;
     case objectClass::Ellipse: return &ellipseClass;

@@ -6,6 +6,7 @@
 #include "engine/clients/target.h"
 #include "engine/editing/undo.h"
 #include "engine/objects/groups.h"
+#include "engine/objects/hotword_class.h"
 #include "engine/objects/object_points.h"
 #include "engine/resources/resource_values.h"
 #include "engine/resources/resources.h"
@@ -44,7 +45,8 @@ bool isInText(uint16_t number) {
     case property::rangeSize:
     case property::rangeStyle:
     case property::rangeColor:
-    case property::graphic: return true;
+    case property::graphic:
+    case property::makeHotword: return true;
     default: return false;
     }
 }
@@ -217,6 +219,10 @@ bool RecordPropertyUndo(const AnyRequest &set) {
     const ClassRow *const row = ClassRowOf(own, set.record);
     if (!row) return true;
     if (isText(row->id) && isInText(set.number)) return recordText(set.call, set.record);
+    if (row->procedures == &hotwordClass && isInText(set.number)) {
+        data::Field *const field = fieldOfHotword(set.record);
+        return !field || recordText(set.call, reinterpret_cast<std::byte *>(field));
+    }
     std::optional<UndoGroup> together;
     if (row->id == objectClass::Group && !isOfGroupItself(set.number)) {
         together.emplace();

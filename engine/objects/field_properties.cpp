@@ -8,6 +8,7 @@
 #include "engine/objects/page_object.h"
 #include "engine/resources/resource_values.h"
 #include "engine/text/embedded.h"
+#include "engine/text/hotwords.h"
 #include "engine/text/lines.h"
 #include "engine/text/lists.h"
 #include "engine/text/paragraphs.h"
@@ -327,7 +328,58 @@ bool setSelectionFormat(FieldRequest field, const FontChange *change, MessageVal
 int selectionInfo(FieldRequest field, SelectionInfo *info) {
     const Text text(field.call, *field);
     if (info) *info = TextSelectionInfo(text);
-    return 0; // hotwords touch it, once there are any
+    return 0;
+}
+
+// ---- Hotwords ----
+
+std::vector<ObjectId> idsOf(const Text &text, std::span<const data::StyleRun> runs) {
+    std::vector<ObjectId> ids;
+    for (const HotwordPlace place : hotwordsOf(runs))
+        if (const data::Hotword *const hotword = nearRecord(text.inSegment(), place))
+            ids.push_back({classOf(hotword), hotword->id});
+    return ids;
+}
+std::vector<ObjectId> objects(FieldRequest field) {
+    const Text text(field.call, *field);
+    return idsOf(text, text.runs());
+}
+int selectionHotwords(FieldRequest field, SelectionInfo *info, std::vector<ObjectId> *hotwords) {
+    const Text text(field.call, *field);
+    if (info) *info = TextSelectionInfo(text);
+    if (!text.edit() || text.edit()->selection().isEmpty()) return 0;
+    const TextRange selected = text.edit()->selection();
+    const size_t first = text.runAt(selected.from), last = text.runAt(selected.to - 1);
+    const std::vector<ObjectId> found = idsOf(text, text.runs().subspan(first, last - first + 1));
+    if (hotwords) *hotwords = found;
+    return static_cast<int>(found.size());
+}
+
+data::StoredRectangle hotwordRect(FieldRequest field, MessageValue, uint16_t hotword) {
+    return stored(HotwordRect(Text(field.call, *field), HotwordPlace(hotword)));
+}
+// The range's characters, as far as there are any.
+uint32_t makeHotword(FieldRequest field, MessageValue range) {
+    Text text(field.call, *field);
+    if (range.lo() >= text.length()) return 0;
+    if (text.edit()) TextSetSelection(text, 0, 0);
+    return HotwordCreate(text, rangeIn(text, range));
+}
+uint32_t currentHotword(FieldRequest field) {
+    const Text text(field.call, *field);
+    const HotwordPlace place = HotwordAtCaret(text);
+    const data::Hotword *const hotword = place ? nearRecord(text.inSegment(), place) : nullptr;
+    return hotword ? uint32_t{hotword->id} : (field.fail(status::objectNotFound), 0);
+}
+// Makes the selected words one, or ends the one that is selected.
+uint32_t changeHotword(FieldRequest field) {
+    Text text(field.call, *field);
+    if (!text.edit()) return 0;
+    switch (HotwordSelectionKind(text)) {
+    case HotwordKind::none: return HotwordCreate(text, text.edit()->selection());
+    case HotwordKind::one: return HotwordRemoveAtCaret(text);
+    default: return field.fail(status::wrongSelection);
+    }
 }
 int selectionLine(FieldRequest field, SelectionInfo *info, uint32_t *place) {
     const Text text(field.call, *field);
@@ -339,10 +391,6 @@ int selectionLine(FieldRequest field, SelectionInfo *info, uint32_t *place) {
 bool setSelectionLine(FieldRequest field, MessageValue place) {
     Text text(field.call, *field);
     return CaretToTextLine(text, {place.hi(), place.lo()});
-}
-
-std::vector<ObjectId> objects(const Field &) {
-    return {}; // hotwords, once there are any
 }
 
 // Lines break elsewhere when the field has another size.
@@ -400,7 +448,10 @@ constexpr PropertyAccess properties[] = {
     has<property::selectionFormat, selectionFormat, setSelectionFormat>,
     has<property::selectionFormatKeep, selectionFormat, setSelectionFormat>,
     has<property::selectionInfo, selectionInfo>,
-    has<property::selectionHotwords, selectionInfo>,
+    has<property::selectionHotwords, selectionHotwords>,
+    has<property::currentHotword, currentHotword, changeHotword>,
+    setting<property::makeHotword, makeHotword>,
+    has<property::hotwordRect, hotwordRect>,
     has<property::selectionLine, selectionLine, setSelectionLine>,
     has<property::objects, objects>,
 };

@@ -53,20 +53,22 @@ bool EmbedCreate(CallRecord &call, const void *inSegment, StyleRun &run, const K
     return true;
 }
 
-void EmbedFree(const void *inSegment, const StyleRun &run) {
-    const EmbeddedObject *const object = blockOf(inSegment, run);
-    if (!object) return;
-    releaseResource(*bookOfObject(inSegment), object->type, object->resource);
-    CallRecord own;
-    OBJFREENEAR(own, inSegment, Near<void>(static_cast<uint16_t>(run.value)));
-}
-
 ResourceReference objectIn(const void *inSegment, const StyleRun &run) {
     const EmbeddedObject *const object = blockOf(inSegment, run);
     return object ? resourceIn(*bookOfObject(inSegment), *object) : ResourceReference();
 }
-KeptResource keptObject(const void *inSegment, const StyleRun &run) {
-    return keepResource(objectIn(inSegment, run));
+
+void freeObjects(const void *inSegment, std::span<const StyleRun> before, std::span<const StyleRun> after) {
+    for (const StyleRun &run : before) {
+        const EmbeddedObject *const object = blockOf(inSegment, run);
+        const bool isKept = object && std::ranges::any_of(after, [&](const StyleRun &other) {
+                                return other.flags & runFlag::object && other.value == run.value;
+                            });
+        if (!object || isKept) continue;
+        releaseResource(*bookOfObject(inSegment), object->type, object->resource);
+        CallRecord own;
+        OBJFREENEAR(own, inSegment, Near<void>(static_cast<uint16_t>(run.value)));
+    }
 }
 
 ResourceReference TextObjectAt(const Text &text, int position) {
@@ -79,7 +81,7 @@ bool TextInsertObject(Text &text, TextRange range, const KeptResource &resource)
     if (!EmbedCreate(text.call, text.inSegment(), run, resource)) return false;
     if (text.replace(range, {&embeddedCharacter, 1}, run)) return true;
     const uint8_t reason = text.call.status;
-    EmbedFree(text.inSegment(), run);
+    freeObjects(text.inSegment(), {&run, 1}, {});
     return fail(text.call, reason);
 }
 

@@ -18,10 +18,10 @@ bool TextInsertObject(Text &text, TextRange range, const KeptResource &resource)
 
 // Makes a run hold a picture, and counts the use. False, with a status: the run is as it was.
 bool EmbedCreate(CallRecord &call, const void *inSegment, data::StyleRun &run, const KeptResource &resource);
-void EmbedFree(const void *inSegment, const data::StyleRun &run); // nothing for a run of letters
-ResourceReference objectIn(const void *inSegment, const data::StyleRun &run);
-// What brings it back; empty for a run of letters.
-KeptResource keptObject(const void *inSegment, const data::StyleRun &run);
+ResourceReference objectIn(const void *inSegment, const data::StyleRun &run); // none: it holds letters
+// Those of some runs that are not among others.
+void freeObjects(const void *inSegment, std::span<const data::StyleRun> before,
+                 std::span<const data::StyleRun> after);
 
 // Pictures may have been replaced since the text was laid out last.
 void TextMeasureObjects(const Text &text);

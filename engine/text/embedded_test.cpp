@@ -57,7 +57,7 @@ TEST_F(EmbeddedTest, PicturesGoWithTheirCharacters) {
         EXPECT_EQ(shownIn(text), "Ixwo");
         EXPECT_EQ(uses(sun) * 10 + uses(stop), 1);
         ASSERT_TRUE(text.outside([&] { EXPECT_TRUE(RESMGRDELETE(call, sun)); }));
-        EXPECT_TRUE(TextTakeOver(text, step)) << int{call.status};
+        EXPECT_TRUE(TextUndoApply(text, step)) << int{call.status};
         EXPECT_EQ(shownIn(text), "Ix Btwo");
     }
     reopen("C:\\WORDS.QVN");

@@ -1,5 +1,6 @@
 #include "engine/text/ranges.h"
 
+#include "engine/text/hotwords.h"
 #include "engine/text/lines.h"
 #include "engine/text/runs.h"
 #include "engine/values/lists.h"
@@ -19,7 +20,9 @@ bool TextReplaceRange(Text &text, TextRange range, std::string_view added) {
     range.from = std::clamp(range.from, 0, text.length());
     range.to = std::clamp(range.to, range.from, text.length());
     const bool isBehind = range.isEmpty() && range.from > 0;
-    return text.replace(range, added, styleBefore(text, isBehind ? range.from : range.from + 1));
+    data::StyleRun style = styleBefore(text, isBehind ? range.from : range.from + 1);
+    style.hotword = range == TextRange{0, text.length()} ? HotwordPlace(0) : hotwordReplacing(text, range);
+    return text.replace(range, added, style);
 }
 
 void TextChunkRemove(Text &text, TextRange range, ChunkType type) {

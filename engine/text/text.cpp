@@ -7,6 +7,7 @@
 #include "engine/engine_start.h"
 #include "engine/text/caret.h"
 #include "engine/text/embedded.h"
+#include "engine/text/hotwords.h"
 #include "engine/text/layout.h"
 #include "engine/text/record_texts.h"
 #include "engine/text/room.h"
@@ -215,8 +216,10 @@ void TextHeaderFree(const void *inSegment, Near<TextHeader> header) {
     CallRecord own;
     data::Book &book = *bookOfObject(inSegment)->record;
     if (const StyleRunTable *const table = text->runs ? nearRecord(inSegment, text->runs) : nullptr) {
-        for (const StyleRun &run : itemsOf<StyleRun>(own, inSegment, text->runs, table->count, sizeof *table))
-            FormatRelease(book, run.format), EmbedFree(inSegment, run);
+        const auto runs = itemsOf<StyleRun>(own, inSegment, text->runs, table->count, sizeof *table);
+        for (const StyleRun &run : runs) FormatRelease(book, run.format);
+        freeObjects(inSegment, runs, {});
+        freeHotwords(inSegment, std::vector(runs.begin(), runs.end()), {});
         OBJFREENEAR(own, inSegment, text->runs);
     }
     if (text->characters) OBJFREENEAR(own, inSegment, text->characters);
@@ -317,16 +320,17 @@ bool Text::storeRuns(std::vector<StyleRun> runs, int length) {
 
     const std::vector<StyleRun> before(runs_.begin(), runs_.end());
     TextHeader *const blocks = header();
-    if (!blocks || !setCount<StyleRun>(call, segment_, blocks->runs, runs.size(), 1)) return false;
+    if (!blocks || !listHotwords(call, field_, runs)) return false;
+    if (!setCount<StyleRun>(call, segment_, blocks->runs, runs.size(), 1)) {
+        CallRecord own;
+        listHotwords(own, field_, before);
+        return false;
+    }
     if (!runs.empty()) std::ranges::copy(runs, nearRecord(segment_, blocks->runs)->runs(runs.size()).begin());
-    const auto holdsObject = [](const StyleRun &run) { return run.flags & runFlag::object; };
-    for (const StyleRun &run : before)
-        if (holdsObject(run) && std::ranges::none_of(runs, [&](const StyleRun &other) {
-                return holdsObject(other) && other.value == run.value;
-            }))
-            EmbedFree(segment_, run);
     for (const StyleRun &run : runs) FormatAddRef(book(), run.format);
     for (const StyleRun &run : before) FormatRelease(book(), run.format);
+    freeObjects(segment_, before, runs);
+    freeHotwords(segment_, before, runs);
     read();
     return true;
 }

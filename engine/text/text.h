@@ -117,7 +117,7 @@ public:
 
     uint16_t segment() const; // in which the words lie
     // A record in that segment, or the field where there can't be any words.
-    const void *inSegment() const { return segment_ ? segment_ : &field_; }
+    void *inSegment() const { return segment_ ? segment_ : &field_; }
     const platform::Rect &area() const { return area_; } // inside of the border
     TextLines &lines() const;
 

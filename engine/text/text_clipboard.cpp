@@ -7,6 +7,7 @@
 #include "engine/engine_start.h"
 #include "engine/resources/bitmap_data.h"
 #include "engine/text/embedded.h"
+#include "engine/text/hotwords.h"
 #include "engine/text/keys.h"
 #include "engine/text/runs.h"
 #include "engine/text/scrolling.h"
@@ -31,13 +32,14 @@ TextRange selected(const Text &text) {
     return {chosen.from, chosen.to};
 }
 
-std::vector<std::byte> withLooks(const Text &text, TextRange range) {
+std::vector<std::byte> withLooks(Text &text, TextRange range) {
     WriteBuffer to(*bookOfObject(&text.field())->classes);
     to.putWord(static_cast<uint16_t>(range.length()));
     const std::string_view characters = text.characters().substr(static_cast<size_t>(range.from));
     to.putBytes(std::as_bytes(std::span(characters).first(static_cast<size_t>(range.length()))));
     const size_t first = text.runAt(range.from), last = text.runAt(range.to - 1);
-    SerialWriteRuns(text.inSegment(), text.runs().subspan(first, last - first + 1), range.from, to);
+    SerialWriteRuns(text.call, text.inSegment(), text.runs().subspan(first, last - first + 1), range.from,
+                    to);
     return to.finish();
 }
 
@@ -80,7 +82,7 @@ namespace {
 
 struct Words {
     std::string characters;
-    std::vector<StyleRun> runs; // their formats are counted; empty: as the text around
+    std::vector<StyleRun> runs; // as they are read; empty: as the text around
 };
 
 Words readWords(Text &text, std::span<const std::byte> data, bool hasLooks) {
@@ -96,8 +98,8 @@ Words readWords(Text &text, std::span<const std::byte> data, bool hasLooks) {
     Words words;
     words.characters = toText(from.bytes(from.word()));
     if (from.isGood())
-        words.runs =
-            SerialReadRuns(text.call, text.inSegment(), static_cast<int>(words.characters.size()), from);
+        words.runs = SerialReadRuns(text.call, text.inSegment(), text.field(),
+                                    static_cast<int>(words.characters.size()), from);
     if (!text.call.status) text.call.status = from.status();
     return words;
 }
@@ -160,16 +162,18 @@ int TextPaste(Text &text, unsigned format) {
     if (text.is(textFlag::singleLine)) joinLines(words);
     const int length = static_cast<int>(words.characters.size());
     const TextRange range = text.edit()->selection();
+    // What comes into the middle of a hotword belongs to it.
+    const std::vector<StyleRun> read = words.runs;
+    const HotwordPlace hotword = hotwordAround(text, range);
+    for (StyleRun &run : words.runs)
+        if (hotword) run.hotword = hotword;
     bool done = !call.status && length > 0;
     if (done && words.runs.empty())
         done = text.replace(range, words.characters,
                             hasLooks ? StyleRun{0, plainFormat, {}, 0, 0} : styleBefore(text, range.from));
     else if (done)
         done = text.replace(range, words.characters, words.runs);
-    for (const StyleRun &run : words.runs) {
-        FormatRelease(text.book(), run.format);
-        if (!done) EmbedFree(text.inSegment(), run);
-    }
+    releaseRuns(text.inSegment(), read, text.runs());
     if (!done) return 0;
     CaretPlace(text, range.from + length);
     TextUndoRecord(text, before);

@@ -61,7 +61,7 @@ TEST_F(CommandsTest, SystemPropertiesAreKept) {
         {"sysUnits = metric\nreturn sysUnits && sysLevel", "metric reader"},
         {"sysLevel = reader\nsysLevel = author",
          "error 8021: Cannot execute this command in runtime version."},
-        {"sysChangesDB = false\nreturn sysChangesDB && sysGrid && sysHotwordsShown", "false false true"},
+        {"sysChangesDB = false\nreturn sysChangesDB && sysGrid && sysHistoryRecord", "false false true"},
         {"sysIDate = 3", "error 8095: Value \"3\" is out of range."},
         // Ten of the lines, and no empty ones.
         {"sysPasswords = \"a\" & CRLF & CRLF & \"b\" & CRLF & \"c\"\n"

@@ -49,12 +49,8 @@ void notInThisVersion(CallRecord &call) {
 }
 // Nobody records sounds, shows films or runs scripts before the first book here.
 constexpr uint16_t alwaysNull[] = {
-    property("sysLinkedDLLs"),
-    property("sysOpenMedia"),
-    property("sysSupportedMedia"),
-    property("sysMMEngineVersion"),
-    property("sysAutoScriptFile"),
-    property("startupAutoScriptFile"),
+    property("sysLinkedDLLs"),      property("sysOpenMedia"),      property("sysSupportedMedia"),
+    property("sysMMEngineVersion"), property("sysAutoScriptFile"), property("startupAutoScriptFile"),
 };
 Value nullOrNotInThisVersion(CallRecord &call, uint16_t number) {
     if (std::ranges::find(alwaysNull, number) == std::end(alwaysNull)) notInThisVersion(call);
@@ -95,7 +91,6 @@ constexpr Switch switches[] = {
     {property("sysdrawdirect"), &ProgramSwitches::drawsDirect},
     {property("systransparent"), &ProgramSwitches::drawsTransparent},
     {property("syshistoryrecord"), &ProgramSwitches::recordsHistory},
-    {property("syshotwordsshown"), &ProgramSwitches::showsHotwords},
     {property("sysUseWindowsColors"), &ProgramSwitches::usesSystemColors},
     {property("syssendquorvanemessages"), &ProgramSwitches::sendsSystemMessages},
     {property("sysSafePaletteManager"), &ProgramSwitches::hasSafePalettes},
@@ -410,12 +405,13 @@ void restoreSystem(Runtime &runtime) {
     runtime.drawing.pattern = usualStyle.pattern;
     runtime.drawing.sides = usualStyle.sides;
     ProgramSwitches &now = runtime.switches;
-    now.savesChanges = now.recordsHistory = now.showsHotwords = true;
+    now.savesChanges = now.recordsHistory = true;
     now.drawsFromCenter = now.suspendsMessages = false;
     runtime.knownPasswords.clear();
     constexpr uint16_t usualCursor = 1;
     setInProgram(runtime, Value::keyword(engine::keywordType::cursorType, usualCursor),
                  property("syscursor"));
+    setInProgram(runtime, Value::boolean(true), property("syshotwordsshown"));
     setPoint(runtime, {}, property("syspagescroll"));
     CDBRESETPLERR(call); // without windows there is neither of them
     tellObject(runtime, call.page, message::SystemRestored);

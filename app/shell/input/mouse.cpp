@@ -49,11 +49,16 @@ ObjectHit hitAt(const Viewer &viewer, Point page) {
     ObjectHit hit;
     const bool isHit =
         CDBSENDVALUE(own, viewer.page, engine::objectMessage::hitTest, platform::pack(page), &hit);
-    return isHit ? hit : ObjectHit();
+    if (!isHit) return {};
+    // While readers can write in a record field, its hotwords are words like all others.
+    const bool isWrittenIn = hit.object.classId == engine::objectClass::RHOTWORD && !hit.isActivated;
+    if (isWrittenIn) hit.object = std::exchange(hit.holder, {});
+    return hit;
 }
 // A record field is another one on each page.
 const Reference &layerOf(const Viewer &viewer, const ObjectHit &hit) {
-    const bool isOfPage = !hit.onBackground || hit.object.classId == engine::objectClass::RecordField;
+    const bool isOfPage = !hit.onBackground || hit.object.classId == engine::objectClass::RecordField ||
+                          hit.object.classId == engine::objectClass::RHOTWORD;
     return isOfPage ? viewer.page : viewer.background;
 }
 Reference referenceTo(const Viewer &viewer, const ObjectHit &hit) {
@@ -62,6 +67,9 @@ Reference referenceTo(const Viewer &viewer, const ObjectHit &hit) {
     return Reference(CDBCREATEGRAPHICREF(own, layerOf(viewer, hit), hit.object.classId, hit.object.id));
 }
 
+bool isHotword(uint16_t classId) {
+    return classId == engine::objectClass::Hotword || classId == engine::objectClass::RHOTWORD;
+}
 bool isButton(const ObjectHit &hit) {
     return hit.object.classId == engine::objectClass::Button;
 }
@@ -124,7 +132,8 @@ void sendKeyMessage(Program &program, Viewer &viewer, unsigned windowMessage, ui
 
 PressedLook::PressedLook(const Viewer &viewer, const Reference &button) : viewer_(viewer) {
     engine::CallRecord own;
-    if (!button || Value(button).referenceClass() != engine::objectClass::Button ||
+    const uint16_t classId = button ? Value(button).referenceClass() : uint16_t{0};
+    if ((classId != engine::objectClass::Button && !isHotword(classId)) ||
         !CDBGETVALUE(own, button, engine::property::highlight))
         return;
     button_ = button;
@@ -141,6 +150,10 @@ PressedLook::~PressedLook() {
 
 bool MouseMachine::isOverText() const {
     return isUsedByMouse(hit_) && !hit_.isOnScrollBar && hit_.isEnabled;
+}
+
+bool MouseMachine::isOverHotword() const {
+    return isHotword(hit_.object.classId);
 }
 
 void MouseMachine::cancel(Viewer &viewer) {

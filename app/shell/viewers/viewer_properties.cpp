@@ -11,6 +11,7 @@
 #include "app/shell/viewers/tiling.h"
 #include "app/shell/viewers/viewer_windows.h"
 #include "engine/status.h"
+#include "engine/text/caret.h"
 #include "engine/values/conversion.h"
 #include "engine/values/lists.h"
 #include "engine/values/objects.h"
@@ -100,17 +101,25 @@ Value selectedTextStateOf(Program &program, Viewer &viewer) {
     const TextSelection selection = selectedText(viewer);
     if (!selection.object) return engine::nullValue;
     engine::CallRecord &call = program.runtime.call;
-    std::string text;
-    CDBGETVALUE(call, selection.object, property::text, &text);
-    const int end = selection.start + selection.length;
-    const auto lineOf = [&](int place) {
-        return 1 + static_cast<int>(std::count(text.begin(), text.begin() + place, '\n'));
-    };
+    engine::SelectionInfo info;
+    CDBGETFOCUSPROP(call, viewer.instance, property::selectionInfo, &info);
     const Value state = engine::VALUENEWSTACK(call);
-    for (const int number : {selection.start + 1, end, lineOf(selection.start), lineOf(end)})
+    for (const int number : {info.from + 1, int{info.to}, int{info.firstLine}, int{info.lastLine}})
         appendBelow(call, state, Value::integer(number));
-    appendBelow(call, state, Value::boolean(false));
+    appendBelow(call, state, Value::boolean(info.touchesHotword));
     return state;
+}
+Value selectedHotwordsOf(Program &program, Viewer &viewer) {
+    engine::CallRecord &call = program.runtime.call;
+    std::vector<engine::ObjectId> hotwords;
+    if (selectedText(viewer).object)
+        CDBGETFOCUSPROP(call, viewer.instance, property::selectionHotwords, nullptr, &hotwords);
+    const Value list = engine::VALUENEWSTACK(call);
+    for (const engine::ObjectId &hotword : hotwords) {
+        const engine::Reference found(CDBCREATEGRAPHICREF(call, viewer.focus, hotword.classId, hotword.id));
+        if (found) appendBelow(call, list, VALUEFROMCDBVALUE(call, found));
+    }
+    return list;
 }
 Value selectionOf(Program &program, Viewer &viewer) {
     const CurrentViewer current(program.viewers, viewer);
@@ -298,6 +307,7 @@ constexpr WindowProperty properties[] = {
     {property::focus, focusOf, setFocusOf},
     {property::selectedText, selectedTextOf, setSelectedText},
     {property::selectedTextState, selectedTextStateOf, nullptr},
+    {property::selectedHotwords, selectedHotwordsOf, nullptr},
     {property::selection, selectionOf, setSelectionOf},
     {property::mousePosition, mousePositionOf, setMousePosition},
     {property::pageScroll,

@@ -1,4 +1,5 @@
 #include "app/shell/viewers/viewer_windows.h"
+#include "app/shell/input/hotwords.h"
 
 #include "app/runtime/engine_calls.h"
 #include "app/runtime/script_errors.h"
@@ -74,6 +75,7 @@ bool create(Program &program, Viewer &viewer, const Reference &object, const Ref
             oneBitmap);
     });
     if (!viewer.instance) return refuse(program, own.status);
+    showHotwords(program, viewer);
     // The owner may be on its way out.
     Viewer &current = program.viewers.current();
     const Viewer &owner = current.isClosing ? program.viewers.main() : current;
