@@ -4,6 +4,7 @@
 #include "engine/books/book_class.h"
 #include "engine/books/books.h"
 #include "engine/books/layers.h"
+#include "engine/books/older_orders.h"
 #include "engine/books/page_order.h"
 #include "engine/classes/class_registry.h"
 #include "engine/clients/clients.h"
@@ -108,7 +109,8 @@ bool attach(CallRecord &call, BookFile &book, StoreFile file) {
     setClientOf(call, file, &book);
     book.path = ObjFileName(call, file);
     book.reference = ObjRef(OBJGETHDRLONG(call, file, bookInHeader));
-    if (lockRecord(call, book) && isComplete(call, *book.record) && ClassBindingLoad(call, book)) {
+    if (lockRecord(call, book) && upgradeOrders(call, *book.record) && isComplete(call, *book.record) &&
+        ClassBindingLoad(call, book)) {
         findLayersAgain(book);
         return true;
     }

@@ -428,7 +428,7 @@ do_pushSystemValue : {
 }
 do_popSystemValue:
     top_->at = ip;
-    setSystemValue(ip->c, referenceBehind(get<Value>(B)));
+    setSystemValue(ip->c, referenceBehind(sound(runtime_, get<Value>(B))));
     FAIL_ON_ERROR();
     NEXT();
 do_getVariable : {
@@ -627,7 +627,7 @@ do_putChunk : { // the new text lies on top of the chunk
 
 do_wholeObjectText : {
     top_->at = ip;
-    const ChunkRange chunk = wholeObjectText(runtime_, get<Value>(B));
+    const ChunkRange chunk = wholeObjectText(runtime_, sound(runtime_, get<Value>(B)));
     FAIL_ON_ERROR();
     put(A, chunk);
     NEXT();

@@ -269,9 +269,8 @@ void Machine::changeSystemValue(int index, Value value) {
             CDBRESETPLERR(runtime_.call);
         return;
     }
-    if (value.isEngineReference()) engine::engineReferences().add(value);
-    const Value old = std::exchange(systemValues[index], value);
-    if (old.isEngineReference()) engine::engineReferences().release(old);
+    if (value.isEngineReference()) value = engine::CDBREFVALUE(value);
+    engine::CDBDEREFVALUE(std::exchange(systemValues[index], value));
 }
 
 } // namespace app

@@ -73,7 +73,9 @@ inline engine::Value Machine::leave(engine::Value answer) {
 }
 
 inline engine::Value Machine::referenceBehind(engine::Value value) const {
-    return value.isObject() ? referenceOf(runtime_.call, sound(runtime_, value)) : value;
+    if (!value.isObject()) return value;
+    value = sound(runtime_, value);
+    return value.isObject() ? referenceOf(runtime_.call, value) : value;
 }
 
 // Handlers that need it keep it in their frame, below the object whose script they stand in.

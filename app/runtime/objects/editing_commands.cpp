@@ -25,8 +25,6 @@ TextSelection editedText(Runtime &runtime) {
 
 namespace {
 
-constexpr uint16_t clipboardFailed = 8182;
-
 uint16_t focusCommandFor(uint16_t selectionCommand) {
     return selectionCommand == command::clear  ? engine::focusCommand::clear
            : selectionCommand == command::copy ? engine::focusCommand::copy
@@ -38,7 +36,7 @@ bool editText(Runtime &runtime, uint16_t number, const TextSelection &text) {
     CallRecord &call = runtime.call;
     callWithRetry(runtime, call, CallKind::toFocus,
                   [&] { return CDBSENDFOCUS(call, call.client, focusCommandFor(number)); });
-    if (call.status) CDBSETPLERR(call, clipboardFailed);
+    if (call.status) CDBSETPLERR(call, errorNumber::clipboardFailed);
     return !call.error;
 }
 
@@ -47,8 +45,10 @@ bool removeSelection(Runtime &runtime, uint16_t number, Value selected) {
     const Value first = objectBehind(runtime, STACKELEMENT(call, selected, 0));
     if (first.referenceClass() == data::objectClass::Page)
         return runtime.shell.removeShownPage(runtime, number == command::cut);
-    CDBSENDSELECT(call, call.client, command::mayRemove);
-    if (call.status) return CDBSETPLERR(call, clipboardFailed), false;
+    if (!CDBSENDSELECT(call, call.client, command::mayRemove)) {
+        if (call.status) CDBSETPLERR(call, errorNumber::clipboardFailed);
+        return false; // or the object itself doesn't want to
+    }
     // The objects learn of it while they are still there, and may save themselves.
     tellSelection(runtime, message::Destroy);
     if (!call.error && !getSelection(runtime).isNull()) sendToSelection(runtime, number);

@@ -27,11 +27,12 @@ engine::MessageValue rangeOf(const ChunkRange &chunk) {
 // What all letters of the part have in common; nothing, with the error recorded, where there are none.
 std::optional<FontDescription> fontOf(Runtime &runtime, const ChunkRange &chunk, uint16_t number) {
     engine::CommonFont common;
-    if (!GetObjectProp(runtime, chunk.object(), number, rangeOf(chunk), &common)) return std::nullopt;
+    if (!GetObjectProp(runtime, objectOf(runtime, chunk), number, rangeOf(chunk), &common))
+        return std::nullopt;
     return common.font;
 }
 void setFont(Runtime &runtime, const ChunkRange &chunk, uint16_t number, const FontChange &change) {
-    SetObjectProp(runtime, chunk.object(), number, rangeOf(chunk), &change);
+    SetObjectProp(runtime, objectOf(runtime, chunk), number, rangeOf(chunk), &change);
 }
 
 // The numbers of the properties come along, but each of these routines has only one.
@@ -74,11 +75,11 @@ void setStyle(Runtime &runtime, Value style, ChunkRange chunk, uint16_t) {
 }
 
 uint32_t getColor(Runtime &runtime, ChunkRange chunk, uint16_t) {
-    const auto color = GetObjectProp(runtime, chunk.object(), property::rangeColor, rangeOf(chunk));
+    const auto color = GetObjectProp(runtime, objectOf(runtime, chunk), property::rangeColor, rangeOf(chunk));
     return static_cast<uint32_t>(color.value_or(0));
 }
 void setColor(Runtime &runtime, uint32_t color, ChunkRange chunk, uint16_t) {
-    SetObjectProp(runtime, chunk.object(), property::rangeColor, rangeOf(chunk), color);
+    SetObjectProp(runtime, objectOf(runtime, chunk), property::rangeColor, rangeOf(chunk), color);
 }
 
 // ---- Pictures in the place of letters ----

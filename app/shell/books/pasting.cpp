@@ -23,8 +23,6 @@ namespace {
 
 using engine::Value;
 
-constexpr uint16_t clipboardFailed = 8182;
-
 // Formats in the order in which they are taken.
 std::array<unsigned, 3> formatsOfText() {
     return {engine::clipboardFormats().text, platform::CF_TEXT, platform::CF_DIB};
@@ -44,7 +42,7 @@ bool isOneOf(unsigned format, std::span<const unsigned> formats) {
 }
 
 bool refuse(Runtime &runtime) {
-    CDBSETPLERR(runtime.call, clipboardFailed);
+    CDBSETPLERR(runtime.call, errorNumber::clipboardFailed);
     return false;
 }
 
