@@ -89,7 +89,7 @@ constexpr uint16_t notOneCharacter = 8373, notAPicture = 8374, notAResource = 82
 Value getGraphic(Runtime &runtime, ChunkRange chunk, uint16_t number) {
     if (chunk.length > 1) return CDBSETPLERR(runtime.call, notOneCharacter), engine::noValue;
     if (chunk.length == 0) return engine::nullValue;
-    const auto graphic = GetObjectProp(runtime, chunk.object(), number, rangeOf(chunk));
+    const auto graphic = GetObjectProp(runtime, objectOf(runtime, chunk), number, rangeOf(chunk));
     return graphic ? Value(static_cast<uint32_t>(*graphic)) : engine::noValue;
 }
 
@@ -125,14 +125,14 @@ void putGraphic(Runtime &runtime, Value given, Value field, int start, int lengt
 
 void setGraphic(Runtime &runtime, Value given, ChunkRange chunk, uint16_t) {
     if (chunk.length != 1) return CDBSETPLERR(runtime.call, notOneCharacter);
-    putGraphic(runtime, given, chunk.object(), chunk.start, chunk.length);
+    putGraphic(runtime, given, objectOf(runtime, chunk), chunk.start, chunk.length);
 }
 
 // Before or behind a part of the text, or in its place.
 void insertGraphic(Runtime &runtime, uint16_t placement, Value given, ChunkRange chunk) {
     const auto where = static_cast<Placement>(placement);
     const bool isBehind = where == Placement::after;
-    putGraphic(runtime, given, chunk.object(), chunk.start + (isBehind ? chunk.length : 0),
+    putGraphic(runtime, given, objectOf(runtime, chunk), chunk.start + (isBehind ? chunk.length : 0),
                where == Placement::into ? chunk.length : 0);
 }
 
