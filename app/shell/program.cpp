@@ -1,5 +1,6 @@
 #include "app/shell/program.h"
 
+#include "app/print/spooler.h"
 #include "app/runtime/engine_calls.h"
 #include "app/runtime/error_box.h"
 #include "app/runtime/machine/inspection.h"
@@ -165,6 +166,7 @@ bool Program::askToStopScript(Runtime &, bool leaves) {
 }
 
 void Program::scriptsHaveEnded(Runtime &) {
+    endLeftSpooler(*this);
     lockAllScreens(*this, false);
     // Whatever has changed without being shown at once, like a new object.
     engine::CallRecord own;

@@ -50,6 +50,7 @@ public:
         closing
     } phase = Phase::starting;
     bool wantsToLeave = false;
+    unsigned booksTaken = 0;   // by the main window: so others know when it has another one
     bool hasShownMain = false; // or a script has said whether to
     bool hasBoxOpen = false, hasDialogOpen = false;
     ModalWait *modal = nullptr; // the innermost viewer for which a script waits

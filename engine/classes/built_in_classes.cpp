@@ -4,6 +4,7 @@
 #include "engine/books/viewers.h"
 #include "engine/classes/class_table.h"
 #include "engine/objects/buttons.h"
+#include "engine/objects/combo_boxes.h"
 #include "engine/objects/fields.h"
 #include "engine/objects/groups.h"
 #include "engine/objects/hotword_class.h"
@@ -18,6 +19,7 @@ const ClassProcedures *builtInProcedures(uint16_t classId) {
     case objectClass::Page: return &pageClass;
     case objectClass::Viewer: return &viewerClass;
     case objectClass::Button: return &buttonClass;
+    case objectClass::ComboBox: return &comboBoxClass;
     case objectClass::Field: return &fieldClass;
     case objectClass::RecordField: return &recordFieldClass;
     case objectClass::Hotword:

@@ -166,7 +166,8 @@ void describeText(const HitSearch &search, ObjectHit &hit, data::Field &field) {
     const PagePoint point = search.point;
     hit.isEnabled = !(field.textFlags & textFlag::disabled);
     hit.isActivated = field.layoutFlags & layoutFlag::activated;
-    hit.isList = field.textFlags & textFlag::list;
+    // The line of a combo box looks like an item of a list, but clicks open one.
+    hit.isList = (field.textFlags & (textFlag::list | textFlag::comboBox)) == textFlag::list;
     hit.isOnScrollBar = ScrollBarIsAt(field, point);
     const bool isRecordField = classOf(&field) == objectClass::RecordField;
     if (hit.isOnScrollBar || (!isRecordField && !field.hotwords)) return;

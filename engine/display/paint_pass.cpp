@@ -5,6 +5,7 @@
 #include "engine/display/display_state.h"
 #include "engine/display/page_bitmaps.h"
 #include "engine/display/painting.h"
+#include "engine/display/print_mode.h"
 #include "engine/display/record_styles.h"
 #include "engine/display/view.h"
 #include "engine/editing/focus.h"
@@ -191,7 +192,10 @@ void requestPaint(Client client, DeviceContext context, Painter painter) {
     View *const view = shownView(client);
     if (!view || !view->isDamaged() || view->state & displayState::holdsUpdates) return;
     const DrawLists &lists = *view->drawLists();
-    PaintRequest request{.context = context, .paint = std::move(painter), .instance = client};
+    PaintRequest request{.context = context,
+                         .paint = std::move(painter),
+                         .instance = client,
+                         .printing = printMode().printing};
     for (const LevelDamage &one : view->damage) platform::UnionRect(request.area, request.area, one.bounds());
     request.drawsDirectly = !lists[level::backgroundDirect].empty() || !lists[level::pageDirect].empty();
     CdbNotifyInstance(client, event::paint, &request);

@@ -13,6 +13,8 @@
 #include "engine/text/lists.h"
 #include "engine/text/paragraphs.h"
 #include "engine/text/ranges.h"
+#include "engine/text/rtf_reader.h"
+#include "engine/text/rtf_writer.h"
 #include "engine/text/scroll_bar.h"
 #include "engine/text/scrolling.h"
 #include "engine/values/conversion.h"
@@ -205,6 +207,14 @@ std::string text(FieldRequest field) {
 bool setText(FieldRequest field, std::string_view words) {
     Text text(field.call, *field);
     return TextReplaceRange(text, {0, text.length()}, words);
+}
+std::string richtext(FieldRequest field) {
+    const Text text(field.call, *field);
+    return TextExportRtf(text, {0, text.length()});
+}
+bool setRichtext(FieldRequest field, std::string_view document) {
+    Text text(field.call, *field);
+    return TextInsertRtf(text, {0, text.length()}, document);
 }
 std::string textRange(FieldRequest field, MessageValue, MessageValue range) {
     const Text text(field.call, *field);
@@ -429,6 +439,7 @@ constexpr PropertyAccess properties[] = {
     shows<property::fontstyle, Font::style, Font::setStyle>,
     shows<property::fontDescription, Font::description, Font::setDescription>,
     has<property::text, text, setText>,
+    has<property::richtext, richtext, setRichtext>,
     has<property::textRange, textRange, setTextRange>,
     has<property::textLength, textLength>,
     has<property::chunkCount, chunkCount>,

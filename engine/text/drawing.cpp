@@ -4,6 +4,7 @@
 #include "engine/clients/clients.h"
 #include "engine/display/display_state.h"
 #include "engine/display/fill_patterns.h"
+#include "engine/display/print_mode.h"
 #include "engine/display/record_styles.h"
 #include "engine/display/view.h"
 #include "engine/engine_start.h"
@@ -90,15 +91,27 @@ private:
 
     void draw(const TextPiece &piece, int baseline, bool isSelected) {
         const data::StyleRun &run = text_.runs()[piece.run];
-        state_.SelectFontObject(piece.font->font);
+        state_.SelectFontObject(FontToDraw(*piece.font));
         state_.SetTextColorCached(deviceColor(colorOfRun(run, isSelected)));
-        if (piece.spaceExtra)
+        const std::string_view words = text_.characters().substr(static_cast<size_t>(piece.from),
+                                                                 static_cast<size_t>(piece.to - piece.from));
+        if (printMode().printing)
+            fitWidth(piece, words);
+        else if (piece.spaceExtra)
             platform::SetTextJustification(hdc(), utilities::FMPXTTOCXT(piece.spaceExtra), 1);
         platform::TextOut(hdc(), PXTTOCXT(piece.x),
-                          PYTTOCYT(baseline - piece.font->ascent + piece.font->shift),
-                          text_.characters().substr(static_cast<size_t>(piece.from),
-                                                    static_cast<size_t>(piece.to - piece.from)));
-        if (piece.spaceExtra) platform::SetTextJustification(hdc(), 0, 0);
+                          PYTTOCYT(baseline - piece.font->ascent + piece.font->shift), words);
+        platform::SetTextJustification(hdc(), 0, 0);
+    }
+
+    // On paper letters have finer widths, and a line is to be as long as on the screen: its blanks take up
+    // the rest.
+    void fitWidth(const TextPiece &piece, std::string_view words) {
+        const auto blanks = static_cast<int>(std::ranges::count(words, ' '));
+        if (!blanks) return;
+        const int rest = utilities::FMPXTTOCXT(piece.width) - platform::GetTextExtent(hdc(), words).width;
+        const int narrowest = -platform::GetTextExtent(hdc(), " ").width * blanks / 2;
+        platform::SetTextJustification(hdc(), std::max(rest, narrowest), blanks);
     }
 
     void drawObject(const TextPiece &piece, int baseline) {

@@ -34,22 +34,6 @@ bool settle(CallRecord &call, Hotword &hotword, const data::Field &field) {
     return IdTableAdd(call, &layer, layer.ids, hotword.id, Near<void>(placeOf(&hotword).offset));
 }
 
-HotwordPlace newHotword(Text &text) {
-    void *const inSegment = text.inSegment();
-    if (!inSegment) return fail(text.call, status::notAllowedNow), HotwordPlace(0);
-    data::Page &layer = layerAround(static_cast<std::byte *>(inSegment));
-    const auto id = static_cast<uint32_t>(DispatchSend(text.call, &layer, objectMessage::nextId));
-    if (text.call.status) return HotwordPlace(0);
-    const HotwordPlace made(OBJNEWNEAR(text.call, inSegment, sizeof(Hotword), objectClass::Hotword).offset);
-    Hotword *const hotword = made ? nearRecord(inSegment, made) : nullptr;
-    if (!hotword) return HotwordPlace(0);
-    hotword->id = id;
-    if (settle(text.call, *hotword, text.field())) return made;
-    CallRecord own;
-    OBJFREENEAR(own, inSegment, made);
-    return HotwordPlace(0);
-}
-
 } // namespace
 
 // ---- Where they are ----
@@ -180,6 +164,22 @@ bool HotwordSetText(Text &text, HotwordPlace hotword, std::string_view words) {
 }
 
 // ---- For the text engine ----
+
+HotwordPlace newHotword(Text &text) {
+    void *const inSegment = text.inSegment();
+    if (!inSegment) return fail(text.call, status::notAllowedNow), HotwordPlace(0);
+    data::Page &layer = layerAround(static_cast<std::byte *>(inSegment));
+    const auto id = static_cast<uint32_t>(DispatchSend(text.call, &layer, objectMessage::nextId));
+    if (text.call.status) return HotwordPlace(0);
+    const HotwordPlace made(OBJNEWNEAR(text.call, inSegment, sizeof(Hotword), objectClass::Hotword).offset);
+    Hotword *const hotword = made ? nearRecord(inSegment, made) : nullptr;
+    if (!hotword) return HotwordPlace(0);
+    hotword->id = id;
+    if (settle(text.call, *hotword, text.field())) return made;
+    CallRecord own;
+    OBJFREENEAR(own, inSegment, made);
+    return HotwordPlace(0);
+}
 
 HotwordPlace readHotword(CallRecord &call, const void *inSegment, const data::Field &field,
                          ReadBuffer &from) {

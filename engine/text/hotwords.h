@@ -22,6 +22,8 @@ inline constexpr uint8_t highlighted = 1, inverted = 2, plain = 4, colored = 8, 
                          underlined = 0x20, dotted = 0x40, disabled = 0x80;
 // In the order of the keywords for them; none of these: as the book has it, which names it by its place here.
 inline constexpr uint8_t styles[] = {0, plain, framed, colored, underlined, dotted};
+// What rich text calls them.
+inline constexpr std::string_view styleWords[] = {"BookDefault", "None", "Frame", "Color", "Lundl", "Dundl"};
 } // namespace hotwordFlag
 
 // Each once, in the order of the text.
@@ -54,6 +56,8 @@ bool HotwordSetText(Text &text, HotwordPlace hotword, std::string_view words);
 
 // ---- For the text engine ----
 
+// One for runs that the text will get.
+HotwordPlace newHotword(Text &text);
 // The next hotword of a stream, for a text of this field in the segment. One that comes back to a text which
 // still has it is that one.
 HotwordPlace readHotword(CallRecord &call, const void *inSegment, const data::Field &field, ReadBuffer &from);

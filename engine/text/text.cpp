@@ -4,6 +4,7 @@
 #include "engine/books/page_geometry.h"
 #include "engine/classes/near_arrays.h"
 #include "engine/clients/clients.h"
+#include "engine/display/print_mode.h"
 #include "engine/engine_start.h"
 #include "engine/text/caret.h"
 #include "engine/text/embedded.h"
@@ -12,6 +13,7 @@
 #include "engine/text/record_texts.h"
 #include "engine/text/room.h"
 #include "engine/text/runs.h"
+#include "engine/text/scroll_bar.h"
 #include "platform/machine.h"
 #include "utilities/units.h"
 
@@ -61,6 +63,7 @@ Rect textArea(const data::Field &field) {
         return Rect{all.left + across, all.top + down, all.right - across - moreRight,
                     all.bottom - down - moreBelow};
     };
+    if (field.textFlags & textFlag::comboBox) return inset(1, dropButtonWidth());
     switch (field.borderStyle) {
     case fieldBorder::none: return all;
     case fieldBorder::raised:
@@ -92,7 +95,10 @@ void Text::open() {
     textData().open = this;
     CallRecord own;
     place_ = OBJOPTOOH(own, &field_);
-    area_ = textArea(field_);
+    {
+        const ScreenConversions asOnScreen;
+        area_ = textArea(field_);
+    }
     book_ = bookOfObject(&field_)->record.get();
 
     const Context &now = context();

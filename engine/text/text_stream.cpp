@@ -159,6 +159,28 @@ std::vector<StyleRun> SerialReadRuns(CallRecord &call, const void *inSegment, co
 
 // ---- Texts ----
 
+std::string_view plainWords(const void *inSegment, Near<TextHeader> text) {
+    const TextHeader *const header = text ? nearRecord(inSegment, text) : nullptr;
+    const TextChars *const block =
+        header && header->characters ? nearRecord(inSegment, header->characters) : nullptr;
+    CallRecord own;
+    const auto characters =
+        block ? itemsOf<char>(own, inSegment, header->characters, block->count, sizeof *block)
+              : std::span<char>();
+    return {characters.data(), characters.size()};
+}
+
+Near<TextHeader> newPlainText(CallRecord &call, const void *inSegment, std::string_view words) {
+    const Near<TextHeader> made(OBJNEWNEAR(call, inSegment, sizeof(TextHeader)).offset);
+    if (!made) return made;
+    nearRecord(inSegment, made)->characters =
+        newBlock<TextChars>(call, inSegment, std::as_bytes(std::span(words)));
+    if (nearRecord(inSegment, made)->characters) return made;
+    CallRecord own;
+    OBJFREENEAR(own, inSegment, made);
+    return Near<TextHeader>(0);
+}
+
 namespace {
 
 // None when they are damaged: the words can be read without them.
@@ -175,20 +197,15 @@ std::span<StyleRun> runsOf(const void *inSegment, const TextHeader &text, size_t
 } // namespace
 
 void SerialWriteText(CallRecord &call, const void *inSegment, Near<TextHeader> text, WriteBuffer &to) {
-    CallRecord own;
-    const TextHeader *const header = text ? nearRecord(inSegment, text) : nullptr;
-    const TextChars *const block =
-        header && header->characters ? nearRecord(inSegment, header->characters) : nullptr;
-    const auto characters =
-        block ? itemsOf<std::byte>(own, inSegment, header->characters, block->count, sizeof *block)
-              : std::span<std::byte>();
+    const std::string_view characters = plainWords(inSegment, text);
     to.putWord(static_cast<uint16_t>(characters.size()));
     if (characters.empty()) return;
-    to.putLong(static_cast<uint32_t>(sizeof *block + characters.size()));
+    to.putLong(static_cast<uint32_t>(sizeof(TextChars) + characters.size()));
     to.putWord(static_cast<uint16_t>(characters.size())); // the room that it has
     to.putWord(static_cast<uint16_t>(characters.size()));
-    to.putBytes(characters);
-    SerialWriteRuns(call, inSegment, runsOf(inSegment, *header, characters.size()), 0, to);
+    to.putBytes(std::as_bytes(std::span(characters)));
+    SerialWriteRuns(call, inSegment, runsOf(inSegment, *nearRecord(inSegment, text), characters.size()), 0,
+                    to);
 }
 
 bool SerialReadText(CallRecord &call, const void *inSegment, const data::Field &field, Near<TextHeader> &text,

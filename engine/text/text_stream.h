@@ -31,6 +31,10 @@ std::vector<data::StyleRun> SerialReadRuns(CallRecord &call, const void *inSegme
 void releaseRuns(const void *inSegment, std::span<const data::StyleRun> read,
                  std::span<const data::StyleRun> taken);
 
+// A text of one look in its own record, as the items of a combo box are.
+std::string_view plainWords(const void *inSegment, Near<data::TextHeader> text);
+Near<data::TextHeader> newPlainText(CallRecord &call, const void *inSegment, std::string_view words);
+
 // The look of a text or a caption, as an object's format has it. The font of the system is `none`, the number
 // that names no format there.
 void writeFont(const void *object, uint16_t format, WriteBuffer &to);

@@ -67,8 +67,13 @@ std::string pathOf(std::string_view name) {
 }
 
 void addCustoms(IniText &text, const std::string &path) {
-    if (path != pathOf("WIN.INI") || text.hasSection("intl")) return;
-    for (const auto &[key, value] : internationalSettings()) text.set("intl", key, value);
+    if (path != pathOf("WIN.INI")) return;
+    if (!text.hasSection("intl"))
+        for (const auto &[key, value] : internationalSettings()) text.set("intl", key, value);
+    if (!text.hasSection("devices")) {
+        text.set("devices", "PDF", "QVPDF,FILE:");
+        text.set("windows", "device", "PDF,QVPDF,FILE:");
+    }
 }
 
 const IniText &textOf(std::string_view name) {

@@ -70,8 +70,6 @@ TEST_F(CommandsTest, SystemPropertiesAreKept) {
         {"local i\nlocal many\nstep i from 1 to 12\n many = many & i & CRLF\nend\n"
          "sysPasswords = many\nreturn textlineCount(sysPasswords)",
          "10"},
-        {"printerName = null\nreturn printerName = null", "true"},
-        {"printerName = \"Laser,PS,LPT1:\"", "error 8174: Cannot set printer property."},
         {"return printerStyle", "error 8021: Cannot execute this command in runtime version."},
         {"activeWindowHandle = 999",
          "error 8044: Cannot set this system property. Check that it is settable."},

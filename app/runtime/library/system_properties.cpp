@@ -43,7 +43,7 @@ void cannotSet(CallRecord &call) {
 void outOfRange(CallRecord &call, uint16_t value) {
     CDBSETPLERR(call, engine::errorNumber::outOfRange, Value::integer(value));
 }
-// What only authors have, and what this version has not yet: all that concerns printing.
+// What only authors have, and what only a program with windows can do.
 void notInThisVersion(CallRecord &call) {
     CDBSETPLERR(call, errorNumber::notInRuntimeVersion);
 }
@@ -235,24 +235,11 @@ void setPasswords(Runtime &runtime, string_view lines) {
     }
 }
 
-// The reader's usual printer: its name, driver and port.
-Value getPrinter(CallRecord &call) {
-    const std::string device = platform::GetProfileString("windows", "device", "");
-    return device.empty() ? engine::nullValue : TextToValue(call, device);
-}
-// No printer can be opened yet; not having one is always possible.
-void setPrinter(CallRecord &call, string_view device) {
-    constexpr uint16_t notAPrinter = 8174;
-    if (!device.empty() || !platform::WriteProfileString("windows", "device", std::nullopt))
-        CDBSETPLERR(call, notAPrinter);
-}
-
 Value getText(Runtime &runtime, uint16_t number) {
     CallRecord &call = runtime.call;
     switch (number) {
     case property("sysfontface"): return TextToValue(call, string_view(runtime.drawing.text.font.face));
     case property("syspasswords"): return getPasswords(runtime);
-    case property("printername"): return getPrinter(call);
     case property("syserror"): return VALUETOSTRING(call, runtime.errors.text);
     case property("sysnumberformat"): return TextToValue(call, runtime.numberFormat);
     case property("sysdateformat"): return TextToValue(call, valueSettings(call).dateFormat);
@@ -277,7 +264,6 @@ void setText(Runtime &runtime, string_view text, uint16_t number) {
     switch (number) {
     case property("sysfontface"): FontFaceFromText(call, runtime.drawing.text.font, text); return;
     case property("syspasswords"): return setPasswords(runtime, text);
-    case property("printername"): return setPrinter(call, text);
     case property("syserror"): runtime.keepGlobal(runtime.errors.text, TextToValue(call, text)); return;
     case property("sysnumberformat"): runtime.numberFormat = text; return;
     case property("sysdateformat"): valueSettings(call).dateFormat = text; return;
@@ -368,6 +354,13 @@ void setList(Runtime &runtime, Value items, uint16_t number) {
 
 // ---- Other values ----
 
+Value getRect(Runtime &runtime, uint16_t number) {
+    return getFromProgram(runtime, number);
+}
+void setRect(Runtime &runtime, Value rect, uint16_t number) {
+    setInProgram(runtime, rect, number);
+}
+
 engine::Point getPoint(Runtime &runtime, uint16_t number) {
     return getFromProgram<engine::Point>(runtime, number, engine::valueType::point);
 }
@@ -426,7 +419,8 @@ constexpr Binding list[] = {
     bind<builtin::SetSysColorProp, setColor>,    bind<builtin::GetSysListProp, getList>,
     bind<builtin::SetSysListProp, setList>,      bind<builtin::GetSysPointProp, getPoint>,
     bind<builtin::SetSysPointProp, setPoint>,    bind<builtin::GetSysValueProp, getValue>,
-    bind<builtin::SetSysValueProp, setValue>,
+    bind<builtin::SetSysValueProp, setValue>,    bind<builtin::GetSysRectProp, getRect>,
+    bind<builtin::SetSysRectProp, setRect>,
 };
 
 } // namespace

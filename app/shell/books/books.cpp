@@ -47,6 +47,7 @@ void keepBook(Program &program, Viewer &viewer, Reference object) {
     engine::CallRecord own;
     viewer.book = Reference(CDBCREATEBOOKREF(own, {}, viewer.instance));
     viewer.object = std::move(object);
+    if (&viewer == &program.viewers.main()) ++program.booksTaken;
     CDBREGISTERINSTWINDOW(own, viewer.instance, viewer.client, Value(viewer.object).word);
     if (&viewer == &program.viewers.current()) program.viewers.makeCurrent(viewer);
 }

@@ -298,7 +298,8 @@ void MouseMachine::press(Program &program, Viewer &viewer, Input input, Point pa
 
 // The caret comes first. Then scripts learn that the text was entered, and may select something else.
 bool MouseMachine::pressText(Program &program, Viewer &viewer, bool isDouble, Point page) {
-    text_ = hit_.isOnScrollBar ? Text::scrolls : hit_.isList ? Text::choosesLine : Text::selects;
+    const bool isCombo = hit_.object.classId == engine::objectClass::ComboBox; // its bar is a button
+    text_ = hit_.isOnScrollBar && !isCombo ? Text::scrolls : hit_.isList ? Text::choosesLine : Text::selects;
     direction_ = text_ == Text::scrolls;
     hadFocus_ = isSame(viewer.focus, under_);
     const Reference text = under_;

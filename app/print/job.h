@@ -1,0 +1,40 @@
+// A print job with the small dialog that can cancel it. Meanwhile no other window of the program takes input.
+#pragma once
+
+#include "app/print/printer.h"
+#include "app/shell/dialogs/dialogs.h"
+
+#include <memory>
+
+namespace app {
+
+class PrintJob {
+public:
+    explicit PrintJob(Program &program);
+    ~PrintJob(); // a job that has not ended leaves nothing
+    PrintJob(const PrintJob &) = delete;
+    PrintJob &operator=(const PrintJob &) = delete;
+
+    const OpenPrinter printer;
+
+    // False: it can't begin, or the user has thought better of it. They have been told.
+    bool start();
+    // What is still waiting goes to the printer.
+    void end();
+    // Why no more can be printed, by the result of a call. Users are told unless they have cancelled it.
+    void fail(int result);
+
+    bool isRunning() const { return isRunning_; }
+    bool isCancelled() const { return isCancelled_; }
+
+private:
+    bool takeMessages();
+    void close();
+
+    Program &program_;
+    platform::Window dialog_, focus_;
+    std::unique_ptr<DisabledWindows> others_;
+    bool isRunning_ = false, isCancelled_ = false;
+};
+
+} // namespace app

@@ -1,0 +1,102 @@
+// What scripts print, and with which settings.
+#include "app/print/settings.h"
+#include "app/shell/program_test_fixture.h"
+
+#include "platform/files.h"
+
+#include <algorithm>
+
+namespace app {
+namespace {
+
+class PrintTest : public ProgramTest {
+protected:
+    // A step after which jobs go into a file of the test's folder.
+    std::string choosesFile() const {
+        std::string path = folder() + "/a.pdf";
+        std::ranges::replace(path, '/', '\\');
+        return "script printerName = \"PDF,QVPDF,C:" + path + "\"\n";
+    }
+};
+
+TEST_F(PrintTest, SettingsTravelWithTheBook) {
+    EXPECT_EQ(
+        play("script printerMargins = 720,721,1000,1001\n"
+             "script printerGutters = 100,200; printerArrangement = 4,8; printerSize = 5,6\n"
+             "script printerStyle = groups; printerScaling = printer; printerGroupsAcross = 4; "
+             "printerLabelWidth = 7\n"
+             "script printerBorders = false; printerClipText = true; printerFieldNames = false\n"
+             "script printerPageBitmap = true; printerConditions = \"name of this page = \"\"here\"\"\"\n"
+             "script save changes to this book\n"),
+        "");
+    // Another run of the program opens the file.
+    EXPECT_EQ(play("expect \"720,721,1000,1001\" printerMargins\n"
+                   "expect \"1001\" printerBottomMargin\n"
+                   "expect \"100,200\" printerGutters\n"
+                   "expect \"200\" printerGutterHeight\n"
+                   "expect \"4,8\" printerArrangement\n"
+                   "expect \"5,6\" printerSize\n"
+                   "expect \"groups printer 4 7\" printerStyle && printerScaling && printerGroupsAcross && "
+                   "printerLabelWidth\n"
+                   "expect \"false true\" printerBorders && printerClipText\n"
+                   "expect \"false true\" printerFieldNames && printerPageBitmap\n"
+                   "expect \"name of this page = \\\"here\\\"\" printerConditions\n",
+                   "book.qvn"),
+              "");
+}
+
+TEST_F(PrintTest, WhatCannotBeIsRefused) {
+    const std::string refused[] = {"printerArrangement = 5,7",
+                                   "printerArrangement = 0,1",
+                                   "printerLeftMargin = 12000",
+                                   "printerMargins = -1,0,0,0",
+                                   "printerGutterWidth = 13000",
+                                   "printerLabelWidth = 0",
+                                   "printerName = \"Laser,PS,LPT1:\"",
+                                   "printerConditions = \"1 +\"",
+                                   "printerName = \"PDF,QVPDF,A\" & CRLF & \"[x]\""};
+    std::string steps;
+    for (const std::string &statement : refused)
+        steps += "script sysSuspend = false; sysErrorNumber = 0; " + statement +
+                 "\nexpect \"true\" sysErrorNumber > 0\n";
+    EXPECT_EQ(play(steps +
+                   "expect \"1,1 1440,1440,1440,1440 360 2160\" printerArrangement && printerMargins && "
+                   "printerGutterWidth && printerLabelWidth\n"
+                   "expect \"PDF,QVPDF,FILE:\" printerName\nexpect \"true\" printerConditions = null\n"),
+              "");
+}
+
+TEST_F(PrintTest, ADamagedBlockDoesNoHarm) {
+    data::PrintSettings settings = PrintSettings::defaults();
+    settings.across = 0;
+    settings.down = 40000;
+    settings.style = 9;
+    settings.gutterWidth = 77;
+    settings.leftMargin = 60000;
+    std::string_view bytes(reinterpret_cast<const char *>(&settings), sizeof settings);
+    const std::string prints = choosesFile() + "script start spooler; print all pages; end spooler\n";
+    CDBSETVALUE(call, bookReference(), engine::property::printSettings, &bytes);
+    EXPECT_EQ(play("expect \"1,1 pages 77 1440\" printerArrangement && printerStyle && printerGutterWidth && "
+                   "printerLeftMargin\n" +
+                   prints),
+              "");
+    EXPECT_EQ(platform::deleteFile("C:\\A.PDF"), 0);
+    bytes.remove_suffix(20);
+    CDBSETVALUE(call, bookReference(), engine::property::printSettings, &bytes);
+    EXPECT_EQ(play("expect \"360\" printerGutterWidth\n" + prints), "");
+    EXPECT_EQ(platform::deleteFile("C:\\A.PDF"), 0);
+}
+
+TEST_F(PrintTest, StatementsOutsideOfASpoolerAreRefused) {
+    EXPECT_EQ(play(choosesFile() +
+                   "script sysSuspend = false; print 1 pages\n"
+                   "expect \"8120\" sysErrorNumber\n"
+                   // What a failing script leaves open is over with it, and prints what was there.
+                   "script start spooler; print 1 pages; return null; end\n"
+                   "script start spooler; print 0 pages; print 1 pages; end\n"),
+              "");
+    EXPECT_TRUE(platform::fileFacts("C:\\A.PDF"));
+}
+
+} // namespace
+} // namespace app

@@ -1,0 +1,114 @@
+#include "app/print/run.h"
+
+#include "engine/books/books.h"
+#include "engine/books/navigation.h"
+#include "engine/clients/clients.h"
+#include "engine/display/display_state.h"
+#include "engine/display/paint_pass.h"
+#include "engine/display/print_mode.h"
+#include "platform/drawing.h"
+#include "platform/printing.h"
+
+#include <algorithm>
+
+namespace app {
+
+using engine::Reference;
+using platform::Point, platform::Size;
+
+namespace {
+
+// Of a page, in page units.
+Size unitsOf(engine::Value page) {
+    engine::CallRecord own;
+    const Point size = engine::MessageValue(CDBGETVALUE(own, page, engine::property::size)).point();
+    return {size.x, size.y};
+}
+
+} // namespace
+
+PrintView::PrintView(engine::Client of) {
+    engine::CallRecord own;
+    constexpr uint8_t noBitmaps = 3;
+    const auto answer = [](const engine::Event &event) -> int64_t {
+        if (event.number != engine::event::paint) return 0;
+        auto &request = *event.argument.to<engine::PaintRequest>();
+        if (request.context) request.paint(request, nullptr, platform::SRCCOPY);
+        return 1;
+    };
+    instance_ = CDBCLONEINSTANCE(own, of, answer);
+    if (!instance_) return;
+    CDBREGISTERINSTWINDOW(own, instance_, {}, 0);
+    engine::CDBSETIMAGEMEMORYMODEL(instance_, noBitmaps);
+}
+PrintView::~PrintView() {
+    if (!instance_) return;
+    engine::CallRecord own;
+    CDBVIEWNONE(own, instance_);
+    CDBFILECLOSE(own, instance_, true);
+    CDBDESTROYINSTANCE(own, instance_);
+}
+
+bool PrintView::paint(const Reference &page, platform::DeviceContext context, Point corner, int scale,
+                      bool inColor) {
+    engine::CallRecord own;
+    if (!CDBVIEWPAGEVALUE(own, instance_, page, engine::ViewPageMode::changeOnly)) return false;
+    const Size size = unitsOf(page);
+    const int state = SaveDC(context);
+    SetViewportOrg(context, corner.x, corner.y);
+    {
+        const engine::PrintPass pass(context, scale, inColor);
+        CDBPAINTCLIENT(own, instance_, {0, 0, size.width, size.height}, context);
+    }
+    RestoreDC(context, state);
+    return own.status == 0;
+}
+
+namespace {
+
+void drawBorder(platform::DeviceContext context, Point corner, Size size) {
+    const int right = corner.x + size.width - 1, bottom = corner.y + size.height - 1;
+    MoveTo(context, corner.x, bottom);
+    for (const Point to : {corner, Point{right, corner.y}, Point{right, bottom}, Point{corner.x, bottom}})
+        LineTo(context, to.x, to.y);
+}
+
+} // namespace
+
+int printSheets(const OpenPrinter &printer, PrintView &view, const data::PrintSettings &settings,
+                const NextPage &nextPage) {
+    std::vector<Reference> pages; // without a place so far
+    const auto wanted = static_cast<size_t>(settings.across * settings.down);
+    for (bool isLast = false;;) {
+        while (!isLast && pages.size() < wanted) {
+            Reference page = nextPage();
+            isLast = !page;
+            if (page) pages.push_back(std::move(page));
+        }
+        if (pages.empty()) return 1;
+        Size largest;
+        for (const Reference &page : pages) {
+            const Size size = unitsOf(page);
+            largest = {std::max(largest.width, size.width), std::max(largest.height, size.height)};
+        }
+        const auto sheet = layOutSheet(printer, settings, largest);
+        if (!sheet) return platform::SP_ERROR;
+
+        if (const int result = StartPage(printer.context); result <= 0) return result;
+        const size_t count = std::min(pages.size(), static_cast<size_t>(sheet->places()));
+        for (size_t i = 0; i < count; ++i) {
+            const Point corner = sheet->corner(static_cast<int>(i));
+            if (!view.paint(pages[i], printer.context, corner, sheet->scale, printer.inColor))
+                return platform::SP_ERROR;
+            const Size size = unitsOf(pages[i]);
+            if (settings.borders)
+                drawBorder(printer.context, corner,
+                           {printer.across(size.width) * sheet->scale / 100,
+                            printer.down(size.height) * sheet->scale / 100});
+        }
+        if (const int result = EndPage(printer.context); result <= 0) return result;
+        pages.erase(pages.begin(), pages.begin() + static_cast<ptrdiff_t>(count));
+    }
+}
+
+} // namespace app

@@ -1,0 +1,39 @@
+// Pages on their way to a printer: a view of the book that nobody sees shows one after the other, and each is
+// painted into its place on a sheet.
+#pragma once
+
+#include "app/print/sheets.h"
+#include "engine/call_record.h"
+#include "engine/clients/references.h"
+
+#include <functional>
+#include <vector>
+
+namespace app {
+
+// The next page of a run; an empty one: there are no more.
+using NextPage = std::function<engine::Reference()>;
+
+class PrintView {
+public:
+    explicit PrintView(engine::Client of); // whose book it shows
+    ~PrintView();
+    PrintView(const PrintView &) = delete;
+    PrintView &operator=(const PrintView &) = delete;
+
+    explicit operator bool() const { return static_cast<bool>(instance_); }
+
+    // Paints a page with its corner at a point of the context, in percent of its size.
+    bool paint(const engine::Reference &page, platform::DeviceContext context, platform::Point corner,
+               int scale, bool inColor);
+
+private:
+    engine::Client instance_;
+};
+
+// Prints sheets until there are no more pages. The job has begun. Answers as the calls of
+// platform/printing.h.
+int printSheets(const OpenPrinter &printer, PrintView &view, const data::PrintSettings &settings,
+                const NextPage &nextPage);
+
+} // namespace app
