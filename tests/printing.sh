@@ -1,9 +1,11 @@
 #!/bin/sh
-# printing.sh QV40RUN BOOK: prints the tour and looks for its words in the file.
+# printing.sh QV40RUN BOOK: prints the tour and a list, and looks for its words in the files.
 rm -f ./*.pdf
-"$1" --scenario "$(dirname "$0")/printing.scenario" "$2" || exit 1
+folder=$(dirname "$0")
+"$1" --scenario "$folder/printing.scenario" "$2" && "$1" --scenario "$folder/printed_report.scenario" || exit 1
 head -c 5 tour.pdf | grep -q '%PDF-' && [ -s second.pdf ] && [ ! -e fourth.pdf ] || { echo "Files are missing, or there are too many."; exit 1; }
 command -v pdftotext >/dev/null || exit 0 # belongs to the packages for developers
 pdftotext tour.pdf - | tr '\n' ' ' | grep -q 'But its pages can do things: a page can ask you something' &&
     pdftotext third.pdf - | grep -q 'Your own book' &&
-    pdfinfo third.pdf | grep -q 'A4' && pdfinfo third.pdf | grep -q 'Pages: *2' || { echo "Words are missing."; exit 1; }
+    pdfinfo third.pdf | grep -q 'A4' && pdfinfo third.pdf | grep -q 'Pages: *2' &&
+    pdftotext -layout report.pdf - | grep -q 'Blaise  *Paris' || { echo "Words are missing."; exit 1; }

@@ -7,28 +7,19 @@
 namespace app {
 namespace {
 
-void printPages(Program &program, const PageRange &range) {
+void print(Program &program, const PageRange &range) {
     PrintJob job(program);
-    if (!job.printer) return;
-    PrintView view(program.viewers.main().instance);
-    PageChoice pages(program, range);
-    if (!view || pages.hasFailed() || !job.start()) return;
-    const int result =
-        printSheets(job.printer, view, printSettings(program).values, [&] { return pages.next(); });
+    if (!job.printer || !job.start()) return;
+    const int result = printPages(program, job.printer, job.texts, range);
     result > 0 ? job.end() : job.fail(result);
-}
-
-bool printDialog(Program &program) {
-    const PagesAnswer answer = runPrintPages(program);
-    if (answer.button == PrintAnswer::print) printPages(program, answer.range);
-    return true;
 }
 
 engine::Value PrintDialog(Runtime &runtime, const DefaultCall &call) {
     constexpr int pages = 1;
-    if (call.handler.code == pages) return engine::Value::boolean(printDialog(programOf(runtime)));
-    CDBSETPLERR(runtime.call, errorNumber::notInRuntimeVersion);
-    return engine::nullValue;
+    Program &program = programOf(runtime);
+    const PagesAnswer answer = call.handler.code == pages ? runPrintPages(program) : runPrintReport(program);
+    if (answer.button == PrintAnswer::print) print(program, answer.range);
+    return engine::Value::boolean(true);
 }
 
 bool printSetup(Program &program) {

@@ -21,6 +21,9 @@ struct PagesAnswer {
     PageRange range;
 };
 PagesAnswer runPrintPages(Program &program);
+PagesAnswer runPrintReport(Program &program);
+// A condition for record fields; nothing: the user has left it by Cancel. `before` is what it would replace.
+std::optional<std::string> runDefineWhere(Program &program, const std::string &before);
 
 // Such as "Device: PDF on FILE:".
 std::string printerLine();

@@ -26,7 +26,7 @@ platform::LResult ABORTDIALOGPROC(platform::Window window, unsigned message, pla
 
 } // namespace
 
-PrintJob::PrintJob(Program &program) : printer(OpenPrinter::printing), program_(program) {}
+PrintJob::PrintJob(Program &program) : printer(OpenPrinter::printing), texts(program), program_(program) {}
 
 PrintJob::~PrintJob() {
     if (isRunning_) AbortDoc(printer.context);

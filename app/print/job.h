@@ -1,7 +1,7 @@
 // A print job with the small dialog that can cancel it. Meanwhile no other window of the program takes input.
 #pragma once
 
-#include "app/print/printer.h"
+#include "app/print/sheet_texts.h"
 #include "app/shell/dialogs/dialogs.h"
 
 #include <memory>
@@ -16,6 +16,7 @@ public:
     PrintJob &operator=(const PrintJob &) = delete;
 
     const OpenPrinter printer;
+    SheetTexts texts; // of its sheets
 
     // False: it can't begin, or the user has thought better of it. They have been told.
     bool start();

@@ -22,18 +22,22 @@ PageChoice::PageChoice(Program &program, PageRange range)
 Reference PageChoice::following() {
     namespace kind = engine::pageKind;
     engine::CallRecord own;
-    if (at_ < 0 && range_.withBackgroundOf && range_.first != range_.last) {
-        const Reference background(CDBCREATEBKGNDREF(own, range_.withBackgroundOf));
-        return Reference(
-            CDBCREATEPAGEREF(own, book_, kind::ofBackground, CDBQUERYVALUE(own, background).layerId));
-    }
-    if (at_ < 0 || !range_.withBackgroundOf) {
-        const int position = at_ < 0 ? range_.first : at_ + 1;
+    const auto at = [&](int position) {
         return position > range_.last ? Reference()
                                       : Reference(CDBCREATEPAGEREF(own, book_, kind::position, position));
+    };
+    if (!range_.withBackgroundOf) return at(at_ < 0 ? range_.first : at_ + 1);
+    if (at_ >= 0) {
+        Reference page(CDBCREATEPAGEREF(own, book_, kind::nextOfBackground, at_));
+        return page && CDBQUERYVALUE(own, page).position <= range_.last ? std::move(page) : Reference();
     }
-    Reference page(CDBCREATEPAGEREF(own, book_, kind::nextOfBackground, at_));
-    return page && CDBQUERYVALUE(own, page).position <= range_.last ? std::move(page) : Reference();
+    const Reference background(CDBCREATEBKGNDREF(own, range_.withBackgroundOf));
+    for (int position = range_.first;; ++position) {
+        Reference page = at(position);
+        if (!page ||
+            CDBSAMEVALUEP(Reference(CDBCREATEBKGNDREF(own, page)), background, engine::Sameness::object))
+            return page;
+    }
 }
 
 Reference PageChoice::next() {

@@ -98,5 +98,48 @@ TEST_F(PrintTest, StatementsOutsideOfASpoolerAreRefused) {
     EXPECT_TRUE(platform::fileFacts("C:\\A.PDF"));
 }
 
+// Two of three records fit on a sheet. The words of the last one go on over several.
+TEST_F(PrintTest, ARecordGoesOnOnTheNextSheet) {
+    const std::string makesBook =
+        "script draw recordField from 300,300 to 2700,700\n"
+        "script name of last item of objects of this background = \"words\"\n"
+        "script text of recordField \"words\" = \"one\"\n"
+        "script send newPage; text of recordField \"words\" = \"two\"\n"
+        "script send newPage; local i; step i from 1 to 300; put \"line\" && i & CRLF "
+        "after text of recordField \"words\"; end\n"
+        "script printerFields = \" WORDS \"\n"
+        "expect \"words 2400\" printerFields && printerFieldWidths\n"
+        "script sysSuspend = false; printerFields = \"words,none\"\n"
+        "expect \"8189 words\" sysErrorNumber && printerFields\n"
+        "script sysSuspend = true\n";
+    // A group that does not fit begins on a sheet of its own.
+    for (const auto &[style, expected] : {std::pair{"columns", size_t{6}}, {"groups", size_t{7}}}) {
+        EXPECT_EQ(play(makesBook + choosesFile() + "script printerStyle = " + std::string(style) +
+                       "; start spooler; print all pages; end\n"),
+                  "");
+        std::ostringstream file;
+        file << std::ifstream(platform::hostPath("C:\\A.PDF"), std::ios::binary).rdbuf();
+        const std::string pages = file.str();
+        size_t sheets = 0;
+        for (size_t at = 0; (at = pages.find("/Type /Page %", at)) != pages.npos; ++at) ++sheets;
+        EXPECT_EQ(sheets, expected) << style;
+    }
+}
+
+TEST_F(PrintTest, HeadersAndFootersTravelWithTheBook) {
+    EXPECT_EQ(play("expect \"true\" header of this book = null\n"
+                   "script header of this book = \"Page ~p of the ~x \"\"report\"\"\" & CRLF & \"~D~t\"\n"
+                   "script footer of this book = \"\"\"plain\"\"\"\n"
+                   "script save changes to this book\n" +
+                   choosesFile() + "script start spooler; print 1 pages; end\n"),
+              "");
+    EXPECT_TRUE(platform::fileFacts("C:\\A.PDF"));
+    EXPECT_EQ(
+        play("expect \"Page ~P of the ~x \\\"\\\"report\\\"\\\"\\\"&CRLF&\\\"~D~T\" header of this book\n"
+             "expect \"\\\"plain\\\"\" footer of this book\n",
+             "book.qvn"),
+        "");
+}
+
 } // namespace
 } // namespace app

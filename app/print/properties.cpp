@@ -1,14 +1,17 @@
 // The settings as scripts have them: the system properties that begin with "printer".
 #include "app/print/printer.h"
+#include "app/print/report_fields.h"
 
 #include "app/runtime/builtin.h"
 #include "app/runtime/library/system_property_names.h"
 #include "app/shell/program.h"
 #include "engine/values/conversion.h"
+#include "engine/values/lists.h"
 #include "engine/values/points.h"
 #include "engine/values/strings.h"
 #include "platform/contexts.h"
 #include "platform/ini.h"
+#include "platform/text.h"
 
 #include <algorithm>
 
@@ -114,7 +117,64 @@ void setName(Runtime &runtime, Value value) {
     require(runtime, choosePrinter(textIn(runtime, value)));
 }
 
+// ---- The fields of reports ----
+
+Value getFields(Runtime &runtime) {
+    const PrintSettings &settings = printSettings(programOf(runtime));
+    if (settings.fields.empty()) return engine::nullValue;
+    const Value list = engine::VALUENEWSTACK(runtime.call);
+    for (const data::PrintField &field : settings.fields)
+        appendBelow(runtime.call, list, engine::VALUENEWSTRING(runtime.call, std::string_view(field.name)));
+    return list;
+}
+// By their names, in this order; each once. One that isn't there changes nothing.
+void setFields(Runtime &runtime, Value names) {
+    constexpr uint16_t noSuchField = 8189;
+    Program &program = programOf(runtime);
+    std::vector<data::PrintField> left = recordFieldsOf(program.viewers.main().background), chosen;
+    for (uint32_t i = 0; i < STACKGETSIZE(runtime.call, names); ++i) {
+        std::string name = textIn(runtime, VALUETOSTRING(runtime.call, STACKELEMENT(runtime.call, names, i)));
+        name.erase(0, name.find_first_not_of(' '));
+        name.erase(name.find_last_not_of(' ') + 1);
+        const auto found = std::ranges::find_if(left, [&](const data::PrintField &field) {
+            return platform::lstrcmpi(std::string_view(field.name), name.substr(0, 32)) == 0;
+        });
+        if (found == left.end()) return CDBSETPLERR(runtime.call, noSuchField);
+        chosen.push_back(*found);
+        left.erase(found);
+    }
+    setPrintFields(program, std::move(chosen));
+}
+
+Value getFieldWidths(Runtime &runtime) {
+    const PrintSettings &settings = printSettings(programOf(runtime));
+    if (settings.fields.empty()) return engine::nullValue;
+    const Value list = engine::VALUENEWSTACK(runtime.call);
+    for (const data::PrintField &field : settings.fields) {
+        const auto &bounds =
+            (settings.values.style == printStyle::groups ? settings.fields.front() : field).reportBounds;
+        appendBelow(runtime.call, list, Value::integer(bounds.right - bounds.left));
+    }
+    return list;
+}
+void setFieldWidths(Runtime &runtime, Value widths) {
+    Program &program = programOf(runtime);
+    std::vector<data::PrintField> fields = printSettings(program).fields;
+    if (fields.empty()) return require(runtime, false);
+    for (uint32_t i = 0; i < std::min<size_t>(STACKGETSIZE(runtime.call, widths), fields.size()); ++i) {
+        const auto width = engine::VALUEASC<int32_t>(runtime.call, engine::constraintType::long_,
+                                                     STACKELEMENT(runtime.call, widths, i));
+        if (!width) return;
+        data::StoredRectangle &bounds = fields[i].reportBounds;
+        if (*width < 1 || bounds.left + *width > INT16_MAX) return require(runtime, false);
+        bounds.right = static_cast<int16_t>(bounds.left + *width);
+    }
+    setPrintFields(program, std::move(fields));
+}
+
 constexpr SystemProperty properties[] = {
+    {property("printerfields"), getFields, setFields},
+    {property("printerfieldwidths"), getFieldWidths, setFieldWidths},
     {property("printerborders"), getSwitch<PrintSwitch::borders>, setSwitch<PrintSwitch::borders>},
     {property("printercliptext"), getSwitch<PrintSwitch::clipText>, setSwitch<PrintSwitch::clipText>},
     {property("printerfieldnames"), getSwitch<PrintSwitch::fieldNames>, setSwitch<PrintSwitch::fieldNames>},

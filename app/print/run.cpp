@@ -1,5 +1,7 @@
 #include "app/print/run.h"
 
+#include "app/print/report.h"
+#include "app/shell/program.h"
 #include "engine/books/books.h"
 #include "engine/books/navigation.h"
 #include "engine/clients/clients.h"
@@ -75,8 +77,8 @@ void drawBorder(platform::DeviceContext context, Point corner, Size size) {
 
 } // namespace
 
-int printSheets(const OpenPrinter &printer, PrintView &view, const data::PrintSettings &settings,
-                const NextPage &nextPage) {
+int printSheets(const OpenPrinter &printer, SheetTexts &texts, PrintView &view,
+                const data::PrintSettings &settings, const NextPage &nextPage) {
     std::vector<Reference> pages; // without a place so far
     const auto wanted = static_cast<size_t>(settings.across * settings.down);
     for (bool isLast = false;;) {
@@ -95,6 +97,7 @@ int printSheets(const OpenPrinter &printer, PrintView &view, const data::PrintSe
         if (!sheet) return platform::SP_ERROR;
 
         if (const int result = StartPage(printer.context); result <= 0) return result;
+        texts.print(printer, settings);
         const size_t count = std::min(pages.size(), static_cast<size_t>(sheet->places()));
         for (size_t i = 0; i < count; ++i) {
             const Point corner = sheet->corner(static_cast<int>(i));
@@ -109,6 +112,17 @@ int printSheets(const OpenPrinter &printer, PrintView &view, const data::PrintSe
         if (const int result = EndPage(printer.context); result <= 0) return result;
         pages.erase(pages.begin(), pages.begin() + static_cast<ptrdiff_t>(count));
     }
+}
+
+int printPages(Program &program, const OpenPrinter &printer, SheetTexts &texts, const PageRange &range) {
+    PageChoice pages(program, range);
+    const NextPage next = [&] { return pages.next(); };
+    int result = platform::SP_ERROR;
+    if (printSettings(program).values.style != printStyle::pages)
+        result = printReport(program, printer, texts, next);
+    else if (PrintView view(program.viewers.main().instance); view)
+        result = printSheets(printer, texts, view, printSettings(program).values, next);
+    return pages.hasFailed() ? int{platform::SP_APPABORT} : result; // the user knows why
 }
 
 } // namespace app

@@ -2,6 +2,8 @@
 // painted into its place on a sheet.
 #pragma once
 
+#include "app/print/pages.h"
+#include "app/print/sheet_texts.h"
 #include "app/print/sheets.h"
 #include "engine/call_record.h"
 #include "engine/clients/references.h"
@@ -31,9 +33,12 @@ private:
     engine::Client instance_;
 };
 
-// Prints sheets until there are no more pages. The job has begun. Answers as the calls of
+// These print sheets until there are no more pages. The job has begun. They answer as the calls of
 // platform/printing.h.
-int printSheets(const OpenPrinter &printer, PrintView &view, const data::PrintSettings &settings,
-                const NextPage &nextPage);
+
+// Pages or a report, as the settings of the book say.
+int printPages(Program &program, const OpenPrinter &printer, SheetTexts &texts, const PageRange &range);
+int printSheets(const OpenPrinter &printer, SheetTexts &texts, PrintView &view,
+                const data::PrintSettings &settings, const NextPage &nextPage);
 
 } // namespace app

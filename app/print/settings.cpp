@@ -1,6 +1,7 @@
 #include "app/print/settings.h"
 
 #include "app/print/printer.h"
+#include "app/print/report_fields.h"
 #include "app/runtime/run_text.h"
 #include "app/shell/dialogs/boxes.h"
 #include "app/shell/program.h"
@@ -75,6 +76,8 @@ PrintSettings load(engine::Value book) {
     }
     const std::string text = bytesOf(book, engine::property::printConditions);
     settings.conditions = text.substr(0, std::min(text.find('\0'), longestCondition));
+    settings.fields = unpackFields(bytesOf(book, engine::property::printFields));
+    settings.values.fieldCount = static_cast<uint16_t>(settings.fields.size());
     return settings;
 }
 
@@ -88,6 +91,7 @@ void save(Program &program, const PrintSettings &settings) {
     store(engine::property::printSettings, {values, sizeof settings.values});
     const size_t withEnd = settings.conditions.empty() ? 0 : settings.conditions.size() + 1;
     store(engine::property::printConditions, {settings.conditions.c_str(), withEnd});
+    store(engine::property::printFields, packFields(settings.fields));
 }
 
 // ---- In the program ----
@@ -234,6 +238,13 @@ bool setPrintConditions(Program &program, std::string_view text) {
     return change(program, true, [&](data::PrintSettings &values) {
         values.pageRange = text.empty() ? uint16_t{2} : uint16_t{4};
         values.reportRange = text.empty() ? uint16_t{3} : uint16_t{2};
+    });
+}
+
+void setPrintFields(Program &program, std::vector<data::PrintField> fields) {
+    known(program).fields = std::move(fields);
+    change(program, true, [&](data::PrintSettings &values) {
+        values.fieldCount = static_cast<uint16_t>(known(program).fields.size());
     });
 }
 

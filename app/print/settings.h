@@ -54,6 +54,7 @@ void setPrintSwitch(Program &program, PrintSwitch which, bool on);
 bool printSwitch(const PrintSettings &settings, PrintSwitch which);
 // False, with the script error: it is no expression.
 bool setPrintConditions(Program &program, std::string_view text);
+void setPrintFields(Program &program, std::vector<data::PrintField> fields);
 void setPrintRange(Program &program, int range, int first, int last);
 
 } // namespace app

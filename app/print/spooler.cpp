@@ -16,7 +16,7 @@ namespace {
 
 using engine::Reference;
 
-constexpr uint16_t notInSpooler = 8120, alreadySpooling = 8166, cannotStart = 8068;
+constexpr uint16_t notInSpooler = 8120, alreadySpooling = 8166;
 
 // From `start spooler` to its end. A job that has failed or was cancelled prints nothing more.
 struct Spooler {
@@ -52,18 +52,15 @@ void endSpooler(Runtime &runtime) {
 }
 
 // `first` and `last` are positions in the book of the main window.
-void printPages(Runtime &runtime, int first, int last) {
+void printFrom(Runtime &runtime, int first, int last) {
     if (!spooler().job) return CDBSETPLERR(runtime.call, notInSpooler);
     PrintJob &job = *spooler().job;
     if (!job.isRunning() || last < first) return;
     Program &program = programOf(runtime);
-    const Viewer &main = program.viewers.main();
-    PrintView view(main.instance);
-    if (!view) return CDBSETPLERR(runtime.call, cannotStart);
-    PageChoice pages(program, {first, last, {}, printSettings(program).conditions});
-    if (pages.hasFailed()) return;
-    const int result =
-        printSheets(job.printer, view, printSettings(program).values, [&] { return pages.next(); });
+    PageRange range{first, last, {}, printSettings(program).conditions};
+    if (printSettings(program).values.style != printStyle::pages)
+        range.withBackgroundOf = program.viewers.main().page;
+    const int result = printPages(program, job.printer, job.texts, range);
     if (result <= 0) job.fail(result);
 }
 
@@ -72,12 +69,12 @@ void print(Runtime &runtime, uint16_t count) {
     const Viewer &main = programOf(runtime).viewers.main();
     const int first = CDBQUERYVALUE(own, main.page).position,
               pages = static_cast<int>(CDBGETVALUE(own, main.book, engine::property::pageCount));
-    printPages(runtime, first, std::min(first + count, pages) - 1);
+    printFrom(runtime, first, std::min(first + count, pages) - 1);
 }
 void printAll(Runtime &runtime) {
     engine::CallRecord own;
     const Viewer &main = programOf(runtime).viewers.main();
-    printPages(runtime, 0, static_cast<int>(CDBGETVALUE(own, main.book, engine::property::pageCount)) - 1);
+    printFrom(runtime, 0, static_cast<int>(CDBGETVALUE(own, main.book, engine::property::pageCount)) - 1);
 }
 // Each statement that prints ends its last sheet, so there is none to be ejected.
 void printEject(Runtime &runtime) {

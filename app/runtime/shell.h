@@ -105,6 +105,16 @@ public:
 
     // ---- In the current viewer ----
 
+    // Its bars and their parts, by the numbers of their words (statusBar is 29). False, with the script error
+    // recorded: there is no such thing here.
+    virtual bool showScreenElement(Runtime &runtime, uint16_t /*element*/, bool /*on*/) {
+        return notAvailable(runtime);
+    }
+    virtual bool isScreenElementShown(uint16_t /*element*/) { return false; }
+
+    // What a command of a menu means at the moment, by the number of its message: there may be something to
+    // redo in place of to undo.
+    virtual uint16_t commandForState(uint16_t command) { return command; }
     // Takes the page out of its book, once another one is shown, perhaps to the clipboard.
     virtual bool removeShownPage(Runtime &runtime, bool /*toClipboard*/) { return notAvailable(runtime); }
     // What is selected in the text with the focus. Selecting gives the text the focus.

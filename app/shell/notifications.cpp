@@ -6,6 +6,7 @@
 #include "app/shell/viewers/layout.h"
 #include "app/shell/viewers/painting.h"
 #include "app/shell/viewers/viewer_settings.h"
+#include "app/shell/viewers/windows.h"
 #include "engine/display/paint_pass.h"
 #include "engine/resources/resource_types.h"
 #include "engine/values/points.h"
@@ -63,6 +64,15 @@ int64_t answerEngine(Program &program, const engine::Event &event) {
         viewer->focus = engine::Reference(engine::CDBREFVALUE(object));
         return 1;
     }
+    case event::selection: viewer->selection = *event.argument.to<const engine::SelectionState>(); return 1;
+    case event::undoState:
+        viewer->selection.undoKind = event.argument.lo();
+        viewer->selection.undoIsRedo = event.argument.hi() != 0;
+        return 1;
+    case event::contentsChanged:
+        // Later, when the viewer knows which page it shows.
+        if (viewer->statusBar.isShown) PostMessage(viewer->frame, updateStatus);
+        return 1;
     case event::focusRectangle: showFocusFrame(*viewer, *event.argument.to<const platform::Rect>()); return 1;
     case event::caret: showCaret(*viewer, event.argument.to<const engine::CaretState>()->box); return 1;
     case event::leaveEditing: {
@@ -84,6 +94,7 @@ int64_t answerEngine(Program &program, const engine::Event &event) {
         if (event.argument == engine::resourceType::icon) takeIcon(program, *viewer);
         if (event.argument == engine::resourceType::palette && !IsIconic(viewer->frame))
             InvalidateRect(viewer->frame, std::nullopt, true);
+        if (event.argument == engine::resourceType::menuBar) readMenuBar(program, *viewer);
         return 1;
     case event::viewerSetting:
         takeSetting(program, *viewer, static_cast<int>(event.argument), event.value);

@@ -15,6 +15,7 @@
 #include "app/shell/dialogs/splash.h"
 #include "app/shell/input/focus.h"
 #include "app/shell/input/hotwords.h"
+#include "app/shell/menus/menu_states.h"
 #include "app/shell/messages.h"
 #include "app/shell/notifications.h"
 #include "app/shell/viewers/modal_viewers.h"
@@ -244,6 +245,34 @@ bool Program::selectText(Runtime &, const TextSelection &selection) {
     return app::selectText(*this, viewers.current(), selection);
 }
 
+namespace {
+
+constexpr uint16_t statusBarElement = 29, firstStatusPart = 30, lastStatusPart = 32;
+
+bool isStatusPart(uint16_t element) {
+    return element >= firstStatusPart && element <= lastStatusPart;
+}
+
+} // namespace
+
+bool Program::showScreenElement(Runtime &, uint16_t element, bool on) {
+    if (element == statusBarElement)
+        showStatusBar(viewers.current(), on);
+    else if (isStatusPart(element))
+        showStatusPart(viewers.current(), static_cast<StatusPart>(element - firstStatusPart), on);
+    else
+        return refuse(*this, errorNumber::notInRuntimeVersion);
+    return true;
+}
+bool Program::isScreenElementShown(uint16_t element) {
+    const Viewer &viewer = viewers.current();
+    return isStatusPart(element) ? viewer.statusBar.hasPart[element - firstStatusPart]
+                                 : element == statusBarElement && hasStatusBar(viewer);
+}
+
+uint16_t Program::commandForState(uint16_t command) {
+    return app::commandForState(viewers.current(), command);
+}
 bool Program::removeShownPage(Runtime &, bool toClipboard) {
     return app::removeShownPage(*this, viewers.current(), toClipboard);
 }

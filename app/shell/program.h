@@ -84,6 +84,9 @@ public:
                                                 uint16_t property) override;
     std::optional<bool> setWindowProperty(Runtime &runtime, engine::Value viewer, uint16_t property,
                                           engine::Value value) override;
+    bool showScreenElement(Runtime &runtime, uint16_t element, bool on) override;
+    bool isScreenElementShown(uint16_t element) override;
+    uint16_t commandForState(uint16_t command) override;
     bool removeShownPage(Runtime &runtime, bool toClipboard) override;
     TextSelection selectedText() override;
     bool selectText(Runtime &runtime, const TextSelection &selection) override;

@@ -11,6 +11,7 @@
 #include "engine/objects/object_list.h"
 #include "engine/objects/page_object.h"
 #include "engine/objects/page_watch.h"
+#include "engine/text/drawing.h"
 #include "engine/text/embedded.h"
 #include "engine/text/hotwords.h"
 #include "engine/text/keys.h"
@@ -23,6 +24,7 @@
 #include "engine/text/text_focus.h"
 #include "engine/text/text_stream.h"
 #include "engine/text/text_undo.h"
+#include "engine/text/walk.h"
 #include "platform/input.h"
 
 namespace engine {
@@ -190,6 +192,13 @@ int64_t search(FieldRequest field, TextSearch *search) {
     search->found = *found;
     return found->from;
 }
+void printLines(FieldRequest field, TextOutput *output) {
+    TextPrintLines(field.call, *field, *output);
+}
+template<int kind>
+void setPlaceholder(FieldRequest, std::string_view text) {
+    placeholderText(kind) = text;
+}
 // The selection gets other words, and the caret stands behind them.
 void replaceSelection(FieldRequest field, std::string_view words) {
     Text text(field.call, *field);
@@ -285,6 +294,10 @@ constexpr MessageAnswer messages[] = {
     answer<objectMessage::applyUndoStep, applyUndoStep>,
     answer<objectMessage::removeChunk, removeChunk>,
     answer<objectMessage::search, search>,
+    answer<objectMessage::printLines, printLines>,
+    answer<objectMessage::setPlaceholder1, setPlaceholder<1>>,
+    answer<objectMessage::setPlaceholder2, setPlaceholder<2>>,
+    answer<objectMessage::setPlaceholder3, setPlaceholder<3>>,
     answer<objectMessage::replaceSelection, replaceSelection>,
     answer<objectMessage::writeStream, writeStream>,
     answer<objectMessage::readStream, readStream>,

@@ -58,6 +58,22 @@ public:
         if (text_.field().layoutFlags & layoutFlag::baselines) drawBaselines(clip);
     }
 
+    void print(TextOutput &output) {
+        const int count = text_.is(textFlag::singleLine) ? 1 : LineCount(text_);
+        const int first = output.line;
+        output.bottom = output.box.top;
+        for (int height = 0; output.line < count; ++output.line, output.bottom += height) {
+            height = LineHeight(text_, output.line);
+            const bool mustFit = output.line > first || !output.isAtTop;
+            if (mustFit && output.bottom + height > output.box.bottom) return;
+            if (!output.context) continue;
+            const int baseline = output.bottom + LineAt(text_, output.line).ascent;
+            for (const TextPiece &piece : TextPieces(text_, output.line))
+                if (!piece.object) draw(piece, baseline, false);
+        }
+        output.line = -1;
+    }
+
 private:
     platform::DeviceContext hdc() const { return state_.hdc(); }
 
@@ -93,8 +109,10 @@ private:
         const data::StyleRun &run = text_.runs()[piece.run];
         state_.SelectFontObject(FontToDraw(*piece.font));
         state_.SetTextColorCached(deviceColor(colorOfRun(run, isSelected)));
-        const std::string_view words = text_.characters().substr(static_cast<size_t>(piece.from),
-                                                                 static_cast<size_t>(piece.to - piece.from));
+        const std::string_view words =
+            piece.placeholder ? std::string_view(placeholderText(piece.placeholder))
+                              : text_.characters().substr(static_cast<size_t>(piece.from),
+                                                          static_cast<size_t>(piece.to - piece.from));
         if (printMode().printing)
             fitWidth(piece, words);
         else if (piece.spaceExtra)
@@ -246,6 +264,19 @@ ColorRef TextColour(const Text &text, bool isSelected) {
                            : colorOf(text.field().fillColor) == lightGray ? gray
                                                                           : lightGray;
     return isSelected ? TextInverseColour(color) : color;
+}
+
+void TextPrintLines(CallRecord &call, data::Field &field, TextOutput &output) {
+    const Text text(call, field, output.box);
+    DCState state(output.context);
+    PaintRecord paint{.dcState = state, .printing = true};
+    const SavedDCState saved(state);
+    if (output.context) {
+        const platform::Rect box = PartToPixels(output.box);
+        platform::IntersectClipRect(output.context, box.left, box.top, box.right, box.bottom);
+        state.SetBkModeCached(platform::TRANSPARENT);
+    }
+    LinePainter(text, paint).print(output);
 }
 
 void TextDrawLines(const Text &text, PaintRecord &paint) {

@@ -239,7 +239,7 @@ void UNLOCKFONT(uint16_t font) {
 }
 
 platform::Font GETFONTHANDLE(uint16_t font) {
-    return FontEntry(font).font;
+    return FontToDraw(FontEntry(font));
 }
 int FONTASCENT(uint16_t font) {
     return FontEntry(font).ascent;

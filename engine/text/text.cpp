@@ -81,7 +81,19 @@ Rect textArea(const data::Field &field) {
 
 // ---- Opening and closing ----
 
+struct Text::OwnBox {
+    platform::Rect area;
+    uint16_t topLine; // of the field, whose text shows from its start here
+    TextLines lines = {};
+};
+
 Text::Text(CallRecord &call, data::Field &field) : call(call), field_(field) {
+    call.status = 0;
+    open();
+}
+
+Text::Text(CallRecord &call, data::Field &field, const platform::Rect &box)
+    : call(call), ownBox_(std::make_unique<OwnBox>(OwnBox{box, field.topLine})), field_(field) {
     call.status = 0;
     open();
 }
@@ -118,6 +130,12 @@ void Text::open() {
     }
     read();
 
+    if (ownBox_) {
+        area_ = ownBox_->area;
+        field_.topLine = 0;
+        lines_ = &ownBox_->lines;
+        return;
+    }
     const auto known = textData().lines.find({nameOf(field_), segment()});
     if (known != textData().lines.end()) lines_ = &known->second;
     // Somebody may look at the words of another page: the caret is left alone then.
@@ -129,6 +147,11 @@ void Text::open() {
 
 void Text::close() {
     if (textData().open != this) return;
+    if (ownBox_) {
+        field_.topLine = ownBox_->topLine;
+        textData().open = nullptr;
+        return;
+    }
     // Whoever has seen the text wants to see what has become of it: its damage is found by laying it out.
     if (lines_) lines(), followLayout(*this);
     if (header_ && classOf(&field_) == data::RecordField::classId)

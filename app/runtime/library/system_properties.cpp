@@ -411,16 +411,20 @@ void restoreSystem(Runtime &runtime) {
     CDBRESETPLERR(call);
 }
 
+Value internalTest(string_view) {
+    return Value::boolean(true);
+}
+
 constexpr Binding list[] = {
-    bind<builtin::restoreSystem, restoreSystem>, bind<builtin::GetSysIntProp, getNumber>,
-    bind<builtin::SetSysIntProp, setNumber>,     bind<builtin::GetSysBoolProp, getSwitch>,
-    bind<builtin::SetSysBoolProp, setSwitch>,    bind<builtin::GetSysStringProp, getText>,
-    bind<builtin::SetSysStringProp, setText>,    bind<builtin::GetSysColorProp, getColor>,
-    bind<builtin::SetSysColorProp, setColor>,    bind<builtin::GetSysListProp, getList>,
-    bind<builtin::SetSysListProp, setList>,      bind<builtin::GetSysPointProp, getPoint>,
-    bind<builtin::SetSysPointProp, setPoint>,    bind<builtin::GetSysValueProp, getValue>,
-    bind<builtin::SetSysValueProp, setValue>,    bind<builtin::GetSysRectProp, getRect>,
-    bind<builtin::SetSysRectProp, setRect>,
+    bind<builtin::zorvInternalTest, internalTest>, bind<builtin::restoreSystem, restoreSystem>,
+    bind<builtin::GetSysIntProp, getNumber>,       bind<builtin::SetSysIntProp, setNumber>,
+    bind<builtin::GetSysBoolProp, getSwitch>,      bind<builtin::SetSysBoolProp, setSwitch>,
+    bind<builtin::GetSysStringProp, getText>,      bind<builtin::SetSysStringProp, setText>,
+    bind<builtin::GetSysColorProp, getColor>,      bind<builtin::SetSysColorProp, setColor>,
+    bind<builtin::GetSysListProp, getList>,        bind<builtin::SetSysListProp, setList>,
+    bind<builtin::GetSysPointProp, getPoint>,      bind<builtin::SetSysPointProp, setPoint>,
+    bind<builtin::GetSysValueProp, getValue>,      bind<builtin::SetSysValueProp, setValue>,
+    bind<builtin::GetSysRectProp, getRect>,        bind<builtin::SetSysRectProp, setRect>,
 };
 
 } // namespace

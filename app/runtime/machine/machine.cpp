@@ -33,10 +33,11 @@ struct DecodedScript : engine::CodeImage::Decoded {
 } // namespace
 
 Machine::Machine(Runtime &runtime)
-    : routines(routineTable(runtime.features)), runtime_(runtime), interruption_(platform::interruption()),
+    : routines(routineTable(runtime.features)), runtime_(runtime),
       activations_(std::make_unique<Activation[]>(engine::mostFrames + 1)), top_(activations_.get()),
       eventsBegin_(top_) {
     std::ranges::fill(systemValues, engine::nullValue);
+    platform::noticeInterruptions(interruptScripts);
 }
 Machine::~Machine() = default;
 

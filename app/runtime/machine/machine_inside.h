@@ -29,6 +29,9 @@ struct TextsInFrame {
     std::vector<Running> running;   // the innermost last
 };
 
+// From any thread: the running script soon calls heedUser.
+void interruptScripts();
+
 inline bool Machine::enter(const DecodedHandler &handler, std::byte *arguments, unsigned bytes,
                            const Cell *caller) {
     engine::CallRecord &call = runtime_.call;

@@ -16,7 +16,11 @@ namespace app {
 // The engine's reference behind a value of a script; noValue, with the error recorded, for anything else.
 engine::Value objectBehind(Runtime &runtime, engine::Value object);
 
-// Palettes and bars of the program, which scripts know by words. Readers have none of them.
+// The one object that a script means, also by a text or a list that holds nothing else. noValue, with the
+// error recorded, for anything else.
+engine::Value soleObject(Runtime &runtime, engine::Value given);
+
+// Palettes and bars of the program, which scripts know by words.
 inline bool isScreenElement(engine::Value value) {
     return value.type() == engine::valueType::keyword &&
            value.keywordType() == engine::keywordType::windowName;

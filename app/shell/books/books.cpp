@@ -40,6 +40,7 @@ void dropBook(Viewer &viewer) {
     CDBVIEWNONE(own, viewer.instance);
     CDBFILECLOSE(own, viewer.instance, true);
     viewer.page = viewer.background = viewer.book = viewer.focus = {};
+    viewer.selection = {};
 }
 
 // The viewer has this book now, and the window the settings of this viewer object.
@@ -141,9 +142,11 @@ std::vector<Viewer *> whoCloses(Program &program, bool allBooks) {
 // The main window takes the place that its new book wants, for the page that will be seen first.
 void placeMain(Program &program, Viewer &viewer, const Reference &page) {
     readSettings(program, viewer);
+    readMenuBar(program, viewer);
     if (&viewer != &program.viewers.main()) return;
     viewer.layout.pageSize = pageSizeOf(page);
     if (const auto description = describe(viewer.object)) {
+        showStatusBar(viewer, description->readerStatusBar);
         placeWindow(program, viewer, *description);
         setState(program, viewer, static_cast<WindowState>(description->defaultState));
     }
@@ -222,6 +225,7 @@ bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, R
                     const Transition *transition) {
     if (!path.empty() && !canOpen(program, viewer, path, page)) return false;
     engine::CallRecord own;
+    viewer.menu.isKept = CDBGETVALUE(own, viewer.book, property::keepMenuBar) != 0;
     const Place before{CDBFILEPATH(own, viewer.instance), CDBQUERYVALUE(own, viewer.page).layerId};
     if (!closeForAnother(program, viewer)) {
         if (program.runtime.machine->isInScript()) engine::setSilentError(program.runtime.call);

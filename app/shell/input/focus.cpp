@@ -166,6 +166,11 @@ Value keyReceiver(const Viewer &viewer) {
     return leavesThem ? viewer.page : viewer.focus;
 }
 
+bool mayType(Value text) {
+    engine::CallRecord own;
+    return !CDBGETVALUE(own, text, property::activated) && !isList(text);
+}
+
 TextSelection selectedText(const Viewer &viewer) {
     if (!viewer.focus || !isTextClass(Value(viewer.focus).referenceClass())) return {};
     engine::CallRecord own;

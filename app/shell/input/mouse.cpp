@@ -230,6 +230,7 @@ void MouseMachine::obey(Program &program, Viewer &viewer, Input input) {
 
 // Tells objects that the mouse has left and entered them. False: a handler has changed what there is.
 bool MouseMachine::moveTo(Program &program, Viewer &viewer, Point page) {
+    showMousePosition(viewer, page);
     const ObjectHit before = std::exchange(hit_, hitAt(viewer, page));
     const Reference &layer = layerOf(viewer, hit_);
     const bool isSameLayer = Value(layer).word == Value(layer_).word;

@@ -3,6 +3,8 @@
 #include "app/runtime/machine/machine.h"
 #include "app/shell/books/books.h"
 #include "app/shell/dialogs/boxes.h"
+#include "app/shell/menus/menu_commands.h"
+#include "app/shell/menus/menu_states.h"
 #include "app/shell/messages.h"
 #include "app/shell/scripts_from_outside.h"
 #include "app/shell/viewers/layout.h"
@@ -93,6 +95,15 @@ bool obeySystemMenu(Program &own, Viewer &viewer, WParam command) {
         return false;
     default: return false;
     }
+}
+
+// The status bar says what the item of a menu does that is being passed.
+void showHelpFor(Viewer &viewer, uint16_t item, unsigned flags, unsigned menu) {
+    constexpr unsigned closed = 0xFFFF;
+    if (flags == closed && !menu) return showMenuHelp(viewer, std::nullopt);
+    if (flags & platform::MF_SEPARATOR) return showMenuHelp(viewer, "");
+    showMenuHelp(viewer, flags & platform::MF_POPUP ? menuHelp(viewer, platform::Menu(item))
+                                                    : menuHelp(viewer, int{item}));
 }
 
 // The keyboard comes back to where it was in this window.
@@ -190,7 +201,12 @@ platform::LResult frameProcedure(Window window, unsigned number, WParam wParam, 
     case platform::WM_VSCROLL:
         scrollByBar(own, *viewer, number == platform::WM_VSCROLL, static_cast<int>(wParam), lParam.lo());
         return 0;
-    case platform::WM_COMMAND: sendCommand(own, *viewer, wParam.lo()); return 0;
+    case platform::WM_COMMAND:
+        if (!lParam.lo()) sendCommand(own, *viewer, wParam.lo()); // else a control tells of itself
+        return 0;
+    case platform::WM_INITMENUPOPUP: openMenu(own, *viewer, platform::Menu(wParam.lo())); return 0;
+    case platform::WM_MENUSELECT: showHelpFor(*viewer, wParam.lo(), lParam.lo(), lParam.hi()); return 0;
+    case updateStatus: updatePageNumber(*viewer); return 0;
     case platform::WM_MENUCHAR: {
         // What the bar doesn't have may belong to the page. Scripts run when the menu is no longer in use.
         constexpr int closesMenu = 1;

@@ -116,6 +116,7 @@ void takeFrame(Viewer &viewer) {
     SetWindowPos(viewer.frame, {}, 0, 0, 0, 0,
                  SWP_NOMOVE | SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE | SWP_FRAMECHANGED);
     trimSystemMenu(viewer);
+    updateMenuBar(viewer);
     // Also before it is shown for the first time, when it has its size already.
     if (room.width && !viewer.told.hasBeenShown) return fitClient(viewer, room);
     keepRoom(viewer, room);
@@ -157,11 +158,13 @@ void takeSetting(Program &program, Viewer &viewer, int change, engine::MessageVa
         mat = 6,
         focus = 7,
         layout = 8,
+        statusBar = 10,
         imageBuffers = 11,
         windowsColors = 12,
         closesByClick = 13,
         smallest = 14,
-        largest = 15
+        largest = 15,
+        statusText = 16
     };
     const auto description = describe(viewer.object);
     if (!description) return;
@@ -169,6 +172,8 @@ void takeSetting(Program &program, Viewer &viewer, int change, engine::MessageVa
     const Size size = placeOf(viewer).size();
     switch (change) {
     case caption: return updateCaption(program, viewer);
+    case statusBar: return showStatusBar(viewer, description->readerStatusBar);
+    case statusText: return showStatusText(viewer, *value.to<const std::string_view>());
     case onTop: return takeOrder(viewer, description->alwaysOnTop);
     case edge: return tile(program, viewer, static_cast<Edge>(description->tile));
     case mat:

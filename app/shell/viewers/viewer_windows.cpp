@@ -107,6 +107,8 @@ Viewer *openViewer(Program &program, Value value) {
         return nullptr;
     }
     readSettings(program, viewer);
+    readMenuBar(program, viewer);
+    showStatusBar(viewer, description->readerStatusBar);
     viewer.layout.pageSize = pageSizeOf(page);
     placeWindow(program, viewer, *description);
     setState(program, viewer, static_cast<WindowState>(description->defaultState));
@@ -196,6 +198,8 @@ void forgetWindow(Viewer &viewer) {
     const engine::Client instance = std::exchange(viewer.instance, {});
     viewer.frame = viewer.client = {};
     destroyImage(std::exchange(viewer.icon, {}));
+    viewer.menu = {};
+    viewer.statusBar = {};
     viewer.page = viewer.background = viewer.object = viewer.book = viewer.focus = {};
     CDBVIEWNONE(own, instance);
     CDBFILECLOSE(own, instance, true);

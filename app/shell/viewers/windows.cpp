@@ -37,6 +37,7 @@ bool createParts(Program &program, Viewer &viewer) {
 }
 
 void registerWindowClasses(platform::Module module) {
+    registerStatusBar(module);
     using namespace platform;
     struct Kind {
         const char *name;

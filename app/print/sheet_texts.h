@@ -1,0 +1,25 @@
+// The header and the footer of the book on printed sheets.
+#pragma once
+
+#include "app/print/printer.h"
+
+#include <string>
+
+namespace app {
+
+class Program;
+
+class SheetTexts {
+public:
+    explicit SheetTexts(Program &program) : program_(program) {}
+
+    // On the sheet that has just begun. Sheets are counted here.
+    void print(const OpenPrinter &printer, const data::PrintSettings &settings);
+
+private:
+    Program &program_;
+    std::string date_, time_; // as they were at the first sheet
+    int sheets_ = 0;
+};
+
+} // namespace app

@@ -1,0 +1,212 @@
+#include "app/shell/menus/menu_states.h"
+
+#include "app/shell/dialogs/boxes.h"
+#include "app/shell/input/focus.h"
+#include "app/shell/messages.h"
+#include "data/commands.h"
+#include "data/lookup.h"
+#include "engine/engine_start.h"
+#include "engine/text/caret.h"
+#include "engine/text/fonts.h"
+#include "engine/text/looks.h"
+#include "engine/values/strings.h"
+#include "platform/clipboard.h"
+#include "platform/ini.h"
+#include "platform/menus.h"
+
+namespace app {
+
+using engine::SelectionState;
+using engine::Value;
+namespace fontStyle = engine::fontStyle;
+namespace property = engine::property;
+
+namespace {
+
+struct ItemState {
+    bool isGrey = false, isChecked = false;
+    std::string text; // empty: it keeps its own
+};
+using MaybeState = std::optional<ItemState>; // nothing: it is left alone
+
+// ---- Rules ----
+
+bool hasTextFocus(const Viewer &viewer) {
+    return viewer.focus && isTextClass(Value(viewer.focus).referenceClass());
+}
+
+// Readers paste words into texts, and whole pages.
+bool canPaste(const Viewer &viewer) {
+    const engine::ClipboardFormats &own = engine::clipboardFormats();
+    const auto isThere = platform::IsClipboardFormatAvailable;
+    if (hasTextFocus(viewer))
+        return mayType(viewer.focus) && (isThere(own.text) || isThere(platform::CF_TEXT));
+    return isThere(own.pageAndBackground) || isThere(own.page);
+}
+
+// Cut, Copy and Clear.
+bool canEditSelection(const Viewer &viewer, uint16_t command) {
+    if (hasTextFocus(viewer)) return mayType(viewer.focus) && selectedText(viewer).length > 0;
+    if (viewer.selection.kind != SelectionState::page) return viewer.selection.kind != 0;
+    engine::CallRecord own;
+    return command != message::Copy && CDBSENDSELECT(own, viewer.instance, data::command::mayRemove);
+}
+
+ItemState undoState(const Viewer &viewer) {
+    constexpr uint16_t undo = 5060, redo = 5061, cannotUndo = 5062;
+    if (!viewer.selection.undoKind) return {.isGrey = true, .text = textOrNumber(cannotUndo)};
+    return {.text = textOrNumber(viewer.selection.undoIsRedo ? redo : undo)};
+}
+
+// What all selected letters have in common.
+uint8_t selectedStyle(const Viewer &viewer) {
+    const TextSelection selection = selectedText(viewer);
+    engine::CommonFont common;
+    engine::CallRecord own;
+    if (selection.object)
+        CDBGETVALUE(own, selection.object, property::rangeStyle,
+                    platform::pack(selection.start, selection.length), &common);
+    return common.font.style;
+}
+
+ItemState styleState(const Viewer &viewer, uint16_t command) {
+    const uint8_t style = selectedStyle(viewer);
+    const auto isChecked = [&] {
+        switch (command) {
+        case message::Bold: return (style & fontStyle::bold) != 0;
+        case message::Italic: return (style & fontStyle::italic) != 0;
+        case message::StrikeOut: return (style & fontStyle::strikeout) != 0;
+        case message::Underline: return (style & fontStyle::underline) != 0;
+        case message::SubScript: return (style & fontStyle::position) == fontStyle::subscript;
+        case message::SuperScript: return (style & fontStyle::position) == fontStyle::superscript;
+        case message::NormalScript: return (style & fontStyle::position) == 0;
+        default: return style == 0;
+        }
+    };
+    return {.isGrey = hasTextFocus(viewer) && !mayType(viewer.focus), .isChecked = isChecked()};
+}
+
+MaybeState stateFor(Program &program, const Viewer &viewer, uint16_t command) {
+    const auto enabled = [](bool isEnabled) { return ItemState{.isGrey = !isEnabled}; };
+    const bool isLocked = hasTextFocus(viewer) && !mayType(viewer.focus);
+    switch (command) {
+    case message::Cut:
+    case message::Copy:
+    case message::Clear: return enabled(canEditSelection(viewer, command));
+    case message::Paste:
+    case message::PasteSpecial: return enabled(canPaste(viewer));
+    case message::Undo:
+    case message::Redo: return undoState(viewer);
+    case message::SelectAll: return enabled(hasTextFocus(viewer) && !isLocked);
+    case message::ShowHotWords: return ItemState{.isChecked = program.runtime.switches.showsHotwords};
+    case message::Bold:
+    case message::Italic:
+    case message::StrikeOut:
+    case message::Underline:
+    case message::regular:
+    case message::NormalScript:
+    case message::SubScript:
+    case message::SuperScript: return styleState(viewer, command);
+    case message::Character: return enabled(!isLocked);
+    case message::Paragraph:
+        return enabled(!isLocked && !(viewer.focus &&
+                                      Value(viewer.focus).referenceClass() == engine::objectClass::ComboBox));
+    case message::SendMail: return enabled(platform::GetProfileInt("MAIL", "MAPI", 0));
+    case message::PrintPages:
+    case message::PrintReport:
+    case message::SelectPage: return ItemState();
+    // Objects of other programs, graphics in texts and extensions are not there yet, and readers don't
+    // duplicate objects.
+    case message::OleLinks:
+    case message::InsertGraphic:
+    case message::Graphic:
+    case message::RemoveExtension:
+    case message::Duplicate: return enabled(false);
+    default: return std::nullopt;
+    }
+}
+
+bool touchesHotword(const Viewer &viewer) {
+    if (!hasTextFocus(viewer)) return false;
+    engine::CallRecord own;
+    engine::SelectionInfo selected;
+    CDBGETFOCUSPROP(own, viewer.instance, property::selectionInfo, &selected);
+    return selected.touchesHotword;
+}
+
+void apply(const MenuPlace &place, const ItemState &state) {
+    using namespace platform;
+    const auto position = static_cast<int>(place.position);
+    if (!state.text.empty() && state.text != place.text())
+        ModifyMenu(place.menu, position, MF_BYPOSITION, static_cast<unsigned>(place.id()), state.text);
+    CheckMenuItem(place.menu, position, MF_BYPOSITION | (state.isChecked ? MF_CHECKED : 0));
+    EnableMenuItem(place.menu, position, MF_BYPOSITION | (state.isGrey ? MF_GRAYED : 0));
+}
+
+// Two popups are known by their texts.
+void updatePopup(const MenuPlace &place) {
+    using namespace platform;
+    constexpr uint16_t align = 1, palette = 2;
+    const std::string text = place.text();
+    if (text == data::findText(data::TextBlock::run, align))
+        EnableMenuItem(place.menu, place.position, MF_BYPOSITION | MF_GRAYED);
+    else if (text == data::findText(data::TextBlock::run, palette))
+        EnableMenuItem(place.menu, place.position, MF_BYPOSITION);
+}
+
+} // namespace
+
+uint16_t commandForState(const Viewer &viewer, uint16_t command) {
+    constexpr int systemCommands = 0xF400;
+    switch (command) {
+    case message::Undo: return viewer.selection.undoIsRedo ? message::Redo : command;
+    case message::Group: return viewer.selection.count == 1 ? message::Ungroup : command;
+    case message::CreateHotword: return touchesHotword(viewer) ? message::RemoveHotword : command;
+    default: return (command & 0xFF00) == systemCommands ? systemCommands : command;
+    }
+}
+
+void updateMenuItem(Program &program, Viewer &viewer, MenuBar &bar, const MenuPlace &place) {
+    const MenuEntry *const entry = bar.item(place.id());
+    if (!entry || !entry->number || entry->number == message::OleAction) return;
+    if (const MaybeState state = stateFor(program, viewer, entry->number)) apply(place, *state);
+}
+
+bool isCommandEnabled(Program &program, Viewer &viewer, MenuBar &bar, int command) {
+    if (command == message::Exit) return true;
+    const bool isItem = command >= MenuBar::firstId;
+    switch (command) {
+    case message::Cut:
+    case message::Copy:
+    case message::Clear:
+    case message::Paste:
+    case message::Undo:
+    case message::Redo:
+        if (!stateFor(program, viewer, static_cast<uint16_t>(command))->isGrey) return true;
+    }
+    const MenuPlace place =
+        isItem ? bar.withId(command)
+               : bar.below(bar.menu, nameOfMessage(commandForState(viewer, static_cast<uint16_t>(command))));
+    if (!place) return false;
+    updateMenuItem(program, viewer, bar, place);
+    return !(GetMenuState(place.menu, place.position, platform::MF_BYPOSITION) &
+             (platform::MF_GRAYED | platform::MF_DISABLED));
+}
+
+void openMenu(Program &program, Viewer &viewer, platform::Menu popup) {
+    MenuBar *const bar = viewer.menu.bar.get();
+    const MenuPlace opened = bar ? bar->ofPopup(popup) : MenuPlace();
+    if (!opened) return; // the system menu
+    const int count = GetMenuItemCount(popup);
+    for (int i = 0; i < count; ++i) {
+        const MenuPlace place{popup, i};
+        place.popup() ? updatePopup(place) : updateMenuItem(program, viewer, *bar, place);
+    }
+    engine::CallRecord &call = program.runtime.call;
+    const MenuEntry *const entry = bar->popup(popup);
+    const Value arguments[] = {VALUENEWSTRING(call, opened.cleanText()),
+                               TextToValue(call, entry ? entry->message : "")};
+    tell(program, viewer, message::EnterMenu, viewer.object, arguments);
+}
+
+} // namespace app
