@@ -6,6 +6,7 @@
 #include "engine/copying/page_stream.h"
 #include "engine/copying/viewer_stream.h"
 #include "engine/objects/page_test_fixture.h"
+#include "engine/objects/pictures_test_fixture.h"
 #include "engine/resources/directory.h"
 #include "engine/resources/resource_values.h"
 #include "engine/resources/resources.h"
@@ -73,6 +74,11 @@ protected:
                 decorate(
                     add(classId, std::vector<PagePoint>{{100, 900}, {500, 1200}, {900, 900}, {1000, 1500}}),
                     ++number);
+            for (const ImportedPicture &picture : {somePixels(5), somePixels(50), someDrawing()}) {
+                PageObject *const object = newPicture(call, layer->record, picture);
+                EXPECT_TRUE(object && PutInFront(call, layer->record, *object)) << int{call.status};
+                decorate(*object, ++number);
+            }
             const std::vector<uint32_t> ids{last(objectClass::Ellipse)->id, last(objectClass::Curve)->id};
             DispatchSend(call, layer->record, objectMessage::group, &ids);
             EXPECT_EQ(call.status, 0);

@@ -1,4 +1,5 @@
 #include "engine/display/view_test_fixture.h"
+#include "engine/objects/pictures_test_fixture.h"
 #include "engine/text/text.h"
 #include "platform/surface.h"
 
@@ -64,6 +65,14 @@ TEST_P(Views, ShowEachChangeAsIfAllWerePainted) {
         for (PagePoint &point : points) point = place().topLeft();
         objects.push_back(&add(manyPoints[random() % std::size(manyPoints)], points));
     }
+    for (const uint16_t classId : {objectClass::PaintObject, objectClass::Picture}) {
+        auto &picture = add<Picture>(classId, place());
+        EXPECT_TRUE(
+            replacePicture(call, picture, classId == objectClass::Picture ? someDrawing() : somePixels(40)));
+        CallRecord own;
+        realizePicture(own, picture);
+        objects.push_back(&picture);
+    }
     layer = page;
     DispatchSend(call, book().record.get(), objectMessage::newPage, background->reference.number(), 1);
 
@@ -123,6 +132,7 @@ TEST_P(Views, ShowEachChangeAsIfAllWerePainted) {
              const LineEnd start = end(), finish = end();
              set(object, property::lineEnds, &start, &finish);
          }},
+        {"key colour", [&](PageObject &object) { set(object, property::usechromakey, number(0, 1)); }},
         {"turned", [&](PageObject &object) { send(object, objectMessage::transform, number(0, 6)); }},
         {"font size", [&](PageObject &object) { set(object, property::fontsize, number(6, 30)); }},
         {"alignment", [&](PageObject &object) { set(object, property::textalignment, number(0, 3)); }},

@@ -214,7 +214,7 @@ std::string richtext(FieldRequest field) {
 }
 bool setRichtext(FieldRequest field, std::string_view document) {
     Text text(field.call, *field);
-    return TextInsertRtf(text, {0, text.length()}, document);
+    return TextInsertRtf(text, document);
 }
 std::string textRange(FieldRequest field, MessageValue, MessageValue range) {
     const Text text(field.call, *field);
@@ -230,6 +230,11 @@ int textLength(FieldRequest field) {
 size_t chunkCount(FieldRequest field, uint16_t type, MessageValue range) {
     const Text text(field.call, *field);
     return CDBCHUNKLAST(static_cast<ChunkType>(type), wordsOf(text, rangeIn(text, range))).count;
+}
+
+size_t chunkFind(FieldRequest field, MessageValue numbers, TextChunk *chunk) {
+    const Text text(field.call, *field);
+    return chunk ? TextChunkFind(text, numbers.lo(), numbers.hi(), *chunk) : 0;
 }
 
 int rangeFont(FieldRequest field, MessageValue range, CommonFont *font) {
@@ -443,6 +448,7 @@ constexpr PropertyAccess properties[] = {
     has<property::textRange, textRange, setTextRange>,
     has<property::textLength, textLength>,
     has<property::chunkCount, chunkCount>,
+    has<property::chunkFind, chunkFind>,
     has<property::rangeFace, rangeFont, setRangeFont>,
     has<property::rangeSize, rangeFont, setRangeFont>,
     has<property::rangeStyle, rangeFont, setRangeFont>,
