@@ -90,13 +90,12 @@ int64_t answerEngine(Program &program, const engine::Event &event) {
     case event::pageToClient: return platform::pack(viewer->toClient(event.argument.point()));
     case event::coloursChanged:
     case event::solidColours: InvalidateRect(viewer->client, std::nullopt, false); return 1;
-    case event::resourceChanged: {
-        const bool isIcon = event.argument == engine::resourceType::icon;
-        if ((isIcon || event.argument == engine::resourceType::palette) && IsIconic(viewer->frame) == isIcon)
+    case event::resourceChanged:
+        if (event.argument == engine::resourceType::icon) takeIcon(program, *viewer);
+        if (event.argument == engine::resourceType::palette && !IsIconic(viewer->frame))
             InvalidateRect(viewer->frame, std::nullopt, true);
         if (event.argument == engine::resourceType::menuBar) readMenuBar(program, *viewer);
         return 1;
-    }
     case event::viewerSetting:
         takeSetting(program, *viewer, static_cast<int>(event.argument), event.value);
         return 1;

@@ -6,6 +6,8 @@
 #include "engine/objects/font_properties.h"
 #include "engine/objects/object_list.h"
 #include "engine/objects/page_object.h"
+#include "engine/resources/resource_values.h"
+#include "engine/text/embedded.h"
 #include "engine/text/hotwords.h"
 #include "engine/text/lines.h"
 #include "engine/text/lists.h"
@@ -212,7 +214,7 @@ std::string richtext(FieldRequest field) {
 }
 bool setRichtext(FieldRequest field, std::string_view document) {
     Text text(field.call, *field);
-    return TextInsertRtf(text, {0, text.length()}, document);
+    return TextInsertRtf(text, document);
 }
 std::string textRange(FieldRequest field, MessageValue, MessageValue range) {
     const Text text(field.call, *field);
@@ -228,6 +230,11 @@ int textLength(FieldRequest field) {
 size_t chunkCount(FieldRequest field, uint16_t type, MessageValue range) {
     const Text text(field.call, *field);
     return CDBCHUNKLAST(static_cast<ChunkType>(type), wordsOf(text, rangeIn(text, range))).count;
+}
+
+size_t chunkFind(FieldRequest field, MessageValue numbers, TextChunk *chunk) {
+    const Text text(field.call, *field);
+    return chunk ? TextChunkFind(text, numbers.lo(), numbers.hi(), *chunk) : 0;
 }
 
 int rangeFont(FieldRequest field, MessageValue range, CommonFont *font) {
@@ -246,6 +253,21 @@ uint32_t rangeColor(FieldRequest field, MessageValue range) {
 bool setRangeColor(FieldRequest field, MessageValue range, uint32_t color) {
     Text text(field.call, *field);
     return TextSetRangeColor(text, rangeIn(text, range), color);
+}
+
+// The picture in the place of a letter; null: there is none.
+Value graphic(FieldRequest field, MessageValue range) {
+    const Text text(field.call, *field);
+    const ResourceReference resource = TextObjectAt(text, rangeIn(text, range).from);
+    return resource && field.call.heap ? resourceValue(field.call, resource) : nullValue;
+}
+// In the place of a range.
+bool setGraphic(FieldRequest field, MessageValue range, Value resource) {
+    const KeptResource picture = keepResource(resourceBehind(field.call, resource));
+    if (!picture.reference || !isGraphic(picture.reference.type))
+        return field.fail(status::resourceOfAnotherType);
+    Text text(field.call, *field);
+    return TextInsertObject(text, rangeIn(text, range), picture);
 }
 
 // ---- What shows ----
@@ -426,10 +448,12 @@ constexpr PropertyAccess properties[] = {
     has<property::textRange, textRange, setTextRange>,
     has<property::textLength, textLength>,
     has<property::chunkCount, chunkCount>,
+    has<property::chunkFind, chunkFind>,
     has<property::rangeFace, rangeFont, setRangeFont>,
     has<property::rangeSize, rangeFont, setRangeFont>,
     has<property::rangeStyle, rangeFont, setRangeFont>,
     has<property::rangeColor, rangeColor, setRangeColor>,
+    has<property::graphic, graphic, setGraphic>,
     has<property::scroll, scroll, setScroll>,
     has<property::textoverflow, textoverflow>,
     has<property::textunderflow, textunderflow>,

@@ -7,6 +7,7 @@
 #include "engine/objects/page_object.h"
 #include "engine/text/damage.h"
 #include "engine/text/hotwords.h"
+#include "engine/text/ranges.h"
 
 namespace engine {
 
@@ -92,6 +93,19 @@ int64_t secondIsRange(AnyRequest &request) {
     return inItsText(request, request.b);
 }
 
+// Places count from its start here, too.
+size_t chunkFind(HotwordRequest hotword, MessageValue numbers, TextChunk *chunk) {
+    return inText(hotword, size_t{0}, [&](const Text &text, TextRange own) {
+        if (!chunk) return size_t{0};
+        TextRange &range = chunk->range;
+        const int length = range.to < range.from ? own.length() : std::min(range.to, own.length());
+        range = {own.from + std::clamp(range.from, 0, length), own.from + length};
+        const size_t found = TextChunkFind(text, numbers.lo(), numbers.hi(), *chunk);
+        range = {range.from - own.from, range.to - own.from};
+        return found;
+    });
+}
+
 // ---- Its look ----
 
 void repaint(HotwordRequest &hotword) {
@@ -150,6 +164,7 @@ constexpr PropertyAccess properties[] = {
     engine::has<property::textLength, textLength>,
     engine::has<property::textoffset, textoffset>,
     {property::chunkCount, secondIsRange, nullptr},
+    engine::has<property::chunkFind, chunkFind>,
     {property::textRange, secondIsRange, firstIsRange},
     {property::rangeFace, firstIsRange, firstIsRange},
     {property::rangeSize, firstIsRange, firstIsRange},

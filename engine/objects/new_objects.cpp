@@ -36,17 +36,6 @@ bool hasSize(PageObject &object) {
     return mayBeFlat ? bounds.width() || bounds.height() : bounds.width() && bounds.height();
 }
 
-void giveStyle(PageObject &object, const DrawingStyle &style) {
-    setFlag(object.displayFlags, displayFlag::transparent, style.isTransparent);
-    setFlag(object.displayFlags, displayFlag::direct, style.isDirect);
-    setFlag(object.displayFlags, displayFlag::windowsColors, style.usesWindowsColors);
-    const RecordStyles styles(&object);
-    if (styles.stroke) *styles.stroke = storedColor(style.stroke);
-    if (styles.fill) *styles.fill = storedColor(style.fill);
-    if (styles.penIndex) *styles.penIndex = style.lineStyle;
-    if (styles.pattern) *styles.pattern = style.pattern;
-}
-
 void giveShape(CallRecord &call, PageObject &object, std::span<const PagePoint> points,
                const DrawingStyle &style) {
     const PageRect corners{points.front().x, points.front().y, points.back().x, points.back().y};
@@ -106,6 +95,17 @@ bool keepObject(CallRecord &call, Client client, Layer &layer, PageObject &objec
 }
 
 } // namespace
+
+void giveStyle(PageObject &object, const DrawingStyle &style) {
+    setFlag(object.displayFlags, displayFlag::transparent, style.isTransparent);
+    setFlag(object.displayFlags, displayFlag::direct, style.isDirect);
+    setFlag(object.displayFlags, displayFlag::windowsColors, style.usesWindowsColors);
+    const RecordStyles styles(&object);
+    if (styles.stroke) *styles.stroke = storedColor(style.stroke);
+    if (styles.fill) *styles.fill = storedColor(style.fill);
+    if (styles.penIndex) *styles.penIndex = style.lineStyle;
+    if (styles.pattern) *styles.pattern = style.pattern;
+}
 
 Value CDBNEWOBJECT(CallRecord &call, Client client, uint16_t classId, std::span<const PagePoint> points,
                    const DrawingStyle &style) {

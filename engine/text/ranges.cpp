@@ -33,6 +33,16 @@ void TextChunkRemove(Text &text, TextRange range, ChunkType type) {
     text.erase({static_cast<int>(whole.offset), static_cast<int>(whole.offset + whole.length)});
 }
 
+size_t TextChunkFind(const Text &text, size_t count, size_t index, TextChunk &chunk) {
+    const int from = std::clamp(chunk.range.from, 0, text.length());
+    const int to =
+        chunk.range.to < chunk.range.from ? text.length() : std::clamp(chunk.range.to, from, text.length());
+    const Chunk found = CDBCHUNKFIND(chunk.type, count, index, part(text, from, to));
+    const int start = from + static_cast<int>(found.offset);
+    chunk = {chunk.type, {start, start + static_cast<int>(found.length)}, found.count, found.missing};
+    return found.count;
+}
+
 int TextLineNumberOf(const Text &text, int position) {
     const std::string_view before = part(text, 0, position);
     int number = 1;

@@ -176,7 +176,7 @@ private:
         const int number = given.value_or(1);
         // Only a few words mean something outside of the text.
         if (word.effect == RtfEffect::data) {
-            take(static_cast<size_t>(std::max(number, 0)));
+            take(static_cast<size_t>(std::max(given.value_or(0), 0)));
             return;
         }
         if (letters_.place == Place::nowhere) return;
@@ -441,7 +441,8 @@ RichWords ReadRtf(Text &text, TextRange range, std::string_view document) {
     Reader reader(document, plain.style & fontStyle::look, ParagraphGet(text.field()));
     reader.read();
 
-    RichWords words{std::move(reader.characters), {}, reader.paragraph(std::abs(int{plain.height}))};
+    RichWords words{std::move(reader.characters)};
+    if (range.from == 0) words.paragraph = reader.paragraph(std::abs(int{plain.height}));
     bool done = words.characters.size() <= longestFieldText || fail(text.call, status::textTooLong);
     RunMaker maker(text, reader);
     for (const Run &run : reader.runs)
@@ -462,19 +463,18 @@ RichWords ReadRtf(Text &text, TextRange range, std::string_view document) {
     return words;
 }
 
-bool TextInsertRtf(Text &text, TextRange range, std::string_view document) {
-    const RichWords words = ReadRtf(text, range, document);
+bool TextInsertRtf(Text &text, std::string_view document) {
+    const TextRange all{0, text.length()};
+    const RichWords words = ReadRtf(text, all, document);
     if (text.call.status) return false;
     if (words.characters.empty()) {
-        text.erase(range);
+        text.erase(all);
         return true;
     }
-    const bool done = text.replace(range, words.characters, words.runs);
+    const bool done = text.replace(all, words.characters, words.runs);
     releaseRuns(text.inSegment(), words.runs, text.runs());
-    if (!done || range.from > 0) return done;
-    ParagraphSet(text.field(), words.paragraph);
-    text.layOutAgain();
-    return true;
+    if (done && words.paragraph) TextSetParagraph(text, *words.paragraph);
+    return done;
 }
 
 } // namespace engine

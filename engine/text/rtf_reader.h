@@ -9,6 +9,7 @@
 #include "engine/text/paragraphs.h"
 #include "engine/text/text.h"
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -19,13 +20,13 @@ struct RichWords {
     std::string characters;
     // Each counts its format already, and its hotword lies beside the text: releaseRuns gives both back.
     std::vector<data::StyleRun> runs;
-    ParagraphLook paragraph; // the first one's; a text has one for all
+    // A text has one look for all its paragraphs: that of the first one, for words that come to its start.
+    std::optional<ParagraphLook> paragraph;
 };
 // For the place of a range. Without runs, with a status: there is no room for them.
 RichWords ReadRtf(Text &text, TextRange range, std::string_view document);
 
-// The words in the place of a range, whose start also takes over the look of the first paragraph. On failure
-// the text stays as it was: status 114 for more than 32,000 characters.
-bool TextInsertRtf(Text &text, TextRange range, std::string_view document);
+// All of the text. On failure it stays as it was: status 114 for more than 32,000 characters.
+bool TextInsertRtf(Text &text, std::string_view document);
 
 } // namespace engine

@@ -39,7 +39,7 @@ protected:
     }
     bool read(std::string_view document) {
         Text text(call, *field);
-        return TextInsertRtf(text, {0, text.length()}, document);
+        return TextInsertRtf(text, document);
     }
     std::string write() {
         const Text text(call, *field);
@@ -72,6 +72,23 @@ TEST_F(RichText, IsReadAsItsWordsAndLooks) {
         EXPECT_TRUE(read(std::string(head) + std::string(each.document) + "}")) << int{call.status};
         EXPECT_EQ(looks(), each.looks);
     }
+}
+
+TEST_F(RichText, OfWordProcessorsHasMuchThatIsNoText) {
+    ASSERT_TRUE(read(
+        R"({\rtf1\ansi\ansicpg1252\deff0\deflang1033{\fonttbl{\f0\froman\fcharset0\fprq2{\*\panose 020206}Times{\*\falt Tms};}
+{\f1\fswiss\fcharset0\fprq2 Courier;}}{\colortbl;\red0\green0\blue255;}{\stylesheet{\widctlpar \fs20 \snext0 Normal;}
+{\*\cs10 \additive Default Paragraph Font;}}{\info{\title T}{\creatim\yr1996\mo5}{\nofpages1}}\paperw12240\ftnbj \sectd \linex0
+{\*\pnseclvl1\pnucrm\pnstart1{\pntxta .}}{\header \pard\plain {\fs20 Header\par }}{\footer \pard Page \chpgn}
+\pard\plain \qc\sb120\widctlpar \f1\fs28 {\b Caf\'e9}\par
+\pard\plain \widctlpar \fs20 {A {\i nested {\cf1 blue}} word{\super \chftn {\footnote \pard\plain {\super \chftn} A note.}}, a
+ {\field{\*\fldinst {HYPERLINK x}}{\fldrslt {\ul link}}} \endash  }{\*\bkmkstart b}{\pict\wmetafile8\picw100\pich100 
+0100090000}\u233\'e9nd{\*\bkmkend b}
+\par })"));
+    EXPECT_EQ(looks(), "[Courier 14b]Caf\xE9[Courier 14]\r\n[Times 10]A [Times 10i]nested [Times "
+                       "10i#16711680]blue[Times 10] word, a "
+                       "[Times 10u]link[Times 10] \x96 \xE9nd\r\n");
+    EXPECT_EQ(field->alignment, textAlignment::center);
 }
 
 TEST_F(RichText, ComesBackAsItWasWritten) {

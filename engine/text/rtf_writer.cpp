@@ -12,6 +12,7 @@
 #include "engine/values/strings.h"
 
 #include <algorithm>
+#include <unordered_map>
 #include <vector>
 
 namespace engine {
@@ -99,8 +100,7 @@ public:
         runs_ = text.runs().subspan(first, last - first + 1);
         for (const StyleRun &run : runs_) {
             addFormat(run.format);
-            if (run.flags & runFlag::ownColor &&
-                std::ranges::find(colors_, uint32_t{run.value}) == colors_.end())
+            if (run.flags & runFlag::ownColor && colorNumbers_.try_emplace(run.value, colors_.size()).second)
                 colors_.push_back(run.value);
         }
     }
@@ -213,10 +213,7 @@ private:
                 at = end;
                 continue;
             }
-            const auto color =
-                run.flags & runFlag::ownColor
-                    ? static_cast<size_t>(std::ranges::find(colors_, uint32_t{run.value}) - colors_.begin())
-                    : ownColor;
+            const size_t color = run.flags & runFlag::ownColor ? colorNumbers_.at(run.value) : ownColor;
             writeLetters(run.format, color, bool{run.hotword});
             writeLines(at, end);
         }
@@ -248,6 +245,7 @@ private:
             if (hotword.hotwordFlags & hotwordFlag::styles[i]) style = i;
         writeProperty("HotwordStyle", hotwordFlag::styleWords[style]);
         CallRecord &call = text_.call;
+        const TryOnly trying(call); // some values have no text
         const Value names = UserPropertyNames(call, &hotword, hotword.userProperties);
         for (uint32_t i = 0; !names.isNull() && i < STACKGETSIZE(call, names); ++i) {
             const std::string name(textOf(call, STACKELEMENT(call, names, i)));
@@ -278,7 +276,8 @@ private:
     std::span<const StyleRun> runs_;
     std::vector<Format> formats_; // the first one is that of the text
     std::vector<FontDescription> fonts_;
-    std::vector<uint32_t> colors_;
+    std::vector<uint32_t> colors_; // of the field and its letters, then those of runs
+    std::unordered_map<uint32_t, size_t> colorNumbers_;
     Output out_;
 };
 

@@ -1,11 +1,16 @@
 #include "engine/text/text_clipboard.h"
 
 #include "engine/books/book_file.h"
+#include "engine/clients/references.h"
 #include "engine/copying/clipboard.h"
 #include "engine/copying/stream_buffers.h"
 #include "engine/engine_start.h"
+#include "engine/resources/bitmap_data.h"
+#include "engine/text/embedded.h"
 #include "engine/text/hotwords.h"
 #include "engine/text/keys.h"
+#include "engine/text/rtf_reader.h"
+#include "engine/text/rtf_writer.h"
 #include "engine/text/runs.h"
 #include "engine/text/scrolling.h"
 #include "engine/text/text_stream.h"
@@ -41,11 +46,16 @@ std::vector<std::byte> withLooks(Text &text, TextRange range) {
 }
 
 // It ends at its first NUL.
-std::vector<std::byte> plain(const Text &text, TextRange range) {
-    const std::string characters(
-        text.characters().substr(static_cast<size_t>(range.from), static_cast<size_t>(range.length())));
+std::vector<std::byte> asText(const std::string &characters) {
     const auto bytes = std::as_bytes(std::span(characters.c_str(), characters.size() + 1));
     return {bytes.begin(), bytes.end()};
+}
+
+// Of a picture that is selected alone; nothing for all else.
+std::vector<std::byte> picture(const Text &text, TextRange range) {
+    const ResourceReference resource =
+        range.length() == 1 ? TextObjectAt(text, range.from) : ResourceReference();
+    return resource.type == resourceType::bitmap ? packedPicture(resource) : std::vector<std::byte>();
 }
 
 } // namespace
@@ -53,8 +63,13 @@ std::vector<std::byte> plain(const Text &text, TextRange range) {
 bool TextCopy(Text &text) {
     const TextRange range = selected(text);
     if (range.isEmpty()) return fail(text.call, status::clipboardDataNotMade);
-    const ClipboardItem items[] = {{clipboardFormats().text, withLooks(text, range)},
-                                   {platform::CF_TEXT, plain(text, range)}};
+    const std::string characters(
+        text.characters().substr(static_cast<size_t>(range.from), static_cast<size_t>(range.length())));
+    std::vector<ClipboardItem> items{{clipboardFormats().text, withLooks(text, range)},
+                                     {platform::CF_TEXT, asText(characters)},
+                                     {clipboardFormats().richText, asText(TextExportRtf(text, range))}};
+    std::vector<std::byte> alone = picture(text, range);
+    if (!alone.empty()) items.push_back({platform::CF_DIB, std::move(alone)});
     bool done = false;
     return text.outside([&] { done = PutOnClipboard(text.call, items); }) && done;
 }
@@ -68,22 +83,18 @@ bool TextCut(Text &text) {
 
 namespace {
 
-struct Words {
-    std::string characters;
-    std::vector<StyleRun> runs; // as they are read; empty: as the text around
-};
-
-Words readWords(Text &text, std::span<const std::byte> data, bool hasLooks) {
+RichWords readWords(Text &text, std::span<const std::byte> data, unsigned format) {
     const auto toText = [](std::span<const std::byte> bytes) {
         return std::string(reinterpret_cast<const char *>(bytes.data()), bytes.size());
     };
-    if (!hasLooks) {
-        std::string characters = toText(data);
-        characters.resize(std::min(characters.find('\0'), characters.size()));
-        return {std::move(characters), {}};
+    if (format == clipboardFormats().richText) return ReadRtf(text, text.edit()->selection(), toText(data));
+    RichWords words;
+    if (format == platform::CF_TEXT) {
+        words.characters = toText(data);
+        words.characters.resize(std::min(words.characters.find('\0'), words.characters.size()));
+        return words;
     }
     ReadBuffer from(data, *bookOfObject(&text.field())->classes);
-    Words words;
     words.characters = toText(from.bytes(from.word()));
     if (from.isGood())
         words.runs = SerialReadRuns(text.call, text.inSegment(), text.field(),
@@ -93,7 +104,7 @@ Words readWords(Text &text, std::span<const std::byte> data, bool hasLooks) {
 }
 
 // In a field of one line nobody would see what stands behind a line break: each becomes a blank.
-void joinLines(Words &words) {
+void joinLines(RichWords &words) {
     std::string joined;
     size_t run = 0;
     const std::string &characters = words.characters;
@@ -108,9 +119,29 @@ void joinLines(Words &words) {
 }
 
 unsigned bestFormat() {
-    for (const unsigned format : {clipboardFormats().text, platform::CF_TEXT})
+    for (const unsigned format :
+         {clipboardFormats().text, clipboardFormats().richText, platform::CF_TEXT, platform::CF_DIB})
         if (platform::IsClipboardFormatAvailable(format)) return format;
     return 0;
+}
+
+// It becomes a bitmap of the book.
+int pastePicture(Text &text) {
+    CallRecord &call = text.call;
+    BookFile &book = *bookOfObject(&text.field());
+    ResourceReference resource;
+    const bool isThere = text.outside([&] {
+        const std::vector<std::byte> data = TakeFromClipboard(call, platform::CF_DIB);
+        const Reference reference(referenceTo(book));
+        if (!data.empty()) resource = importPicture(call, reference, data);
+    });
+    if (!isThere || !resource || !text.edit()) return 0;
+    const UndoStep before = TextUndoStep(text, textChange::paste);
+    const TextRange range = text.edit()->selection();
+    if (!TextInsertObject(text, range, keepResource(resource))) return 0;
+    CaretPlace(text, range.from + 1);
+    TextUndoRecord(text, before);
+    return 1;
 }
 
 } // namespace
@@ -119,14 +150,16 @@ int TextPaste(Text &text, unsigned format) {
     CallRecord &call = text.call;
     if (!text.edit() || text.selectsLines()) return fail(call, status::notAllowedNow);
     if (!format) format = bestFormat();
-    const bool hasLooks = format == clipboardFormats().text;
-    if (!hasLooks && format != platform::CF_TEXT) return fail(call, status::clipboardNotOpened);
+    if (format == platform::CF_DIB) return pastePicture(text);
+    const bool hasLooks = format != platform::CF_TEXT;
+    if (hasLooks && format != clipboardFormats().text && format != clipboardFormats().richText)
+        return fail(call, status::clipboardNotOpened);
     std::vector<std::byte> data;
     if (!text.outside([&] { data = TakeFromClipboard(call, format); }) || data.empty() || !text.edit())
         return 0;
 
     const UndoStep before = TextUndoStep(text, textChange::paste);
-    Words words = readWords(text, data, hasLooks);
+    RichWords words = readWords(text, data, format);
     if (text.is(textFlag::singleLine)) joinLines(words);
     const int length = static_cast<int>(words.characters.size());
     const TextRange range = text.edit()->selection();
@@ -143,6 +176,7 @@ int TextPaste(Text &text, unsigned format) {
         done = text.replace(range, words.characters, words.runs);
     releaseRuns(text.inSegment(), read, text.runs());
     if (!done) return 0;
+    if (words.paragraph) TextSetParagraph(text, *words.paragraph);
     CaretPlace(text, range.from + length);
     TextUndoRecord(text, before);
     return length;

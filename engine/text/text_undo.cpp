@@ -4,8 +4,10 @@
 #include "engine/copying/stream_buffers.h"
 #include "engine/text/damage.h"
 #include "engine/text/looks.h"
+#include "engine/text/paragraphs.h"
 #include "engine/text/text_stream.h"
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -14,9 +16,10 @@ namespace engine {
 // The text as it was, and where its user was in it, if it had the focus. Formats and hotwords may go
 // meanwhile, so the runs are kept as they travel.
 struct TextSnapshot {
-    explicit TextSnapshot(const Text &text)
+    TextSnapshot(const Text &text, uint16_t kind)
         : characters(text.characters()), font(FormatDescribe(text.book(), text.field().defaultFormat)),
           anchor(text.edit() ? text.edit()->anchor : 0), caret(text.edit() ? text.edit()->caret : 0) {
+        if (kind == textChange::paste) paragraph = ParagraphGet(text.field());
         if (characters.empty()) return;
         CallRecord own;
         WriteBuffer to(*bookOfObject(&text.field())->classes);
@@ -26,7 +29,8 @@ struct TextSnapshot {
 
     std::string characters;
     ObjectStream runs;
-    FontDescription font; // of letters without a format of their own
+    FontDescription font;                   // of letters without a format of their own
+    std::optional<ParagraphLook> paragraph; // rich text may bring another one
     int anchor, caret;
 };
 
@@ -41,13 +45,14 @@ static bool restore(Text &text, const TextSnapshot &snapshot) {
     }
     const bool done = text.replaceAll(snapshot.characters, runs);
     releaseRuns(text.inSegment(), runs, text.runs());
+    if (done && snapshot.paragraph) TextSetParagraph(text, *snapshot.paragraph);
     if (!done || sameFont(TextDefaultFormat(text), snapshot.font)) return done;
     TextDamageAll(text);
     return TextSetDefaultFormat(text, snapshot.font);
 }
 
 UndoStep TextUndoStep(const Text &text, uint16_t kind) {
-    return {kind, std::make_shared<const TextSnapshot>(text)};
+    return {kind, std::make_shared<const TextSnapshot>(text, kind)};
 }
 
 bool TextUndoRecord(Text &text, const UndoStep &step) {

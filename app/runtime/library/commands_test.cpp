@@ -46,6 +46,7 @@ TEST_F(CommandsTest, ScriptsWaitAndBeep) {
     run("pause 2 seconds\npause 5 ticks\nbeep 3\nreturn 0");
     EXPECT_GE(platform::ticksNow(), start + 2050);
     EXPECT_EQ(platform::counters().beeps, 3u);
+    EXPECT_EQ(run("return playSound(\"C:\\NONE.WAV\", true)"), "false");
 }
 
 TEST_F(CommandsTest, SystemPropertiesAreKept) {
