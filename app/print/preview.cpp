@@ -171,6 +171,8 @@ private:
         case data::message::Cliptext:
             setPrintSwitch(program_, PrintSwitch::clipText, !settings.values.clipText);
             break;
+        case data::message::Header: runSheetTextDialog(program_, false); break;
+        case data::message::Footer: runSheetTextDialog(program_, true); break;
         case data::message::Draft: isDraft_ = !isDraft_; break;
         case data::message::Margins: showsMargins_ = !showsMargins_; break;
         case data::message::AboutQuorvane:
@@ -192,9 +194,8 @@ private:
         for (const auto &[name, isOn] : marks)
             CheckMenuItem(menu_.menu, menu_.below(menu_.menu, name).id(),
                           platform::MF_BYCOMMAND | (isOn ? platform::MF_CHECKED : 0));
-        for (const char *const missing : {"Header", "Footer", "PreviewHelp"})
-            EnableMenuItem(menu_.menu, menu_.below(menu_.menu, missing).id(),
-                           platform::MF_BYCOMMAND | platform::MF_GRAYED);
+        EnableMenuItem(menu_.menu, menu_.below(menu_.menu, "PreviewHelp").id(),
+                       platform::MF_BYCOMMAND | platform::MF_GRAYED);
     }
 
     // ---- The paper in the window ----
