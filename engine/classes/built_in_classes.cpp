@@ -38,6 +38,7 @@ const ClassProcedures *builtInProcedures(uint16_t classId) {
     case objectClass::Curve: return &curveClass;
     case objectClass::PaintObject:
     case objectClass::Picture: return &pictureClass;
+    case objectClass::Stage: return &stageClass;
     default: return nullptr;
     }
 }

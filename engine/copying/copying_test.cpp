@@ -62,7 +62,7 @@ protected:
             for (const uint16_t classId :
                  {objectClass::Rectangle, objectClass::Ellipse, objectClass::RoundedRectangle,
                   objectClass::Button, objectClass::Field, objectClass::Line, objectClass::Arc,
-                  objectClass::Pie}) {
+                  objectClass::Pie, objectClass::Stage}) {
                 PageObject &object = add(classId, PageRect{100 + 500 * number, 100, 500 + 500 * number, 600});
                 decorate(object, ++number);
             }

@@ -48,9 +48,9 @@ TEST_P(Views, ShowEachChangeAsIfAllWerePainted) {
         return {left, top, left + number(0, 1200), top + number(0, 1200)};
     };
     constexpr uint16_t classes[] = {
-        objectClass::Rectangle, objectClass::Ellipse, objectClass::RoundedRectangle,
-        objectClass::Line,      objectClass::Arc,     objectClass::Pie,
-        objectClass::Button,    objectClass::Field,   objectClass::Field};
+        objectClass::Rectangle, objectClass::Ellipse, objectClass::RoundedRectangle, objectClass::Line,
+        objectClass::Arc,       objectClass::Pie,     objectClass::Button,           objectClass::Field,
+        objectClass::Field,     objectClass::Stage};
     constexpr uint16_t manyPoints[] = {objectClass::AngledLine, objectClass::Curve,
                                        objectClass::IrregularPolygon};
     std::vector<PageObject *> objects;
@@ -87,6 +87,7 @@ TEST_P(Views, ShowEachChangeAsIfAllWerePainted) {
         {"no pattern", [&](PageObject &object) { set(object, property::pattern, fillPattern::none); }},
         {"line style", [&](PageObject &object) { set(object, property::linestyle, number(1, 9)); }},
         {"transparent", [&](PageObject &object) { set(object, property::transparent, number(0, 1)); }},
+        {"edges", [&](PageObject &object) { set(object, property::outerBevelWidth, number(0, 100)); }},
         {"visible", [&](PageObject &object) { set(object, property::visible, number(0, 3) != 0); }},
         {"drawdirect", [&](PageObject &object) { set(object, property::drawdirect, number(0, 3) == 0); }},
         {"position",

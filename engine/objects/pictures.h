@@ -11,6 +11,7 @@
 namespace engine {
 
 extern const ClassProcedures pictureClass;
+extern const ClassProcedures stageClass; // a frame for media: it has the record of a picture, but shows none
 
 struct PaintRecord;
 void drawPicture(Request<Picture> picture, PaintRecord *paint); // picture_drawing.cpp

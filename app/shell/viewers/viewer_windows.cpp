@@ -192,6 +192,7 @@ void destroyWindow(Program &program, Viewer &viewer) {
 }
 
 void forgetWindow(Viewer &viewer) {
+    DestroyWindow(std::exchange(viewer.statusBar.entryField, {}));
     viewer.mouse.reset(viewer);
     engine::CallRecord own;
     const engine::Client instance = std::exchange(viewer.instance, {});
