@@ -55,9 +55,10 @@ bool TextCopy(Text &text) {
     if (range.isEmpty()) return fail(text.call, status::clipboardDataNotMade);
     const std::string characters(
         text.characters().substr(static_cast<size_t>(range.from), static_cast<size_t>(range.length())));
-    const ClipboardItem items[] = {{clipboardFormats().text, withLooks(text, range)},
-                                   {platform::CF_TEXT, asText(characters)},
-                                   {clipboardFormats().richText, asText(TextExportRtf(text, range))}};
+    const ClipboardItem items[] = {
+        {clipboardFormats().text, withLooks(text, range)},
+        {platform::CF_TEXT, asText(characters)},
+        {clipboardFormats().richText, asText(TextExportRtf(text, range, RtfPictures::drawn))}};
     bool done = false;
     return text.outside([&] { done = PutOnClipboard(text.call, items); }) && done;
 }
