@@ -1,24 +1,32 @@
 // The commands of the File menu that print.
 #include "app/print/dialogs.h"
 #include "app/print/job.h"
+#include "app/print/preview.h"
 #include "app/print/run.h"
 #include "app/shell/program.h"
 
 namespace app {
-namespace {
 
-void print(Program &program, const PageRange &range) {
+void printNow(Program &program, const PageRange &range) {
     PrintJob job(program);
     if (!job.printer || !job.start()) return;
     const int result = printPages(program, job.printer, job.texts, range);
     result > 0 ? job.end() : job.fail(result);
 }
 
+namespace {
+
 engine::Value PrintDialog(Runtime &runtime, const DefaultCall &call) {
     constexpr int pages = 1;
     Program &program = programOf(runtime);
-    const PagesAnswer answer = call.handler.code == pages ? runPrintPages(program) : runPrintReport(program);
-    if (answer.button == PrintAnswer::print) print(program, answer.range);
+    // The preview leads back to the dialog.
+    for (;;) {
+        const PagesAnswer answer =
+            call.handler.code == pages ? runPrintPages(program) : runPrintReport(program);
+        if (answer.button == PrintAnswer::print) printNow(program, answer.range);
+        if (answer.button != PrintAnswer::preview) break;
+        runPreview(program, answer.range);
+    }
     return engine::Value::boolean(true);
 }
 

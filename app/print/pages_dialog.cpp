@@ -100,8 +100,7 @@ void open(Window window, PagesDialog &dialog) {
                 : isButton                   ? stored
                                              : printRange::background,
                 false);
-    for (const int later : {previewButton, headerButton, footerButton})
-        EnableWindow(GetDlgItem(window, later), false);
+    for (const int later : {headerButton, footerButton}) EnableWindow(GetDlgItem(window, later), false);
 }
 
 // A small sheet with its pages, as the picture of the resources has it.

@@ -46,9 +46,17 @@ OpenPrinter::OpenPrinter(Purpose purpose) {
     printable = {figure(platform::HORZRES), figure(platform::VERTRES)};
     pixelsPerInch = {figure(platform::LOGPIXELSX), figure(platform::LOGPIXELSY)};
     inColor = figure(platform::NUMCOLORS) > 2;
+    target = context;
 }
 OpenPrinter::~OpenPrinter() {
     if (context) DeleteDC(context);
+}
+
+int OpenPrinter::startSheet() const {
+    return StartPage(context);
+}
+int OpenPrinter::endSheet() const {
+    return EndPage(context);
 }
 
 bool choosePrinter(const std::string &text) {

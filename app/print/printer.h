@@ -26,16 +26,23 @@ public:
     enum Purpose { information, printing };
     // Tells the user when it can't be had.
     explicit OpenPrinter(Purpose purpose);
-    ~OpenPrinter();
+    virtual ~OpenPrinter();
     OpenPrinter(const OpenPrinter &) = delete;
     OpenPrinter &operator=(const OpenPrinter &) = delete;
 
     explicit operator bool() const { return static_cast<bool>(context); }
 
     platform::DeviceContext context;
+    platform::DeviceContext target; // what is drawn on: the same, or a picture of the sheet
+
+    // As the calls of platform/printing.h.
+    virtual int startSheet() const;
+    virtual int endSheet() const;
+
     platform::Size paper, printable, pixelsPerInch;
     platform::Point offset; // of the printable area on the paper
     bool inColor = true;
+    bool outlinesOnly = false; // of pages, for whoever only wants to see where they stand
 
     bool isPortrait() const {
         return paper.width / pixelsPerInch.width < paper.height / pixelsPerInch.height;

@@ -121,14 +121,14 @@ public:
         const bool hasWidth =
             std::ranges::any_of(layout_.columns, [](const auto &one) { return one.width > 1; });
         while (hasWidth && findRecord()) {
-            if (const int result = StartPage(printer_.context); result <= 0) return result;
+            if (const int result = printer_.startSheet(); result <= 0) return result;
             texts_.print(printer_, settings_.values);
             {
                 const engine::PrintPass pass(printer_.context, 100, printer_.inColor);
                 rowHeight_ = 0;
                 settings_.values.style == printStyle::groups ? fillWithGroups() : fillWithRows();
             }
-            if (const int result = EndPage(printer_.context); result <= 0) return result;
+            if (const int result = printer_.endSheet(); result <= 0) return result;
         }
         return 1;
     }
@@ -164,9 +164,9 @@ private:
         const int top = layout_.room.top, height = font_.height(), line = top + height * 3 / 2;
         for (size_t i = 0; i < layout_.columns.size(); ++i) {
             const auto [left, width] = layout_.columns[i];
-            font_.write(printer_.context, {left, top, left + width, top + height}, settings_.fields[i].name);
-            MoveTo(printer_.context, utilities::PXTTOCXT(left), utilities::PYTTOCYT(line));
-            LineTo(printer_.context, utilities::PXTTOCXT(left + width), utilities::PYTTOCYT(line));
+            font_.write(printer_.target, {left, top, left + width, top + height}, settings_.fields[i].name);
+            MoveTo(printer_.target, utilities::PXTTOCXT(left), utilities::PYTTOCYT(line));
+            LineTo(printer_.target, utilities::PXTTOCXT(left + width), utilities::PYTTOCYT(line));
         }
         return top + 2 * height;
     }
@@ -181,7 +181,7 @@ private:
             for (size_t i = 0; i < lines_.size(); ++i) {
                 const auto [left, width] = layout_.columns[i];
                 bottom = std::max(
-                    bottom, write(i, {left, top, left + width, room}, isAtTop, printer_.context, lines_[i]));
+                    bottom, write(i, {left, top, left + width, room}, isAtTop, printer_.target, lines_[i]));
             }
             if (!rowHeight_) rowHeight_ = std::max(bottom - top, 1);
             if (clips && top + rowHeight_ <= layout_.room.bottom) {
@@ -230,7 +230,7 @@ private:
                 const int height = clips || ownHeight ? fixed : needed;
                 if (!isAtTop && top + height > bottom) break; // the next column has more room
                 writeGroup(column, top, std::min(clips ? top + height : bottom, bottom), isAtTop,
-                           printer_.context, lines_);
+                           printer_.target, lines_);
                 if (!rowHeight_) rowHeight_ = std::max(needed, 1);
                 if (!clips && !isDone()) break;
                 record_ = {};

@@ -42,7 +42,7 @@ void showList(Window window, int list, const std::vector<PrintField> &fields, si
 }
 void enableButtons(Window window, const ReportDialog &dialog) {
     EnableWindow(GetDlgItem(window, addButton), !dialog.available.empty());
-    for (const int id : {removeButton, clearButton, static_cast<int>(platform::IDOK)})
+    for (const int id : {removeButton, clearButton, previewButton, static_cast<int>(platform::IDOK)})
         EnableWindow(GetDlgItem(window, id), !dialog.chosen.empty());
 }
 
@@ -95,8 +95,7 @@ void open(Window window, ReportDialog &dialog) {
     showList(window, chosenList, dialog.chosen, 0);
     enableButtons(window, dialog);
     SetDlgItemText(window, printerLabel, printerLine());
-    for (const int later : {previewButton, headerButton, footerButton})
-        EnableWindow(GetDlgItem(window, later), false);
+    for (const int later : {headerButton, footerButton}) EnableWindow(GetDlgItem(window, later), false);
 }
 
 // False: the conditions are none, and the dialog stays.

@@ -25,9 +25,11 @@ public:
 
     explicit operator bool() const { return static_cast<bool>(instance_); }
 
-    // Paints a page with its corner at a point of the context, in percent of its size.
-    bool paint(const engine::Reference &page, platform::DeviceContext context, platform::Point corner,
-               int scale, bool inColor);
+    // Paints a page on the sheet that has begun, with its corner at a point, in percent of its size.
+    bool paint(const OpenPrinter &printer, const engine::Reference &page, platform::Point corner, int scale);
+    // The same by way of a bitmap, as large as it is to be on the sheet.
+    bool paintBitmap(const OpenPrinter &printer, const engine::Reference &page, platform::Point corner,
+                     platform::Size on);
 
 private:
     engine::Client instance_;

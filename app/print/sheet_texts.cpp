@@ -62,7 +62,7 @@ void SheetTexts::print(const OpenPrinter &printer, const data::PrintSettings &se
         // A footer that is too long begins higher, so that all of it stays on the paper.
         const int missing =
             which == engine::sheetText::footer ? std::max(output.bottom - place.bottom, 0) : 0;
-        output = {.context = printer.context,
+        output = {.context = printer.target,
                   .box = {place.left, std::max(place.top - missing, 0), place.right, place.bottom}};
         CDBSENDVALUE(own, field, engine::objectMessage::printLines, &output);
     }

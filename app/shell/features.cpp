@@ -10,6 +10,7 @@ extern const Feature
     bookFeature,
     cursorFeature,
     findFeature,
+    graphicImportFeature,
     historyFeature,
     hotwordFeature,
     keyFeature,
@@ -28,7 +29,8 @@ extern const Feature
     spoolerFeature,
     textExchangeFeature,
     textLookFeature,
-    transitionFeature;
+    transitionFeature,
+    windowMessageFeature;
 
 namespace {
 
@@ -37,6 +39,7 @@ constexpr const Feature *all[] = {
     &bookFeature,
     &cursorFeature,
     &findFeature,
+    &graphicImportFeature,
     &historyFeature,
     &hotwordFeature,
     &keyFeature,
@@ -56,6 +59,7 @@ constexpr const Feature *all[] = {
     &textExchangeFeature,
     &textLookFeature,
     &transitionFeature,
+    &windowMessageFeature,
 };
 // clang-format on
 

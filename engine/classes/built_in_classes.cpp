@@ -8,6 +8,7 @@
 #include "engine/objects/fields.h"
 #include "engine/objects/groups.h"
 #include "engine/objects/hotword_class.h"
+#include "engine/objects/pictures.h"
 #include "engine/objects/shapes.h"
 
 namespace engine {
@@ -35,6 +36,9 @@ const ClassProcedures *builtInProcedures(uint16_t classId) {
     case objectClass::Arc:
     case objectClass::Pie: return &arcClass;
     case objectClass::Curve: return &curveClass;
+    case objectClass::PaintObject:
+    case objectClass::Picture: return &pictureClass;
+    case objectClass::Stage: return &stageClass;
     default: return nullptr;
     }
 }

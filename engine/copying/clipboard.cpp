@@ -3,7 +3,9 @@
 #include "engine/clients/clients.h"
 #include "engine/status.h"
 #include "platform/clipboard.h"
+#include "platform/drawing_objects.h"
 #include "platform/memory.h"
+#include "platform/metafiles.h"
 
 #include <algorithm>
 
@@ -32,44 +34,56 @@ private:
     bool isOpen_;
 };
 
-// One that can pass to the clipboard; until then it is ours.
-class Block {
+// What can pass to the clipboard; until then it is ours.
+class Content {
 public:
-    explicit Block(std::span<const std::byte> data)
-        : block_(platform::GlobalAlloc(platform::GMEM_MOVEABLE | platform::GMEM_DDESHARE, data.size())) {
-        if (block_) std::ranges::copy(data, platform::blockBytes(block_).begin());
+    explicit Content(const ClipboardItem &item) : format_(item.format), number_(item.object.number()) {
+        if (isObject()) return;
+        constexpr unsigned shared = platform::GMEM_MOVEABLE | platform::GMEM_DDESHARE;
+        const platform::Block block = platform::GlobalAlloc(shared, item.data.size());
+        if (block) std::ranges::copy(item.data, platform::blockBytes(block).begin());
+        number_ = block.number();
     }
-    ~Block() {
-        if (block_) platform::GlobalFree(block_);
+    ~Content() {
+        if (!number_) return;
+        if (format_ == platform::CF_METAFILEPICT)
+            platform::DeleteMetaFile(platform::metafileIn(platform::Block(number_)));
+        if (isObject())
+            platform::DeleteObject(platform::DrawingObject(number_));
+        else
+            platform::GlobalFree(platform::Block(number_));
     }
-    Block(Block &&other) noexcept : block_(std::exchange(other.block_, {})) {}
-    Block &operator=(Block &&) = delete;
+    Content(Content &&other) noexcept
+        : format_(other.format_), number_(std::exchange(other.number_, uint16_t{0})) {}
+    Content &operator=(Content &&) = delete;
 
-    explicit operator bool() const { return static_cast<bool>(block_); }
-    bool handOver(unsigned format) {
-        if (!platform::SetClipboardData(format, block_.number())) return false;
-        block_ = {};
+    explicit operator bool() const { return number_ != 0; }
+    bool handOver() {
+        if (!platform::SetClipboardData(format_, number_)) return false;
+        number_ = 0;
         return true;
     }
 
 private:
-    platform::Block block_;
+    bool isObject() const { return format_ == platform::CF_BITMAP || format_ == platform::CF_PALETTE; }
+
+    const unsigned format_;
+    uint16_t number_;
 };
 
 } // namespace
 
 bool PutOnClipboard(CallRecord &call, std::span<const ClipboardItem> items) {
-    std::vector<Block> blocks;
-    for (const ClipboardItem &item : items) {
-        blocks.emplace_back(item.data);
-        if (!blocks.back()) return fail(call, status::noMemory);
-    }
+    std::vector<Content> contents;
+    for (const ClipboardItem &item : items) contents.emplace_back(item);
+    if (std::ranges::any_of(contents, [](const Content &content) { return !content; }))
+        return fail(call, status::noMemory);
     const SavedContext saved;
     const OpenedClipboard clipboard;
     if (!clipboard) return fail(call, status::clipboardNotOpened);
     if (!platform::EmptyClipboard()) return fail(call, status::clipboardNotEmptied);
-    for (size_t i = 0; i < items.size(); ++i)
-        if (!blocks[i].handOver(items[i].format)) return fail(call, status::clipboardNotOpened);
+    for (Content &content : contents)
+        if (!content.handOver()) return fail(call, status::clipboardNotOpened);
     return true;
 }
 
@@ -80,6 +94,12 @@ std::vector<std::byte> TakeFromClipboard(CallRecord &call, unsigned format) {
     const auto bytes = platform::blockBytes(block);
     if (bytes.empty()) call.status = status::clipboardNotOpened;
     return {bytes.begin(), bytes.end()};
+}
+
+platform::DrawingObject objectOnClipboard(unsigned format) {
+    const SavedContext saved;
+    const OpenedClipboard clipboard;
+    return platform::DrawingObject(clipboard ? platform::GetClipboardData(format) : uint16_t{0});
 }
 
 } // namespace engine

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "engine/call_record.h"
+#include "platform/handles.h"
 
 #include <cstddef>
 #include <span>
@@ -12,7 +13,8 @@ namespace engine {
 
 struct ClipboardItem {
     unsigned format = 0;
-    std::vector<std::byte> data;
+    std::vector<std::byte> data;         // a METAFILEPICT takes its metafile along
+    platform::DrawingObject object = {}; // instead, for CF_BITMAP and CF_PALETTE
 };
 
 // In place of all that is there. Status 13: there is no memory, 50: another program has the clipboard open.
@@ -20,5 +22,7 @@ struct ClipboardItem {
 bool PutOnClipboard(CallRecord &call, std::span<const ClipboardItem> items);
 // Empty, with status 50, when there is nothing in this format.
 std::vector<std::byte> TakeFromClipboard(CallRecord &call, unsigned format);
+// A bitmap or palette that belongs to the clipboard, to be copied at once; 0: there is none.
+platform::DrawingObject objectOnClipboard(unsigned format);
 
 } // namespace engine

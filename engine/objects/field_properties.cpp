@@ -6,6 +6,8 @@
 #include "engine/objects/font_properties.h"
 #include "engine/objects/object_list.h"
 #include "engine/objects/page_object.h"
+#include "engine/resources/resource_values.h"
+#include "engine/text/embedded.h"
 #include "engine/text/hotwords.h"
 #include "engine/text/lines.h"
 #include "engine/text/lists.h"
@@ -253,6 +255,21 @@ bool setRangeColor(FieldRequest field, MessageValue range, uint32_t color) {
     return TextSetRangeColor(text, rangeIn(text, range), color);
 }
 
+// The picture in the place of a letter; null: there is none.
+Value graphic(FieldRequest field, MessageValue range) {
+    const Text text(field.call, *field);
+    const ResourceReference resource = TextObjectAt(text, rangeIn(text, range).from);
+    return resource && field.call.heap ? resourceValue(field.call, resource) : nullValue;
+}
+// In the place of a range.
+bool setGraphic(FieldRequest field, MessageValue range, Value resource) {
+    const KeptResource picture = keepResource(resourceBehind(field.call, resource));
+    if (!picture.reference || !isGraphic(picture.reference.type))
+        return field.fail(status::resourceOfAnotherType);
+    Text text(field.call, *field);
+    return TextInsertObject(text, rangeIn(text, range), picture);
+}
+
 // ---- What shows ----
 
 int scroll(FieldRequest field) {
@@ -436,6 +453,7 @@ constexpr PropertyAccess properties[] = {
     has<property::rangeSize, rangeFont, setRangeFont>,
     has<property::rangeStyle, rangeFont, setRangeFont>,
     has<property::rangeColor, rangeColor, setRangeColor>,
+    has<property::graphic, graphic, setGraphic>,
     has<property::scroll, scroll, setScroll>,
     has<property::textoverflow, textoverflow>,
     has<property::textunderflow, textunderflow>,

@@ -72,6 +72,19 @@ ResourceBytes bitmapFile(std::span<const std::byte> packed) {
     return parts ? withTrailer(file, *parts, {}) : ResourceBytes();
 }
 
+std::vector<std::byte> packedPicture(ResourceReference bitmap) {
+    CallRecord own;
+    const ResourceBytes data = RESMGREXTRACT(own, bitmap);
+    const auto parts = data.size() > sizeof(data::ResourceData)
+                           ? bitmapParts(std::span(data).subspan(sizeof(data::ResourceData)))
+                           : std::nullopt;
+    if (!parts) return {};
+    const auto head = parts->info.first(parts->facts.bitsOffset());
+    std::vector<std::byte> packed(head.begin(), head.end());
+    packed.insert(packed.end(), parts->bits.begin(), parts->bits.end());
+    return packed;
+}
+
 ResourceBytes withTrailer(std::span<const std::byte> file, const BitmapParts &parts,
                           data::BitmapTrailer trailer) {
     trailer.mark = trailerMark;
@@ -81,12 +94,15 @@ ResourceBytes withTrailer(std::span<const std::byte> file, const BitmapParts &pa
     return made;
 }
 
+KeyColor BitmapParts::keyColor() const {
+    return {(trailer.flags & 1) != 0, colorOf(trailer.keyColor)};
+}
 KeyColor keyColorOf(CallRecord &call, ResourceReference bitmap) {
     if (bitmap.type != resourceType::bitmap) return fail(call, status::unknownProperty), KeyColor();
     const ResourceBytes data = RESMGREXTRACT(call, bitmap);
     if (call.status || data.size() < sizeof(data::ResourceData)) return {};
     const auto parts = bitmapParts(std::span(data).subspan(sizeof(data::ResourceData)));
-    return parts ? KeyColor{(parts->trailer.flags & 1) != 0, colorOf(parts->trailer.keyColor)} : KeyColor();
+    return parts ? parts->keyColor() : KeyColor();
 }
 
 bool setKeyColor(CallRecord &call, ResourceReference bitmap, KeyColor key) {

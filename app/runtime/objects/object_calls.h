@@ -37,6 +37,9 @@ bool SetObjectProp(Runtime &runtime, engine::Value object, uint16_t property, en
 std::optional<int64_t> SendObjectMessage(Runtime &runtime, engine::Value object, uint16_t message,
                                          engine::MessageValue a = {}, engine::MessageValue b = {});
 
+// The looks of the next object that is drawn, imported or pasted from another program.
+engine::DrawingStyle styleOfNewObjects(const Runtime &runtime);
+
 // Tells the scripts of an object what has happened to it, by a message. Their errors are left in the call
 // record.
 void tellObject(Runtime &runtime, engine::Value object, uint16_t message);

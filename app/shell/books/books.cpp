@@ -70,10 +70,11 @@ bool refuseBook(Program &program, uint8_t code, std::string_view path) {
 
 // Opens the file, or makes a new book for an empty path. The call record has the status of a failure.
 bool takeBook(Program &program, Viewer &viewer, engine::CallRecord &call, const std::string &path) {
+    constexpr uint16_t barOfNewBooks = 803;
     const CallKind kind = path.empty() ? CallKind::newBook : CallKind::openBook;
     const bool isOpen = callWithRetry(program.runtime, call, kind, [&] {
         const WaitCursor waiting(program);
-        return path.empty() ? CDBFILENEW(call, viewer.instance, program.settings.newPage)
+        return path.empty() ? CDBFILENEW(call, viewer.instance, program.settings.newPage, barOfNewBooks)
                             : CDBFILEOPEN(call, viewer.instance, path);
     });
     if (!isOpen) return false;

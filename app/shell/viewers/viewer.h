@@ -49,6 +49,8 @@ struct Viewer {
     ViewerMenu menu;
     StatusBar statusBar;
 
+    platform::Icon icon; // from the book; none: the program's
+
     bool isClosing = false;
     bool isEnteringBook = false;      // scripts are being told that the book opens here
     bool hasEnteredBook = false;      // they have been told
