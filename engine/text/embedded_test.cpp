@@ -14,6 +14,7 @@
 #include "platform/clipboard.h"
 
 #include <filesystem>
+#include <random>
 #include <regex>
 
 namespace engine {
@@ -109,6 +110,15 @@ TEST_F(EmbeddedTest, RichTextNamesAndDrawsThem) {
     };
     EXPECT_FALSE(pixels(sun).empty());
     EXPECT_EQ(pixels(TextObjectAt(text, 2)), pixels(sun));
+
+    for (unsigned seed = 0; seed < 300; ++seed) {
+        std::mt19937 random(seed);
+        std::string damaged = foreign;
+        for (unsigned times = 1 + random() % 6; times > 0; --times)
+            damaged[random() % damaged.size()] = "0123456789f\\{} "[random() % 15];
+        TextInsertRtf(text, damaged);
+        call.status = 0;
+    }
 }
 
 } // namespace

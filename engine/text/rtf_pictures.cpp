@@ -121,8 +121,9 @@ std::optional<KeptResource> pictureFrom(const BookFile &book, const RtfPicture &
     }
     const std::vector<std::byte> packed = drawn(metafile, mode, frame);
     platform::DeleteMetaFile(metafile);
-    KeptResource kept{{.type = resourceType::bitmap}, {}, bitmapFile(packed)};
-    return kept.data.empty() ? std::nullopt : std::optional(std::move(kept));
+    const ResourceBytes file = bitmapFile(packed);
+    if (file.empty()) return std::nullopt;
+    return KeptResource{{.type = resourceType::bitmap}, {}, resourceBytes(resourceType::bitmap, file)};
 }
 
 std::vector<std::byte> metafileOf(ResourceReference picture, Size pixels) {
