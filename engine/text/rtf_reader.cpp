@@ -344,9 +344,12 @@ private:
     }
 
     void addPicture() {
-        if (letters_.isHidden) return;
+        // A few words can ask for any number of large pictures.
+        constexpr size_t mostBytes = size_t{64} << 20;
+        if (letters_.isHidden || pictureBytes_ > mostBytes) return;
         std::optional<KeptResource> made = pictureFrom(book_, std::exchange(picture_, {}));
         if (!made) return;
+        pictureBytes_ += made->data.size();
         addVisible({&embeddedCharacter, 1});
         if (runs.back().start != static_cast<int>(characters.size()) - 1)
             runs.push_back({static_cast<int>(characters.size()) - 1, letters_});
@@ -383,6 +386,7 @@ private:
     std::vector<std::optional<uint32_t>> colors_; // nothing: that of the text
     std::optional<uint32_t> newColor_;
     RtfPicture picture_;
+    size_t pictureBytes_ = 0; // of all so far
     int halfByte_ = -1; // the first digit of the next byte
     size_t resourceText_ = 0;
 };
