@@ -12,6 +12,7 @@
 #include "engine/objects/page_object.h"
 #include "engine/objects/page_watch.h"
 #include "engine/text/drawing.h"
+#include "engine/text/embedded.h"
 #include "engine/text/hotwords.h"
 #include "engine/text/keys.h"
 #include "engine/text/lines.h"
@@ -242,6 +243,10 @@ int64_t readStream(FieldRequest field, ReadBuffer *from) {
     return field.passOn();
 }
 
+bool usesResource(FieldRequest field, uint16_t type, uint16_t stored) {
+    Text text(field.call, *field);
+    return TextObjectChanged(text, type, stored);
+}
 // ---- Hotwords ----
 
 // True when the visitor, who may do anything, has stopped it.
@@ -309,7 +314,7 @@ constexpr MessageAnswer messages[] = {
     answer<objectMessage::replaceSelection, replaceSelection>,
     answer<objectMessage::writeStream, writeStream>,
     answer<objectMessage::readStream, readStream>,
-    answer<objectMessage::usesResource, always0>,
+    answer<objectMessage::usesResource, usesResource>,
     answer<objectMessage::colors, always0>,
     answer<objectMessage::enumerate, enumerateHotwords>,
     answer<objectMessage::walk, walkHotwords>,

@@ -172,9 +172,11 @@ platform::LResult frameProcedure(Window window, unsigned number, WParam wParam, 
         return 0;
     case platform::WM_SHOWWINDOW: hasChangedShowing(own, *viewer, wParam); break;
     case platform::WM_GETMINMAXINFO: limitSize(*viewer, *lParam.to<platform::SizeLimits>()); return 0;
-    case platform::WM_PAINT: IsIconic(window) ? paintIcon(own, *viewer) : paintMat(*viewer); return 0;
-    case platform::WM_ERASEBKGND:
-        return IsIconic(window) ? DefWindowProc(window, platform::WM_ICONERASEBKGND, wParam, lParam) : 1;
+    case platform::WM_PAINT:
+        if (IsIconic(window)) break;
+        paintMat(*viewer);
+        return 0;
+    case platform::WM_ERASEBKGND: return 1;
 
     case platform::WM_NCACTIVATE:
         // Floating palettes of libraries leave the look of their viewer alone.

@@ -18,6 +18,7 @@
 #include "engine/books/navigation.h"
 #include "engine/clients/object_texts.h"
 #include "engine/values/objects.h"
+#include "platform/images.h"
 #include "platform/windows.h"
 
 namespace app {
@@ -197,6 +198,7 @@ void forgetWindow(Viewer &viewer) {
     engine::CallRecord own;
     const engine::Client instance = std::exchange(viewer.instance, {});
     viewer.frame = viewer.client = {};
+    destroyImage(std::exchange(viewer.icon, {}));
     viewer.menu = {};
     viewer.statusBar = {};
     viewer.page = viewer.background = viewer.object = viewer.book = viewer.focus = {};
