@@ -46,9 +46,7 @@ bool waitsForScreen(uint8_t number) {
            number == event::toolState;
 }
 
-} // namespace
-
-int64_t answerEngine(Program &program, const engine::Event &event) {
+int64_t answer(Program &program, const engine::Event &event) {
     constexpr uint16_t irreversible = 7007;
     Viewer *const viewer = program.viewers.of(event.window);
     if (!viewer || (viewer->screen.isLocked && waitsForScreen(event.number))) return 0;
@@ -108,6 +106,15 @@ int64_t answerEngine(Program &program, const engine::Event &event) {
     case event::mainWindow: return program.viewers.main().frame.number();
     default: return 1;
     }
+}
+
+} // namespace
+
+int64_t answerEngine(Program &program, const engine::Event &event) {
+    const uint8_t status = program.runtime.call.status; // of the engine's call, which goes on afterwards
+    const int64_t answered = answer(program, event);
+    program.runtime.call.status = status;
+    return answered;
 }
 
 } // namespace app

@@ -210,7 +210,7 @@ bool setText(FieldRequest field, std::string_view words) {
 }
 std::string richtext(FieldRequest field) {
     const Text text(field.call, *field);
-    return TextExportRtf(text, {0, text.length()});
+    return TextExportRtf(text, {0, text.length()}, RtfPictures::named);
 }
 bool setRichtext(FieldRequest field, std::string_view document) {
     Text text(field.call, *field);

@@ -199,6 +199,18 @@ template<int kind>
 void setPlaceholder(FieldRequest, std::string_view text) {
     placeholderText(kind) = text;
 }
+// In the place of the selection; the caret stands behind it.
+void insertPlaceholder(FieldRequest field, int, int kind) {
+    Text text(field.call, *field);
+    if (!text.edit() || kind < 1 || kind > 3 || !TextUndoRecord(text, textChange::paste)) return;
+    const TextRange selected = text.edit()->selection();
+    data::StyleRun look = text.runs()[text.runAt(std::max(selected.from - 1, 0))];
+    look.start = 0;
+    look.hotword = {};
+    look.flags = static_cast<uint8_t>((look.flags & runFlag::ownColor) | kind);
+    const char code = static_cast<char>(kind);
+    if (text.replace(selected, {&code, 1}, look)) CaretPlace(text, selected.from + 1);
+}
 // The selection gets other words, and the caret stands behind them.
 void replaceSelection(FieldRequest field, std::string_view words) {
     Text text(field.call, *field);
@@ -295,6 +307,7 @@ constexpr MessageAnswer messages[] = {
     answer<objectMessage::removeChunk, removeChunk>,
     answer<objectMessage::search, search>,
     answer<objectMessage::printLines, printLines>,
+    answer<objectMessage::insertPlaceholder, insertPlaceholder>,
     answer<objectMessage::setPlaceholder1, setPlaceholder<1>>,
     answer<objectMessage::setPlaceholder2, setPlaceholder<2>>,
     answer<objectMessage::setPlaceholder3, setPlaceholder<3>>,
@@ -331,6 +344,7 @@ constexpr PropertyAccess recordProperties[] = {
     {property::rangeSize, nullptr, onPages},      {property::rangeStyle, nullptr, onPages},
     {property::rangeColor, nullptr, onPages},     {property::objects, onPages, nullptr},
     {property::currentHotword, onPages, onPages}, {property::makeHotword, nullptr, onPages},
+    {property::richtext, onPages, onPages},       {property::chunkFind, onPages, nullptr},
 };
 
 } // namespace

@@ -5,14 +5,20 @@
 #include "engine/images/metafiles.h"
 #include "engine/objects/page_test_fixture.h"
 #include "engine/objects/pictures_test_fixture.h"
+#include "engine/resources/images.h"
 #include "engine/resources/resource_values.h"
 #include "engine/text/looks.h"
+#include "engine/text/rtf_pictures.h"
+#include "engine/text/rtf_reader.h"
+#include "engine/text/rtf_writer.h"
 #include "engine/text/text_clipboard.h"
 #include "engine/text/text_focus.h"
 #include "engine/text/text_undo.h"
 #include "platform/clipboard.h"
 
 #include <filesystem>
+#include <random>
+#include <regex>
 
 namespace engine {
 namespace {
@@ -90,6 +96,39 @@ TEST_F(EmbeddedTest, TheyTravelWithTheirTexts) {
     text.outside([&] { EXPECT_TRUE(PutOnClipboard(call, {&item, 1})); });
     EXPECT_EQ(TextPaste(text), 1) << int{call.status};
     EXPECT_EQ(shownIn(text), "I BtwoBBBB");
+}
+
+TEST_F(EmbeddedTest, RichTextNamesAndDrawsThem) {
+    Text text(call, field);
+    const auto asRichText = [&](RtfPictures pictures) {
+        return TextExportRtf(text, {0, text.length()}, pictures);
+    };
+    const std::string drawn = asRichText(RtfPictures::drawn);
+    ASSERT_TRUE(TextInsertRtf(text, asRichText(RtfPictures::named))) << int{call.status};
+    EXPECT_EQ(shownIn(text), "I Btwo");
+    EXPECT_EQ(TextObjectAt(text, 2), sun);
+    EXPECT_EQ(uses(sun) * 10 + uses(stop), 11);
+
+    // Where nobody knows them by name, the drawing is all there is.
+    const std::string foreign = std::regex_replace(drawn, std::regex("resid"), "other");
+    ASSERT_TRUE(TextInsertRtf(text, foreign)) << int{call.status};
+    EXPECT_EQ(shownIn(text), "B Btwo");
+    EXPECT_EQ(uses(sun) * 10 + uses(stop), 0);
+    const auto pixels = [&](ResourceReference bitmap) { // as they are drawn
+        const platform::Size size = imageSize(*bookOfObject(&field), bitmap.type, bitmap.id);
+        return metafileOf(bitmap, size);
+    };
+    EXPECT_FALSE(pixels(sun).empty());
+    EXPECT_EQ(pixels(TextObjectAt(text, 2)), pixels(sun));
+
+    for (unsigned seed = 0; seed < 300; ++seed) {
+        std::mt19937 random(seed);
+        std::string damaged = foreign;
+        for (unsigned times = 1 + random() % 6; times > 0; --times)
+            damaged[random() % damaged.size()] = "0123456789f\\{} "[random() % 15];
+        TextInsertRtf(text, damaged);
+        call.status = 0;
+    }
 }
 
 } // namespace

@@ -64,9 +64,10 @@ bool TextCopy(Text &text) {
     if (range.isEmpty()) return fail(text.call, status::clipboardDataNotMade);
     const std::string characters(
         text.characters().substr(static_cast<size_t>(range.from), static_cast<size_t>(range.length())));
-    std::vector<ClipboardItem> items{{clipboardFormats().text, withLooks(text, range)},
-                                     {platform::CF_TEXT, asText(characters)},
-                                     {clipboardFormats().richText, asText(TextExportRtf(text, range))}};
+    std::vector<ClipboardItem> items{
+        {clipboardFormats().text, withLooks(text, range)},
+        {platform::CF_TEXT, asText(characters)},
+        {clipboardFormats().richText, asText(TextExportRtf(text, range, RtfPictures::drawn))}};
     const ResourceReference alone =
         range.length() == 1 ? TextObjectAt(text, range.from) : ResourceReference();
     CallRecord own;
