@@ -74,6 +74,7 @@ public:
     void showScriptError(Runtime &runtime, const ErrorReport &error) override;
     bool askToStopScript(Runtime &runtime, bool leaves) override;
     void scriptsHaveEnded(Runtime &runtime) override;
+    void restoreSettings() override;
     platform::Window dialogOwner() override { return viewers.main().frame; }
     platform::Module module() override { return start.instance; }
     int64_t runDialog(const platform::DialogTemplate &dialog, platform::DialogProcedure procedure,
