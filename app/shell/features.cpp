@@ -8,6 +8,7 @@ namespace app {
 extern const Feature
     aboutFeature,
     bookFeature,
+    conversationFeature,
     cursorFeature,
     findFeature,
     graphicImportFeature,
@@ -37,6 +38,7 @@ namespace {
 constexpr const Feature *all[] = {
     &aboutFeature,
     &bookFeature,
+    &conversationFeature,
     &cursorFeature,
     &findFeature,
     &graphicImportFeature,

@@ -13,6 +13,7 @@
 #include "app/shell/message_loop.h"
 #include "app/shell/scripts_from_outside.h"
 #include "app/shell/settings.h"
+#include "app/shell/conversations.h"
 #include "app/shell/window_translations.h"
 #include "app/shell/viewers/viewer.h"
 #include "engine/resources/resource_types.h"
@@ -56,6 +57,7 @@ public:
     bool hasBoxOpen = false, hasDialogOpen = false;
     ModalWait *modal = nullptr; // the innermost viewer for which a script waits
     WindowTranslations translations;
+    Conversations conversations{*this};
     History history;
     Finding finding;
     bool locksScreen = false;   // by the wish of a script, until scripts have ended
