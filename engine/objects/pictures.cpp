@@ -145,15 +145,7 @@ int64_t readStream(PictureRequest picture, ReadBuffer *from) {
 
 void addClipboardFormats(PictureRequest picture, std::vector<ClipboardItem> *to) {
     CallRecord own; // what can't be made is left out
-    if (isBitmap(*picture)) {
-        const Dib dib = dibOf(own, *picture);
-        const auto facts = dib.facts();
-        if (!dib || !facts) return;
-        to->push_back({.format = platform::CF_DIB, .data = dib.packed()});
-        const ScreenPicture screen = DibToBitmap(own, dib, facts->size, {});
-        if (screen.bitmap) to->push_back({.format = platform::CF_BITMAP, .object = screen.bitmap});
-        return;
-    }
+    if (isBitmap(*picture)) return addBitmap(*to, dibOf(own, *picture));
     const platform::Metafile metafile =
         metafileFrom(own, withWindow(PictureLoadData(own, *picture), onPage(picture->reference)));
     if (!metafile) return;
