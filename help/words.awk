@@ -18,7 +18,7 @@ FNR == 1 { table = FILENAME; sub(/.*\//, "", table) }
 
 # ---- What the tables know ----
 table == "packer-words.tsv" { if ($2 ~ /[A-Z]/ || !(tolower($2) in written)) written[tolower($2)] = $2; next }
-table == "symbols.tsv" { if ($1 == "messages") written[tolower($2)] = $2; next }
+table == "symbols.tsv" { if ($1 == "messages") { written[tolower($2)] = $2; isMessage[tolower($2)] = 1 }; next }
 table == "keyword-types.tsv" {
     if ($3 && $6 && length($6) < 200 && !($3 in plain)) plain[$3] = choicesOf($6)
     next
@@ -60,12 +60,12 @@ table == "menus.tsv" {
 
 # ---- The pages ----
 /^$/ { next }
-/^= / { finish(); split(substr($0, 3), parts, / \| /); kind = parts[1]; title = parts[2]; kinds[kind] = 1; next }
+/^= / { finish(); split(substr($0, 3), parts, / \| /); kind = parts[1]; title = parts[2]; next }
 {
     example = ""; if (at = index($0, " | ")) { example = substr($0, at + 3); $0 = substr($0, 1, at - 1) }
     meaning = ""; if (at = index($0, ": ")) { meaning = substr($0, at + 2); $0 = substr($0, 1, at - 1) }
     key = kind SUBSEP tolower($0)
-    if (!(key in means) && kind != "messages") { print "words.txt: no table knows " $0 > "/dev/stderr"; failed = 1 }
+    if (!(kind == "messages" ? tolower($0) in isMessage : key in means)) { print "words.txt: no table knows " $0 > "/dev/stderr"; failed = 1 }
     said[key] = meaning
     if ($0 ~ /[A-Z]/) written[tolower($0)] = $0
     if (kind == "properties") next
