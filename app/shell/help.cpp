@@ -21,7 +21,7 @@ struct OpenHandbook {
     platform::Window frame;
 };
 
-// False: no handbook is open, or it is busy.
+// False: no handbook is open.
 bool turnTo(const Program &program, platform::Window frame, const std::string &page) {
     if (!IsWindow(frame)) return false;
     if (IsIconic(frame)) ShowWindow(frame, platform::SW_RESTORE);
@@ -29,6 +29,7 @@ bool turnTo(const Program &program, platform::Window frame, const std::string &p
     const std::string statement = "go to page \"" + page + '"';
     platform::FarSpace &space = *program.runtime.space;
     const platform::FarAddress text = space.allocate(platform::SelectorKind::block, statement.size() + 1);
+    if (!text.value) return true;
     std::memcpy(space.pointer(text), statement.c_str(), statement.size() + 1);
     SendMessage(frame, program.outsideMessages.execute, 1, text.value);
     space.release(text);
