@@ -14,6 +14,7 @@
 #include "engine/status.h"
 #include "platform/clipboard.h"
 #include "platform/contexts.h"
+#include "utilities/palettes.h"
 
 namespace engine {
 namespace {
@@ -82,7 +83,7 @@ uint8_t setImageSize(Picture &picture, PagePoint size) {
 }
 uint8_t setImport(PictureRequest picture, const ImportedPicture *by) {
     if (by && replacePicture(picture.call, *picture, *by)) realizeAgain(*picture);
-    return 0;
+    return change::lists; // it has other colours
 }
 
 // ---- Coming and going ----
@@ -141,6 +142,11 @@ int64_t readStream(PictureRequest picture, ReadBuffer *from) {
     return picture.passOn();
 }
 
+int colors(const Picture &picture, std::vector<ColorRef> *to) {
+    *to = colorsOfPicture(picture);
+    return static_cast<int>(to->size());
+}
+
 // ---- For other programs ----
 
 void addClipboardFormats(PictureRequest picture, std::vector<ClipboardItem> *to) {
@@ -150,8 +156,12 @@ void addClipboardFormats(PictureRequest picture, std::vector<ClipboardItem> *to)
         const auto facts = dib.facts();
         if (!dib || !facts) return;
         to->push_back({.format = platform::CF_DIB, .data = dib.packed()});
-        const ScreenPicture screen = DibToBitmap(own, dib, facts->size, {});
-        if (screen.bitmap) to->push_back({.format = platform::CF_BITMAP, .object = screen.bitmap});
+        const bool hasPalette = displayMetrics().hasPalette;
+        const platform::Palette palette =
+            hasPalette ? utilities::CLRMGRBUILDPALETTE(colorsOfPicture(*picture)) : platform::Palette();
+        const platform::Bitmap bitmap = DibToBitmap(own, dib, facts->size, palette);
+        if (bitmap) to->push_back({.format = platform::CF_BITMAP, .object = bitmap});
+        if (palette) to->push_back({.format = platform::CF_PALETTE, .object = palette});
         return;
     }
     const platform::Metafile metafile =
@@ -251,6 +261,7 @@ constexpr MessageAnswer messages[] = {
     answer<objectMessage::dragHandle, moves<int64_t>>,
     answer<objectMessage::dragEnd, stops>,
     answer<objectMessage::moveEnd, stops>,
+    answer<objectMessage::colors, colors>,
     answer<objectMessage::convertToBitmap, convertToBitmap>,
     answer<objectMessage::addClipboardFormats, addClipboardFormats>,
     answer<objectMessage::writeStream, writeStream>,
