@@ -85,7 +85,9 @@ struct Work {
             document += "{\\f0\\fs" + std::to_string(20 + i % 10 * 2) + "\\b" + std::to_string(i & 1) +
                         " thirty-one letters and blanks}";
         const double reading = benchmarks::timeOf(5, [&] { check(TextInsertRtf(text, document)); });
-        const double writing = benchmarks::timeOf(5, [&] { TextExportRtf(text, {0, text.length()}); });
+        const double writing = benchmarks::timeOf(5, [&] {
+            TextExportRtf(text, {0, text.length()}, RtfPictures::drawn);
+        });
         std::printf("%d letters, %zu runs as rich text   read %.2f ms   written %.2f ms\n", text.length(),
                     text.runs().size(), reading, writing);
     }

@@ -4,6 +4,7 @@
 #include "platform/drawing_objects.h"
 #include "platform/files.h"
 #include "platform/images.h"
+#include "platform/ini.h"
 #include "platform/machine_test_fixture.h"
 #include "platform/messages.h"
 #include "platform/metrics.h"
@@ -141,6 +142,15 @@ TEST_F(FiltersTest, SayWhatIsWrong) {
         EXPECT_EQ(ask(out), 0);
         EXPECT_EQ(call.status, expected) << path;
     }
+}
+
+TEST_F(FiltersTest, SettingsNameTheLibraries) {
+    platform::WritePrivateProfileString("Resources", "filters", "NOBODY.DLL;QV40NET.EXE;QV40FLT.DLL",
+                                        "QV40.INI");
+    EXPECT_FALSE(import(resourceType::icon, "C:\\STOP.ICO").empty()) << int{call.status};
+    unloadFilters();
+    platform::WritePrivateProfileString("Resources", "filters", "NOBODY.DLL", "QV40.INI");
+    EXPECT_FALSE(import(resourceType::icon, "C:\\STOP.ICO").empty()) << int{call.status};
 }
 
 // Whatever a file holds, there is a status or something that can be drawn.

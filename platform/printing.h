@@ -5,8 +5,10 @@
 // the one that is used: its name, driver and port. CreateDC and CreateIC take the three
 // (platform/contexts.h).
 //
-// The port says where a finished job goes: "FILE:" asks the user for a name, any other one is the path of the
-// file. The file takes its place when all of it is there; a job that fails or is aborted leaves nothing.
+// The port says where a finished job goes: "FILE:" asks the user for a name, "LP:" hands it to a
+// program of the host that the user has listed as lp (platform/files/host_rules.h), and any other one is the
+// path of the file. The file takes its place when all of it is there; a job that fails or is aborted leaves
+// nothing.
 #pragma once
 
 #include "platform/callback.h"

@@ -16,6 +16,9 @@ bool runPrinterSetup(Program &program);
 enum class PrintOptions : int { pages = 782, report = 783 };
 bool runPrintOptions(Program &program, PrintOptions which);
 
+// Changes the text at once.
+void runSheetTextDialog(Program &program, bool isFooter);
+
 struct PagesAnswer {
     PrintAnswer button = PrintAnswer::cancel;
     PageRange range;

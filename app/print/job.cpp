@@ -55,7 +55,8 @@ bool PrintJob::start() {
 bool PrintJob::takeMessages() {
     const ScriptPause pause(program_);
     platform::Message message;
-    while (!isCancelled_ && PeekMessage(message, {}, 0, 0, platform::PM_REMOVE)) {
+    constexpr unsigned any = 0xFFFF; // a range: whoever looks for just everything seems to have nothing to do
+    while (!isCancelled_ && PeekMessage(message, {}, 1, any, platform::PM_REMOVE)) {
         if (message.number == platform::WM_QUIT) {
             platform::PostQuitMessage(static_cast<int>(message.wParam));
             isCancelled_ = true;

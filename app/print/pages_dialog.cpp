@@ -100,7 +100,6 @@ void open(Window window, PagesDialog &dialog) {
                 : isButton                   ? stored
                                              : printRange::background,
                 false);
-    for (const int later : {headerButton, footerButton}) EnableWindow(GetDlgItem(window, later), false);
 }
 
 // A small sheet with its pages, as the picture of the resources has it.
@@ -201,6 +200,8 @@ platform::LResult PRINTPAGEDIALOGPROC(Window window, unsigned message, platform:
         runPrintOptions(dialog.program, PrintOptions::pages);
         enableArrangements(window, dialog);
         return 1;
+    case headerButton:
+    case footerButton: runSheetTextDialog(dialog.program, id == footerButton); return 1;
     case setupButton:
         runPrinterSetup(dialog.program);
         showPrinter(window, dialog);

@@ -5,6 +5,7 @@
 #include "app/runtime/messages/messages.h"
 #include "app/shell/dialogs/boxes.h"
 #include "app/shell/dialogs/dialogs.h"
+#include "app/shell/dialogs/measures.h"
 #include "app/shell/menus/menu_bar.h"
 #include "app/shell/menus/menu_commands.h"
 #include "app/shell/messages.h"
@@ -25,6 +26,17 @@ namespace app {
 namespace {
 
 using platform::Point, platform::Rect, platform::Size, platform::Window;
+
+// The lines that show the margins can be dragged. In the order of their names in the texts.
+struct Guide {
+    int PrintMargins::*margin;
+    bool isAcross; // the line runs from left to right
+    bool fromEnd;  // the margin counts from the lower or right edge
+};
+constexpr Guide guides[] = {{&PrintMargins::top, true, false},
+                            {&PrintMargins::bottom, true, true},
+                            {&PrintMargins::left, false, false},
+                            {&PrintMargins::right, false, true}};
 
 constexpr int border = 16; // around the sheet, in pixels; and a line of scrolling
 
@@ -117,6 +129,13 @@ private:
         case WM_HSCROLL: scroll(SB_HORZ, wParam.lo(), lParam.lo()); return 0;
         case WM_VSCROLL: scroll(SB_VERT, wParam.lo(), lParam.lo()); return 0;
         case WM_INITMENU: showStates(); return 0;
+        case WM_LBUTTONDOWN: startDrag(lParam.point()); return 0;
+        case WM_MOUSEMOVE:
+            if (dragged_) drag(lParam.point());
+            return 0;
+        case WM_LBUTTONUP:
+            if (dragged_) endDrag();
+            return 0;
         case WM_LBUTTONDBLCLK: command(data::message::Zoom); return 0;
         case WM_KEYDOWN: key(wParam.lo()); return 0;
         case WM_COMMAND:
@@ -152,7 +171,10 @@ private:
         case data::message::Cliptext:
             setPrintSwitch(program_, PrintSwitch::clipText, !settings.values.clipText);
             break;
+        case data::message::Header: runSheetTextDialog(program_, false); break;
+        case data::message::Footer: runSheetTextDialog(program_, true); break;
         case data::message::Draft: isDraft_ = !isDraft_; break;
+        case data::message::Margins: showsMargins_ = !showsMargins_; break;
         case data::message::AboutQuorvane:
             sendCommand(program_, program_.viewers.main(), data::message::AboutQuorvane);
             return;
@@ -165,15 +187,15 @@ private:
     void showStates() {
         const PrintSettings &settings = printSettings(program_);
         const std::pair<const char *, bool> marks[] = {{"Draft", isDraft_},
+                                                       {"Margins", showsMargins_},
                                                        {"Zoom", isActualSize_},
                                                        {"Border", settings.values.borders != 0},
                                                        {"Cliptext", settings.values.clipText != 0}};
         for (const auto &[name, isOn] : marks)
             CheckMenuItem(menu_.menu, menu_.below(menu_.menu, name).id(),
                           platform::MF_BYCOMMAND | (isOn ? platform::MF_CHECKED : 0));
-        for (const char *const missing : {"Header", "Footer", "Margins", "PreviewHelp"})
-            EnableMenuItem(menu_.menu, menu_.below(menu_.menu, missing).id(),
-                           platform::MF_BYCOMMAND | platform::MF_GRAYED);
+        EnableMenuItem(menu_.menu, menu_.below(menu_.menu, "PreviewHelp").id(),
+                       platform::MF_BYCOMMAND | platform::MF_GRAYED);
     }
 
     // ---- The paper in the window ----
@@ -186,6 +208,12 @@ private:
             isOver_ = true;
             return;
         }
+        const data::PrintSettings &values = printSettings(program_).values;
+        paper_ = {printer.unitsAcross(printer.paper.width), printer.unitsDown(printer.paper.height)};
+        margins_ =
+            values.scaling == printScaling::customMargins
+                ? PrintMargins{values.leftMargin, values.rightMargin, values.topMargin, values.bottomMargin}
+                : printer.margins();
         const int screen = platform::GetDeviceCaps(platform::CreateIC("DISPLAY"), platform::LOGPIXELSX);
         const auto pixels = [&](int length, int resolution) {
             return std::max(1, static_cast<int>(int64_t{length} * screen / resolution));
@@ -269,19 +297,96 @@ private:
         InvalidateRect(window_, std::nullopt, false);
     }
 
-    void paint() {
-        platform::PaintData damage;
-        const platform::DeviceContext context = BeginPaint(window_, damage);
+    // ---- Margins ----
+
+    Rect paperInWindow() const {
         const Rect client = GetClientRect(window_);
         const auto place = [](int room, int length, int scrolled) {
             return length + 2 * border <= room ? (room - length) / 2 : border - scrolled;
         };
         const int left = place(client.width(), size_.width, scrolled_.x),
                   top = place(client.height(), size_.height, scrolled_.y);
+        return {left, top, left + size_.width, top + size_.height};
+    }
+    bool hasGuides() const {
+        return showsMargins_ && printSettings(program_).values.scaling != printScaling::actualSize;
+    }
+    int pixelsAlong(const Guide &guide) const { return guide.isAcross ? size_.height : size_.width; }
+    int unitsAlong(const Guide &guide) const { return guide.isAcross ? paper_.height : paper_.width; }
+    // A line of one pixel.
+    Rect lineOf(const Guide &guide) const {
+        const Rect paper = paperInWindow();
+        const int length = pixelsAlong(guide);
+        const int pixels =
+            static_cast<int>(int64_t{margins_.*guide.margin} * length / std::max(unitsAlong(guide), 1));
+        const int at = (guide.isAcross ? paper.top : paper.left) + (guide.fromEnd ? length - pixels : pixels);
+        return guide.isAcross ? Rect{paper.left, at, paper.right, at + 1}
+                              : Rect{at, paper.top, at + 1, paper.bottom};
+    }
+    void paintGuides(platform::DeviceContext context) const {
+        for (const Guide &guide : guides) {
+            const Rect line = lineOf(guide);
+            InvertRect(context, line);
+            for (const Point end : {line.topLeft(), Point{line.right, line.bottom}})
+                PatBlt(context, end.x - 3, end.y - 4, 6, 8, platform::BLACKNESS);
+        }
+    }
+
+    void startDrag(Point at) {
+        constexpr int near = 5;
+        if (!hasGuides()) return;
+        for (const Guide &guide : guides) {
+            Rect reach = lineOf(guide);
+            InflateRect(reach, near, near);
+            if (!PtInRect(reach, at)) continue;
+            dragged_ = &guide;
+            before_ = margins_;
+            platform::SetCapture(window_);
+            return;
+        }
+    }
+    void drag(Point at) {
+        const Rect paper = paperInWindow();
+        const int length = std::max(pixelsAlong(*dragged_), 1), units = unitsAlong(*dragged_);
+        int pixels = dragged_->isAcross ? at.y - paper.top : at.x - paper.left;
+        if (dragged_->fromEnd) pixels = length - pixels;
+        int &margin = margins_.*dragged_->margin;
+        const int both = dragged_->isAcross ? margins_.top + margins_.bottom : margins_.left + margins_.right;
+        const int most =
+            units - (both - margin) - units / length - 1; // a pixel before the line on the other side
+        margin = std::clamp(static_cast<int>(int64_t{pixels} * units / length), 0, std::max(most, 0));
+        constexpr uint16_t firstName = 5506;
+        SetWindowText(window_, textOrNumber(static_cast<uint16_t>(firstName + (dragged_ - guides))) +
+                                   UnitsToMeasureText(margin, program_.runtime.switches.isMetric));
+        InvalidateRect(window_, std::nullopt, false);
+    }
+    void endDrag() {
+        constexpr uint16_t changeToCustom = 7048;
+        const Guide &guide = *std::exchange(dragged_, nullptr);
+        platform::ReleaseCapture();
+        const bool hasMoved = margins_.*guide.margin != before_.*guide.margin;
+        const bool isCustom = printSettings(program_).values.scaling == printScaling::customMargins;
+        if (hasMoved &&
+            (isCustom || showMessage(changeToCustom, platform::MB_OKCANCEL | platform::MB_ICONQUESTION) ==
+                             platform::IDOK) &&
+            setPrintMargins(program_, margins_))
+            setPrintScaling(program_, printScaling::customMargins);
+        layOut();
+    }
+
+    void paint() {
+        platform::PaintData damage;
+        const platform::DeviceContext context = BeginPaint(window_, damage);
+        const Rect paper = paperInWindow();
         if (image_)
-            BitBlt(context, left, top, size_.width, size_.height, image_->context(), 0, 0, platform::SRCCOPY);
-        ExcludeClipRect(context, left, top, left + size_.width, top + size_.height);
-        FillRect(context, client, platform::Brush(platform::GetStockObject(platform::GRAY_BRUSH)));
+            BitBlt(context, paper.left, paper.top, size_.width, size_.height, image_->context(), 0, 0,
+                   platform::SRCCOPY);
+        const int state = SaveDC(context);
+        ExcludeClipRect(context, paper.left, paper.top, paper.right, paper.bottom);
+        FillRect(context, GetClientRect(window_),
+                 platform::Brush(platform::GetStockObject(platform::GRAY_BRUSH)));
+        RestoreDC(context, state);
+        if (hasGuides()) paintGuides(context);
         EndPaint(window_, damage);
     }
 
@@ -290,8 +395,12 @@ private:
     MenuBar menu_{readMenuBar(data::menuBarBlock(802)).value_or(std::vector<StoredMenuItem>())};
     Window window_;
     bool isOver_ = false, isActualSize_ = false, isDraft_ = false;
+    bool showsMargins_ = false;
     bool isLayingOut_ = false, hasToldNoMatch_ = false;
-    Size size_;               // of the paper on the screen
+    Size size_;                         // of the paper on the screen
+    Size paper_;                        // in page units
+    PrintMargins margins_{}, before_{}; // as they are shown, and before one is dragged
+    const Guide *dragged_ = nullptr;
     Point scrolled_, hidden_; // hidden_: how far it can be scrolled
     int sheet_ = 0;
     std::unique_ptr<support::MemoryImage> image_;

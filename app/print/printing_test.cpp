@@ -1,8 +1,11 @@
 // What scripts print, and with which settings.
-#include "app/print/settings.h"
+#include "app/print/job.h"
+#include "app/print/run.h"
 #include "app/shell/program_test_fixture.h"
 
 #include "platform/files.h"
+#include "platform/printing.h"
+#include "platform/windows.h"
 
 #include <algorithm>
 
@@ -139,6 +142,28 @@ TEST_F(PrintTest, HeadersAndFootersTravelWithTheBook) {
              "expect \"\\\"plain\\\"\" footer of this book\n",
              "book.qvn"),
         "");
+}
+
+// The user presses Cancel while the second sheet is printed.
+TEST_F(PrintTest, ACancelledJobLeavesNothing) {
+    act = [](Program &program) {
+        const auto isEnabled = [&] { return IsWindowEnabled(program.viewers.main().frame); };
+        PrintJob job(program);
+        ASSERT_TRUE(job.start());
+        EXPECT_FALSE(isEnabled());
+        const platform::Window dialog = platform::GetActiveWindow();
+        PostMessage(dialog, platform::WM_COMMAND, platform::IDCANCEL, 0);
+        const int result = printPages(program, job.printer, job.texts, {0, 4});
+        EXPECT_EQ(result, platform::SP_APPABORT);
+        job.fail(result);
+        EXPECT_TRUE(job.isCancelled());
+        EXPECT_TRUE(isEnabled());
+        EXPECT_FALSE(IsWindow(dialog));
+    };
+    EXPECT_EQ(play(choosesFile() + "script act\n"), "");
+    EXPECT_FALSE(platform::fileFacts("C:\\A.PDF"));
+    EXPECT_EQ(play(choosesFile() + "script start spooler; print 1 pages; end\n"), "");
+    EXPECT_TRUE(platform::fileFacts("C:\\A.PDF"));
 }
 
 } // namespace

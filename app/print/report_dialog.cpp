@@ -95,7 +95,6 @@ void open(Window window, ReportDialog &dialog) {
     showList(window, chosenList, dialog.chosen, 0);
     enableButtons(window, dialog);
     SetDlgItemText(window, printerLabel, printerLine());
-    for (const int later : {headerButton, footerButton}) EnableWindow(GetDlgItem(window, later), false);
 }
 
 // False: the conditions are none, and the dialog stays.
@@ -151,6 +150,8 @@ platform::LResult PRINTREPORTDIALOGPROC(Window window, unsigned message, platfor
         }
         return 1;
     case optionsButton: runPrintOptions(dialog.program, PrintOptions::report); return 1;
+    case headerButton:
+    case footerButton: runSheetTextDialog(dialog.program, id == footerButton); return 1;
     case setupButton:
         runPrinterSetup(dialog.program);
         SetDlgItemText(window, printerLabel, printerLine());

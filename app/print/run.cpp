@@ -10,6 +10,8 @@
 #include "engine/display/print_mode.h"
 #include "platform/drawing.h"
 #include "platform/printing.h"
+#include "support/effects/memory_image.h"
+#include "utilities/units.h"
 
 #include <algorithm>
 
@@ -65,6 +67,25 @@ bool PrintView::paint(const OpenPrinter &printer, const Reference &page, Point c
     return own.status == 0;
 }
 
+// As it looks on the screen, and then enlarged at once: so all that overlaps in some odd way looks alike.
+bool PrintView::paintBitmap(const OpenPrinter &printer, const Reference &page, Point corner, Size on) {
+    engine::CallRecord own;
+    if (!CDBVIEWPAGEVALUE(own, instance_, page, engine::ViewPageMode::changeOnly)) return false;
+    const Size size = unitsOf(page),
+               pixels{utilities::PXTTOCXT(size.width), utilities::PYTTOCYT(size.height)};
+    const platform::DeviceContext screen = platform::CreateIC("DISPLAY");
+    const support::MemoryImage image(screen, pixels);
+    DeleteDC(screen);
+    if (!image) return false;
+    const int state = SaveDC(image.context());
+    CDBPAINTCLIENT(own, instance_, {0, 0, size.width, size.height}, image.context());
+    RestoreDC(image.context(), state);
+    SetStretchBltMode(printer.target, platform::STRETCH_DELETESCANS);
+    StretchBlt(printer.target, corner.x, corner.y, on.width, on.height, image.context(), 0, 0, pixels.width,
+               pixels.height, platform::SRCCOPY);
+    return own.status == 0;
+}
+
 namespace {
 
 void drawBorder(platform::DeviceContext context, Point corner, Size size) {
@@ -100,13 +121,14 @@ int printSheets(const OpenPrinter &printer, SheetTexts &texts, PrintView &view,
         const size_t count = std::min(pages.size(), static_cast<size_t>(sheet->places()));
         for (size_t i = 0; i < count; ++i) {
             const Point corner = sheet->corner(static_cast<int>(i));
-            if (!printer.outlinesOnly && !view.paint(printer, pages[i], corner, sheet->scale))
-                return platform::SP_ERROR;
-            const Size size = unitsOf(pages[i]);
-            if (settings.borders || printer.outlinesOnly)
-                drawBorder(printer.target, corner,
-                           {printer.across(size.width) * sheet->scale / 100,
-                            printer.down(size.height) * sheet->scale / 100});
+            const Size size = unitsOf(pages[i]), onSheet{printer.across(size.width) * sheet->scale / 100,
+                                                         printer.down(size.height) * sheet->scale / 100};
+            const bool isPainted =
+                printer.outlinesOnly ||
+                (settings.pageBitmap ? view.paintBitmap(printer, pages[i], corner, onSheet)
+                                     : view.paint(printer, pages[i], corner, sheet->scale));
+            if (!isPainted) return platform::SP_ERROR;
+            if (settings.borders || printer.outlinesOnly) drawBorder(printer.target, corner, onSheet);
         }
         if (const int result = printer.endSheet(); result <= 0) return result;
         pages.erase(pages.begin(), pages.begin() + static_cast<ptrdiff_t>(count));

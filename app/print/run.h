@@ -27,6 +27,9 @@ public:
 
     // Paints a page on the sheet that has begun, with its corner at a point, in percent of its size.
     bool paint(const OpenPrinter &printer, const engine::Reference &page, platform::Point corner, int scale);
+    // The same by way of a bitmap, as large as it is to be on the sheet.
+    bool paintBitmap(const OpenPrinter &printer, const engine::Reference &page, platform::Point corner,
+                     platform::Size on);
 
 private:
     engine::Client instance_;

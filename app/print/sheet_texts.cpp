@@ -36,27 +36,31 @@ Boxes boxesOn(const OpenPrinter &printer, const data::PrintSettings &settings) {
 
 } // namespace
 
-void SheetTexts::print(const OpenPrinter &printer, const data::PrintSettings &settings) {
-    if (!sheets_++) {
+void SheetTexts::sayCodes(engine::Value field) {
+    if (date_.empty()) {
         date_ = textOfExpression(program_.runtime, "sysDate");
         time_ = textOfExpression(program_.runtime, "sysTime");
     }
+    const std::string codes[] = {date_, time_, std::to_string(sheets_ + 1)};
+    engine::CallRecord own;
+    for (size_t i = 0; i < std::size(codes); ++i) {
+        const std::string_view text = codes[i];
+        CDBSENDVALUE(own, field, static_cast<uint16_t>(engine::objectMessage::setPlaceholder1 + i), &text);
+    }
+}
+
+void SheetTexts::print(const OpenPrinter &printer, const data::PrintSettings &settings) {
     engine::CallRecord own;
     const engine::Value book = program_.viewers.main().book;
     if (!CDBGETVALUE(own, book, engine::property::hasScratchPage)) return;
     const Reference page(CDBCREATEPAGEREF(own, book, engine::pageKind::scratch));
-    const std::string codes[] = {date_, time_, std::to_string(sheets_)};
     const Boxes boxes = boxesOn(printer, settings);
     const engine::PrintPass pass(printer.context, 100, printer.inColor);
     for (const auto &[which, place] :
          {std::pair{engine::sheetText::header, boxes.header}, {engine::sheetText::footer, boxes.footer}}) {
         const Reference field(CDBCREATEGRAPHICREF(own, page, engine::objectClass::Field, which));
         if (!field || place.height() <= 0 || !CDBGETVALUE(own, field, engine::property::textLength)) continue;
-        for (size_t i = 0; i < std::size(codes); ++i) {
-            const std::string_view text = codes[i];
-            CDBSENDVALUE(own, field, static_cast<uint16_t>(engine::objectMessage::setPlaceholder1 + i),
-                         &text);
-        }
+        sayCodes(field);
         engine::TextOutput output{.box = {place.left, place.top, place.right, INT16_MAX}};
         CDBSENDVALUE(own, field, engine::objectMessage::printLines, &output);
         // A footer that is too long begins higher, so that all of it stays on the paper.
@@ -66,6 +70,7 @@ void SheetTexts::print(const OpenPrinter &printer, const data::PrintSettings &se
                   .box = {place.left, std::max(place.top - missing, 0), place.right, place.bottom}};
         CDBSENDVALUE(own, field, engine::objectMessage::printLines, &output);
     }
+    ++sheets_;
 }
 
 } // namespace app

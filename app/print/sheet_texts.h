@@ -2,6 +2,7 @@
 #pragma once
 
 #include "app/print/printer.h"
+#include "engine/values/value.h"
 
 #include <string>
 
@@ -15,6 +16,8 @@ public:
 
     // On the sheet that has just begun. Sheets are counted here.
     void print(const OpenPrinter &printer, const data::PrintSettings &settings);
+    // What the codes in a text stand for on the next sheet.
+    void sayCodes(engine::Value field);
 
 private:
     Program &program_;

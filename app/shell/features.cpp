@@ -29,7 +29,8 @@ extern const Feature
     spoolerFeature,
     textExchangeFeature,
     textLookFeature,
-    transitionFeature;
+    transitionFeature,
+    windowMessageFeature;
 
 namespace {
 
@@ -58,6 +59,7 @@ constexpr const Feature *all[] = {
     &textExchangeFeature,
     &textLookFeature,
     &transitionFeature,
+    &windowMessageFeature,
 };
 // clang-format on
 

@@ -13,6 +13,7 @@
 #include "app/shell/message_loop.h"
 #include "app/shell/scripts_from_outside.h"
 #include "app/shell/settings.h"
+#include "app/shell/window_translations.h"
 #include "app/shell/viewers/viewer.h"
 #include "engine/resources/resource_types.h"
 #include "platform/modules.h"
@@ -54,6 +55,7 @@ public:
     bool hasShownMain = false; // or a script has said whether to
     bool hasBoxOpen = false, hasDialogOpen = false;
     ModalWait *modal = nullptr; // the innermost viewer for which a script waits
+    WindowTranslations translations;
     History history;
     Finding finding;
     bool locksScreen = false;   // by the wish of a script, until scripts have ended

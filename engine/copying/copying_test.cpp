@@ -7,6 +7,9 @@
 #include "engine/copying/viewer_stream.h"
 #include "engine/objects/page_test_fixture.h"
 #include "engine/objects/pictures_test_fixture.h"
+#include "engine/resources/directory.h"
+#include "engine/resources/resource_values.h"
+#include "engine/resources/resources.h"
 #include "engine/scripts/object_scripts.h"
 #include "engine/store/examine.h"
 #include "engine/text/looks.h"
@@ -89,6 +92,18 @@ protected:
         for (const std::string_view field : {"first", "second", "third"})
             set(add(objectClass::RecordField, PageRect{100, 2000, 900, 2500}), property::name, &field);
         layer = page;
+    }
+    // On a button, for dragging, and between words.
+    void showPictures() {
+        const auto picture = [&](int filling) {
+            const ResourceBytes data =
+                resourceBytes(resourceType::bitmap, ResourceBytes(size_t{50}, std::byte(filling)));
+            const uint16_t id = ResourceDirectory(call, book(), resourceType::bitmap).add("picture", data);
+            return resourceValue(call, {resourceType::bitmap, id, book().number}).word;
+        };
+        EXPECT_TRUE(set(*last(objectClass::Button), property::normalgraphic, picture(1)));
+        EXPECT_TRUE(set(*last(objectClass::Line), property::dragImage, picture(2)));
+        EXPECT_TRUE(set(*last(objectClass::Field), property::graphic, pack(3, 0), picture(3)));
     }
     PageObject *last(uint16_t classId) {
         PageObject *found = nullptr;
@@ -240,6 +255,7 @@ TEST_F(CopyingTest, ScriptsCopyObjectsPagesAndViewers) {
 // A stream can come from any program.
 TEST_F(CopyingTest, DamagedStreamsLeaveNothing) {
     fillPage();
+    showPictures();
     const ObjectStream sound = SerialWritePage(call, *layer, true);
     BookFile &book = otherBook();
     const auto contents = [&] {
@@ -251,7 +267,13 @@ TEST_F(CopyingTest, DamagedStreamsLeaveNothing) {
         for (uint16_t id = 1; id < 100; ++id) records += hugeBlockSize(call, book.file, id) != 0;
         return std::pair(examined.segments.size(), records);
     };
-    const auto deletePage = [&] { DispatchSend(call, book.record.get(), objectMessage::deletePage, 1); };
+    const auto deletePage = [&] {
+        DispatchSend(call, book.record.get(), objectMessage::deletePage, 1);
+        const uint8_t status = call.status;
+        ResourceDirectory pictures(call, book, resourceType::bitmap);
+        for (const uint16_t id : pictures.ids()) EXPECT_TRUE(pictures.remove(id)) << int{call.status};
+        call.status = status;
+    };
     ASSERT_TRUE(adopt(sound));
     deletePage(); // a table for formats stays
     const auto before = contents();

@@ -6,6 +6,8 @@
 #include "engine/objects/font_properties.h"
 #include "engine/objects/object_list.h"
 #include "engine/objects/page_object.h"
+#include "engine/resources/resource_values.h"
+#include "engine/text/embedded.h"
 #include "engine/text/hotwords.h"
 #include "engine/text/lines.h"
 #include "engine/text/lists.h"
@@ -208,7 +210,7 @@ bool setText(FieldRequest field, std::string_view words) {
 }
 std::string richtext(FieldRequest field) {
     const Text text(field.call, *field);
-    return TextExportRtf(text, {0, text.length()});
+    return TextExportRtf(text, {0, text.length()}, RtfPictures::named);
 }
 bool setRichtext(FieldRequest field, std::string_view document) {
     Text text(field.call, *field);
@@ -251,6 +253,21 @@ uint32_t rangeColor(FieldRequest field, MessageValue range) {
 bool setRangeColor(FieldRequest field, MessageValue range, uint32_t color) {
     Text text(field.call, *field);
     return TextSetRangeColor(text, rangeIn(text, range), color);
+}
+
+// The picture in the place of a letter; null: there is none.
+Value graphic(FieldRequest field, MessageValue range) {
+    const Text text(field.call, *field);
+    const ResourceReference resource = TextObjectAt(text, rangeIn(text, range).from);
+    return resource && field.call.heap ? resourceValue(field.call, resource) : nullValue;
+}
+// In the place of a range.
+bool setGraphic(FieldRequest field, MessageValue range, Value resource) {
+    const KeptResource picture = keepResource(resourceBehind(field.call, resource));
+    if (!picture.reference || !isGraphic(picture.reference.type))
+        return field.fail(status::resourceOfAnotherType);
+    Text text(field.call, *field);
+    return TextInsertObject(text, rangeIn(text, range), picture);
 }
 
 // ---- What shows ----
@@ -436,6 +453,7 @@ constexpr PropertyAccess properties[] = {
     has<property::rangeSize, rangeFont, setRangeFont>,
     has<property::rangeStyle, rangeFont, setRangeFont>,
     has<property::rangeColor, rangeColor, setRangeColor>,
+    has<property::graphic, graphic, setGraphic>,
     has<property::scroll, scroll, setScroll>,
     has<property::textoverflow, textoverflow>,
     has<property::textunderflow, textunderflow>,

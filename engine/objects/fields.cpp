@@ -12,6 +12,7 @@
 #include "engine/objects/page_object.h"
 #include "engine/objects/page_watch.h"
 #include "engine/text/drawing.h"
+#include "engine/text/embedded.h"
 #include "engine/text/hotwords.h"
 #include "engine/text/keys.h"
 #include "engine/text/lines.h"
@@ -198,6 +199,18 @@ template<int kind>
 void setPlaceholder(FieldRequest, std::string_view text) {
     placeholderText(kind) = text;
 }
+// In the place of the selection; the caret stands behind it.
+void insertPlaceholder(FieldRequest field, int, int kind) {
+    Text text(field.call, *field);
+    if (!text.edit() || kind < 1 || kind > 3 || !TextUndoRecord(text, textChange::paste)) return;
+    const TextRange selected = text.edit()->selection();
+    data::StyleRun look = text.runs()[text.runAt(std::max(selected.from - 1, 0))];
+    look.start = 0;
+    look.hotword = {};
+    look.flags = static_cast<uint8_t>((look.flags & runFlag::ownColor) | kind);
+    const char code = static_cast<char>(kind);
+    if (text.replace(selected, {&code, 1}, look)) CaretPlace(text, selected.from + 1);
+}
 // The selection gets other words, and the caret stands behind them.
 void replaceSelection(FieldRequest field, std::string_view words) {
     Text text(field.call, *field);
@@ -230,6 +243,10 @@ int64_t readStream(FieldRequest field, ReadBuffer *from) {
     return field.passOn();
 }
 
+bool usesResource(FieldRequest field, uint16_t type, uint16_t stored) {
+    Text text(field.call, *field);
+    return TextObjectChanged(text, type, stored);
+}
 // ---- Hotwords ----
 
 // True when the visitor, who may do anything, has stopped it.
@@ -290,13 +307,14 @@ constexpr MessageAnswer messages[] = {
     answer<objectMessage::removeChunk, removeChunk>,
     answer<objectMessage::search, search>,
     answer<objectMessage::printLines, printLines>,
+    answer<objectMessage::insertPlaceholder, insertPlaceholder>,
     answer<objectMessage::setPlaceholder1, setPlaceholder<1>>,
     answer<objectMessage::setPlaceholder2, setPlaceholder<2>>,
     answer<objectMessage::setPlaceholder3, setPlaceholder<3>>,
     answer<objectMessage::replaceSelection, replaceSelection>,
     answer<objectMessage::writeStream, writeStream>,
     answer<objectMessage::readStream, readStream>,
-    answer<objectMessage::usesResource, always0>,
+    answer<objectMessage::usesResource, usesResource>,
     answer<objectMessage::colors, always0>,
     answer<objectMessage::enumerate, enumerateHotwords>,
     answer<objectMessage::walk, walkHotwords>,

@@ -3,6 +3,7 @@
 #include "engine/books/book_file.h"
 #include "engine/books/navigation.h"
 #include "engine/classes/id_table.h"
+#include "engine/display/record_styles.h"
 #include "engine/objects/new_objects.h"
 #include "engine/objects/object_changes.h"
 #include "engine/objects/page_object.h"
@@ -46,7 +47,9 @@ bool makeFields(CallRecord &call, Layer &page) {
             return false;
         }
         DispatchSend(call, object, objectMessage::initialise, &style, &corners);
-        static_cast<data::Field *>(object)->borderStyle = fieldBorder::none;
+        auto &field = static_cast<data::Field &>(*object);
+        field.borderStyle = fieldBorder::none;
+        field.fillColor = storedColor(0xFFFFFF);
     }
     return !call.status;
 }

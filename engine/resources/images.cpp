@@ -2,6 +2,7 @@
 
 #include "data/records.h"
 #include "engine/books/book_file.h"
+#include "engine/engine_start.h"
 #include "engine/images/dibs.h"
 #include "engine/resources/bitmap_data.h"
 #include "engine/resources/resources.h"
@@ -98,6 +99,17 @@ const Image *imageOf(const BookFile &book, uint16_t type, uint16_t id) {
     return &images.front();
 }
 
+// Printers have smaller pixels than the screen, and more of them.
+Size onDevice(DeviceContext context, Size size) {
+    const auto scaled = [&](int pixels, int caps, int ofScreen) {
+        const int ofDevice = platform::GetDeviceCaps(context, caps);
+        return ofDevice && ofScreen ? std::max(pixels * ofDevice / ofScreen, 1) : pixels;
+    };
+    const DisplayMetrics &screen = displayMetrics();
+    return {scaled(size.width, platform::LOGPIXELSX, screen.pixelsPerInchX),
+            scaled(size.height, platform::LOGPIXELSY, screen.pixelsPerInchY)};
+}
+
 } // namespace
 
 Size imageSize(const BookFile &book, uint16_t type, uint16_t id) {
@@ -110,18 +122,19 @@ bool drawImage(DeviceContext context, const BookFile &book, uint16_t type, uint1
     const Image *const image = imageOf(book, type, id);
     if (!image) return false;
     if (platform::IsRectEmpty(rect)) return true;
+    const Size own = onDevice(context, image->size);
     if (image->icon) {
         const int level = platform::SaveDC(context);
         platform::IntersectClipRect(context, rect.left, rect.top, rect.right, rect.bottom);
-        platform::DrawIcon(context, rect.left, rect.top, image->icon);
+        platform::drawStretched(context, image->icon, rect.left, rect.top, own);
         platform::RestoreDC(context, level);
     } else if (stretch) {
         image->picture.draw(context, rect, image->size);
-    } else {
-        const Size part{std::min(image->size.width, rect.width()),
-                        std::min(image->size.height, rect.height())};
-        image->picture.draw(context, {rect.left, rect.top, rect.left + part.width, rect.top + part.height},
-                            part);
+    } else { // as much of it as has room
+        const Size to{std::min(own.width, rect.width()), std::min(own.height, rect.height())};
+        image->picture.draw(
+            context, {rect.left, rect.top, rect.left + to.width, rect.top + to.height},
+            {to.width * image->size.width / own.width, to.height * image->size.height / own.height});
     }
     return true;
 }

@@ -1,5 +1,6 @@
 #include "engine/text/drawing.h"
 
+#include "engine/books/book_file.h"
 #include "engine/clients/clients.h"
 #include "engine/display/display_state.h"
 #include "engine/display/fill_patterns.h"
@@ -8,6 +9,7 @@
 #include "engine/display/view.h"
 #include "engine/engine_start.h"
 #include "engine/objects/object_geometry.h"
+#include "engine/resources/images.h"
 #include "engine/text/caret.h"
 #include "engine/text/hotwords.h"
 #include "engine/text/lines.h"
@@ -89,7 +91,7 @@ private:
         if (isSelected) drawSelectedGround(box);
         const int baseline = LineTop(text_, line) + LineAt(text_, line).ascent;
         for (const TextPiece &piece : TextPieces(text_, line))
-            if (!piece.object) draw(piece, baseline, isSelected);
+            piece.object ? drawObject(piece, baseline) : draw(piece, baseline, isSelected);
         if (hasHotwords_) markHotwords(line, box);
         if (!paint_.printing) drawSelection(line, box);
     }
@@ -128,6 +130,16 @@ private:
         const int rest = utilities::FMPXTTOCXT(piece.width) - platform::GetTextExtent(hdc(), words).width;
         const int narrowest = -platform::GetTextExtent(hdc(), " ").width * blanks / 2;
         platform::SetTextJustification(hdc(), std::max(rest, narrowest), blanks);
+    }
+
+    void drawObject(const TextPiece &piece, int baseline) {
+        const BookFile *const book = bookOfObject(&text_.field());
+        const int top = baseline - piece.object->height + piece.font->shift;
+        const Rect place{PXTTOCXT(piece.x), PYTTOCYT(top), PXTTOCXT(piece.x + piece.width),
+                         PYTTOCYT(top + piece.object->height)};
+        if (book && piece.object->resource)
+            drawImage(hdc(), *book, piece.object->type, static_cast<uint16_t>(piece.object->resource - 1),
+                      place, false);
     }
 
     ColorRef colorOfRun(const data::StyleRun &run, bool isSelected) const {

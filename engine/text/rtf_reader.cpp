@@ -3,8 +3,10 @@
 #include "data/rtf-words.h"
 #include "engine/classes/near_text.h"
 #include "engine/classes/user_properties.h"
+#include "engine/text/embedded.h"
 #include "engine/text/hotwords.h"
 #include "engine/text/looks.h"
+#include "engine/text/rtf_pictures.h"
 #include "engine/text/text_stream.h"
 #include "engine/values/strings.h"
 #include "platform/text.h"
@@ -25,7 +27,7 @@ constexpr int ofField = -1; // font and size of letters for which the document h
 
 // What holds until a group ends.
 struct Letters {
-    enum class Place : uint8_t { text, fonts, colors, nowhere };
+    enum class Place : uint8_t { text, fonts, colors, picture, resource, nowhere };
 
     int font = ofField;
     int16_t points = ofField;
@@ -40,6 +42,7 @@ struct Letters {
 struct Run {
     int start = 0;
     Letters letters;
+    std::optional<KeptResource> picture = {}; // in the place of a letter
 };
 
 // Words that are to be one, with the hidden text behind them.
@@ -74,13 +77,20 @@ const RtfWord *findWord(std::string_view word) {
     return found == words.end() ? nullptr : found->second;
 }
 
+int hexDigit(char c) {
+    if (c >= '0' && c <= '9') return c - '0';
+    const int letter = (c | 0x20) - 'a';
+    return letter >= 0 && letter < 6 ? letter + 10 : -1;
+}
+
 // ---- The document ----
 
 // Each step takes at least one character from the document.
 class Reader {
 public:
-    Reader(std::string_view document, uint8_t style, const ParagraphLook &paragraph)
-        : rest_(document), untouched_{.style = style}, letters_(untouched_), plain_{.look = paragraph} {
+    Reader(const BookFile &book, std::string_view document, uint8_t style, const ParagraphLook &paragraph)
+        : book_(book), rest_(document), untouched_{.style = style},
+          letters_(untouched_), plain_{.look = paragraph} {
         plain_.look.alignment = textAlignment::left;
         plain_.look.leftIndent = plain_.look.rightIndent = plain_.look.firstIndent = 0;
         first_ = paragraph_ = plain_;
@@ -128,9 +138,11 @@ private:
 
     void closeGroup() {
         if (groups_.empty()) return;
-        if (letters_.place == Place::fonts) addFont();
+        const Place closed = letters_.place;
+        if (closed == Place::fonts) addFont();
         letters_ = groups_.back();
         groups_.pop_back();
+        if (closed == Place::picture && letters_.place == Place::text) addPicture();
         opensGroup_ = isOptional_ = false;
         isAtEnd_ = groups_.empty();
     }
@@ -176,7 +188,8 @@ private:
         const int number = given.value_or(1);
         // Only a few words mean something outside of the text.
         if (word.effect == RtfEffect::data) {
-            take(static_cast<size_t>(std::max(given.value_or(0), 0)));
+            const std::string_view bytes = take(static_cast<size_t>(std::max(given.value_or(0), 0)));
+            if (letters_.place == Place::picture) picture_.metafile = bytes;
             return;
         }
         if (letters_.place == Place::nowhere) return;
@@ -187,6 +200,15 @@ private:
         case RtfEffect::fonts: return goTo(Place::fonts);
         case RtfEffect::colors: return goTo(Place::colors);
         case RtfEffect::skipped: return goTo(Place::nowhere);
+        case RtfEffect::picture:
+            picture_ = {};
+            halfByte_ = -1;
+            return goTo(Place::picture);
+        case RtfEffect::resource: return goTo(Place::resource);
+        case RtfEffect::pictureNumber: picture_.number[static_cast<size_t>(word.value)] = number; return;
+        case RtfEffect::resourceType: picture_.type = number; return;
+        case RtfEffect::resourceId: picture_.id = number; return;
+        case RtfEffect::resourceText: resourceText_ = static_cast<size_t>(word.value); return;
         case RtfEffect::defaultFont: defaultFont_ = number; return;
         case RtfEffect::family: newFont_.family = static_cast<uint8_t>(word.value); return;
         case RtfEffect::color: {
@@ -283,12 +305,8 @@ private:
     }
 
     void addEscaped(std::string_view digits) {
-        const auto valueOf = [](char digit) {
-            constexpr std::string_view known = "0123456789abcdef";
-            return known.find(static_cast<char>(digit | 0x20));
-        };
-        if (digits.size() < 2 || valueOf(digits[0]) > 15 || valueOf(digits[1]) > 15) return;
-        const auto character = static_cast<char>(valueOf(digits[0]) << 4 | valueOf(digits[1]));
+        if (digits.size() < 2 || hexDigit(digits[0]) < 0 || hexDigit(digits[1]) < 0) return;
+        const auto character = static_cast<char>(hexDigit(digits[0]) << 4 | hexDigit(digits[1]));
         // A picture would stand there, and a text has no NUL.
         if (character != '\0' && character != embeddedCharacter) add({&character, 1});
     }
@@ -308,6 +326,14 @@ private:
             for (const char c : text)
                 if (c == ';') colors_.push_back(std::exchange(newColor_, std::nullopt));
             return;
+        case Place::picture:
+            for (const char c : text)
+                if (const int digit = hexDigit(c); digit >= 0) {
+                    if (halfByte_ >= 0) picture_.metafile += static_cast<char>(halfByte_ << 4 | digit);
+                    halfByte_ = halfByte_ < 0 ? digit : -1;
+                }
+            return;
+        case Place::resource: picture_.text[resourceText_] += text; return;
         case Place::nowhere: return;
         }
     }
@@ -317,11 +343,22 @@ private:
         newFont_ = {};
     }
 
+    void addPicture() {
+        if (letters_.isHidden) return;
+        std::optional<KeptResource> made = pictureFrom(book_, std::exchange(picture_, {}));
+        if (!made) return;
+        addVisible({&embeddedCharacter, 1});
+        if (runs.back().start != static_cast<int>(characters.size()) - 1)
+            runs.push_back({static_cast<int>(characters.size()) - 1, letters_});
+        runs.back().picture = std::move(made);
+    }
+
     void addVisible(std::string_view text) {
         const int at = static_cast<int>(characters.size());
         if (at == 0) first_ = paragraph_;
         const bool beginsMark = letters_.isMarked && !markedFrom_;
-        if (runs.empty() || beginsMark || runs.back().letters != letters_) runs.push_back({at, letters_});
+        if (runs.empty() || beginsMark || runs.back().letters != letters_ || runs.back().picture)
+            runs.push_back({at, letters_});
         if (!letters_.isMarked) markedFrom_.reset();
         if (beginsMark) markedFrom_ = at;
         characters += text;
@@ -333,6 +370,7 @@ private:
         if (!hotwords.empty() && hotwords.back().range.to == at) hotwords.back().properties += text;
     }
 
+    const BookFile &book_;
     std::string_view rest_;
     Letters untouched_, letters_;
     Paragraph plain_, paragraph_, first_;
@@ -344,6 +382,9 @@ private:
     DocumentFont newFont_;
     std::vector<std::optional<uint32_t>> colors_; // nothing: that of the text
     std::optional<uint32_t> newColor_;
+    RtfPicture picture_;
+    int halfByte_ = -1; // the first digit of the next byte
+    size_t resourceText_ = 0;
 };
 
 // ---- Into the text ----
@@ -404,7 +445,8 @@ public:
             FormatAddRef(text_.book(), known->second);
         made.format = known->second;
         if (letters.color) setColor(text_, made, *letters.color);
-        return made.format != 0;
+        return made.format &&
+               (!run.picture || EmbedCreate(text_.call, text_.inSegment(), made, *run.picture));
     }
 
 private:
@@ -438,7 +480,8 @@ private:
 
 RichWords ReadRtf(Text &text, TextRange range, std::string_view document) {
     const FontDescription plain = TextDefaultFormat(text);
-    Reader reader(document, plain.style & fontStyle::look, ParagraphGet(text.field()));
+    Reader reader(*bookOfObject(&text.field()), document, plain.style & fontStyle::look,
+                  ParagraphGet(text.field()));
     reader.read();
 
     RichWords words{std::move(reader.characters)};

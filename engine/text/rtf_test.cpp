@@ -43,7 +43,7 @@ protected:
     }
     std::string write() {
         const Text text(call, *field);
-        return TextExportRtf(text, {0, text.length()});
+        return TextExportRtf(text, {0, text.length()}, RtfPictures::drawn);
     }
 };
 

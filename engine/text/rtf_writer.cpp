@@ -4,12 +4,16 @@
 #include "engine/classes/near_text.h"
 #include "engine/classes/user_properties.h"
 #include "engine/display/record_styles.h"
+#include "engine/resources/images.h"
+#include "engine/text/embedded.h"
 #include "engine/text/hotwords.h"
 #include "engine/text/looks.h"
 #include "engine/text/paragraphs.h"
+#include "engine/text/rtf_pictures.h"
 #include "engine/values/conversion.h"
 #include "engine/values/lists.h"
 #include "engine/values/strings.h"
+#include "platform/contexts.h"
 
 #include <algorithm>
 #include <unordered_map>
@@ -63,6 +67,14 @@ public:
             characters.remove_prefix(length);
         }
     }
+    void bytes(std::span<const std::byte> bytes) {
+        constexpr size_t inLine = 32;
+        for (size_t i = 0; i < bytes.size(); ++i) {
+            if (i % inLine == 0) endLine();
+            document_ += hexDigits[std::to_integer<size_t>(bytes[i] >> 4)];
+            document_ += hexDigits[std::to_integer<size_t>(bytes[i] & std::byte{15})];
+        }
+    }
     void endLine() {
         document_ += "\r\n";
         lineStart_ = document_.size();
@@ -74,24 +86,25 @@ private:
         return static_cast<unsigned char>(c) < ' ' || c == '\\' || c == '{' || c == '}';
     }
     void escaped(char character) {
-        constexpr std::string_view digits = "0123456789abcdef";
         const std::string_view known = wordFor(RtfEffect::character, character);
         const auto code = static_cast<unsigned char>(character);
         if (known.empty())
-            *this << std::string("\\'") + digits[code >> 4] + digits[code & 15];
+            *this << std::string("\\'") + hexDigits[code >> 4] + hexDigits[code & 15];
         else if (isSpecial(known[0]))
             *this << "\\" + std::string(known);
         else
             word(known);
     }
 
+    static constexpr std::string_view hexDigits = "0123456789abcdef";
     std::string document_;
     size_t lineStart_ = 0;
 };
 
 class Writer {
 public:
-    Writer(const Text &text, TextRange range) : text_(text), range_(range) {
+    Writer(const Text &text, TextRange range, RtfPictures pictures)
+        : text_(text), range_(range), pictures_(pictures) {
         const data::Field &field = text.field();
         colors_ = {colorOf(field.fillColor), colorOf(field.strokeColor)};
         addFormat(plainFormat);
@@ -209,13 +222,14 @@ private:
             }
             const bool isLast = &run == &runs_.back();
             const int end = isLast ? range_.to : int{(&run)[1].start};
-            if (run.flags & runFlag::object) {
-                at = end;
-                continue;
-            }
             const size_t color = run.flags & runFlag::ownColor ? colorNumbers_.at(run.value) : ownColor;
             writeLetters(run.format, color, bool{run.hotword});
-            writeLines(at, end);
+            if (run.flags & runFlag::object) {
+                writePicture(run);
+                at = end;
+            } else {
+                writeLines(at, end);
+            }
         }
         endHotword();
     }
@@ -233,6 +247,35 @@ private:
             out_.endLine();
             at += 2;
         }
+    }
+
+    void writePicture(const StyleRun &run) {
+        const ResourceReference picture = objectIn(text_.inSegment(), run);
+        const data::EmbeddedObject *const object = text_.objectOf(run);
+        const BookFile &book = *bookOfObject(&text_.field());
+        if (!picture || !object) return;
+        out_ << "{\\pict {\\*\\zorvres ";
+        out_.word("restype", picture.type);
+        out_.word("resid", picture.id);
+        if (!book.path.empty()) {
+            out_.word("resbookname");
+            out_.text(book.path);
+        }
+        out_.word("resbookid");
+        out_.text(std::to_string(book.number));
+        out_.word("resmagic");
+        out_.text(sessionName());
+        out_ << "}";
+        if (pictures_ == RtfPictures::drawn) {
+            const auto millimetres = [](int units) { return units * 2540 / 1440; }; // hundredths
+            out_.word("wmetafile", platform::MM_ANISOTROPIC);
+            out_.word("picw", millimetres(object->width));
+            out_.word("pich", millimetres(object->height));
+            out_.word("picwgoal", object->width);
+            out_.word("pichgoal", object->height);
+            out_.bytes(metafileOf(picture, imageSize(book, picture.type, picture.id)));
+        }
+        out_ << "}";
     }
 
     // ---- Hotwords ----
@@ -273,6 +316,7 @@ private:
 
     const Text &text_;
     TextRange range_;
+    RtfPictures pictures_;
     std::span<const StyleRun> runs_;
     std::vector<Format> formats_; // the first one is that of the text
     std::vector<FontDescription> fonts_;
@@ -283,8 +327,8 @@ private:
 
 } // namespace
 
-std::string TextExportRtf(const Text &text, TextRange range) {
-    return Writer(text, range).write();
+std::string TextExportRtf(const Text &text, TextRange range, RtfPictures pictures) {
+    return Writer(text, range, pictures).write();
 }
 
 } // namespace engine

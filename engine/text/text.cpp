@@ -7,6 +7,7 @@
 #include "engine/display/print_mode.h"
 #include "engine/engine_start.h"
 #include "engine/text/caret.h"
+#include "engine/text/embedded.h"
 #include "engine/text/hotwords.h"
 #include "engine/text/layout.h"
 #include "engine/text/record_texts.h"
@@ -192,6 +193,7 @@ TextLines &Text::lines() const {
         lines_ = &known->second;
         // A page that comes back shows its texts from the start; those of record fields keep their place.
         if (isNew && segment_ == &field_) field_.topLine = 0;
+        if (isNew) TextMeasureObjects(*this);
     }
     if (field().layoutFlags & layoutFlag::layoutWanted) {
         field().layoutFlags &= static_cast<uint8_t>(~layoutFlag::layoutWanted);
@@ -245,6 +247,7 @@ void TextHeaderFree(const void *inSegment, Near<TextHeader> header) {
     if (const StyleRunTable *const table = text->runs ? nearRecord(inSegment, text->runs) : nullptr) {
         const auto runs = itemsOf<StyleRun>(own, inSegment, text->runs, table->count, sizeof *table);
         for (const StyleRun &run : runs) FormatRelease(book, run.format);
+        freeObjects(inSegment, runs, {});
         freeHotwords(inSegment, std::vector(runs.begin(), runs.end()), {});
         OBJFREENEAR(own, inSegment, text->runs);
     }
@@ -355,6 +358,7 @@ bool Text::storeRuns(std::vector<StyleRun> runs, int length) {
     if (!runs.empty()) std::ranges::copy(runs, nearRecord(segment_, blocks->runs)->runs(runs.size()).begin());
     for (const StyleRun &run : runs) FormatAddRef(book(), run.format);
     for (const StyleRun &run : before) FormatRelease(book(), run.format);
+    freeObjects(segment_, before, runs);
     freeHotwords(segment_, before, runs);
     read();
     return true;

@@ -119,8 +119,9 @@ public:
     uint16_t fontOf(const data::StyleRun &run) const;
     data::EmbeddedObject *objectOf(const data::StyleRun &run) const; // null: it is plain text
 
-    uint16_t segment() const;                            // in which the words lie
-    void *inSegment() const { return segment_; }         // a record there; null: there are no words
+    uint16_t segment() const; // in which the words lie
+    // A record in that segment, or the field where there can't be any words.
+    void *inSegment() const { return segment_ ? segment_ : &field_; }
     const platform::Rect &area() const { return area_; } // inside of the border
     TextLines &lines() const;
 

@@ -1,9 +1,12 @@
 #include "engine/text/text_clipboard.h"
 
 #include "engine/books/book_file.h"
+#include "engine/clients/references.h"
 #include "engine/copying/clipboard.h"
 #include "engine/copying/stream_buffers.h"
 #include "engine/engine_start.h"
+#include "engine/resources/bitmap_data.h"
+#include "engine/text/embedded.h"
 #include "engine/text/hotwords.h"
 #include "engine/text/keys.h"
 #include "engine/text/rtf_reader.h"
@@ -48,6 +51,13 @@ std::vector<std::byte> asText(const std::string &characters) {
     return {bytes.begin(), bytes.end()};
 }
 
+// Of a picture that is selected alone; nothing for all else.
+std::vector<std::byte> picture(const Text &text, TextRange range) {
+    const ResourceReference resource =
+        range.length() == 1 ? TextObjectAt(text, range.from) : ResourceReference();
+    return resource.type == resourceType::bitmap ? packedPicture(resource) : std::vector<std::byte>();
+}
+
 } // namespace
 
 bool TextCopy(Text &text) {
@@ -55,9 +65,12 @@ bool TextCopy(Text &text) {
     if (range.isEmpty()) return fail(text.call, status::clipboardDataNotMade);
     const std::string characters(
         text.characters().substr(static_cast<size_t>(range.from), static_cast<size_t>(range.length())));
-    const ClipboardItem items[] = {{clipboardFormats().text, withLooks(text, range)},
-                                   {platform::CF_TEXT, asText(characters)},
-                                   {clipboardFormats().richText, asText(TextExportRtf(text, range))}};
+    std::vector<ClipboardItem> items{
+        {clipboardFormats().text, withLooks(text, range)},
+        {platform::CF_TEXT, asText(characters)},
+        {clipboardFormats().richText, asText(TextExportRtf(text, range, RtfPictures::drawn))}};
+    std::vector<std::byte> alone = picture(text, range);
+    if (!alone.empty()) items.push_back({platform::CF_DIB, std::move(alone)});
     bool done = false;
     return text.outside([&] { done = PutOnClipboard(text.call, items); }) && done;
 }
@@ -107,9 +120,29 @@ void joinLines(RichWords &words) {
 }
 
 unsigned bestFormat() {
-    for (const unsigned format : {clipboardFormats().text, clipboardFormats().richText, platform::CF_TEXT})
+    for (const unsigned format :
+         {clipboardFormats().text, clipboardFormats().richText, platform::CF_TEXT, platform::CF_DIB})
         if (platform::IsClipboardFormatAvailable(format)) return format;
     return 0;
+}
+
+// It becomes a bitmap of the book.
+int pastePicture(Text &text) {
+    CallRecord &call = text.call;
+    BookFile &book = *bookOfObject(&text.field());
+    ResourceReference resource;
+    const bool isThere = text.outside([&] {
+        const std::vector<std::byte> data = TakeFromClipboard(call, platform::CF_DIB);
+        const Reference reference(referenceTo(book));
+        if (!data.empty()) resource = importPicture(call, reference, data);
+    });
+    if (!isThere || !resource || !text.edit()) return 0;
+    const UndoStep before = TextUndoStep(text, textChange::paste);
+    const TextRange range = text.edit()->selection();
+    if (!TextInsertObject(text, range, keepResource(resource))) return 0;
+    CaretPlace(text, range.from + 1);
+    TextUndoRecord(text, before);
+    return 1;
 }
 
 } // namespace
@@ -118,6 +151,7 @@ int TextPaste(Text &text, unsigned format) {
     CallRecord &call = text.call;
     if (!text.edit() || text.selectsLines()) return fail(call, status::notAllowedNow);
     if (!format) format = bestFormat();
+    if (format == platform::CF_DIB) return pastePicture(text);
     const bool hasLooks = format != platform::CF_TEXT;
     if (hasLooks && format != clipboardFormats().text && format != clipboardFormats().richText)
         return fail(call, status::clipboardNotOpened);

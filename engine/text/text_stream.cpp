@@ -4,6 +4,7 @@
 #include "engine/classes/near_arrays.h"
 #include "engine/copying/object_items.h"
 #include "engine/copying/object_stream.h"
+#include "engine/text/embedded.h"
 #include "engine/text/hotwords.h"
 #include "engine/text/text.h"
 
@@ -58,8 +59,8 @@ uint16_t readFont(CallRecord &call, const void *object, uint16_t none, ReadBuffe
 
 // ---- Runs ----
 
-// Formats and hotwords are numbered by their first use, and follow there. Pictures between the words are
-// resources: there are none yet, so they stay behind.
+// Formats and hotwords are numbered by their first use, and follow there, as does the resource of a picture
+// between the words.
 
 void SerialWriteRuns(CallRecord &call, const void *inSegment, std::span<const StyleRun> runs, int start,
                      WriteBuffer &to) {
@@ -76,9 +77,18 @@ void SerialWriteRuns(CallRecord &call, const void *inSegment, std::span<const St
         const void *const hotword = run.hotword ? nearRecord(inSegment, run.hotword) : nullptr;
         copy.hotword.offset =
             hotword ? static_cast<uint16_t>(knownHotword - hotwords.begin() + 1) : uint16_t{0};
+        const ResourceReference object = objectIn(inSegment, run);
+        setFlag(copy.flags, runFlag::object, static_cast<bool>(object));
         if (run.flags & runFlag::object) copy.value = 0;
-        setFlag(copy.flags, runFlag::object, false);
         to.putBytes(std::as_bytes(std::span(&copy, 1)));
+        if (object) {
+            data::EmbeddedObject record{};
+            record.type = object.type;
+            record.resource = static_cast<uint16_t>(object.id + 1);
+            to.putRecord(record);
+            CallRecord own;
+            writeResource(own, inSegment, record.type, record.resource, to);
+        }
         const bool isNewHotword = hotword && knownHotword == hotwords.end();
         if (!isDescribed) {
             formats.push_back(run.format);
@@ -90,8 +100,21 @@ void SerialWriteRuns(CallRecord &call, const void *inSegment, std::span<const St
     }
 }
 
+// One that can't be had here leaves its place empty.
+static void readObject(CallRecord &call, const void *inSegment, StyleRun &run, ReadBuffer &from) {
+    const auto sent = from.record<data::EmbeddedObject>();
+    const uint16_t used = readResource(call, inSegment, sent.type, sent.resource, from);
+    run.flags = 0;
+    run.value = 0;
+    if (!used) return;
+    BookFile &book = *bookOfObject(inSegment);
+    EmbedCreate(call, inSegment, run, {{sent.type, static_cast<uint16_t>(used - 1), book.number}, {}, {}});
+    releaseResource(book, sent.type, used);
+}
+
 void releaseRuns(const void *inSegment, std::span<const StyleRun> read, std::span<const StyleRun> taken) {
     for (const StyleRun &run : read) FormatRelease(bookOf(inSegment), run.format);
+    freeObjects(inSegment, read, taken);
     freeHotwords(inSegment, read, taken);
 }
 
@@ -104,7 +127,7 @@ std::vector<StyleRun> SerialReadRuns(CallRecord &call, const void *inSegment, co
         StyleRun run{};
         const auto bytes = from.bytes(sizeof run);
         std::ranges::copy(bytes, reinterpret_cast<std::byte *>(&run));
-        if (run.flags & runFlag::object && from.record<data::EmbeddedObject>().resource) skipResource(from);
+        if (run.flags & runFlag::object) readObject(call, inSegment, run, from);
         if (run.start >= length || (!runs.empty() && run.start <= runs.back().start)) from.fail();
         if (run.format != plainFormat) {
             const auto known =
@@ -118,8 +141,6 @@ std::vector<StyleRun> SerialReadRuns(CallRecord &call, const void *inSegment, co
                 FormatAddRef(book, run.format);
             }
         }
-        if (run.flags & runFlag::object) run.value = 0;
-        setFlag(run.flags, runFlag::object, false);
         if (run.hotword) {
             const uint16_t there = run.hotword.offset;
             const auto known = std::ranges::find(hotwords, there, &std::pair<uint16_t, uint16_t>::first);

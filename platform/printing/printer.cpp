@@ -199,6 +199,13 @@ bool Printer::askForFile() {
 
 // Brings the finished file to its place.
 bool Printer::deliver() {
+    if (file_.size() > 2 && file_.ends_with(':')) {
+        // The program reads the file when it has time.
+        const std::string program = file_.substr(0, file_.size() - 1);
+        constexpr unsigned started = 32;
+        return WinExec(program + " \"" + spoolFile_ + '"', 1, [file = spoolFile_] { deleteFile(file); }) >
+               started;
+    }
     if (ReplaceFile(spoolFile_, file_)) return true;
     failure_ = lastFileError() == diskFull ? SP_OUTOFDISK : SP_ERROR;
     return false;

@@ -94,6 +94,16 @@ TEST_F(PrintingTest, AJobThatDoesNotEndLeavesTheOldFile) {
     EXPECT_GT(StartDoc(printer, "Next"), 0) << "the printer goes on";
 }
 
+// Only programs that the user has listed get anything.
+TEST_F(PrintingTest, NoJobGoesToAnUnknownProgram) {
+    const DeviceContext other = CreateDC("QVPDF", "Paper", "rm:");
+    StartDoc(other, "Lost");
+    StartPage(other);
+    EndPage(other);
+    EXPECT_EQ(EndDoc(other), SP_ERROR);
+    EXPECT_EQ(files(), 0u);
+}
+
 TEST_F(PrintingTest, ThePrinterKnowsItsPaper) {
     EXPECT_EQ(GetDeviceCaps(printer, HORZRES), 2400);
     EXPECT_EQ(GetDeviceCaps(printer, VERTSIZE), 271);

@@ -49,8 +49,8 @@ void notInThisVersion(CallRecord &call) {
 }
 // Nobody records sounds, shows films or runs scripts before the first book here.
 constexpr uint16_t alwaysNull[] = {
-    property("sysLinkedDLLs"),      property("sysOpenMedia"),      property("sysSupportedMedia"),
-    property("sysMMEngineVersion"), property("sysAutoScriptFile"), property("startupAutoScriptFile"),
+    property("sysOpenMedia"),      property("sysSupportedMedia"),     property("sysMMEngineVersion"),
+    property("sysAutoScriptFile"), property("startupAutoScriptFile"),
 };
 Value nullOrNotInThisVersion(CallRecord &call, uint16_t number) {
     if (std::ranges::find(alwaysNull, number) == std::end(alwaysNull)) notInThisVersion(call);
@@ -303,6 +303,7 @@ void setLineEnds(Runtime &runtime, Value items, bool areSizes) {
 Value getList(Runtime &runtime, uint16_t number) {
     CallRecord &call = runtime.call;
     if (number == property("sysSystemVariables")) return runtime.variables.list(runtime);
+    if (number == property("sysLinkedDLLs")) return linkedFiles(runtime);
     if (number == property("arglist")) {
         const std::vector<Value> arguments = runtime.machine->arguments();
         if (arguments.empty()) return engine::nullValue;

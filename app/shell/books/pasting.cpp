@@ -24,8 +24,9 @@ namespace {
 using engine::Value;
 
 // Formats in the order in which they are taken.
-std::array<unsigned, 3> formatsOfText() {
-    return {engine::clipboardFormats().text, engine::clipboardFormats().richText, platform::CF_TEXT};
+std::array<unsigned, 4> formatsOfText() {
+    return {engine::clipboardFormats().text, engine::clipboardFormats().richText, platform::CF_TEXT,
+            platform::CF_DIB};
 }
 std::array<unsigned, 2> formatsOfPages() {
     return {engine::clipboardFormats().pageAndBackground, engine::clipboardFormats().page};
@@ -55,8 +56,9 @@ bool pasteIntoText(Runtime &runtime, unsigned format) {
 }
 
 bool pasteFormat(Runtime &runtime, unsigned format) {
-    if (isOneOf(format, formatsOfText()))
-        return editedText(runtime).object ? pasteIntoText(runtime, format) : refuse(runtime);
+    const bool isEditing = static_cast<bool>(editedText(runtime).object);
+    if (isOneOf(format, formatsOfText()) && (isEditing || !isOneOf(format, formatsOfObjects())))
+        return isEditing ? pasteIntoText(runtime, format) : refuse(runtime);
     Program &program = programOf(runtime);
     engine::CallRecord &call = runtime.call;
     const engine::DrawingStyle style = styleOfNewObjects(runtime);

@@ -47,8 +47,8 @@ bool isDown(int key) {
 ObjectHit hitAt(const Viewer &viewer, Point page) {
     engine::CallRecord own;
     ObjectHit hit;
-    const bool isHit =
-        CDBSENDVALUE(own, viewer.page, engine::objectMessage::hitTest, platform::pack(page), &hit);
+    const bool isHit = CDBSENDVALUE(own, viewer.showsBackground ? viewer.background : viewer.page,
+                                    engine::objectMessage::hitTest, platform::pack(page), &hit);
     if (!isHit) return {};
     // While readers can write in a record field, its hotwords are words like all others.
     const bool isWrittenIn = hit.object.classId == engine::objectClass::RHOTWORD && !hit.isActivated;

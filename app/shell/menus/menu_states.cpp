@@ -58,32 +58,28 @@ ItemState undoState(const Viewer &viewer) {
     return {.text = textOrNumber(viewer.selection.undoIsRedo ? redo : undo)};
 }
 
-// What all selected letters have in common.
-uint8_t selectedStyle(const Viewer &viewer) {
+// Checked when all selected letters have that look.
+ItemState styleState(const Viewer &viewer, uint16_t command) {
     const TextSelection selection = selectedText(viewer);
+    if (!selection.object) return {};
     engine::CommonFont common;
     engine::CallRecord own;
-    if (selection.object)
-        CDBGETVALUE(own, selection.object, property::rangeStyle,
-                    platform::pack(selection.start, selection.length), &common);
-    return common.font.style;
-}
-
-ItemState styleState(const Viewer &viewer, uint16_t command) {
-    const uint8_t style = selectedStyle(viewer);
+    CDBGETVALUE(own, selection.object, property::rangeStyle,
+                platform::pack(selection.start, selection.length), &common);
+    const uint8_t style = common.font.style, position = style & fontStyle::position;
     const auto isChecked = [&] {
         switch (command) {
         case message::Bold: return (style & fontStyle::bold) != 0;
         case message::Italic: return (style & fontStyle::italic) != 0;
         case message::StrikeOut: return (style & fontStyle::strikeout) != 0;
         case message::Underline: return (style & fontStyle::underline) != 0;
-        case message::SubScript: return (style & fontStyle::position) == fontStyle::subscript;
-        case message::SuperScript: return (style & fontStyle::position) == fontStyle::superscript;
-        case message::NormalScript: return (style & fontStyle::position) == 0;
-        default: return style == 0;
+        case message::SubScript: return position == fontStyle::subscript;
+        case message::SuperScript: return position == fontStyle::superscript;
+        case message::NormalScript: return position == 0;
+        default: return (style & fontStyle::look) == 0;
         }
     };
-    return {.isGrey = hasTextFocus(viewer) && !mayType(viewer.focus), .isChecked = isChecked()};
+    return {.isGrey = !mayType(selection.object), .isChecked = isChecked()};
 }
 
 MaybeState stateFor(Program &program, const Viewer &viewer, uint16_t command) {
@@ -136,12 +132,15 @@ bool touchesHotword(const Viewer &viewer) {
 
 void apply(const MenuPlace &place, const ItemState &state) {
     using namespace platform;
-    const auto position = static_cast<int>(place.position);
+    const auto &[menu, position] = place;
     if (!state.text.empty() && state.text != place.text())
-        ModifyMenu(place.menu, position, MF_BYPOSITION, static_cast<unsigned>(place.id()), state.text);
-    CheckMenuItem(place.menu, position, MF_BYPOSITION | (state.isChecked ? MF_CHECKED : 0));
-    EnableMenuItem(place.menu, position, MF_BYPOSITION | (state.isGrey ? MF_GRAYED : 0));
+        ModifyMenu(menu, position, MF_BYPOSITION, static_cast<unsigned>(place.id()), state.text);
+    CheckMenuItem(menu, position, MF_BYPOSITION | (state.isChecked ? MF_CHECKED : 0));
+    EnableMenuItem(menu, position, MF_BYPOSITION | (state.isGrey ? MF_GRAYED : 0));
 }
+
+constexpr uint16_t editingCommands[] = {message::Cut,   message::Copy, message::Clear,
+                                        message::Paste, message::Undo, message::Redo};
 
 // Two popups are known by their texts.
 void updatePopup(const MenuPlace &place) {
@@ -174,19 +173,16 @@ void updateMenuItem(Program &program, Viewer &viewer, MenuBar &bar, const MenuPl
 
 bool isCommandEnabled(Program &program, Viewer &viewer, MenuBar &bar, int command) {
     if (command == message::Exit) return true;
-    const bool isItem = command >= MenuBar::firstId;
-    switch (command) {
-    case message::Cut:
-    case message::Copy:
-    case message::Clear:
-    case message::Paste:
-    case message::Undo:
-    case message::Redo:
-        if (!stateFor(program, viewer, static_cast<uint16_t>(command))->isGrey) return true;
+    MenuPlace place;
+    if (command >= MenuBar::firstId) {
+        place = bar.withId(command);
+    } else {
+        // The clipboard and undoing work also where the bar doesn't name them.
+        const auto number = static_cast<uint16_t>(command);
+        const bool isEditing = std::ranges::find(editingCommands, number) != std::end(editingCommands);
+        if (isEditing && !stateFor(program, viewer, number)->isGrey) return true;
+        place = bar.below(bar.menu, nameOfMessage(commandForState(viewer, number)));
     }
-    const MenuPlace place =
-        isItem ? bar.withId(command)
-               : bar.below(bar.menu, nameOfMessage(commandForState(viewer, static_cast<uint16_t>(command))));
     if (!place) return false;
     updateMenuItem(program, viewer, bar, place);
     return !(GetMenuState(place.menu, place.position, platform::MF_BYPOSITION) &

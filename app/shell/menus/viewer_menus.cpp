@@ -78,7 +78,7 @@ void updateMenuBar(Viewer &viewer) {
     const platform::Size room = viewer.layout.room;
     SetMenu(viewer.frame, menu);
     own.replaced.reset();
-    keepRoom(viewer, room);
+    if (viewer.isOpen()) keepRoom(viewer, room);
 }
 
 MenuBar *menuBarFor(Program &program, Viewer &viewer) {

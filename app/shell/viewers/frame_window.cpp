@@ -18,6 +18,7 @@
 #include "platform/input.h"
 #include "platform/menus.h"
 #include "platform/metrics.h"
+#include "platform/painting.h"
 #include "platform/windows.h"
 
 namespace app {
@@ -183,9 +184,11 @@ platform::LResult frameProcedure(Window window, unsigned number, WParam wParam, 
         return 0;
     case platform::WM_SHOWWINDOW: hasChangedShowing(own, *viewer, wParam); break;
     case platform::WM_GETMINMAXINFO: limitSize(*viewer, *lParam.to<platform::SizeLimits>()); return 0;
-    case platform::WM_PAINT: IsIconic(window) ? paintIcon(own, *viewer) : paintMat(*viewer); return 0;
-    case platform::WM_ERASEBKGND:
-        return IsIconic(window) ? DefWindowProc(window, platform::WM_ICONERASEBKGND, wParam, lParam) : 1;
+    case platform::WM_PAINT:
+        if (IsIconic(window)) break;
+        paintMat(*viewer);
+        return 0;
+    case platform::WM_ERASEBKGND: return 1;
 
     case platform::WM_NCACTIVATE:
         // Floating palettes of libraries leave the look of their viewer alone.

@@ -35,6 +35,7 @@ struct Viewer {
     // What it shows. Without a book there is no page; a book that has just been opened has none yet.
     engine::Reference object; // the viewer in the book whose settings the window has
     engine::Reference book, page, background;
+    bool showsBackground = false;     // alone, without the page
     engine::Reference focus;          // the object that gets the keys
     engine::SelectionState selection; // of objects, and what can be undone
 
@@ -48,6 +49,8 @@ struct Viewer {
     MouseMachine mouse;
     ViewerMenu menu;
     StatusBar statusBar;
+
+    platform::Icon icon; // from the book; none: the program's
 
     bool isClosing = false;
     bool isEnteringBook = false;      // scripts are being told that the book opens here

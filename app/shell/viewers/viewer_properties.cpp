@@ -202,9 +202,9 @@ bool setTileOrderOf(Program &program, Viewer &viewer, Value value) {
     if (order) setTileOrder(program, viewer, *order);
     return order.has_value();
 }
-bool setOnBackground(Program &program, Viewer &, Value value) {
+bool setOnBackground(Program &program, Viewer &viewer, Value value) {
     const auto on = truthFrom(program, value);
-    return on && (!*on || refuse(program, errorNumber::notInRuntimeVersion));
+    return on && showLevel(program, viewer, *on);
 }
 bool ignore(Program &, Viewer &, Value) {
     return true;
@@ -301,7 +301,8 @@ constexpr WindowProperty properties[] = {
     {property::magnification,
      [](Program &, Viewer &viewer) { return Value::integer(viewer.layout.magnification); }, setMagnification},
     {property::rulers, [](Program &, Viewer &) { return Value::boolean(false); }, ignore},
-    {property::onbackground, [](Program &, Viewer &) { return Value::boolean(false); }, setOnBackground},
+    {property::onbackground, [](Program &, Viewer &viewer) { return Value::boolean(viewer.showsBackground); },
+     setOnBackground},
     {property::lockscreen, [](Program &, Viewer &viewer) { return Value::boolean(viewer.screen.isLocked); },
      setLock},
     {property::focus, focusOf, setFocusOf},

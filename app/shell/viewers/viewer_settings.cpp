@@ -8,6 +8,9 @@
 #include "app/shell/viewers/tiling.h"
 #include "engine/books/books.h"
 #include "engine/display/display_state.h"
+#include "engine/resources/resource_values.h"
+#include "engine/resources/resources.h"
+#include "platform/images.h"
 #include "platform/menus.h"
 #include "platform/metrics.h"
 #include "platform/painting.h"
@@ -119,6 +122,19 @@ void takeFrame(Viewer &viewer) {
     keepRoom(viewer, room);
 }
 
+// Which stands for the window while it is minimised, and for the program on the desktop.
+void takeIcon(Program &program, Viewer &viewer) {
+    engine::CallRecord &call = program.runtime.call;
+    const engine::TemporaryValues values(call);
+    const engine::Value named(static_cast<uint32_t>(CDBGETVALUE(call, viewer.object, data::property::icon)));
+    const engine::ResourceReference resource =
+        call.status ? engine::ResourceReference() : resourceBehind(call, named);
+    const auto made = static_cast<uint16_t>(resource ? RESMGREXTRACTGDI(call, resource) : 0);
+    const platform::Icon before = std::exchange(viewer.icon, platform::Icon(made));
+    setIcon(viewer.frame, viewer.icon);
+    destroyImage(before);
+}
+
 void readSettings(Program &program, Viewer &viewer) {
     const auto description = describe(viewer.object);
     if (!description) return;
@@ -128,6 +144,7 @@ void readSettings(Program &program, Viewer &viewer) {
     takeOrder(viewer, description->alwaysOnTop);
     viewer.givesFocusBack = description->revertFocus;
     viewer.closesByClick = description->autoClose;
+    takeIcon(program, viewer);
     takeFrame(viewer);
     updateCaption(program, viewer);
 }
@@ -171,7 +188,7 @@ void takeSetting(Program &program, Viewer &viewer, int change, engine::MessageVa
     case largest: return resize(viewer, {std::min(size.width, limit.x), std::min(size.height, limit.y)});
     case frame:
         takeFrame(viewer);
-        if (IsIconic(viewer.frame)) InvalidateRect(viewer.frame, std::nullopt, true); // it has another icon
+        takeIcon(program, viewer);
         [[fallthrough]];
     case layout: takeLayout(viewer, *description); return layOut(viewer);
     }

@@ -18,6 +18,7 @@
 #include "engine/books/navigation.h"
 #include "engine/clients/object_texts.h"
 #include "engine/values/objects.h"
+#include "platform/images.h"
 #include "platform/windows.h"
 
 namespace app {
@@ -192,10 +193,12 @@ void destroyWindow(Program &program, Viewer &viewer) {
 }
 
 void forgetWindow(Viewer &viewer) {
+    DestroyWindow(std::exchange(viewer.statusBar.entryField, {}));
     viewer.mouse.reset(viewer);
     engine::CallRecord own;
     const engine::Client instance = std::exchange(viewer.instance, {});
     viewer.frame = viewer.client = {};
+    destroyImage(std::exchange(viewer.icon, {}));
     viewer.menu = {};
     viewer.statusBar = {};
     viewer.page = viewer.background = viewer.object = viewer.book = viewer.focus = {};
