@@ -138,14 +138,14 @@ bool drawImage(DeviceContext context, const BookFile &book, uint16_t type, uint1
     }
     return true;
 }
-std::vector<platform::ColorRef> imageColors(const BookFile &book, uint16_t type, uint16_t id) {
-    const Image *const image = imageOf(book, type, id);
-    return image && image->picture.dib ? DibColorRefs(image->picture.dib) : std::vector<platform::ColorRef>();
-}
-
 bool drawImage(DeviceContext context, ResourceReference image, const platform::Rect &rect, bool stretch) {
     const BookFile *const book = image ? bookByNumber(image.book) : nullptr;
     return book && drawImage(context, *book, image.type, image.id, rect, stretch);
+}
+
+std::vector<platform::ColorRef> imageColors(const BookFile &book, uint16_t type, uint16_t id) {
+    const Image *const image = imageOf(book, type, id);
+    return image && image->picture.dib ? DibColorRefs(image->picture.dib) : std::vector<platform::ColorRef>();
 }
 
 void forgetImage(const BookFile &book, uint16_t type, uint16_t id) {
