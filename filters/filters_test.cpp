@@ -114,6 +114,19 @@ TEST_F(FiltersTest, PicturesOfTheSystemBecomeBitmaps) {
     platform::DeleteObject(platform::DrawingObject(bitmap));
 }
 
+TEST_F(FiltersTest, MenuBarsOfTheSystemCanBecomeFiles) {
+    FilterRequest bar{.type = resourceType::menuBar, .message = filterRequest::builtInResource, .code = 800};
+    ASSERT_EQ(ask(bar), 1);
+    FilterRequest out{.type = resourceType::menuBar,
+                      .message = filterRequest::export_,
+                      .data = bar.made,
+                      .name = "C:\\USUAL.MNU"};
+    EXPECT_EQ(ask(out), 1) << int{call.status};
+    EXPECT_EQ(import(resourceType::menuBar, "C:\\USUAL.MNU"), bar.made) << int{call.status};
+    bar.code = 1;
+    EXPECT_EQ(ask(bar), 0);
+}
+
 TEST_F(FiltersTest, SayWhatIsWrong) {
     write("small.bmp", read("sun.bmp").substr(0, 900));
     write("none.txt", "to handle\r\nend end end");

@@ -7,5 +7,5 @@ head -c 5 tour.pdf | grep -q '%PDF-' && [ -s second.pdf ] && [ ! -e fourth.pdf ]
 command -v pdftotext >/dev/null || exit 0 # belongs to the packages for developers
 pdftotext tour.pdf - | tr '\n' ' ' | grep -q 'But its pages can do things: a page can ask you something' &&
     pdftotext third.pdf - | grep -q 'Your own book' &&
-    pdfinfo third.pdf | grep -q 'A4' && pdftotext fifth.pdf - | grep -q 'The tour, sheet 2' && pdfinfo third.pdf | grep -q 'Pages: *2' &&
+    pdfinfo third.pdf | grep -q 'A4' && pdftotext fifth.pdf - | grep -q 'The tour, sheet 2' && pdfinfo third.pdf | grep -q 'Pages: *3' &&
     pdftotext -layout report.pdf - | grep -q 'Blaise  *Paris' || { echo "Words are missing."; exit 1; }

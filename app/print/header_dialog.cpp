@@ -11,8 +11,10 @@
 #include "engine/books/books.h"
 #include "engine/books/navigation.h"
 #include "engine/display/paint_pass.h"
+#include "engine/engine_start.h"
 #include "engine/objects/sheet_texts.h"
 #include "platform/bitmaps.h"
+#include "platform/clipboard.h"
 #include "platform/controls.h"
 #include "platform/drawing.h"
 #include "platform/images.h"
@@ -139,6 +141,7 @@ public:
             return 0;
         case WM_KEYDOWN: {
             const int key = wParam.lo();
+            if (GetKeyState(VK_CONTROL) < 0 && useWithControl(key)) return 0;
             const bool isEditing = key == VK_DELETE || key == VK_BACK || (key >= VK_PRIOR && key <= VK_DOWN);
             if (isEditing) use(focusCommand::keyDown, key);
             return 0;
@@ -161,6 +164,26 @@ private:
         engine::CallRecord own;
         callWithRetry(program_.runtime, own, CallKind::toFocus,
                       [&] { return CDBSENDFOCUS(own, view_.instance, command, argument, keys); });
+    }
+    // The usual editing keys. False: the key is another one.
+    bool useWithControl(int key) {
+        engine::CallRecord own;
+        switch (key) {
+        case 'X': use(focusCommand::cut, 0); return true;
+        case 'C': use(focusCommand::copy, 0); return true;
+        case 'V': {
+            const unsigned rich = engine::clipboardFormats().richText;
+            use(focusCommand::paste,
+                platform::IsClipboardFormatAvailable(rich) ? rich : unsigned{platform::CF_TEXT});
+            return true;
+        }
+        case 'A':
+            CDBSETFOCUSPROP(
+                own, view_.instance, property::caretRange,
+                platform::pack(0, static_cast<int>(CDBGETVALUE(own, field_, property::textLength))));
+            return true;
+        default: return false;
+        }
     }
     void useMouse(uint16_t command, platform::Point at) {
         use(command, platform::pack(platform::Point{utilities::CXTTOPXT(at.x), utilities::CYTTOPYT(at.y)}));

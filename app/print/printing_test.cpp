@@ -43,7 +43,9 @@ TEST_F(PrintTest, SettingsTravelWithTheBook) {
                    "printerLabelWidth\n"
                    "expect \"false true\" printerBorders && printerClipText\n"
                    "expect \"false true\" printerFieldNames && printerPageBitmap\n"
-                   "expect \"name of this page = \\\"here\\\"\" printerConditions\n",
+                   "expect \"name of this page = \\\"here\\\"\" printerConditions\n"
+                   "script restore system\n"
+                   "expect \"1,1 pages 360\" printerArrangement && printerStyle && printerGutterWidth\n",
                    "book.qvn"),
               "");
 }

@@ -140,6 +140,9 @@ data::PrintSettings PrintSettings::defaults() {
 const PrintSettings &printSettings(Program &program) {
     return known(program);
 }
+void restorePrintSettings(Program &program) {
+    known(program) = {};
+}
 
 bool setPrintMargins(Program &program, PrintMargins margins) {
     for (const int margin : {margins.left, margins.right, margins.top, margins.bottom})

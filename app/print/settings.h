@@ -36,6 +36,9 @@ struct PrintSettings {
 // To be read. Whoever changes them goes by the functions below.
 const PrintSettings &printSettings(Program &program);
 
+// As for a new book. The stored ones stay until something is set.
+void restorePrintSettings(Program &program);
+
 // Each refuses what can't be, and leaves everything as it was. What is taken goes into the book, too; one
 // that can't be changed has its settings for as long as it is open.
 struct PrintMargins { // page units

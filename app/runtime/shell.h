@@ -68,6 +68,8 @@ public:
     // The outermost handler of an event has ended: saves that were put off can be made, and the viewer that
     // was current when the event began becomes so again.
     virtual void scriptsHaveEnded(Runtime &) {}
+    // `restore system`: what the program keeps for scripts is as it was at the start.
+    virtual void restoreSettings() {}
 
     // ---- Dialogs ----
 

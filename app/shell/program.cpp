@@ -1,5 +1,6 @@
 #include "app/shell/program.h"
 
+#include "app/print/settings.h"
 #include "app/print/spooler.h"
 #include "app/runtime/engine_calls.h"
 #include "app/runtime/error_box.h"
@@ -164,6 +165,10 @@ bool Program::askToStopScript(Runtime &, bool leaves) {
         return false;
     if (leaves) wantsToLeave = true;
     return true;
+}
+
+void Program::restoreSettings() {
+    restorePrintSettings(*this);
 }
 
 void Program::scriptsHaveEnded(Runtime &) {

@@ -13,6 +13,7 @@
 #include "app/shell/message_loop.h"
 #include "app/shell/scripts_from_outside.h"
 #include "app/shell/settings.h"
+#include "app/shell/conversations.h"
 #include "app/shell/window_translations.h"
 #include "app/shell/viewers/viewer.h"
 #include "engine/resources/resource_types.h"
@@ -56,6 +57,7 @@ public:
     bool hasBoxOpen = false, hasDialogOpen = false;
     ModalWait *modal = nullptr; // the innermost viewer for which a script waits
     WindowTranslations translations;
+    Conversations conversations{*this};
     History history;
     Finding finding;
     bool locksScreen = false;   // by the wish of a script, until scripts have ended
@@ -72,6 +74,7 @@ public:
     void showScriptError(Runtime &runtime, const ErrorReport &error) override;
     bool askToStopScript(Runtime &runtime, bool leaves) override;
     void scriptsHaveEnded(Runtime &runtime) override;
+    void restoreSettings() override;
     platform::Window dialogOwner() override { return viewers.main().frame; }
     platform::Module module() override { return start.instance; }
     int64_t runDialog(const platform::DialogTemplate &dialog, platform::DialogProcedure procedure,

@@ -1,13 +1,18 @@
 #include "engine/copying/clipboard.h"
 
 #include "engine/clients/clients.h"
+#include "engine/engine_start.h"
+#include "engine/images/metafiles.h"
 #include "engine/status.h"
 #include "platform/clipboard.h"
 #include "platform/drawing_objects.h"
 #include "platform/memory.h"
 #include "platform/metafiles.h"
+#include "utilities/palettes.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <cstring>
 
 namespace engine {
 namespace {
@@ -100,6 +105,49 @@ platform::DrawingObject objectOnClipboard(unsigned format) {
     const SavedContext saved;
     const OpenedClipboard clipboard;
     return platform::DrawingObject(clipboard ? platform::GetClipboardData(format) : uint16_t{0});
+}
+
+// ---- Bitmaps ----
+
+void addBitmap(std::vector<ClipboardItem> &to, const Dib &dib) {
+    const auto facts = dib.facts();
+    if (!facts) return;
+    to.push_back({.format = platform::CF_DIB, .data = dib.packed()});
+    CallRecord own; // others can do with the first one
+    const bool hasPalette = displayMetrics().hasPalette;
+    const platform::Palette palette =
+        hasPalette ? utilities::CLRMGRBUILDPALETTE(DibColorRefs(dib)) : platform::Palette();
+    const platform::Bitmap bitmap = DibToBitmap(own, dib, facts->size, palette);
+    if (bitmap) to.push_back({.format = platform::CF_BITMAP, .object = bitmap});
+    if (palette) to.push_back({.format = platform::CF_PALETTE, .object = palette});
+}
+
+static Dib drawnMetafile(CallRecord &call, const platform::METAFILEPICT &picture) {
+    const platform::Size extent{std::abs(picture.xExt), std::abs(picture.yExt)};
+    const platform::Size onPage = MetafileExtentToPage(picture.mm, extent);
+    constexpr int largest = 0x8000;
+    if (std::max(onPage.width, onPage.height) >= largest) return fail(call, status::pictureTooLarge), Dib();
+    const DisplayMetrics &screen = displayMetrics();
+    const platform::Size pixels{std::max(onPage.width / screen.pixelWidth, 1),
+                                std::max(onPage.height / screen.pixelHeight, 1)};
+    return MetafileToDib(call, platform::Metafile(picture.hMF),
+                         {picture.mm, {0, 0, picture.xExt, picture.yExt}}, pixels, {});
+}
+
+Dib bitmapOnClipboard(CallRecord &call, unsigned format) {
+    if (format == platform::CF_BITMAP) {
+        const platform::Bitmap bitmap(objectOnClipboard(format).number());
+        if (!bitmap) return fail(call, status::clipboardNotOpened), Dib();
+        return dibOfBitmap(call, bitmap, platform::Palette(objectOnClipboard(platform::CF_PALETTE).number()));
+    }
+    const std::vector<std::byte> data = TakeFromClipboard(call, format);
+    if (data.empty()) return {};
+    if (format == platform::CF_METAFILEPICT) {
+        platform::METAFILEPICT picture;
+        std::memcpy(&picture, data.data(), std::min(data.size(), sizeof picture));
+        return drawnMetafile(call, picture);
+    }
+    return DibFromPacked(call, data);
 }
 
 } // namespace engine

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "engine/call_record.h"
+#include "engine/images/dibs.h"
 #include "platform/handles.h"
 
 #include <cstddef>
@@ -24,5 +25,11 @@ bool PutOnClipboard(CallRecord &call, std::span<const ClipboardItem> items);
 std::vector<std::byte> TakeFromClipboard(CallRecord &call, unsigned format);
 // A bitmap or palette that belongs to the clipboard, to be copied at once; 0: there is none.
 platform::DrawingObject objectOnClipboard(unsigned format);
+
+// A bitmap in all formats that others may want.
+void addBitmap(std::vector<ClipboardItem> &to, const Dib &dib);
+// And back, from CF_DIB, CF_BITMAP or CF_METAFILEPICT. Status 50: there is none, 72: it can't be drawn, 123:
+// it is too large.
+Dib bitmapOnClipboard(CallRecord &call, unsigned format);
 
 } // namespace engine

@@ -150,6 +150,29 @@ TEST_F(CopyingTest, APageIsTheSameInAnotherBook) {
     EXPECT_EQ(getText(referenceTo(*copy), property::name), "about");
 }
 
+// What the packer doesn't find is lost.
+TEST_F(CopyingTest, APageIsTheSameWhenItHasBeenPacked) {
+    fillPage();
+    showPictures();
+    const auto goOn = [&] {
+        layer = {};
+        reopen("C:\\BOOK.QVN");
+        CDBVIEWPAGE(call, client, pageKind::position, 1);
+        layer = threadOf(client)->page;
+    };
+    goOn();
+    write(*last(objectClass::Field), std::string(2000, 'w'));
+    const std::array<uint32_t, 2> gone{last(objectClass::Polygon)->id, last(objectClass::Field)->id};
+    RemoveObjects(call, *layer, gone);
+    const ObjectStream page = SerialWritePage(call, *layer, true);
+    const ObjectPlace place(placeOf(*last(objectClass::AngledLine)));
+    ASSERT_TRUE(CDBFILESAVE(call, client));
+    EXPECT_NE(placeOf(*last(objectClass::AngledLine)), place.offset);
+    EXPECT_TRUE(SerialWritePage(call, *layer, true) == page);
+    goOn();
+    EXPECT_TRUE(SerialWritePage(call, *layer, true) == page);
+}
+
 // A page that comes alone finds the fields for its words by their names, wherever these lie on its new
 // background.
 TEST_F(CopyingTest, WordsFindTheirRecordFields) {

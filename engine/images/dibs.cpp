@@ -86,6 +86,12 @@ Dib DibToInfoHeader(CallRecord &call, std::span<const std::byte> info, std::span
     return {{plain.begin(), rows}, {rows, plain.end()}};
 }
 
+Dib DibFromPacked(CallRecord &call, std::span<const std::byte> packed) {
+    const auto facts = platform::dibFacts(packed);
+    if (!facts || facts->bitsOffset() > packed.size()) return fail(call, status::noGraphicsMemory), Dib();
+    return DibToInfoHeader(call, packed, packed.subspan(facts->bitsOffset()));
+}
+
 Dib dibOfBitmap(CallRecord &call, Bitmap bitmap, platform::Palette palette) {
     platform::BITMAP facts;
     if (!platform::GetObject(bitmap, sizeof facts, &facts))

@@ -32,6 +32,8 @@ struct Dib {
 // Any kind of header; pixels of more than 24 bits lose what is too much. Empty, with status 72, for a picture
 // that is not sound, or packed in a way that nobody knows.
 Dib DibToInfoHeader(CallRecord &call, std::span<const std::byte> info, std::span<const std::byte> bits);
+// The same from a picture in one piece.
+Dib DibFromPacked(CallRecord &call, std::span<const std::byte> packed);
 // The same from a bitmap of the display, in as many colours as that has. 123: it is too large for a page.
 Dib dibOfBitmap(CallRecord &call, platform::Bitmap bitmap, platform::Palette palette);
 

@@ -344,6 +344,7 @@ constexpr PropertyAccess recordProperties[] = {
     {property::rangeSize, nullptr, onPages},      {property::rangeStyle, nullptr, onPages},
     {property::rangeColor, nullptr, onPages},     {property::objects, onPages, nullptr},
     {property::currentHotword, onPages, onPages}, {property::makeHotword, nullptr, onPages},
+    {property::richtext, onPages, onPages},       {property::chunkFind, onPages, nullptr},
 };
 
 } // namespace

@@ -28,9 +28,7 @@ Dib dibFrom(CallRecord &call, std::span<const std::byte> data) {
         return parts ? DibToInfoHeader(call, parts->info, parts->bits)
                      : (fail(call, status::noGraphicsMemory), Dib());
     }
-    const auto facts = platform::dibFacts(data);
-    if (!facts || facts->bitsOffset() > data.size()) return fail(call, status::noGraphicsMemory), Dib();
-    return DibToInfoHeader(call, data, data.subspan(facts->bitsOffset()));
+    return DibFromPacked(call, data);
 }
 
 // A drawing that would not fit on any page is made smaller as a whole.

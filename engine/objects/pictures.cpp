@@ -13,8 +13,6 @@
 #include "engine/objects/page_object.h"
 #include "engine/status.h"
 #include "platform/clipboard.h"
-#include "platform/contexts.h"
-#include "utilities/palettes.h"
 
 namespace engine {
 namespace {
@@ -151,19 +149,7 @@ int colors(const Picture &picture, std::vector<ColorRef> *to) {
 
 void addClipboardFormats(PictureRequest picture, std::vector<ClipboardItem> *to) {
     CallRecord own; // what can't be made is left out
-    if (isBitmap(*picture)) {
-        const Dib dib = dibOf(own, *picture);
-        const auto facts = dib.facts();
-        if (!dib || !facts) return;
-        to->push_back({.format = platform::CF_DIB, .data = dib.packed()});
-        const bool hasPalette = displayMetrics().hasPalette;
-        const platform::Palette palette =
-            hasPalette ? utilities::CLRMGRBUILDPALETTE(colorsOfPicture(*picture)) : platform::Palette();
-        const platform::Bitmap bitmap = DibToBitmap(own, dib, facts->size, palette);
-        if (bitmap) to->push_back({.format = platform::CF_BITMAP, .object = bitmap});
-        if (palette) to->push_back({.format = platform::CF_PALETTE, .object = palette});
-        return;
-    }
+    if (isBitmap(*picture)) return addBitmap(*to, dibOf(own, *picture));
     const platform::Metafile metafile =
         metafileFrom(own, withWindow(PictureLoadData(own, *picture), onPage(picture->reference)));
     if (!metafile) return;

@@ -72,17 +72,12 @@ ResourceBytes bitmapFile(std::span<const std::byte> packed) {
     return parts ? withTrailer(file, *parts, {}) : ResourceBytes();
 }
 
-std::vector<std::byte> packedPicture(ResourceReference bitmap) {
-    CallRecord own;
-    const ResourceBytes data = RESMGREXTRACT(own, bitmap);
+Dib dibOf(CallRecord &call, ResourceReference bitmap) {
+    const ResourceBytes data = RESMGREXTRACT(call, bitmap);
     const auto parts = data.size() > sizeof(data::ResourceData)
                            ? bitmapParts(std::span(data).subspan(sizeof(data::ResourceData)))
                            : std::nullopt;
-    if (!parts) return {};
-    const auto head = parts->info.first(parts->facts.bitsOffset());
-    std::vector<std::byte> packed(head.begin(), head.end());
-    packed.insert(packed.end(), parts->bits.begin(), parts->bits.end());
-    return packed;
+    return parts ? DibToInfoHeader(call, parts->info, parts->bits) : Dib();
 }
 
 ResourceBytes withTrailer(std::span<const std::byte> file, const BitmapParts &parts,

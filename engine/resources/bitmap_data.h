@@ -4,6 +4,7 @@
 
 #include "data/records.h"
 #include "engine/call_record.h"
+#include "engine/images/dibs.h"
 #include "engine/resources/resource_types.h"
 #include "platform/bitmaps.h"
 #include "platform/colours.h"
@@ -34,8 +35,8 @@ std::optional<BitmapParts> bitmapParts(std::span<const std::byte> file);
 // The content of a resource from a picture in one piece, as it comes from the clipboard. Empty: it is not
 // sound.
 ResourceBytes bitmapFile(std::span<const std::byte> packed);
-// And back, of a resource that is a bitmap.
-std::vector<std::byte> packedPicture(ResourceReference bitmap);
+// And back. Empty for any other resource.
+Dib dibOf(CallRecord &call, ResourceReference bitmap);
 // The record behind the pixels, in new data.
 ResourceBytes withTrailer(std::span<const std::byte> file, const BitmapParts &parts,
                           data::BitmapTrailer trailer);

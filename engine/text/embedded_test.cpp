@@ -1,7 +1,10 @@
 #include "engine/text/embedded.h"
 
+#include "engine/copying/clipboard.h"
 #include "engine/copying/copies.h"
+#include "engine/images/metafiles.h"
 #include "engine/objects/page_test_fixture.h"
+#include "engine/objects/pictures_test_fixture.h"
 #include "engine/resources/images.h"
 #include "engine/resources/resource_values.h"
 #include "engine/text/looks.h"
@@ -84,8 +87,15 @@ TEST_F(EmbeddedTest, TheyTravelWithTheirTexts) {
     ASSERT_TRUE(TextCopy(text)) << int{call.status};
     TextSetSelection(text, 6, 6);
     EXPECT_EQ(TextPaste(text), 1);
-    EXPECT_EQ(TextPaste(text, platform::CF_DIB), 1) << int{call.status};
-    EXPECT_EQ(shownIn(text), "I BtwoBB");
+    for (const unsigned format : {platform::CF_DIB, platform::CF_BITMAP})
+        EXPECT_EQ(TextPaste(text, format), 1) << int{call.status};
+    const platform::METAFILEPICT drawing{platform::MM_ANISOTROPIC, 100, 100,
+                                         metafileFrom(call, someDrawing().data).number()};
+    const auto bytes = std::as_bytes(std::span(&drawing, 1));
+    const ClipboardItem item{platform::CF_METAFILEPICT, {bytes.begin(), bytes.end()}};
+    text.outside([&] { EXPECT_TRUE(PutOnClipboard(call, {&item, 1})); });
+    EXPECT_EQ(TextPaste(text), 1) << int{call.status};
+    EXPECT_EQ(shownIn(text), "I BtwoBBBB");
 }
 
 TEST_F(EmbeddedTest, RichTextNamesAndDrawsThem) {

@@ -51,11 +51,10 @@ std::vector<std::byte> asText(const std::string &characters) {
     return {bytes.begin(), bytes.end()};
 }
 
-// Of a picture that is selected alone; nothing for all else.
-std::vector<std::byte> picture(const Text &text, TextRange range) {
-    const ResourceReference resource =
-        range.length() == 1 ? TextObjectAt(text, range.from) : ResourceReference();
-    return resource.type == resourceType::bitmap ? packedPicture(resource) : std::vector<std::byte>();
+// Pictures that a text can take, the best one first.
+constexpr unsigned pictureFormats[] = {platform::CF_DIB, platform::CF_BITMAP, platform::CF_METAFILEPICT};
+bool isPicture(unsigned format) {
+    return std::ranges::find(pictureFormats, format) != std::end(pictureFormats);
 }
 
 } // namespace
@@ -69,8 +68,10 @@ bool TextCopy(Text &text) {
         {clipboardFormats().text, withLooks(text, range)},
         {platform::CF_TEXT, asText(characters)},
         {clipboardFormats().richText, asText(TextExportRtf(text, range, RtfPictures::drawn))}};
-    std::vector<std::byte> alone = picture(text, range);
-    if (!alone.empty()) items.push_back({platform::CF_DIB, std::move(alone)});
+    const ResourceReference alone =
+        range.length() == 1 ? TextObjectAt(text, range.from) : ResourceReference();
+    CallRecord own;
+    if (alone.type == resourceType::bitmap) addBitmap(items, dibOf(own, alone));
     bool done = false;
     return text.outside([&] { done = PutOnClipboard(text.call, items); }) && done;
 }
@@ -120,21 +121,21 @@ void joinLines(RichWords &words) {
 }
 
 unsigned bestFormat() {
-    for (const unsigned format :
-         {clipboardFormats().text, clipboardFormats().richText, platform::CF_TEXT, platform::CF_DIB})
+    for (const unsigned format : {clipboardFormats().text, clipboardFormats().richText, platform::CF_TEXT})
         if (platform::IsClipboardFormatAvailable(format)) return format;
-    return 0;
+    const auto picture = std::ranges::find_if(pictureFormats, platform::IsClipboardFormatAvailable);
+    return picture == std::end(pictureFormats) ? 0 : *picture;
 }
 
 // It becomes a bitmap of the book.
-int pastePicture(Text &text) {
+int pastePicture(Text &text, unsigned format) {
     CallRecord &call = text.call;
     BookFile &book = *bookOfObject(&text.field());
     ResourceReference resource;
     const bool isThere = text.outside([&] {
-        const std::vector<std::byte> data = TakeFromClipboard(call, platform::CF_DIB);
+        const Dib dib = bitmapOnClipboard(call, format);
         const Reference reference(referenceTo(book));
-        if (!data.empty()) resource = importPicture(call, reference, data);
+        if (dib) resource = importPicture(call, reference, dib.packed());
     });
     if (!isThere || !resource || !text.edit()) return 0;
     const UndoStep before = TextUndoStep(text, textChange::paste);
@@ -151,7 +152,7 @@ int TextPaste(Text &text, unsigned format) {
     CallRecord &call = text.call;
     if (!text.edit() || text.selectsLines()) return fail(call, status::notAllowedNow);
     if (!format) format = bestFormat();
-    if (format == platform::CF_DIB) return pastePicture(text);
+    if (isPicture(format)) return pastePicture(text, format);
     const bool hasLooks = format != platform::CF_TEXT;
     if (hasLooks && format != clipboardFormats().text && format != clipboardFormats().richText)
         return fail(call, status::clipboardNotOpened);

@@ -402,6 +402,7 @@ void restoreSystem(Runtime &runtime) {
     now.savesChanges = now.recordsHistory = true;
     now.drawsFromCenter = now.suspendsMessages = false;
     runtime.knownPasswords.clear();
+    runtime.shell.restoreSettings();
     constexpr uint16_t usualCursor = 1;
     setInProgram(runtime, Value::keyword(engine::keywordType::cursorType, usualCursor),
                  property("syscursor"));

@@ -94,6 +94,11 @@ constexpr Command commands[] = {
     {DefaultRoutine::AnswerDragProperty, answerDragProperty},
     // No object comes from another program yet, so that a double click has nothing to open.
     {DefaultRoutine::OpenOleObject, [](Runtime &, const DefaultCall &) { return nullValue; }},
+    {DefaultRoutine::SendMail, // there is no mail service
+     [](Runtime &runtime, const DefaultCall &) {
+         constexpr uint16_t noMailService = 189;
+         return engine::CDBSETPLERR(runtime.call, noMailService), nullValue;
+     }},
     {DefaultRoutine::Beep,
      [](Runtime &, const DefaultCall &) {
          platform::MessageBeep();

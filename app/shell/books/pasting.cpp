@@ -24,9 +24,13 @@ namespace {
 using engine::Value;
 
 // Formats in the order in which they are taken.
-std::array<unsigned, 4> formatsOfText() {
-    return {engine::clipboardFormats().text, engine::clipboardFormats().richText, platform::CF_TEXT,
-            platform::CF_DIB};
+std::array<unsigned, 6> formatsOfText() {
+    return {engine::clipboardFormats().text,
+            engine::clipboardFormats().richText,
+            platform::CF_TEXT,
+            platform::CF_DIB,
+            platform::CF_BITMAP,
+            platform::CF_METAFILEPICT};
 }
 std::array<unsigned, 2> formatsOfPages() {
     return {engine::clipboardFormats().pageAndBackground, engine::clipboardFormats().page};

@@ -128,11 +128,19 @@ bool isEditingKey(int key) {
 void pressMnemonic(Program &program, Viewer &viewer, char key) {
     namespace objectMessage = engine::objectMessage;
     engine::CallRecord own;
-    const Reference button = objectWithMnemonic(own, viewer.instance, key);
-    if (!button)
-        CDBSENDVALUEEX(own, viewer.instance, viewer.page, objectMessage::pageMnemonic, key);
-    else if (giveFocus(program, viewer, button)) // it knows what else belongs to it, and has the click sent
-        CDBSENDVALUEEX(own, viewer.instance, button, objectMessage::mnemonic, key);
+    // Those in its window come after the viewer itself.
+    std::vector<Viewer *> viewers{&viewer};
+    for (Viewer *const other : program.viewers.open())
+        if (IsChild(viewer.frame, other->frame)) viewers.push_back(other);
+    for (Viewer *const owner : viewers) {
+        const Reference button = objectWithMnemonic(own, owner->instance, key);
+        if (!button) continue;
+        if (owner != &viewer) platform::SetFocus(owner->client);
+        if (owner->isOpen() && giveFocus(program, *owner, button)) // it has the click sent
+            CDBSENDVALUEEX(own, owner->instance, button, objectMessage::mnemonic, key);
+        return;
+    }
+    CDBSENDVALUEEX(own, viewer.instance, viewer.page, objectMessage::pageMnemonic, key);
 }
 
 bool typeIntoFocus(Program &program, Viewer &viewer, const KeyPress &key) {

@@ -6,6 +6,7 @@
 #include "data/commands.h"
 #include "data/lookup.h"
 #include "engine/engine_start.h"
+#include "engine/resources/resource_values.h"
 #include "engine/text/caret.h"
 #include "engine/text/fonts.h"
 #include "engine/text/looks.h"
@@ -82,6 +83,29 @@ ItemState styleState(const Viewer &viewer, uint16_t command) {
     return {.isGrey = !mayType(selection.object), .isChecked = isChecked()};
 }
 
+bool isComboBox(const Viewer &viewer) {
+    return viewer.focus && Value(viewer.focus).referenceClass() == engine::objectClass::ComboBox;
+}
+
+// A picture between words.
+bool isGraphicSelected(const Viewer &viewer) {
+    const TextSelection selection = selectedText(viewer);
+    if (selection.length != 1) return false;
+    engine::CallRecord &call = program().runtime.call;
+    const engine::TemporaryValues values(call);
+    const Value graphic(static_cast<uint32_t>(CDBGETVALUE(
+        call, selection.object, property::graphic, platform::pack(selection.start, selection.length))));
+    return !call.status && resourceBehind(call, graphic);
+}
+
+ItemState graphicState(const Viewer &viewer, uint16_t command) {
+    constexpr uint16_t insert = 5048, change = 5049;
+    const bool isSelected = isGraphicSelected(viewer);
+    const bool hasRoom = hasTextFocus(viewer) && mayType(viewer.focus) && !isComboBox(viewer);
+    if (!hasRoom || (command == message::Graphic && !isSelected)) return {.isGrey = true};
+    return {.text = textOrNumber(isSelected ? change : insert)};
+}
+
 MaybeState stateFor(Program &program, const Viewer &viewer, uint16_t command) {
     const auto enabled = [](bool isEnabled) { return ItemState{.isGrey = !isEnabled}; };
     const bool isLocked = hasTextFocus(viewer) && !mayType(viewer.focus);
@@ -104,18 +128,15 @@ MaybeState stateFor(Program &program, const Viewer &viewer, uint16_t command) {
     case message::SubScript:
     case message::SuperScript: return styleState(viewer, command);
     case message::Character: return enabled(!isLocked);
-    case message::Paragraph:
-        return enabled(!isLocked && !(viewer.focus &&
-                                      Value(viewer.focus).referenceClass() == engine::objectClass::ComboBox));
+    case message::Paragraph: return enabled(!isLocked && !isComboBox(viewer));
+    case message::InsertGraphic:
+    case message::Graphic: return graphicState(viewer, command);
     case message::SendMail: return enabled(platform::GetProfileInt("MAIL", "MAPI", 0));
     case message::PrintPages:
     case message::PrintReport:
     case message::SelectPage: return ItemState();
-    // Objects of other programs, graphics in texts and extensions are not there yet, and readers don't
-    // duplicate objects.
+    // Objects of other programs and extensions are not there yet, and readers don't duplicate objects.
     case message::OleLinks:
-    case message::InsertGraphic:
-    case message::Graphic:
     case message::RemoveExtension:
     case message::Duplicate: return enabled(false);
     default: return std::nullopt;
@@ -160,6 +181,7 @@ uint16_t commandForState(const Viewer &viewer, uint16_t command) {
     switch (command) {
     case message::Undo: return viewer.selection.undoIsRedo ? message::Redo : command;
     case message::Group: return viewer.selection.count == 1 ? message::Ungroup : command;
+    case message::InsertGraphic: return isGraphicSelected(viewer) ? message::Graphic : command;
     case message::CreateHotword: return touchesHotword(viewer) ? message::RemoveHotword : command;
     default: return (command & 0xFF00) == systemCommands ? systemCommands : command;
     }

@@ -178,6 +178,9 @@ platform::LResult frameProcedure(Window window, unsigned number, WParam wParam, 
             hasChangedSize(own, *viewer);
         noticeState(own, *viewer);
         return 0;
+    case platform::WM_DDE_INITIATE:
+        if (isMain) own.conversations.accept(Window(wParam.lo()), lParam.lo(), lParam.hi());
+        return 0;
     case platform::WM_QUERYOPEN: return viewer->placement.state != WindowState::lockMinimized;
     case platform::WM_MOVE:
         if (!IsIconic(window)) notice(own, *viewer, hasMoved, &WindowNews::owesMove);
