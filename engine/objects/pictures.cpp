@@ -13,6 +13,7 @@
 #include "engine/objects/page_object.h"
 #include "engine/status.h"
 #include "platform/clipboard.h"
+#include "platform/contexts.h"
 
 namespace engine {
 namespace {
