@@ -10,6 +10,7 @@
 #include "platform/drawing_objects.h"
 #include "platform/memory.h"
 #include "platform/metafiles.h"
+#include "utilities/palettes.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -115,8 +116,12 @@ void addBitmap(std::vector<ClipboardItem> &to, const Dib &dib) {
     if (!facts) return;
     to.push_back({.format = platform::CF_DIB, .data = dib.packed()});
     CallRecord own; // others can do with the first one
-    const ScreenPicture screen = DibToBitmap(own, dib, facts->size, {});
-    if (screen.bitmap) to.push_back({.format = platform::CF_BITMAP, .object = screen.bitmap});
+    const bool hasPalette = displayMetrics().hasPalette;
+    const platform::Palette palette =
+        hasPalette ? utilities::CLRMGRBUILDPALETTE(DibColorRefs(dib)) : platform::Palette();
+    const platform::Bitmap bitmap = DibToBitmap(own, dib, facts->size, palette);
+    if (bitmap) to.push_back({.format = platform::CF_BITMAP, .object = bitmap});
+    if (palette) to.push_back({.format = platform::CF_PALETTE, .object = palette});
 }
 
 void addDrawing(std::vector<ClipboardItem> &to, std::span<const std::byte> records, platform::Size onPage) {

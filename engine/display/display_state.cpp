@@ -26,9 +26,9 @@ void layOutTexts(View &view) {
 uint32_t CDBDISPLAYSTATE(CallRecord &call, Client client, uint16_t flags, uint32_t value) {
     using namespace displayState;
     if (!CdbEnterClient(call, client, ClientKind::instance)) return 0;
-    if (flags & palette) return 0;
     Instance &instance = *context().instance;
     const std::shared_ptr<View> view = instance.view;
+    if (flags & palette) return view->palette.of(*view).number();
     if (flags & (repaint | decimalCharacter) && view->isShown()) view->damageAll(level::background);
     if (flags & decimalCharacter) {
         instance.decimalCharacter = static_cast<char>(value);

@@ -163,13 +163,18 @@ void DibCompactColors(Dib &dib) {
     dib.info.resize(sizeof header + used * sizeof(RGBQUAD));
 }
 
-Dib reducedForDisplay(Dib dib) {
+namespace {
+
+// With no more colours than a palette has.
+Dib reduced(Dib dib) {
     const auto facts = dib.facts();
-    if (!facts || !displayMetrics().hasPalette || facts->bitCount != 24) return dib;
+    if (!facts || facts->bitCount != 24) return dib;
     const auto dithered = DitherToCube(numbers(dib.info), numbers(dib.bits));
     if (!dithered) return dib;
     return {bytesOf(MakeCubeHeader(numbers(dib.info))), bytesOf(*dithered)};
 }
+
+} // namespace
 
 Dib recoloured(Dib dib, const std::function<ColorRef(ColorRef)> &change) {
     const auto facts = dib.facts();
@@ -200,18 +205,51 @@ bool DibDraw(DeviceContext context, const Dib &dib, const platform::Rect &to, ui
     return rows != 0;
 }
 
+void drawDib(DeviceContext context, const Dib &dib, const platform::Rect &to,
+             std::optional<ColorRef> keyColor, bool isTransparent) {
+    constexpr ColorRef black = 0, white = 0xFFFFFF;
+    if (!keyColor)
+        return DibDraw(context, dib, to, isTransparent ? platform::SRCAND : platform::SRCCOPY), void();
+    DibDraw(context, recoloured(dib, [=](ColorRef color) { return color == keyColor ? white : black; }), to,
+            platform::SRCAND);
+    DibDraw(context, recoloured(dib, [=](ColorRef color) { return color == keyColor ? black : color; }), to,
+            platform::SRCPAINT);
+}
+
 // ---- As the display keeps them ----
+
+Bitmap DibToBitmap(CallRecord &call, const Dib &dib, platform::Size size, platform::Palette palette) {
+    const DeviceContext screen = platform::CreateIC("DISPLAY");
+    const Bitmap bitmap = platform::CreateCompatibleBitmap(screen, size.width, size.height);
+    platform::DeleteDC(screen);
+    if (bitmap &&
+        DibDraw(Canvas(bitmap, palette).context, dib, {0, 0, size.width, size.height}, platform::SRCCOPY))
+        return bitmap;
+    platform::DeleteObject(bitmap);
+    return fail(call, status::noGraphicsMemory), Bitmap();
+}
 
 void ScreenPicture::destroy() {
     platform::DeleteObject(std::exchange(bitmap, {}));
     platform::DeleteObject(std::exchange(mask, {}));
+    dib = {};
 }
 
 void ScreenPicture::draw(DeviceContext context, const platform::Rect &to, platform::Size part,
                          bool isTransparent) const {
-    const int mode = platform::SetStretchBltMode(context, platform::COLORONCOLOR);
-    const ColorRef background = platform::SetBkColor(context, platform::RGB(255, 255, 255));
-    const ColorRef text = platform::SetTextColor(context, platform::RGB(0, 0, 0));
+    const int level = platform::SaveDC(context);
+    if (dib) {
+        platform::IntersectClipRect(context, to.left, to.top, to.right, to.bottom);
+        const platform::Rect whole{to.left, to.top,
+                                   to.left + to.width() * size.width / std::max(part.width, 1),
+                                   to.top + to.height() * size.height / std::max(part.height, 1)};
+        drawDib(context, dib, whole, keyColor, isTransparent);
+        platform::RestoreDC(context, level);
+        return;
+    }
+    platform::SetStretchBltMode(context, platform::COLORONCOLOR);
+    platform::SetBkColor(context, platform::RGB(255, 255, 255));
+    platform::SetTextColor(context, platform::RGB(0, 0, 0));
     const auto copy = [&](Bitmap from, uint32_t operation) {
         const Canvas source(from);
         platform::StretchBlt(context, to.left, to.top, to.width(), to.height(), source.context, 0, 0,
@@ -219,36 +257,39 @@ void ScreenPicture::draw(DeviceContext context, const platform::Rect &to, platfo
     };
     if (mask) copy(mask, platform::SRCAND);
     copy(bitmap, mask ? platform::SRCPAINT : isTransparent ? platform::SRCAND : platform::SRCCOPY);
-    platform::SetTextColor(context, text);
-    platform::SetBkColor(context, background);
-    platform::SetStretchBltMode(context, mode);
+    platform::RestoreDC(context, level);
 }
 
-ScreenPicture DibToBitmap(CallRecord &call, const Dib &dib, platform::Size size, platform::Palette palette) {
-    const DeviceContext screen = platform::CreateIC("DISPLAY");
-    ScreenPicture picture{platform::CreateCompatibleBitmap(screen, size.width, size.height), {}};
-    platform::DeleteDC(screen);
-    if (picture.bitmap && DibDraw(Canvas(picture.bitmap, palette).context, dib,
-                                  {0, 0, size.width, size.height}, platform::SRCCOPY))
-        return picture;
-    picture.destroy();
-    fail(call, status::noGraphicsMemory);
-    return {};
-}
+namespace {
 
-bool takeKeyColor(CallRecord &call, ScreenPicture &picture, const Dib &dib, ColorRef key) {
+// All pixels of the key colour get 1 in the mask, and black in the bitmap.
+bool takeKeyColor(ScreenPicture &picture, const Dib &dib, ColorRef key) {
     constexpr ColorRef black = 0, white = 0xFFFFFF;
-    platform::BITMAP facts;
-    platform::GetObject(picture.bitmap, sizeof facts, &facts);
-    const platform::Rect all{0, 0, facts.bmWidth, facts.bmHeight};
+    constexpr uint32_t erase = 0x00220326; // what is 1 in the source becomes 0
+    const platform::Rect all{0, 0, picture.size.width, picture.size.height};
     picture.mask = platform::CreateBitmap(all.right, all.bottom, 1, 1);
-    if (!picture.mask) return fail(call, status::noGraphicsMemory);
+    if (!picture.mask) return false;
     const Canvas mask(picture.mask), colors(picture.bitmap);
     DibDraw(mask.context, recoloured(dib, [key](ColorRef color) { return color == key ? white : black; }),
             all, platform::SRCCOPY);
-    constexpr uint32_t erase = 0x00220326; // what is 1 in the source becomes 0
     platform::BitBlt(colors.context, 0, 0, all.right, all.bottom, mask.context, 0, 0, erase);
     return true;
+}
+
+} // namespace
+
+ScreenPicture screenPicture(CallRecord &call, Dib dib, platform::Size size,
+                            std::optional<ColorRef> keyColor) {
+    ScreenPicture picture{.size = size};
+    if (displayMetrics().hasPalette) {
+        picture.dib = reduced(std::move(dib));
+        picture.keyColor = keyColor;
+        return picture;
+    }
+    picture.bitmap = DibToBitmap(call, dib, size, {});
+    if (!picture.bitmap || !keyColor || takeKeyColor(picture, dib, *keyColor)) return picture;
+    picture.destroy();
+    return fail(call, status::noGraphicsMemory), ScreenPicture();
 }
 
 } // namespace engine

@@ -10,6 +10,7 @@
 
 #include <cstddef>
 #include <functional>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -40,30 +41,36 @@ Dib dibOfBitmap(CallRecord &call, platform::Bitmap bitmap, platform::Palette pal
 std::vector<ColorRef> DibColorRefs(const Dib &dib);
 // Of 8 bits a pixel: only the colours that it uses stay in its table.
 void DibCompactColors(Dib &dib);
-// With fewer colours, if the display can't show the picture otherwise; else as it is.
-Dib reducedForDisplay(Dib dib);
 // The same picture with each colour changed.
 Dib recoloured(Dib dib, const std::function<ColorRef(ColorRef)> &change);
 
-// Stretched to a rectangle in the units of the context.
+// Stretched to a rectangle in the units of the context. Pixels of the key colour show what lies below; a
+// transparent picture lets white through.
 bool DibDraw(platform::DeviceContext context, const Dib &dib, const platform::Rect &to, uint32_t operation);
+void drawDib(platform::DeviceContext context, const Dib &dib, const platform::Rect &to,
+             std::optional<ColorRef> keyColor, bool isTransparent);
 
 // ---- As the display keeps them ----
 
-// What is drawn of a picture on the screen. Where the mask is 1, the bitmap is black, and what lies below
-// shows.
-struct ScreenPicture {
-    platform::Bitmap bitmap, mask; // no mask: all of the bitmap is drawn
+// Of this size in pixels. 0, with status 72: there is no memory for it.
+platform::Bitmap DibToBitmap(CallRecord &call, const Dib &dib, platform::Size size,
+                             platform::Palette palette);
 
+// What is drawn of a picture on the screen.
+struct ScreenPicture {
+    platform::Size size;
+    platform::Bitmap bitmap, mask; // where the mask is 1, the bitmap is black, and what lies below shows
+    // On displays with a palette, where a colour can have another number each time: the picture itself.
+    Dib dib;
+    std::optional<ColorRef> keyColor;
+
+    explicit operator bool() const { return bitmap || dib; }
     void destroy();
     // The part of this size from its upper left corner on, stretched over the rectangle.
     void draw(platform::DeviceContext context, const platform::Rect &to, platform::Size part,
               bool isTransparent = false) const;
 };
-
 // Of this size in pixels. Status 72: there is no memory for it.
-ScreenPicture DibToBitmap(CallRecord &call, const Dib &dib, platform::Size size, platform::Palette palette);
-// All pixels of the key colour show what lies below.
-bool takeKeyColor(CallRecord &call, ScreenPicture &picture, const Dib &dib, ColorRef key);
+ScreenPicture screenPicture(CallRecord &call, Dib dib, platform::Size size, std::optional<ColorRef> keyColor);
 
 } // namespace engine

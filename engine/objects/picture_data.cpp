@@ -173,6 +173,11 @@ MetafileFrame frameOf(const Picture &picture) {
     return {picture.mapMode, onPage(picture.reference)};
 }
 
+std::optional<ColorRef> keyColorOf(const Picture &picture) {
+    return picture.pictureFlags & pictureFlag::usesKeyColor ? std::optional(colorOf(picture.fillColor))
+                                                            : std::nullopt;
+}
+
 std::vector<ColorRef> colorsOfPicture(const Picture &picture) {
     std::vector<ColorRef> colors;
     const auto block = colorBlock(picture);
@@ -195,19 +200,14 @@ bool realizePicture(CallRecord &call, Picture &picture) {
     releasePicture(picture);
     DeviceForm form;
     if (picture.kind == pictureKind::bitmap) {
-        const Dib dib = dibOf(call, picture);
+        Dib dib = dibOf(call, picture);
         const auto facts = dib.facts();
         if (!dib || !facts) return fail(call, status::damaged);
         const platform::Size size{utilities::FMPXTTOCXT(picture.imageSize.x),
                                   utilities::FMPYTTOCYT(picture.imageSize.y)};
         const bool hasSize = size.width > 0 && size.height > 0;
-        form.screen = DibToBitmap(call, reducedForDisplay(dib), hasSize ? size : facts->size, {});
-        if (!form.screen.bitmap) return false;
-        if (picture.pictureFlags & pictureFlag::usesKeyColor &&
-            !takeKeyColor(call, form.screen, dib, colorOf(picture.fillColor))) {
-            form.screen.destroy();
-            return false;
-        }
+        form.screen = screenPicture(call, std::move(dib), hasSize ? size : facts->size, keyColorOf(picture));
+        if (!form.screen) return false;
     } else if (picture.kind == pictureKind::metafile) {
         form.metafile = metafileOf(call, picture);
         if (!form.metafile) return false;
@@ -215,7 +215,8 @@ bool realizePicture(CallRecord &call, Picture &picture) {
     } else {
         return true;
     }
-    picture.realized = platform::shared<DeviceForms>().table.add(std::make_unique<DeviceForm>(form));
+    picture.realized =
+        platform::shared<DeviceForms>().table.add(std::make_unique<DeviceForm>(std::move(form)));
     return true;
 }
 

@@ -34,6 +34,7 @@ bool storeMetafile(CallRecord &call, Picture &picture, std::span<const std::byte
 Dib dibOf(CallRecord &call, const Picture &picture);
 platform::Metafile metafileOf(CallRecord &call, const Picture &picture); // the caller's own
 MetafileFrame frameOf(const Picture &picture);
+std::optional<ColorRef> keyColorOf(const Picture &picture);
 std::vector<ColorRef> colorsOfPicture(const Picture &picture); // for the palette of its page
 
 // ---- As the display shows it ----

@@ -87,16 +87,7 @@ void printBitmap(CallRecord &call, const Picture &picture, DeviceContext context
                             box.top + utilities::FMPYTTOCYT(picture.imageSize.y)};
     const int level = platform::SaveDC(context);
     platform::IntersectClipRect(context, box.left, box.top, box.right, box.bottom);
-    if (picture.pictureFlags & pictureFlag::usesKeyColor) {
-        const ColorRef key = colorOf(picture.fillColor), white = 0xFFFFFF;
-        DibDraw(context, recoloured(dib, [=](ColorRef color) { return color == key ? white : 0; }), to,
-                platform::SRCAND);
-        DibDraw(context, recoloured(dib, [=](ColorRef color) { return color == key ? 0 : color; }), to,
-                platform::SRCPAINT);
-    } else {
-        const bool isTransparent = picture.displayFlags & displayFlag::transparent;
-        DibDraw(context, dib, to, isTransparent ? platform::SRCAND : platform::SRCCOPY);
-    }
+    drawDib(context, dib, to, keyColorOf(picture), picture.displayFlags & displayFlag::transparent);
     platform::RestoreDC(context, level);
 }
 
@@ -112,7 +103,7 @@ void drawPicture(Request<Picture> picture, PaintRecord *paint) {
     }
     if (picture->kind == pictureKind::bitmap && paint->printing) {
         printBitmap(picture.call, *picture, paint->hdc(), box);
-    } else if (form && form->screen.bitmap) {
+    } else if (form && form->screen) {
         form->screen.draw(paint->hdc(), box, {box.width(), box.height()}, isTransparent);
     } else if (form) {
         const bool usesPalette =

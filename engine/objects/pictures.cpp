@@ -82,7 +82,7 @@ uint8_t setImageSize(Picture &picture, PagePoint size) {
 }
 uint8_t setImport(PictureRequest picture, const ImportedPicture *by) {
     if (by && replacePicture(picture.call, *picture, *by)) realizeAgain(*picture);
-    return 0;
+    return change::lists; // it has other colours
 }
 
 // ---- Coming and going ----
@@ -139,6 +139,11 @@ int64_t readStream(PictureRequest picture, ReadBuffer *from) {
     }
     if (!data.empty()) PictureStoreData(picture.call, *picture, data, true);
     return picture.passOn();
+}
+
+int colors(const Picture &picture, std::vector<ColorRef> *to) {
+    *to = colorsOfPicture(picture);
+    return static_cast<int>(to->size());
 }
 
 // ---- For other programs ----
@@ -237,6 +242,7 @@ constexpr MessageAnswer messages[] = {
     answer<objectMessage::dragHandle, moves<int64_t>>,
     answer<objectMessage::dragEnd, stops>,
     answer<objectMessage::moveEnd, stops>,
+    answer<objectMessage::colors, colors>,
     answer<objectMessage::convertToBitmap, convertToBitmap>,
     answer<objectMessage::addClipboardFormats, addClipboardFormats>,
     answer<objectMessage::writeStream, writeStream>,

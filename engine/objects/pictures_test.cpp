@@ -3,10 +3,8 @@
 #include "engine/display/view_test_fixture.h"
 #include "engine/editing/selection.h"
 #include "engine/editing/undo.h"
-#include "engine/images/dibs.h"
 #include "engine/objects/object_changes.h"
 #include "engine/objects/pictures_test_fixture.h"
-#include "engine/resources/bitmap_data.h"
 #include "platform/clipboard.h"
 
 #include <cstring>
@@ -159,31 +157,6 @@ TEST_F(PicturesTest, LetTheGroundShowThrough) {
     EXPECT_EQ(row(0, 0, 5), "rgr.r") << "another colour, and the old one is back";
     set(picture, property::usechromakey, false);
     EXPECT_EQ(row(0, 0, 5), "rgb.r");
-}
-
-TEST_F(PicturesTest, HaveAKeyColorInTwoColorsToo) {
-    const std::vector<std::byte> file = bitmap({.bits = 24, .isFile = true});
-    const auto parts = bitmapParts(file);
-    const Dib dib = DibToInfoHeader(call, parts->info, parts->bits);
-    const platform::Rect all{0, 0, 8, 4};
-    ScreenPicture picture{platform::CreateBitmap(8, 4, 1, 1), {}};
-    const platform::DeviceContext context = platform::CreateCompatibleDC();
-    const platform::Bitmap before = platform::SelectObject(context, picture.bitmap);
-    DibDraw(context, dib, all, platform::SRCCOPY);
-    platform::SelectObject(context, before);
-    EXPECT_TRUE(takeKeyColor(call, picture, dib, 0x0000FF));
-    const platform::Bitmap ground = platform::CreateBitmap(8, 4, 1, 1);
-    platform::SelectObject(context, ground);
-    platform::PatBlt(context, 0, 0, 8, 4, platform::WHITENESS);
-    picture.draw(context, all, {8, 4});
-    const auto isWhite = [&](int x) { return platform::GetPixel(context, x, 0) == 0xFFFFFF; };
-    EXPECT_TRUE(isWhite(0)) << "red lets the ground show";
-    EXPECT_FALSE(isWhite(2));
-    EXPECT_TRUE(isWhite(3));
-    platform::SelectObject(context, before);
-    platform::DeleteDC(context);
-    platform::DeleteObject(ground);
-    picture.destroy();
 }
 
 TEST_F(PicturesTest, MetafilesAreDrawnAsLargeAsTheirObject) {

@@ -59,13 +59,13 @@ bool makePicture(CallRecord &call, ResourceReference bitmap, Image &image) {
     const ResourceBytes data = RESMGREXTRACT(call, bitmap);
     if (call.status || data.size() < sizeof(data::ResourceData)) return false;
     const auto parts = bitmapParts(std::span(data).subspan(sizeof(data::ResourceData)));
-    const Dib dib = parts ? DibToInfoHeader(call, parts->info, parts->bits) : Dib();
+    Dib dib = parts ? DibToInfoHeader(call, parts->info, parts->bits) : Dib();
     if (!dib) return false;
+    const KeyColor key = parts->keyColor();
     image.size = parts->facts.size;
-    image.picture = DibToBitmap(call, reducedForDisplay(dib), image.size, {});
-    if (!image.picture.bitmap) return false;
-    if (const KeyColor key = parts->keyColor(); key.isUsed) takeKeyColor(call, image.picture, dib, key.color);
-    return true;
+    image.picture =
+        screenPicture(call, std::move(dib), image.size, key.isUsed ? std::optional(key.color) : std::nullopt);
+    return bool(image.picture);
 }
 
 std::optional<Image> make(const BookFile &book, uint16_t type, uint16_t id) {
@@ -141,6 +141,11 @@ bool drawImage(DeviceContext context, const BookFile &book, uint16_t type, uint1
 bool drawImage(DeviceContext context, ResourceReference image, const platform::Rect &rect, bool stretch) {
     const BookFile *const book = image ? bookByNumber(image.book) : nullptr;
     return book && drawImage(context, *book, image.type, image.id, rect, stretch);
+}
+
+std::vector<platform::ColorRef> imageColors(const BookFile &book, uint16_t type, uint16_t id) {
+    const Image *const image = imageOf(book, type, id);
+    return image && image->picture.dib ? DibColorRefs(image->picture.dib) : std::vector<platform::ColorRef>();
 }
 
 void forgetImage(const BookFile &book, uint16_t type, uint16_t id) {

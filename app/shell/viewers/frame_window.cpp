@@ -18,6 +18,7 @@
 #include "platform/input.h"
 #include "platform/menus.h"
 #include "platform/metrics.h"
+#include "platform/painting.h"
 #include "platform/windows.h"
 
 namespace app {
@@ -147,6 +148,17 @@ void takeNewColours(Program &own) {
     }
 }
 
+// On displays with 256 colours: this window is active now, or another one has taken places for its colours.
+// All colours of the page may have other numbers.
+platform::LResult takePalette(const Viewer &viewer) {
+    using namespace engine::displayState;
+    engine::CallRecord call;
+    if (!CDBDISPLAYSTATE(call, viewer.instance, palette)) return 0;
+    CDBDISPLAYSTATE(call, viewer.instance, set | repaint);
+    platform::InvalidateRect(viewer.client, std::nullopt, false);
+    return 1;
+}
+
 } // namespace
 
 platform::LResult frameProcedure(Window window, unsigned number, WParam wParam, LParam lParam) {
@@ -236,6 +248,9 @@ platform::LResult frameProcedure(Window window, unsigned number, WParam wParam, 
     case platform::WM_SYSCOLORCHANGE:
         if (isMain) takeNewColours(own);
         return 0;
+    case platform::WM_QUERYNEWPALETTE: return takePalette(*viewer);
+    case platform::WM_PALETTECHANGED:
+        return platform::Window(wParam.lo()) == viewer->client ? 0 : takePalette(*viewer);
     case platform::WM_DESTROY: forgetWindow(*viewer); return 0;
     default:
         if (const auto answer = answerOtherProgram(own, number, wParam, lParam)) return *answer;
