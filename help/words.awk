@@ -18,12 +18,13 @@ FNR == 1 { table = FILENAME; sub(/.*\//, "", table) }
 
 # ---- What the tables know ----
 table == "packer-words.tsv" { if ($2 ~ /[A-Z]/ || !(tolower($2) in written)) written[tolower($2)] = $2; next }
-table == "symbols.tsv" { if ($1 == "messages") written[tolower($2)] = $2; next }
+table == "symbols.tsv" { if ($1 == "messages") { written[tolower($2)] = $2; isMessage[tolower($2)] = 1 }; next }
 table == "keyword-types.tsv" {
     if ($3 && $6 && length($6) < 200 && !($3 in plain)) plain[$3] = choicesOf($6)
     next
 }
 table == "tokens.tsv" {
+    if ($3 ~ /^(operator|node)$/ && $4) { word = $4; sub(/, .*/, "", word); means["statements", word] = $5 }
     if ($3 !~ /^(keyword|contextual)$/ || $5 ~ /^function|in no production/) next
     word = $4; sub(/,.*/, "", word); learn("statements", word, $5); next
 }
@@ -34,19 +35,20 @@ table == "catalogue.tsv" {
 }
 table == "builtins.tsv" {
     if (!($1 in functionAt)) next
-    count = split($5, types, ","); form = ""
-    for (i = 1; i <= count; ++i) if (types[i] !~ /^[0-9]+$/) form = form (form ? ", " : "") inWords(types[i])
-    learn("functions", functionAt[$1], (form ? "takes " form "; " : "") "gives " inWords($6)); next
+    count = split($5, types, ","); takes = ""
+    for (i = 1; i <= count; ++i) if (types[i] !~ /^[0-9]+$/) takes = takes (takes ? ", " : "") inWords(types[i])
+    learn("functions", functionAt[$1], (takes ? "takes " takes "; " : "") "gives " inWords($6)); next
 }
 table == "properties.tsv" {
     propertyName[$1] = $2; propertyType[$1] = $4; choices[$1] = $10; settable[$1] = $7; next
 }
 table == "class-properties.tsv" {
     if (!($3 in propertyName)) next
-    words = choicesOf($5 ? $5 : choices[$3])
-    ofClass[$1] = ofClass[$1] nice(propertyName[$3]) "\t" \
-        (words == "false, true" ? "true or false" : words ? words : inWords(propertyType[$3])) \
-        (settable[$3] == "no" ? " (can't be set)" : "") "\n"
+    property = tolower(propertyName[$3]); words = choicesOf($5 ? $5 : choices[$3])
+    means["properties", property] = inWords(propertyType[$3])
+    ofClass[$1] = ofClass[$1] property "\n"
+    form[$1, property] = (words == "false, true" ? "true or false" : words ? words : inWords(propertyType[$3])) \
+        (settable[$3] == "no" ? " (can't be set)" : "")
     next
 }
 table == "menus.tsv" {
@@ -58,13 +60,15 @@ table == "menus.tsv" {
 
 # ---- The pages ----
 /^$/ { next }
-/^= / { finish(); split(substr($0, 3), parts, / \| /); kind = parts[1]; title = parts[2]; kinds[kind] = 1; next }
+/^= / { finish(); split(substr($0, 3), parts, / \| /); kind = parts[1]; title = parts[2]; next }
 {
     example = ""; if (at = index($0, " | ")) { example = substr($0, at + 3); $0 = substr($0, 1, at - 1) }
     meaning = ""; if (at = index($0, ": ")) { meaning = substr($0, at + 2); $0 = substr($0, 1, at - 1) }
     key = kind SUBSEP tolower($0)
-    if (!(key in means) && kind != "messages") { print "words.txt: no table knows " $0 > "/dev/stderr"; failed = 1 }
-    said[key] = 1
+    if (!(kind == "messages" ? tolower($0) in isMessage : key in means)) { print "words.txt: no table knows " $0 > "/dev/stderr"; failed = 1 }
+    said[key] = meaning
+    if ($0 ~ /[A-Z]/) written[tolower($0)] = $0
+    if (kind == "properties") next
     lines = lines nice($0) "\t" (meaning ? meaning : means[key]) (example ? ":  " example : "") "\n"
     if (example) examples = examples "to handle example" ++exampleCount "\n" whole(example) "\nend\n"
 }
@@ -73,7 +77,15 @@ END {
     rest("statements", "Words within statements"); rest("functions", "Functions: all others")
     rest("messages", "Messages: menus"); rest("system properties", "Properties: the system")
     for (i = 1; i <= order; ++i) {
-        kind = "properties"; title = "Properties: " classes[i]; lines = ofClass[classes[i]]; finish()
+        kind = "properties"; title = "Properties: " classes[i]
+        count = split(ofClass[classes[i]], all, "\n")
+        # First those that somebody has said something about.
+        for (round = 1; round <= 2; ++round) for (j = 1; j < count; ++j) {
+            meaning = said["properties", all[j]]
+            if ((meaning != "") == (round == 1))
+                lines = lines nice(all[j]) "\t" (meaning ? meaning ":  " : "") form[classes[i], all[j]] "\n"
+        }
+        finish()
     }
     printf "%s", examples > (out "/examples.txt")
     exit failed

@@ -49,6 +49,10 @@ struct InputEvent {
 // Takes an event into the machine's input, in order of arrival (input_queue.cpp). Called with the baton held.
 void takeInput(const InputEvent &event);
 
+// The wheel of the mouse has been turned over a point of the screen, away from the user or (below 0) to them.
+// The scroll bar there moves.
+void turnWheel(Point screen, int notches);
+
 // Another program of the host has copied this text. To ours it appears as if one of them had just done so.
 void takeClipboardText(const std::string &utf8);
 
@@ -89,7 +93,8 @@ public:
     // ever). False: the host is finished and wants all tasks to end.
     virtual bool serve(std::optional<uint64_t> until) = 0;
     // Plays a sound in place of the last one; none: there is silence. False: there is no device. The one call
-    // that comes from tasks, since they want the answer: they hold the baton, and the host waits for its turn.
+    // that comes from tasks, since they want the answer: they hold the baton, and the host waits for its
+    // turn.
     virtual bool play(std::shared_ptr<const Sound>, bool /*loops*/) { return false; }
     // The process is to end: a signal has come. The host asks the programs to close, and when that is not
     // enough, is finished. False: it can't. Any thread may call this.

@@ -1,10 +1,12 @@
 #include "engine/copying/clipboard.h"
 
+#include "engine/books/page_geometry.h"
 #include "engine/clients/clients.h"
 #include "engine/engine_start.h"
 #include "engine/images/metafiles.h"
 #include "engine/status.h"
 #include "platform/clipboard.h"
+#include "platform/contexts.h"
 #include "platform/drawing_objects.h"
 #include "platform/memory.h"
 #include "platform/metafiles.h"
@@ -120,6 +122,17 @@ void addBitmap(std::vector<ClipboardItem> &to, const Dib &dib) {
     const platform::Bitmap bitmap = DibToBitmap(own, dib, facts->size, palette);
     if (bitmap) to.push_back({.format = platform::CF_BITMAP, .object = bitmap});
     if (palette) to.push_back({.format = platform::CF_PALETTE, .object = palette});
+}
+
+void addDrawing(std::vector<ClipboardItem> &to, std::span<const std::byte> records, platform::Size onPage) {
+    CallRecord own;
+    const platform::Metafile metafile = metafileFrom(own, records);
+    if (!metafile) return;
+    const platform::Size size = PageToMetafileExtent(onPage);
+    const platform::METAFILEPICT picture{platform::MM_ANISOTROPIC, stored(size.width), stored(size.height),
+                                         metafile.number()};
+    const auto bytes = std::as_bytes(std::span(&picture, 1));
+    to.push_back({.format = platform::CF_METAFILEPICT, .data = {bytes.begin(), bytes.end()}});
 }
 
 static Dib drawnMetafile(CallRecord &call, const platform::METAFILEPICT &picture) {

@@ -28,8 +28,10 @@ platform::DrawingObject objectOnClipboard(unsigned format);
 
 // A bitmap in all formats that others may want.
 void addBitmap(std::vector<ClipboardItem> &to, const Dib &dib);
-// And back, from CF_DIB, CF_BITMAP or CF_METAFILEPICT. Status 50: there is none, 72: it can't be drawn, 123:
-// it is too large.
+// A drawing from its stored records, which name their window.
+void addDrawing(std::vector<ClipboardItem> &to, std::span<const std::byte> records, platform::Size onPage);
+// A bitmap again, from CF_DIB, CF_BITMAP or CF_METAFILEPICT. Status 50: there is none, 72: it can't be drawn,
+// 123: it is too large.
 Dib bitmapOnClipboard(CallRecord &call, unsigned format);
 
 } // namespace engine

@@ -151,14 +151,8 @@ int colors(const Picture &picture, std::vector<ColorRef> *to) {
 void addClipboardFormats(PictureRequest picture, std::vector<ClipboardItem> *to) {
     CallRecord own; // what can't be made is left out
     if (isBitmap(*picture)) return addBitmap(*to, dibOf(own, *picture));
-    const platform::Metafile metafile =
-        metafileFrom(own, withWindow(PictureLoadData(own, *picture), onPage(picture->reference)));
-    if (!metafile) return;
-    const platform::Size size = PageToMetafileExtent(onPage(picture->bounds).size());
-    const platform::METAFILEPICT item{platform::MM_ANISOTROPIC, stored(size.width), stored(size.height),
-                                      metafile.number()};
-    const auto bytes = std::as_bytes(std::span(&item, 1));
-    to->push_back({.format = platform::CF_METAFILEPICT, .data = {bytes.begin(), bytes.end()}});
+    addDrawing(*to, withWindow(PictureLoadData(own, *picture), onPage(picture->reference)),
+               onPage(picture->bounds).size());
 }
 
 // ---- Moving ----

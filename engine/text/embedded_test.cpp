@@ -96,6 +96,12 @@ TEST_F(EmbeddedTest, TheyTravelWithTheirTexts) {
     text.outside([&] { EXPECT_TRUE(PutOnClipboard(call, {&item, 1})); });
     EXPECT_EQ(TextPaste(text), 1) << int{call.status};
     EXPECT_EQ(shownIn(text), "I BtwoBBBB");
+
+    // An icon goes to others as a drawing.
+    TextSetSelection(text, 0, 1);
+    ASSERT_TRUE(TextCopy(text)) << int{call.status};
+    EXPECT_EQ(TextPaste(text, platform::CF_METAFILEPICT), 1) << int{call.status};
+    EXPECT_EQ(shownIn(text), "B BtwoBBBB");
 }
 
 TEST_F(EmbeddedTest, RichTextNamesAndDrawsThem) {

@@ -6,9 +6,11 @@
 #include "engine/copying/stream_buffers.h"
 #include "engine/engine_start.h"
 #include "engine/resources/bitmap_data.h"
+#include "engine/resources/images.h"
 #include "engine/text/embedded.h"
 #include "engine/text/hotwords.h"
 #include "engine/text/keys.h"
+#include "engine/text/rtf_pictures.h"
 #include "engine/text/rtf_reader.h"
 #include "engine/text/rtf_writer.h"
 #include "engine/text/runs.h"
@@ -70,8 +72,12 @@ bool TextCopy(Text &text) {
         {clipboardFormats().richText, asText(TextExportRtf(text, range, RtfPictures::drawn))}};
     const ResourceReference alone =
         range.length() == 1 ? TextObjectAt(text, range.from) : ResourceReference();
-    CallRecord own;
-    if (alone.type == resourceType::bitmap) addBitmap(items, dibOf(own, alone));
+    if (alone) {
+        CallRecord own;
+        if (alone.type == resourceType::bitmap) addBitmap(items, dibOf(own, alone));
+        const platform::Size size = imageSize(*bookOfObject(&text.field()), alone.type, alone.id);
+        addDrawing(items, metafileOf(alone, size), {pixelsAcross(size.width), pixelsDown(size.height)});
+    }
     bool done = false;
     return text.outside([&] { done = PutOnClipboard(text.call, items); }) && done;
 }

@@ -129,6 +129,12 @@ void Desktop::take(const SDL_Event &event) {
                    .button = button});
         break;
     }
+    case SDL_MOUSEWHEEL: {
+        Point mouse;
+        SDL_GetMouseState(&mouse.x, &mouse.y);
+        turnWheel(window_->corner() + mouse, event.wheel.y);
+        break;
+    }
     case SDL_KEYDOWN:
     case SDL_KEYUP: keyboard_.takeKey(event.key); break;
     case SDL_DROPFILE: dropped_.push_back(OwnedSdl<char>(event.drop.file).get()); break;

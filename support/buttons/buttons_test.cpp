@@ -12,6 +12,7 @@
 #include "support/buttons/bitmap_button.h"
 
 #include <cstdlib>
+#include <cstring>
 
 namespace support {
 namespace {
