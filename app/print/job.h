@@ -2,9 +2,9 @@
 #pragma once
 
 #include "app/print/sheet_texts.h"
-#include "app/shell/dialogs/dialogs.h"
+#include "app/shell/dialogs/work_dialog.h"
 
-#include <memory>
+#include <optional>
 
 namespace app {
 
@@ -29,12 +29,8 @@ public:
     bool isCancelled() const { return isCancelled_; }
 
 private:
-    bool takeMessages();
-    void close();
-
     Program &program_;
-    platform::Window dialog_, focus_;
-    std::unique_ptr<DisabledWindows> others_;
+    std::optional<WorkDialog> dialog_;
     bool isRunning_ = false, isCancelled_ = false;
 };
 
