@@ -210,6 +210,7 @@ int64_t keyDown(AnyRequest &request) {
     const uint16_t key = request.a.lo();
     if (isAuthor()) return request.passOn();
     if (isDisabled(*combo) || keyInComboList(request.record, key)) return 0;
+    if (key == platform::VK_TAB) return leaveComboList(request.record, true), 0;
     if (key == platform::VK_DOWN) return openComboList(*combo, false), 0;
     if (key == platform::VK_UP || !isEditable(*combo)) return 0;
     if (key == platform::VK_DELETE) combo->selectedItem = -1;
@@ -221,7 +222,7 @@ int64_t focus(AnyRequest &request) {
     enum : uint16_t { lost, gained };
     const ComboRequest combo(request);
     const uint16_t how = request.a.lo();
-    if (how == lost) leaveComboList(request.record, true);
+    if (how <= gained) leaveComboList(request.record, true);
     const int64_t answer = request.passOn();
     if (isEditable(*combo) || how > gained) return answer;
     Text text(request.call, *combo);
