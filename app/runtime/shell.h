@@ -76,6 +76,8 @@ public:
     // The window of the program; 0: there are none.
     virtual platform::Window dialogOwner() { return {}; }
     virtual platform::Module module() { return {}; }
+    // Asks before a command of a menu destroys something, by the number of the question.
+    virtual bool mayGoOn(uint16_t /*question*/) { return true; }
     // Waits until the user has dealt with a dialog. The value of EndDialog, -1 when there is no memory for
     // it.
     virtual int64_t runDialog(const platform::DialogTemplate &dialog, platform::DialogProcedure procedure,

@@ -171,6 +171,10 @@ void Program::restoreSettings() {
     restorePrintSettings(*this);
 }
 
+bool Program::mayGoOn(uint16_t question) {
+    return showMessage(question, platform::MB_YESNO | platform::MB_ICONSTOP) == platform::IDYES;
+}
+
 void Program::scriptsHaveEnded(Runtime &) {
     endLeftSpooler(*this);
     lockAllScreens(*this, false);

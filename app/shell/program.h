@@ -9,13 +9,13 @@
 #include "app/runtime/runtime.h"
 #include "app/runtime/shell.h"
 #include "app/shell/books/history.h"
+#include "app/shell/conversations.h"
 #include "app/shell/dialogs/finding.h"
 #include "app/shell/message_loop.h"
 #include "app/shell/scripts_from_outside.h"
 #include "app/shell/settings.h"
-#include "app/shell/conversations.h"
-#include "app/shell/window_translations.h"
 #include "app/shell/viewers/viewer.h"
+#include "app/shell/window_translations.h"
 #include "engine/resources/resource_types.h"
 #include "platform/modules.h"
 
@@ -60,9 +60,9 @@ public:
     Conversations conversations{*this};
     History history;
     Finding finding;
-    bool locksScreen = false;   // by the wish of a script, until scripts have ended
-    bool awaitsRelease = false; // of the button that has closed a viewer (auto_close.h)
-    uint16_t cursorNumber = 1;  // see cursors.h
+    bool locksScreen = false;               // by the wish of a script, until scripts have ended
+    bool awaitsRelease = false;             // of the button that has closed a viewer (auto_close.h)
+    uint16_t cursorNumber = 1;              // see cursors.h
     engine::ResourceReference cursorOfBook; // in place of a number
     platform::Cursor chosenCursor, temporaryCursor;
     std::string *errorInstead = nullptr; // takes the first script error in place of a box
@@ -77,6 +77,7 @@ public:
     void restoreSettings() override;
     platform::Window dialogOwner() override { return viewers.main().frame; }
     platform::Module module() override { return start.instance; }
+    bool mayGoOn(uint16_t question) override;
     int64_t runDialog(const platform::DialogTemplate &dialog, platform::DialogProcedure procedure,
                       platform::LParam value) override;
     bool openViewer(Runtime &runtime, engine::Value viewer) override;
