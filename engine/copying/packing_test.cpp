@@ -98,7 +98,8 @@ protected:
         } else {
             send(data::command::selectNone);
             for (int count = 0; count < 3; ++count)
-                send(data::command::addToSelection, int{placeOf(*pick())});
+                if (const PageObject *const object = pick()) // whoever was told may have removed it
+                    send(data::command::addToSelection, int{placeOf(*object)});
             if (kind == 5) send(data::command::duplicate, 100);
             if (kind == 6) send(data::command::align, 0);
             if (kind == 7) send(data::command::reorder, 1);
