@@ -11,6 +11,8 @@
 #include "engine/objects/object_list.h"
 #include "engine/objects/page_object.h"
 #include "engine/text/looks.h"
+#include "engine/text/rtf_reader.h"
+#include "engine/text/rtf_writer.h"
 #include "engine/text/text_clipboard.h"
 #include "engine/text/text_focus.h"
 #include "platform/files.h"
@@ -71,6 +73,23 @@ struct Work {
         check(TextPaste(text));
         std::printf("15000 letters, 1000 runs   copy %.2f ms   paste %.2f ms\n", copy,
                     pasting.milliseconds());
+        richText(text);
+    }
+
+    // 1,000 looks, and as many behind a picture that is most of a megabyte.
+    static void richText(Text &text) {
+        std::string document =
+            "{\\rtf1{\\fonttbl{\\f0 Times New Roman;}}{\\pict " + std::string(950'000, '0');
+        document += "}";
+        for (int i = 0; i < 1000; ++i)
+            document += "{\\f0\\fs" + std::to_string(20 + i % 10 * 2) + "\\b" + std::to_string(i & 1) +
+                        " thirty-one letters and blanks}";
+        const double reading = benchmarks::timeOf(5, [&] { check(TextInsertRtf(text, document)); });
+        const double writing = benchmarks::timeOf(5, [&] {
+            TextExportRtf(text, {0, text.length()}, RtfPictures::drawn);
+        });
+        std::printf("%d letters, %zu runs as rich text   read %.2f ms   written %.2f ms\n", text.length(),
+                    text.runs().size(), reading, writing);
     }
 
     void pages() {

@@ -1,9 +1,10 @@
 // Typing at the start of a field with 30,000 characters in 1,000 paragraphs, 1,000 keys, each of them painted
-// into a window, beside the time that a user doesn't notice.
+// into a window, beside the time that a user doesn't notice; and with hotwords among the words.
 #include "benchmarks/measure.h"
 #include "benchmarks/shown_page.h"
 
 #include "engine/clients/references.h"
+#include "engine/display/hit_testing.h"
 #include "engine/objects/page_object.h"
 
 #include <string>
@@ -27,23 +28,39 @@ int main() {
     for (int paragraph = 0; paragraph < 1000; ++paragraph) words += "These words fill a line, all.\r\n";
     words.resize(30000);
 
-    double typing = 1e9;
-    for (int round = 0; round < 7; ++round) {
-        const std::string_view text = words;
-        CDBSETVALUEEX(call, client, field, property::text, &text);
-        CDBSENDVALUEEX(call, client, field, objectMessage::focus, 1, 2);
-        CDBSYNCSCREENS(call, client);
-        const benchmarks::StopWatch watch;
-        for (int key = 0; key < keys; ++key) {
-            CDBSENDVALUEEX(call, client, field, objectMessage::character, key % 6 == 5 ? ' ' : 'a');
+    const auto type = [&](int hotwords) {
+        double least = 1e9;
+        for (int round = 0; round < 7; ++round) {
+            const std::string_view text = words;
+            CDBSETVALUEEX(call, client, field, property::text, &text);
+            for (int i = 0; i < hotwords; ++i) // one in each paragraph
+                CDBSETVALUEEX(call, client, field, property::makeHotword, pack(i * 31 + 6, 5));
+            CDBSENDVALUEEX(call, client, field, objectMessage::focus, 1, 2);
             CDBSYNCSCREENS(call, client);
-        }
-        typing = std::min(typing, watch.milliseconds());
-        const auto length = CDBGETVALUEEX(call, client, field, property::textLength);
-        if (length != static_cast<int64_t>(words.size()) + keys) {
+            const benchmarks::StopWatch watch;
+            for (int key = 0; key < keys; ++key) {
+                CDBSENDVALUEEX(call, client, field, objectMessage::character, key % 6 == 5 ? ' ' : 'a');
+                CDBSYNCSCREENS(call, client);
+            }
+            least = std::min(least, watch.milliseconds());
+            const auto length = CDBGETVALUEEX(call, client, field, property::textLength);
+            if (length == static_cast<int64_t>(words.size()) + keys) continue;
             std::cerr << "Only " << length << " characters are there: status " << int{call.status} << ".\n";
-            return 1;
+            std::exit(1);
         }
-    }
-    benchmarks::report("1,000 keys at the start of a long field", typing, "aim", 1000);
+        return least;
+    };
+    const auto point = [&] {
+        const Reference shownPage(ReferenceFromObject(call, page.record));
+        return benchmarks::timeOf(1, [&] {
+            ObjectHit hit;
+            for (int i = 0; i < keys; ++i)
+                CDBSENDVALUE(call, shownPage, objectMessage::hitTest, pack(i % 300 * pixel, 100 * pixel),
+                             &hit);
+        });
+    };
+    const double plain = type(0), pointed = point();
+    benchmarks::report("1,000 keys at the start of a long field", plain, "aim", 1000);
+    benchmarks::report("the same with 200 hotwords in it", type(200), "without", plain);
+    benchmarks::report("1,000 moves of the mouse above these", point(), "without", pointed);
 }

@@ -65,10 +65,6 @@ void eachOtherPart(Object &object, Visit &visit) {
 
 // The data of a picture or a resource lies beside it, or in a large block.
 template<class Visit>
-void eachOtherPart(PaintObject &picture, Visit &visit) {
-    if (!(picture.pictureFlags & 1)) visitNumber<void>(picture.data, visit);
-}
-template<class Visit>
 void eachOtherPart(Picture &picture, Visit &visit) {
     if (!(picture.pictureFlags & 1)) visitNumber<void>(picture.data, visit);
 }

@@ -4,6 +4,7 @@
 #include "platform/drawing_objects.h"
 #include "platform/files.h"
 #include "platform/images.h"
+#include "platform/ini.h"
 #include "platform/machine_test_fixture.h"
 #include "platform/messages.h"
 #include "platform/metrics.h"
@@ -113,6 +114,19 @@ TEST_F(FiltersTest, PicturesOfTheSystemBecomeBitmaps) {
     platform::DeleteObject(platform::DrawingObject(bitmap));
 }
 
+TEST_F(FiltersTest, MenuBarsOfTheSystemCanBecomeFiles) {
+    FilterRequest bar{.type = resourceType::menuBar, .message = filterRequest::builtInResource, .code = 800};
+    ASSERT_EQ(ask(bar), 1);
+    FilterRequest out{.type = resourceType::menuBar,
+                      .message = filterRequest::export_,
+                      .data = bar.made,
+                      .name = "C:\\USUAL.MNU"};
+    EXPECT_EQ(ask(out), 1) << int{call.status};
+    EXPECT_EQ(import(resourceType::menuBar, "C:\\USUAL.MNU"), bar.made) << int{call.status};
+    bar.code = 1;
+    EXPECT_EQ(ask(bar), 0);
+}
+
 TEST_F(FiltersTest, SayWhatIsWrong) {
     write("small.bmp", read("sun.bmp").substr(0, 900));
     write("none.txt", "to handle\r\nend end end");
@@ -141,6 +155,15 @@ TEST_F(FiltersTest, SayWhatIsWrong) {
         EXPECT_EQ(ask(out), 0);
         EXPECT_EQ(call.status, expected) << path;
     }
+}
+
+TEST_F(FiltersTest, SettingsNameTheLibraries) {
+    platform::WritePrivateProfileString("Resources", "filters", "NOBODY.DLL;QV40NET.EXE;QV40FLT.DLL",
+                                        "QV40.INI");
+    EXPECT_FALSE(import(resourceType::icon, "C:\\STOP.ICO").empty()) << int{call.status};
+    unloadFilters();
+    platform::WritePrivateProfileString("Resources", "filters", "NOBODY.DLL", "QV40.INI");
+    EXPECT_FALSE(import(resourceType::icon, "C:\\STOP.ICO").empty()) << int{call.status};
 }
 
 // Whatever a file holds, there is a status or something that can be drawn.

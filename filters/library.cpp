@@ -1,5 +1,6 @@
 // QV40FLT: describes its filters to the engine, reads and writes their files, and hands on what it is asked.
 #include "data/lookup.h"
+#include "data/menu_blocks.h"
 #include "data/records.h"
 #include "engine/resources/resources.h"
 #include "filters/filters.h"
@@ -147,6 +148,10 @@ int64_t FILTERPROC(FilterRequest &asked) {
         asked.made = engine::resourceBytes(asked.type, content);
         return 1;
     }
+    case request::builtInResource:
+        if (asked.type != resourceType::menuBar) return notHandled(asked);
+        asked.made = data::menuBarBlock(asked.code);
+        return !asked.made.empty();
     case request::export_: return exportResource(*filter, asked);
     case request::query: {
         if (!filter->query) return notHandled(asked);

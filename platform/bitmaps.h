@@ -17,6 +17,7 @@
 #include <cstdint>
 #include <optional>
 #include <span>
+#include <vector>
 
 namespace platform {
 
@@ -91,6 +92,10 @@ struct DibFacts {
 };
 // Nothing when the header is not sound.
 std::optional<DibFacts> dibFacts(std::span<const std::byte> info, int usage = DIB_RGB_COLORS);
+
+// A picture of any of these kinds in one piece, as all programs know it: with a header of 40 bytes, and 1, 4,
+// 8 or 24 bits a pixel. Empty when it is not sound.
+std::vector<std::byte> plainDib(std::span<const std::byte> info, std::span<const std::byte> bits);
 
 // With CBM_INIT the bitmap is filled from `bits` and `info`. It has the format of the context's surface.
 Bitmap CreateDIBitmap(DeviceContext context, std::span<const std::byte> header, uint32_t init,

@@ -139,6 +139,12 @@ constexpr int LBN_SELCANCEL = 3;
 constexpr int LBN_SETFOCUS = 4;
 constexpr int LBN_KILLFOCUS = 5;
 
+// The list of a combo box is a window of the class ComboLBox. Somebody with a combo box of his own creates it
+// as a child of no window, with the window that it reports to as its parameter. Besides LBN_SELCHANGE that
+// learns when the user has let go over an item, or pressed elsewhere.
+constexpr int listChosen = 100, listLeft = 101;
+constexpr unsigned LIST_OPENED = WM_USER + 200; // to it: 1 it has appeared and takes the mouse, 0 it goes
+
 // --- COMBOBOX
 
 constexpr uint32_t CBS_SIMPLE = 1;       // the list always shows

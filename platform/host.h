@@ -4,11 +4,12 @@
 //
 // The thread that called Machine::run serves the host. It gets the baton when all tasks wait, and when 16 ms
 // have passed at a drawing or message call. Nobody else calls a Host, so what programs want of it is noted
-// and waits for its next turn.
+// and waits for its next turn; only sounds don't.
 #pragma once
 
 #include "platform/boxes.h"
 #include "platform/handles.h"
+#include "platform/sounds.h"
 #include "platform/surface.h"
 
 #include <cstdint>
@@ -49,6 +50,10 @@ struct InputEvent {
 
 // Takes an event into the machine's input, in order of arrival (input_queue.cpp). Called with the baton held.
 void takeInput(const InputEvent &event);
+
+// The wheel of the mouse has been turned over a point of the screen, away from the user or (below 0) to them.
+// The scroll bar there moves.
+void turnWheel(Point screen, int notches);
 
 // The clipboard, in the forms of the host: UTF-8, RTF, PNG.
 enum class ClipboardForm { text, richText, picture };
@@ -97,6 +102,10 @@ public:
     // All tasks wait: hand waiting input to takeInput, or wait for some until the given tick (empty: for
     // ever). False: the host is finished and wants all tasks to end.
     virtual bool serve(std::optional<uint64_t> until) = 0;
+    // Plays a sound in place of the last one; none: there is silence. False: there is no device. The one call
+    // that comes from tasks, since they want the answer: they hold the baton, and the host waits for its
+    // turn.
+    virtual bool play(std::shared_ptr<const Sound>, bool /*loops*/) { return false; }
     // The process is to end: a signal has come. The host asks the programs to close, and when that is not
     // enough, is finished. False: it can't. Any thread may call this.
     virtual bool askToClose() { return false; }

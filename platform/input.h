@@ -4,7 +4,6 @@
 #include "platform/geometry.h"
 #include "platform/handles.h"
 
-#include <atomic>
 #include <cstdint>
 
 namespace platform {
@@ -86,9 +85,9 @@ void setCaretBlink(bool blink);
 
 // ---- Work that goes on for long ----
 //
-// A program that runs on without looking for messages, as a script in a loop does, looks at this from time to
-// time, which costs next to nothing. True: somebody wants it to call takeInterruption.
-const std::atomic<bool> &interruption();
+// For a program that may run on without looking for messages, as a script in a loop does. `notice` is called,
+// in another thread, when somebody wants it to call takeInterruption, and again until it does.
+void noticeInterruptions(void (*notice)());
 // Lets the host show the screen and bring input. Answers what the user has wanted for half a second:
 // Ctrl+Break or the closed window of the host. Nobody else hears of it then.
 enum class Interruption : uint8_t { none, stop, close };

@@ -78,6 +78,21 @@ struct METAFILEPICT {
     uint16_t hMF = 0;
 };
 static_assert(sizeof(METAFILEPICT) == 8);
+Metafile metafileIn(Block picture); // that a block with a METAFILEPICT names
+
+// In front of metafiles in files that say how large they are.
+#pragma pack(push, 1)
+struct PlaceableHeader {
+    uint32_t key = 0x9AC6CDD7;
+    uint16_t handle = 0;
+    int16_t left = 0, top = 0, right = 0, bottom = 0;
+    uint16_t unitsPerInch = 0;
+    uint32_t reserved = 0;
+    uint16_t check = 0; // the exclusive-or of the words before
+};
+#pragma pack(pop)
+static_assert(sizeof(PlaceableHeader) == 22);
+std::optional<PlaceableHeader> placeableHeader(std::span<const std::byte> file);
 
 // ---- Playing ----
 

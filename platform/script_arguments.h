@@ -7,6 +7,7 @@
 #include "platform/handles.h"
 
 #include <array>
+#include <bit>
 #include <cstdint>
 #include <optional>
 #include <span>
@@ -51,6 +52,18 @@ struct ScriptArgument<std::string_view> {
     static std::string_view from(int64_t word) {
         return farSpace().resolveText(FarAddress(static_cast<uint32_t>(word)));
     }
+};
+
+// Their bits.
+template<>
+struct ScriptArgument<float> {
+    static float from(int64_t word) { return std::bit_cast<float>(static_cast<int32_t>(word)); }
+    static int64_t to(float value) { return std::bit_cast<int32_t>(value); }
+};
+template<>
+struct ScriptArgument<double> {
+    static double from(int64_t word) { return std::bit_cast<double>(word); }
+    static int64_t to(double value) { return std::bit_cast<int64_t>(value); }
 };
 
 // A pair travels in one long: x or the width in its low half.

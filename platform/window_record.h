@@ -53,6 +53,7 @@ struct WindowRecord {
     WindowProcedure procedure = nullptr;
     Module module;
     uint32_t style = 0, extendedStyle = 0;
+    Icon ownIcon;            // none: that of its class
     MessageValue menuOrId;   // a top-level window's Menu, a child's id
     std::string text;        // set from the creation data; what DefWindowProc answers for WM_GETTEXT
     Menu systemMenu;         // made when it is first needed
@@ -68,6 +69,7 @@ struct WindowRecord {
     bool isChild() const { return style & WS_CHILD; }
     bool isVisible() const { return style & WS_VISIBLE; } // this window alone
     bool isIconic() const { return style & WS_MINIMIZE; }
+    Icon icon() const { return ownIcon ? ownIcon : windowClass->data.icon; } // when it is minimised
     Menu menu() const { return isChild() ? Menu() : Menu(menuOrId.lo()); }
 
     // --- the rest belongs to the code in windows/

@@ -92,6 +92,8 @@ bool IsChild(Window parent, Window window);
 bool IsWindowVisible(Window window); // all parents must be visible, too
 bool IsWindowEnabled(Window window); // looks at the window alone
 bool IsIconic(Window window);
+// In place of the one that all windows of its class have; 0: that one again. The caller keeps it.
+void setIcon(Window window, Icon icon);
 bool IsZoomed(Window window);
 bool EnableWindow(Window window, bool enable); // true when it was disabled
 bool ShowWindow(Window window, int state);     // SW_; true when it was visible

@@ -25,7 +25,7 @@ for book in tour shapes looks; do
         [ $book = tour ] && cat <<END
 script go to page 3
 type "Ada"
-click 354 163
+click 354 182
 expect "Hello, Ada!" textline 1 of text of field "answer"
 END
         :

@@ -4,7 +4,7 @@
 # around them.
 cd "$1" || exit 1
 order='data platform utilities support graphics engine engine/values engine/store engine/classes engine/books
-engine/clients engine/scripts engine/resources engine/copying engine/editing engine/display engine/text
+engine/clients engine/scripts engine/images engine/resources engine/copying engine/editing engine/display engine/text
 engine/objects engine/extensions compiler netserver filters app/runtime app/shell app/print help'
 
 grep -rn --include='*.h' '^#include "' $(for folder in $order; do [ -d "$folder" ] && echo "$folder"; done) | sort -u |

@@ -116,7 +116,7 @@ TEST_F(BuiltinTest, NumbersStayIntegersAsLongAsTheyFit) {
 }
 
 TEST_F(BuiltinTest, UnwrittenRoutinesSaySo) {
-    runtime.machine->routines[builtin::zorvInternalTest](runtime, runtime.stack + top, 4);
+    runtime.machine->routines[builtin::newResource](runtime, runtime.stack + top, 2);
     EXPECT_EQ(runtime.call.error.message, "Cannot execute this command in runtime version.");
 }
 

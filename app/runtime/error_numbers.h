@@ -10,6 +10,7 @@ inline constexpr uint16_t hasNoProperties = 8019, notInRuntimeVersion = 8021, no
                           notSupported = 8033, notAsRequested = 8034, wrongVertices = 8043, cannotSet = 8044,
                           nothingSelected = 8048, notAFileName = 8057, noLongerValid = 8089,
                           doesNotCompile = 8090, tooDeeplyNested = 8118, notAReference = 8162,
-                          notAFontStyle = 8218, notOpen = 8324, notForMainWindow = 8382, isBeingClosed = 8389;
+                          clipboardFailed = 8182, notAFontStyle = 8218, notOpen = 8324,
+                          notForMainWindow = 8382, isBeingClosed = 8389, invalidParameter = 8395;
 
 } // namespace app::errorNumber

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "app/runtime/feature.h"
+#include "app/runtime/library/linked_libraries.h"
 #include "app/runtime/library/script_files.h"
 #include "app/runtime/messages/system_books.h"
 #include "app/runtime/messages/trace_window.h"
@@ -80,6 +81,7 @@ struct Runtime {
     bool hasSelectedObjects = false;
     engine::DrawingStyle drawing; // of the next object that a script draws
     ScriptFiles files;
+    LinkedLibraries libraries;
     std::vector<std::string> knownPasswords; // scrambled; books are tried with them
     std::string offeredPassword;             // by the running `go`, clear or scrambled
     std::string numberFormat;                // sysnumberformat, a picture; empty: none

@@ -68,12 +68,16 @@ public:
     // The outermost handler of an event has ended: saves that were put off can be made, and the viewer that
     // was current when the event began becomes so again.
     virtual void scriptsHaveEnded(Runtime &) {}
+    // `restore system`: what the program keeps for scripts is as it was at the start.
+    virtual void restoreSettings() {}
 
     // ---- Dialogs ----
 
     // The window of the program; 0: there are none.
     virtual platform::Window dialogOwner() { return {}; }
     virtual platform::Module module() { return {}; }
+    // Asks before a command of a menu destroys something, by the number of the question.
+    virtual bool mayGoOn(uint16_t /*question*/) { return true; }
     // Waits until the user has dealt with a dialog. The value of EndDialog, -1 when there is no memory for
     // it.
     virtual int64_t runDialog(const platform::DialogTemplate &dialog, platform::DialogProcedure procedure,
@@ -105,6 +109,16 @@ public:
 
     // ---- In the current viewer ----
 
+    // Its bars and their parts, by the numbers of their words (statusBar is 29). False, with the script error
+    // recorded: there is no such thing here.
+    virtual bool showScreenElement(Runtime &runtime, uint16_t /*element*/, bool /*on*/) {
+        return notAvailable(runtime);
+    }
+    virtual bool isScreenElementShown(uint16_t /*element*/) { return false; }
+
+    // What a command of a menu means at the moment, by the number of its message: there may be something to
+    // redo in place of to undo.
+    virtual uint16_t commandForState(uint16_t command) { return command; }
     // Takes the page out of its book, once another one is shown, perhaps to the clipboard.
     virtual bool removeShownPage(Runtime &runtime, bool /*toClipboard*/) { return notAvailable(runtime); }
     // What is selected in the text with the focus. Selecting gives the text the focus.

@@ -4,6 +4,7 @@
 #include "app/runtime/script_errors.h"
 #include "app/shell/books/books.h"
 #include "app/shell/input/focus.h"
+#include "app/shell/menus/menu_commands.h"
 #include "app/shell/messages.h"
 #include "app/shell/program.h"
 #include "app/shell/viewers/auto_close.h"
@@ -54,8 +55,10 @@ bool MessageLoop::turn() {
         tellIdle();
     } else if (!takesKey(program_, message)) {
         followMouse(message);
-        TranslateMessage(message);
-        DispatchMessage(message);
+        if (!takesAccelerator(program_, message)) {
+            TranslateMessage(message);
+            DispatchMessage(message);
+        }
         // What has failed for the user and not for a script has been told, or is to be passed over.
         if (!program_.runtime.machine->isInScript()) ResetScriptError(program_.runtime);
     }

@@ -3,9 +3,7 @@
 #include "app/runtime/script_errors.h"
 #include "app/shell/input/focus.h"
 #include "app/shell/viewers/painting.h"
-#include "data/lookup.h"
 #include "engine/status.h"
-#include "engine/values/strings.h"
 
 namespace app {
 
@@ -59,16 +57,6 @@ ScriptPause::~ScriptPause() {
     if (current_.isOpen()) program_.viewers.makeCurrent(current_);
     program_.runtime.hasSelectedObjects = hasSelectedObjects_;
     if (locksScreen_ && !program_.locksScreen) lockAllScreens(program_, true);
-}
-
-void sendCommand(Program &program, Viewer &viewer, uint16_t command) {
-    constexpr uint16_t last = 512; // behind it come the items of menus themselves
-    const data::Symbol *const symbol =
-        command <= last ? data::findSymbol(data::SymbolTable::messages, command) : nullptr;
-    if (!symbol || command == message::DoHelp) return; // no menu offers help
-    engine::CallRecord &call = program.runtime.call;
-    const Value arguments[] = {VALUENEWSTRING(call, ""), VALUENEWSTRING(call, symbol->name)};
-    tell(program, viewer, message::MenuItemSelected, viewer.object, arguments);
 }
 
 } // namespace app

@@ -37,8 +37,4 @@ private:
     std::optional<Machine::WaitingScript> waiting_;
 };
 
-// A command of a menu, as scripts and the system's own handlers take it. Nothing happens for a number that is
-// none.
-void sendCommand(Program &program, Viewer &viewer, uint16_t command);
-
 } // namespace app

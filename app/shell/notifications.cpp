@@ -6,6 +6,7 @@
 #include "app/shell/viewers/layout.h"
 #include "app/shell/viewers/painting.h"
 #include "app/shell/viewers/viewer_settings.h"
+#include "app/shell/viewers/windows.h"
 #include "engine/display/paint_pass.h"
 #include "engine/resources/resource_types.h"
 #include "engine/values/points.h"
@@ -45,9 +46,7 @@ bool waitsForScreen(uint8_t number) {
            number == event::toolState;
 }
 
-} // namespace
-
-int64_t answerEngine(Program &program, const engine::Event &event) {
+int64_t answer(Program &program, const engine::Event &event) {
     constexpr uint16_t irreversible = 7007;
     Viewer *const viewer = program.viewers.of(event.window);
     if (!viewer || (viewer->screen.isLocked && waitsForScreen(event.number))) return 0;
@@ -63,6 +62,15 @@ int64_t answerEngine(Program &program, const engine::Event &event) {
         viewer->focus = engine::Reference(engine::CDBREFVALUE(object));
         return 1;
     }
+    case event::selection: viewer->selection = *event.argument.to<const engine::SelectionState>(); return 1;
+    case event::undoState:
+        viewer->selection.undoKind = event.argument.lo();
+        viewer->selection.undoIsRedo = event.argument.hi() != 0;
+        return 1;
+    case event::contentsChanged:
+        // Later, when the viewer knows which page it shows.
+        if (viewer->statusBar.isShown) PostMessage(viewer->frame, updateStatus);
+        return 1;
     case event::focusRectangle: showFocusFrame(*viewer, *event.argument.to<const platform::Rect>()); return 1;
     case event::caret: showCaret(*viewer, event.argument.to<const engine::CaretState>()->box); return 1;
     case event::leaveEditing: {
@@ -80,12 +88,12 @@ int64_t answerEngine(Program &program, const engine::Event &event) {
     case event::pageToClient: return platform::pack(viewer->toClient(event.argument.point()));
     case event::coloursChanged:
     case event::solidColours: InvalidateRect(viewer->client, std::nullopt, false); return 1;
-    case event::resourceChanged: {
-        const bool isIcon = event.argument == engine::resourceType::icon;
-        if ((isIcon || event.argument == engine::resourceType::palette) && IsIconic(viewer->frame) == isIcon)
+    case event::resourceChanged:
+        if (event.argument == engine::resourceType::icon) takeIcon(program, *viewer);
+        if (event.argument == engine::resourceType::palette && !IsIconic(viewer->frame))
             InvalidateRect(viewer->frame, std::nullopt, true);
+        if (event.argument == engine::resourceType::menuBar) readMenuBar(program, *viewer);
         return 1;
-    }
     case event::viewerSetting:
         takeSetting(program, *viewer, static_cast<int>(event.argument), event.value);
         return 1;
@@ -98,6 +106,15 @@ int64_t answerEngine(Program &program, const engine::Event &event) {
     case event::mainWindow: return program.viewers.main().frame.number();
     default: return 1;
     }
+}
+
+} // namespace
+
+int64_t answerEngine(Program &program, const engine::Event &event) {
+    const uint8_t status = program.runtime.call.status; // of the engine's call, which goes on afterwards
+    const int64_t answered = answer(program, event);
+    program.runtime.call.status = status;
+    return answered;
 }
 
 } // namespace app

@@ -1,5 +1,7 @@
 #include "app/shell/program.h"
 
+#include "app/print/settings.h"
+#include "app/print/spooler.h"
 #include "app/runtime/engine_calls.h"
 #include "app/runtime/error_box.h"
 #include "app/runtime/machine/inspection.h"
@@ -13,6 +15,8 @@
 #include "app/shell/dialogs/look.h"
 #include "app/shell/dialogs/splash.h"
 #include "app/shell/input/focus.h"
+#include "app/shell/input/hotwords.h"
+#include "app/shell/menus/menu_states.h"
 #include "app/shell/messages.h"
 #include "app/shell/notifications.h"
 #include "app/shell/viewers/modal_viewers.h"
@@ -102,6 +106,7 @@ bool Program::begin() {
         own, [this](const engine::Event &event) { return answerEngine(*this, event); }, true, twoBitmaps);
     if (!main.instance || !createWindows(*this, main)) return false;
     viewers.makeCurrent(main);
+    showHotwords(*this, main);
     engine::ScriptError notOpened; // told when there is a window to tell it in
     if (!openFirstBook(*this, main, path)) {
         notOpened = runtime.call.error;
@@ -162,7 +167,16 @@ bool Program::askToStopScript(Runtime &, bool leaves) {
     return true;
 }
 
+void Program::restoreSettings() {
+    restorePrintSettings(*this);
+}
+
+bool Program::mayGoOn(uint16_t question) {
+    return showMessage(question, platform::MB_YESNO | platform::MB_ICONSTOP) == platform::IDYES;
+}
+
 void Program::scriptsHaveEnded(Runtime &) {
+    endLeftSpooler(*this);
     lockAllScreens(*this, false);
     // Whatever has changed without being shown at once, like a new object.
     engine::CallRecord own;
@@ -240,6 +254,34 @@ bool Program::selectText(Runtime &, const TextSelection &selection) {
     return app::selectText(*this, viewers.current(), selection);
 }
 
+namespace {
+
+constexpr uint16_t statusBarElement = 29, firstStatusPart = 30, lastStatusPart = 32;
+
+bool isStatusPart(uint16_t element) {
+    return element >= firstStatusPart && element <= lastStatusPart;
+}
+
+} // namespace
+
+bool Program::showScreenElement(Runtime &, uint16_t element, bool on) {
+    if (element == statusBarElement)
+        showStatusBar(viewers.current(), on);
+    else if (isStatusPart(element))
+        showStatusPart(viewers.current(), static_cast<StatusPart>(element - firstStatusPart), on);
+    else
+        return refuse(*this, errorNumber::notInRuntimeVersion);
+    return true;
+}
+bool Program::isScreenElementShown(uint16_t element) {
+    const Viewer &viewer = viewers.current();
+    return isStatusPart(element) ? viewer.statusBar.hasPart[element - firstStatusPart]
+                                 : element == statusBarElement && hasStatusBar(viewer);
+}
+
+uint16_t Program::commandForState(uint16_t command) {
+    return app::commandForState(viewers.current(), command);
+}
 bool Program::removeShownPage(Runtime &, bool toClipboard) {
     return app::removeShownPage(*this, viewers.current(), toClipboard);
 }

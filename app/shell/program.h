@@ -9,11 +9,13 @@
 #include "app/runtime/runtime.h"
 #include "app/runtime/shell.h"
 #include "app/shell/books/history.h"
+#include "app/shell/conversations.h"
 #include "app/shell/dialogs/finding.h"
 #include "app/shell/message_loop.h"
 #include "app/shell/scripts_from_outside.h"
 #include "app/shell/settings.h"
 #include "app/shell/viewers/viewer.h"
+#include "app/shell/window_translations.h"
 #include "engine/resources/resource_types.h"
 #include "platform/modules.h"
 
@@ -50,14 +52,17 @@ public:
         closing
     } phase = Phase::starting;
     bool wantsToLeave = false;
+    unsigned booksTaken = 0;   // by the main window: so others know when it has another one
     bool hasShownMain = false; // or a script has said whether to
     bool hasBoxOpen = false, hasDialogOpen = false;
     ModalWait *modal = nullptr; // the innermost viewer for which a script waits
+    WindowTranslations translations;
+    Conversations conversations{*this};
     History history;
     Finding finding;
-    bool locksScreen = false;   // by the wish of a script, until scripts have ended
-    bool awaitsRelease = false; // of the button that has closed a viewer (auto_close.h)
-    uint16_t cursorNumber = 1;  // see cursors.h
+    bool locksScreen = false;               // by the wish of a script, until scripts have ended
+    bool awaitsRelease = false;             // of the button that has closed a viewer (auto_close.h)
+    uint16_t cursorNumber = 1;              // see cursors.h
     engine::ResourceReference cursorOfBook; // in place of a number
     platform::Cursor chosenCursor, temporaryCursor;
     std::string *errorInstead = nullptr; // takes the first script error in place of a box
@@ -69,8 +74,10 @@ public:
     void showScriptError(Runtime &runtime, const ErrorReport &error) override;
     bool askToStopScript(Runtime &runtime, bool leaves) override;
     void scriptsHaveEnded(Runtime &runtime) override;
+    void restoreSettings() override;
     platform::Window dialogOwner() override { return viewers.main().frame; }
     platform::Module module() override { return start.instance; }
+    bool mayGoOn(uint16_t question) override;
     int64_t runDialog(const platform::DialogTemplate &dialog, platform::DialogProcedure procedure,
                       platform::LParam value) override;
     bool openViewer(Runtime &runtime, engine::Value viewer) override;
@@ -83,6 +90,9 @@ public:
                                                 uint16_t property) override;
     std::optional<bool> setWindowProperty(Runtime &runtime, engine::Value viewer, uint16_t property,
                                           engine::Value value) override;
+    bool showScreenElement(Runtime &runtime, uint16_t element, bool on) override;
+    bool isScreenElementShown(uint16_t element) override;
+    uint16_t commandForState(uint16_t command) override;
     bool removeShownPage(Runtime &runtime, bool toClipboard) override;
     TextSelection selectedText() override;
     bool selectText(Runtime &runtime, const TextSelection &selection) override;

@@ -22,7 +22,7 @@ TEST_F(ProgramTest, AClickRunsTheScriptOfAnObject) {
     engine::PageObject &box = add(engine::objectClass::Rectangle, {1440, 1440, 2880, 2880});
     giveScript(referenceTo(box), "to handle ButtonClick where\n system STRING told\n"
                                  " told = \"clicked at\" && where\nend");
-    EXPECT_EQ(play("expect \"EnterSystem\" word 1 of told()\nclick 144 163\n"
+    EXPECT_EQ(play("expect \"EnterSystem\" word 1 of told()\nclick 144 182\n"
                    "expect \"clicked at 2100,2100\" told()\n"),
               "");
 }
@@ -288,7 +288,7 @@ TEST_F(ProgramTest, ScriptsAskAndRequest) {
 TEST_F(ProgramTest, AnErrorIsShownAndTheProgramGoesOn) {
     engine::PageObject &box = add(engine::objectClass::Rectangle, {1440, 1440, 2880, 2880});
     giveScript(referenceTo(box), "to handle ButtonClick\n send Nonsense\nend");
-    EXPECT_EQ(play("answer OK \"Nonsense\"\nclick 144 163\nexpect \"7\" 3 + 4\n"), "");
+    EXPECT_EQ(play("answer OK \"Nonsense\"\nclick 144 182\nexpect \"7\" 3 + 4\n"), "");
     EXPECT_NE(play("script send Nonsense\n").find("Nonsense"), std::string::npos);
     EXPECT_NE(play("script script of this page = \"to handle a\" & CRLF & \" put 5 in x\" & CRLF & \"end\"\n")
                   .find("line 2, column 8"),
@@ -323,7 +323,7 @@ TEST_F(ProgramTest, BooksThatCannotBeOpenedAreReported) {
             std::ofstream(folder() + "/" + one.file) << bytes;
         }
         // Asked for by a script, and when the program starts.
-        EXPECT_EQ(play("answer OK \"" + std::string(one.told) + "\"\nclick 144 163\n" + isUsable), "");
+        EXPECT_EQ(play("answer OK \"" + std::string(one.told) + "\"\nclick 144 182\n" + isUsable), "");
         testing::internal::CaptureStdout();
         EXPECT_EQ(play(isUsable + "boxes\n", one.file), "");
         EXPECT_NE(testing::internal::GetCapturedStdout().find(one.toldAtStart), std::string::npos)
@@ -354,7 +354,7 @@ TEST_F(ProgramTest, AScriptThatCannotRunAnyMoreIsAskedAboutOnce) {
 TEST_F(ProgramTest, KeysGoToTheFocus) {
     engine::PageObject &field = add(engine::objectClass::Field, {480, 480, 2880, 900});
     engine::PageObject &button = add(engine::objectClass::Button, {480, 1440, 2880, 1920});
-    const std::string_view caption = "&Press";
+    const std::string_view caption = "P&ress";
     set(button, engine::property::caption, &caption);
     set(button, engine::property::enabled, true);
     giveScript(referenceTo(field), notes("EnterField LeaveField ButtonDown"));
@@ -365,12 +365,12 @@ TEST_F(ProgramTest, KeysGoToTheFocus) {
                    "expect \"LeaveField EnterButton \" told()\n"
                    "key Space\n"
                    "expect \"ButtonDown ButtonUp ButtonClick \" told()\n"
-                   "key Alt+P\n"
+                   "key Alt+R\n"
                    "expect \"ButtonClick \" told()\n"
-                   "click 100 70\n"
+                   "click 100 89\n"
                    "expect \"LeaveButton EnterField \" told()\n"
                    "type \"!\"\n"
-                   "click 100 130\n"
+                   "click 100 149\n"
                    "expect \"LeaveField EnterButton ButtonDown ButtonUp ButtonClick \" told()\n"
                    "expect \"Hello!\" text of field id 0\n"),
               "");

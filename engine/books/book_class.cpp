@@ -10,6 +10,7 @@
 #include "engine/clients/clients.h"
 #include "engine/display/view.h"
 #include "engine/editing/undo.h"
+#include "engine/objects/sheet_texts.h"
 #include "engine/resources/resource_fields.h"
 #include "engine/text/text.h"
 #include "engine/values/lists.h"
@@ -354,7 +355,18 @@ constexpr MessageAnswer messages[] = {
     answer<objectMessage::closeUndo, closeUndo>,
 };
 
+template<uint32_t which>
+std::string textOnSheets(BookRequest book) {
+    return sheetTextOf(book, which);
+}
+template<uint32_t which>
+bool setTextOnSheets(BookRequest book, std::string_view text) {
+    return setSheetText(book, which, text);
+}
+
 constexpr PropertyAccess properties[] = {
+    has<property::header, textOnSheets<sheetText::header>, setTextOnSheets<sheetText::header>>,
+    has<property::footer, textOnSheets<sheetText::footer>, setTextOnSheets<sheetText::footer>>,
     has<property::backgroundcount, &Book::backgroundCount>,
     has<property::bounds, bounds>,
     has<property::vertices, corners>,

@@ -1,13 +1,17 @@
 #include "engine/books/book_file.h"
 
 #include "data/lookup.h"
+#include "data/menu_blocks.h"
 #include "engine/books/book_class.h"
 #include "engine/books/books.h"
 #include "engine/books/layers.h"
+#include "engine/books/older_orders.h"
 #include "engine/books/page_order.h"
+#include "engine/books/viewers.h"
 #include "engine/classes/class_registry.h"
 #include "engine/clients/clients.h"
 #include "engine/clients/reference_table.h"
+#include "engine/resources/resources.h"
 #include "engine/status.h"
 #include "engine/text/text.h"
 #include "platform/handle_table.h"
@@ -108,7 +112,8 @@ bool attach(CallRecord &call, BookFile &book, StoreFile file) {
     setClientOf(call, file, &book);
     book.path = ObjFileName(call, file);
     book.reference = ObjRef(OBJGETHDRLONG(call, file, bookInHeader));
-    if (lockRecord(call, book) && isComplete(call, *book.record) && ClassBindingLoad(call, book)) {
+    if (lockRecord(call, book) && upgradeOrders(call, *book.record) && isComplete(call, *book.record) &&
+        ClassBindingLoad(call, book)) {
         findLayersAgain(book);
         return true;
     }
@@ -187,7 +192,18 @@ bool continueInCopy(CallRecord &call, Value book, std::string_view path) {
     return false;
 }
 
-BookFile *newBookFile(CallRecord &call, platform::Size pageSize) {
+namespace {
+
+bool giveMenuBar(CallRecord &call, BookFile &book, uint16_t menuBar) {
+    const LockedViewer viewer(call, *book.record, book.record->mainViewer);
+    if (!viewer.get()) return false;
+    viewer->menuBar = useResource(call, book, resourceType::menuBar, "", data::menuBarBlock(menuBar));
+    return viewer->menuBar != 0;
+}
+
+} // namespace
+
+BookFile *newBookFile(CallRecord &call, platform::Size pageSize, uint16_t menuBar) {
     BookFile *const book = newEntry(call);
     if (!book) return nullptr;
     book->file = newStoreFile(call, currentBookType);
@@ -195,7 +211,7 @@ BookFile *newBookFile(CallRecord &call, platform::Size pageSize) {
         setClientOf(call, book->file, book);
         book->reference = OBJNEWSEG(call, book->file, data::Book::classId, sizeof(data::Book));
         if (book->reference && lockRecord(call, *book) && ClassBindingCreate(call, *book) &&
-            initialiseBook(call, *book, pageSize)) {
+            initialiseBook(call, *book, pageSize) && (!menuBar || giveMenuBar(call, *book, menuBar))) {
             setHeaderLong(call, book->file, bookInHeader, book->reference.number());
             ObjFileClearChanged(call, book->file);
             return book;

@@ -45,7 +45,7 @@ std::vector<uint16_t> openBooks();       // their numbers, to go through while a
 // The book at a path, open; a new book without a file, with one page. Nobody uses it yet: add a user or a
 // reference next. Null with a status.
 BookFile *openBookFile(CallRecord &call, std::string_view path);
-BookFile *newBookFile(CallRecord &call, platform::Size pageSize);
+BookFile *newBookFile(CallRecord &call, platform::Size pageSize, uint16_t menuBar = 0);
 // Makes sure that the book is open. Status 66: it was never saved and is gone.
 bool openAgain(CallRecord &call, BookFile &book);
 // Saves first, unless told to discard. On failure the book stays open.

@@ -312,6 +312,7 @@ int deletePage(BookRequest book, uint16_t position) {
     if (lastUsed && removeLayer(book, LayerKind::background, lastUsed)) --book->backgroundCount;
     OBJTOUCH(book.record);
     tellClients(file, Renumbered::deleted, position);
+    CdbNotifyBookViews(file, event::pageRemoved, page.id, position);
     return static_cast<bool>(lastUsed);
 }
 

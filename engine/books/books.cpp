@@ -45,9 +45,9 @@ bool isOlder(CallRecord &call, const BookFile &book) {
 
 } // namespace
 
-bool CDBFILENEW(CallRecord &call, Client client, platform::Size pageSize) {
+bool CDBFILENEW(CallRecord &call, Client client, platform::Size pageSize, uint16_t menuBar) {
     Thread *const thread = threadWith(call, client, false);
-    return thread && setBook(thread, newBookFile(call, pageSize));
+    return thread && setBook(thread, newBookFile(call, pageSize, menuBar));
 }
 
 bool CDBFILEOPEN(CallRecord &call, Client client, std::string_view path) {
@@ -137,8 +137,9 @@ bool CDBFILESAVEAS(CallRecord &call, Client client, std::string_view target, Sav
     DispatchSend(call, book.record.get(), objectMessage::saving);
     if (call.status) return false;
     const auto copy = [&] {
-        return how.asProgram ? copyAsProgram(call, book.file, target, how.overwrite, currentBookType, iconOf(book))
-                             : OBJFILECOPY(call, book.file, target, how.overwrite, currentBookType);
+        return how.asProgram
+                   ? copyAsProgram(call, book.file, target, how.overwrite, currentBookType, iconOf(book))
+                   : OBJFILECOPY(call, book.file, target, how.overwrite, currentBookType);
     };
     if (copy()) return true;
     const bool isFree = call.status == status::targetIsOpenBook && closeUnused(call, target);

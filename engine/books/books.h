@@ -19,7 +19,9 @@ struct PageTransfer; // book_pages.h
 
 // Status 19: the client has a book already, or needs one. CDBFILECLONE gives a client the book of another
 // one.
-bool CDBFILENEW(CallRecord &call, Client client, platform::Size pageSize);
+//
+// A new book can hold a menu bar of data/menus.tsv for its main window; 0: it names none.
+bool CDBFILENEW(CallRecord &call, Client client, platform::Size pageSize, uint16_t menuBar = 0);
 bool CDBFILEOPEN(CallRecord &call, Client client, std::string_view path);
 bool CDBFILECLONE(CallRecord &call, Client client, Client source);
 // Changes that nobody else can save any more are saved, unless told to discard them.

@@ -118,7 +118,7 @@ TEST_F(Books, LoseABackgroundWithItsLastPage) {
     events.clear();
     EXPECT_EQ(CDBSENDVALUE(call, call.book, objectMessage::deletePage, 2), 1);
     EXPECT_EQ(CDBSENDVALUE(call, call.book, objectMessage::deletePage, 1), 0);
-    EXPECT_EQ(eventNumbers(), (std::vector<int>{47, 40, 47, 40}));
+    EXPECT_EQ(eventNumbers(), (std::vector<int>{47, 40, 79, 47, 40, 79}));
     EXPECT_EQ(backgroundCount(), 1);
     CDBSENDVALUE(call, call.book, objectMessage::deletePage, 0);
     EXPECT_EQ(call.status, status::onlyPage);

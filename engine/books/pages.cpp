@@ -9,11 +9,13 @@
 #include "engine/clients/clients.h"
 #include "engine/display/damage.h"
 #include "engine/display/hit_testing.h"
+#include "engine/display/stored_images.h"
 #include "engine/display/view.h"
 #include "engine/objects/grouping.h"
 #include "engine/objects/object_list.h"
 #include "engine/resources/resource_fields.h"
 #include "engine/scripts/notify_tables.h"
+#include "engine/text/record_texts.h"
 #include "engine/text/search.h"
 #include "platform/windows.h"
 
@@ -80,6 +82,9 @@ void destroy(LayerRequest layer) {
             CallRecord own; // one that can't be freed doesn't keep the others
             DispatchSend(own, object, objectMessage::destroy);
         }
+    if (isPage(layer.record)) FreeRecordTexts(*layer);
+    CallRecord own;
+    dropStoredImages(own, *layer);
     layer.passOn();
 }
 
@@ -162,12 +167,31 @@ bool setObjectsVisible(LayerRequest layer, bool visible) {
     return true;
 }
 
-// Nothing is stored as an image yet.
-bool imageInvalid(const Page &) {
-    return false;
+// ---- Stored pictures ----
+
+bool imageInvalid(LayerRequest layer) {
+    return storedImagesAreInvalid(layer.call, *layer);
 }
-Value storedImages(const Page &) {
-    return nullValue;
+// A line for each display: its name, width and height in pixels, bits a pixel, and how many bytes it takes
+// up.
+std::string imageList(LayerRequest layer) {
+    std::string text;
+    for (const data::ImageEntry &image : storedImages(layer.call, *layer)) {
+        if (!text.empty()) text += "\r\n";
+        text += image.driver;
+        for (const uint32_t figure : {uint32_t{image.width}, uint32_t{image.height},
+                                      uint32_t{image.bitsPerPixel}, uint32_t{image.codedLength}})
+            text += "," + std::to_string(figure);
+    }
+    return text;
+}
+bool storesImage(const Page &layer) {
+    return layer.flags & 4;
+}
+bool setStoresImage(LayerRequest layer, bool stores) {
+    if (!stores) dropStoredImages(layer.call, *layer);
+    setFlag(layer->flags, 4, stores);
+    return true;
 }
 
 // Tells others that have copied scripts and classes of the layer when those have changed.
@@ -278,8 +302,8 @@ constexpr PropertyAccess layerProperties[] = {
     has<property::notifyObjects, notifyObjects>,
     has<property::pagenumber, position>,
     has<property::size, size>,
-    has<property::storedimages, storedImages>,
-    bits<property::storeimage, &Page::flags, 2>,
+    has<property::storedimages, imageList>,
+    has<property::storeimage, storesImage, setStoresImage>,
     has<property::bookOfLayer, bookReference>,
     has<property::buttonCount, count<objectClass::Button>>,
     has<property::storeFlag, storeFlag>,

@@ -360,6 +360,15 @@ constexpr Change changes[] = {
     {property::autoClose, 13},       {property::smallestSize, 14}, {property::largestSize, 15},
 };
 
+// An icon or a menu bar is another one, as when its resource has been replaced.
+std::optional<uint16_t> typeOfResource(uint16_t property) {
+    switch (property) {
+    case property::icon: return resourceType::icon;
+    case property::menubar: return resourceType::menuBar;
+    default: return std::nullopt;
+    }
+}
+
 // Sets a property, and tells the windows of this viewer. They know it by its reference.
 int64_t setAndTell(AnyRequest &request) {
     const MessageValue value = request.a;
@@ -367,13 +376,18 @@ int64_t setAndTell(AnyRequest &request) {
     const BookFile *const book = bookOfObject(request.record);
     if (request.call.status || !book || !recordClass.find(DispatchMode::set, request.number)) return done;
     const auto *const change = std::ranges::find(changes, request.number, &Change::property);
+    const auto resource = typeOfResource(request.number);
     CallRecord own;
     const Reference viewer(ReferenceFromObject(own, request.record));
     for (const Client client : instancesOfBook(*book))
         if (const Instance *instance = instanceOf(client);
-            instance && viewer && instance->registration == Value(viewer).word)
-            CdbNotifyInstance(client, event::viewerSetting, change != std::end(changes) ? change->number : 1,
-                              value);
+            instance && viewer && instance->registration == Value(viewer).word) {
+            if (resource)
+                CdbNotifyInstance(client, event::resourceChanged, *resource);
+            else
+                CdbNotifyInstance(client, event::viewerSetting,
+                                  change != std::end(changes) ? change->number : 1, value);
+        }
     return done;
 }
 

@@ -73,7 +73,9 @@ void membership(AnyRequest &object, uint16_t change, std::byte *owner) {
     constexpr uint16_t added = 1, removed = 2;
     if (change == added) NotifyEntriesRegister(object.call, object.record);
     if (change == removed) NotifyEntriesWithdraw(object.record);
-    if (change == added || change == removed) tellOfChange(object, change, owner);
+    const uint8_t status = object.call.status; // those who are told may use the same call record
+    if (!status && (change == added || change == removed)) tellOfChange(object, change, owner);
+    object.call.status = status;
 }
 constexpr MessageAnswer userMessages[] = {answer<objectMessage::membership, membership>};
 

@@ -4,8 +4,11 @@
 #include "engine/books/viewers.h"
 #include "engine/classes/class_table.h"
 #include "engine/objects/buttons.h"
+#include "engine/objects/combo_boxes.h"
 #include "engine/objects/fields.h"
 #include "engine/objects/groups.h"
+#include "engine/objects/hotword_class.h"
+#include "engine/objects/pictures.h"
 #include "engine/objects/shapes.h"
 
 namespace engine {
@@ -17,8 +20,11 @@ const ClassProcedures *builtInProcedures(uint16_t classId) {
     case objectClass::Page: return &pageClass;
     case objectClass::Viewer: return &viewerClass;
     case objectClass::Button: return &buttonClass;
+    case objectClass::ComboBox: return &comboBoxClass;
     case objectClass::Field: return &fieldClass;
     case objectClass::RecordField: return &recordFieldClass;
+    case objectClass::Hotword:
+    case objectClass::RHOTWORD: return &hotwordClass;
     case objectClass::Group: return &groupClass;
     case objectClass::Rectangle: return &rectangleClass;
     case objectClass::Ellipse: return &ellipseClass;
@@ -30,6 +36,9 @@ const ClassProcedures *builtInProcedures(uint16_t classId) {
     case objectClass::Arc:
     case objectClass::Pie: return &arcClass;
     case objectClass::Curve: return &curveClass;
+    case objectClass::PaintObject:
+    case objectClass::Picture: return &pictureClass;
+    case objectClass::Stage: return &stageClass;
     default: return nullptr;
     }
 }

@@ -1,6 +1,7 @@
 // Texts in segments: a record of their own, closed with a NUL.
 #pragma once
 
+#include "engine/call_record.h"
 #include "engine/store/store.h"
 
 #include <cstring>

@@ -8,6 +8,7 @@
 #include "engine/clients/reference_table.h"
 #include "engine/clients/target.h"
 #include "engine/display/view.h"
+#include "engine/objects/hotword_class.h"
 #include "engine/status.h"
 #include "engine/values/strings.h"
 #include "platform/text.h"
@@ -64,6 +65,17 @@ Value findViewer(CallRecord &call, Value parent, const Wanted &wanted) {
     return viewer ? referenceToViewer(call, *book, viewer->id) : noValue;
 }
 
+// Makes current what a call through a reference is about.
+void enter(const Target &target, Client client) {
+    Context &now = context();
+    now = {.instance = instanceOf(client), .book = &target.book()};
+    Layer *const layer = target.layer();
+    if (!layer) return;
+    now.onBackground = !layer->isPage();
+    now.page = layer->isPage() ? layer : nullptr;
+    now.background = layer->isPage() ? layer->background : layer;
+}
+
 // In a field, group or record field, or anywhere on a page or background.
 std::byte *findObject(CallRecord &call, Value parent, Layer &layer, const Wanted &wanted) {
     constexpr uint16_t withoutMembers = 2;
@@ -73,6 +85,8 @@ std::byte *findObject(CallRecord &call, Value parent, Layer &layer, const Wanted
         if (isText(parentClass) && !isHotword(wanted.classId))
             return fail(call, status::objectNotFound), nullptr;
         const Target holder(call, parent);
+        const SavedContext saved; // a record field has other hotwords on each page
+        if (holder) enter(holder, {});
         return holder ? findMember(call, holder.record(), wanted, 0) : nullptr;
     }
     if (!wanted.byName) return objectOn(call, layer, wanted.classId, wanted.id);
@@ -127,7 +141,12 @@ Value CDBPARENTVALUE(CallRecord &call, Value reference) {
 
     const Target target(call, reference);
     if (!target) return noValue;
-    const Near<void> parent = reinterpret_cast<const data::Hotword *>(target.record())->owner;
+    if (isHotword(object->classId)) {
+        const data::Field *const field = fieldOfHotword(target.record());
+        return field ? referenceTo(call, *target.layer(), classOf(field), field->id)
+                     : (fail(call, status::damaged), noValue);
+    }
+    const Near<void> parent = reinterpret_cast<const data::PageObject *>(target.record())->parent;
     Layer &holder = holderOf(*target.layer(), object->classId);
     if (parent.offset == holder.reference.offset) return referenceTo(holder);
     const std::byte *const found = nearRecord(target.record(), parent.offset, sizeof(data::Hotword));
@@ -263,17 +282,6 @@ Target::Target(CallRecord &call, Value reference) {
 }
 
 namespace {
-
-// Makes current what a call through a reference is about.
-void enter(const Target &target, Client client) {
-    Context &now = context();
-    now = {.instance = instanceOf(client), .book = &target.book()};
-    Layer *const layer = target.layer();
-    if (!layer) return;
-    now.onBackground = !layer->isPage();
-    now.page = layer->isPage() ? layer : nullptr;
-    now.background = layer->isPage() ? layer->background : layer;
-}
 
 // What a get is about is made current only where the answer may depend on it.
 bool needsContext(uint16_t number, uint16_t classId) {

@@ -3,6 +3,8 @@
 #pragma once
 
 #include "engine/call_record.h"
+#include "engine/images/dibs.h"
+#include "platform/handles.h"
 
 #include <cstddef>
 #include <span>
@@ -12,7 +14,8 @@ namespace engine {
 
 struct ClipboardItem {
     unsigned format = 0;
-    std::vector<std::byte> data;
+    std::vector<std::byte> data;         // a METAFILEPICT takes its metafile along
+    platform::DrawingObject object = {}; // instead, for CF_BITMAP and CF_PALETTE
 };
 
 // In place of all that is there. Status 13: there is no memory, 50: another program has the clipboard open.
@@ -20,5 +23,15 @@ struct ClipboardItem {
 bool PutOnClipboard(CallRecord &call, std::span<const ClipboardItem> items);
 // Empty, with status 50, when there is nothing in this format.
 std::vector<std::byte> TakeFromClipboard(CallRecord &call, unsigned format);
+// A bitmap or palette that belongs to the clipboard, to be copied at once; 0: there is none.
+platform::DrawingObject objectOnClipboard(unsigned format);
+
+// A bitmap in all formats that others may want.
+void addBitmap(std::vector<ClipboardItem> &to, const Dib &dib);
+// A drawing from its stored records, which name their window.
+void addDrawing(std::vector<ClipboardItem> &to, std::span<const std::byte> records, platform::Size onPage);
+// A bitmap again, from CF_DIB, CF_BITMAP or CF_METAFILEPICT. Status 50: there is none, 72: it can't be drawn,
+// 123: it is too large.
+Dib bitmapOnClipboard(CallRecord &call, unsigned format);
 
 } // namespace engine

@@ -6,6 +6,10 @@
 #include "engine/copying/page_stream.h"
 #include "engine/copying/viewer_stream.h"
 #include "engine/objects/page_test_fixture.h"
+#include "engine/objects/pictures_test_fixture.h"
+#include "engine/resources/directory.h"
+#include "engine/resources/resource_values.h"
+#include "engine/resources/resources.h"
 #include "engine/scripts/object_scripts.h"
 #include "engine/store/examine.h"
 #include "engine/text/looks.h"
@@ -61,7 +65,7 @@ protected:
             for (const uint16_t classId :
                  {objectClass::Rectangle, objectClass::Ellipse, objectClass::RoundedRectangle,
                   objectClass::Button, objectClass::Field, objectClass::Line, objectClass::Arc,
-                  objectClass::Pie}) {
+                  objectClass::Pie, objectClass::Stage}) {
                 PageObject &object = add(classId, PageRect{100 + 500 * number, 100, 500 + 500 * number, 600});
                 decorate(object, ++number);
             }
@@ -70,6 +74,11 @@ protected:
                 decorate(
                     add(classId, std::vector<PagePoint>{{100, 900}, {500, 1200}, {900, 900}, {1000, 1500}}),
                     ++number);
+            for (const ImportedPicture &picture : {somePixels(5), somePixels(50), someDrawing()}) {
+                PageObject *const object = newPicture(call, layer->record, picture);
+                EXPECT_TRUE(object && PutInFront(call, layer->record, *object)) << int{call.status};
+                decorate(*object, ++number);
+            }
             const std::vector<uint32_t> ids{last(objectClass::Ellipse)->id, last(objectClass::Curve)->id};
             DispatchSend(call, layer->record, objectMessage::group, &ids);
             EXPECT_EQ(call.status, 0);
@@ -83,6 +92,18 @@ protected:
         for (const std::string_view field : {"first", "second", "third"})
             set(add(objectClass::RecordField, PageRect{100, 2000, 900, 2500}), property::name, &field);
         layer = page;
+    }
+    // On a button, for dragging, and between words.
+    void showPictures() {
+        const auto picture = [&](int filling) {
+            const ResourceBytes data =
+                resourceBytes(resourceType::bitmap, ResourceBytes(size_t{50}, std::byte(filling)));
+            const uint16_t id = ResourceDirectory(call, book(), resourceType::bitmap).add("picture", data);
+            return resourceValue(call, {resourceType::bitmap, id, book().number}).word;
+        };
+        EXPECT_TRUE(set(*last(objectClass::Button), property::normalgraphic, picture(1)));
+        EXPECT_TRUE(set(*last(objectClass::Line), property::dragImage, picture(2)));
+        EXPECT_TRUE(set(*last(objectClass::Field), property::graphic, pack(3, 0), picture(3)));
     }
     PageObject *last(uint16_t classId) {
         PageObject *found = nullptr;
@@ -127,6 +148,29 @@ TEST_F(CopyingTest, APageIsTheSameInAnotherBook) {
     EXPECT_TRUE(adopt(again));
     EXPECT_EQ(otherBook().record->backgroundCount, 2);
     EXPECT_EQ(getText(referenceTo(*copy), property::name), "about");
+}
+
+// What the packer doesn't find is lost.
+TEST_F(CopyingTest, APageIsTheSameWhenItHasBeenPacked) {
+    fillPage();
+    showPictures();
+    const auto goOn = [&] {
+        layer = {};
+        reopen("C:\\BOOK.QVN");
+        CDBVIEWPAGE(call, client, pageKind::position, 1);
+        layer = threadOf(client)->page;
+    };
+    goOn();
+    write(*last(objectClass::Field), std::string(2000, 'w'));
+    const std::array<uint32_t, 2> gone{last(objectClass::Polygon)->id, last(objectClass::Field)->id};
+    RemoveObjects(call, *layer, gone);
+    const ObjectStream page = SerialWritePage(call, *layer, true);
+    const ObjectPlace place(placeOf(*last(objectClass::AngledLine)));
+    ASSERT_TRUE(CDBFILESAVE(call, client));
+    EXPECT_NE(placeOf(*last(objectClass::AngledLine)), place.offset);
+    EXPECT_TRUE(SerialWritePage(call, *layer, true) == page);
+    goOn();
+    EXPECT_TRUE(SerialWritePage(call, *layer, true) == page);
 }
 
 // A page that comes alone finds the fields for its words by their names, wherever these lie on its new
@@ -234,6 +278,7 @@ TEST_F(CopyingTest, ScriptsCopyObjectsPagesAndViewers) {
 // A stream can come from any program.
 TEST_F(CopyingTest, DamagedStreamsLeaveNothing) {
     fillPage();
+    showPictures();
     const ObjectStream sound = SerialWritePage(call, *layer, true);
     BookFile &book = otherBook();
     const auto contents = [&] {
@@ -245,7 +290,13 @@ TEST_F(CopyingTest, DamagedStreamsLeaveNothing) {
         for (uint16_t id = 1; id < 100; ++id) records += hugeBlockSize(call, book.file, id) != 0;
         return std::pair(examined.segments.size(), records);
     };
-    const auto deletePage = [&] { DispatchSend(call, book.record.get(), objectMessage::deletePage, 1); };
+    const auto deletePage = [&] {
+        DispatchSend(call, book.record.get(), objectMessage::deletePage, 1);
+        const uint8_t status = call.status;
+        ResourceDirectory pictures(call, book, resourceType::bitmap);
+        for (const uint16_t id : pictures.ids()) EXPECT_TRUE(pictures.remove(id)) << int{call.status};
+        call.status = status;
+    };
     ASSERT_TRUE(adopt(sound));
     deletePage(); // a table for formats stays
     const auto before = contents();

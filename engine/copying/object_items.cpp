@@ -49,9 +49,9 @@ private:
     template<class Part>
     static void leave(Near<Part> &place) {
         constexpr uint16_t isThere = 1;
-        constexpr bool isMarked =
-            std::is_same_v<Part, data::DragDrop> || std::is_same_v<Part, data::ButtonGraphics> ||
-            std::is_same_v<Part, data::SharedScript>;
+        constexpr bool isMarked = std::is_same_v<Part, data::DragDrop> ||
+                                  std::is_same_v<Part, data::ButtonGraphics> ||
+                                  std::is_same_v<Part, data::SharedScript>;
         place.offset = isMarked && place ? isThere : uint16_t{0};
     }
 };
@@ -287,14 +287,11 @@ uint16_t readResource(CallRecord &call, const void *object, uint16_t type, uint1
     if (!from.isGood() || data.empty()) return 0;
     const ResourceReference resource{type, static_cast<uint16_t>(stored - 1), book->number};
     uint16_t used = isHere ? useResource(call, *book, resource) : uint16_t{0};
-    if (!used) used = useResource(call, *book, type, name, data);
+    if (used) return used;
+    bool isNew = false;
+    used = useResource(call, *book, type, name, data, &isNew);
+    if (used && isNew) from.resources.push_back({type, static_cast<uint16_t>(used - 1), book->number});
     return used;
-}
-
-void skipResource(ReadBuffer &from) {
-    if (from.word() != withoutBook) isFromBook(BookFile(), from);
-    from.text();
-    from.block();
 }
 
 void writeSharedScript(CallRecord &call, const void *object, Near<data::SharedScript> script,

@@ -26,9 +26,10 @@ bool leavePlace(uint16_t classId, std::span<std::byte> record);
 void writeResource(CallRecord &call, const void *object, uint16_t type, uint16_t stored, WriteBuffer &to);
 // Counts a use. Answers what the field is to keep: where the resource is still there, that is the old one.
 uint16_t readResource(CallRecord &call, const void *object, uint16_t type, uint16_t stored, ReadBuffer &from);
-void skipResource(ReadBuffer &from);
 // The shared script of a page, background or viewer. Its field arrives with a mark when there is one.
-void writeSharedScript(CallRecord &call, const void *object, Near<data::SharedScript> script, WriteBuffer &to);
-void readSharedScript(CallRecord &call, const void *object, Near<data::SharedScript> &script, ReadBuffer &from);
+void writeSharedScript(CallRecord &call, const void *object, Near<data::SharedScript> script,
+                       WriteBuffer &to);
+void readSharedScript(CallRecord &call, const void *object, Near<data::SharedScript> &script,
+                      ReadBuffer &from);
 
 } // namespace engine

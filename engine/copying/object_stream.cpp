@@ -158,7 +158,7 @@ void FreeObject(void *object) {
     const KeepInMemory kept(object);
     const Near<void> place(OBJOPTOOH(own, object).offset);
     DispatchSend(own, object, objectMessage::destroy);
-    OBJFREENEAR(own, object, place);
+    freeNearLater(object, place); // its own handler may have removed it
 }
 
 // ---- Several ----

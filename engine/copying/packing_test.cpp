@@ -70,6 +70,43 @@ protected:
             ids.push_back(nearRecord(layer->record, place)->id);
         return ids;
     }
+
+    // What an author does to the objects of the page, or a script.
+    void act(std::mt19937 &random) {
+        const auto send = [&](uint16_t number, MessageValue a = {}) {
+            CDBSENDSELECT(call, client, number, a);
+        };
+        const std::vector<uint32_t> known = ids();
+        const auto pick = [&] {
+            const auto found = DispatchSend(call, layer->record, objectMessage::findObject, objectKind::id,
+                                            known[random() % known.size()]);
+            return reinterpret_cast<PageObject *>(found);
+        };
+        const unsigned kind = random() % 10;
+        if (known.size() < 5 || kind < 3) {
+            const int x = static_cast<int>(random() % 4000);
+            const PagePoint corners[] = {{x, 100}, {x + 500, 900}};
+            CDBDEREFVALUE(CDBNEWOBJECT(call, client, random() % 2 ? objectClass::Button : objectClass::Field,
+                                       corners, {}));
+        } else if (kind < 5) {
+            const Reference object(ReferenceFromObject(call, pick()));
+            const std::string words(random() % 900, 'w');
+            const std::string_view view = words;
+            CDBSETVALUE(call, object, property::name, &view);
+            CDBSETVALUE(call, object, property::visible, random() % 2);
+            CDBSENDVALUE(call, object, objectMessage::click);
+        } else {
+            send(data::command::selectNone);
+            for (int count = 0; count < 3; ++count)
+                if (const PageObject *const object = pick()) // whoever was told may have removed it
+                    send(data::command::addToSelection, int{placeOf(*object)});
+            if (kind == 5) send(data::command::duplicate, 100);
+            if (kind == 6) send(data::command::align, 0);
+            if (kind == 7) send(data::command::reorder, 1);
+            if (kind == 8) send(data::command::clear);
+            if (kind == 9 || random() % 2) CDBSENDUNDO(call, client, data::command::undo);
+        }
+    }
 };
 
 TEST_F(PackingTest, PagesLoseTheirHolesAndNothingElse) {
@@ -122,6 +159,24 @@ TEST_F(PackingTest, DeletedWordsLeaveNothing) {
     }
 }
 
+// A full page tells its user to delete objects, or to save the book under another name.
+TEST_F(PackingTest, AFullPageTakesObjectsAgain) {
+    const auto addField = [&](size_t length) {
+        const PagePoint corners[] = {{100, 100}, {900, 900}};
+        const Reference field(CDBNEWOBJECT(call, client, objectClass::Field, corners, {}));
+        return field && setText(field, property::text, std::string(length, 'w'));
+    };
+    while (addField(1500)) {
+    }
+    EXPECT_EQ(call.status, status::recordTooLarge);
+    const std::vector<uint32_t> known = ids();
+    for (size_t i = 0; i < known.size(); i += 2) RemoveObjects(call, *layer, {&known[i], 1});
+    EXPECT_FALSE(addField(20000)) << "There are holes, but no large one.";
+    goOn();
+    EXPECT_GT(DispatchGet(call, layer->record, property::percentFreeSpace), 40);
+    EXPECT_TRUE(addField(20000)) << int{call.status};
+}
+
 TEST_F(PackingTest, WhatIsUndoneAfterASaveIsBackInTheBook) {
     std::mt19937 random(1);
     for (int i = 0; i < 10; ++i) addSomething(random);
@@ -152,41 +207,7 @@ TEST_F(PackingTest, SavesFromEventsChangeNothing) {
             return 0;
         };
         std::mt19937 random(5);
-        for (int i = 0; i < 80; ++i) {
-            SCOPED_TRACE(i);
-            const auto send = [&](uint16_t number, MessageValue a = {}) {
-                CDBSENDSELECT(call, client, number, a);
-            };
-            const std::vector<uint32_t> known = ids();
-            const auto pick = [&] {
-                const auto found = DispatchSend(call, layer->record, objectMessage::findObject,
-                                                objectKind::id, known[random() % known.size()]);
-                return reinterpret_cast<PageObject *>(found);
-            };
-            const unsigned kind = random() % 10;
-            if (known.size() < 5 || kind < 3) {
-                const int x = static_cast<int>(random() % 4000);
-                const PagePoint corners[] = {{x, 100}, {x + 500, 900}};
-                CDBDEREFVALUE(CDBNEWOBJECT(
-                    call, client, random() % 2 ? objectClass::Button : objectClass::Field, corners, {}));
-            } else if (kind < 5) {
-                const Reference object(ReferenceFromObject(call, pick()));
-                const std::string words(random() % 900, 'w');
-                const std::string_view view = words;
-                CDBSETVALUE(call, object, property::name, &view);
-                CDBSETVALUE(call, object, property::visible, random() % 2);
-                CDBSENDVALUE(call, object, objectMessage::click);
-            } else {
-                send(data::command::selectNone);
-                for (int count = 0; count < 3; ++count)
-                    send(data::command::addToSelection, int{placeOf(*pick())});
-                if (kind == 5) send(data::command::duplicate, 100);
-                if (kind == 6) send(data::command::align, 0);
-                if (kind == 7) send(data::command::reorder, 1);
-                if (kind == 8) send(data::command::clear);
-                if (kind == 9 || random() % 2) CDBSENDUNDO(call, client, data::command::undo);
-            }
-        }
+        for (int i = 0; i < 80; ++i) act(random);
         EXPECT_EQ(saves > 50, isSaving);
         instanceOf(client)->notify = {};
         results.push_back(SerialWritePage(call, *layer, false));
@@ -196,6 +217,34 @@ TEST_F(PackingTest, SavesFromEventsChangeNothing) {
         save();
     }
     EXPECT_TRUE(results[0] == results[1]);
+}
+
+// Or do anything else, also to the very objects that it is told about.
+TEST_F(PackingTest, WhoeverIsToldMayRemoveObjects) {
+    std::mt19937 random(7);
+    int depth = 0;
+    instanceOf(client)->wantsObjectStates = true;
+    instanceOf(client)->notify = [&](const Event &) -> int64_t {
+        if (depth == 2 || random() % 3) return 0;
+        ++depth;
+        const SavedContext saved;
+        CallRecord own;
+        const std::vector<uint32_t> known = ids();
+        if (random() % 8 == 0)
+            CDBFILESAVE(own, client);
+        else if (random() % 2 && !known.empty())
+            RemoveObjects(own, *layer, {&known[random() % known.size()], 1});
+        else
+            act(random);
+        --depth;
+        return 0;
+    };
+    for (int i = 0; i < 400; ++i) act(random);
+    instanceOf(client)->notify = {};
+    save();
+    const ObjectStream page = SerialWritePage(call, *layer, true);
+    goOn();
+    EXPECT_TRUE(SerialWritePage(call, *layer, true) == page);
 }
 
 // Before every step by which the file changes, the program is killed, or the power fails.

@@ -141,7 +141,7 @@ bool writeWords(CallRecord &call, const Layer &page, bool isAlone, WriteBuffer &
         const size_t part = to.beginPart();
         to.putWord(ofRecordField);
         to.putLong(id);
-        SerialWriteText(page.record, recordText(*page.page(), id), to);
+        SerialWriteText(call, page.record, recordText(*page.page(), id), to);
         to.endPart(part);
     }
     return true;
@@ -193,7 +193,9 @@ bool readWords(CallRecord &call, Page &page, std::byte *background, bool isAlone
         if (hasPlace && std::ranges::find(fields, id) != fields.end()) {
             if (recordText(page, id)) return from.fail(), false;
             Near<data::TextHeader> text = RecordTextListAdd(call, page, id);
-            if (!text || !SerialReadText(call, &page, text, from)) return false;
+            const auto found = DispatchSend(call, background, objectMessage::findObject, objectKind::id, id);
+            const auto *const field = reinterpret_cast<const data::Field *>(found);
+            if (!text || !field || !SerialReadText(call, &page, *field, text, from)) return false;
         }
         from.skipTo(end);
     }

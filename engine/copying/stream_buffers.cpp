@@ -1,5 +1,7 @@
 #include "engine/copying/stream_buffers.h"
 
+#include "engine/resources/resources.h"
+
 #include <algorithm>
 #include <cstring>
 #include <limits>
@@ -46,6 +48,10 @@ ObjectStream WriteBuffer::finish() {
 }
 
 // ---- Reading ----
+
+ReadBuffer::~ReadBuffer() {
+    for (const ResourceReference resource : resources) removeUnused(resource);
+}
 
 ReadBuffer::ReadBuffer(std::span<const std::byte> stream, const ClassTable &classes) : rest_(stream) {
     const uint32_t length = longWord();

@@ -7,6 +7,7 @@
 #pragma once
 
 #include "engine/classes/class_table.h"
+#include "engine/resources/resource_types.h"
 
 #include <cstddef>
 #include <cstdint>
@@ -65,6 +66,9 @@ class ReadBuffer {
 public:
     // The classes of the book into which is read. The stream must stay where it is.
     ReadBuffer(std::span<const std::byte> stream, const ClassTable &classes);
+    ~ReadBuffer();
+    ReadBuffer(const ReadBuffer &) = delete;
+    ReadBuffer &operator=(const ReadBuffer &) = delete;
 
     // 0, or the first thing that was wrong: 60, the stream is damaged, or 1, there is no such class here.
     uint8_t status() const { return status_; }
@@ -97,6 +101,8 @@ public:
     void skipTo(size_t end);
 
     ObjectIds ids = ObjectIds::fresh;
+    // That have come into a book by this stream. They go again when nobody has kept them.
+    std::vector<ResourceReference> resources;
     // Objects lie in others. Too deep in there, reading fails.
     class Inside {
     public:

@@ -26,9 +26,9 @@ void layOutTexts(View &view) {
 uint32_t CDBDISPLAYSTATE(CallRecord &call, Client client, uint16_t flags, uint32_t value) {
     using namespace displayState;
     if (!CdbEnterClient(call, client, ClientKind::instance)) return 0;
-    if (flags & palette) return 0;
     Instance &instance = *context().instance;
     const std::shared_ptr<View> view = instance.view;
+    if (flags & palette) return view->palette.of(*view).number();
     if (flags & (repaint | decimalCharacter) && view->isShown()) view->damageAll(level::background);
     if (flags & decimalCharacter) {
         instance.decimalCharacter = static_cast<char>(value);
@@ -36,7 +36,7 @@ uint32_t CDBDISPLAYSTATE(CallRecord &call, Client client, uint16_t flags, uint32
         return 0;
     }
 
-    constexpr uint16_t all = holdsUpdates | isAuthor | flag1 | flag5;
+    constexpr uint16_t all = holdsUpdates | isAuthor | showsHotwords | flag5;
     const auto before = static_cast<uint16_t>(view->state | (instance.isAuthor ? isAuthor : 0));
     if (flags & ask) return before;
     const int wanted = flags & set ? before | flags : flags & clear ? before & ~flags : flags;
@@ -45,7 +45,7 @@ uint32_t CDBDISPLAYSTATE(CallRecord &call, Client client, uint16_t flags, uint32
     instance.isAuthor = now & isAuthor;
     if (now == before || !view->isShown()) return now;
 
-    if ((now ^ before) & (isAuthor | flag1)) view->damageAll(level::background);
+    if ((now ^ before) & (isAuthor | showsHotwords)) view->damageAll(level::background);
     if (!((now ^ before) & isAuthor)) return now;
     const int author = now & isAuthor ? -1 : 0;
     if (!view->showsBackgroundAlone()) sendToObjectsOf(*view->page, objectMessage::displayChanged, author);

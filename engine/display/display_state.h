@@ -11,7 +11,8 @@ namespace engine {
 namespace displayState {
 inline constexpr uint16_t holdsUpdates = 0x04, // paints only collect damage
     isAuthor = 0x08,                           // objects that are hidden from readers can be seen
-    flag1 = 0x02, flag5 = 0x20;                // kept for the client
+    showsHotwords = 0x02,                      // their colours, frames and lines
+    flag5 = 0x20;                              // kept for the client
 
 // What to do with them; without one of these, the flags replace the state.
 inline constexpr uint16_t ask = 0x8000, set = 0x2000, clear = 0x1000, palette = 0x4000, repaint = 0x0200,

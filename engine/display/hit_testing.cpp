@@ -11,6 +11,7 @@
 #include "engine/objects/object_geometry.h"
 #include "engine/objects/object_list.h"
 #include "engine/objects/object_points.h"
+#include "engine/text/hotwords.h"
 #include "engine/text/scroll_bar.h"
 #include "utilities/units.h"
 
@@ -161,11 +162,21 @@ void describeButton(ObjectHit &hit, const data::Button &button) {
     hit.isInverted = is(buttonFlag::inverted);
 }
 
-void describeText(ObjectHit &hit, const data::Field &field, PagePoint point) {
+void describeText(const HitSearch &search, ObjectHit &hit, data::Field &field) {
+    const PagePoint point = search.point;
     hit.isEnabled = !(field.textFlags & textFlag::disabled);
     hit.isActivated = field.layoutFlags & layoutFlag::activated;
-    hit.isList = field.textFlags & textFlag::list;
+    // The line of a combo box looks like an item of a list, but clicks open one.
+    hit.isList = (field.textFlags & (textFlag::list | textFlag::comboBox)) == textFlag::list;
     hit.isOnScrollBar = ScrollBarIsAt(field, point);
+    const bool isRecordField = classOf(&field) == objectClass::RecordField;
+    if (hit.isOnScrollBar || (!isRecordField && !field.hotwords)) return;
+    CallRecord own;
+    const Text text(own, field);
+    const data::Hotword *const hotword = HotwordAtPoint(text, point);
+    if (!hotword || (hotword->hotwordFlags & hotwordFlag::disabled && !search.asAuthor)) return;
+    hit.holder = hit.object;
+    hit.object = {classOf(hotword), hotword->id};
 }
 
 // ---- Searching a layer ----
@@ -238,7 +249,7 @@ bool HitTestObject(HitSearch &search, data::PageObject &object) {
     if (classOf(&object) == objectClass::Button)
         describeButton(search.hit, static_cast<const data::Button &>(object));
     else if (classFacts(&object).is(classMark::text))
-        describeText(search.hit, static_cast<const data::Field &>(object), search.point);
+        describeText(search, search.hit, static_cast<data::Field &>(object));
     return true;
 }
 

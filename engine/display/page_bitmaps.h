@@ -25,6 +25,7 @@ public:
     bool make(platform::Size size);
     void release();
     platform::Size size() const { return size_; }
+    platform::Bitmap bitmap() const { return bitmap_; }
     DCState *state() const { return state_.get(); } // null: there is none
     platform::DeviceContext context() const { return state_ ? state_->hdc() : platform::DeviceContext(); }
 

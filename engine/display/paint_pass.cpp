@@ -5,6 +5,7 @@
 #include "engine/display/display_state.h"
 #include "engine/display/page_bitmaps.h"
 #include "engine/display/painting.h"
+#include "engine/display/print_mode.h"
 #include "engine/display/record_styles.h"
 #include "engine/display/view.h"
 #include "engine/editing/focus.h"
@@ -35,7 +36,8 @@ class PaintPass {
 public:
     PaintPass(CallRecord &call, Instance &instance, const PaintRequest &request)
         : call_(call), instance_(instance), view_(instance.view), request_(request), page_(view_->page),
-          background_(view_->background), bitmaps_(view_->bitmaps), isAuthor_(instance.isAuthor) {
+          background_(view_->background), bitmaps_(view_->bitmaps), isAuthor_(instance.isAuthor),
+          palette_(view_->palette.of(*view_)) {
         bitmaps_->inUse = true;
         if (request.context) window_.emplace(request.context);
     }
@@ -114,6 +116,7 @@ private:
         LevelDamage &damage = damage_[onLevel];
         if (!damage.empty()) {
             DCState &state = bitmap ? *bitmap : *window_;
+            const SelectedPalette colors(state.hdc(), palette_);
             if (onLevel == level::background) fill(state.hdc(), damage.area);
             paintObjects(onLevel, state, damage);
             platform::SelectClipRgn(state.hdc(), {});
@@ -155,6 +158,7 @@ private:
     const LayerPointer page_, background_;
     const std::shared_ptr<PageBitmaps> bitmaps_;
     const bool isAuthor_;
+    const platform::Palette palette_;
     std::optional<DCState> window_;
     std::shared_ptr<const DrawLists> lists_;
     std::array<LevelDamage, level::count> damage_;
@@ -188,10 +192,14 @@ void IMBITBLT(PaintRequest &request, const platform::Rect *area, uint32_t operat
 namespace {
 
 void requestPaint(Client client, DeviceContext context, Painter painter) {
+    if (!printMode().printing) showColors(client);
     View *const view = shownView(client);
     if (!view || !view->isDamaged() || view->state & displayState::holdsUpdates) return;
     const DrawLists &lists = *view->drawLists();
-    PaintRequest request{.context = context, .paint = std::move(painter), .instance = client};
+    PaintRequest request{.context = context,
+                         .paint = std::move(painter),
+                         .instance = client,
+                         .printing = printMode().printing};
     for (const LevelDamage &one : view->damage) platform::UnionRect(request.area, request.area, one.bounds());
     request.drawsDirectly = !lists[level::backgroundDirect].empty() || !lists[level::pageDirect].empty();
     CdbNotifyInstance(client, event::paint, &request);

@@ -174,12 +174,15 @@ void UnlockPen(Pen pen) {
     inUse().pens.unlock(pen);
 }
 
+bool wantsSolidColors(const BookFile &book) {
+    return (book.record->flags & 0xC0) != 0;
+}
+
 ColorRef deviceColor(ColorRef color) {
     constexpr ColorRef plain = 0x00FFFFFF, matchedInPalette = 0x02000000;
-    constexpr uint8_t wantsSolidColors = 0xC0;
     color &= plain;
     const BookFile *const book = displayMetrics().hasPalette ? context().book : nullptr;
-    if (!book || !(book->record->flags & wantsSolidColors)) return color;
+    if (!book || !wantsSolidColors(*book)) return color;
     return utilities::CLRMGRISUPPERSTOCKCOLOR(color) ? color : color | matchedInPalette;
 }
 

@@ -12,6 +12,7 @@
 namespace engine {
 
 using platform::ColorRef;
+struct BookFile;
 
 // ---- Fill patterns: 1 to 128 are pictures (fill_patterns.h), and three need none ----
 
@@ -37,7 +38,9 @@ int PrinterPenWidth(int penIndex); // the same for the printer in use
 platform::Pen LockPen(uint8_t penIndex, ColorRef color, int width = 0);
 void UnlockPen(platform::Pen pen);
 
-// The colour as pens and brushes take it: books may want their colours unmixed on displays with a palette.
+// Whether a book wants its colours unmixed on displays with a palette.
+bool wantsSolidColors(const BookFile &book);
+// The colour as pens and brushes take it there.
 ColorRef deviceColor(ColorRef color);
 
 } // namespace engine

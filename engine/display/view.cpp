@@ -148,7 +148,7 @@ void RedrawViewsOfBook(CallRecord &, BookFile &book) {
     redraw(book);
 }
 void RebuildBookPalette(CallRecord &, BookFile &book) {
-    redraw(book);
+    redraw(book, [](Client, View &view) { view.palette.forget(); });
 }
 
 void ForgetPlacesInViews(const Layer &layer) {

@@ -8,6 +8,7 @@
 #include "engine/call_record.h"
 #include "engine/display/draw_lists.h"
 #include "engine/display/level_damage.h"
+#include "engine/display/view_palette.h"
 #include "platform/geometry.h"
 
 #include <array>
@@ -27,6 +28,7 @@ struct View {
     std::array<LevelDamage, level::count> damage;
     std::shared_ptr<const DrawLists> lists; // null: objects have come, gone or moved
     std::shared_ptr<PageBitmaps> bitmaps;   // views may share them (page_bitmaps.h)
+    ViewPalette palette;
     uint16_t state = 0;                     // displayState, as far as the instance doesn't keep it
 
     bool showsBackgroundAlone() const { return page.get() == background.get(); }

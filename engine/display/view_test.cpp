@@ -1,4 +1,5 @@
 #include "engine/display/view_test_fixture.h"
+#include "engine/objects/pictures_test_fixture.h"
 #include "engine/text/text.h"
 #include "platform/surface.h"
 
@@ -47,9 +48,9 @@ TEST_P(Views, ShowEachChangeAsIfAllWerePainted) {
         return {left, top, left + number(0, 1200), top + number(0, 1200)};
     };
     constexpr uint16_t classes[] = {
-        objectClass::Rectangle, objectClass::Ellipse, objectClass::RoundedRectangle,
-        objectClass::Line,      objectClass::Arc,     objectClass::Pie,
-        objectClass::Button,    objectClass::Field,   objectClass::Field};
+        objectClass::Rectangle, objectClass::Ellipse, objectClass::RoundedRectangle, objectClass::Line,
+        objectClass::Arc,       objectClass::Pie,     objectClass::Button,           objectClass::Field,
+        objectClass::Field,     objectClass::Stage};
     constexpr uint16_t manyPoints[] = {objectClass::AngledLine, objectClass::Curve,
                                        objectClass::IrregularPolygon};
     std::vector<PageObject *> objects;
@@ -63,6 +64,14 @@ TEST_P(Views, ShowEachChangeAsIfAllWerePainted) {
         std::vector<PagePoint> points(5);
         for (PagePoint &point : points) point = place().topLeft();
         objects.push_back(&add(manyPoints[random() % std::size(manyPoints)], points));
+    }
+    for (const uint16_t classId : {objectClass::PaintObject, objectClass::Picture}) {
+        auto &picture = add<Picture>(classId, place());
+        EXPECT_TRUE(
+            replacePicture(call, picture, classId == objectClass::Picture ? someDrawing() : somePixels(40)));
+        CallRecord own;
+        realizePicture(own, picture);
+        objects.push_back(&picture);
     }
     layer = page;
     DispatchSend(call, book().record.get(), objectMessage::newPage, background->reference.number(), 1);
@@ -78,6 +87,7 @@ TEST_P(Views, ShowEachChangeAsIfAllWerePainted) {
         {"no pattern", [&](PageObject &object) { set(object, property::pattern, fillPattern::none); }},
         {"line style", [&](PageObject &object) { set(object, property::linestyle, number(1, 9)); }},
         {"transparent", [&](PageObject &object) { set(object, property::transparent, number(0, 1)); }},
+        {"edges", [&](PageObject &object) { set(object, property::outerBevelWidth, number(0, 100)); }},
         {"visible", [&](PageObject &object) { set(object, property::visible, number(0, 3) != 0); }},
         {"drawdirect", [&](PageObject &object) { set(object, property::drawdirect, number(0, 3) == 0); }},
         {"position",
@@ -123,6 +133,7 @@ TEST_P(Views, ShowEachChangeAsIfAllWerePainted) {
              const LineEnd start = end(), finish = end();
              set(object, property::lineEnds, &start, &finish);
          }},
+        {"key colour", [&](PageObject &object) { set(object, property::usechromakey, number(0, 1)); }},
         {"turned", [&](PageObject &object) { send(object, objectMessage::transform, number(0, 6)); }},
         {"font size", [&](PageObject &object) { set(object, property::fontsize, number(6, 30)); }},
         {"alignment", [&](PageObject &object) { set(object, property::textalignment, number(0, 3)); }},

@@ -5,6 +5,7 @@
 #include "engine/display/paint_pass.h"
 #include "engine/editing/undo.h"
 #include "engine/objects/object_list.h"
+#include "engine/objects/page_object.h"
 #include "engine/text/keys.h"
 #include "platform/text.h"
 #include "utilities/fatal.h"
@@ -53,6 +54,7 @@ bool takesFocus(void *object, bool isAuthor) {
     const ClassRow *const row = ClassRowOf(own, object);
     const auto has = [&](uint16_t property) { return DispatchGet(own, object, property) != 0; };
     if (!row || !row->is(classMark::focusable) || !has(property::visible)) return false;
+    if (!ParentChainVisible(*static_cast<const PageObject *>(object))) return false;
     if (!isAuthor && !has(property::readerVisible)) return false;
     if (isText(row->id) || row->id == objectClass::Button) return isAuthor || has(property::enabled);
     return has(property::takesFocus);

@@ -11,9 +11,14 @@
 #include "engine/editing/selection.h"
 #include "engine/editing/undo.h"
 #include "engine/engine_start.h"
+#include "engine/objects/new_objects.h"
 #include "engine/objects/object_changes.h"
 #include "engine/objects/object_list.h"
 #include "engine/objects/page_object.h"
+#include "engine/objects/pictures.h"
+#include "platform/clipboard.h"
+
+#include <cstring>
 
 namespace engine {
 
@@ -21,10 +26,14 @@ namespace engine {
 
 namespace {
 
-bool put(CallRecord &call, std::initializer_list<ClipboardItem> items) {
+bool put(CallRecord &call, std::span<const ClipboardItem> items) {
     for (const ClipboardItem &item : items)
-        if (item.data.empty()) return fail(call, call.status ? call.status : status::clipboardDataNotMade);
+        if (item.data.empty() && !item.object)
+            return fail(call, call.status ? call.status : status::clipboardDataNotMade);
     return PutOnClipboard(call, items);
+}
+bool put(CallRecord &call, std::initializer_list<ClipboardItem> items) {
+    return put(call, std::span(items.begin(), items.size()));
 }
 
 bool isPageSelected(const Thread &thread) {
@@ -47,7 +56,12 @@ bool CopySelection(CallRecord &call, const Thread &thread) {
         return put(call, {{clipboardFormats().viewer, SerialWriteViewers(call, *thread.book, viewers)}});
     const std::vector<PageObject *> objects = selectedObjects(thread);
     if (objects.empty()) return fail(call, status::nothingSelected);
-    return put(call, {{clipboardFormats().objects, SerialWriteObjects(call, *thread.layer(), objects)}});
+    std::vector<ClipboardItem> items{
+        {clipboardFormats().objects, SerialWriteObjects(call, *thread.layer(), objects)}};
+    if (call.status) return false;
+    // One alone may mean something to other programs.
+    if (objects.size() == 1) DispatchSend(call, objects.front(), objectMessage::addClipboardFormats, &items);
+    return put(call, items);
 }
 
 // ---- Cutting ----
@@ -123,9 +137,45 @@ int64_t pasteObjects(CallRecord &call, Client client, const ObjectStream &stream
     return !call.status;
 }
 
+Picture *pictureFromClipboard(CallRecord &call, std::byte *layer, unsigned format) {
+    if (format == platform::CF_BITMAP) {
+        const platform::Bitmap bitmap(objectOnClipboard(format).number());
+        if (!bitmap) return fail(call, status::clipboardNotOpened), nullptr;
+        return PaintObjectFromBitmap(call, layer, bitmap,
+                                     platform::Palette(objectOnClipboard(platform::CF_PALETTE).number()));
+    }
+    const std::vector<std::byte> data = TakeFromClipboard(call, format);
+    if (data.empty()) return nullptr;
+    if (format == platform::CF_DIB)
+        return newPicture(call, layer, {.kind = ImportedPicture::bitmap, .data = data});
+    platform::METAFILEPICT picture;
+    std::memcpy(&picture, data.data(), std::min(data.size(), sizeof picture));
+    return PictureFromMetafilePict(call, layer, picture);
+}
+
+int64_t pastePicture(CallRecord &call, Client client, unsigned format, const DrawingStyle *style) {
+    const LayerPointer layer(threadOf(client)->layer());
+    Picture *const picture = layer ? pictureFromClipboard(call, layer->record, format) : nullptr;
+    return picture && InsertPicture(call, client, *layer, *picture, style, objectsChange::pasted);
+}
+
 } // namespace
 
-int64_t PasteToSelection(CallRecord &call, Client client, unsigned format) {
+bool InsertPicture(CallRecord &call, Client client, Layer &layer, data::Picture &picture,
+                   const DrawingStyle *style, uint16_t kind) {
+    if (style) giveStyle(picture, *style);
+    picture.id = static_cast<uint32_t>(DispatchSend(call, layer.record, objectMessage::nextId));
+    PageObject *const object = &picture;
+    std::vector<uint32_t> ids = InsertObjects(call, layer, {&object, 1});
+    if (ids.empty()) return false;
+    RecordNewObjects(layer, ids, kind);
+    selectObjects(client, std::move(ids));
+    return true;
+}
+
+int64_t PasteToSelection(CallRecord &call, Client client, unsigned format, const DrawingStyle *style) {
+    if (format == platform::CF_METAFILEPICT || format == platform::CF_DIB || format == platform::CF_BITMAP)
+        return pastePicture(call, client, format, style);
     const ClipboardFormats &formats = clipboardFormats();
     const auto isOneOf = [&](std::initializer_list<unsigned> known) {
         return std::ranges::find(known, format) != known.end();

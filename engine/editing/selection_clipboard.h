@@ -5,6 +5,8 @@
 
 namespace engine {
 
+struct DrawingStyle;
+
 // Status 61: nothing could be written.
 bool CopySelection(CallRecord &call, const Thread &thread);
 bool CopyPageToClipboard(CallRecord &call, Layer &page);
@@ -12,8 +14,13 @@ bool CopyPageToClipboard(CallRecord &call, Layer &page);
 bool CutSelection(CallRecord &call, Client client);
 // What is there in one of the formats of objects, pages and viewers. Objects lie in front of the others and
 // are selected. Pages follow the one that is shown: the answer is the id of the new page, or else 1.
-// Status 50: there is nothing in this format.
-int64_t PasteToSelection(CallRecord &call, Client client, unsigned format);
+// Status 50: there is nothing in this format. Pictures of other programs look as the tools say.
+int64_t PasteToSelection(CallRecord &call, Client client, unsigned format,
+                         const DrawingStyle *style = nullptr);
+// A new picture, which has no place yet, in front of the others. `kind` is that of the change that can be
+// undone.
+bool InsertPicture(CallRecord &call, Client client, Layer &layer, data::Picture &picture,
+                   const DrawingStyle *style, uint16_t kind);
 
 // Status 163: a group keeps at least two members.
 bool MayRemoveSelection(CallRecord &call, const Thread &thread);

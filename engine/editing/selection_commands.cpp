@@ -15,6 +15,7 @@
 #include "engine/objects/object_list.h"
 #include "engine/objects/object_points.h"
 #include "engine/objects/page_object.h"
+#include "engine/objects/pictures.h"
 #include "utilities/fatal.h"
 
 namespace engine {
@@ -357,6 +358,15 @@ int64_t duplicate(const SelectRequest &request) {
     return 1;
 }
 
+// A picture that the client has brought, with the colours and lines of its tools.
+int64_t insertPicture(const SelectRequest &request) {
+    const auto *const picture = request.a.to<const ImportedPicture>();
+    Layer &layer = request.layer();
+    Picture *const made = picture ? newPicture(request.call, layer.record, *picture) : nullptr;
+    return made && InsertPicture(request.call, request.client, layer, *made,
+                                 request.b.to<const DrawingStyle>(), objectsChange::created);
+}
+
 int64_t clear(const SelectRequest &request) {
     if (const std::vector<uint32_t> viewers = request.selection().viewers; !viewers.empty()) {
         clearSelection(request.client);
@@ -408,7 +418,7 @@ int64_t cut(const SelectRequest &request) {
     return CutSelection(request.call, request.client);
 }
 int64_t paste(const SelectRequest &request) {
-    return PasteToSelection(request.call, request.client, request.a.lo());
+    return PasteToSelection(request.call, request.client, request.a.lo(), request.b.to<const DrawingStyle>());
 }
 int64_t mayRemove(const SelectRequest &request) {
     return MayRemoveSelection(request.call, request.thread());
@@ -427,7 +437,7 @@ int64_t toOne(const SelectRequest &request) {
 int64_t nothing(const SelectRequest &) {
     return 0;
 }
-// Links and graphics from descriptions come with their classes; groups are not edited from inside.
+// Links come with their class; groups are not edited from inside.
 int64_t notAvailable(const SelectRequest &request) {
     return request.fail(status::notAvailable);
 }
@@ -474,7 +484,7 @@ constexpr Command commands[] = {
     {data::command::selectClass, selectClass, closesUndo},
     {data::command::nothing, nothing, silent},
     {data::command::countClass, countClass, silent},
-    {data::command::createFromDescription, notAvailable, silent},
+    {data::command::createFromDescription, insertPicture, reported},
     {data::command::setImageOption, nothing, reported},
     {data::command::transformAll, change<objectMessage::transform>, reported},
     {data::command::pasteLink, notAvailable, silent},

@@ -6,6 +6,7 @@
 #include "engine/clients/target.h"
 #include "engine/editing/undo.h"
 #include "engine/objects/groups.h"
+#include "engine/objects/hotword_class.h"
 #include "engine/objects/object_points.h"
 #include "engine/resources/resource_values.h"
 #include "engine/resources/resources.h"
@@ -23,14 +24,8 @@ struct UserProperty {
     std::string name;
     std::vector<std::byte> bytes; // none: the object hadn't got it
 };
-// With all that is in it, since it may be removed before it is wanted back.
-struct OldResource {
-    ResourceReference resource; // none: the object hadn't got one
-    std::string name;
-    ResourceBytes data;
-};
 using OldValue = std::variant<std::monostate, int64_t, Rect, std::string, ObjectShape, ObjectScript,
-                              FontDescription, UserProperty, OldResource>;
+                              FontDescription, UserProperty, KeptResource>;
 
 bool isText(uint16_t classId) {
     return classId == objectClass::Field || classId == objectClass::RecordField ||
@@ -49,7 +44,9 @@ bool isInText(uint16_t number) {
     case property::rangeFace:
     case property::rangeSize:
     case property::rangeStyle:
-    case property::rangeColor: return true;
+    case property::rangeColor:
+    case property::graphic:
+    case property::makeHotword: return true;
     default: return false;
     }
 }
@@ -105,7 +102,7 @@ OldValue formOf(const ClassRow &row, const AnyRequest &set, uint16_t &number) {
     case data::PropertyType::keyword:
     case data::PropertyType::color:
     case data::PropertyType::rgbColor: return int64_t{0};
-    case data::PropertyType::resource: return OldResource();
+    case data::PropertyType::resource: return KeptResource();
     default: return {};
     }
 }
@@ -131,28 +128,22 @@ bool read(const AnyRequest &set, uint16_t number, OldValue &value) {
     else if (auto *const user = std::get_if<UserProperty>(&value)) {
         const std::string_view name = user->name;
         DispatchGet(own, object, number, &name, &user->bytes);
-    } else if (auto *const old = std::get_if<OldResource>(&value)) {
+    } else if (auto *const old = std::get_if<KeptResource>(&value)) {
         if (!own.heap) return false;
-        old->resource = resourceBehind(own, Value(static_cast<uint32_t>(DispatchGet(own, object, number))));
-        if (own.status || !old->resource) return own.status == 0;
-        old->name = RESMGRGETNAME(own, old->resource);
-        old->data = RESMGREXTRACT(own, old->resource);
+        const Value resource(static_cast<uint32_t>(DispatchGet(own, object, number)));
+        *old = keepResource(resourceBehind(own, resource));
     } else
         return false;
     return own.status == 0;
 }
 
 // The resource, made anew when it has been removed meanwhile.
-ResourceReference bringBack(CallRecord &call, void *object, const OldResource &old) {
-    BookFile *const book = old.resource ? bookOfObject(object) : nullptr;
-    if (!book) return {};
-    CallRecord own;
-    RESMGRGETREFCNT(own, old.resource);
-    if (own.status == 0) return old.resource;
-    const uint16_t used = useResource(call, *book, old.resource.type, old.name, old.data);
-    releaseResource(*book, old.resource.type, used);
-    return used ? ResourceReference{old.resource.type, static_cast<uint16_t>(used - 1), book->number}
-                : ResourceReference();
+ResourceReference bringBack(CallRecord &call, void *object, const KeptResource &old) {
+    BookFile *const book = old.reference ? bookOfObject(object) : nullptr;
+    const uint16_t used = book ? useResource(call, *book, old) : uint16_t{0};
+    if (!used) return {};
+    releaseResource(*book, old.reference.type, used);
+    return {old.reference.type, static_cast<uint16_t>(used - 1), book->number};
 }
 
 void setBack(CallRecord &call, void *object, uint16_t number, const OldValue &value) {
@@ -173,7 +164,7 @@ void setBack(CallRecord &call, void *object, uint16_t number, const OldValue &va
     } else if (const auto *const user = std::get_if<UserProperty>(&value)) {
         const std::string_view name = user->name;
         DispatchSet(call, object, number, &name, &user->bytes);
-    } else if (const auto *const old = std::get_if<OldResource>(&value)) {
+    } else if (const auto *const old = std::get_if<KeptResource>(&value)) {
         const ResourceReference resource = bringBack(call, object, *old);
         DispatchSet(call, object, number, (resource ? resourceValue(call, resource) : nullValue).word);
     }
@@ -228,6 +219,10 @@ bool RecordPropertyUndo(const AnyRequest &set) {
     const ClassRow *const row = ClassRowOf(own, set.record);
     if (!row) return true;
     if (isText(row->id) && isInText(set.number)) return recordText(set.call, set.record);
+    if (row->procedures == &hotwordClass && isInText(set.number)) {
+        data::Field *const field = fieldOfHotword(set.record);
+        return !field || recordText(set.call, reinterpret_cast<std::byte *>(field));
+    }
     std::optional<UndoGroup> together;
     if (row->id == objectClass::Group && !isOfGroupItself(set.number)) {
         together.emplace();

@@ -1,5 +1,6 @@
 #include "engine/books/book_file.h"
 #include "engine/classes/object_flags.h"
+#include "engine/display/print_mode.h"
 #include "engine/engine_start.h"
 #include "engine/objects/buttons.h"
 #include "engine/objects/object_geometry.h"
@@ -255,12 +256,14 @@ void ButtonPainter::drawCaption() {
     if (onPage && !isTransparent())
         fill({text.left, text.top, shine.right, shine.bottom}, color(platform::COLOR_WINDOW, own_.fill));
 
-    state_.SelectFontObject(layout_.font.font);
+    state_.SelectFontObject(FontToDraw(layout_.font));
     state_.SetBkModeCached(platform::TRANSPARENT);
     // Of letters that are too high the middle shows.
     const bool isTooHigh = layout_.text.height() < layout_.font.ascent + layout_.font.descent;
-    const unsigned format = platform::DT_SINGLELINE | (isTooHigh ? platform::DT_VCENTER : 0) |
-                            (style == buttonStyle::label ? platform::DT_CENTER : platform::DT_LEFT);
+    const unsigned format =
+        platform::DT_SINGLELINE | (isTooHigh ? platform::DT_VCENTER : 0) |
+        (style == buttonStyle::label ? platform::DT_CENTER : platform::DT_LEFT) |
+        (printMode().printing ? platform::DT_NOCLIP : 0); // letters have finer widths there
     const auto write = [&](ColorRef ink, Rect where) {
         state_.SetTextColorCached(ink);
         platform::DrawText(hdc(), layout_.caption.substr(0, static_cast<size_t>(layout_.shown)), where,

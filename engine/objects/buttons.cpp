@@ -252,7 +252,8 @@ bool setGraphic(ButtonRequest button, Value resource) {
                        : platform::Size{};
     place.width = stored(size.width);
     place.height = stored(size.height);
-    repaint(*button);
+    if (isPainted(*button)) // the new one may need other colours
+        DamageChangedObject(*button, static_cast<uint8_t>(changedInside(*button) | change::lists));
     return true;
 }
 
@@ -326,8 +327,17 @@ int64_t mnemonic(ButtonRequest button) {
     return button.passOn();
 }
 
-int always0(const Button &) {
-    return 0;
+int colors(const Button &button, std::vector<platform::ColorRef> *to) {
+    const ButtonGraphics *const graphics = nearRecord(&button, button.graphics);
+    if (!graphics) return 0;
+    for (const auto slot : graphicSlots) {
+        const data::GraphicSlot &place = graphics->*slot;
+        if (!place.resource) continue;
+        const auto id = static_cast<uint16_t>(place.resource - 1);
+        const std::vector<platform::ColorRef> more = imageColors(*bookOfObject(&button), place.type, id);
+        to->insert(to->end(), more.begin(), more.end());
+    }
+    return static_cast<int>(to->size());
 }
 
 // The client draws the rectangle around what has the focus; an empty one takes it away.
@@ -363,7 +373,7 @@ constexpr MessageAnswer messages[] = {
     answer<objectMessage::destroy, destroy>,       answer<objectMessage::initialise, initialise>,
     answer<objectMessage::focus, focus>,           answer<objectMessage::draw, drawButton>,
     answer<objectMessage::mnemonic, mnemonic>,     answer<objectMessage::usesResource, usesResource>,
-    answer<objectMessage::colors, always0>,        answer<objectMessage::writeStream, writeStream>,
+    answer<objectMessage::colors, colors>,         answer<objectMessage::writeStream, writeStream>,
     answer<objectMessage::readStream, readStream>,
 };
 constexpr PropertyAccess properties[] = {

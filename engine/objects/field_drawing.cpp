@@ -50,7 +50,8 @@ void drawField(FieldRequest field, PaintRecord *paint) {
     if (!isApart || !isDirect) drawFrame(*field, paint->dcState);
     if (isApart && !isDirect) return;
     const Text text(field.call, *field);
-    if (field->borderStyle == fieldBorder::scrolling) ScrollBarDraw(text, *paint);
+    if (field->borderStyle == fieldBorder::scrolling || text.is(textFlag::comboBox))
+        ScrollBarDraw(text, *paint);
     TextDrawLines(text, *paint);
     TakeDamage(text);
 }

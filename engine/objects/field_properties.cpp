@@ -6,10 +6,15 @@
 #include "engine/objects/font_properties.h"
 #include "engine/objects/object_list.h"
 #include "engine/objects/page_object.h"
+#include "engine/resources/resource_values.h"
+#include "engine/text/embedded.h"
+#include "engine/text/hotwords.h"
 #include "engine/text/lines.h"
 #include "engine/text/lists.h"
 #include "engine/text/paragraphs.h"
 #include "engine/text/ranges.h"
+#include "engine/text/rtf_reader.h"
+#include "engine/text/rtf_writer.h"
 #include "engine/text/scroll_bar.h"
 #include "engine/text/scrolling.h"
 #include "engine/values/conversion.h"
@@ -203,6 +208,14 @@ bool setText(FieldRequest field, std::string_view words) {
     Text text(field.call, *field);
     return TextReplaceRange(text, {0, text.length()}, words);
 }
+std::string richtext(FieldRequest field) {
+    const Text text(field.call, *field);
+    return TextExportRtf(text, {0, text.length()}, RtfPictures::named);
+}
+bool setRichtext(FieldRequest field, std::string_view document) {
+    Text text(field.call, *field);
+    return TextInsertRtf(text, document);
+}
 std::string textRange(FieldRequest field, MessageValue, MessageValue range) {
     const Text text(field.call, *field);
     return std::string(wordsOf(text, rangeIn(text, range)));
@@ -217,6 +230,11 @@ int textLength(FieldRequest field) {
 size_t chunkCount(FieldRequest field, uint16_t type, MessageValue range) {
     const Text text(field.call, *field);
     return CDBCHUNKLAST(static_cast<ChunkType>(type), wordsOf(text, rangeIn(text, range))).count;
+}
+
+size_t chunkFind(FieldRequest field, MessageValue numbers, TextChunk *chunk) {
+    const Text text(field.call, *field);
+    return chunk ? TextChunkFind(text, numbers.lo(), numbers.hi(), *chunk) : 0;
 }
 
 int rangeFont(FieldRequest field, MessageValue range, CommonFont *font) {
@@ -235,6 +253,21 @@ uint32_t rangeColor(FieldRequest field, MessageValue range) {
 bool setRangeColor(FieldRequest field, MessageValue range, uint32_t color) {
     Text text(field.call, *field);
     return TextSetRangeColor(text, rangeIn(text, range), color);
+}
+
+// The picture in the place of a letter; null: there is none.
+Value graphic(FieldRequest field, MessageValue range) {
+    const Text text(field.call, *field);
+    const ResourceReference resource = TextObjectAt(text, rangeIn(text, range).from);
+    return resource && field.call.heap ? resourceValue(field.call, resource) : nullValue;
+}
+// In the place of a range.
+bool setGraphic(FieldRequest field, MessageValue range, Value resource) {
+    const KeptResource picture = keepResource(resourceBehind(field.call, resource));
+    if (!picture.reference || !isGraphic(picture.reference.type))
+        return field.fail(status::resourceOfAnotherType);
+    Text text(field.call, *field);
+    return TextInsertObject(text, rangeIn(text, range), picture);
 }
 
 // ---- What shows ----
@@ -310,7 +343,58 @@ bool setSelectionFormat(FieldRequest field, const FontChange *change, MessageVal
 int selectionInfo(FieldRequest field, SelectionInfo *info) {
     const Text text(field.call, *field);
     if (info) *info = TextSelectionInfo(text);
-    return 0; // hotwords touch it, once there are any
+    return 0;
+}
+
+// ---- Hotwords ----
+
+std::vector<ObjectId> idsOf(const Text &text, std::span<const data::StyleRun> runs) {
+    std::vector<ObjectId> ids;
+    for (const HotwordPlace place : hotwordsOf(runs))
+        if (const data::Hotword *const hotword = nearRecord(text.inSegment(), place))
+            ids.push_back({classOf(hotword), hotword->id});
+    return ids;
+}
+std::vector<ObjectId> objects(FieldRequest field) {
+    const Text text(field.call, *field);
+    return idsOf(text, text.runs());
+}
+int selectionHotwords(FieldRequest field, SelectionInfo *info, std::vector<ObjectId> *hotwords) {
+    const Text text(field.call, *field);
+    if (info) *info = TextSelectionInfo(text);
+    if (!text.edit() || text.edit()->selection().isEmpty()) return 0;
+    const TextRange selected = text.edit()->selection();
+    const size_t first = text.runAt(selected.from), last = text.runAt(selected.to - 1);
+    const std::vector<ObjectId> found = idsOf(text, text.runs().subspan(first, last - first + 1));
+    if (hotwords) *hotwords = found;
+    return static_cast<int>(found.size());
+}
+
+data::StoredRectangle hotwordRect(FieldRequest field, MessageValue, uint16_t hotword) {
+    return stored(HotwordRect(Text(field.call, *field), HotwordPlace(hotword)));
+}
+// The range's characters, as far as there are any.
+uint32_t makeHotword(FieldRequest field, MessageValue range) {
+    Text text(field.call, *field);
+    if (range.lo() >= text.length()) return 0;
+    if (text.edit()) TextSetSelection(text, 0, 0);
+    return HotwordCreate(text, rangeIn(text, range));
+}
+uint32_t currentHotword(FieldRequest field) {
+    const Text text(field.call, *field);
+    const HotwordPlace place = HotwordAtCaret(text);
+    const data::Hotword *const hotword = place ? nearRecord(text.inSegment(), place) : nullptr;
+    return hotword ? uint32_t{hotword->id} : (field.fail(status::objectNotFound), 0);
+}
+// Makes the selected words one, or ends the one that is selected.
+uint32_t changeHotword(FieldRequest field) {
+    Text text(field.call, *field);
+    if (!text.edit()) return 0;
+    switch (HotwordSelectionKind(text)) {
+    case HotwordKind::none: return HotwordCreate(text, text.edit()->selection());
+    case HotwordKind::one: return HotwordRemoveAtCaret(text);
+    default: return field.fail(status::wrongSelection);
+    }
 }
 int selectionLine(FieldRequest field, SelectionInfo *info, uint32_t *place) {
     const Text text(field.call, *field);
@@ -322,10 +406,6 @@ int selectionLine(FieldRequest field, SelectionInfo *info, uint32_t *place) {
 bool setSelectionLine(FieldRequest field, MessageValue place) {
     Text text(field.call, *field);
     return CaretToTextLine(text, {place.hi(), place.lo()});
-}
-
-std::vector<ObjectId> objects(const Field &) {
-    return {}; // hotwords, once there are any
 }
 
 // Lines break elsewhere when the field has another size.
@@ -364,13 +444,16 @@ constexpr PropertyAccess properties[] = {
     shows<property::fontstyle, Font::style, Font::setStyle>,
     shows<property::fontDescription, Font::description, Font::setDescription>,
     has<property::text, text, setText>,
+    has<property::richtext, richtext, setRichtext>,
     has<property::textRange, textRange, setTextRange>,
     has<property::textLength, textLength>,
     has<property::chunkCount, chunkCount>,
+    has<property::chunkFind, chunkFind>,
     has<property::rangeFace, rangeFont, setRangeFont>,
     has<property::rangeSize, rangeFont, setRangeFont>,
     has<property::rangeStyle, rangeFont, setRangeFont>,
     has<property::rangeColor, rangeColor, setRangeColor>,
+    has<property::graphic, graphic, setGraphic>,
     has<property::scroll, scroll, setScroll>,
     has<property::textoverflow, textoverflow>,
     has<property::textunderflow, textunderflow>,
@@ -382,7 +465,10 @@ constexpr PropertyAccess properties[] = {
     has<property::selectionFormat, selectionFormat, setSelectionFormat>,
     has<property::selectionFormatKeep, selectionFormat, setSelectionFormat>,
     has<property::selectionInfo, selectionInfo>,
-    has<property::selectionHotwords, selectionInfo>,
+    has<property::selectionHotwords, selectionHotwords>,
+    has<property::currentHotword, currentHotword, changeHotword>,
+    setting<property::makeHotword, makeHotword>,
+    has<property::hotwordRect, hotwordRect>,
     has<property::selectionLine, selectionLine, setSelectionLine>,
     has<property::objects, objects>,
 };

@@ -2,11 +2,18 @@
 
 #include "data/default-handlers.h"
 #include "engine/books/book_file.h"
+#include "engine/classes/id_table.h"
+#include "engine/classes/near_text.h"
 #include "engine/clients/clients.h"
 #include "engine/copying/stream_buffers.h"
 #include "engine/display/draw_lists.h"
 #include "engine/objects/drawing_style.h"
+#include "engine/objects/object_list.h"
 #include "engine/objects/page_object.h"
+#include "engine/objects/page_watch.h"
+#include "engine/text/drawing.h"
+#include "engine/text/embedded.h"
+#include "engine/text/hotwords.h"
 #include "engine/text/keys.h"
 #include "engine/text/lines.h"
 #include "engine/text/mouse.h"
@@ -17,6 +24,7 @@
 #include "engine/text/text_focus.h"
 #include "engine/text/text_stream.h"
 #include "engine/text/text_undo.h"
+#include "engine/text/walk.h"
 #include "platform/input.h"
 
 namespace engine {
@@ -184,6 +192,25 @@ int64_t search(FieldRequest field, TextSearch *search) {
     search->found = *found;
     return found->from;
 }
+void printLines(FieldRequest field, TextOutput *output) {
+    TextPrintLines(field.call, *field, *output);
+}
+template<int kind>
+void setPlaceholder(FieldRequest, std::string_view text) {
+    placeholderText(kind) = text;
+}
+// In the place of the selection; the caret stands behind it.
+void insertPlaceholder(FieldRequest field, int, int kind) {
+    Text text(field.call, *field);
+    if (!text.edit() || kind < 1 || kind > 3 || !TextUndoRecord(text, textChange::paste)) return;
+    const TextRange selected = text.edit()->selection();
+    data::StyleRun look = text.runs()[text.runAt(std::max(selected.from - 1, 0))];
+    look.start = 0;
+    look.hotword = {};
+    look.flags = static_cast<uint8_t>((look.flags & runFlag::ownColor) | kind);
+    const char code = static_cast<char>(kind);
+    if (text.replace(selected, {&code, 1}, look)) CaretPlace(text, selected.from + 1);
+}
 // The selection gets other words, and the caret stands behind them.
 void replaceSelection(FieldRequest field, std::string_view words) {
     Text text(field.call, *field);
@@ -202,7 +229,7 @@ int64_t writeStream(FieldRequest field, WriteBuffer *to) {
     writeFont(field.record, field->defaultFormat, *to);
     if (!isRecordField(field)) {
         to->putWord(plainText);
-        SerialWriteText(field.record, field->text, *to);
+        SerialWriteText(field.call, field.record, field->text, *to);
     }
     return field.passOn();
 }
@@ -210,9 +237,44 @@ int64_t readStream(FieldRequest field, ReadBuffer *from) {
     field->defaultFormat = readFont(field.call, field.record, plainFormat, *from);
     if (!isRecordField(field)) {
         if (from->word() != plainText) from->fail();
-        SerialReadText(field.call, field.record, field->text, *from);
+        if (SerialReadText(field.call, field.record, *field, field->text, *from))
+            listHotwords(field.call, *field, Text(field.call, *field).runs());
     }
     return field.passOn();
+}
+
+bool usesResource(FieldRequest field, uint16_t type, uint16_t stored) {
+    Text text(field.call, *field);
+    return TextObjectChanged(text, type, stored);
+}
+// ---- Hotwords ----
+
+// True when the visitor, who may do anything, has stopped it.
+bool visitHotwords(FieldRequest field, bool backwards, const ObjectVisitor &visitor) {
+    std::vector<ObjectId> hotwords;
+    DispatchGet(field.call, field.record, property::objects, &hotwords);
+    if (hotwords.empty()) return false;
+    if (backwards) std::ranges::reverse(hotwords);
+    const Layer *const page = context().page;
+    const data::Page &layer = isRecordField(field) ? *page->page() : layerAround(field.record);
+    Watch watch(&layer);
+    for (const ObjectId &each : hotwords) {
+        if (!watch.isThere()) return false;
+        const Near<void> place = findById(field.call, &layer, layer.ids, each.id);
+        std::byte *const hotword = place ? nearRecord(&layer, place.offset, sizeof(data::Hotword)) : nullptr;
+        if (hotword && visitor(hotword, each.id, each.classId)) return true;
+    }
+    return false;
+}
+int enumerateHotwords(FieldRequest field, const ObjectVisitor *visitor, MessageValue flags) {
+    return visitor && visitHotwords(field, flags.hi() & enumerate::frontFirst, *visitor);
+}
+int walkHotwords(FieldRequest field, const ObjectWalker *walker) {
+    return walker &&
+           !visitHotwords(field, false, [&](const std::byte *record, uint32_t id, uint16_t classId) {
+               const auto *const hotword = reinterpret_cast<const data::Hotword *>(record);
+               return !(*walker)({id, classId, std::string(nearText(record, hotword->name)), true, false});
+           });
 }
 
 int always0(const Field &) {
@@ -244,12 +306,18 @@ constexpr MessageAnswer messages[] = {
     answer<objectMessage::applyUndoStep, applyUndoStep>,
     answer<objectMessage::removeChunk, removeChunk>,
     answer<objectMessage::search, search>,
+    answer<objectMessage::printLines, printLines>,
+    answer<objectMessage::insertPlaceholder, insertPlaceholder>,
+    answer<objectMessage::setPlaceholder1, setPlaceholder<1>>,
+    answer<objectMessage::setPlaceholder2, setPlaceholder<2>>,
+    answer<objectMessage::setPlaceholder3, setPlaceholder<3>>,
     answer<objectMessage::replaceSelection, replaceSelection>,
     answer<objectMessage::writeStream, writeStream>,
     answer<objectMessage::readStream, readStream>,
-    answer<objectMessage::usesResource, always0>,
+    answer<objectMessage::usesResource, usesResource>,
     answer<objectMessage::colors, always0>,
-    answer<objectMessage::enumerate, always0>, // of hotwords
+    answer<objectMessage::enumerate, enumerateHotwords>,
+    answer<objectMessage::walk, walkHotwords>,
 };
 
 // ---- Record fields, while their background is shown alone ----
@@ -267,13 +335,16 @@ constexpr MessageAnswer recordMessages[] = {
     {objectMessage::paste, onPages},       {objectMessage::autoScroll, onPages},
     {objectMessage::doubleClick, onPages}, {objectMessage::search, onPages},
     {objectMessage::removeChunk, onPages}, {objectMessage::applyUndoStep, onPages},
+    {objectMessage::enumerate, onPages},   {objectMessage::walk, onPages},
 };
 constexpr PropertyAccess recordProperties[] = {
-    {property::scroll, onPages, onPages},     {property::selectedtextlines, onPages, onPages},
-    {property::text, onPages, onPages},       {property::textRange, onPages, onPages},
-    {property::textLength, onPages, onPages}, {property::rangeFace, nullptr, onPages},
-    {property::rangeSize, nullptr, onPages},  {property::rangeStyle, nullptr, onPages},
-    {property::rangeColor, nullptr, onPages},
+    {property::scroll, onPages, onPages},         {property::selectedtextlines, onPages, onPages},
+    {property::text, onPages, onPages},           {property::textRange, onPages, onPages},
+    {property::textLength, onPages, onPages},     {property::rangeFace, nullptr, onPages},
+    {property::rangeSize, nullptr, onPages},      {property::rangeStyle, nullptr, onPages},
+    {property::rangeColor, nullptr, onPages},     {property::objects, onPages, nullptr},
+    {property::currentHotword, onPages, onPages}, {property::makeHotword, nullptr, onPages},
+    {property::richtext, onPages, onPages},       {property::chunkFind, onPages, nullptr},
 };
 
 } // namespace

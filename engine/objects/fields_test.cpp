@@ -7,6 +7,7 @@
 #include "engine/text/caret.h"
 #include "engine/text/lines.h"
 #include "engine/text/looks.h"
+#include "engine/text/ranges.h"
 #include "engine/values/lists.h"
 #include "platform/input.h"
 #include "platform/messages.h"
@@ -62,6 +63,16 @@ TEST_F(Fields, AreTypedInto) {
 
     set(words, property::enabled, false);
     EXPECT_EQ(MessageValue(send(words, objectMessage::buttonDown, at(0, 0))).lo(), 0);
+}
+
+TEST_F(Fields, FindChunksInAPartOfTheirText) {
+    PageObject &words = field({0, 0, 3000, 2000}, "One two\r\nthree four five");
+    TextChunk chunk{ChunkType::word, {8, -1}};
+    EXPECT_EQ(DispatchGet(call, &words, property::chunkFind, pack(2, 1), &chunk), 2);
+    EXPECT_EQ(chunk.range, (TextRange{15, 24}));
+    chunk = {ChunkType::line, {0, 12}};
+    EXPECT_EQ(DispatchGet(call, &words, property::chunkFind, pack(1, 1), &chunk), 1);
+    EXPECT_EQ(chunk.range, (TextRange{9, 12}));
 }
 
 TEST_F(Fields, KeepTheLooksOfWordsAndTakeThemBackByUndo) {

@@ -16,11 +16,19 @@ namespace {
 
 using data::Group;
 
-PageObject *withId(const data::Page &layer, uint32_t id) {
+// Others may do anything when they are told something: each object is looked up anew afterwards.
+PageObject *withId(const Layer &layer, uint32_t id) {
     CallRecord own;
-    const Near<void> place = findById(own, &layer, layer.ids, id);
-    return place ? nearRecord(&layer, ObjectPlace(place.offset)) : nullptr;
+    if (!layer.exists()) return nullptr;
+    const Near<void> place = findById(own, layer.record, layer.page()->ids, id);
+    return place ? nearRecord(layer.record, ObjectPlace(place.offset)) : nullptr;
 }
+template<class Work>
+void eachStill(const Layer &layer, std::span<const uint32_t> ids, Work work) {
+    for (const uint32_t id : ids)
+        if (PageObject *const object = withId(layer, id)) work(*object);
+}
+
 std::vector<uint32_t> idsOf(const std::byte *holder) {
     CallRecord own;
     std::vector<uint32_t> ids;
@@ -28,12 +36,14 @@ std::vector<uint32_t> idsOf(const std::byte *holder) {
         if (const PageObject *const object = nearRecord(holder, place)) ids.push_back(object->id);
     return ids;
 }
-ObjectOrder placesOf(const data::Page &layer, std::span<const uint32_t> ids) {
+ObjectOrder placesOf(const Layer &layer, std::span<const uint32_t> ids) {
     ObjectOrder places;
-    for (const uint32_t id : ids)
-        if (const PageObject *const object = withId(layer, id))
-            places.push_back(ObjectPlace(placeOf(*object)));
+    eachStill(layer, ids, [&](const PageObject &object) { places.push_back(ObjectPlace(placeOf(object))); });
     return places;
+}
+std::byte *holderIn(const Layer &layer, const PageObject &object) {
+    Group *const group = groupOf(object);
+    return group ? reinterpret_cast<std::byte *>(group) : layer.record;
 }
 
 int depthAbove(const Group *group) {
@@ -103,77 +113,65 @@ private:
     ObjectStream alone_;
 };
 
-void tellMembers(CallRecord &call, const data::Page &layer, std::span<const uint32_t> members) {
-    for (const uint32_t id : members)
-        if (PageObject *const member = withId(layer, id))
-            DispatchSend(call, member, objectMessage::ownerChanged, uint16_t{member->parent.offset}, &layer);
-}
-
-std::byte *holderIn(data::Page &layer, const PageObject &object) {
-    Group *const group = groupOf(object);
-    return group ? reinterpret_cast<std::byte *>(group) : reinterpret_cast<std::byte *>(&layer);
+void tellMembers(CallRecord &call, const Layer &layer, std::span<const uint32_t> members) {
+    eachStill(layer, members, [&](PageObject &member) {
+        DispatchSend(call, &member, objectMessage::ownerChanged, uint16_t{member.parent.offset},
+                     layer.record);
+    });
 }
 
 bool form(CallRecord &call, Layer &layer, Group &group, const std::vector<uint32_t> &members) {
-    data::Page &page = *layer.page();
-    const PageObject *const first = withId(page, members.front());
+    const PageObject *const first = withId(layer, members.front());
     if (!first) return fail(call, status::objectNotFound);
-    std::byte *const holder = holderIn(page, *first);
+    std::byte *const holder = holderIn(layer, *first);
     std::vector<uint32_t> order = idsOf(holder);
-    const Near<void> place(placeOf(group));
-    if (!IdTableAdd(call, &page, page.ids, group.id, place)) return false;
-    if (!gather(call, holder, group, placesOf(page, members))) {
+    const uint32_t id = group.id;
+    const Near<data::IdTable> ids = layer.page()->ids;
+    if (!IdTableAdd(call, layer.record, ids, id, Near<void>(placeOf(group)))) return false;
+    if (!gather(call, holder, group, placesOf(layer, members))) {
         CallRecord own;
-        IdTableRemove(own, &page, page.ids, group.id);
+        IdTableRemove(own, layer.record, ids, id);
         return false;
     }
-    const uint32_t id = group.id;
     DamageObject(group, change::order);
-    for (const uint32_t member : members)
-        if (PageObject *const object = withId(page, member)) deselectElsewhere(*object);
+    OBJTOUCH(layer.record);
     RecordChange(std::make_unique<GroupingChange>(LayerPointer(&layer), id, members, std::move(order)));
-    if (PageObject *const made = withId(page, id))
-        DispatchSend(call, made, objectMessage::membership, 1, &page);
-    tellMembers(call, page, members);
+    eachStill(layer, members, deselectElsewhere);
+    eachStill(layer, {&id, 1}, [&](PageObject &made) {
+        DispatchSend(call, &made, objectMessage::membership, 1, layer.record);
+    });
+    tellMembers(call, layer, members);
     return true;
 }
 
-bool dissolve(CallRecord &call, Layer &layer, Group &group) {
-    data::Page &page = *layer.page();
-    std::byte *const holder = holderIn(page, group);
-    const std::vector<uint32_t> members = idsOf(reinterpret_cast<std::byte *>(&group));
+bool dissolve(CallRecord &call, Layer &layer, uint32_t id) {
+    eachStill(layer, {&id, 1}, deselectElsewhere);
+    eachStill(layer, {&id, 1}, [&](PageObject &group) {
+        DispatchSend(call, &group, objectMessage::membership, 2, layer.record);
+    });
+    PageObject *const group = withId(layer, id);
+    if (!group || classOf(group) != Group::classId) return fail(call, status::objectNotFound);
+    std::byte *const holder = holderIn(layer, *group);
+    const std::vector<uint32_t> members = idsOf(reinterpret_cast<std::byte *>(group));
     std::vector<uint32_t> order = idsOf(holder);
-    DamageObjectExtent(group);
-    if (!scatter(call, holder, group)) return false;
-    PageObject *const alone = &group;
-    ObjectStream stream = SerialWriteObjects(call, layer, {&alone, 1});
-    const uint32_t id = group.id;
-    deselectElsewhere(group);
-    if (PageObject *const still = withId(page, id)) {
-        DispatchSend(call, still, objectMessage::membership, 2, &page);
-        CallRecord own;
-        IdTableRemove(own, &page, page.ids, id);
-        FreeObject(still);
-    }
-    DamageLayer(&page);
-    OBJTOUCH(&page);
-    if (!stream.empty())
+    if (!scatter(call, holder, static_cast<Group &>(*group))) return false;
+    ObjectStream alone = SerialWriteObjects(call, layer, {&group, 1});
+    IdTableRemove(call, layer.record, layer.page()->ids, id);
+    FreeObject(group);
+    DamageLayer(layer.record);
+    OBJTOUCH(layer.record);
+    if (!alone.empty())
         RecordChange(std::make_unique<GroupingChange>(LayerPointer(&layer), id, members, std::move(order),
-                                                      std::move(stream)));
-    tellMembers(call, page, members);
+                                                      std::move(alone)));
+    tellMembers(call, layer, members);
     return true;
 }
 
 void GroupingChange::undo(CallRecord &call) {
     call.status = 0;
     if (!layer_->exists()) return void(fail(call, status::objectNotFound));
-    data::Page &page = *layer_->page();
-    std::byte *holder = nullptr;
     if (alone_.empty()) {
-        PageObject *const group = withId(page, group_);
-        if (!group || classOf(group) != Group::classId) return void(fail(call, status::objectNotFound));
-        holder = holderIn(page, *group);
-        if (!dissolve(call, *layer_, static_cast<Group &>(*group))) return;
+        if (!dissolve(call, *layer_, group_)) return;
     } else {
         const std::vector<PageObject *> made = SerialReadObjects(call, *layer_, alone_, ObjectIds::kept);
         if (call.status) return;
@@ -182,14 +180,16 @@ void GroupingChange::undo(CallRecord &call) {
             FreeObject(made.front());
             return void(fail(call, status));
         }
-        holder = holderIn(page, *withId(page, group_));
     }
-    // As it was, if nobody has added or removed anything meanwhile.
-    const ObjectOrder before = placesOf(page, order_), now = objectsIn(call, holder);
-    if (std::ranges::is_permutation(before, now)) setObjectsIn(call, holder, before);
-    DamageLayer(&page);
-    if (const Thread *const thread = context().thread)
-        selectObjects(thread->number, alone_.empty() ? members_ : std::vector{group_});
+    // All in their old order, if nobody has added or removed anything meanwhile.
+    const std::vector<uint32_t> changed = alone_.empty() ? members_ : std::vector{group_};
+    if (const PageObject *const one = withId(*layer_, changed.front())) {
+        std::byte *const holder = holderIn(*layer_, *one);
+        const ObjectOrder before = placesOf(*layer_, order_);
+        if (std::ranges::is_permutation(before, objectsIn(call, holder))) setObjectsIn(call, holder, before);
+        DamageLayer(layer_->record);
+    }
+    if (const Thread *const thread = context().thread) selectObjects(thread->number, changed);
 }
 
 } // namespace
@@ -200,12 +200,12 @@ int64_t groupObjects(LayerRequest layer, const std::vector<uint32_t> *ids) {
     CallRecord &call = layer.call;
     if (!ids || ids->size() < 2) return layer.fail(status::valueNotAllowed);
     const LayerPointer known = layerOfObject(call, layer.record);
-    const PageObject *const first = withId(*layer, ids->front());
-    if (!known || !first) return layer.fail(status::objectNotFound);
+    const PageObject *const first = known ? withId(*known, ids->front()) : nullptr;
+    if (!first) return layer.fail(status::objectNotFound);
     const Group *const around = groupOf(*first);
     int deepest = 0;
     for (const uint32_t id : *ids) {
-        const PageObject *const object = withId(*layer, id);
+        const PageObject *const object = withId(*known, id);
         if (!object) return layer.fail(status::objectNotFound);
         if (groupOf(*object) != around) return layer.fail(status::inAnotherGroup);
         deepest = std::max(deepest, depthBelow(*object));
@@ -213,7 +213,7 @@ int64_t groupObjects(LayerRequest layer, const std::vector<uint32_t> *ids) {
     if (around && ids->size() >= around->memberCount) return layer.fail(status::groupOperationImpossible);
     if (depthAbove(around) + 1 + deepest > mostGroups) return layer.fail(status::groupsTooDeep);
 
-    std::vector<uint32_t> members = idsOf(holderIn(*layer, *first)); // in the order of their list
+    std::vector<uint32_t> members = idsOf(holderIn(*known, *first)); // in the order of their list
     std::erase_if(members, [&](uint32_t id) { return std::ranges::find(*ids, id) == ids->end(); });
     PageObject *const group = NewPageObjectRecord(call, layer.record, objectClass::Group);
     if (!group) return 0;
@@ -227,10 +227,10 @@ int64_t groupObjects(LayerRequest layer, const std::vector<uint32_t> *ids) {
 
 int ungroupObjects(LayerRequest layer, uint32_t id) {
     const LayerPointer known = layerOfObject(layer.call, layer.record);
-    PageObject *const group = withId(*layer, id);
-    if (!known || !group || classOf(group) != Group::classId) return layer.fail(status::wrongSelection);
+    PageObject *const group = known ? withId(*known, id) : nullptr;
+    if (!group || classOf(group) != Group::classId) return layer.fail(status::wrongSelection);
     const int members = static_cast<Group *>(group)->memberCount;
-    return dissolve(layer.call, *known, static_cast<Group &>(*group)) ? members : 0;
+    return dissolve(layer.call, *known, id) ? members : 0;
 }
 
 } // namespace engine

@@ -182,6 +182,16 @@ int64_t unknown(AnyRequest &get) {
     return get.fail(status::unknownProperty);
 }
 
+void refreshFocusInside(const Group &group) {
+    eachMember(group, [](PageObject &member) {
+        if (classOf(&member) == Group::classId)
+            refreshFocusInside(static_cast<const Group &>(member));
+        else
+            RefreshFocusOfObject(&member);
+        return true;
+    });
+}
+
 // A hidden group hides its members, and takes the focus from them.
 int64_t setVisible(AnyRequest &set) {
     set.passOn();
@@ -189,9 +199,9 @@ int64_t setVisible(AnyRequest &set) {
     eachMember(*reinterpret_cast<Group *>(set.record), [&](PageObject &member) {
         CallRecord own;
         DispatchSend(own, &member, objectMessage::stateEvent, set.a);
-        RefreshFocusOfObject(&member);
         return true;
     });
+    refreshFocusInside(*reinterpret_cast<Group *>(set.record));
     return 0;
 }
 int64_t stateEvent(AnyRequest &event) {

@@ -87,16 +87,29 @@ TEST_F(GroupsTest, ComeAndGo) {
     EXPECT_EQ(call.status, 163);
     EXPECT_EQ(tree(), "2 6(0 5(1 3)) 4");
 
+    selectObjects(client, {group({ids[2], ids[4], box(5000)})});
+    EXPECT_EQ(tree(), "6(0 5(1 3)) 8(2 4 7)");
+    selectObjects(client, {ids[4]});
+    select(command::clear);
+    EXPECT_EQ(tree(), "6(0 5(1 3)) 8(2 7)");
+    undo();
+    EXPECT_EQ(tree(), "6(0 5(1 3)) 8(2 4 7)");
+    selectObjects(client, {8});
+    select(command::ungroup);
+    selectObjects(client, {7});
+    select(command::clear);
+    EXPECT_EQ(tree(), "6(0 5(1 3)) 2 4");
+
     // Copied, cleared, and back.
     selectObjects(client, {outer});
     select(command::duplicate, 100);
-    EXPECT_EQ(tree(), "2 6(0 5(1 3)) 4 7(8 9(10 11))");
+    EXPECT_EQ(tree(), "6(0 5(1 3)) 2 4 9(10 11(12 13))");
     selectObjects(client, {outer});
     select(command::clear);
-    EXPECT_EQ(tree(), "2 4 7(8 9(10 11))");
+    EXPECT_EQ(tree(), "2 4 9(10 11(12 13))");
     EXPECT_EQ(withId(ids[3]), nullptr);
     undo();
-    EXPECT_EQ(tree(), "2 6(0 5(1 3)) 4 7(8 9(10 11))");
+    EXPECT_EQ(tree(), "6(0 5(1 3)) 2 4 9(10 11(12 13))");
     EXPECT_NE(withId(ids[3]), nullptr);
 }
 
@@ -169,6 +182,9 @@ TEST_F(GroupsTest, LeaveNothingBehind) {
     }
     EXPECT_EQ(records(), before);
 
+    reopen("C:\\GROUPS.QVN");
+    CDBVIEWPAGE(call, client, pageKind::first);
+    layer = threadOf(client)->page;
     std::mt19937 random(1);
     for (int i = 0; i < 12; ++i) field(i);
     for (int step = 0; step < 600; ++step) {
@@ -176,7 +192,7 @@ TEST_F(GroupsTest, LeaveNothingBehind) {
         for (const ObjectPlace place : objectsOf(call, *layer->page()))
             if (random() % 3 == 0) ids.push_back(nearRecord(layer->record, place)->id);
         selectObjects(client, ids);
-        switch (random() % 7) {
+        switch (random() % 8) {
         case 0: select(command::group); break;
         case 1:
             if (!ids.empty()) selectObjects(client, {ids[0]});
@@ -185,6 +201,7 @@ TEST_F(GroupsTest, LeaveNothingBehind) {
         case 2: select(command::clear); break;
         case 3: select(command::duplicate, 10); break;
         case 4: field(step % 20); break;
+        case 5: ASSERT_TRUE(CDBFILESAVE(call, client)); break;
         default: CDBSENDUNDO(call, client, command::undo);
         }
         ASSERT_TRUE(CheckObjects(call, *layer->page())) << "step " << step;

@@ -36,17 +36,6 @@ bool hasSize(PageObject &object) {
     return mayBeFlat ? bounds.width() || bounds.height() : bounds.width() && bounds.height();
 }
 
-void giveStyle(PageObject &object, const DrawingStyle &style) {
-    setFlag(object.displayFlags, displayFlag::transparent, style.isTransparent);
-    setFlag(object.displayFlags, displayFlag::direct, style.isDirect);
-    setFlag(object.displayFlags, displayFlag::windowsColors, style.usesWindowsColors);
-    const RecordStyles styles(&object);
-    if (styles.stroke) *styles.stroke = storedColor(style.stroke);
-    if (styles.fill) *styles.fill = storedColor(style.fill);
-    if (styles.penIndex) *styles.penIndex = style.lineStyle;
-    if (styles.pattern) *styles.pattern = style.pattern;
-}
-
 void giveShape(CallRecord &call, PageObject &object, std::span<const PagePoint> points,
                const DrawingStyle &style) {
     const PageRect corners{points.front().x, points.front().y, points.back().x, points.back().y};
@@ -71,41 +60,48 @@ Layer *layerFor(CallRecord &call, Client client, uint16_t classId) {
     return classId == objectClass::RecordField ? thread.page->background : thread.layer();
 }
 
-// In front of the others, with the looks of the tool but no shape yet.
-PageObject *addObject(CallRecord &call, const Layer &layer, uint16_t classId, const PageRect &bounds,
-                      const DrawingStyle &style) {
+// With the looks of the tool but no shape yet, and not yet on its page: there others learn of it, who may do
+// anything.
+PageObject *makeObject(CallRecord &call, const Layer &layer, uint16_t classId, const PageRect &bounds,
+                       const DrawingStyle &style) {
     PageObject *const object = NewPageObjectRecord(call, layer.record, classId);
     if (!object) return nullptr;
-    if (!classFacts(object).is(classMark::creatable)) {
-        fail(call, status::noClass);
-    } else {
-        giveStyle(*object, style);
-        placeObject(*object, bounds);
-        PutInFront(call, layer.record, *object);
-    }
-    if (!call.status) return object;
-    DiscardNewObject(*object, layer.record, false);
-    return nullptr;
+    if (!classFacts(object).is(classMark::creatable))
+        return DiscardNewObject(*object, layer.record, false), fail(call, status::noClass), nullptr;
+    giveStyle(*object, style);
+    placeObject(*object, bounds);
+    return object;
 }
 
-// The object has its shape: it is kept, selected, and can be undone. False: it has gone again.
-bool keepObject(CallRecord &call, Client client, Layer &layer, PageObject &object) {
-    if (!call.status && !hasSize(object)) fail(call, status::objectWithoutSize);
-    if (call.status) {
-        DiscardNewObject(object, layer.record, true);
-        return false;
-    }
-    DamageObject(object, change::picture);
-    const uint32_t id = object.id;
+// False, with a status: it has gone again.
+bool addToPage(CallRecord &call, const Layer &layer, PageObject &object) {
+    if (!call.status && PutInFront(call, layer.record, object)) return true;
+    const uint8_t status = call.status;
+    DiscardNewObject(object, layer.record, false);
+    return fail(call, status);
+}
+
+// It can be undone, and is selected.
+void reportObject(Client client, Layer &layer, uint32_t id) {
     RecordNewObjects(layer, {&id, 1});
-    if (threadOf(client)->layer() == &layer) {
-        selectObjects(client, {id});
-        reportSelection(client);
-    }
-    return true;
+    const Thread *const thread = threadOf(client);
+    if (!thread || thread->layer() != &layer) return;
+    selectObjects(client, {id});
+    reportSelection(client);
 }
 
 } // namespace
+
+void giveStyle(PageObject &object, const DrawingStyle &style) {
+    setFlag(object.displayFlags, displayFlag::transparent, style.isTransparent);
+    setFlag(object.displayFlags, displayFlag::direct, style.isDirect);
+    setFlag(object.displayFlags, displayFlag::windowsColors, style.usesWindowsColors);
+    const RecordStyles styles(&object);
+    if (styles.stroke) *styles.stroke = storedColor(style.stroke);
+    if (styles.fill) *styles.fill = storedColor(style.fill);
+    if (styles.penIndex) *styles.penIndex = style.lineStyle;
+    if (styles.pattern) *styles.pattern = style.pattern;
+}
 
 Value CDBNEWOBJECT(CallRecord &call, Client client, uint16_t classId, std::span<const PagePoint> points,
                    const DrawingStyle &style) {
@@ -114,12 +110,15 @@ Value CDBNEWOBJECT(CallRecord &call, Client client, uint16_t classId, std::span<
     if (points.size() > mostPoints || points.size() < 2) return fail(call, status::numberOutOfRange), noValue;
     const KeepInMemory atWork(layer->record);
     std::optional<UndoSuspended> building(std::in_place);
-    PageObject *const object = addObject(call, *layer, classId, PointsBounds(points), style);
+    PageObject *const object = makeObject(call, *layer, classId, PointsBounds(points), style);
     if (!object) return noValue;
+    const uint32_t id = object->id;
     giveShape(call, *object, points, style);
+    if (!call.status && !hasSize(*object)) fail(call, status::objectWithoutSize);
+    if (!addToPage(call, *layer, *object)) return noValue;
     building.reset();
-    const uint32_t id = object->id; // clients hear of it, and may do anything
-    return keepObject(call, client, *layer, *object) ? referenceTo(call, *layer, classId, id) : noValue;
+    reportObject(client, *layer, id);
+    return referenceTo(call, *layer, classId, id);
 }
 
 // ---- By hand ----
@@ -136,23 +135,25 @@ int64_t startDrawing(CallRecord &call, Client client, const DrawingStart &start)
     if (!layer) return 0;
     const UndoSuspended building;
     const PageRect place{start.at.x, start.at.y, start.at.x, start.at.y};
-    PageObject *const object = addObject(call, *layer, start.classId, place, start.style);
+    PageObject *const object = makeObject(call, *layer, start.classId, place, start.style);
     if (!object) return 0;
+    const uint32_t id = object->id;
     if (start.classId == objectClass::Polygon)
         ReplaceVertices(call, *object, std::vector<PagePoint>(start.style.sides, start.at));
     if (!call.status) DispatchSend(call, object, objectMessage::initialise, &start.style);
-    if (call.status) return DiscardNewObject(*object, layer->record, true), 0;
-    platform::shared<Drawing>() = {client, Reference(ReferenceFromObject(call, object))};
+    if (!addToPage(call, *layer, *object)) return 0;
+    platform::shared<Drawing>() = {client, Reference(referenceTo(call, *layer, start.classId, id))};
     return 1;
 }
 
 void endDrawing(CallRecord &call, Client client, const Target &target, bool keep) {
     auto &object = *reinterpret_cast<PageObject *>(target.record());
     platform::shared<Drawing>() = {};
-    if (keep)
-        keepObject(call, client, *target.layer(), object);
-    else
-        DiscardNewObject(object, target.layer()->record, true);
+    if (keep && !call.status && !hasSize(object)) fail(call, status::objectWithoutSize);
+    if (keep && !call.status) return reportObject(client, *target.layer(), object.id);
+    const uint8_t status = call.status;
+    DiscardNewObject(object, target.layer()->record, true);
+    call.status = status;
 }
 
 } // namespace

@@ -26,6 +26,9 @@ namespace engine {
 Value CDBNEWOBJECT(CallRecord &call, Client client, uint16_t classId, std::span<const PagePoint> points,
                    const DrawingStyle &style);
 
+// Colours, lines and filling, as far as its class has them.
+void giveStyle(data::PageObject &object, const DrawingStyle &style);
+
 struct DrawingStart {
     uint16_t classId = 0;
     PagePoint at;

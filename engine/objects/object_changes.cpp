@@ -76,6 +76,8 @@ RemovedObjects takeOut(CallRecord &call, Layer &layer, std::span<const uint32_t>
 // failure all of them go.
 bool insertAll(CallRecord &call, Layer &layer, std::span<PageObject *const> objects,
                std::span<const PlaceInList> places) {
+    std::vector<uint32_t> ids;
+    for (const PageObject *const object : objects) ids.push_back(object->id);
     size_t left = objects.size();
     while (left > 0 && !call.status) {
         --left;
@@ -86,7 +88,10 @@ bool insertAll(CallRecord &call, Layer &layer, std::span<PageObject *const> obje
     }
     if (!call.status) return true;
     const uint8_t status = call.status;
-    for (size_t i = 0; i < objects.size(); ++i) DiscardNewObject(*objects[i], layer.record, i > left);
+    // Those who have learned of some may have removed them.
+    for (size_t i = 0; i < objects.size(); ++i)
+        if (PageObject *const object = i > left ? find(call, layer, ids[i]) : objects[i])
+            DiscardNewObject(*object, layer.record, i > left);
     return fail(call, status);
 }
 

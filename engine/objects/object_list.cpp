@@ -229,6 +229,10 @@ int insertObject(LayerRequest layer, uint16_t index, MessageValue named) {
     OBJTOUCH(layer.record);
     DamageObject(*object, change::order);
     DispatchSend(call, object, objectMessage::membership, 1, layer.record);
+    if (!call.status) return 0;
+    // Its handlers for the messages of others found no room.
+    CallRecord own;
+    DispatchSend(own, layer.record, objectMessage::removeObject, named.lo());
     return 0;
 }
 

@@ -288,8 +288,13 @@ int always(const PageObject &) {
     return answer;
 }
 
-constexpr MessageAnswer messages[] = {
+constexpr MessageAnswer commonMessages[] = {
     answer<objectMessage::destroy, destroy>,
+    answer<objectMessage::buttonDown, always<1>>,
+    answer<objectMessage::click, click>,
+};
+
+constexpr MessageAnswer messages[] = {
     answer<objectMessage::handleHit, handleHit>,
     answer<objectMessage::moveBy, moveBy>,
     answer<objectMessage::realize, realize>,
@@ -302,8 +307,6 @@ constexpr MessageAnswer messages[] = {
     answer<objectMessage::dragHandle, dragHandle>,
     answer<objectMessage::appendVertex, appendVertex>,
     answer<objectMessage::dragEnd, dragEnd>,
-    answer<objectMessage::buttonDown, always<1>>,
-    answer<objectMessage::click, click>,
     answer<objectMessage::setVertexStep, setVertex>,
     answer<objectMessage::setVertexEnd, setVertex>,
     answer<objectMessage::vertexRects, vertexRects>,
@@ -326,6 +329,7 @@ constexpr MessageAnswer messages[] = {
 
 } // namespace
 
+constinit const ClassProcedures commonObjectClass{&commonObjectProperties, commonMessages, {}};
 constinit const ClassProcedures pageObjectClass{&pageObjectProperties, messages, {}};
 
 // ---- For all classes of page objects ----

@@ -18,14 +18,16 @@
 
 namespace engine {
 
+// What hotwords have in common with them, though they have no place of their own: name, id, dragging, clicks.
+extern const ClassProcedures commonObjectClass;
 extern const ClassProcedures pageObjectClass;
 extern const ClassProcedures lineShapeClass; // Line, AngledLine, Curve, Arc, Pie
 
 using ObjectRequest = Request<data::PageObject>;
 
 // A new object of a class on a page or background, with an id of its own; not yet in front of the others
-// (PutInFront). Those with vertices begin with two. Null, with a status, when there is no room, or when nobody
-// has written the class yet.
+// (PutInFront). Those with vertices begin with two. Null, with a status, when there is no room, or when
+// nobody has written the class yet.
 data::PageObject *NewPageObjectRecord(CallRecord &call, std::byte *layer, uint16_t classId);
 
 // Gives the object other bounds, with nothing painted. They are put in order, and kept within 16 bits; the
@@ -67,7 +69,7 @@ int64_t setAndPaint(AnyRequest &request) {
 template<uint16_t number, auto getter, auto setter>
 inline constexpr PropertyAccess shows{number, procedure::reader<getter>(), setAndPaint<setter>};
 
-// The part of pageObjectClass that stands in page_object_properties.cpp.
-extern const ClassProcedures pageObjectProperties;
+// The parts of these classes that stand in page_object_properties.cpp.
+extern const ClassProcedures commonObjectProperties, pageObjectProperties;
 
 } // namespace engine

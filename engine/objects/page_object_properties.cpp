@@ -268,6 +268,19 @@ Value null(const PageObject &) {
     return nullValue;
 }
 
+constexpr PropertyAccess commonProperties[] = {
+    has<property::idNumber, &PageObject::id>,
+    has<property::name, name, setName>,
+    has<property::object2, classIdOf>,
+    has<property::defaultAllowDrag, dragFlag<1>, setDragFlag<1>>,
+    has<property::defaultAllowDrop, dragFlag<2>, setDragFlag<2>>,
+    has<property::dragImage, image<&DragDrop::dragImageType, &DragDrop::dragImage>,
+        setImage<&DragDrop::dragImageType, &DragDrop::dragImage>>,
+    has<property::noDropImage, image<&DragDrop::noDropImageType, &DragDrop::noDropImage>,
+        setImage<&DragDrop::noDropImageType, &DragDrop::noDropImage>>,
+    has<property::sharedscript, sharedScript, setSharedScript>,
+};
+
 constexpr PropertyAccess properties[] = {
     shows<property::bounds, &PageObject::bounds, setBounds>,
     shows<property::boundsNoNotify, &PageObject::bounds, setBoundsNoNotify>,
@@ -288,17 +301,7 @@ constexpr PropertyAccess properties[] = {
     shows<property::drawdirect, hasFlag<displayFlag::direct>, setDrawdirect>,
     has<property::readerVisible, readerVisible, setReaderVisible>,
     has<property::visible, hasFlag<displayFlag::visible>, setVisible>,
-    has<property::idNumber, &PageObject::id>,
-    has<property::name, name, setName>,
-    has<property::object2, classIdOf>,
     shows<property::layer, layer, setLayer>,
-    has<property::defaultAllowDrag, dragFlag<1>, setDragFlag<1>>,
-    has<property::defaultAllowDrop, dragFlag<2>, setDragFlag<2>>,
-    has<property::dragImage, image<&DragDrop::dragImageType, &DragDrop::dragImage>,
-        setImage<&DragDrop::dragImageType, &DragDrop::dragImage>>,
-    has<property::noDropImage, image<&DragDrop::noDropImageType, &DragDrop::noDropImage>,
-        setImage<&DragDrop::noDropImageType, &DragDrop::noDropImage>>,
-    has<property::sharedscript, sharedScript, setSharedScript>,
     has<property::parentOffset, parentOffset>,
     has<property::objectBitmap, objectBitmap>,
     has<property::customFlag, zero>,
@@ -309,6 +312,7 @@ constexpr PropertyAccess properties[] = {
 
 } // namespace
 
-constinit const ClassProcedures pageObjectProperties{&bookObjectClass, {}, properties};
+constinit const ClassProcedures commonObjectProperties{&bookObjectClass, {}, commonProperties};
+constinit const ClassProcedures pageObjectProperties{&commonObjectClass, {}, properties};
 
 } // namespace engine

@@ -72,6 +72,14 @@ ResourceBytes bitmapFile(std::span<const std::byte> packed) {
     return parts ? withTrailer(file, *parts, {}) : ResourceBytes();
 }
 
+Dib dibOf(CallRecord &call, ResourceReference bitmap) {
+    const ResourceBytes data = RESMGREXTRACT(call, bitmap);
+    const auto parts = data.size() > sizeof(data::ResourceData)
+                           ? bitmapParts(std::span(data).subspan(sizeof(data::ResourceData)))
+                           : std::nullopt;
+    return parts ? DibToInfoHeader(call, parts->info, parts->bits) : Dib();
+}
+
 ResourceBytes withTrailer(std::span<const std::byte> file, const BitmapParts &parts,
                           data::BitmapTrailer trailer) {
     trailer.mark = trailerMark;
@@ -81,12 +89,15 @@ ResourceBytes withTrailer(std::span<const std::byte> file, const BitmapParts &pa
     return made;
 }
 
+KeyColor BitmapParts::keyColor() const {
+    return {(trailer.flags & 1) != 0, colorOf(trailer.keyColor)};
+}
 KeyColor keyColorOf(CallRecord &call, ResourceReference bitmap) {
     if (bitmap.type != resourceType::bitmap) return fail(call, status::unknownProperty), KeyColor();
     const ResourceBytes data = RESMGREXTRACT(call, bitmap);
     if (call.status || data.size() < sizeof(data::ResourceData)) return {};
     const auto parts = bitmapParts(std::span(data).subspan(sizeof(data::ResourceData)));
-    return parts ? KeyColor{(parts->trailer.flags & 1) != 0, colorOf(parts->trailer.keyColor)} : KeyColor();
+    return parts ? parts->keyColor() : KeyColor();
 }
 
 bool setKeyColor(CallRecord &call, ResourceReference bitmap, KeyColor key) {

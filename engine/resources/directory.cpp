@@ -150,14 +150,6 @@ uint16_t ResourceDirectory::uses(uint16_t id) {
     const Locked<Record> found = record(id);
     return found ? uint16_t{found->uses} : uint16_t{0};
 }
-uint32_t ResourceDirectory::size(uint16_t id) {
-    const Locked<Record> found = record(id);
-    return found ? uint32_t{found->size} : uint32_t{0};
-}
-uint8_t ResourceDirectory::changes(uint16_t id) const {
-    const data::ResourceEntry *const entry = find(id);
-    return entry ? entry->changes : uint8_t{0};
-}
 ResourceBytes ResourceDirectory::data(uint16_t id) {
     const Locked<Record> found = record(id);
     return found ? dataOf(*found) : ResourceBytes();

@@ -32,8 +32,6 @@ public:
     std::string name(uint16_t id);
     bool setName(uint16_t id, std::string_view name);
     uint16_t uses(uint16_t id);
-    uint32_t size(uint16_t id);
-    uint8_t changes(uint16_t id) const; // how often it was replaced, modulo 256
     ResourceBytes data(uint16_t id);
 
     uint16_t add(std::string_view name, std::span<const std::byte> data); // its id, or 0

@@ -50,7 +50,7 @@ struct FilterRequest {
     std::span<const std::byte> data = {};
     std::string_view name = {}; // of a file, or of something that the library holds
     bool isBare = false;        // the data comes and goes without data::ResourceData
-    uint16_t code = 0;          // filterQuery or bitmapSource
+    uint16_t code = 0;          // filterQuery, bitmapSource or the number of a menu bar
 
     platform::DeviceContext context = {}; // to draw
     platform::Rect rectangle = {};

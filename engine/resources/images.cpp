@@ -2,6 +2,8 @@
 
 #include "data/records.h"
 #include "engine/books/book_file.h"
+#include "engine/engine_start.h"
+#include "engine/images/dibs.h"
 #include "engine/resources/bitmap_data.h"
 #include "engine/resources/resources.h"
 #include "platform/bitmaps.h"
@@ -18,15 +20,14 @@
 namespace engine {
 namespace {
 
-using platform::Bitmap, platform::DeviceContext, platform::Icon, platform::Size;
+using platform::DeviceContext, platform::Icon, platform::Size;
 
 struct Image {
     uint32_t stamp; // of the book
     uint16_t type, id;
     Size size;
-    Icon icon;     // cursors, too
-    Bitmap bitmap; // with black where the mask is 1
-    Bitmap mask;   // none: all of the bitmap is drawn
+    Icon icon; // cursors, too
+    ScreenPicture picture;
 
     size_t bytes() const { return static_cast<size_t>(size.width) * static_cast<size_t>(size.height) * 4; }
 };
@@ -38,8 +39,7 @@ struct ImageCache {
 
     void erase(std::list<Image>::iterator image) {
         if (image->icon) platform::destroyImage(image->icon);
-        if (image->bitmap) platform::DeleteObject(image->bitmap);
-        if (image->mask) platform::DeleteObject(image->mask);
+        image->picture.destroy();
         images.erase(image);
     }
     void makeRoom() {
@@ -55,55 +55,31 @@ ImageCache &cache() {
     return platform::shared<ImageCache>();
 }
 
-// A bitmap in a context of its own.
-class Selected {
-public:
-    explicit Selected(Bitmap bitmap)
-        : context(platform::CreateCompatibleDC()), before_(platform::SelectObject(context, bitmap)) {}
-    ~Selected() {
-        platform::SelectObject(context, before_);
-        platform::DeleteDC(context);
-    }
-    Selected(const Selected &) = delete;
-    Selected &operator=(const Selected &) = delete;
-
-    const DeviceContext context;
-
-private:
-    const Bitmap before_;
-};
-
-// What has the key colour shows what lies below: the mask is 1 there, and the bitmap black.
-void takeKeyColor(Image &image, platform::ColorRef key) {
-    image.mask = platform::CreateBitmap(image.size.width, image.size.height, 1, 1);
-    const Selected picture(image.bitmap), mask(image.mask);
-    platform::SetBkColor(picture.context, key);
-    platform::BitBlt(mask.context, 0, 0, image.size.width, image.size.height, picture.context, 0, 0,
-                     platform::SRCCOPY);
-    platform::SetBkColor(picture.context, 0);
-    platform::SetTextColor(picture.context, platform::RGB(255, 255, 255));
-    platform::BitBlt(picture.context, 0, 0, image.size.width, image.size.height, mask.context, 0, 0,
-                     platform::SRCAND);
+bool makePicture(CallRecord &call, ResourceReference bitmap, Image &image) {
+    const ResourceBytes data = RESMGREXTRACT(call, bitmap);
+    if (call.status || data.size() < sizeof(data::ResourceData)) return false;
+    const auto parts = bitmapParts(std::span(data).subspan(sizeof(data::ResourceData)));
+    Dib dib = parts ? DibToInfoHeader(call, parts->info, parts->bits) : Dib();
+    if (!dib) return false;
+    const KeyColor key = parts->keyColor();
+    image.size = parts->facts.size;
+    image.picture =
+        screenPicture(call, std::move(dib), image.size, key.isUsed ? std::optional(key.color) : std::nullopt);
+    return bool(image.picture);
 }
 
 std::optional<Image> make(const BookFile &book, uint16_t type, uint16_t id) {
     CallRecord own;
     const ResourceReference resource{type, id, book.number};
+    Image image{.stamp = book.stamp, .type = type, .id = id};
+    if (type == resourceType::bitmap)
+        return makePicture(own, resource, image) ? std::optional(image) : std::nullopt;
     const int64_t handle = RESMGREXTRACTGDI(own, resource);
     if (own.status || !handle) return std::nullopt;
-    Image image{.stamp = book.stamp, .type = type, .id = id};
-    if (type != resourceType::bitmap) {
-        const bool isIcon = type == resourceType::icon;
-        image.icon = Icon(static_cast<uint16_t>(handle));
-        image.size = {platform::GetSystemMetrics(isIcon ? platform::SM_CXICON : platform::SM_CXCURSOR),
-                      platform::GetSystemMetrics(isIcon ? platform::SM_CYICON : platform::SM_CYCURSOR)};
-        return image;
-    }
-    image.bitmap = Bitmap(static_cast<uint16_t>(handle));
-    platform::BITMAP facts;
-    platform::GetObject(image.bitmap, sizeof facts, &facts);
-    image.size = {facts.bmWidth, facts.bmHeight};
-    if (const KeyColor key = keyColorOf(own, resource); key.isUsed) takeKeyColor(image, key.color);
+    const bool isIcon = type == resourceType::icon;
+    image.icon = Icon(static_cast<uint16_t>(handle));
+    image.size = {platform::GetSystemMetrics(isIcon ? platform::SM_CXICON : platform::SM_CXCURSOR),
+                  platform::GetSystemMetrics(isIcon ? platform::SM_CYICON : platform::SM_CYCURSOR)};
     return image;
 }
 
@@ -123,6 +99,17 @@ const Image *imageOf(const BookFile &book, uint16_t type, uint16_t id) {
     return &images.front();
 }
 
+// Printers have smaller pixels than the screen, and more of them.
+Size onDevice(DeviceContext context, Size size) {
+    const auto scaled = [&](int pixels, int caps, int ofScreen) {
+        const int ofDevice = platform::GetDeviceCaps(context, caps);
+        return ofDevice && ofScreen ? std::max(pixels * ofDevice / ofScreen, 1) : pixels;
+    };
+    const DisplayMetrics &screen = displayMetrics();
+    return {scaled(size.width, platform::LOGPIXELSX, screen.pixelsPerInchX),
+            scaled(size.height, platform::LOGPIXELSY, screen.pixelsPerInchY)};
+}
+
 } // namespace
 
 Size imageSize(const BookFile &book, uint16_t type, uint16_t id) {
@@ -135,32 +122,30 @@ bool drawImage(DeviceContext context, const BookFile &book, uint16_t type, uint1
     const Image *const image = imageOf(book, type, id);
     if (!image) return false;
     if (platform::IsRectEmpty(rect)) return true;
-    const int level = platform::SaveDC(context);
+    const Size own = onDevice(context, image->size);
     if (image->icon) {
+        const int level = platform::SaveDC(context);
         platform::IntersectClipRect(context, rect.left, rect.top, rect.right, rect.bottom);
-        platform::DrawIcon(context, rect.left, rect.top, image->icon);
-    } else {
-        const Size from = stretch ? image->size
-                                  : Size{std::min(image->size.width, rect.width()),
-                                         std::min(image->size.height, rect.height())};
-        const Size to = stretch ? Size{rect.width(), rect.height()} : from;
-        const auto copy = [&](Bitmap bitmap, uint32_t code) {
-            const Selected source(bitmap);
-            platform::StretchBlt(context, rect.left, rect.top, to.width, to.height, source.context, 0, 0,
-                                 from.width, from.height, code);
-        };
-        platform::SetStretchBltMode(context, platform::COLORONCOLOR);
-        platform::SetBkColor(context, platform::RGB(255, 255, 255));
-        platform::SetTextColor(context, 0);
-        if (image->mask) copy(image->mask, platform::SRCAND);
-        copy(image->bitmap, image->mask ? platform::SRCPAINT : platform::SRCCOPY);
+        platform::drawStretched(context, image->icon, rect.left, rect.top, own);
+        platform::RestoreDC(context, level);
+    } else if (stretch) {
+        image->picture.draw(context, rect, image->size);
+    } else { // as much of it as has room
+        const Size to{std::min(own.width, rect.width()), std::min(own.height, rect.height())};
+        image->picture.draw(
+            context, {rect.left, rect.top, rect.left + to.width, rect.top + to.height},
+            {to.width * image->size.width / own.width, to.height * image->size.height / own.height});
     }
-    platform::RestoreDC(context, level);
     return true;
 }
 bool drawImage(DeviceContext context, ResourceReference image, const platform::Rect &rect, bool stretch) {
     const BookFile *const book = image ? bookByNumber(image.book) : nullptr;
     return book && drawImage(context, *book, image.type, image.id, rect, stretch);
+}
+
+std::vector<platform::ColorRef> imageColors(const BookFile &book, uint16_t type, uint16_t id) {
+    const Image *const image = imageOf(book, type, id);
+    return image && image->picture.dib ? DibColorRefs(image->picture.dib) : std::vector<platform::ColorRef>();
 }
 
 void forgetImage(const BookFile &book, uint16_t type, uint16_t id) {

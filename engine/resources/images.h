@@ -4,9 +4,12 @@
 
 #include "engine/call_record.h"
 #include "engine/resources/resource_types.h"
+#include "platform/colours.h"
 #include "platform/geometry.h"
 #include "platform/handles.h"
 #include "platform/surface.h"
+
+#include <vector>
 
 namespace engine {
 
@@ -22,6 +25,9 @@ bool drawImage(platform::DeviceContext context, const BookFile &book, uint16_t t
 // The same for clients. False: there is nothing to draw.
 bool drawImage(platform::DeviceContext context, ResourceReference image, const platform::Rect &rect,
                bool stretch);
+
+// Which it needs on displays with a palette.
+std::vector<platform::ColorRef> imageColors(const BookFile &book, uint16_t type, uint16_t id);
 
 // It has been replaced or removed.
 void forgetImage(const BookFile &book, uint16_t type, uint16_t id);

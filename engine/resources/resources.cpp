@@ -56,10 +56,6 @@ bool isOfType(std::span<const std::byte> data, uint16_t type) {
            reinterpret_cast<const data::ResourceData *>(data.data())->type == type;
 }
 
-} // namespace
-
-namespace {
-
 ResourceReference addTo(CallRecord &call, Value book, uint16_t type, std::string_view name,
                         const ResourceBytes &data) {
     if (call.status || data.empty()) return {};
@@ -205,13 +201,31 @@ uint16_t useResource(CallRecord &call, BookFile &book, ResourceReference resourc
 }
 
 uint16_t useResource(CallRecord &call, BookFile &book, uint16_t type, std::string_view name,
-                     std::span<const std::byte> data) {
+                     std::span<const std::byte> data, bool *isNew) {
     if (!isOfType(data, type)) return fail(call, status::noResource), uint16_t{0};
     call.status = 0;
     ResourceDirectory directory(call, book, type);
     uint16_t id = directory.same(name, data);
+    if (isNew) *isNew = !id;
     if (!id) id = directory.add(name, data);
     return id && directory.use(id) ? static_cast<uint16_t>(id + 1) : uint16_t{0};
+}
+
+void removeUnused(ResourceReference resource) {
+    CallRecord own;
+    BookFile *const book = bookByNumber(resource.book);
+    if (book && book->file) ResourceDirectory(own, *book, resource.type).remove(resource.id);
+}
+
+KeptResource keepResource(ResourceReference resource) {
+    if (!resource) return {};
+    CallRecord own;
+    return {resource, RESMGRGETNAME(own, resource), RESMGREXTRACT(own, resource)};
+}
+uint16_t useResource(CallRecord &call, BookFile &book, const KeptResource &resource) {
+    const ResourceReference &known = resource.reference;
+    const uint16_t used = known.book == book.number ? useResource(call, book, known) : uint16_t{0};
+    return used ? used : useResource(call, book, known.type, resource.name, resource.data);
 }
 
 void releaseResource(BookFile &book, uint16_t type, uint16_t stored) {

@@ -56,7 +56,17 @@ ResourceBytes resourceBytes(uint16_t type, std::span<const std::byte> content);
 // is what records keep: the id + 1, or 0 with a status.
 uint16_t useResource(CallRecord &call, BookFile &book, ResourceReference resource);
 uint16_t useResource(CallRecord &call, BookFile &book, uint16_t type, std::string_view name,
-                     std::span<const std::byte> data);
+                     std::span<const std::byte> data, bool *isNew = nullptr);
 void releaseResource(BookFile &book, uint16_t type, uint16_t stored);
+void removeUnused(ResourceReference resource); // nothing while it is used
+
+// All that brings a resource back, also when it has been removed meanwhile.
+struct KeptResource {
+    ResourceReference reference; // none: there was none
+    std::string name;
+    ResourceBytes data;
+};
+KeptResource keepResource(ResourceReference resource);
+uint16_t useResource(CallRecord &call, BookFile &book, const KeptResource &resource);
 
 } // namespace engine

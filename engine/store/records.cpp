@@ -55,6 +55,19 @@ bool freeRecord(CallRecord &call, Loaded &loaded, uint32_t offset) {
     return true;
 }
 
+void freeDead(Loaded &loaded) {
+    if (loaded.dead.empty() || loaded.locks > 1 || !loaded.book) return;
+    CallRecord own;
+    for (const uint16_t record : std::exchange(loaded.dead, {}))
+        if (loaded.book) freeRecord(own, loaded, record);
+}
+
+bool unlock(Loaded &loaded) {
+    const bool wasLocked = storeData().segments.unlock(loaded);
+    freeDead(loaded);
+    return wasLocked;
+}
+
 // A new segment of a book, with an empty arena up to `end`.
 Loaded *newSegment(CallRecord &call, OpenBook &book, uint32_t end) {
     uint16_t number;
@@ -137,13 +150,13 @@ std::byte *OBJLOCKNEAR(CallRecord &call, const void *inSegment, Near<void> recor
 }
 
 void unlockRecord(const void *record) {
-    if (Loaded *loaded = storeData().segments.lockedAt(record)) storeData().segments.unlock(*loaded);
+    if (Loaded *loaded = storeData().segments.lockedAt(record)) unlock(*loaded);
 }
 
 bool OBJUNLOCK(CallRecord &call, const void *record) {
     call.status = 0;
     Loaded *const loaded = storeData().segments.lockedAt(record);
-    return loaded ? storeData().segments.unlock(*loaded) : fault(call, status::badLockCount);
+    return loaded ? unlock(*loaded) : fault(call, status::badLockCount);
 }
 
 KeepInMemory::KeepInMemory(const void *inSegment) {
@@ -153,7 +166,7 @@ KeepInMemory::KeepInMemory(const void *inSegment) {
     segment_ = loaded;
 }
 KeepInMemory::~KeepInMemory() {
-    if (segment_) storeData().segments.unlock(*static_cast<Loaded *>(segment_));
+    if (segment_) unlock(*static_cast<Loaded *>(segment_));
 }
 
 // ---- Records beside a locked one ----
@@ -209,6 +222,13 @@ bool changeTogether(CallRecord &call, const void *inSegment, const std::function
     std::fill(segment + end, segment + grown, std::byte{0});
     if (grown > end) arena.grow(grown);
     return false;
+}
+
+void freeNearLater(const void *inSegment, Near<void> record) {
+    Loaded *const loaded = storeData().segments.holding(inSegment);
+    if (!loaded) return;
+    loaded->dead.push_back(record.offset);
+    freeDead(*loaded);
 }
 
 uint32_t recordSize(CallRecord &call, const void *inSegment, Near<void> record) {

@@ -31,6 +31,7 @@ public:
         uint16_t selector = 0;
         uint16_t older = 0, newer = 0; // unlocked neighbours by last use
         uint32_t locks = 0;
+        std::vector<uint16_t> dead; // records that are freed when nobody is at work any more
     };
 
     // The segment that holds an address; null for any other address.

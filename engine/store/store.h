@@ -130,6 +130,8 @@ bool OBJUNLOCK(CallRecord &call, const void *record);
 Near<void> OBJNEWNEAR(CallRecord &call, const void *inSegment, uint32_t size, uint16_t classId = 0);
 Near<void> OBJREALLOCNEAR(CallRecord &call, const void *inSegment, Near<void> record, uint32_t size);
 bool OBJFREENEAR(CallRecord &call, const void *inSegment, Near<void> record);
+// As soon as the segment has no more than one lock. Until then others may still look at the record.
+void freeNearLater(const void *inSegment, Near<void> record);
 uint32_t recordSize(CallRecord &call, const void *inSegment, Near<void> record);
 
 // Several changes of one segment, of which all happen or none: when `change` answers false, the segment is as

@@ -1,4 +1,5 @@
 #include "engine/text/caret.h"
+#include "engine/text/hotwords.h"
 
 #include "engine/clients/clients.h"
 #include "engine/engine_start.h"
@@ -146,7 +147,8 @@ SelectionInfo TextSelectionInfo(const Text &text) {
     return {.from = word(selected.from),
             .to = word(selected.to),
             .firstLine = word(TextLineNumberOf(text, selected.from)),
-            .lastLine = word(TextLineNumberOf(text, selected.to))};
+            .lastLine = word(TextLineNumberOf(text, selected.to)),
+            .touchesHotword = HotwordRangeKind(text, selected) != HotwordKind::none};
 }
 
 TextLinePlace TextLineOfSelection(const Text &text) {

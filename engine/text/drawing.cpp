@@ -1,10 +1,17 @@
 #include "engine/text/drawing.h"
 
+#include "engine/books/book_file.h"
+#include "engine/clients/clients.h"
+#include "engine/display/display_state.h"
 #include "engine/display/fill_patterns.h"
+#include "engine/display/print_mode.h"
 #include "engine/display/record_styles.h"
+#include "engine/display/view.h"
 #include "engine/engine_start.h"
 #include "engine/objects/object_geometry.h"
+#include "engine/resources/images.h"
 #include "engine/text/caret.h"
+#include "engine/text/hotwords.h"
 #include "engine/text/lines.h"
 #include "engine/text/looks.h"
 #include "engine/text/walk.h"
@@ -25,7 +32,11 @@ constexpr ColorRef gray = 0x808080, lightGray = 0xC0C0C0;
 
 class LinePainter {
 public:
-    LinePainter(const Text &text, PaintRecord &paint) : text_(text), state_(paint.dcState), paint_(paint) {}
+    LinePainter(const Text &text, PaintRecord &paint) : text_(text), state_(paint.dcState), paint_(paint) {
+        const Instance *const instance = context().instance;
+        showsHotwords_ = instance && instance->view && instance->view->state & displayState::showsHotwords;
+        hasHotwords_ = !hotwordsOf(text.runs()).empty();
+    }
 
     void drawAll() {
         if (platform::IsRectEmpty(PartToPixels(text_.area()))) return;
@@ -47,6 +58,22 @@ public:
         if (text_.field().layoutFlags & layoutFlag::baselines) drawBaselines(clip);
     }
 
+    void print(TextOutput &output) {
+        const int count = text_.is(textFlag::singleLine) ? 1 : LineCount(text_);
+        const int first = output.line;
+        output.bottom = output.box.top;
+        for (int height = 0; output.line < count; ++output.line, output.bottom += height) {
+            height = LineHeight(text_, output.line);
+            const bool mustFit = output.line > first || !output.isAtTop;
+            if (mustFit && output.bottom + height > output.box.bottom) return;
+            if (!output.context) continue;
+            const int baseline = output.bottom + LineAt(text_, output.line).ascent;
+            for (const TextPiece &piece : TextPieces(text_, output.line))
+                if (!piece.object) draw(piece, baseline, false);
+        }
+        output.line = -1;
+    }
+
 private:
     platform::DeviceContext hdc() const { return state_.hdc(); }
 
@@ -64,7 +91,8 @@ private:
         if (isSelected) drawSelectedGround(box);
         const int baseline = LineTop(text_, line) + LineAt(text_, line).ascent;
         for (const TextPiece &piece : TextPieces(text_, line))
-            if (!piece.object) draw(piece, baseline, isSelected);
+            piece.object ? drawObject(piece, baseline) : draw(piece, baseline, isSelected);
+        if (hasHotwords_) markHotwords(line, box);
         if (!paint_.printing) drawSelection(line, box);
     }
 
@@ -79,19 +107,98 @@ private:
 
     void draw(const TextPiece &piece, int baseline, bool isSelected) {
         const data::StyleRun &run = text_.runs()[piece.run];
-        const bool hasOwnColor = run.flags & runFlag::ownColor && !text_.is(textFlag::disabled);
-        const ColorRef color = !hasOwnColor ? TextColour(text_, isSelected)
-                               : isSelected ? TextInverseColour(run.value)
-                                            : ColorRef{run.value};
-        state_.SelectFontObject(piece.font->font);
-        state_.SetTextColorCached(deviceColor(color));
-        if (piece.spaceExtra)
+        state_.SelectFontObject(FontToDraw(*piece.font));
+        state_.SetTextColorCached(deviceColor(colorOfRun(run, isSelected)));
+        const std::string_view words =
+            piece.placeholder ? std::string_view(placeholderText(piece.placeholder))
+                              : text_.characters().substr(static_cast<size_t>(piece.from),
+                                                          static_cast<size_t>(piece.to - piece.from));
+        if (printMode().printing)
+            fitWidth(piece, words);
+        else if (piece.spaceExtra)
             platform::SetTextJustification(hdc(), utilities::FMPXTTOCXT(piece.spaceExtra), 1);
         platform::TextOut(hdc(), PXTTOCXT(piece.x),
-                          PYTTOCYT(baseline - piece.font->ascent + piece.font->shift),
-                          text_.characters().substr(static_cast<size_t>(piece.from),
-                                                    static_cast<size_t>(piece.to - piece.from)));
-        if (piece.spaceExtra) platform::SetTextJustification(hdc(), 0, 0);
+                          PYTTOCYT(baseline - piece.font->ascent + piece.font->shift), words);
+        platform::SetTextJustification(hdc(), 0, 0);
+    }
+
+    // On paper letters have finer widths, and a line is to be as long as on the screen: its blanks take up
+    // the rest.
+    void fitWidth(const TextPiece &piece, std::string_view words) {
+        const auto blanks = static_cast<int>(std::ranges::count(words, ' '));
+        if (!blanks) return;
+        const int rest = utilities::FMPXTTOCXT(piece.width) - platform::GetTextExtent(hdc(), words).width;
+        const int narrowest = -platform::GetTextExtent(hdc(), " ").width * blanks / 2;
+        platform::SetTextJustification(hdc(), std::max(rest, narrowest), blanks);
+    }
+
+    void drawObject(const TextPiece &piece, int baseline) {
+        const BookFile *const book = bookOfObject(&text_.field());
+        const int top = baseline - piece.object->height + piece.font->shift;
+        const Rect place{PXTTOCXT(piece.x), PYTTOCYT(top), PXTTOCXT(piece.x + piece.width),
+                         PYTTOCYT(top + piece.object->height)};
+        if (book && piece.object->resource)
+            drawImage(hdc(), *book, piece.object->type, static_cast<uint16_t>(piece.object->resource - 1),
+                      place, false);
+    }
+
+    ColorRef colorOfRun(const data::StyleRun &run, bool isSelected) const {
+        const bool isDisabled = text_.is(textFlag::disabled);
+        constexpr uint8_t inColor = hotwordFlag::colored | hotwordFlag::underlined | hotwordFlag::dotted;
+        if (!isDisabled && run.hotword && styleOf(run.hotword) & inColor)
+            return colorOf(text_.book().hotwordColor);
+        if (isDisabled || !(run.flags & runFlag::ownColor)) return TextColour(text_, isSelected);
+        return isSelected ? TextInverseColour(run.value) : ColorRef{run.value};
+    }
+
+    // ---- Hotwords ----
+
+    const data::Hotword *recordOf(HotwordPlace hotword) const {
+        return hotword ? nearRecord(text_.inSegment(), hotword) : nullptr;
+    }
+    // How a hotword is shown, as one of its flags.
+    uint8_t styleOf(HotwordPlace place) const {
+        const data::Hotword *const hotword = showsHotwords_ ? recordOf(place) : nullptr;
+        return hotword ? HotwordStyle(text_.book(), *hotword) : hotwordFlag::plain;
+    }
+
+    // Each part of the line that belongs to one. At a line end it stays open.
+    void markHotwords(int number, const Rect &box) {
+        const Line &line = LineAt(text_, number);
+        const int end = LineTextEnd(text_, number);
+        for (int from = line.start; from < end;) {
+            size_t run = text_.runAt(from);
+            const HotwordPlace hotword = text_.runs()[run].hotword;
+            while (run + 1 < text_.runs().size() && text_.runs()[run + 1].hotword == hotword) ++run;
+            const int to = std::min(text_.runEnd(run), end);
+            if (const data::Hotword *const record = recordOf(hotword)) {
+                const Rect part{PXTTOCXT(PositionToX(text_, number, from)), box.top,
+                                PXTTOCXT(PositionToX(text_, number, to)), box.bottom};
+                const TextRange whole = HotwordRange(text_, hotword);
+                mark(*record, styleOf(hotword), part, PYTTOCYT(LineTop(text_, number) + line.ascent),
+                     whole.from >= from, whole.to <= to);
+            }
+            from = to;
+        }
+    }
+
+    void mark(const data::Hotword &hotword, uint8_t style, const Rect &part, int baseline, bool begins,
+              bool ends) {
+        if (hotword.hotwordFlags & hotwordFlag::inverted) return void(platform::InvertRect(hdc(), part));
+        const auto fill = [&](int x, int y, int width, int height) {
+            platform::PatBlt(hdc(), x, y, width, height, platform::BLACKNESS);
+        };
+        if (style == hotwordFlag::framed) {
+            fill(part.left, part.top, part.width(), 1);
+            fill(part.left, part.bottom - 1, part.width(), 1);
+            if (begins) fill(part.left, part.top, 1, part.height());
+            if (ends) fill(part.right - 1, part.top, 1, part.height());
+        } else if (style == hotwordFlag::underlined || style == hotwordFlag::dotted) {
+            const ColorRef color = deviceColor(colorOf(text_.book().hotwordColor));
+            const int step = style == hotwordFlag::dotted ? 2 : 1;
+            for (int x = part.left; x < part.right; x += step)
+                platform::SetPixel(hdc(), x, baseline + 1, color);
+        }
     }
 
     // Lists at work have a frame instead.
@@ -135,6 +242,7 @@ private:
     const Text &text_;
     DCState &state_;
     PaintRecord &paint_;
+    bool showsHotwords_, hasHotwords_;
 };
 
 } // namespace
@@ -156,6 +264,19 @@ ColorRef TextColour(const Text &text, bool isSelected) {
                            : colorOf(text.field().fillColor) == lightGray ? gray
                                                                           : lightGray;
     return isSelected ? TextInverseColour(color) : color;
+}
+
+void TextPrintLines(CallRecord &call, data::Field &field, TextOutput &output) {
+    const Text text(call, field, output.box);
+    DCState state(output.context);
+    PaintRecord paint{.dcState = state, .printing = true};
+    const SavedDCState saved(state);
+    if (output.context) {
+        const platform::Rect box = PartToPixels(output.box);
+        platform::IntersectClipRect(output.context, box.left, box.top, box.right, box.bottom);
+        state.SetBkModeCached(platform::TRANSPARENT);
+    }
+    LinePainter(text, paint).print(output);
 }
 
 void TextDrawLines(const Text &text, PaintRecord &paint) {

@@ -2,6 +2,7 @@
 
 #include "engine/books/book_file.h"
 #include "engine/clients/clients.h"
+#include "engine/display/print_mode.h"
 #include "platform/fonts.h"
 #include "platform/format.h"
 #include "platform/machine.h"
@@ -9,6 +10,7 @@
 #include "utilities/units.h"
 
 #include <deque>
+#include <map>
 
 namespace engine {
 namespace {
@@ -20,6 +22,7 @@ constexpr int pageUnits = 1440; // in an inch
 // Entry 0 is the font for whoever has none. Entries stay where they are, so numbers are places.
 struct FontTable {
     std::deque<FontTableEntry> entries;
+    std::map<const FontTableEntry *, platform::Font> printed; // at the scale of the running print pass
 };
 
 // Measures fonts on the screen at its natural size, whatever is being drawn or printed.
@@ -236,7 +239,7 @@ void UNLOCKFONT(uint16_t font) {
 }
 
 platform::Font GETFONTHANDLE(uint16_t font) {
-    return FontEntry(font).font;
+    return FontToDraw(FontEntry(font));
 }
 int FONTASCENT(uint16_t font) {
     return FontEntry(font).ascent;
@@ -252,6 +255,17 @@ void FontRemeasureBook(data::Book &book) {
     const StoreFile file = OBJGETFILE(&book);
     for (FontTableEntry &entry : entries())
         if (entry.uses && entry.book && entry.book == file) measure(entry, &book);
+}
+
+platform::Font FontToDraw(const FontTableEntry &entry) {
+    if (!printMode().printing) return entry.font;
+    platform::Font &font = platform::shared<FontTable>().printed[&entry];
+    if (!font) font = makeFont(entry.description, pixelsOf(entry.description));
+    return font ? font : entry.font;
+}
+void FontsDropPrinted() {
+    for (const auto &[entry, font] : std::exchange(platform::shared<FontTable>().printed, {}))
+        platform::DeleteObject(font);
 }
 
 void FontFillFromDisplay(FontDescription &description, std::string_view face) {

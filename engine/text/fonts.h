@@ -66,6 +66,11 @@ int FONTCHARWIDTH(uint16_t font, unsigned char character);
 // The resolution in which the book measures lines has changed. Its texts want a new layout then.
 void FontRemeasureBook(data::Book &book);
 
+// What the letters of an entry are drawn with: on a printer a font of its own, in the size that they have
+// there.
+platform::Font FontToDraw(const FontTableEntry &entry);
+void FontsDropPrinted();
+
 // The family and the character set of a face, as the display has them.
 void FontFillFromDisplay(FontDescription &description, std::string_view face);
 

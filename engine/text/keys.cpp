@@ -1,6 +1,7 @@
 #include "engine/text/keys.h"
 
 #include "engine/display/record_styles.h"
+#include "engine/text/hotwords.h"
 #include "engine/text/lists.h"
 #include "engine/text/looks.h"
 #include "engine/text/runs.h"
@@ -35,6 +36,7 @@ void type(Text &text, std::string_view added) {
     const TextEdit &edit = *text.edit();
     const TextRange selected = edit.selection();
     data::StyleRun style = styleBefore(text, selected.isEmpty() ? edit.caret : selected.from + 1);
+    style.hotword = hotwordReplacing(text, selected);
     uint16_t chosen = plainFormat;
     if (edit.typing && selected.isEmpty()) {
         if (edit.typing->font) chosen = formatFor(text, *edit.typing->font);

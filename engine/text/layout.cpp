@@ -1,5 +1,6 @@
 #include "engine/text/layout.h"
 
+#include "engine/display/print_mode.h"
 #include "engine/text/walk.h"
 #include "utilities/units.h"
 
@@ -292,6 +293,7 @@ void linesChanged(TextLines &lines, TextRange removed, int inserted) {
 
 void TextLayoutLines(const Text &text, TextLines &lines) {
     if (!lines.stale) return;
+    const ScreenConversions asOnScreen;
     const TextRange stale = *std::exchange(lines.stale, std::nullopt);
     std::vector<Line> &all = lines.all;
     const bool isNew = all.empty();

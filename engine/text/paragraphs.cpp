@@ -1,5 +1,6 @@
 #include "engine/text/paragraphs.h"
 
+#include "engine/text/damage.h"
 #include "engine/text/text.h"
 #include "engine/values/conversion.h"
 #include "engine/values/lists.h"
@@ -51,6 +52,13 @@ void ParagraphSet(data::Field &field, const ParagraphLook &look) {
     field.spacing = look.spacing;
     field.textFlags = static_cast<uint8_t>((field.textFlags & ~textFlag::tabs) |
                                            (look.decimalTabs ? textFlag::decimalTabs : 0));
+}
+
+void TextSetParagraph(Text &text, const ParagraphLook &look) {
+    if (ParagraphGet(text.field()) == look) return;
+    ParagraphSet(text.field(), look);
+    text.layOutAgain();
+    TextDamageAll(text);
 }
 
 } // namespace engine

@@ -10,14 +10,19 @@
 
 namespace engine {
 
+class Text;
+
 // As it is copied from field to field.
 struct ParagraphLook {
     int16_t leftIndent = 0, rightIndent = 0, firstIndent = 0, tabSpacing = 0;
     uint8_t alignment = 0, spacing = 0;
     bool decimalTabs = false;
+
+    friend bool operator==(const ParagraphLook &, const ParagraphLook &) = default;
 };
 ParagraphLook ParagraphGet(const data::Field &field);
 void ParagraphSet(data::Field &field, const ParagraphLook &look);
+void TextSetParagraph(Text &text, const ParagraphLook &look); // and shows it
 
 // First line, left and right, as a list of three numbers. Error 8047 for any other value.
 Value IndentsToValue(CallRecord &call, const ParagraphLook &look);

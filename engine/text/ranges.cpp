@@ -1,5 +1,6 @@
 #include "engine/text/ranges.h"
 
+#include "engine/text/hotwords.h"
 #include "engine/text/lines.h"
 #include "engine/text/runs.h"
 #include "engine/values/lists.h"
@@ -19,7 +20,9 @@ bool TextReplaceRange(Text &text, TextRange range, std::string_view added) {
     range.from = std::clamp(range.from, 0, text.length());
     range.to = std::clamp(range.to, range.from, text.length());
     const bool isBehind = range.isEmpty() && range.from > 0;
-    return text.replace(range, added, styleBefore(text, isBehind ? range.from : range.from + 1));
+    data::StyleRun style = styleBefore(text, isBehind ? range.from : range.from + 1);
+    style.hotword = range == TextRange{0, text.length()} ? HotwordPlace(0) : hotwordReplacing(text, range);
+    return text.replace(range, added, style);
 }
 
 void TextChunkRemove(Text &text, TextRange range, ChunkType type) {
@@ -28,6 +31,16 @@ void TextChunkRemove(Text &text, TextRange range, ChunkType type) {
     const TextSpan chunk{static_cast<size_t>(range.from), static_cast<size_t>(range.length())};
     const TextSpan whole = CDBCHUNKREMOVE(type, text.characters(), chunk);
     text.erase({static_cast<int>(whole.offset), static_cast<int>(whole.offset + whole.length)});
+}
+
+size_t TextChunkFind(const Text &text, size_t count, size_t index, TextChunk &chunk) {
+    const int from = std::clamp(chunk.range.from, 0, text.length());
+    const int to =
+        chunk.range.to < chunk.range.from ? text.length() : std::clamp(chunk.range.to, from, text.length());
+    const Chunk found = CDBCHUNKFIND(chunk.type, count, index, part(text, from, to));
+    const int start = from + static_cast<int>(found.offset);
+    chunk = {chunk.type, {start, start + static_cast<int>(found.length)}, found.count, found.missing};
+    return found.count;
 }
 
 int TextLineNumberOf(const Text &text, int position) {

@@ -16,6 +16,16 @@ bool TextReplaceRange(Text &text, TextRange range, std::string_view added);
 // A chunk and one separator.
 void TextChunkRemove(Text &text, TextRange range, ChunkType type);
 
+// Chunks in a part of a text. The range says where to look, and then where they are; an end below its start
+// is that of the text.
+struct TextChunk {
+    ChunkType type = ChunkType::character;
+    TextRange range{0, -1};
+    size_t count = 0, missing = 0; // as Chunk
+};
+// So many behind the first `index` ones. Answers how many there are.
+size_t TextChunkFind(const Text &text, size_t count, size_t index, TextChunk &chunk);
+
 // The line of text below a point: its number, counted from 1, and its length. Below the last one it is that
 // one; -1 outside of the field, 0 in an empty text.
 struct TextLineNumber {

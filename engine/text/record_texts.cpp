@@ -63,6 +63,12 @@ Near<TextHeader> RecordTextListAdd(CallRecord &call, Page &page, uint32_t record
     return Near<TextHeader>(made.offset);
 }
 
+void FreeRecordTexts(Page &page) {
+    for (const Near<RecordTextHeader> text : textsOf(page))
+        TextHeaderFree(&page, Near<TextHeader>(text.offset));
+    if (page.recordTexts) setCount(page, 0);
+}
+
 void PageRecordTextsSync(Page &page, const data::Background &background) {
     if (page.recordFieldStamp == background.recordFieldStamp) return;
     page.recordFieldStamp = background.recordFieldStamp;

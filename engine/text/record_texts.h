@@ -16,4 +16,7 @@ Near<data::TextHeader> RecordTextListAdd(CallRecord &call, data::Page &page, uin
 // Drops the texts of record fields that are gone.
 void PageRecordTextsSync(data::Page &page, const data::Background &background);
 
+// With the page.
+void FreeRecordTexts(data::Page &page);
+
 } // namespace engine

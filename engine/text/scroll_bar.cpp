@@ -8,6 +8,7 @@
 #include "engine/objects/object_geometry.h"
 #include "engine/text/lines.h"
 #include "engine/text/scrolling.h"
+#include "platform/bitmaps.h"
 #include "platform/drawing.h"
 #include "platform/machine.h"
 #include "platform/metrics.h"
@@ -36,13 +37,15 @@ Tracking &tracking() {
 
 // Page units.
 struct Place {
-    explicit Place(const data::Field &field) : fits(hasScrollBar(field)) {
+    explicit Place(const data::Field &field) : isButton(field.textFlags & textFlag::comboBox) {
         box = onPage(field.bounds);
-        box.left = std::max(box.right - displayMetrics().scrollBarWidth + pixelsAcross(1), box.left);
+        const int width = isButton ? dropButtonWidth() : displayMetrics().scrollBarWidth;
+        fits = isButton ? box.width() >= width : hasScrollBar(field);
+        box.left = std::max(box.right - width + pixelsAcross(1), box.left);
     }
     bool holds(PagePoint point) const { return fits && platform::PtInRect(box, point); }
 
-    bool fits;
+    bool isButton, fits;
     Rect box;
 };
 
@@ -107,6 +110,7 @@ bool ScrollBarIsAt(const data::Field &field, PagePoint point) {
 ScrollPart ScrollBarHitTest(const Text &text, PagePoint point) {
     const Bar bar(text);
     if (!bar.holds(point)) return ScrollPart::none;
+    if (bar.isButton) return ScrollPart::dropButton;
     const int height = bar.box.height(), y = point.y - bar.box.top;
     if (height <= 2 * bar.arrow) return y < height / 2 ? ScrollPart::lineUp : ScrollPart::lineDown;
     if (y < bar.arrow) return ScrollPart::lineUp;
@@ -167,6 +171,20 @@ void ScrollBarMouseUp(Text &text, PagePoint point) {
     damage(text);
 }
 
+// Around the arrow of the system for it.
+static platform::Size dropButton() {
+    platform::BITMAP arrow{};
+    platform::GetObject(platform::LoadBitmap({}, platform::OBM_COMBO), sizeof arrow, &arrow);
+    constexpr int around = 10;
+    return {arrow.bmWidth + around, arrow.bmHeight + around};
+}
+int dropButtonWidth() {
+    return pixelsAcross(dropButton().width);
+}
+int dropButtonHeight() {
+    return pixelsDown(dropButton().height);
+}
+
 // ---- Drawing ----
 
 namespace {
@@ -195,6 +213,7 @@ public:
 
     void draw() {
         if (!bar_.fits) return;
+        if (bar_.isButton) return drawDropButton();
         // In the three-dimensional look there is no line between the words and the buttons.
         FillBox(state_, box_, border_);
         FillBox(state_, {box_.left + !isModern_, box_.top + 1, box_.right - 1, box_.bottom - 1},
@@ -283,6 +302,15 @@ private:
                                                                   {x - 1, middle},
                                                                   {x - across, middle},
                                                                   {x, tip}}});
+    }
+
+    void drawDropButton() {
+        const bool pressed = isPressed(ScrollPart::dropButton);
+        const Rect box{box_.left, box_.top, box_.right + !isModern_, box_.bottom + !isModern_};
+        drawButton(isModern_ ? Rect{box.left + 1, box.top + 2, box.right - 2, box.bottom - 2} : box, pressed);
+        if (text_.is(textFlag::disabled)) drawGlyph(box, 1, ScrollPart::lineDown, colors_.highlight);
+        drawGlyph(box, pressed, ScrollPart::lineDown,
+                  text_.is(textFlag::disabled) ? colors_.shadow : colors_.glyph);
     }
 
     void drawThumb() {

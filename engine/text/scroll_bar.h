@@ -10,7 +10,19 @@ namespace engine {
 
 struct PaintRecord;
 
-enum class ScrollPart : int8_t { none = -1, lineUp = 0, lineDown = 1, pageUp = 2, pageDown = 3, thumb = 5 };
+enum class ScrollPart : int8_t {
+    none = -1,
+    lineUp = 0,
+    lineDown = 1,
+    pageUp = 2,
+    pageDown = 3,
+    thumb = 5,
+    dropButton = 100
+};
+
+// A combo box has a button in the place of the bar, which opens its list. Page units.
+int dropButtonWidth();
+int dropButtonHeight();
 
 // Points are page units. The first one asks for no text, and costs next to nothing.
 bool ScrollBarIsAt(const data::Field &field, platform::Point point);

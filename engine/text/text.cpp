@@ -4,12 +4,16 @@
 #include "engine/books/page_geometry.h"
 #include "engine/classes/near_arrays.h"
 #include "engine/clients/clients.h"
+#include "engine/display/print_mode.h"
 #include "engine/engine_start.h"
 #include "engine/text/caret.h"
+#include "engine/text/embedded.h"
+#include "engine/text/hotwords.h"
 #include "engine/text/layout.h"
 #include "engine/text/record_texts.h"
 #include "engine/text/room.h"
 #include "engine/text/runs.h"
+#include "engine/text/scroll_bar.h"
 #include "platform/machine.h"
 #include "utilities/units.h"
 
@@ -59,6 +63,7 @@ Rect textArea(const data::Field &field) {
         return Rect{all.left + across, all.top + down, all.right - across - moreRight,
                     all.bottom - down - moreBelow};
     };
+    if (field.textFlags & textFlag::comboBox) return inset(1, dropButtonWidth());
     switch (field.borderStyle) {
     case fieldBorder::none: return all;
     case fieldBorder::raised:
@@ -76,7 +81,19 @@ Rect textArea(const data::Field &field) {
 
 // ---- Opening and closing ----
 
+struct Text::OwnBox {
+    platform::Rect area;
+    uint16_t topLine; // of the field, whose text shows from its start here
+    TextLines lines = {};
+};
+
 Text::Text(CallRecord &call, data::Field &field) : call(call), field_(field) {
+    call.status = 0;
+    open();
+}
+
+Text::Text(CallRecord &call, data::Field &field, const platform::Rect &box)
+    : call(call), ownBox_(std::make_unique<OwnBox>(OwnBox{box, field.topLine})), field_(field) {
     call.status = 0;
     open();
 }
@@ -90,7 +107,10 @@ void Text::open() {
     textData().open = this;
     CallRecord own;
     place_ = OBJOPTOOH(own, &field_);
-    area_ = textArea(field_);
+    {
+        const ScreenConversions asOnScreen;
+        area_ = textArea(field_);
+    }
     book_ = bookOfObject(&field_)->record.get();
 
     const Context &now = context();
@@ -110,6 +130,12 @@ void Text::open() {
     }
     read();
 
+    if (ownBox_) {
+        area_ = ownBox_->area;
+        field_.topLine = 0;
+        lines_ = &ownBox_->lines;
+        return;
+    }
     const auto known = textData().lines.find({nameOf(field_), segment()});
     if (known != textData().lines.end()) lines_ = &known->second;
     // Somebody may look at the words of another page: the caret is left alone then.
@@ -121,6 +147,11 @@ void Text::open() {
 
 void Text::close() {
     if (textData().open != this) return;
+    if (ownBox_) {
+        field_.topLine = ownBox_->topLine;
+        textData().open = nullptr;
+        return;
+    }
     // Whoever has seen the text wants to see what has become of it: its damage is found by laying it out.
     if (lines_) lines(), followLayout(*this);
     if (header_ && classOf(&field_) == data::RecordField::classId)
@@ -162,6 +193,7 @@ TextLines &Text::lines() const {
         lines_ = &known->second;
         // A page that comes back shows its texts from the start; those of record fields keep their place.
         if (isNew && segment_ == &field_) field_.topLine = 0;
+        if (isNew) TextMeasureObjects(*this);
     }
     if (field().layoutFlags & layoutFlag::layoutWanted) {
         field().layoutFlags &= static_cast<uint8_t>(~layoutFlag::layoutWanted);
@@ -213,8 +245,10 @@ void TextHeaderFree(const void *inSegment, Near<TextHeader> header) {
     CallRecord own;
     data::Book &book = *bookOfObject(inSegment)->record;
     if (const StyleRunTable *const table = text->runs ? nearRecord(inSegment, text->runs) : nullptr) {
-        for (const StyleRun &run : itemsOf<StyleRun>(own, inSegment, text->runs, table->count, sizeof *table))
-            FormatRelease(book, run.format);
+        const auto runs = itemsOf<StyleRun>(own, inSegment, text->runs, table->count, sizeof *table);
+        for (const StyleRun &run : runs) FormatRelease(book, run.format);
+        freeObjects(inSegment, runs, {});
+        freeHotwords(inSegment, std::vector(runs.begin(), runs.end()), {});
         OBJFREENEAR(own, inSegment, text->runs);
     }
     if (text->characters) OBJFREENEAR(own, inSegment, text->characters);
@@ -315,10 +349,17 @@ bool Text::storeRuns(std::vector<StyleRun> runs, int length) {
 
     const std::vector<StyleRun> before(runs_.begin(), runs_.end());
     TextHeader *const blocks = header();
-    if (!blocks || !setCount<StyleRun>(call, segment_, blocks->runs, runs.size(), 1)) return false;
+    if (!blocks || !listHotwords(call, field_, runs)) return false;
+    if (!setCount<StyleRun>(call, segment_, blocks->runs, runs.size(), 1)) {
+        CallRecord own;
+        listHotwords(own, field_, before);
+        return false;
+    }
     if (!runs.empty()) std::ranges::copy(runs, nearRecord(segment_, blocks->runs)->runs(runs.size()).begin());
     for (const StyleRun &run : runs) FormatAddRef(book(), run.format);
     for (const StyleRun &run : before) FormatRelease(book(), run.format);
+    freeObjects(segment_, before, runs);
+    freeHotwords(segment_, before, runs);
     read();
     return true;
 }

@@ -24,6 +24,7 @@
 #include "engine/text/formats.h"
 #include "platform/geometry.h"
 
+#include <memory>
 #include <span>
 #include <string_view>
 #include <vector>
@@ -82,6 +83,9 @@ class Text {
 public:
     // The field must be locked. A record field has the words that the page of the call gives it.
     Text(CallRecord &call, data::Field &field);
+    // The same words in another box (page units), as a report has them. Their lines are laid out for it and
+    // forgotten with the object; nobody can edit them there.
+    Text(CallRecord &call, data::Field &field, const platform::Rect &box);
     ~Text();
     Text(const Text &) = delete;
     Text &operator=(const Text &) = delete;
@@ -115,7 +119,9 @@ public:
     uint16_t fontOf(const data::StyleRun &run) const;
     data::EmbeddedObject *objectOf(const data::StyleRun &run) const; // null: it is plain text
 
-    uint16_t segment() const;                            // in which the words lie
+    uint16_t segment() const; // in which the words lie
+    // A record in that segment, or the field where there can't be any words.
+    void *inSegment() const { return segment_ ? segment_ : &field_; }
     const platform::Rect &area() const { return area_; } // inside of the border
     TextLines &lines() const;
 
@@ -158,6 +164,8 @@ private:
     void shiftRuns(size_t first, int by);
     void changed(TextRange removed, int inserted);
 
+    struct OwnBox;
+    const std::unique_ptr<OwnBox> ownBox_; // null: the text stands in its field
     data::Field &field_;
     ObjRef place_; // of its record
     data::Book *book_ = nullptr;

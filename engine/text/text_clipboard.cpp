@@ -1,10 +1,18 @@
 #include "engine/text/text_clipboard.h"
 
 #include "engine/books/book_file.h"
+#include "engine/clients/references.h"
 #include "engine/copying/clipboard.h"
 #include "engine/copying/stream_buffers.h"
 #include "engine/engine_start.h"
+#include "engine/resources/bitmap_data.h"
+#include "engine/resources/images.h"
+#include "engine/text/embedded.h"
+#include "engine/text/hotwords.h"
 #include "engine/text/keys.h"
+#include "engine/text/rtf_pictures.h"
+#include "engine/text/rtf_reader.h"
+#include "engine/text/rtf_writer.h"
 #include "engine/text/runs.h"
 #include "engine/text/scrolling.h"
 #include "engine/text/text_stream.h"
@@ -28,22 +36,27 @@ TextRange selected(const Text &text) {
     return {chosen.from, chosen.to};
 }
 
-std::vector<std::byte> withLooks(const Text &text, TextRange range) {
+std::vector<std::byte> withLooks(Text &text, TextRange range) {
     WriteBuffer to(*bookOfObject(&text.field())->classes);
     to.putWord(static_cast<uint16_t>(range.length()));
     const std::string_view characters = text.characters().substr(static_cast<size_t>(range.from));
     to.putBytes(std::as_bytes(std::span(characters).first(static_cast<size_t>(range.length()))));
     const size_t first = text.runAt(range.from), last = text.runAt(range.to - 1);
-    SerialWriteRuns(&text.field(), text.runs().subspan(first, last - first + 1), range.from, to);
+    SerialWriteRuns(text.call, text.inSegment(), text.runs().subspan(first, last - first + 1), range.from,
+                    to);
     return to.finish();
 }
 
 // It ends at its first NUL.
-std::vector<std::byte> plain(const Text &text, TextRange range) {
-    const std::string characters(
-        text.characters().substr(static_cast<size_t>(range.from), static_cast<size_t>(range.length())));
+std::vector<std::byte> asText(const std::string &characters) {
     const auto bytes = std::as_bytes(std::span(characters.c_str(), characters.size() + 1));
     return {bytes.begin(), bytes.end()};
+}
+
+// Pictures that a text can take, the best one first.
+constexpr unsigned pictureFormats[] = {platform::CF_DIB, platform::CF_BITMAP, platform::CF_METAFILEPICT};
+bool isPicture(unsigned format) {
+    return std::ranges::find(pictureFormats, format) != std::end(pictureFormats);
 }
 
 } // namespace
@@ -51,8 +64,20 @@ std::vector<std::byte> plain(const Text &text, TextRange range) {
 bool TextCopy(Text &text) {
     const TextRange range = selected(text);
     if (range.isEmpty()) return fail(text.call, status::clipboardDataNotMade);
-    const ClipboardItem items[] = {{clipboardFormats().text, withLooks(text, range)},
-                                   {platform::CF_TEXT, plain(text, range)}};
+    const std::string characters(
+        text.characters().substr(static_cast<size_t>(range.from), static_cast<size_t>(range.length())));
+    std::vector<ClipboardItem> items{
+        {clipboardFormats().text, withLooks(text, range)},
+        {platform::CF_TEXT, asText(characters)},
+        {clipboardFormats().richText, asText(TextExportRtf(text, range, RtfPictures::drawn))}};
+    const ResourceReference alone =
+        range.length() == 1 ? TextObjectAt(text, range.from) : ResourceReference();
+    if (alone) {
+        CallRecord own;
+        if (alone.type == resourceType::bitmap) addBitmap(items, dibOf(own, alone));
+        const platform::Size size = imageSize(*bookOfObject(&text.field()), alone.type, alone.id);
+        addDrawing(items, metafileOf(alone, size), {pixelsAcross(size.width), pixelsDown(size.height)});
+    }
     bool done = false;
     return text.outside([&] { done = PutOnClipboard(text.call, items); }) && done;
 }
@@ -66,32 +91,28 @@ bool TextCut(Text &text) {
 
 namespace {
 
-struct Words {
-    std::string characters;
-    std::vector<StyleRun> runs; // their formats are counted; empty: as the text around
-};
-
-Words readWords(Text &text, std::span<const std::byte> data, bool hasLooks) {
+RichWords readWords(Text &text, std::span<const std::byte> data, unsigned format) {
     const auto toText = [](std::span<const std::byte> bytes) {
         return std::string(reinterpret_cast<const char *>(bytes.data()), bytes.size());
     };
-    if (!hasLooks) {
-        std::string characters = toText(data);
-        characters.resize(std::min(characters.find('\0'), characters.size()));
-        return {std::move(characters), {}};
+    if (format == clipboardFormats().richText) return ReadRtf(text, text.edit()->selection(), toText(data));
+    RichWords words;
+    if (format == platform::CF_TEXT) {
+        words.characters = toText(data);
+        words.characters.resize(std::min(words.characters.find('\0'), words.characters.size()));
+        return words;
     }
     ReadBuffer from(data, *bookOfObject(&text.field())->classes);
-    Words words;
     words.characters = toText(from.bytes(from.word()));
     if (from.isGood())
-        words.runs =
-            SerialReadRuns(text.call, &text.field(), static_cast<int>(words.characters.size()), from);
+        words.runs = SerialReadRuns(text.call, text.inSegment(), text.field(),
+                                    static_cast<int>(words.characters.size()), from);
     if (!text.call.status) text.call.status = from.status();
     return words;
 }
 
 // In a field of one line nobody would see what stands behind a line break: each becomes a blank.
-void joinLines(Words &words) {
+void joinLines(RichWords &words) {
     std::string joined;
     size_t run = 0;
     const std::string &characters = words.characters;
@@ -106,9 +127,29 @@ void joinLines(Words &words) {
 }
 
 unsigned bestFormat() {
-    for (const unsigned format : {clipboardFormats().text, platform::CF_TEXT})
+    for (const unsigned format : {clipboardFormats().text, clipboardFormats().richText, platform::CF_TEXT})
         if (platform::IsClipboardFormatAvailable(format)) return format;
-    return 0;
+    const auto picture = std::ranges::find_if(pictureFormats, platform::IsClipboardFormatAvailable);
+    return picture == std::end(pictureFormats) ? 0 : *picture;
+}
+
+// It becomes a bitmap of the book.
+int pastePicture(Text &text, unsigned format) {
+    CallRecord &call = text.call;
+    BookFile &book = *bookOfObject(&text.field());
+    ResourceReference resource;
+    const bool isThere = text.outside([&] {
+        const Dib dib = bitmapOnClipboard(call, format);
+        const Reference reference(referenceTo(book));
+        if (dib) resource = importPicture(call, reference, dib.packed());
+    });
+    if (!isThere || !resource || !text.edit()) return 0;
+    const UndoStep before = TextUndoStep(text, textChange::paste);
+    const TextRange range = text.edit()->selection();
+    if (!TextInsertObject(text, range, keepResource(resource))) return 0;
+    CaretPlace(text, range.from + 1);
+    TextUndoRecord(text, before);
+    return 1;
 }
 
 } // namespace
@@ -117,25 +158,33 @@ int TextPaste(Text &text, unsigned format) {
     CallRecord &call = text.call;
     if (!text.edit() || text.selectsLines()) return fail(call, status::notAllowedNow);
     if (!format) format = bestFormat();
-    const bool hasLooks = format == clipboardFormats().text;
-    if (!hasLooks && format != platform::CF_TEXT) return fail(call, status::clipboardNotOpened);
+    if (isPicture(format)) return pastePicture(text, format);
+    const bool hasLooks = format != platform::CF_TEXT;
+    if (hasLooks && format != clipboardFormats().text && format != clipboardFormats().richText)
+        return fail(call, status::clipboardNotOpened);
     std::vector<std::byte> data;
     if (!text.outside([&] { data = TakeFromClipboard(call, format); }) || data.empty() || !text.edit())
         return 0;
 
     const UndoStep before = TextUndoStep(text, textChange::paste);
-    Words words = readWords(text, data, hasLooks);
+    RichWords words = readWords(text, data, format);
     if (text.is(textFlag::singleLine)) joinLines(words);
     const int length = static_cast<int>(words.characters.size());
     const TextRange range = text.edit()->selection();
+    // What comes into the middle of a hotword belongs to it.
+    const std::vector<StyleRun> read = words.runs;
+    const HotwordPlace hotword = hotwordAround(text, range);
+    for (StyleRun &run : words.runs)
+        if (hotword) run.hotword = hotword;
     bool done = !call.status && length > 0;
     if (done && words.runs.empty())
         done = text.replace(range, words.characters,
                             hasLooks ? StyleRun{0, plainFormat, {}, 0, 0} : styleBefore(text, range.from));
     else if (done)
         done = text.replace(range, words.characters, words.runs);
-    for (const StyleRun &run : words.runs) FormatRelease(text.book(), run.format);
+    releaseRuns(text.inSegment(), read, text.runs());
     if (!done) return 0;
+    if (words.paragraph) TextSetParagraph(text, *words.paragraph);
     CaretPlace(text, range.from + length);
     TextUndoRecord(text, before);
     return length;

@@ -2,6 +2,7 @@
 
 #include "engine/copying/clipboard.h"
 #include "engine/engine_start.h"
+#include "engine/text/hotwords.h"
 #include "engine/text/looks.h"
 #include "engine/text/text_focus.h"
 #include "engine/text/text_test_fixture.h"
@@ -69,6 +70,30 @@ TEST_F(TextClipboardTest, WordsKeepTheirLooks) {
     put(platform::CF_TEXT, std::string_view("\r\nA\nB\0C", 7));
     EXPECT_EQ(paste(), 4);
     EXPECT_EQ(words(), "ld rain bold redld r A B");
+}
+
+TEST_F(TextClipboardTest, RichTextBringsItsParagraphToTheStart) {
+    constexpr std::string_view document = "{\\rtf1 \\qr {\\uldb A}{\\v Name=B;}\\par{\\b C}}";
+    put(clipboardFormats().richText, document);
+    field->alignment = textAlignment::center;
+    select(5, 5);
+    EXPECT_EQ(paste(), 4);
+    EXPECT_EQ(words(), "plainA\r\nC bold red");
+    EXPECT_EQ(bold(), "Cbold");
+    EXPECT_EQ(hotwordsOf(Text(call, *field).runs()).size(), 1U);
+    EXPECT_EQ(field->alignment, textAlignment::center);
+    select(0, 5);
+    EXPECT_EQ(paste(), 4);
+    EXPECT_EQ(field->alignment, textAlignment::right);
+
+    select(0, 7);
+    ASSERT_TRUE(copy());
+    const std::vector<std::byte> copied = TakeFromClipboard(call, clipboardFormats().richText);
+    ASSERT_TRUE(PutOnClipboard(call, {{{clipboardFormats().richText, copied}}}));
+    select(7, 7);
+    EXPECT_EQ(paste(), 7);
+    EXPECT_EQ(words(), "A\r\nCA\r\nA\r\nCA\r\nC bold red");
+    EXPECT_EQ(bold(), "CCCbold");
 }
 
 TEST_F(TextClipboardTest, WhatCanNotBeCopiedStays) {

@@ -1,52 +1,58 @@
 #include "engine/text/text_undo.h"
 
+#include "engine/books/book_file.h"
+#include "engine/copying/stream_buffers.h"
 #include "engine/text/damage.h"
 #include "engine/text/looks.h"
+#include "engine/text/paragraphs.h"
+#include "engine/text/text_stream.h"
 
+#include <optional>
 #include <string>
 #include <vector>
 
 namespace engine {
 
-// The text as it was, and where its user was in it, if it had the focus. Formats may go meanwhile, so their
-// looks are kept.
+// The text as it was, and where its user was in it, if it had the focus. Formats and hotwords may go
+// meanwhile, so the runs are kept as they travel.
 struct TextSnapshot {
-    explicit TextSnapshot(const Text &text)
-        : characters(text.characters()), runs(text.runs().begin(), text.runs().end()),
-          font(FormatDescribe(text.book(), text.field().defaultFormat)),
+    TextSnapshot(const Text &text, uint16_t kind)
+        : characters(text.characters()), font(FormatDescribe(text.book(), text.field().defaultFormat)),
           anchor(text.edit() ? text.edit()->anchor : 0), caret(text.edit() ? text.edit()->caret : 0) {
-        for (const data::StyleRun &run : runs) looks.push_back(FormatDescribe(text.book(), run.format));
+        if (kind == textChange::paste) paragraph = ParagraphGet(text.field());
+        if (characters.empty()) return;
+        CallRecord own;
+        WriteBuffer to(*bookOfObject(&text.field())->classes);
+        SerialWriteRuns(own, text.inSegment(), text.runs(), 0, to);
+        if (!own.status) runs = to.finish();
     }
 
     std::string characters;
-    std::vector<data::StyleRun> runs;
-    std::vector<FontDescription> looks;
-    FontDescription font; // of letters without a format of their own
+    ObjectStream runs;
+    FontDescription font;                   // of letters without a format of their own
+    std::optional<ParagraphLook> paragraph; // rich text may bring another one
     int anchor, caret;
 };
 
 static bool restore(Text &text, const TextSnapshot &snapshot) {
-    std::vector<data::StyleRun> runs = snapshot.runs;
-    std::vector<uint16_t> formats; // counted here until the runs count them
-    for (size_t i = 0; i < runs.size(); ++i) {
-        if (runs[i].format == plainFormat) continue;
-        formats.push_back(FormatFindOrAdd(text.call, text.book(), snapshot.looks[i]));
-        runs[i].format = formats.back();
-        if (!formats.back()) break;
+    std::vector<data::StyleRun> runs;
+    if (!snapshot.characters.empty()) {
+        ReadBuffer from(snapshot.runs, *bookOfObject(&text.field())->classes);
+        from.ids = ObjectIds::kept;
+        runs = SerialReadRuns(text.call, text.inSegment(), text.field(),
+                              static_cast<int>(snapshot.characters.size()), from);
+        if (runs.empty()) return fail(text.call, text.call.status ? text.call.status : from.status());
     }
-    const bool done = (formats.empty() || formats.back()) && text.replaceAll(snapshot.characters, runs);
-    for (const uint16_t format : formats) FormatRelease(text.book(), format);
+    const bool done = text.replaceAll(snapshot.characters, runs);
+    releaseRuns(text.inSegment(), runs, text.runs());
+    if (done && snapshot.paragraph) TextSetParagraph(text, *snapshot.paragraph);
     if (!done || sameFont(TextDefaultFormat(text), snapshot.font)) return done;
     TextDamageAll(text);
     return TextSetDefaultFormat(text, snapshot.font);
 }
 
 UndoStep TextUndoStep(const Text &text, uint16_t kind) {
-    return {kind, std::make_shared<const TextSnapshot>(text)};
-}
-
-bool TextTakeOver(Text &text, const UndoStep &step) {
-    return restore(text, *static_cast<const TextSnapshot *>(step.state.get()));
+    return {kind, std::make_shared<const TextSnapshot>(text, kind)};
 }
 
 bool TextUndoRecord(Text &text, const UndoStep &step) {

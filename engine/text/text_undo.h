@@ -8,13 +8,12 @@ namespace engine {
 
 // The kinds of steps; clients show the name of what can be undone.
 namespace textChange {
-inline constexpr uint16_t typing = 20, paste = 21, clear = 22, format = 24, cut = 28;
+inline constexpr uint16_t typing = 20, paste = 21, clear = 22, format = 24, cut = 28, newHotword = 50,
+                          hotwordRemoved = 51;
 }
 
 // The text as it is now.
 UndoStep TextUndoStep(const Text &text, uint16_t kind);
-// Gives another text, of whatever book, the characters and looks of a step.
-bool TextTakeOver(Text &text, const UndoStep &step);
 // Before a change of the text that has the focus. What is typed in one go is one step: it ends when the caret
 // is moved. False: the change must not happen.
 bool TextUndoRecord(Text &text, uint16_t kind);

@@ -3,7 +3,10 @@
 #include "engine/clients/clients.h"
 #include "engine/text/lines.h"
 #include "engine/values/dates.h"
+#include "platform/machine.h"
 #include "utilities/units.h"
+
+#include <array>
 
 namespace engine {
 namespace {
@@ -88,7 +91,7 @@ void TextWalk::enterRun() {
     startsRun = true;
     font = &FontEntry(text_.fontOf(runs[run]));
     object = text_.objectOf(runs[run]);
-    placeholder_ = runs[run].flags & runFlag::placeholder;
+    placeholder = runs[run].flags & runFlag::placeholder;
 }
 
 bool TextWalk::next() {
@@ -100,9 +103,12 @@ bool TextWalk::next() {
     character = static_cast<unsigned char>(text_.characters()[static_cast<size_t>(position)]);
     spaceExtra = 0;
     if (object) {
-        width = pageWidth = object->width * utilities::GETGDISCALE() / 100;
-    } else if (placeholder_) {
-        width = pageWidth = font->widths['0'];
+        width = pageWidth = object->width;
+    } else if (placeholder) {
+        const std::string &shown = placeholderText(placeholder);
+        width = shown.empty() ? font->widths['0'] : 0;
+        for (const char letter : shown) width += font->widths[static_cast<unsigned char>(letter)];
+        pageWidth = width;
     } else if (character == tab) {
         const int left = text_.area().left;
         width = pageWidth = tabWidth(text_, x - left, position + 1);
@@ -119,11 +125,18 @@ bool TextWalk::next() {
     return true;
 }
 
+std::string &placeholderText(int kind) {
+    struct Placeholders {
+        std::array<std::string, 3> texts;
+    };
+    return platform::shared<Placeholders>().texts.at(static_cast<size_t>(kind - 1));
+}
+
 std::vector<TextPiece> TextPieces(const Text &text, int line) {
     std::vector<TextPiece> pieces;
     bool goesOn = false;
     for (TextWalk walk(text, line); walk.next();) {
-        const bool isAlone = walk.object || walk.spaceExtra;
+        const bool isAlone = walk.object || walk.spaceExtra || walk.placeholder;
         const bool isDrawn = walk.object || (walk.character != tab && walk.character != carriageReturn &&
                                              walk.character != lineFeed);
         if (isDrawn && goesOn && !isAlone && !walk.startsRun) {
@@ -131,7 +144,7 @@ std::vector<TextPiece> TextPieces(const Text &text, int line) {
             pieces.back().width += walk.width;
         } else if (isDrawn) {
             pieces.push_back({walk.position, walk.position + 1, walk.x, walk.width, walk.spaceExtra, walk.run,
-                              walk.font, walk.object});
+                              walk.font, walk.object, walk.placeholder});
         }
         goesOn = isDrawn && !isAlone;
     }

@@ -9,6 +9,7 @@
 
 #include "engine/text/text.h"
 
+#include <string>
 #include <vector>
 
 namespace engine {
@@ -33,6 +34,7 @@ public:
     bool startsRun = false;
     const FontTableEntry *font = nullptr;
     const data::EmbeddedObject *object = nullptr; // stands in the place of the character
+    int placeholder = 0;                          // 1 to 3: so does a text
 
     int right() const { return x + width; }
 
@@ -42,11 +44,14 @@ private:
     const Text &text_;
     int end_, runEnd_ = -1;
     int pageX_;
-    uint8_t placeholder_ = 0;
     // Justified lines: of the blanks from `spreadFrom_` on, the first `narrow_` get `extra_`, the others one
     // more.
     int spreadFrom_ = 0, spread_ = 0, narrow_ = 0, extra_ = 0;
 };
+
+// What stands in the place of a placeholder (1 the date, 2 the time, 3 the number of the sheet). Nothing has
+// been said: a digit has its width.
+std::string &placeholderText(int kind);
 
 // Characters that can be drawn by one call: all in one look, with nothing between them but their own widths.
 // What is not drawn (tabs and line breaks) is in no piece. A widened blank is one of its own.
@@ -57,6 +62,7 @@ struct TextPiece {
     size_t run = 0;
     const FontTableEntry *font = nullptr;
     const data::EmbeddedObject *object = nullptr;
+    int placeholder = 0; // in whose place something else is drawn
 };
 std::vector<TextPiece> TextPieces(const Text &text, int line);
 

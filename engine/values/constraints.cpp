@@ -70,7 +70,9 @@ Value passingValue(CallRecord &call, TypeCode wanted, Value value) {
     case constraintType::draggable: return when(liesInLayer(call, wanted, value));
     case constraintType::fieldish: return when(classInformation().holdsText(classId));
     case constraintType::captioned: return when(classInformation().hasCaption(classId));
-    case constraintType::textish: return when(classInformation().hasCaption(classId) || isHotword(classId));
+    case constraintType::textish:
+        return when(classInformation().hasCaption(classId) || classInformation().holdsText(classId) ||
+                    isHotword(classId));
     case constraintType::bookOrButton: return when(!isGraphic || classId == object::Button);
     case constraintType::button: return when(classId == object::Button);
     case constraintType::buttonOrHotword: return when(classId == object::Button || isHotword(classId));

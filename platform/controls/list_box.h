@@ -12,12 +12,6 @@
 
 namespace platform {
 
-// What the list of a combo box tells besides LBN_SELCHANGE: the user has let go over an item, or pressed
-// elsewhere.
-constexpr int listChosen = 100, listLeft = 101;
-// To the list of a combo box: it has appeared and takes the mouse, or goes.
-constexpr unsigned LIST_OPENED = WM_USER + 200;
-
 class ListBox : public Control {
 public:
     using Control::Control;

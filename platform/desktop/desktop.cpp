@@ -1,10 +1,10 @@
 #include "platform/desktop/desktop.h"
 
 #include "platform/clock.h"
-#include "platform/desktop/beep.h"
 #include "platform/desktop/keyboard.h"
 #include "platform/desktop/pictures.h"
 #include "platform/desktop/screen_window.h"
+#include "platform/desktop/speaker.h"
 #include "platform/desktop/x11_clipboard.h"
 #include "platform/desktop/x11_window.h"
 #include "platform/images.h"
@@ -30,6 +30,7 @@ public:
     void show(const Surface &screen, const Boxes &changed) override { window_->show(screen, changed); }
     bool serve(std::optional<uint64_t> until) override;
     bool askToClose() override;
+    bool play(std::shared_ptr<const Sound> sound, bool loops) override;
 
 private:
     void work();
@@ -40,7 +41,7 @@ private:
     const std::unique_ptr<ScreenWindow> window_;
     Keyboard keyboard_;
     OwnedSdl<SDL_Cursor> pointer_;
-    Beep beep_;
+    Speaker beep_, speaker_;
     bool covered_ = true; // the window has lost its picture
     const std::unique_ptr<X11Clipboard> x11Clipboard_ = findX11Clipboard(*window_);
     std::string clipboard_;       // without it: what we have given to others or had from them
@@ -86,7 +87,13 @@ void Desktop::work() {
         SDL_ShowCursor(pointer ? SDL_ENABLE : SDL_DISABLE);
         if (pointer) pointer_ = std::move(pointer); // SDL needs the old one until it has the new one
     }
-    if (work.beep) beep_.sound();
+    if (work.beep && !beep_.sounds()) beep_.play(beepTone(), false);
+}
+
+bool Desktop::play(std::shared_ptr<const Sound> sound, bool loops) {
+    if (sound) return speaker_.play(std::move(sound), loops);
+    speaker_.silence();
+    return true;
 }
 
 bool Desktop::askToClose() {
@@ -99,7 +106,9 @@ bool Desktop::askToClose() {
 bool Desktop::serve(std::optional<uint64_t> until) {
     work();
     const uint64_t now = ticksNow();
-    if (const std::optional<uint64_t> end = beep_.end(now); end && (!until || *end < *until)) until = end;
+    for (Speaker *const speaker : {&beep_, &speaker_})
+        if (const std::optional<uint64_t> end = speaker->end(now); end && (!until || *end < *until))
+            until = end;
     constexpr uint64_t longest = 1 << 30;
     const int wait = until ? static_cast<int>(std::min(*until - std::min(*until, now), longest)) : -1;
     if (!SDL_WaitEventTimeout(nullptr, wait)) return true;
@@ -138,6 +147,12 @@ void Desktop::take(const SDL_Event &event) {
         takeInput({.kind = event.type == SDL_MOUSEBUTTONDOWN ? InputEvent::press : InputEvent::release,
                    .point = window_->corner() + place,
                    .button = button});
+        break;
+    }
+    case SDL_MOUSEWHEEL: {
+        Point mouse;
+        SDL_GetMouseState(&mouse.x, &mouse.y);
+        turnWheel(window_->corner() + mouse, event.wheel.y);
         break;
     }
     case SDL_KEYDOWN:

@@ -1,4 +1,5 @@
 #include "platform/drawing/context.h"
+#include "platform/printing/printer.h"
 #include "platform/regions.h"
 #include "platform/text.h"
 
@@ -38,6 +39,13 @@ DeviceContext makeContext(Surface &surface, DrawingArea area, Window window, boo
     return addObject<ContextKind>(std::move(context));
 }
 
+DeviceContext openPrinter(std::string_view device, std::string_view port, DrawingArea area) {
+    const auto printer = std::make_shared<Printer>(std::string(device), std::string(port));
+    const DeviceContext handle = makeContext(printer->page(), std::move(area), {}, true);
+    if (Context *const context = findContext(handle)) context->device = printer;
+    return handle;
+}
+
 } // namespace
 
 DeviceContext openContext(Surface &surface, DrawingArea area, Window window) {
@@ -55,12 +63,14 @@ void closeContext(DeviceContext context) {
     if (findContext(context)) drawingData().remove(context.number());
 }
 
-DeviceContext CreateDC(std::string_view driver, std::string_view, std::string_view) {
-    if (lstrcmpi(driver, "DISPLAY") != 0) return {}; // there is no printer
+DeviceContext CreateDC(std::string_view driver, std::string_view device, std::string_view port) {
+    if (lstrcmpi(driver, printerDriver) == 0) return openPrinter(device, port, {{0, 0}, Boxes(everywhere)});
+    if (lstrcmpi(driver, "DISPLAY") != 0) return {};
     return makeContext(screenSurface(), {{0, 0}, Boxes(everywhere)}, {}, true);
 }
 
-DeviceContext CreateIC(std::string_view driver, std::string_view, std::string_view) {
+DeviceContext CreateIC(std::string_view driver, std::string_view device, std::string_view port) {
+    if (lstrcmpi(driver, printerDriver) == 0) return openPrinter(device, port, {});
     if (lstrcmpi(driver, "DISPLAY") != 0) return {};
     return makeContext(screenSurface(), {}, {}, true); // nothing is visible, so nothing is drawn
 }

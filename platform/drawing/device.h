@@ -8,8 +8,10 @@
 #include <cstddef>
 #include <cstdint>
 #include <initializer_list>
+#include <memory>
 #include <span>
 #include <string_view>
+#include <vector>
 
 namespace platform {
 
@@ -17,7 +19,18 @@ struct BrushData;
 struct Context;
 struct ObjectData;
 struct RegionData;
+class RealFont;
 class Surface;
+
+// A text as letters at their places, in pixels of the surface.
+struct PlacedLetters {
+    std::shared_ptr<RealFont> font;
+    std::string_view text;
+    std::vector<Point> places; // of the cells
+    uint32_t pixel;            // its colour
+    Rect cell;                 // of the whole text
+    Rect clip;                 // beside that of the context
+};
 
 class Device {
 public:
@@ -40,6 +53,9 @@ public:
                         std::span<const int> /*counts*/) {}
     virtual void text(Point /*at*/, int /*options*/, const Rect * /*box*/, std::string_view /*text*/,
                       std::span<const int> /*widths*/) {}
+    // Whether the device puts down letters with outlines by itself. What lies below them has been drawn then.
+    virtual bool takesLetters() const { return false; }
+    virtual void letters(Context & /*context*/, const PlacedLetters & /*letters*/) {}
     virtual void fill(const Context & /*context*/, std::span<const Rect> /*boxes*/,
                       const BrushData & /*brush*/) {}
     virtual void region(uint16_t /*function*/, const RegionData & /*region*/, const BrushData * /*brush*/,

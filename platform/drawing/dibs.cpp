@@ -195,6 +195,35 @@ std::vector<std::byte> packedDib(const Surface &surface, const Rect &part, Color
     return dib;
 }
 
+std::vector<std::byte> plainDib(std::span<const std::byte> info, std::span<const std::byte> bits) {
+    const std::optional<DibReader> picture = DibReader::open(info, bits, DIB_RGB_COLORS);
+    if (!picture) return {};
+    const DibFacts &facts = picture->facts();
+    if (facts.bitCount == 16 || facts.bitCount == 32) {
+        Surface like({1, 1}, PixelFormat::colour);
+        const Surface read = picture->read(Context(like, {}, {}), picture->box());
+        return packedDib(read, read.box(), 0, 0);
+    }
+    bits = bits.first(facts.isPacked() ? bits.size() : facts.imageBytes);
+    const int colours = facts.bitCount <= 8 ? std::min(facts.colours, 1 << facts.bitCount) : 0;
+    BITMAPINFOHEADER header;
+    header.biWidth = facts.size.width;
+    header.biHeight = facts.topDown ? -facts.size.height : facts.size.height;
+    header.biBitCount = static_cast<uint16_t>(facts.bitCount);
+    header.biCompression = facts.compression;
+    header.biSizeImage = static_cast<uint32_t>(bits.size());
+    header.biClrUsed = static_cast<uint32_t>(colours);
+    std::vector<std::byte> dib(sizeof header + static_cast<size_t>(colours) * sizeof(RGBQUAD));
+    write(dib, 0, header);
+    for (size_t i = 0; i < static_cast<size_t>(colours); ++i) {
+        const size_t from = facts.headerBytes + i * facts.entryBytes;
+        if (from + 3 <= info.size())
+            std::memcpy(dib.data() + sizeof header + i * sizeof(RGBQUAD), &info[from], 3);
+    }
+    dib.insert(dib.end(), bits.begin(), bits.end());
+    return dib;
+}
+
 // ---- Drawing ----
 
 int StretchDIBits(DeviceContext handle, int x, int y, int width, int height, int sourceX, int sourceY,

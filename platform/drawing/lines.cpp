@@ -127,6 +127,7 @@ ColorRef GetPixel(DeviceContext handle, int x, int y) {
     Context *context = findContext(handle);
     if (!context) return outsideClip;
     const Point at = context->toSurface(Point{x, y});
+    if (context->device) PixelAccess(*context->surface, {at.x, at.y, at.x + 1, at.y + 1});
     return context->clip().contains(at)
                ? colourOfPixel(context->format(), context->surface->pixel(at.x, at.y))
                : outsideClip;

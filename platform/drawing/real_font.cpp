@@ -52,7 +52,7 @@ struct Style {
 class OutlineFont : public RealFont {
 public:
     // A size above 0 is that of the whole cell, below 0 that of the characters.
-    OutlineFont(FT_Face face, int size, bool isSymbol) : face_(face), isSymbol_(isSymbol) {
+    OutlineFont(FT_Face face, std::string file, int size, bool isSymbol) : face_(face), isSymbol_(isSymbol) {
         const auto *table = static_cast<const TT_OS2 *>(FT_Get_Sfnt_Table(face, FT_SFNT_OS2));
         const int unitsUp = table ? table->usWinAscent : face->ascender;
         const int unitsDown = table ? table->usWinDescent : -face->descender;
@@ -68,6 +68,17 @@ public:
             figures.maximumWidth = std::max(figures.maximumWidth, width);
         }
         figures.averageWidth = width('x');
+        outlines = {std::move(file), size_};
+    }
+
+    unsigned glyph(unsigned char character) const override {
+        return FT_Get_Char_Index(face_, codeOf(character));
+    }
+    // Other fonts draw nothing for a character that they don't have.
+    bool hasOutlines(std::string_view text) const override {
+        return !isSymbol_ || std::ranges::all_of(text, [&](char character) {
+            return glyph(static_cast<unsigned char>(character)) != 0;
+        });
     }
 
 protected:
@@ -175,32 +186,40 @@ private:
         if (builtIn && !machine().options().testFontScales)
             return makeBuiltInFont({8, 16}, style.bold, style.italic);
         if (builtIn) return makeScaled(size, style);
-        const FT_Face outlines = open(face, style);
-        if (!outlines) return makeScaled(size, style);
-        return std::make_unique<OutlineFont>(outlines, size, face.charSet == SYMBOL_CHARSET);
+        const Outlines &outlines = open(face, style);
+        if (!outlines.face) return makeScaled(size, style);
+        return std::make_unique<OutlineFont>(outlines.face, outlines.file, size,
+                                             face.charSet == SYMBOL_CHARSET);
     }
 
-    FT_Face open(const Face &face, Style style) {
+    struct Outlines {
+        FT_Face face = nullptr;
+        std::string file;
+    };
+
+    const Outlines &open(const Face &face, Style style) {
         static constexpr const char *endings[] = {"-Regular.ttf", "-Italic.ttf", "-Bold.ttf",
                                                   "-BoldItalic.ttf"};
         const std::string file = std::string("/") + face.file + endings[style.bold * 2 + style.italic];
-        const auto [known, isNew] = outlines_.try_emplace(file, nullptr);
+        const auto [known, isNew] = outlines_.try_emplace(file);
         if (!isNew) return known->second;
         if (!library_ && FT_Init_FreeType(&library_) != 0) library_ = nullptr;
         for (const char *folder : fontFolders)
             if (library_ && access((folder + file).c_str(), R_OK) == 0 &&
-                FT_New_Face(library_, (folder + file).c_str(), 0, &known->second) == 0)
+                FT_New_Face(library_, (folder + file).c_str(), 0, &known->second.face) == 0) {
+                known->second.file = folder + file;
                 return known->second;
-        known->second = nullptr;
+            }
+        known->second.face = nullptr;
         if (!std::exchange(toldMissing_, true))
             OutputDebugString(
                 "The Liberation fonts are not installed, so all text is drawn with the built-in font.");
-        return nullptr;
+        return known->second;
     }
 
     FT_Library library_ = nullptr;
     bool toldMissing_ = false;
-    std::map<std::string, FT_Face> outlines_;
+    std::map<std::string, Outlines> outlines_;
     std::map<std::tuple<const Face *, Style, int>, std::shared_ptr<RealFont>> fonts_;
     uint64_t uses_ = 0;
 };

@@ -8,6 +8,8 @@
 #include <array>
 #include <memory>
 #include <optional>
+#include <string>
+#include <string_view>
 
 namespace platform {
 
@@ -29,6 +31,16 @@ public:
     }
 
     Figures figures;
+
+    // Where the shapes come from; no file: they are made of pixels.
+    struct Outlines {
+        std::string file; // of the host
+        int size = 0;     // pixels of the em square
+    } outlines;
+    // The number of a character's outline in there. 0: it has none.
+    virtual unsigned glyph(unsigned char /*character*/) const { return 0; }
+    // Nothing of a text is drawn in another way.
+    virtual bool hasOutlines(std::string_view /*text*/) const { return false; }
 
     // For the cache.
     size_t bytes = sizeof(RealFont);

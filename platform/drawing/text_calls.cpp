@@ -204,29 +204,45 @@ bool drawText(DeviceContext handle, const char *call, int x, int y, int options,
         state.position.x += align == TA_RIGHT ? -step : align == TA_CENTER ? 0 : step;
     }
 
-    // A glyph may reach beyond its cell.
-    Rect reach = cell;
-    InflateRect(reach, font.figures.height, font.figures.height);
-    if (text.empty()) reach = {};
     const Rect box = logicalBox ? inOrder(context->toSurface(*logicalBox)) : Rect{};
-    if (logicalBox && (options & ETO_CLIPPED)) IntersectRect(reach, reach, box);
+    const bool isClipped = logicalBox && (options & ETO_CLIPPED);
     const bool fillsBox = logicalBox && (options & ETO_OPAQUE);
+    const bool hasLines = state.font->font.lfUnderline || state.font->font.lfStrikeOut;
+    const uint32_t pixel = context->pixel(state.text);
+    const bool printsLetters = context->device && context->device->takesLetters() && font.hasOutlines(text);
+
+    Rect reach = cell;
+    if (!printsLetters)
+        InflateRect(reach, font.figures.height, font.figures.height); // a glyph may reach beyond its cell
+    else if (state.backgroundMode != OPAQUE && !hasLines)
+        reach = {};
+    if (text.empty()) reach = {};
+    if (isClipped) IntersectRect(reach, reach, box);
     if (fillsBox) UnionRect(reach, reach, box);
 
+    const auto putLetters = [&] {
+        PlacedLetters letters{state.font->real.lock(), text, {}, pixel, cell, isClipped ? box : everywhere};
+        eachPlace([&](size_t, int place) { letters.places.push_back({at.x + place, at.y}); });
+        context->device->letters(*context, letters);
+    };
     Painter painter(*context, call, reach, 0, text);
-    if (!painter) return true;
+    if (!painter) {
+        if (printsLetters) putLetters();
+        return true;
+    }
     const Ink background(context->format(), context->pixel(state.background));
     if (fillsBox) painter.fill(box, background);
     if (logicalBox && (options & ETO_CLIPPED)) painter.limitTo(box);
     if (state.backgroundMode == OPAQUE) painter.fill(cell, background);
 
-    const Ink ink(context->format(), context->pixel(state.text));
-    eachPlace([&](size_t i, int place) {
-        for (Rect part : font.shape(text[i]).list()) {
-            OffsetRect(part, at.x + place, at.y);
-            painter.fill(part, ink);
-        }
-    });
+    const Ink ink(context->format(), pixel);
+    if (!printsLetters)
+        eachPlace([&](size_t i, int place) {
+            for (Rect part : font.shape(text[i]).list()) {
+                OffsetRect(part, at.x + place, at.y);
+                painter.fill(part, ink);
+            }
+        });
     // Lines below and through the text run over its whole width, inside the cell.
     const RealFont::Figures &figures = font.figures;
     const int thickness = std::max(1, figures.height / 16);
@@ -236,6 +252,7 @@ bool drawText(DeviceContext handle, const char *call, int x, int y, int options,
     };
     if (state.font->font.lfUnderline) line(figures.ascent + 1);
     if (state.font->font.lfStrikeOut) line(figures.ascent - figures.ascent / 3);
+    if (printsLetters) putLetters();
     return true;
 }
 

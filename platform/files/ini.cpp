@@ -67,8 +67,15 @@ std::string pathOf(std::string_view name) {
 }
 
 void addCustoms(IniText &text, const std::string &path) {
-    if (path != pathOf("WIN.INI") || text.hasSection("intl")) return;
-    for (const auto &[key, value] : internationalSettings()) text.set("intl", key, value);
+    if (path != pathOf("WIN.INI")) return;
+    if (!text.hasSection("intl"))
+        for (const auto &[key, value] : internationalSettings()) text.set("intl", key, value);
+    if (!text.hasSection("devices")) {
+        text.set("devices", "PDF", "QVPDF,FILE:");
+        text.set("windows", "device", "PDF,QVPDF,FILE:");
+        // To real paper, when the user has allowed that program.
+        if (!shared<FileSystem>().rules().program("lp").empty()) text.set("devices", "Paper", "QVPDF,LP:");
+    }
 }
 
 const IniText &textOf(std::string_view name) {

@@ -35,7 +35,7 @@ void paintNothing(Window window) {
     const WindowRecord *record = findWindow(window);
     if (record && record->isIconic()) {
         const int inset = (record->rect.width() - GetSystemMetrics(SM_CXICON)) / 2;
-        DrawIcon(context, inset, inset, record->windowClass->data.icon);
+        DrawIcon(context, inset, inset, record->icon());
     }
     EndPaint(window, paint);
 }

@@ -8,11 +8,14 @@
 
 namespace platform {
 
+using Notice = void (*)();
+
 class Gate {
 public:
     void open();
-    // Waits until it is open, and closes it behind. `isLate` is set each time that this has taken long.
-    void pass(std::atomic<bool> *isLate = nullptr);
+    // Waits until it is open, and closes it behind. Each time that this has taken long, `whenLate` is called,
+    // if there is any by then.
+    void pass(const std::atomic<Notice> *whenLate = nullptr);
 
 private:
     enum State : uint32_t { closed, opened, asleep };

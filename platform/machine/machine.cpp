@@ -66,7 +66,7 @@ void Machine::Inside::serveHost() {
     std::optional<uint64_t> until = ready.empty() ? nextDue() : clock.now();
     if (nextShow && (!until || *nextShow < *until)) until = nextShow;
     hostIsFinished = !host->serve(until);
-    interruption = wantsToInterrupt();
+    if (const Notice notice = interrupt; notice && wantsToInterrupt()) notice();
     wakeDue();
 }
 

@@ -86,9 +86,9 @@ struct Machine::Inside {
     Host *host = nullptr;
     bool hostsTurn = false; // a task has handed over only for the host's sake
     bool hostIsFinished = false;
-    std::atomic<bool> interruption = false; // see input.h
-    int exitCode = 0;                       // of the program that run() started
-    uint64_t lastHostTurn = 0;              // host time
+    std::atomic<Notice> interrupt = nullptr; // see input.h
+    int exitCode = 0;                        // of the program that run() started
+    uint64_t lastHostTurn = 0;               // host time
     uint64_t lastShown = 0;
     Boxes unshown;
     uint64_t turns = 1; // of message loops: whenever a task looks for something new

@@ -90,7 +90,7 @@ TEST_F(ModulesTest, LibrariesAreCounted) {
     EXPECT_EQ(gone, "gone");
     EXPECT_FALSE(GetModuleHandle("TESTLIB"));
 
-    EXPECT_EQ(LoadLibrary("MMSYSTEM.DLL"), Module(2));
+    EXPECT_EQ(LoadLibrary("MAPI.DLL"), Module(2));
     EXPECT_EQ(LoadLibrary("REFUSING"), Module(20));
     EXPECT_EQ(LoadLibrary("TESTPROG"), Module(11));
     const Module gdi = GetModuleHandle("GDI.EXE");

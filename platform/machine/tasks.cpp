@@ -24,16 +24,18 @@ void Gate::open() {
         syscall(SYS_futex, &state_, FUTEX_WAKE_PRIVATE, 1, nullptr, nullptr, 0);
 }
 
-void Gate::pass(std::atomic<bool> *isLate) {
+void Gate::pass(const std::atomic<Notice> *whenLate) {
     constexpr timespec long_ = {0, 100'000'000};
     for (int i = 0; i < 300 && state_.load(std::memory_order_acquire) != opened; ++i) __builtin_ia32_pause();
     while (state_.load(std::memory_order_acquire) != opened) {
         uint32_t expected = closed;
         state_.compare_exchange_strong(expected, asleep);
         if (expected == opened) break;
-        if (syscall(SYS_futex, &state_, FUTEX_WAIT_PRIVATE, asleep, isLate ? &long_ : nullptr, nullptr, 0) &&
-            errno == ETIMEDOUT)
-            *isLate = true;
+        if (syscall(SYS_futex, &state_, FUTEX_WAIT_PRIVATE, asleep, whenLate ? &long_ : nullptr, nullptr,
+                    0) &&
+            errno == ETIMEDOUT) {
+            if (const Notice notice = *whenLate) notice();
+        }
     }
     state_.store(closed, std::memory_order_relaxed);
 }
@@ -115,7 +117,7 @@ void Machine::Inside::block(TaskRecord &me, std::optional<uint64_t> until) {
     if (&task != &me) {
         ++data.get<Counters>().handOvers;
         task.gate.open();
-        me.gate.pass(&me == &outside && host ? &interruption : nullptr);
+        me.gate.pass(&me == &outside && host ? &interrupt : nullptr);
         take();
         if (std::exchange(hostsTurn, false)) serveHost();
     }

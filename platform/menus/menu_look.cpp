@@ -85,7 +85,7 @@ void paintItem(const MenuPainting &painting, const MenuItem &item, size_t index,
     const ColorRef gray = GetSysColor(COLOR_GRAYTEXT); // black on a monochrome display
     if (item.is(MF_GRAYED) && selected && gray) SetTextColor(context, gray);
     drawLabel(context, label.name, text, DT_SINGLELINE | DT_VCENTER, enabled);
-    if (!label.key.empty()) {
+    if (!label.key.empty() && !painting.isBar) { // a bar has no room for it
         text.left = painting.corner.x + painting.layout.keyTexts[index];
         drawLabel(context, label.key, text, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX, enabled);
     }

@@ -108,4 +108,19 @@ Block GetMetaFileBits(Metafile metafile) {
     return block;
 }
 
+std::optional<PlaceableHeader> placeableHeader(std::span<const std::byte> file) {
+    PlaceableHeader header;
+    const uint32_t key = header.key;
+    if (file.size() < sizeof header) return std::nullopt;
+    std::memcpy(&header, file.data(), sizeof header);
+    return header.key == key ? std::optional(header) : std::nullopt;
+}
+
+Metafile metafileIn(Block block) {
+    METAFILEPICT picture;
+    const std::span<const std::byte> bytes = blockBytes(block);
+    if (bytes.size() >= sizeof picture) std::memcpy(&picture, bytes.data(), sizeof picture);
+    return Metafile(picture.hMF);
+}
+
 } // namespace platform

@@ -10,6 +10,7 @@
 #include "platform/scenario/keyboard.h"
 #include "platform/scenario/stage.h"
 #include "platform/scenario/words.h"
+#include "platform/sounds.h"
 #include "platform/system.h"
 #include "platform/text.h"
 
@@ -125,6 +126,13 @@ Act tellBoxes(Words &, const ScenarioScripts &) {
     };
 }
 
+Act tellSounds(Words &, const ScenarioScripts &) {
+    return [](Stage &) {
+        std::fputs(takeSoundsPlayed().c_str(), stdout);
+        std::fflush(stdout);
+    };
+}
+
 Act takePicture(Words &words, const ScenarioScripts &) {
     return [path = words.path()](Stage &stage) {
         if (!writePicture(screenSurface(), path)) throw StepFailure{stage.line, path + " cannot be written."};
@@ -180,6 +188,7 @@ constexpr StepKind kinds[] = {
     {"answer", prepare},
     {"wait", wait},
     {"boxes", tellBoxes},
+    {"sounds", tellSounds},
     {"shot", takePicture},
     {"script", runScript, true},
     {"expect", compare, true},

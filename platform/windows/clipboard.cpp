@@ -52,16 +52,8 @@ bool isDrawingObject(unsigned format) {
     return format == CF_BITMAP || format == CF_PALETTE;
 }
 
-// A picture as calls lies in a block that names its metafile.
-METAFILEPICT pictureIn(Block block) {
-    METAFILEPICT picture;
-    const std::span<const std::byte> bytes = blockBytes(block);
-    if (bytes.size() >= sizeof picture) std::memcpy(&picture, bytes.data(), sizeof picture);
-    return picture;
-}
-
 void release(const Entry &entry) {
-    if (entry.format == CF_METAFILEPICT) DeleteMetaFile(Metafile(pictureIn(Block(entry.handle)).hMF));
+    if (entry.format == CF_METAFILEPICT) DeleteMetaFile(metafileIn(Block(entry.handle)));
     if (isDrawingObject(entry.format))
         DeleteObject(DrawingObject(entry.handle));
     else

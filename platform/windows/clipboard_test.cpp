@@ -100,6 +100,9 @@ TEST_F(ClipboardTest, ExchangesPicturesAndRichTextWithTheHost) {
     EXPECT_TRUE(png.starts_with("\x89PNG"));
     EXPECT_EQ(rtf, "{\\rtf1 \\b bold}");
 
+    takeClipboard({{ClipboardForm::text, "older"}});
+    EXPECT_FALSE(IsClipboardFormatAvailable(CF_TEXT)) << "the host has yet to hear of ours";
+    takeHostWork();
     takeClipboard({{ClipboardForm::picture, png}, {ClipboardForm::richText, rtf}});
     OpenClipboard(owner);
     const auto bytes = blockBytes(Block(GetClipboardData(CF_DIB)));

@@ -16,17 +16,8 @@ constexpr size_t headSize = sizeof(Point);
 
 // The innermost window there that accepts files. Windows that cannot be used now accept none.
 WindowRecord *receiverAt(Point point) {
-    WindowRecord *at = &tree().screen, *receiver = nullptr;
-    for (bool deeper = true; deeper;) {
-        deeper = false;
-        for (WindowRecord *child : at->children) {
-            if (!child->isVisible() || !PtInRect(child->rect, point)) continue;
-            at = child;
-            deeper = true;
-            if (at->extendedStyle & WS_EX_ACCEPTFILES) receiver = at;
-            break;
-        }
-    }
+    WindowRecord *receiver = innermostAt(point);
+    while (receiver && !(receiver->extendedStyle & WS_EX_ACCEPTFILES)) receiver = receiver->parent;
     return receiver && isUsable(*receiver) ? receiver : nullptr;
 }
 

@@ -46,7 +46,7 @@ HostWork takeHostWork() {
     LastTold &last = shared<LastTold>();
     if (const WindowRecord *main = mainWindow()) {
         if (last.title != main->text) work.title = toUtf8(last.title = main->text);
-        tell(work.icon, last.icon, main->windowClass->data.icon);
+        tell(work.icon, last.icon, main->icon());
         const auto isOpen = [](const WindowRecord *window) {
             return isShownMainWindow(*window) && !window->isIconic();
         };

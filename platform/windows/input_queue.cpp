@@ -476,12 +476,11 @@ bool DestroyCursor(Cursor cursor) {
     return cursor != input().cursor && destroyImage(cursor);
 }
 
-const std::atomic<bool> &interruption() {
-    return Machine::Inside::here().interruption;
+void noticeInterruptions(void (*notice)()) {
+    Machine::Inside::here().interrupt = notice;
 }
 
 Interruption takeInterruption() {
-    Machine::Inside::here().interruption = false;
     giveHostItsTurn();
     const Waiting *const waiting = waitingInterruption();
     if (!waiting) return Interruption::none;

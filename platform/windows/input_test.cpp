@@ -1,3 +1,4 @@
+#include "platform/controls.h"
 #include "platform/hooks.h"
 #include "platform/host.h"
 #include "platform/images.h"
@@ -92,6 +93,32 @@ TEST_F(InputTest, TheSecondPressInTimeAndPlaceIsADoubleClick) {
         click(expected.point, expected.button);
         EXPECT_TRUE(taken().starts_with(expected.press)) << expected.press << ' ' << expected.point.x;
     }
+}
+
+TEST_F(InputTest, TheWheelMovesTheNearestScrollBar) {
+    const Window frame = popup("frame", {0, 0, 100, 100}),
+                 page = make("page", WS_CHILD | WS_VISIBLE, {0, 0, 80, 80}, frame),
+                 list = make("list", WS_CHILD | WS_VISIBLE | WS_VSCROLL, {0, 0, 40, 40}, page),
+                 bar = make("bar", WS_CHILD | WS_VISIBLE | SBS_VERT, {80, 0, 100, 80}, frame, "SCROLLBAR");
+    SetScrollRange(bar, SB_CTL, 0, 10, false);
+    SetScrollRange(list, SB_VERT, 0, 0, false);
+    settle();
+    const auto moved = [&](Point point, int notches) {
+        turnWheel(point, notches);
+        Message message;
+        std::vector<std::pair<Window, int64_t>> lines;
+        while (PeekMessage(message, {}, WM_VSCROLL, WM_VSCROLL, PM_REMOVE))
+            lines.emplace_back(message.window, message.wParam);
+        EXPECT_TRUE(lines.empty() || lines.size() == 3u);
+        return lines.empty() ? std::pair<Window, int64_t>() : lines.front();
+    };
+    EXPECT_EQ(moved({50, 50}, -1), (std::pair<Window, int64_t>(frame, SB_LINEDOWN)));
+    EXPECT_EQ(moved({20, 20}, 1), (std::pair<Window, int64_t>(frame, SB_LINEUP))) << "the list has no range";
+    SetScrollRange(list, SB_VERT, 0, 10, false);
+    EXPECT_EQ(moved({20, 20}, 1), (std::pair<Window, int64_t>(list, SB_LINEUP)));
+    EXPECT_FALSE(moved({50, 90}, 1).first) << "below the bar";
+    EnableWindow(frame, false);
+    EXPECT_FALSE(moved({50, 50}, 1).first);
 }
 
 TEST_F(InputTest, OnlyTheNewestMoveIsKept) {

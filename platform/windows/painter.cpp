@@ -113,7 +113,7 @@ bool needsPaint(Window window) {
     WindowRecord *record = findWindow(window);
     if (!record || isHeldBack(*record) || !isDamaged(*record)) return false;
     if (record->damage.empty()) return mendFrame(window), false;
-    if (!record->isIconic() || !record->windowClass->data.icon) return true;
+    if (!record->isIconic() || !record->icon()) return true;
     // The icon of a class stands for the window; its procedure would draw what the open window shows.
     DefWindowProc(window, WM_PAINT, 0, 0);
     return false;
@@ -174,7 +174,7 @@ DeviceContext BeginPaint(Window window, PaintData &paint) {
     isDamaged(*record);
     const Boxes damage = std::exchange(record->damage, {});
     const bool erase = std::exchange(record->erase, false);
-    const bool isIcon = record->isIconic() && record->windowClass->data.icon;
+    const bool isIcon = record->isIconic() && record->icon();
     paint.rect = damage.bounds();
     paint.context = openWindowContext(window, Part::client, damage);
     if (erase) paint.erase = !SendMessage(window, isIcon ? WM_ICONERASEBKGND : WM_ERASEBKGND, paint.context);

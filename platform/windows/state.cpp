@@ -130,7 +130,14 @@ uint16_t SetWindowWord(Window window, int offset, uint16_t value) {
     return record ? record->extra.setWord(offset, value) : SetWindowLong(window, offset, value).lo();
 }
 
-// --- text
+// --- icon and text
+
+void setIcon(Window window, Icon icon) {
+    WindowRecord *const record = findWindow(window);
+    if (!record) return;
+    record->ownIcon = icon;
+    if (record->isIconic()) InvalidateRect(window, std::nullopt, true);
+}
 
 bool SetWindowText(Window window, std::string_view text) {
     return IsWindow(window) && (SendMessage(window, WM_SETTEXT, 0, std::string(text).c_str()), true);

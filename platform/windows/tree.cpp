@@ -78,6 +78,18 @@ bool isShown(const WindowRecord &window) {
     return true;
 }
 
+WindowRecord *innermostAt(Point point) {
+    const auto showsPoint = [&](const WindowRecord *child) {
+        return child->isVisible() && PtInRect(child->rect, point);
+    };
+    WindowRecord *at = &tree().screen;
+    for (;;) {
+        const auto child = std::ranges::find_if(at->children, showsPoint);
+        if (child == at->children.end()) return at;
+        at = *child;
+    }
+}
+
 bool isUsable(const WindowRecord &window) {
     for (const WindowRecord *step = &window; step; step = step->parent)
         if (step->style & WS_DISABLED) return false;

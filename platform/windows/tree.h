@@ -35,6 +35,9 @@ bool isInside(const WindowRecord &window, const WindowRecord &ancestor); // or t
 bool isOwnedBy(const WindowRecord &window, const WindowRecord &owner);   // directly or through others
 bool isShown(const WindowRecord &window);                                // with all its parents
 bool isUsable(const WindowRecord &window);                               // it and all its parents are enabled
+// The innermost window that shows a point of the screen, enabled or not; no message is sent. Maybe the
+// screen.
+WindowRecord *innermostAt(Point point);
 // Handles of a window's children, front to back, for walks that send messages.
 std::vector<Window> childrenOf(const WindowRecord &window);
 

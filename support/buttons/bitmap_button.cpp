@@ -73,7 +73,7 @@ void BitmapButton::create(const CreateData &data) {
     const std::string text = data.text ? data.text : "";
     mnemonic_ = mnemonicOf(text);
     if (is(buttonStyle::namesBitmap)) {
-        source_.bitmap = LoadBitmap(data.module, 0);
+        source_.bitmap = LoadBitmap(data.module, std::string_view(text).substr(0, text.find('&')));
         ownsBitmap_ = bool(source_.bitmap);
         constexpr ColorRef grounds[] = {0, RGB(128, 128, 128), RGB(192, 192, 192), RGB(255, 255, 255), 0};
         if (const uint32_t ground = style_ & buttonStyle::transparentColour; ground >= 1 && ground <= 4) {

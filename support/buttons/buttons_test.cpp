@@ -7,11 +7,13 @@
 #include "platform/machine_test_fixture.h"
 #include "platform/messages.h"
 #include "platform/metrics.h"
+#include "platform/painting.h"
 #include "platform/surface.h"
 #include "platform/windows.h"
 #include "support/buttons/bitmap_button.h"
 
 #include <cstdlib>
+#include <cstring>
 
 namespace support {
 namespace {
@@ -126,6 +128,34 @@ TEST_F(BitmapButtons, ShowTheGroundThroughTheirPicture) {
         }
     EXPECT_GT(reds, 500);
     if (const char *file = std::getenv("QV_PICTURE")) writePicture(screenSurface(), {0, 0, 300, 100}, file);
+}
+
+TEST_F(BitmapButtons, CutPicturesAndMaskThem) {
+    const platform::DeviceContext screen = platform::GetDC({}), work = platform::CreateCompatibleDC(screen);
+    const platform::Bitmap picture = platform::CreateCompatibleBitmap(screen, 4, 1);
+    const auto inPicture = [&](auto use) {
+        const platform::Bitmap before = SelectObject(work, picture);
+        use();
+        SelectObject(work, before);
+    };
+    constexpr platform::ColorRef red = 0x0000FF, green = 0x00FF00;
+    platform::Bitmap mask;
+    inPicture([&] {
+        for (int x = 0; x < 4; ++x) platform::SetPixel(work, x, 0, x % 2 ? green : red);
+        mask = BMRCREATECOLORMASK(work, {0, 0, 4, 1}, green);
+    });
+    const platform::Bitmap part = BMREXTRACTBITMAP(picture, {1, 0, 2, 1});
+    EXPECT_EQ(BMRREPLACEBITMAP(picture, {0, 0, 1, 1}, part), part);
+    EXPECT_FALSE(BMRREPLACEBITMAP(picture, {}, part));
+    inPicture([&] {
+        EXPECT_EQ(platform::GetPixel(work, 0, 0), green);
+        EXPECT_TRUE(BMRAPPLYCOLORMASK(work, {0, 0, 4, 1}, mask, platform::SRCCOPY));
+        EXPECT_EQ(platform::GetPixel(work, 2, 0), 0u);
+        EXPECT_EQ(platform::GetPixel(work, 3, 0), 0xFFFFFFu);
+    });
+    for (const platform::Bitmap bitmap : {picture, part, mask}) DeleteObject(bitmap);
+    DeleteDC(work);
+    ReleaseDC({}, screen);
 }
 
 } // namespace

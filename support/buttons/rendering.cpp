@@ -3,6 +3,7 @@
 #include "platform/bitmaps.h"
 #include "platform/drawing.h"
 #include "platform/metrics.h"
+#include "platform/painting.h"
 #include "support/effects/memory_image.h"
 
 namespace support {
@@ -63,17 +64,10 @@ public:
         : part_(part), image_(source, size()) {
         if (!image_) return;
         BitBlt(image(), 0, 0, size().width, size().height, source, part_.left, part_.top, SRCCOPY);
-        // A copy in two colours has 1 where a pixel is the background colour of its source.
-        mask_ = CreateCompatibleDC(source);
-        maskBitmap_ = CreateBitmap(size().width, size().height, 1, 1);
-        SelectObject(mask_, maskBitmap_);
-        SetBkColor(image(), transparent);
-        BitBlt(mask_, 0, 0, size().width, size().height, image(), 0, 0, SRCCOPY);
-        SetBkColor(image(), RGB(255, 255, 255));
+        mask_ = BMRCREATECOLORMASK(image(), all(), transparent);
     }
     ~Stencil() {
-        if (mask_) DeleteDC(mask_);
-        if (maskBitmap_) DeleteObject(maskBitmap_);
+        if (mask_) DeleteObject(mask_);
     }
     Stencil(const Stencil &) = delete;
     Stencil &operator=(const Stencil &) = delete;
@@ -85,32 +79,22 @@ public:
     // The picture's own colours.
     void draw(DeviceContext to, Point at) const {
         constexpr uint32_t clearWhereMasked = 0x00220326;
-        withMaskColours(image(), [&] { copy(image(), {}, mask_, clearWhereMasked); });
-        withMaskColours(to, [&] { copy(to, at, mask_, SRCAND); });
-        copy(to, at, image(), SRCPAINT);
+        BMRAPPLYCOLORMASK(image(), all(), mask_, clearWhereMasked);
+        BMRAPPLYCOLORMASK(to, {at.x, at.y, at.x + size().width, at.y + size().height}, mask_, SRCAND);
+        BitBlt(to, at.x, at.y, size().width, size().height, image(), 0, 0, SRCPAINT);
     }
     // Its shape in one colour.
     void draw(DeviceContext to, Point at, ColorRef colour) const {
-        fill(image(), {0, 0, size().width, size().height}, colour);
+        fill(image(), all(), colour);
         draw(to, at);
     }
 
 private:
-    void copy(DeviceContext to, Point at, DeviceContext from, uint32_t operation) const {
-        BitBlt(to, at.x, at.y, size().width, size().height, from, 0, 0, operation);
-    }
-    template<class Work>
-    static void withMaskColours(DeviceContext to, Work work) {
-        const ColorRef text = SetTextColor(to, RGB(0, 0, 0)), ground = SetBkColor(to, RGB(255, 255, 255));
-        work();
-        SetTextColor(to, text);
-        SetBkColor(to, ground);
-    }
+    Rect all() const { return {0, 0, size().width, size().height}; }
 
     const Rect part_;
     const MemoryImage image_;
-    DeviceContext mask_;
-    Bitmap maskBitmap_;
+    Bitmap mask_;
 };
 
 template<class Draw>
@@ -125,6 +109,80 @@ bool drawStencil(DeviceContext to, const Picture &picture, const TransformInfo &
 }
 
 } // namespace
+
+void BMRGETDEFAULTTRANSFORMINFO(TransformInfo &info) {
+    const Colours colours(info);
+    info.transparent = colours.transparent;
+    info.shadow = colours.shadow;
+    info.highlight = colours.highlight;
+    info.face = colours.face;
+}
+
+// ---- Parts and masks ----
+
+namespace {
+
+// Runs some work with a bitmap in a context.
+template<class Work>
+bool withBitmap(Bitmap bitmap, Work work) {
+    const DeviceContext context = CreateCompatibleDC({});
+    const Bitmap before = SelectObject(context, bitmap);
+    if (before) {
+        work(context);
+        SelectObject(context, before);
+    }
+    DeleteDC(context);
+    return bool(before);
+}
+
+bool copyPart(Bitmap to, const Rect &part, Bitmap from, Point at) {
+    bool done = false;
+    withBitmap(to, [&](DeviceContext target) {
+        done = withBitmap(from, [&](DeviceContext source) {
+            BitBlt(target, part.left, part.top, part.width(), part.height(), source, at.x, at.y, SRCCOPY);
+        });
+    });
+    return done;
+}
+
+} // namespace
+
+Bitmap BMREXTRACTBITMAP(Bitmap from, const Rect &part) {
+    if (IsRectEmpty(part)) return {};
+    const DeviceContext screen = GetDC({});
+    const Bitmap made = CreateCompatibleBitmap(screen, part.width(), part.height());
+    ReleaseDC({}, screen);
+    if (copyPart(made, {0, 0, part.width(), part.height()}, from, {part.left, part.top})) return made;
+    DeleteObject(made);
+    return {};
+}
+
+Bitmap BMRREPLACEBITMAP(Bitmap to, const Rect &part, Bitmap source) {
+    return !IsRectEmpty(part) && copyPart(to, part, source, {}) ? source : Bitmap();
+}
+
+Bitmap BMRCREATECOLORMASK(DeviceContext from, const Rect &part, ColorRef colour) {
+    const Bitmap mask = CreateBitmap(part.width(), part.height(), 1, 1);
+    // A copy in two colours has 1 where a pixel is the background colour of its source.
+    const ColorRef before = SetBkColor(from, colour);
+    withBitmap(mask, [&](DeviceContext to) {
+        BitBlt(to, 0, 0, part.width(), part.height(), from, part.left, part.top, SRCCOPY);
+    });
+    SetBkColor(from, before);
+    return mask;
+}
+
+bool BMRAPPLYCOLORMASK(DeviceContext to, const Rect &part, Bitmap mask, uint32_t operation) {
+    const ColorRef text = SetTextColor(to, RGB(0, 0, 0)), ground = SetBkColor(to, RGB(255, 255, 255));
+    const bool done = withBitmap(mask, [&](DeviceContext from) {
+        BitBlt(to, part.left, part.top, part.width(), part.height(), from, 0, 0, operation);
+    });
+    SetTextColor(to, text);
+    SetBkColor(to, ground);
+    return done;
+}
+
+// ---- Pictures ----
 
 bool BMRDRAWBITMAP(DeviceContext to, Point at, const Picture &picture, const TransformInfo &info) {
     return drawStencil(to, picture, info,
@@ -153,6 +211,10 @@ bool BMRDRAWDOWNBITMAPEX(DeviceContext to, Point at, const Picture &picture, con
     Stencil(source.context(), source.part, RGB(0, 0, 0)).draw(work.context(), {});
     Stencil(work.context(), all, Colours(info).transparent).draw(to, at);
     return true;
+}
+
+bool BMRDRAWDOWNBITMAP(DeviceContext to, Point at, const Picture &picture, const TransformInfo &info) {
+    return BMRDRAWDOWNBITMAPEX(to, at, picture, info, true);
 }
 
 bool BMRDRAWSHADOW1(DeviceContext to, Point at, const Picture &picture, const TransformInfo &info) {
@@ -265,7 +327,13 @@ bool BMRDRAWBUTTON(DeviceContext to, const Rect &box, const Picture &picture, co
 }
 
 std::vector<Entry> renderingEntries() {
-    return {{"BMRDRAWBITMAP", BMRDRAWBITMAP},
+    return {{"BMRGETDEFAULTTRANSFORMINFO", BMRGETDEFAULTTRANSFORMINFO},
+            {"BMREXTRACTBITMAP", BMREXTRACTBITMAP},
+            {"BMRREPLACEBITMAP", BMRREPLACEBITMAP},
+            {"BMRCREATECOLORMASK", BMRCREATECOLORMASK},
+            {"BMRAPPLYCOLORMASK", BMRAPPLYCOLORMASK},
+            {"BMRDRAWDOWNBITMAP", BMRDRAWDOWNBITMAP},
+            {"BMRDRAWBITMAP", BMRDRAWBITMAP},
             {"BMRDRAWBITMAPWITHSHADOW", BMRDRAWBITMAPWITHSHADOW},
             {"BMRDRAWDOWNBITMAPEX", BMRDRAWDOWNBITMAPEX},
             {"BMRDRAWSHADOW1", BMRDRAWSHADOW1},

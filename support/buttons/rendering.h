@@ -29,12 +29,25 @@ struct Picture {
     platform::Rect part;
 };
 
+void BMRGETDEFAULTTRANSFORMINFO(TransformInfo &info); // gives each colour that is missing
+
+// A part of a bitmap as one of its own, and the way back: into a rectangle of a bitmap. Answers the source.
+platform::Bitmap BMREXTRACTBITMAP(platform::Bitmap from, const platform::Rect &part);
+platform::Bitmap BMRREPLACEBITMAP(platform::Bitmap to, const platform::Rect &part, platform::Bitmap source);
+// In two colours, with 1 where a pixel has the colour; and such a one onto a picture, in black and white.
+platform::Bitmap BMRCREATECOLORMASK(platform::DeviceContext from, const platform::Rect &part,
+                                    platform::ColorRef colour);
+bool BMRAPPLYCOLORMASK(platform::DeviceContext to, const platform::Rect &part, platform::Bitmap mask,
+                       uint32_t operation);
+
 bool BMRDRAWBITMAP(platform::DeviceContext to, platform::Point at, const Picture &picture,
                    const TransformInfo &info);
 bool BMRDRAWBITMAPWITHSHADOW(platform::DeviceContext to, platform::Point at, const Picture &picture,
                              const TransformInfo &info);
 bool BMRDRAWDOWNBITMAPEX(platform::DeviceContext to, platform::Point at, const Picture &picture,
                          const TransformInfo &info, bool isRed);
+bool BMRDRAWDOWNBITMAP(platform::DeviceContext to, platform::Point at, const Picture &picture,
+                       const TransformInfo &info); // with red in place of black
 bool BMRDRAWSHADOW1(platform::DeviceContext to, platform::Point at, const Picture &picture,
                     const TransformInfo &info); // of a disabled button
 bool BMRDRAWSHADOW2(platform::DeviceContext to, platform::Point at, const Picture &picture,

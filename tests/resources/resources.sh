@@ -14,3 +14,5 @@ cmp graphics.png replaced.png
 cmp -n "$(wc -c < sun.bmp)" sun.bmp again.bmp
 "$1" --scenario "$sources/scripts.scenario"
 "$1" --scenario "$sources/pointer.scenario"
+"$1" --scenario "$sources/words.scenario"
+"$1" --scenario "$sources/choosing.scenario"

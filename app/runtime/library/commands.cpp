@@ -13,6 +13,7 @@
 #include "engine/store/store.h"
 #include "engine/values/strings.h"
 #include "platform/input.h"
+#include "platform/sounds.h"
 #include "platform/tasks.h"
 
 namespace app {
@@ -32,6 +33,10 @@ void beep(uint16_t count) {
 template<uint64_t milliseconds>
 void pause(uint32_t count) {
     if (count) platform::standStill(count * milliseconds + 1);
+}
+
+bool playSound(string_view file, bool waits) {
+    return platform::sndPlaySound(file, platform::SND_NODEFAULT | (waits ? 0 : platform::SND_ASYNC));
 }
 
 // ---- Saving ----
@@ -93,6 +98,7 @@ void importPages(Runtime &runtime, uint16_t first, uint16_t last, Value book, ui
 
 constexpr Binding list[] = {
     bind<builtin::beep, beep>,
+    bind<builtin::playsound, playSound>,
     bind<builtin::pause, pause<1000>>,
     bind<builtin::pauseTicks, pause<10>>,
     bind<builtin::run, StartProgram>,

@@ -46,6 +46,7 @@ TEST_F(CommandsTest, ScriptsWaitAndBeep) {
     run("pause 2 seconds\npause 5 ticks\nbeep 3\nreturn 0");
     EXPECT_GE(platform::ticksNow(), start + 2050);
     EXPECT_EQ(platform::counters().beeps, 3u);
+    EXPECT_EQ(run("return playSound(\"C:\\NONE.WAV\", true)"), "false");
 }
 
 TEST_F(CommandsTest, SystemPropertiesAreKept) {
@@ -61,7 +62,7 @@ TEST_F(CommandsTest, SystemPropertiesAreKept) {
         {"sysUnits = metric\nreturn sysUnits && sysLevel", "metric reader"},
         {"sysLevel = reader\nsysLevel = author",
          "error 8021: Cannot execute this command in runtime version."},
-        {"sysChangesDB = false\nreturn sysChangesDB && sysGrid && sysHotwordsShown", "false false true"},
+        {"sysChangesDB = false\nreturn sysChangesDB && sysGrid && sysHistoryRecord", "false false true"},
         {"sysIDate = 3", "error 8095: Value \"3\" is out of range."},
         // Ten of the lines, and no empty ones.
         {"sysPasswords = \"a\" & CRLF & CRLF & \"b\" & CRLF & \"c\"\n"
@@ -70,8 +71,6 @@ TEST_F(CommandsTest, SystemPropertiesAreKept) {
         {"local i\nlocal many\nstep i from 1 to 12\n many = many & i & CRLF\nend\n"
          "sysPasswords = many\nreturn textlineCount(sysPasswords)",
          "10"},
-        {"printerName = null\nreturn printerName = null", "true"},
-        {"printerName = \"Laser,PS,LPT1:\"", "error 8174: Cannot set printer property."},
         {"return printerStyle", "error 8021: Cannot execute this command in runtime version."},
         {"activeWindowHandle = 999",
          "error 8044: Cannot set this system property. Check that it is settable."},

@@ -43,18 +43,14 @@ void cannotSet(CallRecord &call) {
 void outOfRange(CallRecord &call, uint16_t value) {
     CDBSETPLERR(call, engine::errorNumber::outOfRange, Value::integer(value));
 }
-// What only authors have, and what this version has not yet: all that concerns printing.
+// What only authors have, and what only a program with windows can do.
 void notInThisVersion(CallRecord &call) {
     CDBSETPLERR(call, errorNumber::notInRuntimeVersion);
 }
 // Nobody records sounds, shows films or runs scripts before the first book here.
 constexpr uint16_t alwaysNull[] = {
-    property("sysLinkedDLLs"),
-    property("sysOpenMedia"),
-    property("sysSupportedMedia"),
-    property("sysMMEngineVersion"),
-    property("sysAutoScriptFile"),
-    property("startupAutoScriptFile"),
+    property("sysOpenMedia"),      property("sysSupportedMedia"),     property("sysMMEngineVersion"),
+    property("sysAutoScriptFile"), property("startupAutoScriptFile"),
 };
 Value nullOrNotInThisVersion(CallRecord &call, uint16_t number) {
     if (std::ranges::find(alwaysNull, number) == std::end(alwaysNull)) notInThisVersion(call);
@@ -95,7 +91,6 @@ constexpr Switch switches[] = {
     {property("sysdrawdirect"), &ProgramSwitches::drawsDirect},
     {property("systransparent"), &ProgramSwitches::drawsTransparent},
     {property("syshistoryrecord"), &ProgramSwitches::recordsHistory},
-    {property("syshotwordsshown"), &ProgramSwitches::showsHotwords},
     {property("sysUseWindowsColors"), &ProgramSwitches::usesSystemColors},
     {property("syssendquorvanemessages"), &ProgramSwitches::sendsSystemMessages},
     {property("sysSafePaletteManager"), &ProgramSwitches::hasSafePalettes},
@@ -240,24 +235,11 @@ void setPasswords(Runtime &runtime, string_view lines) {
     }
 }
 
-// The reader's usual printer: its name, driver and port.
-Value getPrinter(CallRecord &call) {
-    const std::string device = platform::GetProfileString("windows", "device", "");
-    return device.empty() ? engine::nullValue : TextToValue(call, device);
-}
-// No printer can be opened yet; not having one is always possible.
-void setPrinter(CallRecord &call, string_view device) {
-    constexpr uint16_t notAPrinter = 8174;
-    if (!device.empty() || !platform::WriteProfileString("windows", "device", std::nullopt))
-        CDBSETPLERR(call, notAPrinter);
-}
-
 Value getText(Runtime &runtime, uint16_t number) {
     CallRecord &call = runtime.call;
     switch (number) {
     case property("sysfontface"): return TextToValue(call, string_view(runtime.drawing.text.font.face));
     case property("syspasswords"): return getPasswords(runtime);
-    case property("printername"): return getPrinter(call);
     case property("syserror"): return VALUETOSTRING(call, runtime.errors.text);
     case property("sysnumberformat"): return TextToValue(call, runtime.numberFormat);
     case property("sysdateformat"): return TextToValue(call, valueSettings(call).dateFormat);
@@ -282,7 +264,6 @@ void setText(Runtime &runtime, string_view text, uint16_t number) {
     switch (number) {
     case property("sysfontface"): FontFaceFromText(call, runtime.drawing.text.font, text); return;
     case property("syspasswords"): return setPasswords(runtime, text);
-    case property("printername"): return setPrinter(call, text);
     case property("syserror"): runtime.keepGlobal(runtime.errors.text, TextToValue(call, text)); return;
     case property("sysnumberformat"): runtime.numberFormat = text; return;
     case property("sysdateformat"): valueSettings(call).dateFormat = text; return;
@@ -322,6 +303,7 @@ void setLineEnds(Runtime &runtime, Value items, bool areSizes) {
 Value getList(Runtime &runtime, uint16_t number) {
     CallRecord &call = runtime.call;
     if (number == property("sysSystemVariables")) return runtime.variables.list(runtime);
+    if (number == property("sysLinkedDLLs")) return linkedFiles(runtime);
     if (number == property("arglist")) {
         const std::vector<Value> arguments = runtime.machine->arguments();
         if (arguments.empty()) return engine::nullValue;
@@ -373,6 +355,13 @@ void setList(Runtime &runtime, Value items, uint16_t number) {
 
 // ---- Other values ----
 
+Value getRect(Runtime &runtime, uint16_t number) {
+    return getFromProgram(runtime, number);
+}
+void setRect(Runtime &runtime, Value rect, uint16_t number) {
+    setInProgram(runtime, rect, number);
+}
+
 engine::Point getPoint(Runtime &runtime, uint16_t number) {
     return getFromProgram<engine::Point>(runtime, number, engine::valueType::point);
 }
@@ -410,27 +399,34 @@ void restoreSystem(Runtime &runtime) {
     runtime.drawing.pattern = usualStyle.pattern;
     runtime.drawing.sides = usualStyle.sides;
     ProgramSwitches &now = runtime.switches;
-    now.savesChanges = now.recordsHistory = now.showsHotwords = true;
+    now.savesChanges = now.recordsHistory = true;
     now.drawsFromCenter = now.suspendsMessages = false;
     runtime.knownPasswords.clear();
+    runtime.shell.restoreSettings();
     constexpr uint16_t usualCursor = 1;
     setInProgram(runtime, Value::keyword(engine::keywordType::cursorType, usualCursor),
                  property("syscursor"));
+    setInProgram(runtime, Value::boolean(true), property("syshotwordsshown"));
     setPoint(runtime, {}, property("syspagescroll"));
     CDBRESETPLERR(call); // without windows there is neither of them
     tellObject(runtime, call.page, message::SystemRestored);
     CDBRESETPLERR(call);
 }
 
+Value internalTest(string_view) {
+    return Value::boolean(true);
+}
+
 constexpr Binding list[] = {
-    bind<builtin::restoreSystem, restoreSystem>, bind<builtin::GetSysIntProp, getNumber>,
-    bind<builtin::SetSysIntProp, setNumber>,     bind<builtin::GetSysBoolProp, getSwitch>,
-    bind<builtin::SetSysBoolProp, setSwitch>,    bind<builtin::GetSysStringProp, getText>,
-    bind<builtin::SetSysStringProp, setText>,    bind<builtin::GetSysColorProp, getColor>,
-    bind<builtin::SetSysColorProp, setColor>,    bind<builtin::GetSysListProp, getList>,
-    bind<builtin::SetSysListProp, setList>,      bind<builtin::GetSysPointProp, getPoint>,
-    bind<builtin::SetSysPointProp, setPoint>,    bind<builtin::GetSysValueProp, getValue>,
-    bind<builtin::SetSysValueProp, setValue>,
+    bind<builtin::zorvInternalTest, internalTest>, bind<builtin::restoreSystem, restoreSystem>,
+    bind<builtin::GetSysIntProp, getNumber>,       bind<builtin::SetSysIntProp, setNumber>,
+    bind<builtin::GetSysBoolProp, getSwitch>,      bind<builtin::SetSysBoolProp, setSwitch>,
+    bind<builtin::GetSysStringProp, getText>,      bind<builtin::SetSysStringProp, setText>,
+    bind<builtin::GetSysColorProp, getColor>,      bind<builtin::SetSysColorProp, setColor>,
+    bind<builtin::GetSysListProp, getList>,        bind<builtin::SetSysListProp, setList>,
+    bind<builtin::GetSysPointProp, getPoint>,      bind<builtin::SetSysPointProp, setPoint>,
+    bind<builtin::GetSysValueProp, getValue>,      bind<builtin::SetSysValueProp, setValue>,
+    bind<builtin::GetSysRectProp, getRect>,        bind<builtin::SetSysRectProp, setRect>,
 };
 
 } // namespace

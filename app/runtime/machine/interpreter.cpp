@@ -11,6 +11,8 @@
 #include "engine/values/numbers.h"
 #include "engine/values/strings.h"
 
+#include <algorithm>
+#include <atomic>
 #include <bit>
 
 namespace app {
@@ -68,12 +70,34 @@ const std::byte *Machine::callForElement(const Cell &cell, const std::byte *fram
     return place;
 }
 
+namespace {
+
+// Where each operation is done. Another thread leads all of them to one place when the user wants to stop a
+// script that runs on; so loops need not look whether somebody does.
+constexpr size_t operationCount = 0
+#define OPERATION(name) +1
+#include "app/runtime/machine/operations.inc"
+#undef OPERATION
+    ;
+std::atomic<const void *> operations[operationCount];
+std::atomic<const void *> whenInterrupted;
+
+} // namespace
+
+void interruptScripts() {
+    for (auto &operation : operations) operation.store(whenInterrupted, std::memory_order_relaxed);
+}
+
 Value Machine::interpret() {
     static const void *const labels[] = {
 #define OPERATION(name) &&do_##name,
 #include "app/runtime/machine/operations.inc"
 #undef OPERATION
     };
+    if (!whenInterrupted) { // for the first time
+        std::ranges::copy(labels, operations);
+        whenInterrupted = &&interrupted;
+    }
     engine::CallRecord &call = runtime_.call;
 
     // What changes from cell to cell. Everything else is fetched when it is needed, so that these stay in
@@ -82,7 +106,7 @@ Value Machine::interpret() {
     const Cell *ip = top_->code->cells.data();
     Value answer;
 
-#define RUN() goto *labels[static_cast<size_t>(ip->operation)]
+#define RUN() goto *operations[static_cast<size_t>(ip->operation)].load(std::memory_order_relaxed)
 #define NEXT()                                                                                               \
     {                                                                                                        \
         ++ip;                                                                                                \
@@ -90,8 +114,6 @@ Value Machine::interpret() {
     }
 #define JUMP()                                                                                               \
     {                                                                                                        \
-        if (interruption_.load(std::memory_order_relaxed)) [[unlikely]]                                      \
-            goto interrupted;                                                                                \
         ip += ip->jump;                                                                                      \
         RUN();                                                                                               \
     }
@@ -428,7 +450,7 @@ do_pushSystemValue : {
 }
 do_popSystemValue:
     top_->at = ip;
-    setSystemValue(ip->c, referenceBehind(get<Value>(B)));
+    setSystemValue(ip->c, referenceBehind(sound(runtime_, get<Value>(B))));
     FAIL_ON_ERROR();
     NEXT();
 do_getVariable : {
@@ -627,7 +649,7 @@ do_putChunk : { // the new text lies on top of the chunk
 
 do_wholeObjectText : {
     top_->at = ip;
-    const ChunkRange chunk = wholeObjectText(runtime_, get<Value>(B));
+    const ChunkRange chunk = wholeObjectText(runtime_, sound(runtime_, get<Value>(B)));
     FAIL_ON_ERROR();
     put(A, chunk);
     NEXT();
@@ -662,10 +684,10 @@ do_selectedText : {
     NEXT();
 }
 
-interrupted: // at a jump
+interrupted: // in place of any cell
+    std::ranges::copy(labels, operations);
     top_->at = ip;
     heedUser();
-    ip += ip->jump;
     RUN();
 
     // ---- Errors ----

@@ -33,10 +33,11 @@ struct DecodedScript : engine::CodeImage::Decoded {
 } // namespace
 
 Machine::Machine(Runtime &runtime)
-    : routines(routineTable(runtime.features)), runtime_(runtime), interruption_(platform::interruption()),
+    : routines(routineTable(runtime.features)), runtime_(runtime),
       activations_(std::make_unique<Activation[]>(engine::mostFrames + 1)), top_(activations_.get()),
       eventsBegin_(top_) {
     std::ranges::fill(systemValues, engine::nullValue);
+    platform::noticeInterruptions(interruptScripts);
 }
 Machine::~Machine() = default;
 
@@ -269,9 +270,8 @@ void Machine::changeSystemValue(int index, Value value) {
             CDBRESETPLERR(runtime_.call);
         return;
     }
-    if (value.isEngineReference()) engine::engineReferences().add(value);
-    const Value old = std::exchange(systemValues[index], value);
-    if (old.isEngineReference()) engine::engineReferences().release(old);
+    if (value.isEngineReference()) value = engine::CDBREFVALUE(value);
+    engine::CDBDEREFVALUE(std::exchange(systemValues[index], value));
 }
 
 } // namespace app

@@ -7,7 +7,6 @@
 #include "app/runtime/machine/decoder.h"
 #include "app/runtime/messages/messages.h"
 
-#include <atomic>
 #include <memory>
 #include <span>
 #include <utility>
@@ -132,7 +131,6 @@ private:
     void changeSystemValue(int index, engine::Value value);
 
     Runtime &runtime_;
-    const std::atomic<bool> &interruption_;
     std::unique_ptr<Activation[]> activations_; // the first is none
     Activation *top_;
     Activation *eventsBegin_; // the top outside of events

@@ -29,6 +29,9 @@ struct TextsInFrame {
     std::vector<Running> running;   // the innermost last
 };
 
+// From any thread: the running script soon calls heedUser.
+void interruptScripts();
+
 inline bool Machine::enter(const DecodedHandler &handler, std::byte *arguments, unsigned bytes,
                            const Cell *caller) {
     engine::CallRecord &call = runtime_.call;
@@ -73,7 +76,9 @@ inline engine::Value Machine::leave(engine::Value answer) {
 }
 
 inline engine::Value Machine::referenceBehind(engine::Value value) const {
-    return value.isObject() ? referenceOf(runtime_.call, sound(runtime_, value)) : value;
+    if (!value.isObject()) return value;
+    value = sound(runtime_, value);
+    return value.isObject() ? referenceOf(runtime_.call, value) : value;
 }
 
 // Handlers that need it keep it in their frame, below the object whose script they stand in.

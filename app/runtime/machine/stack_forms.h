@@ -58,7 +58,6 @@ struct ChunkRange {
         holder[0] = static_cast<uint16_t>(word);
         holder[1] = static_cast<uint16_t>(word >> 16);
     }
-    engine::Value object() const { return engine::Value(holderWord()); }
 };
 static_assert(sizeof(ChunkRange) == 14);
 
@@ -166,6 +165,11 @@ std::string_view textAt(const Runtime &runtime, platform::FarAddress address);
 inline engine::Value sound(const Runtime &runtime, engine::Value value) {
     const bool isInHeap = value.isHeapValue() || value.type() == engine::valueType::propertyEnumeration;
     return isInHeap && !HeapCheckValue(*runtime.call.heap, value) ? engine::nullValue : value;
+}
+
+// The object that holds the characters.
+inline engine::Value objectOf(const Runtime &runtime, const ChunkRange &chunk) {
+    return sound(runtime, engine::Value(chunk.holderWord()));
 }
 
 template<class T>

@@ -28,11 +28,15 @@ namespace {
 // A command of a menu: its text, and the message that it stands for. That goes to the page with the text.
 Value menuItemSelected(Runtime &runtime, const DefaultCall &call) {
     if (call.arguments.size() < 2) return nullValue;
-    const Value name = VALUEAS(runtime.call, engine::valueType::string, call.arguments[1]);
-    if (!name) return nullValue;
-    const std::string message(textOf(runtime.call, name));
+    const Value given = VALUEAS(runtime.call, engine::valueType::string, call.arguments[1]);
+    if (!given) return nullValue;
+    const std::string name(textOf(runtime.call, given));
+    const data::Symbol *const symbol = data::findSymbol(data::SymbolTable::messages, name);
     return runtime.machine->send(
-        {.name = message, .receiver = runtime.machine->currentObject(), .isFromMenu = true},
+        {.number = symbol ? runtime.shell.commandForState(symbol->number) : uint16_t{0},
+         .name = name,
+         .receiver = runtime.machine->currentObject(),
+         .isFromMenu = true},
         call.arguments.first(1));
 }
 
@@ -90,6 +94,11 @@ constexpr Command commands[] = {
     {DefaultRoutine::AnswerDragProperty, answerDragProperty},
     // No object comes from another program yet, so that a double click has nothing to open.
     {DefaultRoutine::OpenOleObject, [](Runtime &, const DefaultCall &) { return nullValue; }},
+    {DefaultRoutine::SendMail, // there is no mail service
+     [](Runtime &runtime, const DefaultCall &) {
+         constexpr uint16_t noMailService = 189;
+         return engine::CDBSETPLERR(runtime.call, noMailService), nullValue;
+     }},
     {DefaultRoutine::Beep,
      [](Runtime &, const DefaultCall &) {
          platform::MessageBeep();

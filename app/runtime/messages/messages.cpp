@@ -143,6 +143,9 @@ Value Machine::answerWithoutHandler(const Message &message, std::span<const Valu
             return runDefaultHandler(runtime_, number, isSent ? message.receiver : message.target, arguments,
                                      message.isFromMenu);
     }
+    if (isGet)
+        if (const std::optional<Value> answer = runtime_.libraries.call(runtime_, message.name, arguments))
+            return *answer;
     // Wherever a get or set has been passed on to, the property is that of the object it was sent to.
     const Value object = message.target;
     const bool hasProperties =

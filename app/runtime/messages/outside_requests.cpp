@@ -35,33 +35,6 @@ std::string bytesOf(const T &item, size_t size = sizeof(T)) {
     return {reinterpret_cast<const char *>(&item), size};
 }
 
-// The bytes that the other program gets; nothing, with the error recorded, for a value of another form.
-std::optional<std::string> ValueToCType(engine::CallRecord &call, Value value, uint16_t form) {
-    namespace valueType = engine::valueType;
-    const auto refuse = [&] { return CDBSETPLERR(call, wrongArgument), std::nullopt; };
-    if (form < std::size(integers)) {
-        const auto number = engine::VALUEASC<int32_t>(call, engine::constraintType::long_, value);
-        if (!number) return std::nullopt;
-        const auto &[least, most, size] = integers[form];
-        return *number < least || *number > most ? refuse() : std::optional(bytesOf(*number, size));
-    }
-    if (form == pointer) {
-        const auto point = engine::VALUEASC<engine::Point>(call, valueType::point, value);
-        if (!point) return std::nullopt;
-        return bytesOf(FarAddress(static_cast<uint16_t>(point->x), static_cast<uint16_t>(point->y)));
-    }
-    if (form == text) {
-        const Value characters = VALUEAS(call, valueType::string, value);
-        return characters ? std::optional(std::string(textOf(call, characters))) : std::nullopt;
-    }
-    const auto number = engine::VALUEASC<double>(call, valueType::double_, value);
-    if (!number) return std::nullopt;
-    if (form == double_) return bytesOf(*number);
-    if (form == float_) return bytesOf(static_cast<float>(*number));
-    if (*number < 0 || *number > UINT32_MAX || std::floor(*number) != *number) return refuse();
-    return bytesOf(static_cast<uint32_t>(*number));
-}
-
 // For as long as a request runs.
 class ErrorsKept {
 public:
@@ -95,6 +68,32 @@ bool evaluate(Runtime &runtime, std::string_view expression, uint16_t form, FarA
 }
 
 } // namespace
+
+std::optional<std::string> ValueToCType(engine::CallRecord &call, Value value, uint16_t form) {
+    namespace valueType = engine::valueType;
+    const auto refuse = [&] { return CDBSETPLERR(call, wrongArgument), std::nullopt; };
+    if (form < std::size(integers)) {
+        const auto number = engine::VALUEASC<int32_t>(call, engine::constraintType::long_, value);
+        if (!number) return std::nullopt;
+        const auto &[least, most, size] = integers[form];
+        return *number < least || *number > most ? refuse() : std::optional(bytesOf(*number, size));
+    }
+    if (form == pointer) {
+        const auto point = engine::VALUEASC<engine::Point>(call, valueType::point, value);
+        if (!point) return std::nullopt;
+        return bytesOf(FarAddress(static_cast<uint16_t>(point->x), static_cast<uint16_t>(point->y)));
+    }
+    if (form == text) {
+        const Value characters = VALUEAS(call, valueType::string, value);
+        return characters ? std::optional(std::string(textOf(call, characters))) : std::nullopt;
+    }
+    const auto number = engine::VALUEASC<double>(call, valueType::double_, value);
+    if (!number) return std::nullopt;
+    if (form == double_) return bytesOf(*number);
+    if (form == float_) return bytesOf(static_cast<float>(*number));
+    if (*number < 0 || *number > UINT32_MAX || std::floor(*number) != *number) return refuse();
+    return bytesOf(static_cast<uint32_t>(*number));
+}
 
 int ExecuteRequest(Runtime &runtime, bool goesOn, FarAddress statements) {
     const std::string text(runtime.space->resolveText(statements)); // the script may change what lies there

@@ -3,9 +3,13 @@
 // failure does.
 #pragma once
 
+#include "engine/call_record.h"
+#include "engine/values/value.h"
 #include "platform/far_space.h"
 
 #include <cstdint>
+#include <optional>
+#include <string>
 
 namespace app {
 
@@ -24,5 +28,8 @@ int ExecuteRequest(Runtime &runtime, bool goesOn, platform::FarAddress statement
 //   6   far address where the answer goes
 //   10  its room there; only for a text, which is cut to it and ends with a NUL
 int EvaluateRequest(Runtime &runtime, bool goesOn, platform::FarAddress question);
+
+// The bytes of a value in one of these forms; nothing, with the error recorded, when it has none.
+std::optional<std::string> ValueToCType(engine::CallRecord &call, engine::Value value, uint16_t form);
 
 } // namespace app

@@ -17,6 +17,11 @@ protected:
         runtime.call.page = shownPage;
     }
 
+    int64_t runDialog(const platform::DialogTemplate &, platform::DialogProcedure,
+                      platform::LParam) override {
+        return -1;
+    }
+
     const engine::Reference shownPage, shownBook;
     SingleScript handlers;
     Runtime runtime{*this, handlers};
@@ -24,39 +29,40 @@ protected:
 
 TEST_F(DamagedCommandsTest, EveryByteCanBeWrong) {
     // So many that a list of their ids is longer than any other answer.
-    constexpr int many = 80;
     const auto fillPage = [&] {
         CDBSENDSELECT(call, client, data::command::selectAll);
         CDBSENDSELECT(call, client, data::command::clear);
-        for (int i = 0; i < many; ++i) add(data::objectClass::Rectangle, {0, 0, 100, 100});
-        add(data::objectClass::Field, {0, 0, 4000, 4000});
-        add(data::objectClass::Button, {0, 0, 1000, 1000});
+        const std::string_view name = "f";
+        set(add(data::objectClass::Field, {0, 0, 4000, 4000}), engine::property::name, &name);
+        for (int i = 0; i < 80; ++i) add(data::objectClass::Rectangle, {0, 0, 100, 100});
     };
-    fillPage();
+    int runs = 0;
     DamagedScript(runtime, handlers)
-        .run("to get test\n"
-             " x = objects of this page\n"
-             " f = field id " +
-                 std::to_string(many) +
-                 "\n"
-                 " text of f = \"one two\" & CRLF & \"three\"\n"
-                 " fontStyle of word 2 of text of f = bold\n"
-                 " put fontFace of f & fontSize of f after text of f\n"
-                 " bounds of rectangle id 2 = 10,20,400,500\n"
-                 " vertices of rectangle id 3 = 1,2,300,400\n"
-                 " fillColor of rectangle id 2 = strokeColor of rectangle id 4\n"
-                 " lineStyle of item 4 of x = 2\n"
-                 " name of rectangle id 5 = \"five\"\n"
-                 " layer of rectangle \"five\" = 3\n"
-                 " price of rectangle \"five\" = 4\n"
-                 " select rectangle id 7\n"
-                 " draw line from 100,200 to 300,400\n"
-                 " y = parent of rectangle id 8\n"
-                 " clear rectangle id 9\n"
-                 " sysFillColor = 1,2,3\n"
-                 " return style of self & position of f & name of this book\n"
-                 "end",
-             shownPage, {}, [] {});
+        .run(R"(to get test
+ local STACK x
+ x = objects of this page
+ f = field "f"
+ text of f = "one two" & CRLF & "three"
+ fontStyle of word 2 of text of f = bold
+ put fontFace of f & fontSize of f after text of f
+ clear item 1 of text of f
+ bounds of item 2 of x = 10,20,400,500
+ vertices of item 3 of x = 1,2,300,400
+ fillColor of item 2 of x = strokeColor of f
+ lineStyle of item 4 of x = 2
+ price of item 5 of x = textFromPoint("10,10") of f
+ move item 6 of x by 5,5
+ select item 7 of x
+ align left
+ sort pages 1 to 2 by text name of this page
+ draw line from 100,200 to 300,400
+ y = copyObject(f, parent of item 8 of x)
+ clear y
+ return style of self & position of f & name of this book
+end)",
+             shownPage, {}, [&] {
+                 if (runs++ % 100 == 0) fillPage();
+             });
 }
 
 } // namespace

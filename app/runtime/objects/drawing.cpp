@@ -24,11 +24,8 @@ void draw(Runtime &runtime, uint16_t classId, uint16_t, uint16_t, Point, Span<Po
     // Shapes with two points grow around the first one. A polygon always does.
     if (runtime.switches.drawsFromCenter && points.size() == 2 && classId != data::objectClass::Polygon)
         points[0] = points[0] + (points[0] - points[1]);
-    engine::DrawingStyle style = runtime.drawing;
-    style.isDirect = runtime.switches.drawsDirect;
-    style.isTransparent = runtime.switches.drawsTransparent;
-    style.usesWindowsColors = runtime.switches.usesSystemColors;
-    const engine::Reference object(CDBNEWOBJECT(call, call.client, classId, points, style));
+    const engine::Reference object(
+        CDBNEWOBJECT(call, call.client, classId, points, styleOfNewObjects(runtime)));
     switch (call.status) {
     case 0: return tellObject(runtime, object, message::Make);
     case engine::status::numberOutOfRange: return CDBSETPLERR(call, errorNumber::wrongVertices);
@@ -54,6 +51,14 @@ constexpr Binding list[] = {
 };
 
 } // namespace
+
+engine::DrawingStyle styleOfNewObjects(const Runtime &runtime) {
+    engine::DrawingStyle style = runtime.drawing;
+    style.isDirect = runtime.switches.drawsDirect;
+    style.isTransparent = runtime.switches.drawsTransparent;
+    style.usesWindowsColors = runtime.switches.usesSystemColors;
+    return style;
+}
 
 extern constinit const std::span<const Binding> drawingRoutines = list;
 

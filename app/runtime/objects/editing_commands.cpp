@@ -25,8 +25,6 @@ TextSelection editedText(Runtime &runtime) {
 
 namespace {
 
-constexpr uint16_t clipboardFailed = 8182;
-
 uint16_t focusCommandFor(uint16_t selectionCommand) {
     return selectionCommand == command::clear  ? engine::focusCommand::clear
            : selectionCommand == command::copy ? engine::focusCommand::copy
@@ -38,17 +36,35 @@ bool editText(Runtime &runtime, uint16_t number, const TextSelection &text) {
     CallRecord &call = runtime.call;
     callWithRetry(runtime, call, CallKind::toFocus,
                   [&] { return CDBSENDFOCUS(call, call.client, focusCommandFor(number)); });
-    if (call.status) CDBSETPLERR(call, clipboardFailed);
+    if (call.status) CDBSETPLERR(call, errorNumber::clipboardFailed);
     return !call.error;
 }
 
-bool removeSelection(Runtime &runtime, uint16_t number, Value selected) {
+// More goes than the user sees, or for good.
+bool mayRemove(Runtime &runtime, Value selected, bool isPage) {
+    constexpr uint16_t takesBackground = 4006, takesRecords = 4008, cannotBeUndone = 7007;
+    if (isPage) {
+        CallRecord own;
+        const bool isItsOnlyPage = CDBGETVALUE(own, runtime.call.background, property::pageCount) == 1;
+        return runtime.shell.mayGoOn(isItsOnlyPage ? takesBackground : cannotBeUndone);
+    }
+    bool hasRecords = false;
+    forEachObject(runtime, selected, [&](Value object) {
+        hasRecords |= objectBehind(runtime, object).referenceClass() == data::objectClass::RecordField;
+    });
+    return !hasRecords || runtime.shell.mayGoOn(takesRecords);
+}
+
+bool removeSelection(Runtime &runtime, uint16_t number, Value selected, bool isFromMenu) {
     CallRecord &call = runtime.call;
     const Value first = objectBehind(runtime, STACKELEMENT(call, selected, 0));
-    if (first.referenceClass() == data::objectClass::Page)
-        return runtime.shell.removeShownPage(runtime, number == command::cut);
-    CDBSENDSELECT(call, call.client, command::mayRemove);
-    if (call.status) return CDBSETPLERR(call, clipboardFailed), false;
+    const bool isPage = first.referenceClass() == data::objectClass::Page;
+    if (isFromMenu && !mayRemove(runtime, selected, isPage)) return false;
+    if (isPage) return runtime.shell.removeShownPage(runtime, number == command::cut);
+    if (!CDBSENDSELECT(call, call.client, command::mayRemove)) {
+        if (call.status) CDBSETPLERR(call, errorNumber::clipboardFailed);
+        return false; // or the object itself doesn't want to
+    }
     // The objects learn of it while they are still there, and may save themselves.
     tellSelection(runtime, message::Destroy);
     if (!call.error && !getSelection(runtime).isNull()) sendToSelection(runtime, number);
@@ -73,7 +89,8 @@ Value editSelection(Runtime &runtime, const DefaultCall &call) {
         CDBSETPLERR(runtime.call, errorNumber::nothingSelected);
         return Value::boolean(false);
     }
-    if (number != command::copy) return Value::boolean(removeSelection(runtime, number, selected));
+    if (number != command::copy)
+        return Value::boolean(removeSelection(runtime, number, selected, call.isFromMenu));
     const bool done = sendToSelection(runtime, number);
     if (done && isGiven) setSelection(runtime, engine::nullValue);
     return Value::boolean(done);

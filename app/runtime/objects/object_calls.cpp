@@ -24,6 +24,19 @@ Value objectBehind(Runtime &runtime, Value object) {
     return engine::noValue;
 }
 
+Value soleObject(Runtime &runtime, Value given) {
+    engine::CallRecord &call = runtime.call;
+    Value object =
+        engine::isList(given) && STACKGETSIZE(call, given) == 1 ? STACKELEMENT(call, given, 0) : given;
+    if (object.isText()) {
+        const engine::TryOnly attempt(call);
+        object = VALUEAS(call, engine::constraintType::propObject, object);
+    }
+    if (object.isObject()) return object;
+    CDBSETPLERR(call, errorNumber::invalidParameter, given);
+    return engine::noValue;
+}
+
 Value viewerBehind(Runtime &runtime, Value object) {
     constexpr uint16_t viewer = data::objectClass::Viewer;
     engine::CallRecord &call = runtime.call;

@@ -16,7 +16,11 @@ namespace app {
 // The engine's reference behind a value of a script; noValue, with the error recorded, for anything else.
 engine::Value objectBehind(Runtime &runtime, engine::Value object);
 
-// Palettes and bars of the program, which scripts know by words. Readers have none of them.
+// The one object that a script means, also by a text or a list that holds nothing else. noValue, with the
+// error recorded, for anything else.
+engine::Value soleObject(Runtime &runtime, engine::Value given);
+
+// Palettes and bars of the program, which scripts know by words.
 inline bool isScreenElement(engine::Value value) {
     return value.type() == engine::valueType::keyword &&
            value.keywordType() == engine::keywordType::windowName;
@@ -32,6 +36,9 @@ bool SetObjectProp(Runtime &runtime, engine::Value object, uint16_t property, en
                    engine::MessageValue b = {});
 std::optional<int64_t> SendObjectMessage(Runtime &runtime, engine::Value object, uint16_t message,
                                          engine::MessageValue a = {}, engine::MessageValue b = {});
+
+// The looks of the next object that is drawn, imported or pasted from another program.
+engine::DrawingStyle styleOfNewObjects(const Runtime &runtime);
 
 // Tells the scripts of an object what has happened to it, by a message. Their errors are left in the call
 // record.

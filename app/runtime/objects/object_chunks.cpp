@@ -25,12 +25,12 @@ std::string textOf(Runtime &runtime, Value object) {
 // One separator goes with it.
 void clearFieldChunk(Runtime &runtime, ChunkRange chunk) {
     if (!chunk.missing)
-        SendObjectMessage(runtime, Value(chunk.holderWord()), data::objectMessage::removeChunk,
+        SendObjectMessage(runtime, objectOf(runtime, chunk), data::objectMessage::removeChunk,
                           engine::pack(chunk.start, chunk.length), chunk.kind);
 }
 
 void selectTextRange(Runtime &runtime, ChunkRange chunk) {
-    const Value object = objectBehind(runtime, Value(chunk.holderWord()));
+    const Value object = objectBehind(runtime, objectOf(runtime, chunk));
     if (object) runtime.shell.selectText(runtime, {object, chunk.start, chunk.length});
 }
 
@@ -70,11 +70,11 @@ ChunkRange selectedText(Runtime &runtime) {
 
 void selectObjectChunks(Runtime &runtime, ChunkRange &chunk, engine::ChunkType type, uint16_t from,
                         uint16_t to) {
-    selectChunks(runtime, chunk, textOf(runtime, Value(chunk.holderWord())), type, from, to);
+    selectChunks(runtime, chunk, textOf(runtime, objectOf(runtime, chunk)), type, from, to);
 }
 
 Value textOfObjectChunk(Runtime &runtime, const ChunkRange &chunk) {
-    const std::string text = textOf(runtime, Value(chunk.holderWord()));
+    const std::string text = textOf(runtime, objectOf(runtime, chunk));
     const std::string_view part = textOfChunk(chunk, text);
     return part.empty() ? engine::nullValue : VALUENEWSTRING(runtime.call, part);
 }
@@ -85,7 +85,7 @@ void PutIntoObjectChunk(Runtime &runtime, const ChunkRange &chunk, std::string_v
     const std::string_view put = words;
     const int start = chunk.start + (placement == Placement::after ? chunk.length : 0);
     const engine::MessageValue range = engine::pack(start, placement == Placement::into ? chunk.length : 0);
-    SetObjectProp(runtime, Value(chunk.holderWord()), property::textRange, range, &put);
+    SetObjectProp(runtime, objectOf(runtime, chunk), property::textRange, range, &put);
 }
 
 } // namespace app

@@ -5,6 +5,7 @@
 #include "app/runtime/objects/editing_commands.h"
 #include "app/runtime/objects/object_calls.h"
 #include "app/runtime/objects/selecting.h"
+#include "app/runtime/script_texts.h"
 #include "data/classes.h"
 #include "data/commands.h"
 #include "engine/editing/selection.h"
@@ -121,13 +122,17 @@ Value ungroupSelection(Runtime &runtime, const DefaultCall &call) {
     if (!call.arguments.empty()) setSelection(runtime, call.arguments[0]);
     if (record.error) return Value::boolean(false);
     const Value selected = getSelection(runtime);
-    const bool isGroup = !selected.isNull() && STACKGETSIZE(record, selected) == 1 &&
-                         objectBehind(runtime, STACKELEMENT(record, selected, 0)).referenceClass() ==
-                             data::objectClass::Group;
+    const bool isGroup =
+        !selected.isNull() && STACKGETSIZE(record, selected) == 1 &&
+        objectBehind(runtime, STACKELEMENT(record, selected, 0)).referenceClass() == data::objectClass::Group;
     if (!isGroup) {
         CDBSETPLERR(record, engine::status::groupOperationImpossible);
         return Value::boolean(false);
     }
+    constexpr uint16_t losesScript = 4013;
+    const Value group = objectBehind(runtime, STACKELEMENT(record, selected, 0));
+    if (call.isFromMenu && HasScript(runtime, group) && !runtime.shell.mayGoOn(losesScript))
+        return Value::boolean(false);
     tellSelection(runtime, message::Destroy);
     if (!record.error && isSelected(runtime)) sendToSelection(runtime, command::ungroup);
     return outcome(runtime);

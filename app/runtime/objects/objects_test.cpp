@@ -342,5 +342,82 @@ TEST_F(ObjectsTest, ScriptsSortPages) {
             << sort;
 }
 
+TEST_F(ObjectsTest, ScriptsReadAndReplaceHandlersOfOthers) {
+    EXPECT_EQ(
+        run("script of rectangle \"a\" = \"to handle work\" & CRLF & \"  tries = 1\" & CRLF & \"end\" & CRLF "
+            "& "
+            "\"-- the price\" & CRLF & \"to get price\" & CRLF & \"  return 7\" & CRLF & \"end\" & CRLF & "
+            "\"notifyBefore work\" & CRLF & \"end\"\n"
+            "return getHandlerList(rectangle \"a\", \"\")"),
+        "to handle work,to get price,notifyBefore work");
+    const struct {
+        const char *statements, *answer;
+    } cases[] = {
+        {"return getHandlerList(rectangle \"a\", \"to get, NOTIFYBEFORE\")",
+         "to get price,notifyBefore work"},
+        {"return getHandlerList(rectangle \"b\", null)", ""},
+        {"return getHandlerScript(rectangle \"a\", \"get price\")", "to get price\r\n  return 7\r\nend"},
+        {"return getHandlerScript(rectangle \"a\", \"to set price\") is null", "true"},
+        // Another object behaves alike when it gets all of them.
+        {"step i from 1 to itemCount(getHandlerList(rectangle \"a\", \"\"))\n"
+         " h = item i of getHandlerList(rectangle \"a\", \"\")\n"
+         " get setHandlerScript(rectangle \"b\", h, getHandlerScript(rectangle \"a\", h))\nend\n"
+         "return price() of rectangle \"b\" && getHandlerList(rectangle \"b\", \"\")",
+         "7 to handle work,to get price,notifyBefore work"},
+        // The others keep their texts, and the script does not grow.
+        {"n = charCount(script of rectangle \"a\")\nstep i from 101 to 200\n"
+         " get setHandlerScript(rectangle \"a\", \"to get price\", CRLF & \"to get price\" & CRLF & "
+         "\"return\" && i & "
+         "CRLF & \"end\" & CRLF)\nend\nreturn price() of rectangle \"a\" && charCount(script of rectangle "
+         "\"a\") - n && getHandlerScript(rectangle \"a\", \"handle work\")",
+         "200 0 to handle work\r\n  tries = 1\r\nend"},
+        {"get setHandlerScript(rectangle \"a\", \"to get price\", null)\nreturn script of rectangle \"a\"",
+         "to handle work\r\n  tries = 1\r\nend\r\n-- the price\r\nnotifyBefore work\r\nend"},
+        {"return setHandlerScript(rectangle \"a\", \"to handle work\", \"to handle work\" & CRLF & \"if\")",
+         "Error when compiling script: Syntax error."},
+        {"return getHandlerScript(rectangle \"a\", \"to notifyBefore work\")",
+         "Invalid parameter: \"to notifyBefore work\"."},
+        {"return getHandlerScript(rectangle \"a\", \"get\")", "No handler for message <null value>."},
+        {"return getHandlerList(5, \"get\")", "Invalid parameter: \"5\"."},
+    };
+    for (const auto &[statements, answer] : cases) EXPECT_EQ(run(statements), answer) << statements;
+    // One that replaces itself while it runs ends as it began.
+    EXPECT_EQ(run("x = 3\nget setHandlerScript(this page, \"to get test\", \"to get test\" & CRLF & \"return "
+                  "5\" & CRLF "
+                  "& \"end\")\nreturn x"),
+              "3");
+    EXPECT_EQ(evaluate("test() of this page"), "5");
+}
+
+TEST_F(ObjectsTest, ScriptsAskWhatObjectsHave) {
+    const struct {
+        const char *statements, *answer;
+    } cases[] = {
+        {"return \"lineStyle\" is in propertyList(rectangle \"a\")", "true"},
+        {"return propertyInfo(rectangle \"a\", \"visible\")",
+         "1,true,true,false,true,false,0,1,0,0,16437,false"},
+        {"return propertyEnum(rectangle \"a\", \"visible\")", "0,1,0,false,1,true"},
+        {"return propertyEnumString(rectangle \"a\", \"visible\")", "false,true"},
+        {"return propertyInfo(rectangle \"a\", null) is null", "true"},
+        {"return itemCount(getObjectList(this page, null, false))", "4"},
+        {"return getObjectList(this page, \"line, ellipse\", false) = line \"l\"", "true"},
+        {"script of line \"l\" = \"to handle work\" & CRLF & \"end\"\n"
+         "return name of item 1 of getObjectList(this page, null, true)",
+         "l"},
+        {"return getObjectList(this page, \"line, gadget, ellipse\", false)",
+         "Invalid parameter: \"gadget, ellipse\"."},
+        {"return getObjectList(this page, \"line,\", false)", "Invalid parameter: \"line,\"."},
+        {"return getObjectList(line \"l\", null, false)",
+         "Property not supported by object: Line id 3 of Page id 0."},
+        {"return vbxMove(line \"l\", \"10,20,300,400\") && bounds of line \"l\"", "true 10,20,300,400"},
+        {"return vbxRefresh(line \"l\")", "Not a valid property or setting for this control."},
+        {"return vbxGetCustomPropertyString(line \"l\", \"gauge\")",
+         "Not a valid property or setting for this control."},
+        {"return callMCI(\"play\", null)", "Attempt to use Multimedia Quorvane specific functionality"},
+        {"return zorvInternalTest(\"\")", "true"},
+    };
+    for (const auto &[statements, answer] : cases) EXPECT_EQ(run(statements), answer) << statements;
+}
+
 } // namespace
 } // namespace app

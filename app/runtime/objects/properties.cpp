@@ -74,7 +74,8 @@ void setEach(Runtime &runtime, Value objects, uint16_t number, AsValue asValue, 
 // ---- Logical ----
 
 bool getSwitch(Runtime &runtime, Value object, uint16_t number) {
-    if (isScreenElement(object) && number == property::visible) return false;
+    if (isScreenElement(object) && number == property::visible)
+        return runtime.shell.isScreenElementShown(object.keywordNumber());
     if (const auto known = askWindow(runtime, object, number)) return *known == Value::boolean(true);
     return GetObjectProp(runtime, object, number).value_or(0) != 0;
 }
@@ -91,7 +92,7 @@ void setSwitch(Runtime &runtime, Value objects, bool value, uint16_t number) {
         runtime, objects, number, [&] { return Value::boolean(value); },
         [&](Value object) {
             if (isScreenElement(object) && number == property::visible)
-                CDBSETPLERR(runtime.call, errorNumber::notInRuntimeVersion);
+                runtime.shell.showScreenElement(runtime, object.keywordNumber(), value);
             else if (number != property::activated || canBeActivated(runtime, object))
                 SetObjectProp(runtime, object, number, value);
         });
@@ -220,7 +221,8 @@ Value getText(Runtime &runtime, Value object, uint16_t number) {
     const Value reference = isResource ? object : objectBehind(runtime, object);
     if (!reference) return engine::nullValue;
     if (number == property::script) {
-        const Value text = isResource ? ReadSharedScriptText(runtime, reference) : ReadScriptText(runtime, reference);
+        const Value text =
+            isResource ? ReadSharedScriptText(runtime, reference) : ReadScriptText(runtime, reference);
         return text ? text : engine::nullValue;
     }
     if (number == property::name && reference.type() == engine::valueType::bookReference)

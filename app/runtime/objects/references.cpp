@@ -19,7 +19,7 @@ using std::string_view;
 namespace objectClass = data::objectClass;
 namespace pageKind = engine::pageKind;
 
-constexpr uint16_t noSuchPage = 8011, notABook = 8134, invalidParameter = 8395;
+constexpr uint16_t noSuchPage = 8011, notABook = 8134;
 
 Value bookOf(Runtime &runtime, Value reference) {
     const engine::Reference book(CDBBOOKOFVALUE(runtime.call, objectBehind(runtime, reference)));
@@ -161,7 +161,7 @@ Value pageBeside(Runtime &runtime, Value page) {
     CallRecord &call = runtime.call;
     const Value reference = page.isObject() ? referenceOf(call, page) : page;
     if (!reference.isEngineReference()) {
-        CDBSETPLERR(call, invalidParameter, page);
+        CDBSETPLERR(call, errorNumber::invalidParameter, page);
         return engine::nullValue;
     }
     const Value found = pageOrNull(runtime, reference, kind, reference.word);

@@ -45,10 +45,9 @@ void showViewer(Runtime &runtime, Value viewer, ShowMode mode, const Point *plac
         shell.showViewer(runtime, viewer, mode);
 }
 
-// Readers have no palettes or bars that could be shown or hidden.
 void setVisible(Runtime &runtime, Value object, bool on) {
     if (isScreenElement(object))
-        CDBSETPLERR(runtime.call, errorNumber::notInRuntimeVersion);
+        runtime.shell.showScreenElement(runtime, object.keywordNumber(), on);
     else
         SetObjectProp(runtime, object, property::visible, on);
 }

@@ -4,10 +4,14 @@
 // it changes nothing.
 #include "app/runtime/builtin.h"
 #include "app/runtime/error_numbers.h"
+#include "app/runtime/library/text_chunks.h"
 #include "app/runtime/objects/object_calls.h"
+#include "engine/resources/resource_values.h"
+#include "engine/resources/resources.h"
 #include "engine/status.h"
 #include "engine/text/font_lists.h"
 #include "engine/text/looks.h"
+#include "engine/values/conversion.h"
 #include "engine/values/strings.h"
 
 namespace app {
@@ -23,11 +27,12 @@ engine::MessageValue rangeOf(const ChunkRange &chunk) {
 // What all letters of the part have in common; nothing, with the error recorded, where there are none.
 std::optional<FontDescription> fontOf(Runtime &runtime, const ChunkRange &chunk, uint16_t number) {
     engine::CommonFont common;
-    if (!GetObjectProp(runtime, chunk.object(), number, rangeOf(chunk), &common)) return std::nullopt;
+    if (!GetObjectProp(runtime, objectOf(runtime, chunk), number, rangeOf(chunk), &common))
+        return std::nullopt;
     return common.font;
 }
 void setFont(Runtime &runtime, const ChunkRange &chunk, uint16_t number, const FontChange &change) {
-    SetObjectProp(runtime, chunk.object(), number, rangeOf(chunk), &change);
+    SetObjectProp(runtime, objectOf(runtime, chunk), number, rangeOf(chunk), &change);
 }
 
 // The numbers of the properties come along, but each of these routines has only one.
@@ -70,26 +75,74 @@ void setStyle(Runtime &runtime, Value style, ChunkRange chunk, uint16_t) {
 }
 
 uint32_t getColor(Runtime &runtime, ChunkRange chunk, uint16_t) {
-    const auto color = GetObjectProp(runtime, chunk.object(), property::rangeColor, rangeOf(chunk));
+    const auto color = GetObjectProp(runtime, objectOf(runtime, chunk), property::rangeColor, rangeOf(chunk));
     return static_cast<uint32_t>(color.value_or(0));
 }
 void setColor(Runtime &runtime, uint32_t color, ChunkRange chunk, uint16_t) {
-    SetObjectProp(runtime, chunk.object(), property::rangeColor, rangeOf(chunk), color);
+    SetObjectProp(runtime, objectOf(runtime, chunk), property::rangeColor, rangeOf(chunk), color);
 }
 
-// Texts can't hold graphics yet.
-Value getGraphic(Runtime &runtime, ChunkRange chunk, uint16_t) {
-    constexpr uint16_t notOneCharacter = 8373;
-    if (chunk.length > 1) CDBSETPLERR(runtime.call, notOneCharacter);
-    return engine::nullValue;
+// ---- Pictures in the place of letters ----
+
+constexpr uint16_t notOneCharacter = 8373, notAPicture = 8374, notAResource = 8293;
+
+Value getGraphic(Runtime &runtime, ChunkRange chunk, uint16_t number) {
+    if (chunk.length > 1) return CDBSETPLERR(runtime.call, notOneCharacter), engine::noValue;
+    if (chunk.length == 0) return engine::nullValue;
+    const auto graphic = GetObjectProp(runtime, objectOf(runtime, chunk), number, rangeOf(chunk));
+    return graphic ? Value(static_cast<uint32_t>(*graphic)) : engine::noValue;
+}
+
+// A resource, or the name of a file, which comes into the book. noValue with the error.
+Value pictureFrom(Runtime &runtime, Value object, Value given) {
+    engine::CallRecord &call = runtime.call;
+    Value resource = given;
+    if (given.isText() && !given.isNull()) {
+        const engine::TryOnly trying(call);
+        resource = VALUEAS(call, engine::valueType::resourceRef, given);
+    }
+    if (const engine::ResourceReference known = resourceBehind(call, resource)) {
+        if (engine::isGraphic(known.type)) return resource;
+        return CDBSETPLERR(call, notAPicture, given), engine::noValue;
+    }
+    if (given.isNull()) return CDBSETPLERR(call, notAPicture, given), engine::noValue;
+    if (!given.isText()) return CDBSETPLERR(call, notAResource, given), engine::noValue;
+    const engine::Reference book(CDBBOOKOFVALUE(call, objectBehind(runtime, object)));
+    const std::string file(textOf(call, given));
+    for (const uint16_t type :
+         {engine::resourceType::bitmap, engine::resourceType::icon, engine::resourceType::cursor})
+        if (const auto imported = RESMGRIMPORT(call, book, type, "", file))
+            return resourceValue(call, imported);
+    CDBSETPLERR(call, call.status, given);
+    return engine::noValue;
+}
+
+void putGraphic(Runtime &runtime, Value given, Value field, int start, int length) {
+    const Value resource = pictureFrom(runtime, field, given);
+    if (resource)
+        SetObjectProp(runtime, field, property::graphic, engine::pack(start, length), resource.word);
+}
+
+void setGraphic(Runtime &runtime, Value given, ChunkRange chunk, uint16_t) {
+    if (chunk.length != 1) return CDBSETPLERR(runtime.call, notOneCharacter);
+    putGraphic(runtime, given, objectOf(runtime, chunk), chunk.start, chunk.length);
+}
+
+// Before or behind a part of the text, or in its place.
+void insertGraphic(Runtime &runtime, uint16_t placement, Value given, ChunkRange chunk) {
+    const auto where = static_cast<Placement>(placement);
+    const bool isBehind = where == Placement::after;
+    putGraphic(runtime, given, objectOf(runtime, chunk), chunk.start + (isBehind ? chunk.length : 0),
+               where == Placement::into ? chunk.length : 0);
 }
 
 constexpr Binding list[] = {
-    bind<builtin::getCharFontFace, getFace>,   bind<builtin::setCharFontFace, setFace>,
-    bind<builtin::getCharFontSize, getSize>,   bind<builtin::setCharFontSize, setSize>,
-    bind<builtin::getCharFontStyle, getStyle>, bind<builtin::setCharFontStyle, setStyle>,
-    bind<builtin::getCharColor, getColor>,     bind<builtin::setCharColor, setColor>,
-    bind<builtin::getCharGraphic, getGraphic>,
+    bind<builtin::getCharFontFace, getFace>,     bind<builtin::setCharFontFace, setFace>,
+    bind<builtin::getCharFontSize, getSize>,     bind<builtin::setCharFontSize, setSize>,
+    bind<builtin::getCharFontStyle, getStyle>,   bind<builtin::setCharFontStyle, setStyle>,
+    bind<builtin::getCharColor, getColor>,       bind<builtin::setCharColor, setColor>,
+    bind<builtin::getCharGraphic, getGraphic>,   bind<builtin::setCharGraphic, setGraphic>,
+    bind<builtin::insertGraphic, insertGraphic>,
 };
 
 } // namespace

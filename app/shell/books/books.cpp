@@ -40,6 +40,7 @@ void dropBook(Viewer &viewer) {
     CDBVIEWNONE(own, viewer.instance);
     CDBFILECLOSE(own, viewer.instance, true);
     viewer.page = viewer.background = viewer.book = viewer.focus = {};
+    viewer.selection = {};
 }
 
 // The viewer has this book now, and the window the settings of this viewer object.
@@ -47,6 +48,7 @@ void keepBook(Program &program, Viewer &viewer, Reference object) {
     engine::CallRecord own;
     viewer.book = Reference(CDBCREATEBOOKREF(own, {}, viewer.instance));
     viewer.object = std::move(object);
+    if (&viewer == &program.viewers.main()) ++program.booksTaken;
     CDBREGISTERINSTWINDOW(own, viewer.instance, viewer.client, Value(viewer.object).word);
     if (&viewer == &program.viewers.current()) program.viewers.makeCurrent(viewer);
 }
@@ -68,10 +70,11 @@ bool refuseBook(Program &program, uint8_t code, std::string_view path) {
 
 // Opens the file, or makes a new book for an empty path. The call record has the status of a failure.
 bool takeBook(Program &program, Viewer &viewer, engine::CallRecord &call, const std::string &path) {
+    constexpr uint16_t barOfNewBooks = 803;
     const CallKind kind = path.empty() ? CallKind::newBook : CallKind::openBook;
     const bool isOpen = callWithRetry(program.runtime, call, kind, [&] {
         const WaitCursor waiting(program);
-        return path.empty() ? CDBFILENEW(call, viewer.instance, program.settings.newPage)
+        return path.empty() ? CDBFILENEW(call, viewer.instance, program.settings.newPage, barOfNewBooks)
                             : CDBFILEOPEN(call, viewer.instance, path);
     });
     if (!isOpen) return false;
@@ -140,9 +143,11 @@ std::vector<Viewer *> whoCloses(Program &program, bool allBooks) {
 // The main window takes the place that its new book wants, for the page that will be seen first.
 void placeMain(Program &program, Viewer &viewer, const Reference &page) {
     readSettings(program, viewer);
+    readMenuBar(program, viewer);
     if (&viewer != &program.viewers.main()) return;
     viewer.layout.pageSize = pageSizeOf(page);
     if (const auto description = describe(viewer.object)) {
+        showStatusBar(viewer, description->readerStatusBar);
         placeWindow(program, viewer, *description);
         setState(program, viewer, static_cast<WindowState>(description->defaultState));
     }
@@ -221,6 +226,7 @@ bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, R
                     const Transition *transition) {
     if (!path.empty() && !canOpen(program, viewer, path, page)) return false;
     engine::CallRecord own;
+    viewer.menu.isKept = CDBGETVALUE(own, viewer.book, property::keepMenuBar) != 0;
     const Place before{CDBFILEPATH(own, viewer.instance), CDBQUERYVALUE(own, viewer.page).layerId};
     if (!closeForAnother(program, viewer)) {
         if (program.runtime.machine->isInScript()) engine::setSilentError(program.runtime.call);

@@ -189,6 +189,7 @@ bool viewPage(Program &program, Viewer &viewer, Reference page, const Transition
     }
     viewer.page = std::move(page);
     viewer.background = std::move(background);
+    viewer.showsBackground = false;
     if (&viewer == &program.viewers.current()) program.viewers.makeCurrent(viewer);
     return true;
 }
@@ -343,7 +344,14 @@ constexpr Binding routines[] = {
     bind<builtin::flip, flip>,
     bind<builtin::flipAll, flipAll>,
 };
+template<bool background>
+bool showLevelOf(Program &program) {
+    return showLevel(program, program.viewers.current(), background);
+}
+
 constexpr Command commands[] = {
+    {data::DefaultRoutine::ShowBackgroundLevel, doing<showLevelOf<true>>},
+    {data::DefaultRoutine::ShowPageLevel, doing<showLevelOf<false>>},
     {data::DefaultRoutine::GoToPage, turnPage},
     {data::DefaultRoutine::NewPage, doing<newPage>},
     {data::DefaultRoutine::NewBackground, doing<newBackground>},
@@ -352,5 +360,17 @@ constexpr Command commands[] = {
 } // namespace
 
 extern constinit const Feature pageFeature{routines, commands};
+
+bool showLevel(Program &program, Viewer &viewer, bool background) {
+    if (!viewer.page || viewer.showsBackground == background) return true;
+    engine::CallRecord own;
+    const bool done =
+        background ? CDBVIEWBKGND(own, viewer.instance)
+                   : CDBVIEWPAGEVALUE(own, viewer.instance, viewer.page, engine::ViewPageMode::repaint);
+    if (!done) return refuse(program, own.status);
+    viewer.showsBackground = background;
+    if (&viewer == &program.viewers.current()) program.viewers.makeCurrent(viewer);
+    return true;
+}
 
 } // namespace app

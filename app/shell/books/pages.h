@@ -24,6 +24,10 @@ bool goToPlace(Program &program, Viewer &viewer, engine::Value place, const Tran
 bool showPage(Program &program, Viewer &viewer, engine::Reference page, bool isNew = false,
               const Transition *transition = nullptr);
 
+// The page with its background, or the background alone, where scripts can draw then. Turning the page brings
+// the page back.
+bool showLevel(Program &program, Viewer &viewer, bool background);
+
 // By the kinds of engine/books/navigation.h, in any book. Empty with a status: there is none.
 engine::Reference findPage(Program &program, engine::CallRecord &call, engine::Value book, uint16_t kind,
                            platform::MessageValue key = {});

@@ -23,17 +23,21 @@ namespace {
 
 using engine::Value;
 
-constexpr uint16_t clipboardFailed = 8182;
-
 // Formats in the order in which they are taken.
-std::array<unsigned, 2> formatsOfText() {
-    return {engine::clipboardFormats().text, platform::CF_TEXT};
+std::array<unsigned, 6> formatsOfText() {
+    return {engine::clipboardFormats().text,
+            engine::clipboardFormats().richText,
+            platform::CF_TEXT,
+            platform::CF_DIB,
+            platform::CF_BITMAP,
+            platform::CF_METAFILEPICT};
 }
 std::array<unsigned, 2> formatsOfPages() {
     return {engine::clipboardFormats().pageAndBackground, engine::clipboardFormats().page};
 }
-std::array<unsigned, 2> formatsOfObjects() {
-    return {engine::clipboardFormats().viewer, engine::clipboardFormats().objects};
+std::array<unsigned, 5> formatsOfObjects() {
+    return {engine::clipboardFormats().viewer, engine::clipboardFormats().objects, platform::CF_METAFILEPICT,
+            platform::CF_DIB, platform::CF_BITMAP};
 }
 unsigned firstOf(std::span<const unsigned> formats) {
     const auto known = std::ranges::find_if(formats, platform::IsClipboardFormatAvailable);
@@ -44,7 +48,7 @@ bool isOneOf(unsigned format, std::span<const unsigned> formats) {
 }
 
 bool refuse(Runtime &runtime) {
-    CDBSETPLERR(runtime.call, clipboardFailed);
+    CDBSETPLERR(runtime.call, errorNumber::clipboardFailed);
     return false;
 }
 
@@ -56,12 +60,14 @@ bool pasteIntoText(Runtime &runtime, unsigned format) {
 }
 
 bool pasteFormat(Runtime &runtime, unsigned format) {
-    if (isOneOf(format, formatsOfText()))
-        return editedText(runtime).object ? pasteIntoText(runtime, format) : refuse(runtime);
+    const bool isEditing = static_cast<bool>(editedText(runtime).object);
+    if (isOneOf(format, formatsOfText()) && (isEditing || !isOneOf(format, formatsOfObjects())))
+        return isEditing ? pasteIntoText(runtime, format) : refuse(runtime);
     Program &program = programOf(runtime);
     engine::CallRecord &call = runtime.call;
+    const engine::DrawingStyle style = styleOfNewObjects(runtime);
     const int64_t answer = callWithRetry(runtime, call, CallKind::toSelection, [&] {
-        return CDBSENDSELECT(call, call.client, data::command::paste, format);
+        return CDBSENDSELECT(call, call.client, data::command::paste, format, &style);
     });
     if (call.status) return refuse(runtime);
     if (isOneOf(format, formatsOfPages())) {
@@ -70,7 +76,7 @@ bool pasteFormat(Runtime &runtime, unsigned format) {
         engine::Reference page = findPage(program, own, viewer.book, engine::pageKind::id, answer);
         return page && showPage(program, viewer, std::move(page), true);
     }
-    if (format == engine::clipboardFormats().objects) {
+    if (format != engine::clipboardFormats().viewer) {
         runtime.hasSelectedObjects = true;
         tellSelection(runtime, message::Make);
     }

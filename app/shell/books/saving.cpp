@@ -250,6 +250,7 @@ constexpr Binding routines[] = {bind<builtin::saveAs, saveAs>};
 constexpr Command commands[] = {
     {data::DefaultRoutine::SaveBook, doing<saveBook>},
     {data::DefaultRoutine::SaveBookAs, doing<saveBookAs>},
+    {data::DefaultRoutine::SaveBookCompacted, doing<saveBookAs>}, // each new file is packed
 };
 
 } // namespace

@@ -3,6 +3,7 @@
 #include "app/runtime/library/system_property_names.h"
 #include "app/shell/program.h"
 #include "app/shell/settings.h"
+#include "platform/windows.h"
 #include "support/look/registration.h"
 
 namespace app {
@@ -35,6 +36,11 @@ Value isOn(Runtime &runtime) {
 void turnOn(Runtime &runtime, Value value) {
     const platform::Module instance = programOf(runtime).start.instance;
     value == Value::boolean(true) ? support::ZORVCTLRESUME(instance) : support::ZORVCTLPAUSE(instance);
+    // Windows with the frame of dialogs have another one now.
+    for (const Viewer *const viewer : programOf(runtime).viewers.open())
+        SetWindowPos(viewer->frame, {}, 0, 0, 0, 0,
+                     platform::SWP_NOMOVE | platform::SWP_NOSIZE | platform::SWP_NOZORDER |
+                         platform::SWP_NOACTIVATE | platform::SWP_FRAMECHANGED);
 }
 
 constexpr SystemProperty properties[] = {{systemProperties::property("sys3dinterface"), isOn, turnOn}};

@@ -4,6 +4,7 @@
 #include "app/runtime/objects/object_calls.h"
 #include "app/shell/dialogs/boxes.h"
 #include "app/shell/dialogs/dialogs.h"
+#include "data/properties.h"
 #include "engine/books/books.h"
 #include "engine/resources/filters.h"
 #include "engine/resources/resource_values.h"
@@ -31,8 +32,8 @@ namespace resourceType = engine::resourceType;
 
 constexpr int plainDialog = 747, manager = 756;
 namespace control {
-constexpr int list = 101, type = 103, import = 104, edit = 105, remove = 106, name = 107, id = 108, add = 109,
-              export_ = 110, replace = 111, apply = 112, uses = 113;
+constexpr int help = 3, list = 101, type = 103, import = 104, edit = 105, remove = 106, name = 107, id = 108,
+              add = 109, export_ = 110, replace = 111, apply = 112, uses = 113;
 }
 constexpr size_t longestName = 32;
 
@@ -48,6 +49,11 @@ uint16_t nameOf(uint16_t type) {
     }
     return 0;
 }
+
+// Where the next choice begins.
+struct LastChoice {
+    uint16_t type = resourceType::bitmap;
+};
 
 class Chooser {
 public:
@@ -91,10 +97,13 @@ void Chooser::begin(Window window, uint16_t title) {
     if (title) SetWindowText(window, textOrNumber(title));
     for (const uint16_t type : choice_.types)
         send(control::type, CB_ADDSTRING, 0, textOrNumber(nameOf(type)).c_str());
-    const auto shown = std::ranges::find(choice_.types, choice_.chosen.type);
-    if (choice_.chosen && shown != choice_.types.end()) type_ = *shown;
+    const uint16_t wanted = choice_.chosen ? choice_.chosen.type
+                            : mayBeNone_   ? own<LastChoice>().type
+                                           : type_;
+    if (std::ranges::find(choice_.types, wanted) != choice_.types.end()) type_ = wanted;
     send(control::type, CB_SETCURSEL, std::ranges::find(choice_.types, type_) - choice_.types.begin());
     send(control::name, EM_LIMITTEXT, longestName);
+    if (const Window help = GetDlgItem(window, control::help)) ShowWindow(help, SW_HIDE); // there is none
     fill(choice_.chosen);
 }
 
@@ -289,6 +298,7 @@ LResult Chooser::command(int id, int notification) {
         [[fallthrough]];
     case IDOK:
         choice_.chosen = selected();
+        own<LastChoice>().type = type_;
         EndDialog(window_, 1);
         return 1;
     case IDCANCEL: EndDialog(window_, 0); return 1;
@@ -372,10 +382,31 @@ engine::Value chooseByScript(Runtime &runtime, engine::Value types, engine::Valu
     return isChosen ? resourceValue(call, choice.chosen) : engine::nullValue;
 }
 
+// The picture that is selected in a text gives its place to another one, or to none; else one comes to the
+// caret.
+bool chooseGraphic(Program &program) {
+    Runtime &runtime = program.runtime;
+    const TextSelection selected = program.selectedText();
+    const engine::Reference text(CDBREFVALUE(selected.object));
+    if (!text) return refuse(program, errorNumber::hasNoProperties);
+    const engine::MessageValue range = pack(selected.start, selected.length);
+    ResourceChoice choice{engine::Reference(CDBBOOKOFVALUE(runtime.call, text)), {}};
+    const auto current = selected.length == 1 ? GetObjectProp(runtime, text, data::property::graphic, range)
+                                              : std::optional<int64_t>();
+    if (current) choice.chosen = resourceBehind(runtime.call, engine::Value(static_cast<uint32_t>(*current)));
+    const ResourceReference before = choice.chosen;
+    if (!chooseResource(program, choice, ChooserTitle::graphic) || choice.chosen == before) return true;
+    constexpr std::string_view nothing;
+    return choice.chosen ? SetObjectProp(runtime, text, data::property::graphic, range,
+                                         resourceValue(runtime.call, choice.chosen).word)
+                         : SetObjectProp(runtime, text, data::property::textRange, range, &nothing);
+}
+
 constexpr Binding routines[] = {bind<builtin::chooseResource, chooseByScript>};
+constexpr Command commands[] = {{data::DefaultRoutine::GraphicDialog, doing<chooseGraphic>}};
 
 } // namespace
 
-extern constinit const Feature resourceFeature{routines};
+extern constinit const Feature resourceFeature{routines, commands};
 
 } // namespace app

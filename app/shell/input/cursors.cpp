@@ -13,7 +13,7 @@
 namespace app {
 namespace {
 
-constexpr uint16_t noCursor = 0, usualCursor = 1, firstOfSystem = 2, firstOfProgram = 13;
+constexpr uint16_t noCursor = 0, usualCursor = 1, firstOfSystem = 2, firstOfProgram = 13, overHotwords = 44;
 constexpr uint16_t ofBook = 45; // no number of a cursor: one that a book has
 constexpr uint16_t unknownCursor = 8202, notLoaded = 4024;
 
@@ -59,6 +59,8 @@ void showCursor(const Program &program, const Viewer &viewer) {
         SetCursor(program.temporaryCursor);
     else if (program.cursorNumber != usualCursor)
         SetCursor(program.chosenCursor);
+    else if (viewer.mouse.isOverHotword())
+        SetCursor(drawnCursor(ofProgram[overHotwords - firstOfProgram]));
     else
         SetCursor(
             platform::LoadCursor({}, viewer.mouse.isOverText() ? platform::IDC_IBEAM : platform::IDC_ARROW));

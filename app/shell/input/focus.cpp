@@ -128,19 +128,32 @@ bool isEditingKey(int key) {
 void pressMnemonic(Program &program, Viewer &viewer, char key) {
     namespace objectMessage = engine::objectMessage;
     engine::CallRecord own;
-    const Reference button = objectWithMnemonic(own, viewer.instance, key);
-    if (!button)
-        CDBSENDVALUEEX(own, viewer.instance, viewer.page, objectMessage::pageMnemonic, key);
-    else if (giveFocus(program, viewer, button)) // it knows what else belongs to it, and has the click sent
-        CDBSENDVALUEEX(own, viewer.instance, button, objectMessage::mnemonic, key);
+    // Those in its window come after the viewer itself.
+    std::vector<Viewer *> viewers{&viewer};
+    for (Viewer *const other : program.viewers.open())
+        if (IsChild(viewer.frame, other->frame)) viewers.push_back(other);
+    for (Viewer *const owner : viewers) {
+        const Reference button = objectWithMnemonic(own, owner->instance, key);
+        if (!button) continue;
+        if (owner != &viewer) platform::SetFocus(owner->client);
+        if (owner->isOpen() && giveFocus(program, *owner, button)) // it has the click sent
+            CDBSENDVALUEEX(own, owner->instance, button, objectMessage::mnemonic, key);
+        return;
+    }
+    CDBSENDVALUEEX(own, viewer.instance, viewer.page, objectMessage::pageMnemonic, key);
 }
 
 bool typeIntoFocus(Program &program, Viewer &viewer, const KeyPress &key) {
     namespace focusCommand = engine::focusCommand;
     constexpr int shift = 4, control = 8; // key flags of messages
     const uint16_t classId = viewer.focus ? Value(viewer.focus).referenceClass() : 0;
-    if (!key.isCharacter && key.code == platform::VK_TAB && !key.control)
+    if (!key.isCharacter && key.code == platform::VK_TAB && !key.control) {
+        engine::CallRecord
+            own; // a combo box takes what is marked in its list, even if the focus comes back to it
+        if (classId == objectClass::ComboBox)
+            CDBSENDFOCUS(own, viewer.instance, focusCommand::keyDown, platform::VK_TAB);
         return moveFocus(program, viewer, key.shift ? focusKind::previous : focusKind::next);
+    }
     if (key.isCharacter && key.code == ' ' && classId == objectClass::Button)
         return pressButton(program, viewer);
     // With Ctrl these put a tab and a blank that doesn't break into the text.
@@ -164,6 +177,11 @@ Value keyReceiver(const Viewer &viewer) {
     const bool leavesThem = isTextClass(Value(viewer.focus).referenceClass()) &&
                             CDBGETVALUE(own, viewer.focus, property::activated);
     return leavesThem ? viewer.page : viewer.focus;
+}
+
+bool mayType(Value text) {
+    engine::CallRecord own;
+    return !CDBGETVALUE(own, text, property::activated) && !isList(text);
 }
 
 TextSelection selectedText(const Viewer &viewer) {

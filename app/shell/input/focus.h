@@ -34,6 +34,9 @@ void pressMnemonic(Program &program, Viewer &viewer, char key);
 // Who gets the messages of keys: the object with the focus, or the page.
 engine::Value keyReceiver(const Viewer &viewer);
 
+// Whether readers can change that text: it is not a list, and no script has it to itself.
+bool mayType(engine::Value text);
+
 TextSelection selectedText(const Viewer &viewer);
 // False, with the script error recorded: that object holds no text that could be selected now.
 bool selectText(Program &program, Viewer &viewer, const TextSelection &selection);

@@ -47,13 +47,18 @@ bool isDown(int key) {
 ObjectHit hitAt(const Viewer &viewer, Point page) {
     engine::CallRecord own;
     ObjectHit hit;
-    const bool isHit =
-        CDBSENDVALUE(own, viewer.page, engine::objectMessage::hitTest, platform::pack(page), &hit);
-    return isHit ? hit : ObjectHit();
+    const bool isHit = CDBSENDVALUE(own, viewer.showsBackground ? viewer.background : viewer.page,
+                                    engine::objectMessage::hitTest, platform::pack(page), &hit);
+    if (!isHit) return {};
+    // While readers can write in a record field, its hotwords are words like all others.
+    const bool isWrittenIn = hit.object.classId == engine::objectClass::RHOTWORD && !hit.isActivated;
+    if (isWrittenIn) hit.object = std::exchange(hit.holder, {});
+    return hit;
 }
 // A record field is another one on each page.
 const Reference &layerOf(const Viewer &viewer, const ObjectHit &hit) {
-    const bool isOfPage = !hit.onBackground || hit.object.classId == engine::objectClass::RecordField;
+    const bool isOfPage = !hit.onBackground || hit.object.classId == engine::objectClass::RecordField ||
+                          hit.object.classId == engine::objectClass::RHOTWORD;
     return isOfPage ? viewer.page : viewer.background;
 }
 Reference referenceTo(const Viewer &viewer, const ObjectHit &hit) {
@@ -62,6 +67,9 @@ Reference referenceTo(const Viewer &viewer, const ObjectHit &hit) {
     return Reference(CDBCREATEGRAPHICREF(own, layerOf(viewer, hit), hit.object.classId, hit.object.id));
 }
 
+bool isHotword(uint16_t classId) {
+    return classId == engine::objectClass::Hotword || classId == engine::objectClass::RHOTWORD;
+}
 bool isButton(const ObjectHit &hit) {
     return hit.object.classId == engine::objectClass::Button;
 }
@@ -124,7 +132,8 @@ void sendKeyMessage(Program &program, Viewer &viewer, unsigned windowMessage, ui
 
 PressedLook::PressedLook(const Viewer &viewer, const Reference &button) : viewer_(viewer) {
     engine::CallRecord own;
-    if (!button || Value(button).referenceClass() != engine::objectClass::Button ||
+    const uint16_t classId = button ? Value(button).referenceClass() : uint16_t{0};
+    if ((classId != engine::objectClass::Button && !isHotword(classId)) ||
         !CDBGETVALUE(own, button, engine::property::highlight))
         return;
     button_ = button;
@@ -141,6 +150,10 @@ PressedLook::~PressedLook() {
 
 bool MouseMachine::isOverText() const {
     return isUsedByMouse(hit_) && !hit_.isOnScrollBar && hit_.isEnabled;
+}
+
+bool MouseMachine::isOverHotword() const {
+    return isHotword(hit_.object.classId);
 }
 
 void MouseMachine::cancel(Viewer &viewer) {
@@ -217,6 +230,7 @@ void MouseMachine::obey(Program &program, Viewer &viewer, Input input) {
 
 // Tells objects that the mouse has left and entered them. False: a handler has changed what there is.
 bool MouseMachine::moveTo(Program &program, Viewer &viewer, Point page) {
+    showMousePosition(viewer, page);
     const ObjectHit before = std::exchange(hit_, hitAt(viewer, page));
     const Reference &layer = layerOf(viewer, hit_);
     const bool isSameLayer = Value(layer).word == Value(layer_).word;
@@ -285,7 +299,8 @@ void MouseMachine::press(Program &program, Viewer &viewer, Input input, Point pa
 
 // The caret comes first. Then scripts learn that the text was entered, and may select something else.
 bool MouseMachine::pressText(Program &program, Viewer &viewer, bool isDouble, Point page) {
-    text_ = hit_.isOnScrollBar ? Text::scrolls : hit_.isList ? Text::choosesLine : Text::selects;
+    const bool isCombo = hit_.object.classId == engine::objectClass::ComboBox; // its bar is a button
+    text_ = hit_.isOnScrollBar && !isCombo ? Text::scrolls : hit_.isList ? Text::choosesLine : Text::selects;
     direction_ = text_ == Text::scrolls;
     hadFocus_ = isSame(viewer.focus, under_);
     const Reference text = under_;

@@ -44,6 +44,7 @@ public:
     void scrollText(Program &program, Viewer &viewer);
     // It would select text there, or place the caret.
     bool isOverText() const;
+    bool isOverHotword() const;
     // The window has lost the keyboard: whatever is pressed is let go, and no script is told.
     void cancel(Viewer &viewer);
     // The book is about to close: what was under the mouse is forgotten as well.

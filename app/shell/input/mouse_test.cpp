@@ -29,17 +29,17 @@ TEST_F(MouseTest, AnObjectLearnsOfThePress) {
     giveScript(referenceTo(addNamed(objectClass::Button, {220, 119, 280, 169}, "button")),
                notes("MouseEnter MouseLeave"));
     EXPECT_EQ(play("script get told()\n"
-                   "move 150 150\nmove 151 150\nmove 210 150\n"
+                   "move 150 169\nmove 151 169\nmove 210 169\n"
                    "expect \"MouseEnter MouseLeave \" told()\n"
-                   "click 150 150\n"
+                   "click 150 169\n"
                    "expect \"MouseEnter ButtonDown ButtonUp ButtonClick \" told()\n"
-                   "wait 1000\ndblclick 150 150\n"
+                   "wait 1000\ndblclick 150 169\n"
                    "expect \"ButtonDown ButtonUp ButtonClick ButtonDoubleClick ButtonUp \" told()\n"
                    // A press that ends somewhere else is no click. What lies there learns nothing of it.
-                   "wait 1000\npress 150 150\nmove 152 150\nwait 300\nrelease 250 150\n"
+                   "wait 1000\npress 150 169\nmove 152 169\nwait 300\nrelease 250 169\n"
                    "expect \"ButtonDown ButtonStillDown ButtonUp \" told()\n"
-                   "move 251 150\nexpect \"MouseLeave MouseEnter \" told()\n"
-                   "rclick 150 150\n"
+                   "move 251 169\nexpect \"MouseLeave MouseEnter \" told()\n"
+                   "rclick 150 169\n"
                    "expect \"MouseLeave MouseEnter RightButtonDown RightButtonUp \" told()\n"),
               "");
 }
@@ -54,8 +54,8 @@ TEST_F(MouseTest, AnObjectMayGoWhileTheMouseIsOverIt) {
     addWhichGoes(200, "entered", "mouseEnter");
     giveScript(referenceTo(addNamed(objectClass::Rectangle, {250, 119, 300, 219}, "box")), notes(ofMouse));
     testing::internal::CaptureStdout();
-    const std::string errors = play("script get told()\nclick 120 150\nmove 170 150\nclick 170 150\n"
-                                    "move 220 150\nmove 270 150\nexpect \"MouseEnter \" told()\n"
+    const std::string errors = play("script get told()\nclick 120 169\nmove 170 169\nclick 170 169\n"
+                                    "move 220 169\nmove 270 169\nexpect \"MouseEnter \" told()\n"
                                     "expect \"1\" objectCount of this page\nboxes\n");
     EXPECT_EQ(testing::internal::GetCapturedStdout(), "");
     EXPECT_EQ(errors, "");
@@ -68,7 +68,7 @@ TEST_F(MouseTest, AFieldIsLeftOnceAlsoWhenItsHandlerTurnsThePage) {
     giveScript(referenceTo(addNamed(objectClass::Field, {10, 39, 150, 79}, "field")),
                std::string("to handle LeaveField\n system STRING told\n told = told & \"") + goesOn);
     addNamed(objectClass::Button, {160, 39, 220, 79}, "button");
-    EXPECT_EQ(play("script get told()\nclick 40 60\nclick 190 60\n"
+    EXPECT_EQ(play("script get told()\nclick 40 79\nclick 190 79\n"
                    "expect \"2\" pageNumber of this page\n"
                    "expect \" LeaveField LeavePage EnterPage \" told()\n"),
               "");
@@ -97,7 +97,7 @@ TEST_F(MouseTest, AnActivatedFieldIsClickedAndNotEdited) {
     engine::PageObject &field = addNamed(objectClass::Field, {100, 39, 250, 79}, "field");
     set(field, property::activated, true);
     giveScript(referenceTo(field), notes("EnterField ButtonDown ButtonUp ButtonClick"));
-    EXPECT_EQ(play("script get told()\nclick 150 60\ntype \"x\"\n"
+    EXPECT_EQ(play("script get told()\nclick 150 79\ntype \"x\"\n"
                    "expect \"ButtonDown ButtonUp ButtonClick button\" told() & name of focus\n"
                    "key Tab\ntype \"x\"\n"
                    "expect \"field\" name of focus & text of focus & told()\n"),
@@ -110,9 +110,9 @@ TEST_F(MouseTest, ADialogEndsThePress) {
     giveScript(referenceTo(button), notes("ButtonUp ButtonStillDown ButtonClick") +
                                         "to handle ButtonDown\n ask \"Name?\"\n system STRING told\n"
                                         " told = it\nend\n");
-    EXPECT_EQ(play("script get told()\npress 150 150\ntype \"Ada\"\nkey Enter\nwait 300\nmove 151 150\n"
+    EXPECT_EQ(play("script get told()\npress 150 169\ntype \"Ada\"\nkey Enter\nwait 300\nmove 151 169\n"
                    "expect \"Ada false\" told() && invert of button \"button\"\n"
-                   "release 151 150\nexpect \"\" told()\n"),
+                   "release 151 169\nexpect \"\" told()\n"),
               "");
 }
 
@@ -144,17 +144,17 @@ TEST_F(MouseTest, TheFocusFollowsTheMouse) {
         addWithNotes(objectClass::Button, {230, 39, 290, 79}, "aside", "EnterButton ButtonClick");
     set(aside, property::excludetab, true);
 
-    EXPECT_EQ(play("click 190 60\nclick 40 60\n"
+    EXPECT_EQ(play("click 190 79\nclick 40 79\n"
                    "expect \"one two three\" selectedText\n"
                    "type \"new\"\nkey Ctrl+Tab\n"
                    "expect \"true\" text of field \"field\" = \"new\" & tab\n"
                    "script get told()\n"
-                   "click 260 60\n"
+                   "click 260 79\n"
                    "expect \"ButtonClick field\" told() & name of focus\n"
-                   "click 190 60\n"
+                   "click 190 79\n"
                    "expect \"LeaveField EnterButton ButtonUp \" told()\n"
                    "expect \"true button\" invert of button \"button\" && name of focus\n"
-                   "click 40 115\n"
+                   "click 40 134\n"
                    "expect \"EnterField ButtonDown ButtonUp ButtonClick 2\" told() & "
                    "selectedTextlines of field \"list\"\n"),
               "");

@@ -3,6 +3,7 @@
 #include "app/runtime/machine/machine.h"
 #include "app/shell/input/cursors.h"
 #include "app/shell/input/focus.h"
+#include "app/shell/menus/menu_commands.h"
 #include "app/shell/messages.h"
 #include "app/shell/scripts_from_outside.h"
 #include "app/shell/viewers/auto_close.h"

@@ -3,6 +3,8 @@
 #include "app/runtime/machine/machine.h"
 #include "app/shell/books/books.h"
 #include "app/shell/dialogs/boxes.h"
+#include "app/shell/menus/menu_commands.h"
+#include "app/shell/menus/menu_states.h"
 #include "app/shell/messages.h"
 #include "app/shell/scripts_from_outside.h"
 #include "app/shell/viewers/layout.h"
@@ -16,6 +18,7 @@
 #include "platform/input.h"
 #include "platform/menus.h"
 #include "platform/metrics.h"
+#include "platform/painting.h"
 #include "platform/windows.h"
 
 namespace app {
@@ -95,6 +98,15 @@ bool obeySystemMenu(Program &own, Viewer &viewer, WParam command) {
     }
 }
 
+// The status bar says what the item of a menu does that is being passed.
+void showHelpFor(Viewer &viewer, uint16_t item, unsigned flags, unsigned menu) {
+    constexpr unsigned closed = 0xFFFF;
+    if (flags == closed && !menu) return showMenuHelp(viewer, std::nullopt);
+    if (flags & platform::MF_SEPARATOR) return showMenuHelp(viewer, "");
+    showMenuHelp(viewer, flags & platform::MF_POPUP ? menuHelp(viewer, platform::Menu(item))
+                                                    : menuHelp(viewer, int{item}));
+}
+
 // The keyboard comes back to where it was in this window.
 void rememberFocus(Viewer &viewer) {
     const Window focus = platform::GetFocus();
@@ -136,6 +148,17 @@ void takeNewColours(Program &own) {
     }
 }
 
+// On displays with 256 colours: this window is active now, or another one has taken places for its colours.
+// All colours of the page may have other numbers.
+platform::LResult takePalette(const Viewer &viewer) {
+    using namespace engine::displayState;
+    engine::CallRecord call;
+    if (!CDBDISPLAYSTATE(call, viewer.instance, palette)) return 0;
+    CDBDISPLAYSTATE(call, viewer.instance, set | repaint);
+    platform::InvalidateRect(viewer.client, std::nullopt, false);
+    return 1;
+}
+
 } // namespace
 
 platform::LResult frameProcedure(Window window, unsigned number, WParam wParam, LParam lParam) {
@@ -155,15 +178,20 @@ platform::LResult frameProcedure(Window window, unsigned number, WParam wParam, 
             hasChangedSize(own, *viewer);
         noticeState(own, *viewer);
         return 0;
+    case platform::WM_DDE_INITIATE:
+        if (isMain) own.conversations.accept(Window(wParam.lo()), lParam.lo(), lParam.hi());
+        return 0;
     case platform::WM_QUERYOPEN: return viewer->placement.state != WindowState::lockMinimized;
     case platform::WM_MOVE:
         if (!IsIconic(window)) notice(own, *viewer, hasMoved, &WindowNews::owesMove);
         return 0;
     case platform::WM_SHOWWINDOW: hasChangedShowing(own, *viewer, wParam); break;
     case platform::WM_GETMINMAXINFO: limitSize(*viewer, *lParam.to<platform::SizeLimits>()); return 0;
-    case platform::WM_PAINT: IsIconic(window) ? paintIcon(own, *viewer) : paintMat(*viewer); return 0;
-    case platform::WM_ERASEBKGND:
-        return IsIconic(window) ? DefWindowProc(window, platform::WM_ICONERASEBKGND, wParam, lParam) : 1;
+    case platform::WM_PAINT:
+        if (IsIconic(window)) break;
+        paintMat(*viewer);
+        return 0;
+    case platform::WM_ERASEBKGND: return 1;
 
     case platform::WM_NCACTIVATE:
         // Floating palettes of libraries leave the look of their viewer alone.
@@ -188,7 +216,12 @@ platform::LResult frameProcedure(Window window, unsigned number, WParam wParam, 
     case platform::WM_VSCROLL:
         scrollByBar(own, *viewer, number == platform::WM_VSCROLL, static_cast<int>(wParam), lParam.lo());
         return 0;
-    case platform::WM_COMMAND: sendCommand(own, *viewer, wParam.lo()); return 0;
+    case platform::WM_COMMAND:
+        if (!lParam.lo()) sendCommand(own, *viewer, wParam.lo()); // else a control tells of itself
+        return 0;
+    case platform::WM_INITMENUPOPUP: openMenu(own, *viewer, platform::Menu(wParam.lo())); return 0;
+    case platform::WM_MENUSELECT: showHelpFor(*viewer, wParam.lo(), lParam.lo(), lParam.hi()); return 0;
+    case updateStatus: updatePageNumber(*viewer); return 0;
     case platform::WM_MENUCHAR: {
         // What the bar doesn't have may belong to the page. Scripts run when the menu is no longer in use.
         constexpr int closesMenu = 1;
@@ -215,6 +248,9 @@ platform::LResult frameProcedure(Window window, unsigned number, WParam wParam, 
     case platform::WM_SYSCOLORCHANGE:
         if (isMain) takeNewColours(own);
         return 0;
+    case platform::WM_QUERYNEWPALETTE: return takePalette(*viewer);
+    case platform::WM_PALETTECHANGED:
+        return platform::Window(wParam.lo()) == viewer->client ? 0 : takePalette(*viewer);
     case platform::WM_DESTROY: forgetWindow(*viewer); return 0;
     default:
         if (const auto answer = answerOtherProgram(own, number, wParam, lParam)) return *answer;

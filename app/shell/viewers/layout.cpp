@@ -60,7 +60,7 @@ void takePageSize(Viewer &viewer, Size size) {
 
 void layOut(Viewer &viewer) {
     if (!viewer.client || IsIconic(viewer.frame)) return;
-    const Rect all = placeTiles(viewer, GetClientRect(viewer.frame));
+    const Rect all = placeTiles(viewer, placeStatusBar(viewer, GetClientRect(viewer.frame)));
     PageLayout &layout = viewer.layout;
     const Size page = layout.shownSize();
     Size room = all.size();
@@ -197,11 +197,11 @@ void scrollByBar(Program &program, Viewer &viewer, bool isVertical, int code, in
 
 namespace {
 
-// It has no menu bar that could be shown.
 void showPart(Runtime &runtime, uint16_t part, bool on) {
-    constexpr uint16_t scrollBars = 2;
-    if (part != scrollBars) return;
+    constexpr uint16_t menuBar = 1, scrollBars = 2;
     Viewer &viewer = programOf(runtime).viewers.current();
+    if (part == menuBar) return showMenuBar(viewer, on);
+    if (part != scrollBars) return;
     viewer.layout.wantsBars = on;
     layOut(viewer);
 }

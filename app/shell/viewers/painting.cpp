@@ -7,13 +7,9 @@
 #include "app/shell/viewers/transitions.h"
 #include "engine/display/display_state.h"
 #include "engine/display/paint_pass.h"
-#include "engine/resources/images.h"
-#include "engine/resources/resource_values.h"
 #include "platform/drawing.h"
 #include "platform/drawing_objects.h"
-#include "platform/images.h"
 #include "platform/input.h"
-#include "platform/metrics.h"
 #include "platform/painting.h"
 #include "platform/windows.h"
 #include "support/effects/memory_image.h"
@@ -98,22 +94,6 @@ void paintMat(const Viewer &viewer) {
     const platform::Brush brush = platform::CreateSolidBrush(viewer.layout.matColor);
     FillRect(context, damage.rect, brush);
     DeleteObject(brush);
-    EndPaint(viewer.frame, damage);
-}
-
-void paintIcon(Program &program, const Viewer &viewer) {
-    constexpr int programIcon = 43;
-    platform::PaintData damage;
-    const DeviceContext context = BeginPaint(viewer.frame, damage);
-    Rect place{0, 0, platform::GetSystemMetrics(platform::SM_CXICON),
-               platform::GetSystemMetrics(platform::SM_CYICON)};
-    const int inset = (GetWindowRect(viewer.frame).width() - place.width()) / 2;
-    OffsetRect(place, inset, inset);
-    engine::CallRecord &call = program.runtime.call;
-    const engine::TemporaryValues values(call);
-    const engine::Value icon(static_cast<uint32_t>(CDBGETVALUE(call, viewer.object, data::property::icon)));
-    if (call.status || !drawImage(context, resourceBehind(call, icon), place, false))
-        DrawIcon(context, place.left, place.top, platform::LoadIcon(program.module(), programIcon));
     EndPaint(viewer.frame, damage);
 }
 

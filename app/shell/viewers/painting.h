@@ -30,8 +30,6 @@ void paintPage(Viewer &viewer, engine::PaintRequest &request);
 
 void paintClientWindow(Viewer &viewer); // WM_PAINT of the client window
 void paintMat(const Viewer &viewer);    // and of the frame
-// The frame of a minimised window: the icon that its viewer has in the book, or that of the program.
-void paintIcon(Program &program, const Viewer &viewer);
 
 // Where the next character will stand, in page units. Empty: there is no caret.
 void showCaret(Viewer &viewer, const platform::Rect &box);

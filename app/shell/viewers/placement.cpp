@@ -43,11 +43,20 @@ Size limited(const Viewer &viewer, Size size) {
     return size;
 }
 
+// Menus may need more rows than one: how much higher a window must be so that so much is left inside.
+int missingHeight(const Viewer &viewer, Size window, int inside) {
+    if (viewer.isChild() || !GetMenu(viewer.frame)) return 0;
+    platform::FrameSizes sizes{{0, 0, window.width, window.height}};
+    SendMessage(viewer.frame, platform::WM_NCCALCSIZE, 0, &sizes);
+    return std::max(0, inside - sizes.rect.height());
+}
+
 // The size of a window in which the page has this room.
 Size sizeAround(const Viewer &viewer, Size client) {
     const Rect frame = frameAround(viewer, {0, 0, client.width, client.height});
     const Size tiles = tilesAround(viewer);
-    Size size{frame.width() + tiles.width, frame.height() + tiles.height};
+    Size size{frame.width() + tiles.width, frame.height() + tiles.height + statusBarHeight(viewer)};
+    size.height += missingHeight(viewer, size, size.height - frame.height() + client.height);
 
     // What the page has no room for is scrolled; each bar takes room from the other direction.
     const Size most = screenSize(), page = viewer.layout.shownSize();
@@ -331,6 +340,8 @@ void doPostponed(Program &program, Viewer &viewer) {
         wanted.size = before.size;
         wanted.clientSize = before.clientSize;
     }
+    if (wanted.menuBar) updateMenuBar(viewer);
+    if (const auto shows = std::exchange(wanted.statusBar, std::nullopt)) showStatusBar(viewer, *shows);
     takePlace(viewer);
     if (const auto showing = std::exchange(wanted.showing, std::nullopt)) show(program, viewer, *showing);
     if (!viewer.isOpen() || !IsWindowVisible(viewer.frame)) return;

@@ -37,6 +37,8 @@ struct Postponed {
     std::optional<WindowState> state;
     std::optional<Showing> showing;
     bool frame = false; // the book describes another one
+    bool menuBar = false;
+    std::optional<bool> statusBar;
 };
 
 struct Placement {

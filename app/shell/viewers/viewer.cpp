@@ -30,6 +30,7 @@ void Viewers::makeCurrent(Viewer &viewer) {
     call.book = viewer.book;
     call.page = viewer.page;
     call.background = viewer.background;
+    call.editsBackground = viewer.showsBackground;
 }
 
 void Viewers::bringBack(Viewer &before) {

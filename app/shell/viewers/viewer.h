@@ -7,13 +7,16 @@
 #pragma once
 
 #include "app/shell/input/mouse.h"
+#include "app/shell/menus/viewer_menus.h"
 #include "app/shell/viewers/drawn_frames.h"
 #include "app/shell/viewers/frame_window.h"
 #include "app/shell/viewers/layout.h"
 #include "app/shell/viewers/painting.h"
 #include "app/shell/viewers/placement.h"
+#include "app/shell/viewers/status_bar.h"
 #include "app/shell/viewers/tiling.h"
 #include "engine/clients/references.h"
+#include "engine/editing/selection.h"
 #include "platform/geometry.h"
 #include "platform/handles.h"
 
@@ -32,7 +35,9 @@ struct Viewer {
     // What it shows. Without a book there is no page; a book that has just been opened has none yet.
     engine::Reference object; // the viewer in the book whose settings the window has
     engine::Reference book, page, background;
-    engine::Reference focus; // the object that gets the keys
+    bool showsBackground = false;     // alone, without the page
+    engine::Reference focus;          // the object that gets the keys
+    engine::SelectionState selection; // of objects, and what can be undone
 
     // Each belongs to the file in whose header it stands.
     FrameKind frameKind = FrameKind::system;
@@ -42,6 +47,10 @@ struct Viewer {
     Tiling tiling;
     WindowNews told;
     MouseMachine mouse;
+    ViewerMenu menu;
+    StatusBar statusBar;
+
+    platform::Icon icon; // from the book; none: the program's
 
     bool isClosing = false;
     bool isEnteringBook = false;      // scripts are being told that the book opens here

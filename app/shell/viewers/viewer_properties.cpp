@@ -11,6 +11,7 @@
 #include "app/shell/viewers/tiling.h"
 #include "app/shell/viewers/viewer_windows.h"
 #include "engine/status.h"
+#include "engine/text/caret.h"
 #include "engine/values/conversion.h"
 #include "engine/values/lists.h"
 #include "engine/values/objects.h"
@@ -100,17 +101,25 @@ Value selectedTextStateOf(Program &program, Viewer &viewer) {
     const TextSelection selection = selectedText(viewer);
     if (!selection.object) return engine::nullValue;
     engine::CallRecord &call = program.runtime.call;
-    std::string text;
-    CDBGETVALUE(call, selection.object, property::text, &text);
-    const int end = selection.start + selection.length;
-    const auto lineOf = [&](int place) {
-        return 1 + static_cast<int>(std::count(text.begin(), text.begin() + place, '\n'));
-    };
+    engine::SelectionInfo info;
+    CDBGETFOCUSPROP(call, viewer.instance, property::selectionInfo, &info);
     const Value state = engine::VALUENEWSTACK(call);
-    for (const int number : {selection.start + 1, end, lineOf(selection.start), lineOf(end)})
+    for (const int number : {info.from + 1, int{info.to}, int{info.firstLine}, int{info.lastLine}})
         appendBelow(call, state, Value::integer(number));
-    appendBelow(call, state, Value::boolean(false));
+    appendBelow(call, state, Value::boolean(info.touchesHotword));
     return state;
+}
+Value selectedHotwordsOf(Program &program, Viewer &viewer) {
+    engine::CallRecord &call = program.runtime.call;
+    std::vector<engine::ObjectId> hotwords;
+    if (selectedText(viewer).object)
+        CDBGETFOCUSPROP(call, viewer.instance, property::selectionHotwords, nullptr, &hotwords);
+    const Value list = engine::VALUENEWSTACK(call);
+    for (const engine::ObjectId &hotword : hotwords) {
+        const engine::Reference found(CDBCREATEGRAPHICREF(call, viewer.focus, hotword.classId, hotword.id));
+        if (found) appendBelow(call, list, VALUEFROMCDBVALUE(call, found));
+    }
+    return list;
 }
 Value selectionOf(Program &program, Viewer &viewer) {
     const CurrentViewer current(program.viewers, viewer);
@@ -193,9 +202,9 @@ bool setTileOrderOf(Program &program, Viewer &viewer, Value value) {
     if (order) setTileOrder(program, viewer, *order);
     return order.has_value();
 }
-bool setOnBackground(Program &program, Viewer &, Value value) {
+bool setOnBackground(Program &program, Viewer &viewer, Value value) {
     const auto on = truthFrom(program, value);
-    return on && (!*on || refuse(program, errorNumber::notInRuntimeVersion));
+    return on && showLevel(program, viewer, *on);
 }
 bool ignore(Program &, Viewer &, Value) {
     return true;
@@ -292,12 +301,14 @@ constexpr WindowProperty properties[] = {
     {property::magnification,
      [](Program &, Viewer &viewer) { return Value::integer(viewer.layout.magnification); }, setMagnification},
     {property::rulers, [](Program &, Viewer &) { return Value::boolean(false); }, ignore},
-    {property::onbackground, [](Program &, Viewer &) { return Value::boolean(false); }, setOnBackground},
+    {property::onbackground, [](Program &, Viewer &viewer) { return Value::boolean(viewer.showsBackground); },
+     setOnBackground},
     {property::lockscreen, [](Program &, Viewer &viewer) { return Value::boolean(viewer.screen.isLocked); },
      setLock},
     {property::focus, focusOf, setFocusOf},
     {property::selectedText, selectedTextOf, setSelectedText},
     {property::selectedTextState, selectedTextStateOf, nullptr},
+    {property::selectedHotwords, selectedHotwordsOf, nullptr},
     {property::selection, selectionOf, setSelectionOf},
     {property::mousePosition, mousePositionOf, setMousePosition},
     {property::pageScroll,

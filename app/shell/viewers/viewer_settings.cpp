@@ -8,6 +8,9 @@
 #include "app/shell/viewers/tiling.h"
 #include "engine/books/books.h"
 #include "engine/display/display_state.h"
+#include "engine/resources/resource_values.h"
+#include "engine/resources/resources.h"
+#include "platform/images.h"
 #include "platform/menus.h"
 #include "platform/metrics.h"
 #include "platform/painting.h"
@@ -113,9 +116,23 @@ void takeFrame(Viewer &viewer) {
     SetWindowPos(viewer.frame, {}, 0, 0, 0, 0,
                  SWP_NOMOVE | SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE | SWP_FRAMECHANGED);
     trimSystemMenu(viewer);
+    updateMenuBar(viewer);
     // Also before it is shown for the first time, when it has its size already.
     if (room.width && !viewer.told.hasBeenShown) return fitClient(viewer, room);
     keepRoom(viewer, room);
+}
+
+// Which stands for the window while it is minimised, and for the program on the desktop.
+void takeIcon(Program &program, Viewer &viewer) {
+    engine::CallRecord &call = program.runtime.call;
+    const engine::TemporaryValues values(call);
+    const engine::Value named(static_cast<uint32_t>(CDBGETVALUE(call, viewer.object, data::property::icon)));
+    const engine::ResourceReference resource =
+        call.status ? engine::ResourceReference() : resourceBehind(call, named);
+    const auto made = static_cast<uint16_t>(resource ? RESMGREXTRACTGDI(call, resource) : 0);
+    const platform::Icon before = std::exchange(viewer.icon, platform::Icon(made));
+    setIcon(viewer.frame, viewer.icon);
+    destroyImage(before);
 }
 
 void readSettings(Program &program, Viewer &viewer) {
@@ -127,6 +144,7 @@ void readSettings(Program &program, Viewer &viewer) {
     takeOrder(viewer, description->alwaysOnTop);
     viewer.givesFocusBack = description->revertFocus;
     viewer.closesByClick = description->autoClose;
+    takeIcon(program, viewer);
     takeFrame(viewer);
     updateCaption(program, viewer);
 }
@@ -140,11 +158,13 @@ void takeSetting(Program &program, Viewer &viewer, int change, engine::MessageVa
         mat = 6,
         focus = 7,
         layout = 8,
+        statusBar = 10,
         imageBuffers = 11,
         windowsColors = 12,
         closesByClick = 13,
         smallest = 14,
-        largest = 15
+        largest = 15,
+        statusText = 16
     };
     const auto description = describe(viewer.object);
     if (!description) return;
@@ -152,6 +172,8 @@ void takeSetting(Program &program, Viewer &viewer, int change, engine::MessageVa
     const Size size = placeOf(viewer).size();
     switch (change) {
     case caption: return updateCaption(program, viewer);
+    case statusBar: return showStatusBar(viewer, description->readerStatusBar);
+    case statusText: return showStatusText(viewer, *value.to<const std::string_view>());
     case onTop: return takeOrder(viewer, description->alwaysOnTop);
     case edge: return tile(program, viewer, static_cast<Edge>(description->tile));
     case mat:
@@ -166,7 +188,7 @@ void takeSetting(Program &program, Viewer &viewer, int change, engine::MessageVa
     case largest: return resize(viewer, {std::min(size.width, limit.x), std::min(size.height, limit.y)});
     case frame:
         takeFrame(viewer);
-        if (IsIconic(viewer.frame)) InvalidateRect(viewer.frame, std::nullopt, true); // it has another icon
+        takeIcon(program, viewer);
         [[fallthrough]];
     case layout: takeLayout(viewer, *description); return layOut(viewer);
     }

@@ -19,6 +19,7 @@ void readSettings(Program &program, Viewer &viewer);
 // One of them has changed, by the numbers of event viewerSetting. A size comes with its new value.
 void takeSetting(Program &program, Viewer &viewer, int change, engine::MessageValue value);
 
+void takeIcon(Program &program, Viewer &viewer);
 void updateCaption(Program &program, Viewer &viewer);
 // The frame that the book describes, while the screen is not locked.
 void takeFrame(Viewer &viewer);

@@ -1,4 +1,5 @@
 #include "app/shell/viewers/viewer_windows.h"
+#include "app/shell/input/hotwords.h"
 
 #include "app/runtime/engine_calls.h"
 #include "app/runtime/script_errors.h"
@@ -17,6 +18,7 @@
 #include "engine/books/navigation.h"
 #include "engine/clients/object_texts.h"
 #include "engine/values/objects.h"
+#include "platform/images.h"
 #include "platform/windows.h"
 
 namespace app {
@@ -73,6 +75,7 @@ bool create(Program &program, Viewer &viewer, const Reference &object, const Ref
             oneBitmap);
     });
     if (!viewer.instance) return refuse(program, own.status);
+    showHotwords(program, viewer);
     // The owner may be on its way out.
     Viewer &current = program.viewers.current();
     const Viewer &owner = current.isClosing ? program.viewers.main() : current;
@@ -104,6 +107,8 @@ Viewer *openViewer(Program &program, Value value) {
         return nullptr;
     }
     readSettings(program, viewer);
+    readMenuBar(program, viewer);
+    showStatusBar(viewer, description->readerStatusBar);
     viewer.layout.pageSize = pageSizeOf(page);
     placeWindow(program, viewer, *description);
     setState(program, viewer, static_cast<WindowState>(description->defaultState));
@@ -188,10 +193,14 @@ void destroyWindow(Program &program, Viewer &viewer) {
 }
 
 void forgetWindow(Viewer &viewer) {
+    DestroyWindow(std::exchange(viewer.statusBar.entryField, {}));
     viewer.mouse.reset(viewer);
     engine::CallRecord own;
     const engine::Client instance = std::exchange(viewer.instance, {});
     viewer.frame = viewer.client = {};
+    destroyImage(std::exchange(viewer.icon, {}));
+    viewer.menu = {};
+    viewer.statusBar = {};
     viewer.page = viewer.background = viewer.object = viewer.book = viewer.focus = {};
     CDBVIEWNONE(own, instance);
     CDBFILECLOSE(own, instance, true);

@@ -198,13 +198,13 @@ TEST_F(ViewersTest, TheProgramCanBeLeftWhileAScriptWaits) {
 }
 
 TEST_F(ViewersTest, PointsAreMappedBetweenScreenAndPage) {
-    EXPECT_EQ(play("expect \"5,25,7,27\" clientToScreen(\"1,2,3,4\", mainWindow)\n"
-                   "expect \"1,2\" screenToClient(\"5,25\", mainWindow)\n"
-                   "expect \"15,30\" screenToPageUnits(\"5,25\", mainWindow)\n"
-                   "expect \"5,25\" pageUnitsToScreen(\"15,30\", mainWindow)\n"
-                   "expect \"1,2\" screenToFrame(\"5,25\", mainWindow)\n"
+    EXPECT_EQ(play("expect \"5,44,7,46\" clientToScreen(\"1,2,3,4\", mainWindow)\n"
+                   "expect \"1,2\" screenToClient(\"5,44\", mainWindow)\n"
+                   "expect \"15,30\" screenToPageUnits(\"5,44\", mainWindow)\n"
+                   "expect \"5,44\" pageUnitsToScreen(\"15,30\", mainWindow)\n"
+                   "expect \"1,2\" screenToFrame(\"5,44\", mainWindow)\n"
                    "expect \"\" frameToScreen(null, mainWindow)\n"
-                   "expect \"true\" focusWindow = mainWindow and windowFromPoint(\"5,25\") = mainWindow\n"),
+                   "expect \"true\" focusWindow = mainWindow and windowFromPoint(\"5,44\") = mainWindow\n"),
               "");
 }
 

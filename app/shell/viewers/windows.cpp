@@ -37,12 +37,14 @@ bool createParts(Program &program, Viewer &viewer) {
 }
 
 void registerWindowClasses(platform::Module module) {
+    registerStatusBar(module);
     using namespace platform;
     struct Kind {
         const char *name;
         uint32_t style;
         WindowProcedure procedure;
     };
+    constexpr int programIcon = 43;
     constexpr uint32_t alignedStyle = CS_DBLCLKS | CS_BYTEALIGNCLIENT;
     constexpr Kind kinds[] = {{mainClass, alignedStyle, frameProcedure},
                               {viewerClass, CS_DBLCLKS | CS_HREDRAW | CS_VREDRAW, frameProcedure},
@@ -52,6 +54,7 @@ void registerWindowClasses(platform::Module module) {
                        .procedure = kind.procedure,
                        .style = kind.style,
                        .module = module,
+                       .icon = LoadIcon(module, programIcon),
                        .cursor = LoadCursor({}, IDC_ARROW)});
 }
 

@@ -23,6 +23,9 @@ inline constexpr unsigned programActivated = 1231;
 // client window that had it before.
 inline constexpr unsigned giveFocusBack = 1216;
 
+// To a frame: the status bar may have to say something else.
+inline constexpr unsigned updateStatus = 1199;
+
 // To a client window: Alt and this character have been typed, and no menu has them.
 inline constexpr unsigned mnemonicTyped = 1128;
 

@@ -59,7 +59,7 @@ TEST_F(ProgramTest, TheSessionEndsThoughAScriptWaitsForAViewer) {
         hasEnded = true;
         platform::takeInput({.kind = platform::InputEvent::closeRequest});
     };
-    EXPECT_EQ(play("click 144 163\nanswer No \"Save current changes\"\nscript act\n"), "");
+    EXPECT_EQ(play("click 144 182\nanswer No \"Save current changes\"\nscript act\n"), "");
     EXPECT_TRUE(hasEnded);
 }
 
@@ -67,8 +67,8 @@ TEST_F(ProgramTest, ObjectsLearnThatTheMouseHasLeftTheirWindow) {
     engine::PageObject &box = add(engine::objectClass::Rectangle, {1440, 1440, 2880, 2880});
     giveScript(referenceTo(box), notes("MouseEnter MouseLeave"));
     EXPECT_EQ(play("expect \"EnterSystem\" word 1 of told()\n"
-                   "move 144 163\nexpect \"MouseEnter \" told()\n"
-                   "move 144 5\nexpect \"MouseLeave \" told()\n"),
+                   "move 144 182\nexpect \"MouseEnter \" told()\n"
+                   "move 144 24\nexpect \"MouseLeave \" told()\n"),
               "");
 }
 

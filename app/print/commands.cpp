@@ -1,0 +1,47 @@
+// The commands of the File menu that print.
+#include "app/print/dialogs.h"
+#include "app/print/job.h"
+#include "app/print/preview.h"
+#include "app/print/run.h"
+#include "app/shell/program.h"
+
+namespace app {
+
+void printNow(Program &program, const PageRange &range) {
+    PrintJob job(program);
+    if (!job.printer || !job.start()) return;
+    const int result = printPages(program, job.printer, job.texts, range);
+    result > 0 ? job.end() : job.fail(result);
+}
+
+namespace {
+
+engine::Value PrintDialog(Runtime &runtime, const DefaultCall &call) {
+    constexpr int pages = 1;
+    Program &program = programOf(runtime);
+    // The preview leads back to the dialog.
+    for (;;) {
+        const PagesAnswer answer =
+            call.handler.code == pages ? runPrintPages(program) : runPrintReport(program);
+        if (answer.button == PrintAnswer::print) printNow(program, answer.range);
+        if (answer.button != PrintAnswer::preview) break;
+        runPreview(program, answer.range);
+    }
+    return engine::Value::boolean(true);
+}
+
+bool printSetup(Program &program) {
+    runPrinterSetup(program);
+    return true;
+}
+
+constexpr Command commands[] = {
+    {data::DefaultRoutine::PrintSetup, doing<printSetup>},
+    {data::DefaultRoutine::PrintDialog, PrintDialog},
+};
+
+} // namespace
+
+extern constinit const Feature printCommandFeature{{}, commands};
+
+} // namespace app

@@ -1,0 +1,38 @@
+// The dialogs about printing. Each changes the settings of the book (settings.h) when the user agrees.
+#pragma once
+
+#include "app/print/pages.h"
+#include "platform/handles.h"
+
+#include <optional>
+
+namespace app {
+
+// What the buttons of the print dialogs end with.
+enum class PrintAnswer : uint8_t { cancel, print, preview };
+
+// False: the user has left it by Cancel.
+bool runPrinterSetup(Program &program);
+enum class PrintOptions : int { pages = 782, report = 783 };
+bool runPrintOptions(Program &program, PrintOptions which);
+
+// Changes the text at once.
+void runSheetTextDialog(Program &program, bool isFooter);
+
+struct PagesAnswer {
+    PrintAnswer button = PrintAnswer::cancel;
+    PageRange range;
+};
+PagesAnswer runPrintPages(Program &program);
+PagesAnswer runPrintReport(Program &program);
+// A condition for record fields; nothing: the user has left it by Cancel. `before` is what it would replace.
+std::optional<std::string> runDefineWhere(Program &program, const std::string &before);
+
+// Such as "Device: PDF on FILE:".
+std::string printerLine();
+// The text of a dialog as conditions of the book. False: it is none; the user has been told.
+bool takeConditions(Program &program, const std::string &text);
+// Tells what is wrong with a control, and brings the user there.
+void refuseControl(platform::Window dialog, int control, uint16_t text);
+
+} // namespace app

@@ -1,0 +1,52 @@
+#include "app/print/job.h"
+
+#include "app/shell/books/books.h"
+#include "app/shell/dialogs/boxes.h"
+#include "platform/printing.h"
+
+namespace app {
+
+PrintJob::PrintJob(Program &program) : printer(OpenPrinter::printing), texts(program), program_(program) {}
+
+PrintJob::~PrintJob() {
+    if (isRunning_) AbortDoc(printer.context);
+}
+
+bool PrintJob::start() {
+    engine::CallRecord own;
+    const std::string title = titleOf(CDBQUERYFILEPATH(own, program_.viewers.main().book));
+    dialog_.emplace(program_);
+    if (const int result = StartDoc(printer.context, title); result <= 0) {
+        fail(result);
+        return false;
+    }
+    constexpr int abortDialog = 701;
+    dialog_->show(abortDialog);
+    SetAbortProc(printer.context, [this] { return dialog_->takeMessages(); });
+    isRunning_ = true;
+    return true;
+}
+
+void PrintJob::end() {
+    if (!isRunning_) return;
+    isRunning_ = false;
+    const int result = EndDoc(printer.context);
+    dialog_.reset();
+    if (result <= 0) fail(result);
+}
+
+void PrintJob::fail(int result) {
+    constexpr uint16_t noMemory = 8058, diskFull = 8392, other = 64;
+    if (std::exchange(isRunning_, false)) AbortDoc(printer.context);
+    dialog_.reset();
+    if (result == platform::SP_APPABORT || result == platform::SP_USERABORT) {
+        isCancelled_ = true;
+        return;
+    }
+    showError(result == platform::SP_OUTOFMEMORY ? noMemory
+              : result == platform::SP_OUTOFDISK ? diskFull
+                                                 : other,
+              platform::MB_OK | platform::MB_ICONEXCLAMATION);
+}
+
+} // namespace app

@@ -1,0 +1,78 @@
+#include "app/print/pages.h"
+
+#include "app/runtime/error_numbers.h"
+#include "app/runtime/run_text.h"
+#include "app/runtime/script_errors.h"
+#include "app/shell/dialogs/boxes.h"
+#include "app/shell/program.h"
+#include "engine/books/navigation.h"
+
+namespace app {
+
+using engine::Reference;
+using engine::Value;
+
+PageChoice::PageChoice(Program &program, PageRange range)
+    : program_(program), range_(std::move(range)), book_(program.viewers.main().book) {
+    if (range_.conditions.empty()) return;
+    condition_ = CompileExpressionText(program.runtime, range_.conditions);
+    hasFailed_ = !condition_;
+}
+
+Reference PageChoice::following() {
+    namespace kind = engine::pageKind;
+    engine::CallRecord own;
+    const auto at = [&](int position) {
+        return position > range_.last ? Reference()
+                                      : Reference(CDBCREATEPAGEREF(own, book_, kind::position, position));
+    };
+    if (!range_.withBackgroundOf) return at(at_ < 0 ? range_.first : at_ + 1);
+    if (at_ >= 0) {
+        Reference page(CDBCREATEPAGEREF(own, book_, kind::nextOfBackground, at_));
+        return page && CDBQUERYVALUE(own, page).position <= range_.last ? std::move(page) : Reference();
+    }
+    const Reference background(CDBCREATEBKGNDREF(own, range_.withBackgroundOf));
+    for (int position = range_.first;; ++position) {
+        Reference page = at(position);
+        if (!page ||
+            CDBSAMEVALUEP(Reference(CDBCREATEBKGNDREF(own, page)), background, engine::Sameness::object))
+            return page;
+    }
+}
+
+Reference PageChoice::next() {
+    engine::CallRecord own;
+    while (!hasFailed_) {
+        Reference page = following();
+        if (!page) break;
+        at_ = CDBQUERYVALUE(own, page).position;
+        if (isWanted(page)) return page;
+    }
+    return {};
+}
+
+// The page is the one that scripts call theirs meanwhile. On many pages the object may be missing that the
+// condition asks for.
+bool PageChoice::isWanted(const Reference &page) {
+    if (!condition_) return true;
+    constexpr uint16_t noSuchObject = 8032, notValidHere = 8047, otherClass = 8152, notAClause = 103;
+    Runtime &runtime = program_.runtime;
+    engine::CallRecord own;
+    const Reference background(CDBCREATEBKGNDREF(own, page));
+    const Value pageBefore = std::exchange(runtime.call.page, page),
+                backgroundBefore = std::exchange(runtime.call.background, background);
+    const Value answer = EvaluateCompiledExpression(runtime, condition_);
+    runtime.call.page = pageBefore;
+    runtime.call.background = backgroundBefore;
+    const uint16_t error = runtime.call.error.number;
+    ResetScriptError(runtime);
+    if (!error) return answer == Value::boolean(true);
+    if (error == noSuchObject || error == notValidHere || error == otherClass ||
+        error == errorNumber::notAReference)
+        return false;
+    showError(notAClause, platform::MB_OK | platform::MB_ICONEXCLAMATION);
+    hasFailed_ = true;
+    return false;
+}
+
+} // namespace app

@@ -1,0 +1,415 @@
+#include "app/print/preview.h"
+
+#include "app/print/dialogs.h"
+#include "app/print/run.h"
+#include "app/runtime/messages/messages.h"
+#include "app/shell/dialogs/boxes.h"
+#include "app/shell/dialogs/dialogs.h"
+#include "app/shell/dialogs/measures.h"
+#include "app/shell/menus/menu_bar.h"
+#include "app/shell/menus/menu_commands.h"
+#include "app/shell/messages.h"
+#include "data/menu_blocks.h"
+#include "platform/drawing.h"
+#include "platform/input.h"
+#include "platform/menus.h"
+#include "platform/metrics.h"
+#include "platform/painting.h"
+#include "platform/printing.h"
+#include "platform/windows.h"
+#include "support/effects/memory_image.h"
+
+#include <algorithm>
+#include <memory>
+
+namespace app {
+namespace {
+
+using platform::Point, platform::Rect, platform::Size, platform::Window;
+
+// The lines that show the margins can be dragged. In the order of their names in the texts.
+struct Guide {
+    int PrintMargins::*margin;
+    bool isAcross; // the line runs from left to right
+    bool fromEnd;  // the margin counts from the lower or right edge
+};
+constexpr Guide guides[] = {{&PrintMargins::top, true, false},
+                            {&PrintMargins::bottom, true, true},
+                            {&PrintMargins::left, false, false},
+                            {&PrintMargins::right, false, true}};
+
+constexpr int border = 16; // around the sheet, in pixels; and a line of scrolling
+
+// Draws one sheet of a run into a picture of the paper. The others are passed over.
+class SheetPicture : public OpenPrinter {
+public:
+    SheetPicture(platform::DeviceContext picture, Size size, int sheet)
+        : OpenPrinter(information), picture_(picture), size_(size), left_(sheet) {
+        target = picture;
+    }
+
+    int startSheet() const override {
+        const int mode = left_ ? 0 : 1;
+        RestoreDC(picture_, -1);
+        SaveDC(picture_);
+        PatBlt(picture_, 0, 0, size_.width, size_.height, platform::WHITENESS);
+        if (!mode) IntersectClipRect(picture_, 0, 0, 0, 0);
+        SetMapMode(picture_, platform::MM_ANISOTROPIC);
+        SetWindowExt(picture_, paper.width, paper.height);
+        SetViewportExt(picture_, size_.width, size_.height);
+        SetWindowOrg(picture_, -offset.x, -offset.y);
+        return 1;
+    }
+    int endSheet() const override { return left_-- > 0 ? 1 : int{platform::SP_APPABORT}; }
+    // The wanted one is there; otherwise the run has fewer.
+    bool isDrawn() const { return left_ < 0; }
+
+private:
+    platform::DeviceContext picture_;
+    Size size_;
+    mutable int left_; // sheets before the wanted one
+};
+
+class Preview {
+public:
+    Preview(Program &program, const PageRange &range) : program_(program), range_(range) {}
+
+    void run() {
+        const Window main = program_.viewers.main().frame;
+        const Rect place = GetWindowRect(main);
+        constexpr std::string_view className = "QVNPreview";
+        platform::RegisterClass({.name = std::string(className),
+                                 .procedure = procedure,
+                                 .style = platform::CS_HREDRAW | platform::CS_VREDRAW | platform::CS_DBLCLKS,
+                                 .windowExtra = 8,
+                                 .module = program_.start.instance});
+        const Window focus = platform::GetFocus();
+        const ScriptPause pause(program_);
+        const DisabledWindows others(usableWindows({}));
+        window_ = CreateWindow(className, {},
+                               platform::WS_OVERLAPPEDWINDOW | platform::WS_HSCROLL | platform::WS_VSCROLL,
+                               place.left, place.top, place.width(), place.height(), main,
+                               menu_.menu.number(), program_.start.instance);
+        if (!window_) return;
+        SetWindowLong(window_, 0, platform::MessageValue(this));
+        layOut();
+        ShowWindow(window_, platform::SW_SHOW);
+        platform::SetFocus(window_);
+        while (!isOver_) {
+            platform::Message message;
+            if (!platform::GetMessage(message)) { // the program is to end
+                platform::PostQuitMessage(static_cast<int>(message.wParam));
+                break;
+            }
+            TranslateMessage(message);
+            DispatchMessage(message);
+        }
+        SetMenu(window_, {});
+        DestroyWindow(std::exchange(window_, {}));
+        if (IsWindow(focus)) platform::SetFocus(focus);
+    }
+
+private:
+    static platform::LResult procedure(Window window, unsigned message, platform::WParam wParam,
+                                       platform::LParam lParam) {
+        const platform::MessageValue owner = GetWindowLong(window, 0);
+        const auto answer =
+            owner ? owner.to<Preview>()->handle(message, wParam, lParam) : std::optional<platform::LResult>();
+        return answer ? *answer : DefWindowProc(window, message, wParam, lParam);
+    }
+
+    std::optional<platform::LResult> handle(unsigned message, platform::WParam wParam,
+                                            platform::LParam lParam) {
+        using namespace platform;
+        switch (message) {
+        case WM_PAINT: paint(); return 0;
+        case WM_ERASEBKGND: return 1;
+        case WM_SIZE: layOut(); return 0;
+        case WM_CLOSE: isOver_ = true; return 0;
+        case WM_HSCROLL: scroll(SB_HORZ, wParam.lo(), lParam.lo()); return 0;
+        case WM_VSCROLL: scroll(SB_VERT, wParam.lo(), lParam.lo()); return 0;
+        case WM_INITMENU: showStates(); return 0;
+        case WM_LBUTTONDOWN: startDrag(lParam.point()); return 0;
+        case WM_MOUSEMOVE:
+            if (dragged_) drag(lParam.point());
+            return 0;
+        case WM_LBUTTONUP:
+            if (dragged_) endDrag();
+            return 0;
+        case WM_LBUTTONDBLCLK: command(data::message::Zoom); return 0;
+        case WM_KEYDOWN: key(wParam.lo()); return 0;
+        case WM_COMMAND:
+            if (const MenuEntry *const item = menu_.item(wParam.lo())) command(item->number);
+            return 0;
+        default: return std::nullopt;
+        }
+    }
+
+    void key(int key) {
+        using namespace platform;
+        if (key == VK_ESCAPE) isOver_ = true;
+        if (key == 'P' && GetKeyState(VK_CONTROL) < 0) command(data::message::PrintPages);
+        if (key == VK_PRIOR || key == VK_NEXT) show(sheet_ + (key == VK_NEXT ? 1 : -1));
+        if (key == VK_UP || key == VK_DOWN) scroll(SB_VERT, key == VK_UP ? SB_LINEUP : SB_LINEDOWN, 0);
+        if (key == VK_LEFT || key == VK_RIGHT) scroll(SB_HORZ, key == VK_LEFT ? SB_LINEUP : SB_LINEDOWN, 0);
+    }
+
+    void command(int number) {
+        const PrintSettings &settings = printSettings(program_);
+        switch (number) {
+        case data::message::Exit: isOver_ = true; return;
+        case data::message::PrintPages: printNow(program_, range_); return;
+        case data::message::PrintSetup: runPrinterSetup(program_); break;
+        case data::message::Options:
+            runPrintOptions(program_, settings.values.style == printStyle::pages ? PrintOptions::pages
+                                                                                 : PrintOptions::report);
+            break;
+        case data::message::Zoom: isActualSize_ = !isActualSize_; break;
+        case data::message::Border:
+            setPrintSwitch(program_, PrintSwitch::borders, !settings.values.borders);
+            break;
+        case data::message::Cliptext:
+            setPrintSwitch(program_, PrintSwitch::clipText, !settings.values.clipText);
+            break;
+        case data::message::Header: runSheetTextDialog(program_, false); break;
+        case data::message::Footer: runSheetTextDialog(program_, true); break;
+        case data::message::Draft: isDraft_ = !isDraft_; break;
+        case data::message::Margins: showsMargins_ = !showsMargins_; break;
+        case data::message::AboutQuorvane:
+            sendCommand(program_, program_.viewers.main(), data::message::AboutQuorvane);
+            return;
+        default: return;
+        }
+        layOut();
+    }
+
+    // What is on has a mark, and what there isn't is gray.
+    void showStates() {
+        const PrintSettings &settings = printSettings(program_);
+        const std::pair<const char *, bool> marks[] = {{"Draft", isDraft_},
+                                                       {"Margins", showsMargins_},
+                                                       {"Zoom", isActualSize_},
+                                                       {"Border", settings.values.borders != 0},
+                                                       {"Cliptext", settings.values.clipText != 0}};
+        for (const auto &[name, isOn] : marks)
+            CheckMenuItem(menu_.menu, menu_.below(menu_.menu, name).id(),
+                          platform::MF_BYCOMMAND | (isOn ? platform::MF_CHECKED : 0));
+        EnableMenuItem(menu_.menu, menu_.below(menu_.menu, "PreviewHelp").id(),
+                       platform::MF_BYCOMMAND | platform::MF_GRAYED);
+    }
+
+    // ---- The paper in the window ----
+
+    void layOut() {
+        if (std::exchange(isLayingOut_, true)) return;
+        const OpenPrinter printer(OpenPrinter::information);
+        isLayingOut_ = false;
+        if (!printer) {
+            isOver_ = true;
+            return;
+        }
+        const data::PrintSettings &values = printSettings(program_).values;
+        paper_ = {printer.unitsAcross(printer.paper.width), printer.unitsDown(printer.paper.height)};
+        margins_ =
+            values.scaling == printScaling::customMargins
+                ? PrintMargins{values.leftMargin, values.rightMargin, values.topMargin, values.bottomMargin}
+                : printer.margins();
+        const int screen = platform::GetDeviceCaps(platform::CreateIC("DISPLAY"), platform::LOGPIXELSX);
+        const auto pixels = [&](int length, int resolution) {
+            return std::max(1, static_cast<int>(int64_t{length} * screen / resolution));
+        };
+        size_ = {pixels(printer.paper.width, printer.pixelsPerInch.width),
+                 pixels(printer.paper.height, printer.pixelsPerInch.height)};
+        const Size client = GetClientRect(window_).size();
+        if (!isActualSize_) {
+            const int width = std::max(client.width - 2 * border, 1),
+                      height = std::max(client.height - 2 * border, 1);
+            const bool fitsHeight = int64_t{size_.width} * height <= int64_t{size_.height} * width;
+            size_ = fitsHeight ? Size{std::max(1, size_.width * height / size_.height), height}
+                               : Size{width, std::max(1, size_.height * width / size_.width)};
+        }
+        isLayingOut_ = true;
+        range({platform::SB_HORZ, size_.width + 2 * border - client.width, &Point::x});
+        range({platform::SB_VERT, size_.height + 2 * border - client.height, &Point::y});
+        isLayingOut_ = false;
+        show(sheet_);
+    }
+
+    struct Bar {
+        int number, hidden;
+        int Point::*offset;
+    };
+    void range(const Bar &bar) {
+        const int most = isActualSize_ ? std::max(bar.hidden, 0) : 0;
+        scrolled_.*bar.offset = std::min(scrolled_.*bar.offset, most);
+        (bar.number == platform::SB_HORZ ? hidden_.x : hidden_.y) = most;
+        SetScrollRange(window_, bar.number, 0, most, false);
+        SetScrollPos(window_, bar.number, scrolled_.*bar.offset, true);
+    }
+    void scroll(int bar, int how, int place) {
+        using namespace platform;
+        int &now = bar == SB_HORZ ? scrolled_.x : scrolled_.y;
+        const int most = bar == SB_HORZ ? hidden_.x : hidden_.y;
+        const Size client = GetClientRect(window_).size();
+        const int page = (bar == SB_HORZ ? client.width : client.height) - border;
+        switch (how) {
+        case SB_LINEUP: now -= border; break;
+        case SB_LINEDOWN: now += border; break;
+        case SB_PAGEUP: now -= page; break;
+        case SB_PAGEDOWN: now += page; break;
+        case SB_THUMBPOSITION:
+        case SB_THUMBTRACK: now = place; break;
+        default: return;
+        }
+        now = std::clamp(now, 0, most);
+        SetScrollPos(window_, bar, now, true);
+        InvalidateRect(window_, std::nullopt, false);
+    }
+
+    // ---- The sheet ----
+
+    // Draws it once; afterwards it is only copied. One that isn't there leaves the last one.
+    void show(int sheet) {
+        if (sheet < 0) return;
+        const platform::DeviceContext context = platform::GetDC(window_);
+        auto image = std::make_unique<support::MemoryImage>(context, size_);
+        ReleaseDC(window_, context);
+        if (!*image) return;
+        SaveDC(image->context());
+        SheetPicture picture(image->context(), size_, sheet);
+        picture.outlinesOnly = isDraft_;
+        if (!picture) return;
+        SheetTexts texts(program_);
+        printPages(program_, picture, texts, range_);
+        RestoreDC(image->context(), -1);
+        if (!picture.isDrawn() && sheet > 0) return show(image_ ? sheet_ : 0);
+        if (!picture.isDrawn()) {
+            constexpr uint16_t noMatch = 4034;
+            PatBlt(image->context(), 0, 0, size_.width, size_.height, platform::WHITENESS);
+            if (!std::exchange(hasToldNoMatch_, true))
+                showMessage(noMatch, platform::MB_OK | platform::MB_ICONINFORMATION);
+        }
+        image_ = std::move(image);
+        sheet_ = sheet;
+        constexpr uint16_t title = 5065, printedPage = 5522;
+        SetWindowText(window_,
+                      textOrNumber(title) + " - " + platform::wsprintf(textOrNumber(printedPage), sheet + 1));
+        InvalidateRect(window_, std::nullopt, false);
+    }
+
+    // ---- Margins ----
+
+    Rect paperInWindow() const {
+        const Rect client = GetClientRect(window_);
+        const auto place = [](int room, int length, int scrolled) {
+            return length + 2 * border <= room ? (room - length) / 2 : border - scrolled;
+        };
+        const int left = place(client.width(), size_.width, scrolled_.x),
+                  top = place(client.height(), size_.height, scrolled_.y);
+        return {left, top, left + size_.width, top + size_.height};
+    }
+    bool hasGuides() const {
+        return showsMargins_ && printSettings(program_).values.scaling != printScaling::actualSize;
+    }
+    int pixelsAlong(const Guide &guide) const { return guide.isAcross ? size_.height : size_.width; }
+    int unitsAlong(const Guide &guide) const { return guide.isAcross ? paper_.height : paper_.width; }
+    // A line of one pixel.
+    Rect lineOf(const Guide &guide) const {
+        const Rect paper = paperInWindow();
+        const int length = pixelsAlong(guide);
+        const int pixels =
+            static_cast<int>(int64_t{margins_.*guide.margin} * length / std::max(unitsAlong(guide), 1));
+        const int at = (guide.isAcross ? paper.top : paper.left) + (guide.fromEnd ? length - pixels : pixels);
+        return guide.isAcross ? Rect{paper.left, at, paper.right, at + 1}
+                              : Rect{at, paper.top, at + 1, paper.bottom};
+    }
+    void paintGuides(platform::DeviceContext context) const {
+        for (const Guide &guide : guides) {
+            const Rect line = lineOf(guide);
+            InvertRect(context, line);
+            for (const Point end : {line.topLeft(), Point{line.right, line.bottom}})
+                PatBlt(context, end.x - 3, end.y - 4, 6, 8, platform::BLACKNESS);
+        }
+    }
+
+    void startDrag(Point at) {
+        constexpr int near = 5;
+        if (!hasGuides()) return;
+        for (const Guide &guide : guides) {
+            Rect reach = lineOf(guide);
+            InflateRect(reach, near, near);
+            if (!PtInRect(reach, at)) continue;
+            dragged_ = &guide;
+            before_ = margins_;
+            platform::SetCapture(window_);
+            return;
+        }
+    }
+    void drag(Point at) {
+        const Rect paper = paperInWindow();
+        const int length = std::max(pixelsAlong(*dragged_), 1), units = unitsAlong(*dragged_);
+        int pixels = dragged_->isAcross ? at.y - paper.top : at.x - paper.left;
+        if (dragged_->fromEnd) pixels = length - pixels;
+        int &margin = margins_.*dragged_->margin;
+        const int both = dragged_->isAcross ? margins_.top + margins_.bottom : margins_.left + margins_.right;
+        const int most =
+            units - (both - margin) - units / length - 1; // a pixel before the line on the other side
+        margin = std::clamp(static_cast<int>(int64_t{pixels} * units / length), 0, std::max(most, 0));
+        constexpr uint16_t firstName = 5506;
+        SetWindowText(window_, textOrNumber(static_cast<uint16_t>(firstName + (dragged_ - guides))) +
+                                   UnitsToMeasureText(margin, program_.runtime.switches.isMetric));
+        InvalidateRect(window_, std::nullopt, false);
+    }
+    void endDrag() {
+        constexpr uint16_t changeToCustom = 7048;
+        const Guide &guide = *std::exchange(dragged_, nullptr);
+        platform::ReleaseCapture();
+        const bool hasMoved = margins_.*guide.margin != before_.*guide.margin;
+        const bool isCustom = printSettings(program_).values.scaling == printScaling::customMargins;
+        if (hasMoved &&
+            (isCustom || showMessage(changeToCustom, platform::MB_OKCANCEL | platform::MB_ICONQUESTION) ==
+                             platform::IDOK) &&
+            setPrintMargins(program_, margins_))
+            setPrintScaling(program_, printScaling::customMargins);
+        layOut();
+    }
+
+    void paint() {
+        platform::PaintData damage;
+        const platform::DeviceContext context = BeginPaint(window_, damage);
+        const Rect paper = paperInWindow();
+        if (image_)
+            BitBlt(context, paper.left, paper.top, size_.width, size_.height, image_->context(), 0, 0,
+                   platform::SRCCOPY);
+        const int state = SaveDC(context);
+        ExcludeClipRect(context, paper.left, paper.top, paper.right, paper.bottom);
+        FillRect(context, GetClientRect(window_),
+                 platform::Brush(platform::GetStockObject(platform::GRAY_BRUSH)));
+        RestoreDC(context, state);
+        if (hasGuides()) paintGuides(context);
+        EndPaint(window_, damage);
+    }
+
+    Program &program_;
+    const PageRange range_;
+    MenuBar menu_{readMenuBar(data::menuBarBlock(802)).value_or(std::vector<StoredMenuItem>())};
+    Window window_;
+    bool isOver_ = false, isActualSize_ = false, isDraft_ = false;
+    bool showsMargins_ = false;
+    bool isLayingOut_ = false, hasToldNoMatch_ = false;
+    Size size_;                         // of the paper on the screen
+    Size paper_;                        // in page units
+    PrintMargins margins_{}, before_{}; // as they are shown, and before one is dragged
+    const Guide *dragged_ = nullptr;
+    Point scrolled_, hidden_; // hidden_: how far it can be scrolled
+    int sheet_ = 0;
+    std::unique_ptr<support::MemoryImage> image_;
+};
+
+} // namespace
+
+void runPreview(Program &program, const PageRange &range) {
+    Preview(program, range).run();
+}
+
+} // namespace app

@@ -1,0 +1,172 @@
+// What scripts print, and with which settings.
+#include "app/print/job.h"
+#include "app/print/run.h"
+#include "app/shell/program_test_fixture.h"
+
+#include "platform/files.h"
+#include "platform/printing.h"
+#include "platform/windows.h"
+
+#include <algorithm>
+
+namespace app {
+namespace {
+
+class PrintTest : public ProgramTest {
+protected:
+    // A step after which jobs go into a file of the test's folder.
+    std::string choosesFile() const {
+        std::string path = folder() + "/a.pdf";
+        std::ranges::replace(path, '/', '\\');
+        return "script printerName = \"PDF,QVPDF,C:" + path + "\"\n";
+    }
+};
+
+TEST_F(PrintTest, SettingsTravelWithTheBook) {
+    EXPECT_EQ(
+        play("script printerMargins = 720,721,1000,1001\n"
+             "script printerGutters = 100,200; printerArrangement = 4,8; printerSize = 5,6\n"
+             "script printerStyle = groups; printerScaling = printer; printerGroupsAcross = 4; "
+             "printerLabelWidth = 7\n"
+             "script printerBorders = false; printerClipText = true; printerFieldNames = false\n"
+             "script printerPageBitmap = true; printerConditions = \"name of this page = \"\"here\"\"\"\n"
+             "script save changes to this book\n"),
+        "");
+    // Another run of the program opens the file.
+    EXPECT_EQ(play("expect \"720,721,1000,1001\" printerMargins\n"
+                   "expect \"1001\" printerBottomMargin\n"
+                   "expect \"100,200\" printerGutters\n"
+                   "expect \"200\" printerGutterHeight\n"
+                   "expect \"4,8\" printerArrangement\n"
+                   "expect \"5,6\" printerSize\n"
+                   "expect \"groups printer 4 7\" printerStyle && printerScaling && printerGroupsAcross && "
+                   "printerLabelWidth\n"
+                   "expect \"false true\" printerBorders && printerClipText\n"
+                   "expect \"false true\" printerFieldNames && printerPageBitmap\n"
+                   "expect \"name of this page = \\\"here\\\"\" printerConditions\n"
+                   "script restore system\n"
+                   "expect \"1,1 pages 360\" printerArrangement && printerStyle && printerGutterWidth\n",
+                   "book.qvn"),
+              "");
+}
+
+TEST_F(PrintTest, WhatCannotBeIsRefused) {
+    const std::string refused[] = {"printerArrangement = 5,7",
+                                   "printerArrangement = 0,1",
+                                   "printerLeftMargin = 12000",
+                                   "printerMargins = -1,0,0,0",
+                                   "printerGutterWidth = 13000",
+                                   "printerLabelWidth = 0",
+                                   "printerName = \"Laser,PS,LPT1:\"",
+                                   "printerConditions = \"1 +\"",
+                                   "printerName = \"PDF,QVPDF,A\" & CRLF & \"[x]\""};
+    std::string steps;
+    for (const std::string &statement : refused)
+        steps += "script sysSuspend = false; sysErrorNumber = 0; " + statement +
+                 "\nexpect \"true\" sysErrorNumber > 0\n";
+    EXPECT_EQ(play(steps +
+                   "expect \"1,1 1440,1440,1440,1440 360 2160\" printerArrangement && printerMargins && "
+                   "printerGutterWidth && printerLabelWidth\n"
+                   "expect \"PDF,QVPDF,FILE:\" printerName\nexpect \"true\" printerConditions = null\n"),
+              "");
+}
+
+TEST_F(PrintTest, ADamagedBlockDoesNoHarm) {
+    data::PrintSettings settings = PrintSettings::defaults();
+    settings.across = 0;
+    settings.down = 40000;
+    settings.style = 9;
+    settings.gutterWidth = 77;
+    settings.leftMargin = 60000;
+    std::string_view bytes(reinterpret_cast<const char *>(&settings), sizeof settings);
+    const std::string prints = choosesFile() + "script start spooler; print all pages; end spooler\n";
+    CDBSETVALUE(call, bookReference(), engine::property::printSettings, &bytes);
+    EXPECT_EQ(play("expect \"1,1 pages 77 1440\" printerArrangement && printerStyle && printerGutterWidth && "
+                   "printerLeftMargin\n" +
+                   prints),
+              "");
+    EXPECT_EQ(platform::deleteFile("C:\\A.PDF"), 0);
+    bytes.remove_suffix(20);
+    CDBSETVALUE(call, bookReference(), engine::property::printSettings, &bytes);
+    EXPECT_EQ(play("expect \"360\" printerGutterWidth\n" + prints), "");
+    EXPECT_EQ(platform::deleteFile("C:\\A.PDF"), 0);
+}
+
+TEST_F(PrintTest, StatementsOutsideOfASpoolerAreRefused) {
+    EXPECT_EQ(play(choosesFile() +
+                   "script sysSuspend = false; print 1 pages\n"
+                   "expect \"8120\" sysErrorNumber\n"
+                   // What a failing script leaves open is over with it, and prints what was there.
+                   "script start spooler; print 1 pages; return null; end\n"
+                   "script start spooler; print 0 pages; print 1 pages; end\n"),
+              "");
+    EXPECT_TRUE(platform::fileFacts("C:\\A.PDF"));
+}
+
+// Two of three records fit on a sheet. The words of the last one go on over several.
+TEST_F(PrintTest, ARecordGoesOnOnTheNextSheet) {
+    const std::string makesBook =
+        "script draw recordField from 300,300 to 2700,700\n"
+        "script name of last item of objects of this background = \"words\"\n"
+        "script text of recordField \"words\" = \"one\"\n"
+        "script send newPage; text of recordField \"words\" = \"two\"\n"
+        "script send newPage; local i; step i from 1 to 300; put \"line\" && i & CRLF "
+        "after text of recordField \"words\"; end\n"
+        "script printerFields = \" WORDS \"\n"
+        "expect \"words 2400\" printerFields && printerFieldWidths\n"
+        "script sysSuspend = false; printerFields = \"words,none\"\n"
+        "expect \"8189 words\" sysErrorNumber && printerFields\n"
+        "script sysSuspend = true\n";
+    // A group that does not fit begins on a sheet of its own.
+    for (const auto &[style, expected] : {std::pair{"columns", size_t{6}}, {"groups", size_t{7}}}) {
+        EXPECT_EQ(play(makesBook + choosesFile() + "script printerStyle = " + std::string(style) +
+                       "; start spooler; print all pages; end\n"),
+                  "");
+        std::ostringstream file;
+        file << std::ifstream(platform::hostPath("C:\\A.PDF"), std::ios::binary).rdbuf();
+        const std::string pages = file.str();
+        size_t sheets = 0;
+        for (size_t at = 0; (at = pages.find("/Type /Page %", at)) != pages.npos; ++at) ++sheets;
+        EXPECT_EQ(sheets, expected) << style;
+    }
+}
+
+TEST_F(PrintTest, HeadersAndFootersTravelWithTheBook) {
+    EXPECT_EQ(play("expect \"true\" header of this book = null\n"
+                   "script header of this book = \"Page ~p of the ~x \"\"report\"\"\" & CRLF & \"~D~t\"\n"
+                   "script footer of this book = \"\"\"plain\"\"\"\n"
+                   "script save changes to this book\n" +
+                   choosesFile() + "script start spooler; print 1 pages; end\n"),
+              "");
+    EXPECT_TRUE(platform::fileFacts("C:\\A.PDF"));
+    EXPECT_EQ(
+        play("expect \"Page ~P of the ~x \\\"\\\"report\\\"\\\"\\\"&CRLF&\\\"~D~T\" header of this book\n"
+             "expect \"\\\"plain\\\"\" footer of this book\n",
+             "book.qvn"),
+        "");
+}
+
+// The user presses Cancel while the second sheet is printed.
+TEST_F(PrintTest, ACancelledJobLeavesNothing) {
+    act = [](Program &program) {
+        const auto isEnabled = [&] { return IsWindowEnabled(program.viewers.main().frame); };
+        PrintJob job(program);
+        ASSERT_TRUE(job.start());
+        EXPECT_FALSE(isEnabled());
+        const platform::Window dialog = platform::GetActiveWindow();
+        PostMessage(dialog, platform::WM_COMMAND, platform::IDCANCEL, 0);
+        const int result = printPages(program, job.printer, job.texts, {0, 4});
+        EXPECT_EQ(result, platform::SP_APPABORT);
+        job.fail(result);
+        EXPECT_TRUE(job.isCancelled());
+        EXPECT_TRUE(isEnabled());
+        EXPECT_FALSE(IsWindow(dialog));
+    };
+    EXPECT_EQ(play(choosesFile() + "script act\n"), "");
+    EXPECT_FALSE(platform::fileFacts("C:\\A.PDF"));
+    EXPECT_EQ(play(choosesFile() + "script start spooler; print 1 pages; end\n"), "");
+    EXPECT_TRUE(platform::fileFacts("C:\\A.PDF"));
+}
+
+} // namespace
+} // namespace app

@@ -1,0 +1,20 @@
+// The record fields of a report, as the settings of the book keep them.
+#pragma once
+
+#include "data/records.h"
+#include "engine/clients/references.h"
+
+#include <string>
+#include <vector>
+
+namespace app {
+
+// Those of a background, with their names or "ID 3", in the order in which they lie. Groups count.
+std::vector<data::PrintField> recordFieldsOf(engine::Value background);
+
+// The stored form: 56 bytes for each field, and a last one with the id -1. Whatever a damaged book has
+// instead is no field.
+std::string packFields(const std::vector<data::PrintField> &fields);
+std::vector<data::PrintField> unpackFields(std::string_view bytes);
+
+} // namespace app

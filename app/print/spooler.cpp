@@ -1,0 +1,100 @@
+#include "app/print/spooler.h"
+
+#include "app/print/job.h"
+#include "app/print/pages.h"
+#include "app/print/run.h"
+#include "app/runtime/builtin.h"
+#include "app/shell/books/pages.h"
+#include "engine/books/navigation.h"
+#include "platform/machine.h"
+#include "platform/printing.h"
+
+#include <memory>
+
+namespace app {
+namespace {
+
+using engine::Reference;
+
+constexpr uint16_t notInSpooler = 8120, alreadySpooling = 8166;
+
+// From `start spooler` to its end. A job that has failed or was cancelled prints nothing more.
+struct Spooler {
+    std::unique_ptr<PrintJob> job; // null: there is none
+    Reference page;                // was shown at the start, and is again at the end
+};
+
+Spooler &spooler() {
+    return platform::own<Spooler>();
+}
+
+void startSpooler(Runtime &runtime) {
+    if (spooler().job) return CDBSETPLERR(runtime.call, alreadySpooling);
+    Program &program = programOf(runtime);
+    auto job = std::make_unique<PrintJob>(program);
+    if (!job->printer) return CDBSETPLERR(runtime.call, notInSpooler);
+    job->start();
+    spooler() = {std::move(job), program.viewers.main().page};
+}
+
+void endSpooler(Runtime &runtime) {
+    if (!spooler().job) return CDBSETPLERR(runtime.call, notInSpooler);
+    Program &program = programOf(runtime);
+    const Spooler ended = std::exchange(spooler(), {});
+    ended.job->end();
+    // A script may have turned the page, or opened another book.
+    Viewer &main = program.viewers.main();
+    engine::CallRecord own;
+    CDBQUERYVALUE(own, ended.page);
+    if (!own.status && main.page && main.shows(ended.page) &&
+        !CDBSAMEVALUEP(main.page, ended.page, engine::Sameness::layer))
+        showPage(program, main, ended.page);
+}
+
+// `first` and `last` are positions in the book of the main window.
+void printFrom(Runtime &runtime, int first, int last) {
+    if (!spooler().job) return CDBSETPLERR(runtime.call, notInSpooler);
+    PrintJob &job = *spooler().job;
+    if (!job.isRunning() || last < first) return;
+    Program &program = programOf(runtime);
+    PageRange range{first, last, {}, printSettings(program).conditions};
+    if (printSettings(program).values.style != printStyle::pages)
+        range.withBackgroundOf = program.viewers.main().page;
+    const int result = printPages(program, job.printer, job.texts, range);
+    if (result <= 0) job.fail(result);
+}
+
+void print(Runtime &runtime, uint16_t count) {
+    engine::CallRecord own;
+    const Viewer &main = programOf(runtime).viewers.main();
+    const int first = CDBQUERYVALUE(own, main.page).position,
+              pages = static_cast<int>(CDBGETVALUE(own, main.book, engine::property::pageCount));
+    printFrom(runtime, first, std::min(first + count, pages) - 1);
+}
+void printAll(Runtime &runtime) {
+    engine::CallRecord own;
+    const Viewer &main = programOf(runtime).viewers.main();
+    printFrom(runtime, 0, static_cast<int>(CDBGETVALUE(own, main.book, engine::property::pageCount)) - 1);
+}
+// Each statement that prints ends its last sheet, so there is none to be ejected.
+void printEject(Runtime &runtime) {
+    if (!spooler().job) CDBSETPLERR(runtime.call, notInSpooler);
+}
+
+constexpr Binding routines[] = {
+    bind<builtin::startSpooler, startSpooler>,
+    bind<builtin::endSpooler, endSpooler>,
+    bind<builtin::print, print>,
+    bind<builtin::printAll, printAll>,
+    bind<builtin::printEject, printEject>,
+};
+
+} // namespace
+
+extern constinit const Feature spoolerFeature{routines, {}, {}};
+
+void endLeftSpooler(Program &program) {
+    if (spooler().job) endSpooler(program.runtime);
+}
+
+} // namespace app

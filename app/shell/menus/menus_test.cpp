@@ -1,0 +1,78 @@
+#include "app/shell/program_test_fixture.h"
+#include "data/menu_blocks.h"
+#include "data/records.h"
+#include "platform/menus.h"
+#include "platform/painting.h"
+
+#include <random>
+
+namespace app {
+namespace {
+
+class MenusTest : public ProgramTest {
+protected:
+    // A menu bar as a file, which has no header.
+    void SetUp() override {
+        const std::vector<std::byte> block = data::menuBarBlock(802);
+        std::ofstream(folder() + "/preview.mnu", std::ios::binary)
+            .write(reinterpret_cast<const char *>(block.data()) + sizeof(data::ResourceData),
+                   static_cast<std::streamsize>(block.size() - sizeof(data::ResourceData)));
+    }
+    // A file of the test, as the program knows it.
+    std::string inFolder(const std::string &name) {
+        std::string path = "\"C:" + folder() + "/" + name + "\"";
+        std::ranges::replace(path, '/', '\\');
+        return path;
+    }
+    std::string importBar() {
+        return "script import menuBar resource " + inFolder("preview.mnu") + " as \"mine\"\n";
+    }
+};
+
+TEST_F(MenusTest, ABarFromAFileGoesWithItsBook) {
+    EXPECT_EQ(play("expect \"4\" menuPosition(\"page\")\n" + importBar() +
+                   "script menuBar of mainWindow = menuBar \"mine\"\n"
+                   "expect \"1\" menuPosition(\"previewFile\")\n"
+                   "script save as " +
+                   inFolder("barred.qvn") + ", true\n"),
+              "");
+    EXPECT_EQ(play("expect \"1 3\" menuPosition(\"previewFile\") && menuPosition(\"view\")\n"
+                   "script menuBar of mainWindow = null\n"
+                   "expect \"1\" menuPosition(\"file\")\n",
+                   "barred.qvn"),
+              "");
+}
+
+TEST_F(MenusTest, AMenuOfAStoredBarOpensAnywhere) {
+    giveScript(bookReference(), "to handle choose\n system what\n"
+                                " what = popupMenu(\"1500,1500\", menuBar \"mine\", \"view\")\nend\n"
+                                "to get told\n system what\n return what\nend\n");
+    EXPECT_EQ(play(importBar() + "script send choose\nkey DownArrow\nkey Enter\n"
+                                 "expect \"Zoom,Zoom\" told()\n"
+                                 "script send choose\nkey Escape\n"
+                                 "expect \"\" told()\n"),
+              "");
+}
+
+TEST_F(MenusTest, WindowsShowWhateverCanBeRead) {
+    act = [](Program &program) {
+        const platform::Window frame = program.viewers.main().frame;
+        std::mt19937 random(1);
+        int shown = 0;
+        for (int i = 0; i < 1000; ++i) {
+            std::vector<std::byte> block = data::menuBarBlock(800);
+            for (int byte = 0; byte < 8; ++byte) block[random() % block.size()] = std::byte(random());
+            const auto stored = readMenuBar(block);
+            if (!stored) continue;
+            const MenuBar bar(*stored);
+            shown += SetMenu(frame, bar.menu);
+            UpdateWindow(frame);
+            SetMenu(frame, {});
+        }
+        EXPECT_GT(shown, 0);
+    };
+    EXPECT_EQ(play("script act\n"), "");
+}
+
+} // namespace
+} // namespace app

@@ -1,0 +1,254 @@
+#include "engine/objects/combo_list.h"
+
+#include "data/default-handlers.h"
+#include "engine/clients/references.h"
+#include "engine/clients/target.h"
+#include "engine/display/paint_pass.h"
+#include "engine/engine_start.h"
+#include "engine/objects/combo_boxes.h"
+#include "engine/text/fonts.h"
+#include "engine/text/lines.h"
+#include "platform/controls.h"
+#include "platform/input.h"
+#include "platform/machine.h"
+#include "platform/metrics.h"
+#include "platform/windows.h"
+#include "utilities/units.h"
+
+#include <optional>
+
+namespace engine {
+namespace {
+
+using platform::LParam, platform::LResult, platform::Window, platform::WParam;
+
+constexpr const char *windowClass = "ZORVCOMBOBOXQV40";
+constexpr unsigned destroyLater = platform::WM_USER + 1;
+
+struct OpenList {
+    FieldName name;
+    Reference combo;
+    Client client;
+    Window owner, list; // the owner hears of what the user does in the list
+    std::string before; // the line of the combo box
+    bool isHeld = false;
+};
+struct ComboLists {
+    std::optional<OpenList> open;
+    FieldName closed; // by a press on its combo box, which is still to learn of that
+};
+ComboLists &lists() {
+    return platform::shared<ComboLists>();
+}
+
+bool isOf(const OpenList &list, const void *combo) {
+    return !combo || list.name == nameOf(*static_cast<const data::ComboBox *>(combo));
+}
+
+int markedItem(const OpenList &list) {
+    return static_cast<int>(SendMessage(list.list, platform::LB_GETCURSEL));
+}
+
+// It is in the middle of telling what has happened to it, so it goes later.
+void remove(const OpenList &list) {
+    SendMessage(list.list, platform::LIST_OPENED, 0);
+    ShowWindow(list.list, platform::SW_HIDE);
+    PostMessage(list.owner, destroyLater, 0, 0);
+}
+
+void setLine(const OpenList &list, std::string_view words) {
+    CallRecord own;
+    CDBSETVALUEEX(own, list.client, list.combo, property::text, &words);
+    CDBSYNCSCREENS(own, list.client);
+}
+
+void leave(bool takesItem) {
+    if (!lists().open) return;
+    const OpenList list = *lists().open;
+    const int item = markedItem(list);
+    if (!takesItem) setLine(list, list.before);
+    if (!isComboListOpen(nullptr)) return;
+    lists().open.reset();
+    remove(list);
+    if (takesItem) chooseItem(list.client, list.combo, item);
+    CallRecord own;
+    if (const Target target(own, list.combo); target)
+        sendScriptMessage(list.client, data::message::LeaveDropDown, target.record());
+    CDBSYNCSCREENS(own, list.client);
+}
+
+platform::Point toScreen(const Instance &instance, PagePoint point) {
+    const MessageValue inClient =
+        CdbNotifyInstance(instance.number, event::pageToClient, platform::pack(point));
+    return ClientToScreen(instance.window, inClient.point());
+}
+
+bool isMouseOver(const OpenList &list) {
+    CallRecord own;
+    const Target target(own, list.combo);
+    const Instance *const instance = instanceOf(list.client);
+    if (!target || !instance) return false;
+    const PageRect bounds = onPage(reinterpret_cast<const data::ComboBox *>(target.record())->bounds);
+    const platform::Point first = toScreen(*instance, {bounds.left, bounds.top}),
+                          last = toScreen(*instance, {bounds.right, bounds.bottom});
+    return platform::PtInRect({first.x, first.y, last.x + 1, last.y + 1}, platform::GetCursorPos());
+}
+
+LResult COMBOWNDPROC(Window window, unsigned message, WParam wParam, LParam lParam) {
+    ComboLists &all = lists();
+    const bool isOpen = all.open && all.open->owner == window;
+    if (message == platform::WM_COMMAND && isOpen) {
+        switch (lParam.hi()) {
+        case platform::LBN_SELCHANGE: { // the line shows what is marked
+            const Window list = all.open->list;
+            const LResult item = SendMessage(list, platform::LB_GETCURSEL);
+            std::string words(
+                static_cast<size_t>(std::max<int64_t>(SendMessage(list, platform::LB_GETTEXTLEN, item), 0)) +
+                    1,
+                '\0');
+            if (item >= 0) SendMessage(list, platform::LB_GETTEXT, item, words.data());
+            words.pop_back();
+            if (item >= 0) setLine(OpenList(*all.open), words);
+            break;
+        }
+        case platform::listChosen: leave(true); break;
+        case platform::listLeft:
+            if (isMouseOver(*all.open)) all.closed = all.open->name;
+            leave(true);
+            break;
+        default: break;
+        }
+        return 0;
+    }
+    if (message == destroyLater) return DestroyWindow(window), 0;
+    if (message == platform::WM_DESTROY) {
+        // Its list is no child that would go with it.
+        DestroyWindow(Window(static_cast<uint16_t>(GetWindowLong(window, 0))));
+        if (isOpen) all.open.reset();
+        return 0;
+    }
+    return DefWindowProc(window, message, wParam, lParam);
+}
+
+// Below the combo box, or above it where the screen ends.
+platform::Rect placeFor(const Instance &instance, data::ComboBox &combo, int lineHeight, int items) {
+    constexpr int besideText = 60; // page units that stay free beside a line that can be typed into
+    const PageRect bounds = onPage(combo.bounds);
+    const int indent = isEditable(combo) ? besideText : 0;
+    const platform::Point top = toScreen(instance, {bounds.left + indent, bounds.top}),
+                          bottom = toScreen(instance, {bounds.right, bounds.bottom});
+    const int screen = platform::GetSystemMetrics(platform::SM_CYSCREEN);
+    const int height = std::min(lineHeight * std::clamp(items, 1, int{combo.lineCount}) + 2, screen);
+    int y = bottom.y;
+    if (y + height > screen) y = std::max(top.y - height + 1, 0);
+    return {top.x, y, bottom.x + 1, y + height};
+}
+
+} // namespace
+
+void openComboList(const data::ComboBox &record, bool isHeld) {
+    if (!context().instance || isComboListOpen(&record)) return;
+    leave(true);
+    CallRecord own;
+    const Client client = context().instance->number;
+    const Reference reference(ReferenceFromObject(own, &record));
+    sendScriptMessage(client, data::message::enterDropDown, &record);
+    // A script may have done anything.
+    const Target target(own, reference);
+    const Instance *const instance = instanceOf(client);
+    if (!target || !instance) return;
+    auto &combo = *reinterpret_cast<data::ComboBox *>(target.record());
+    const std::vector<std::string> items = itemsOf(combo);
+
+    platform::RegisterClass(
+        {.name = windowClass, .procedure = COMBOWNDPROC, .windowExtra = sizeof(uint32_t)});
+    OpenList open{.name = nameOf(combo), .combo = reference, .client = client, .isHeld = isHeld};
+    open.owner =
+        platform::CreateWindow(windowClass, "", platform::WS_CHILD, 0, 0, 0, 0, instance->window, 0, {});
+    const uint32_t bar = combo.comboFlags & comboScrolls ? platform::WS_VSCROLL : 0;
+    // A child of the screen is nobody's top-level window: it is never activated.
+    open.list = platform::CreateWindowEx(platform::WS_EX_TOPMOST, "ComboLBox", "",
+                                         platform::WS_CHILD | platform::WS_BORDER | platform::LBS_NOTIFY |
+                                             platform::LBS_NOINTEGRALHEIGHT | bar,
+                                         0, 0, 0, 0, {}, 0, {}, open.owner);
+    if (!open.owner || !open.list) return;
+    SetWindowLong(open.owner, 0, open.list.number());
+    int lineHeight = 0;
+    {
+        const Text text(own, combo);
+        open.before = text.characters();
+        const FontTableEntry &font = FontEntry(text.fontOf(text.runs()[0]));
+        SendMessage(open.list, platform::WM_SETFONT, font.font.number(), 0);
+        lineHeight = static_cast<int>(SendMessage(open.list, platform::LB_GETITEMHEIGHT));
+    }
+    for (const std::string &item : items) SendMessage(open.list, platform::LB_ADDSTRING, 0, item.c_str());
+    const int chosen = isEditable(combo) ? findItem(items, open.before) : int{combo.selectedItem};
+    SendMessage(open.list, platform::LB_SETCURSEL, std::max(chosen, 0));
+
+    const PageRect place = placeFor(*instance, combo, lineHeight, static_cast<int>(items.size()));
+    const Window list = open.list;
+    lists().open = std::move(open);
+    SetWindowPos(list, platform::HWND_TOPMOST, place.left, place.top, place.width(), place.height(),
+                 platform::SWP_NOACTIVATE | platform::SWP_SHOWWINDOW);
+    if (!isHeld) SendMessage(list, platform::LIST_OPENED, 1);
+}
+
+bool isComboListOpen(const void *combo) {
+    return lists().open && isOf(*lists().open, combo);
+}
+
+void leaveComboList(const void *combo, bool takesItem) {
+    if (isComboListOpen(combo)) leave(takesItem);
+}
+
+void closeComboList(const void *combo) {
+    if (!isComboListOpen(combo)) return;
+    const OpenList list = std::move(*lists().open);
+    lists().open.reset();
+    remove(list);
+}
+
+bool takeClosingPress(const void *combo) {
+    return std::exchange(lists().closed, {}) == nameOf(*static_cast<const data::ComboBox *>(combo));
+}
+
+// ---- What the combo box hands on ----
+
+bool keyInComboList(const void *combo, uint16_t key) {
+    if (!isComboListOpen(combo)) return false;
+    constexpr uint16_t moving[] = {platform::VK_UP,   platform::VK_DOWN, platform::VK_PRIOR,
+                                   platform::VK_NEXT, platform::VK_HOME, platform::VK_END};
+    if (std::ranges::find(moving, key) == std::end(moving)) return false;
+    SendMessage(lists().open->list, platform::WM_KEYDOWN, key, 0);
+    return true;
+}
+
+bool showInComboList(const void *combo, int item) {
+    if (!isComboListOpen(combo)) return false;
+    const Window list = lists().open->list, owner = lists().open->owner;
+    SendMessage(list, platform::LB_SETCURSEL, item);
+    SendMessage(owner, platform::WM_COMMAND, 0, platform::pack(list.number(), platform::LBN_SELCHANGE));
+    return true;
+}
+
+// Where the mouse is now counts, not where the combo box has been told.
+static void handOn(unsigned message) {
+    const Window list = lists().open->list;
+    SendMessage(list, message, platform::MK_LBUTTON,
+                platform::pack(ScreenToClient(list, platform::GetCursorPos())));
+}
+
+bool dragInComboList(const void *combo) {
+    if (!isComboListOpen(combo) || !lists().open->isHeld) return false;
+    handOn(platform::WM_MOUSEMOVE);
+    return true;
+}
+
+bool releaseInComboList(const void *combo) {
+    if (!isComboListOpen(combo) || !std::exchange(lists().open->isHeld, false)) return false;
+    handOn(platform::WM_LBUTTONUP);
+    if (lists().open) SendMessage(lists().open->list, platform::LIST_OPENED, 1); // it was only a click
+    return true;
+}
+
+} // namespace engine

@@ -1,0 +1,352 @@
+#include "engine/text/rtf_document.h"
+
+#include "data/rtf-words.h"
+
+#include <algorithm>
+#include <climits>
+
+namespace engine {
+namespace {
+
+using data::RtfEffect, data::RtfWord;
+
+struct Paragraph {
+    ParagraphLook look;
+    int spacing = 0; // page units from line to line; 0: as the letters want it
+    bool hasTab = false;
+};
+
+int16_t limited(int length) {
+    constexpr int longest = 22 * 1440; // 22 inches, as in word processors
+    return static_cast<int16_t>(std::clamp(length, 0, longest));
+}
+
+const RtfWord *findWord(std::string_view word) {
+    static const auto words = [] {
+        std::unordered_map<std::string_view, const RtfWord *> all;
+        for (const RtfWord &each : data::rtfWords) all.emplace(each.word, &each);
+        return all;
+    }();
+    const auto found = words.find(word);
+    return found == words.end() ? nullptr : found->second;
+}
+
+int hexDigit(char c) {
+    if (c >= '0' && c <= '9') return c - '0';
+    const int letter = (c | 0x20) - 'a';
+    return letter >= 0 && letter < 6 ? letter + 10 : -1;
+}
+
+class Reader {
+public:
+    Reader(const BookFile &book, std::string_view document, uint8_t style, const ParagraphLook &paragraph)
+        : book_(book), rest_(document), untouched_{.style = style},
+          letters_(untouched_), plain_{.look = paragraph} {
+        plain_.look.alignment = textAlignment::left;
+        plain_.look.leftIndent = plain_.look.rightIndent = plain_.look.firstIndent = 0;
+        first_ = paragraph_ = plain_;
+    }
+
+    RtfDocument read(int fontHeight) {
+        while (!rest_.empty() && !isAtEnd_ && found_.characters.size() <= longestFieldText) {
+            const size_t special = std::min(rest_.find_first_of("\\{}"), rest_.size());
+            if (special > 0) {
+                addRaw(take(special));
+                continue;
+            }
+            switch (take(1)[0]) {
+            case '{':
+                groups_.push_back({letters_, place_});
+                opensGroup_ = true;
+                break;
+            case '}': closeGroup(); break;
+            default: readWord();
+            }
+        }
+        ParagraphLook &look = found_.paragraph = first_.look;
+        look.firstIndent = limited(look.leftIndent + look.firstIndent);
+        look.leftIndent = limited(look.leftIndent);
+        look.spacing = first_.spacing >= 2 * fontHeight ? 2 : 2 * first_.spacing >= 3 * fontHeight ? 1 : 0;
+        return std::move(found_);
+    }
+
+private:
+    enum class Place : uint8_t { text, fonts, colors, picture, resource, nowhere };
+    // What holds until a group ends.
+    struct Group {
+        RtfLetters letters;
+        Place place;
+    };
+
+    std::string_view take(size_t count) {
+        const std::string_view taken = rest_.substr(0, count);
+        rest_.remove_prefix(taken.size());
+        return taken;
+    }
+
+    void closeGroup() {
+        if (groups_.empty()) return;
+        const Place closed = place_;
+        if (closed == Place::fonts) addFont();
+        letters_ = groups_.back().letters;
+        place_ = groups_.back().place;
+        groups_.pop_back();
+        if (closed == Place::picture && place_ == Place::text) addPicture();
+        opensGroup_ = isOptional_ = false;
+        isAtEnd_ = groups_.empty();
+    }
+
+    // ---- Words ----
+
+    void readWord() {
+        const auto isLetter = [](char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); };
+        const auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
+        const auto lengthOf = [&](auto matches) {
+            return static_cast<size_t>(std::ranges::find_if_not(rest_, matches) - rest_.begin());
+        };
+        if (rest_.empty()) return;
+        std::string word(take(std::max<size_t>(lengthOf(isLetter), 1)));
+        if (word == "*") {
+            isOptional_ = true;
+            return;
+        }
+        if (word == "'") return addEscaped(take(2));
+
+        std::optional<int> number;
+        if (isLetter(word[0])) {
+            std::ranges::transform(word, word.begin(), [](char c) { return static_cast<char>(c | 0x20); });
+            const bool isNegative = rest_.size() > 1 && rest_[0] == '-' && isDigit(rest_[1]);
+            if (isNegative) take(1);
+            const std::string_view digits = take(lengthOf(isDigit));
+            if (!digits.empty()) {
+                int value = 0;
+                for (const char digit : digits)
+                    value = value > INT_MAX / 10 - 1 ? INT_MAX - 1 : value * 10 + (digit - '0');
+                number = isNegative ? -value : value;
+            }
+            if (!rest_.empty() && (rest_[0] == ' ' || rest_[0] == '\t')) take(1);
+        }
+        const bool begins = std::exchange(opensGroup_, false), isOptional = std::exchange(isOptional_, false);
+        if (const RtfWord *const known = findWord(word))
+            apply(*known, number, begins);
+        else if (isOptional)
+            place_ = Place::nowhere;
+    }
+
+    void apply(const RtfWord &word, std::optional<int> given, bool beginsGroup) {
+        const int number = given.value_or(1);
+        // Only a few words mean something outside of the text.
+        if (word.effect == RtfEffect::data) {
+            const std::string_view bytes = take(static_cast<size_t>(std::max(given.value_or(0), 0)));
+            if (place_ == Place::picture) picture_.metafile = bytes;
+            return;
+        }
+        if (place_ == Place::nowhere) return;
+        const auto goTo = [&](Place place) {
+            if (beginsGroup) place_ = place;
+        };
+        switch (word.effect) {
+        case RtfEffect::fonts: return goTo(Place::fonts);
+        case RtfEffect::colors: return goTo(Place::colors);
+        case RtfEffect::skipped: return goTo(Place::nowhere);
+        case RtfEffect::picture:
+            picture_ = {};
+            halfByte_ = -1;
+            return goTo(Place::picture);
+        case RtfEffect::resource: return goTo(Place::resource);
+        case RtfEffect::pictureNumber: picture_.number[static_cast<size_t>(word.value)] = number; return;
+        case RtfEffect::resourceType: picture_.type = number; return;
+        case RtfEffect::resourceId: picture_.id = number; return;
+        case RtfEffect::resourceText: resourceText_ = static_cast<size_t>(word.value); return;
+        case RtfEffect::defaultFont: defaultFont_ = number; return;
+        case RtfEffect::family: newFont_.family = static_cast<uint8_t>(word.value); return;
+        case RtfEffect::color: {
+            const auto part = static_cast<uint32_t>(std::clamp(number, 0, 255));
+            newColor_ = (newColor_.value_or(0) & ~(0xFFU << word.value)) | part << word.value;
+            return;
+        }
+        case RtfEffect::font:
+            if (place_ == Place::fonts)
+                newFontNumber_ = number;
+            else if (found_.fonts.contains(number))
+                letters_.font = number;
+            return;
+        case RtfEffect::character: return add(std::string(1, static_cast<char>(word.value)));
+        case RtfEffect::paragraphEnd: return add("\r\n");
+        default: break;
+        }
+        if (place_ != Place::text) return;
+        applyToLetters(word, number);
+        applyToParagraph(word, number);
+    }
+
+    void applyToLetters(const RtfWord &word, int number) {
+        const auto setStyle = [&](uint8_t mask, uint8_t bits) {
+            letters_.style = static_cast<uint8_t>((letters_.style & ~mask) | bits);
+        };
+        switch (word.effect) {
+        case RtfEffect::plainLetters:
+            letters_ = found_.fonts.contains(defaultFont_) ? RtfLetters{.font = defaultFont_, .points = 12}
+                                                           : untouched_;
+            break;
+        case RtfEffect::size: letters_.points = static_cast<int16_t>(std::clamp(number / 2, 1, 1024)); break;
+        case RtfEffect::letterColor: {
+            const auto index = static_cast<size_t>(std::max(number, 0));
+            letters_.color = index < colors_.size() ? colors_[index] : std::nullopt;
+            break;
+        }
+        case RtfEffect::hidden: letters_.isHidden = number != 0; break;
+        case RtfEffect::style: {
+            const auto bit = static_cast<uint8_t>(word.value);
+            setStyle(bit, number ? bit : 0);
+            if (bit == fontStyle::underline) letters_.isMarked = false;
+            break;
+        }
+        case RtfEffect::marked:
+        case RtfEffect::notUnderlined:
+            letters_.isMarked = word.effect == RtfEffect::marked && number;
+            setStyle(fontStyle::underline, 0);
+            break;
+        case RtfEffect::position: {
+            const int64_t raised = int64_t{word.value} * number;
+            setStyle(fontStyle::position, raised > 0   ? fontStyle::superscript
+                                          : raised < 0 ? fontStyle::subscript
+                                                       : uint8_t{0});
+            break;
+        }
+        default: break;
+        }
+    }
+
+    void applyToParagraph(const RtfWord &word, int number) {
+        constexpr int furthest = 22 * 1440;
+        const auto length = static_cast<int16_t>(std::clamp(number, -furthest, furthest));
+        ParagraphLook &look = paragraph_.look;
+        switch (word.effect) {
+        case RtfEffect::plainParagraph: paragraph_ = plain_; break;
+        case RtfEffect::alignment: look.alignment = static_cast<uint8_t>(word.value); break;
+        case RtfEffect::firstIndent: look.firstIndent = length; break;
+        case RtfEffect::leftIndent: look.leftIndent = length; break;
+        case RtfEffect::rightIndent: look.rightIndent = limited(number); break;
+        case RtfEffect::spacing: paragraph_.spacing = length; break;
+        case RtfEffect::tabKind:
+            if (!paragraph_.hasTab) look.decimalTabs = word.value != 0;
+            break;
+        case RtfEffect::tab:
+            if (!paragraph_.hasTab && length > 0) look.tabSpacing = length;
+            paragraph_.hasTab = true;
+            break;
+        default: break;
+        }
+    }
+
+    // ---- Characters ----
+
+    // As they stand in the document, where lines end anywhere.
+    void addRaw(std::string_view raw) {
+        std::string text;
+        std::ranges::copy_if(raw, std::back_inserter(text),
+                             [](char c) { return static_cast<unsigned char>(c) >= ' ' || c == '\t'; });
+        if (!text.empty()) add(text);
+    }
+
+    void addEscaped(std::string_view digits) {
+        if (digits.size() < 2 || hexDigit(digits[0]) < 0 || hexDigit(digits[1]) < 0) return;
+        const auto character = static_cast<char>(hexDigit(digits[0]) << 4 | hexDigit(digits[1]));
+        // A picture would stand there, and a text has no NUL.
+        if (character != '\0' && character != embeddedCharacter) add({&character, 1});
+    }
+
+    void add(std::string_view text) {
+        opensGroup_ = isOptional_ = false;
+        switch (place_) {
+        case Place::text: return letters_.isHidden ? addHidden(text) : addVisible(text);
+        case Place::fonts:
+            for (const char c : text)
+                if (c == ';')
+                    addFont();
+                else
+                    newFont_.face += c;
+            return;
+        case Place::colors:
+            for (const char c : text)
+                if (c == ';') colors_.push_back(std::exchange(newColor_, std::nullopt));
+            return;
+        case Place::picture:
+            for (const char c : text)
+                if (const int digit = hexDigit(c); digit >= 0) {
+                    if (halfByte_ >= 0) picture_.metafile += static_cast<char>(halfByte_ << 4 | digit);
+                    halfByte_ = halfByte_ < 0 ? digit : -1;
+                }
+            return;
+        case Place::resource: picture_.text[resourceText_] += text; return;
+        case Place::nowhere: return;
+        }
+    }
+
+    void addFont() {
+        if (!newFont_.face.empty()) found_.fonts[newFontNumber_] = newFont_;
+        newFont_ = {};
+    }
+
+    void addPicture() {
+        // A few words can ask for any number of large pictures.
+        constexpr size_t mostBytes = size_t{64} << 20;
+        if (letters_.isHidden || pictureBytes_ > mostBytes) return;
+        std::optional<KeptResource> made = pictureFrom(book_, std::exchange(picture_, {}));
+        if (!made) return;
+        pictureBytes_ += made->data.size();
+        addVisible({&embeddedCharacter, 1});
+        if (found_.runs.back().start != static_cast<int>(found_.characters.size()) - 1)
+            found_.runs.push_back({static_cast<int>(found_.characters.size()) - 1, letters_});
+        found_.runs.back().picture = std::move(made);
+    }
+
+    void addVisible(std::string_view text) {
+        const int at = static_cast<int>(found_.characters.size());
+        if (at == 0) first_ = paragraph_;
+        const bool beginsMark = letters_.isMarked && !markedFrom_;
+        if (found_.runs.empty() || beginsMark || found_.runs.back().letters != letters_ ||
+            found_.runs.back().picture)
+            found_.runs.push_back({at, letters_});
+        if (!letters_.isMarked) markedFrom_.reset();
+        if (beginsMark) markedFrom_ = at;
+        found_.characters += text;
+    }
+
+    void addHidden(std::string_view text) {
+        const int at = static_cast<int>(found_.characters.size());
+        if (markedFrom_) found_.hotwords.push_back({{*std::exchange(markedFrom_, std::nullopt), at}, {}});
+        if (!found_.hotwords.empty() && found_.hotwords.back().range.to == at)
+            found_.hotwords.back().properties += text;
+    }
+
+    RtfDocument found_;
+    const BookFile &book_;
+    std::string_view rest_;
+    RtfLetters untouched_, letters_;
+    Place place_ = Place::text;
+    Paragraph plain_, paragraph_, first_;
+    std::vector<Group> groups_;
+    bool opensGroup_ = false, isOptional_ = false, isAtEnd_ = false;
+    std::optional<int> markedFrom_; // where words begin that become a hotword if hidden text follows
+
+    int defaultFont_ = 0, newFontNumber_ = 0;
+    RtfDocument::Font newFont_;
+    std::vector<std::optional<uint32_t>> colors_; // nothing: that of the text
+    std::optional<uint32_t> newColor_;
+    RtfPicture picture_;
+    size_t pictureBytes_ = 0; // of all so far
+    int halfByte_ = -1;       // the first digit of the next byte
+    size_t resourceText_ = 0;
+};
+
+} // namespace
+
+RtfDocument ReadRtfDocument(const data::Field &field, const FontDescription &plain,
+                            std::string_view document) {
+    return Reader(*bookOfObject(&field), document, plain.style & fontStyle::look, ParagraphGet(field))
+        .read(std::abs(int{plain.height}));
+}
+
+} // namespace engine

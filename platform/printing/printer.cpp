@@ -1,0 +1,287 @@
+#include "platform/printing/printer.h"
+
+#include "platform/common_dialogs.h"
+#include "platform/contexts.h"
+#include "platform/drawing/context.h"
+#include "platform/drawing/raster.h"
+#include "platform/modules.h"
+#include "platform/text.h"
+
+#include <cstring>
+#include <utility>
+
+namespace platform {
+
+Printer::Printer(const std::string &device, std::string port)
+    : port_(std::move(port)),
+      format_(PrinterSetup::of(device).inColour ? PixelFormat::colour : PixelFormat::mono),
+      page_({0, 0}, format_) {
+    const PrinterSetup setup = PrinterSetup::of(device);
+    paper_ = setup.isA4 ? Size{2480, 3508} : Size{2550, 3300};
+    offset_ = {75, 50}; // the same border on the other side
+    if (setup.isOnItsSide) {
+        std::swap(paper_.width, paper_.height);
+        std::swap(offset_.x, offset_.y);
+    }
+    printable_ = {paper_.width - 2 * offset_.x, paper_.height - 2 * offset_.y};
+}
+
+Printer::~Printer() {
+    abort();
+}
+
+int Printer::figure(int index) const {
+    const auto millimetres = [&](int pixels) { return scaled(pixels, 254, pixelsPerInch_ * 10); };
+    constexpr int rasterPrinter = 2, textCapabilities = 0x7807, rasterCapabilities = 0x7E99;
+    const bool inColour = format_ == PixelFormat::colour;
+    switch (index) {
+    case TECHNOLOGY: return rasterPrinter;
+    case HORZSIZE: return millimetres(printable_.width);
+    case VERTSIZE: return millimetres(printable_.height);
+    case HORZRES: return printable_.width;
+    case VERTRES: return printable_.height;
+    case BITSPIXEL: return bitsPixel(format_);
+    case PLANES: return 1;
+    case NUMCOLORS: return inColour ? 32767 : 2;
+    case TEXTCAPS: return textCapabilities;
+    case CLIPCAPS: return 2; // regions
+    case RASTERCAPS: return rasterCapabilities;
+    case LOGPIXELSX:
+    case LOGPIXELSY: return pixelsPerInch_;
+    default: return 0;
+    }
+}
+
+// ---- Words ----
+
+void Printer::letters(Context &context, const PlacedLetters &letters) {
+    Boxes clip = context.clip() & Boxes(letters.clip);
+    if (!clip.touches(letters.cell)) return;
+    waiting_.push_back({letters.font, std::string(letters.text), letters.places, letters.pixel, letters.cell,
+                        std::move(clip)});
+}
+
+// Texts whose place is touched, and those below them, are drawn like on the screen.
+void Printer::bringIn(const Rect &box) {
+    const auto meet = [](const Rect &a, const Rect &b) {
+        Rect common;
+        return IntersectRect(common, a, b) != 0;
+    };
+    std::vector<Rect> touched{box};
+    std::vector<WaitingText> coming;
+    for (size_t i = waiting_.size(); i-- > 0;) {
+        const Rect cell = waiting_[i].cell;
+        if (std::ranges::none_of(touched, [&](const Rect &one) { return meet(one, cell); })) continue;
+        touched.push_back(cell);
+        coming.push_back(std::move(waiting_[i]));
+        waiting_.erase(waiting_.begin() + static_cast<ptrdiff_t>(i));
+    }
+    for (auto text = coming.rbegin(); text != coming.rend(); ++text) draw(*text);
+}
+
+void Printer::draw(const WaitingText &text) {
+    const Ink ink(format_, text.pixel);
+    for (size_t i = 0; i < text.text.size(); ++i)
+        for (Rect part : text.font->shape(text.text[i]).list()) {
+            OffsetRect(part, text.places[i].x, text.places[i].y);
+            text.clip.eachWithin(part, [&](const Rect &seen) { fillBox(page_, seen, ink); });
+        }
+}
+
+void Printer::put(const WaitingText &text) {
+    const RealFont &font = *text.font;
+    PdfText words{.fontFile = font.outlines.file,
+                  .size = font.outlines.size,
+                  .colour = colourOfPixel(format_, text.pixel)};
+    for (size_t i = 0; i < text.text.size(); ++i) {
+        const char character = text.text[i];
+        const unsigned glyph = font.glyph(static_cast<unsigned char>(character));
+        if (glyph)
+            words.letters.push_back({glyph, character, text.places[i] + Point{0, font.figures.ascent}});
+    }
+    if (words.letters.empty()) return;
+    const std::span<const Rect> clip = text.clip.list();
+    Rect seen;
+    const bool showsAll = clip.size() == 1 && IntersectRect(seen, clip[0], text.cell) && seen == text.cell;
+    if (!showsAll) words.clip = clip;
+    pdf_->text(words);
+}
+
+// ---- Pages ----
+
+// What has colour on the page, as pictures that don't touch each other, since some programs show seams.
+void Printer::putPictures() {
+    const auto isBlank = [&](int y) {
+        constexpr uint64_t white = 0x00FFFFFF00FFFFFF; // two pixels; the highest byte of each says nothing
+        const std::byte *const row = page_.row(y);
+        const size_t count = rowPart(format_, 0, page_.size().width).count;
+        const uint64_t mask = format_ == PixelFormat::colour ? white : ~uint64_t{0};
+        for (size_t i = 0; i < count; i += sizeof mask) { // rows are that long
+            uint64_t pixels;
+            std::memcpy(&pixels, row + i, sizeof pixels);
+            if ((pixels & mask) != mask) return false;
+        }
+        return true;
+    };
+    const int height = page_.size().height;
+    for (int top = 0; top < height; ++top) {
+        if (isBlank(top)) continue;
+        int bottom = top + 1;
+        while (bottom < height && !isBlank(bottom)) ++bottom;
+        pdf_->picture(page_, {0, top, page_.size().width, bottom});
+        top = bottom;
+    }
+}
+
+int Printer::startPage() {
+    if (!pdf_ || isOnPage_) return SP_ERROR;
+    if (mayGoOn && !mayGoOn()) return abort();
+    page_ = Surface(printable_, format_, std::move(page_).takeMemory());
+    std::memset(page_.row(0), 0xFF,
+                static_cast<size_t>(page_.stride()) * static_cast<size_t>(printable_.height));
+    page_.beforeDrawing = [this](const Rect &box) { bringIn(box); };
+    isOnPage_ = true;
+    return 1;
+}
+
+int Printer::endPage() {
+    if (!pdf_ || !isOnPage_) return SP_ERROR;
+    isOnPage_ = false;
+    pdf_->beginPage(paper_, pixelsPerInch_, offset_);
+    putPictures();
+    for (const WaitingText &text : waiting_) put(text);
+    waiting_.clear();
+    pdf_->endPage();
+    hasPages_ = true;
+    if (spool_ == noFile) return abort(failure_);
+    return mayGoOn && !mayGoOn() ? abort() : 1;
+}
+
+// ---- Jobs ----
+
+bool Printer::write(std::span<const std::byte> bytes) {
+    if (spool_ == noFile) return false;
+    if (_lwrite(spool_, bytes.data(), bytes.size()) == static_cast<int64_t>(bytes.size())) return true;
+    failure_ = lastFileError() == 0 || lastFileError() == diskFull ? SP_OUTOFDISK : SP_ERROR;
+    _lclose(std::exchange(spool_, noFile));
+    return false;
+}
+
+int Printer::startDocument(std::string_view title) {
+    if (pdf_) return SP_ERROR;
+    const Module driver = LoadLibrary("QVPDF.DRV");
+    const auto open = driver.number() >= lowestModule ? procedure<OpenPdf>(driver, "OPENPDF") : nullptr;
+    if (!open) return SP_ERROR;
+    if (!askForFile()) return SP_USERABORT;
+    // Made anew, it can be read by whoever may read the user's other files.
+    spoolFile_ = GetTempFileName(0, "PRN");
+    if (!spoolFile_.empty()) deleteFile(spoolFile_);
+    spool_ = spoolFile_.empty() ? noFile : _lcreat(spoolFile_, 0);
+    if (spool_ == noFile) return SP_OUTOFDISK;
+    failure_ = SP_ERROR;
+    hasPages_ = false;
+    pdf_ = open(std::string(title), [this](std::span<const std::byte> bytes) { return write(bytes); });
+    return 1;
+}
+
+// Where the finished file is to go. False: the user has thought better of it.
+bool Printer::askForFile() {
+    file_ = port_;
+    if (lstrcmpi(port_, "FILE:") != 0) return true;
+    OPENFILENAME dialog{.filter = std::string("PDF (*.pdf)\0*.pdf\0", 19),
+                        .file = "*.pdf",
+                        .flags = OFN_OVERWRITEPROMPT | OFN_HIDEREADONLY | OFN_NOCHANGEDIR | OFN_PATHMUSTEXIST,
+                        .defaultExtension = "pdf"};
+    if (!GetSaveFileName(dialog)) return false;
+    file_ = dialog.file;
+    return true;
+}
+
+// Brings the finished file to its place.
+bool Printer::deliver() {
+    if (file_.size() > 2 && file_.ends_with(':')) {
+        // The program reads the file when it has time.
+        const std::string program = file_.substr(0, file_.size() - 1);
+        constexpr unsigned started = 32;
+        return WinExec(program + " \"" + spoolFile_ + '"', 1, [file = spoolFile_] { deleteFile(file); }) >
+               started;
+    }
+    if (ReplaceFile(spoolFile_, file_)) return true;
+    failure_ = lastFileError() == diskFull ? SP_OUTOFDISK : SP_ERROR;
+    return false;
+}
+
+int Printer::endDocument() {
+    if (!pdf_ || isOnPage_) return SP_ERROR;
+    if (!hasPages_) return abort(), 1; // a file without pages can't be read
+    const bool isWhole = pdf_->finish() && spool_ != noFile;
+    if (spool_ != noFile) _lclose(std::exchange(spool_, noFile));
+    if (!isWhole || !deliver()) return abort(failure_);
+    spoolFile_.clear();
+    pdf_.reset();
+    return 1;
+}
+
+int Printer::abort(int reason) {
+    if (!pdf_) return SP_ERROR;
+    isOnPage_ = false;
+    waiting_.clear();
+    if (spool_ != noFile) _lclose(std::exchange(spool_, noFile));
+    pdf_.reset();
+    deleteFile(std::exchange(spoolFile_, {}));
+    return reason;
+}
+
+// ---- What callers say ----
+
+namespace {
+
+Printer *printerOf(DeviceContext handle) {
+    const Context *const context = findContext(handle);
+    return context ? dynamic_cast<Printer *>(context->device.get()) : nullptr;
+}
+
+// The printer stays while it works, whatever becomes of its context meanwhile.
+template<class... Parameters, class... Arguments>
+int tell(DeviceContext handle, int (Printer::*work)(Parameters...), Arguments... arguments) {
+    const Context *const context = findContext(handle);
+    const auto printer = context ? std::dynamic_pointer_cast<Printer>(context->device) : nullptr;
+    return printer ? (printer.get()->*work)(arguments...) : SP_ERROR;
+}
+
+} // namespace
+
+std::optional<PrinterFacts> printerFacts(DeviceContext context) {
+    const Printer *const printer = printerOf(context);
+    return printer ? std::optional(printer->facts()) : std::nullopt;
+}
+
+int SetAbortProc(DeviceContext context, Callback<bool()> procedure) {
+    Printer *const printer = printerOf(context);
+    if (!printer) return SP_ERROR;
+    printer->mayGoOn = std::move(procedure);
+    return 1;
+}
+int StartDoc(DeviceContext context, std::string_view document) {
+    return tell(context, &Printer::startDocument, document);
+}
+int StartPage(DeviceContext handle) {
+    const int result = tell(handle, &Printer::startPage);
+    if (Context *const context = findContext(handle); context && result > 0) {
+        context->state = ContextState();
+        context->saved.clear();
+        context->clipChanged();
+    }
+    return result;
+}
+int EndPage(DeviceContext context) {
+    return tell(context, &Printer::endPage);
+}
+int EndDoc(DeviceContext context) {
+    return tell(context, &Printer::endDocument);
+}
+int AbortDoc(DeviceContext context) {
+    return tell(context, &Printer::abort, int{SP_APPABORT});
+}
+
+} // namespace platform

@@ -1,0 +1,79 @@
+// The device behind the context of a printer: a surface as large as the printable area, on which everything
+// draws as on the screen.
+//
+// Words with outlines are kept aside: on paper they are sharp at any size, and can be searched. The order of
+// all that is drawn stays: before another call touches their place, they become pixels like the rest.
+#pragma once
+
+#include "platform/callback.h"
+#include "platform/drawing/device.h"
+#include "platform/drawing/real_font.h"
+#include "platform/files.h"
+#include "platform/pdf/pdf.h"
+#include "platform/printing.h"
+#include "platform/printing/setup.h"
+
+#include <memory>
+#include <string>
+#include <vector>
+
+namespace platform {
+
+class Printer : public Device {
+public:
+    // Without its surface it only answers questions.
+    Printer(const std::string &device, std::string port);
+    ~Printer() override;
+
+    int figure(int index) const override;
+    bool takesLetters() const override { return isOnPage_; }
+    void letters(Context &context, const PlacedLetters &letters) override;
+
+    Surface &page() { return page_; }
+    PrinterFacts facts() const { return {paper_, offset_, "Raster"}; }
+
+    int startDocument(std::string_view title);
+    int startPage();
+    int endPage();
+    int endDocument();
+    int abort(int reason = SP_APPABORT);
+
+    Callback<bool()> mayGoOn;
+
+private:
+    struct WaitingText {
+        std::shared_ptr<RealFont> font;
+        std::string text;
+        std::vector<Point> places; // of the cells
+        uint32_t pixel;            // of the page, as its colour is
+        Rect cell;                 // of all of it
+        Boxes clip;
+    };
+
+    void bringIn(const Rect &box);
+    void draw(const WaitingText &text);
+    void putPictures();
+    void put(const WaitingText &text);
+    bool write(std::span<const std::byte> bytes);
+    bool askForFile();
+    bool deliver();
+
+    const std::string port_;
+    static constexpr int pixelsPerInch_ = 300;
+    const PixelFormat format_;
+    Size paper_;
+    Point offset_;
+    Size printable_;
+
+    Surface page_;
+    std::vector<WaitingText> waiting_; // in their order
+    bool isOnPage_ = false;
+
+    std::unique_ptr<PdfFile> pdf_;
+    bool hasPages_ = false;
+    std::string spoolFile_, file_; // where the pages are gathered, and where they are to go
+    File spool_ = noFile;
+    int failure_ = SP_ERROR; // why nothing more can be written
+};
+
+} // namespace platform

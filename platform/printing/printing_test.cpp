@@ -1,0 +1,118 @@
+#include "platform/printing.h"
+
+#include "platform/bitmaps.h"
+#include "platform/drawing.h"
+#include "platform/files.h"
+#include "platform/fonts.h"
+#include "platform/machine_test_fixture.h"
+
+#include <fstream>
+#include <sstream>
+
+namespace platform {
+namespace {
+
+constexpr const char *file = "C:\\PAGES.PDF";
+
+class PrintingTest : public MachineTest {
+protected:
+    PrintingTest() : MachineTest(MachineOptions{}) {}
+
+    static std::string contents() {
+        std::ostringstream text;
+        text << std::ifstream(hostPath(file), std::ios::binary).rdbuf();
+        return text.str();
+    }
+    static size_t files() { return findFiles("C:\\*.*").size(); }
+
+    DeviceContext printer = CreateDC("QVPDF", "PDF", file);
+};
+
+// Words wait to become text of the file. Whoever draws over them, or looks, finds them in their place.
+TEST_F(PrintingTest, WordsKeepTheirPlaceInTheOrder) {
+    const auto draw = [](DeviceContext context) {
+        SetBkMode(context, TRANSPARENT);
+        TextOut(context, 10, 10, "below");
+        SetROP2(context, R2_NOTXORPEN); // shows what lies there
+        SelectObject(context, GetStockObject(GRAY_BRUSH));
+        Rectangle(context, 20, 5, 60, 30);
+        TextOut(context, 15, 14, "on top");
+        TextOut(context, 10, 60, "apart");
+    };
+    ASSERT_GT(StartDoc(printer, "Order"), 0);
+    ASSERT_GT(StartPage(printer), 0);
+    draw(printer);
+
+    const DeviceContext screen = CreateDC("DISPLAY"), memory = CreateCompatibleDC(screen);
+    SelectObject(memory, CreateCompatibleBitmap(screen, 100, 100));
+    PatBlt(memory, 0, 0, 100, 100, WHITENESS);
+    draw(memory);
+    int different = 0;
+    for (int y = 0; y < 100; ++y)
+        for (int x = 0; x < 100; ++x) different += GetPixel(printer, x, y) != GetPixel(memory, x, y);
+    EXPECT_EQ(different, 0);
+    EXPECT_GT(EndPage(printer), 0);
+    EXPECT_GT(EndDoc(printer), 0);
+    EXPECT_TRUE(contents().starts_with("%PDF"));
+}
+
+TEST_F(PrintingTest, APageOfWordsHasNoPictures) {
+    StartDoc(printer, "Words");
+    StartPage(printer);
+    SetBkMode(printer, TRANSPARENT);
+    for (int line = 0; line < 40; ++line)
+        TextOut(printer, 100, line * 16, "Many words stand below each other.");
+    EndPage(printer);
+    EXPECT_GT(EndDoc(printer), 0);
+    EXPECT_EQ(contents().find("/Image"), std::string::npos);
+    EXPECT_NE(contents().find("/FontFile2"), std::string::npos);
+}
+
+TEST_F(PrintingTest, AJobThatDoesNotEndLeavesTheOldFile) {
+    std::ofstream(hostPath(file)) << "old";
+    const auto printPage = [&] { return StartPage(printer) > 0 ? EndPage(printer) : SP_ERROR; };
+    StartDoc(printer, "Given up");
+    EXPECT_GT(printPage(), 0);
+    EXPECT_EQ(AbortDoc(printer), SP_APPABORT);
+
+    int calls = 0;
+    SetAbortProc(printer, [&] { return ++calls < 3; }); // it is asked at both ends of each page
+    StartDoc(printer, "Cancelled");
+    EXPECT_GT(printPage(), 0);
+    EXPECT_LT(printPage(), 0);
+    EXPECT_LT(EndDoc(printer), 0) << "it is over";
+    SetAbortProc(printer, {});
+
+    StartDoc(printer, "Full");
+    setWriteHook([](const WriteStep &) { return WriteOutcome{.error = diskFull}; });
+    const int page = printPage(), end = EndDoc(printer);
+    setWriteHook({});
+    EXPECT_EQ(std::min(page, end), SP_OUTOFDISK);
+
+    EXPECT_EQ(contents(), "old");
+    EXPECT_EQ(files(), 1u);
+    EXPECT_GT(StartDoc(printer, "Next"), 0) << "the printer goes on";
+}
+
+// Only programs that the user has listed get anything.
+TEST_F(PrintingTest, NoJobGoesToAnUnknownProgram) {
+    const DeviceContext other = CreateDC("QVPDF", "Paper", "rm:");
+    StartDoc(other, "Lost");
+    StartPage(other);
+    EndPage(other);
+    EXPECT_EQ(EndDoc(other), SP_ERROR);
+    EXPECT_EQ(files(), 0u);
+}
+
+TEST_F(PrintingTest, ThePrinterKnowsItsPaper) {
+    EXPECT_EQ(GetDeviceCaps(printer, HORZRES), 2400);
+    EXPECT_EQ(GetDeviceCaps(printer, VERTSIZE), 271);
+    const auto facts = printerFacts(printer);
+    ASSERT_TRUE(facts);
+    EXPECT_EQ(facts->paper, (Size{2550, 3300}));
+    EXPECT_FALSE(printerFacts(CreateDC("DISPLAY")));
+    EXPECT_FALSE(CreateDC("OTHER", "PDF", file));
+}
+
+} // namespace
+} // namespace platform

@@ -1,0 +1,11 @@
+#!/bin/sh
+# printing.sh QV40RUN BOOK: prints the tour and a list, and looks for its words in the files.
+rm -f ./*.pdf
+folder=$(dirname "$0")
+"$1" --scenario "$folder/printing.scenario" "$2" && "$1" --scenario "$folder/printed_report.scenario" || exit 1
+head -c 5 tour.pdf | grep -q '%PDF-' && [ -s second.pdf ] && [ ! -e fourth.pdf ] || { echo "Files are missing, or there are too many."; exit 1; }
+command -v pdftotext >/dev/null || exit 0 # belongs to the packages for developers
+pdftotext tour.pdf - | tr '\n' ' ' | grep -q 'But its pages can do things: a page can ask you something' &&
+    pdftotext third.pdf - | grep -q 'Your own book' &&
+    pdfinfo third.pdf | grep -q 'A4' && pdftotext fifth.pdf - | grep -q 'The tour, sheet 2' && pdfinfo third.pdf | grep -q 'Pages: *3' &&
+    pdftotext -layout report.pdf - | grep -q 'Blaise  *Paris' || { echo "Words are missing."; exit 1; }
