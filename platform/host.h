@@ -13,6 +13,7 @@
 #include "platform/surface.h"
 
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
@@ -28,13 +29,14 @@ struct InputEvent {
         keyDown,
         keyUp,
         character,
-        locks,    // whether Caps Lock and Num Lock are on, which also others change
-        keysLost, // all keys count as released, and nobody is told
-        left,     // the user works in another program now: the same, and no window of ours is active
-        entered,  // and has come back
-        restore,  // the main window, which was minimised
-        mainSize, // the main window is to have this size without its frame
-        closeRequest,
+        locks,        // whether Caps Lock and Num Lock are on, which also others change
+        keysLost,     // all keys count as released, and nobody is told
+        left,         // the user works in another program now: the same, and no window of ours is active
+        entered,      // and has come back
+        restore,      // the main window, which was minimised
+        mainSize,     // the main window is to have this size without its frame
+        closeActive,  // the active window is to close
+        closeRequest, // all programs are to end
         screenSize
     } kind;
     Point point;        // mouse: screen pixels; sizes: width and height
@@ -53,8 +55,16 @@ void takeInput(const InputEvent &event);
 // The scroll bar there moves.
 void turnWheel(Point screen, int notches);
 
-// Another program of the host has copied this text. To ours it appears as if one of them had just done so.
-void takeClipboardText(const std::string &utf8);
+// The clipboard, in the forms of the host: UTF-8, RTF, PNG.
+enum class ClipboardForm { text, richText, picture };
+inline constexpr ClipboardForm clipboardForms[] = {ClipboardForm::text, ClipboardForm::richText,
+                                                   ClipboardForm::picture};
+using ClipboardContents = std::map<ClipboardForm, std::string>;
+// Another program of the host has copied this. To ours it appears as if one of them had just done so.
+void takeClipboard(ClipboardContents contents);
+// What ours have copied.
+bool hasClipboard(ClipboardForm form);
+std::string clipboardIn(ClipboardForm form); // empty when there is none
 
 // The user has dropped these files onto a point of the screen: WM_DROPFILES for the window there, if it wants
 // them.
@@ -74,12 +84,12 @@ ShownWindows shownWindows();
 
 // What else programs have wanted since the last call; whatever has not changed is left out. Texts are UTF-8.
 struct HostWork {
-    std::optional<std::string> title;     // of the main window
-    std::optional<Icon> icon;             // likewise
-    std::optional<bool> minimised;        // all main windows are
-    std::optional<Cursor> cursor;         // 0: none
-    std::optional<Point> pointer;         // where it is to be moved
-    std::optional<std::string> clipboard; // text for other programs; empty: they are to find nothing
+    std::optional<std::string> title; // of the main window
+    std::optional<Icon> icon;         // likewise
+    std::optional<bool> minimised;    // all main windows are
+    std::optional<Cursor> cursor;     // 0: none
+    std::optional<Point> pointer;     // where it is to be moved
+    bool clipboard = false;           // something has been copied, or everything taken off
     bool beep = false;
 };
 HostWork takeHostWork();

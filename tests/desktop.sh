@@ -8,19 +8,26 @@ done
 
 fail() { echo "$1"; cat errors.txt; exit 1; }
 soon() { # waits until a command succeeds
-    for _ in {1..300}; do "$@" && return; sleep 0.1; done
+    for _ in {1..300}; do
+        "$@" && return
+        sleep 0.1
+        wake_openbox
+    done
     import -window root failed.png
     fail "This never came true: $*"
 }
 shot() { import -window root "$1.png"; }
+# It may sleep over an event until the next one comes.
+wake_openbox() { xprop -root -f AWAKE 8s -set AWAKE yes 2>/dev/null || true; }
 title_is() { [ "$(xdotool getwindowname "$window" 2>/dev/null)" = "$1" ]; }
 colour_is() { [ "$(import -window root -crop "1x1+$1+$2" -depth 8 txt:- | grep -o '#[0-9A-F]\{6\}')" = "$3" ]; }
+width_is() { [ "$(xdotool getwindowgeometry --shell "$window" | grep WIDTH)" "$1" "WIDTH=$2" ]; }
 is_open() { xprop -id "$window" WM_STATE | grep -q "state: $1"; }
 readonly desktop="#336699" caption="#000080" plain="#FFFFFF" other="#000000"
 
 rm -rf settings
 exec 3>display.txt
-Xvfb -displayfd 3 -screen 0 1280x900x24 -nolisten tcp 2>xvfb.txt &
+Xvfb -displayfd 3 -screen 0 1280x900x24 -nolisten tcp -noreset 2>xvfb.txt &
 trap 'kill $(jobs -p) 2>/dev/null || true' EXIT
 soon test -s display.txt
 export DISPLAY=":$(cat display.txt)" HOME=$PWD
@@ -88,24 +95,48 @@ soon colour_is 991 15 "#C0C0C0" # its last box
 xdotool mousemove 400 10 click --repeat 2 1
 shot smaller
 xrandr --output "$output" --mode 1280x900
+soon width_is = 1280
 
 # The clipboard: what another program has copied last is there when the user comes back.
 copied_is() { [ "$(xclip -selection clipboard -o 2>/dev/null)" = "$1" ]; }
+is_copied() { xclip -selection clipboard -o -t "$1" 2>/dev/null | cmp -s - "$2"; }
+copy_in_other() { # type and file; xclip ends before the clipboard is its own
+    xdotool search --name '^other$' windowactivate --sync
+    xclip -selection clipboard -t "$1" "$2"
+    soon is_copied "$1" "$2"
+}
 xdotool key alt+w key e
 for text in one two three; do
-    xdotool search --name '^other$' windowactivate --sync
-    printf %s $text | xclip -selection clipboard
+    printf %s $text >copied
+    copy_in_other UTF8_STRING copied
     xdotool windowactivate --sync "$window" key Home key shift+End key ctrl+v key "1" key Home key shift+End key ctrl+c
     soon copied_is ${text}1
 done
 xdotool key Escape
 
+# So are its pictures and rich text, and ours are there for others.
+convert -size 60x40 xc:'#12AB34' green.png
+copy_in_other image/png green.png
+xdotool windowactivate --sync "$window" key alt+w key c
+soon colour_is 340 250 "#12AB34"
+shot picture
+printf '{\\rtf1 words}' >copied
+copy_in_other text/rtf copied
+xdotool windowactivate --sync "$window"
+soon title_is '{\rtf1 words}'
+xdotool mousemove 340 250 click 1
+soon title_is '{\rtf1 \b bold words}'
+xclip -selection clipboard -o -t image/png >red.png
+[ "$(convert red.png -format '%wx%h %[hex:p{5,5}]' info:)" = "80x60 FF0000" ] || fail "Others get another picture."
+
+# Alt+F4 closes one window after the other, also where the desktop takes it.
+xdotool key alt+F4
+soon colour_is 300 105 $caption
 xdotool key alt+F4
 wait $demo || fail "The program has ended with code $?."
 
 # One ordinary window for those who want it. The main window fills it, and it grows for others.
 echo -e "[Quorvane]\ndesktop=window" >settings/quorvane/qv40.ini
-width_is() { [ "$(xdotool getwindowgeometry --shell "$window" | grep WIDTH)" "$1" "WIDTH=$2" ]; }
 start "$1"
 soon width_is = 952
 xdotool windowsize "$window" 300 200

@@ -5,6 +5,8 @@
 #include "platform/desktop/pictures.h"
 #include "platform/desktop/screen_window.h"
 #include "platform/desktop/speaker.h"
+#include "platform/desktop/x11_clipboard.h"
+#include "platform/desktop/x11_window.h"
 #include "platform/images.h"
 #include "platform/input.h"
 
@@ -40,8 +42,10 @@ private:
     Keyboard keyboard_;
     OwnedSdl<SDL_Cursor> pointer_;
     Speaker beep_, speaker_;
-    bool covered_ = true;   // the window has lost its picture
-    std::string clipboard_; // what we have given to others or had from them
+    bool covered_ = true; // the window has lost its picture
+    const std::unique_ptr<X11Clipboard> x11Clipboard_ = findX11Clipboard(*window_);
+    std::string clipboard_;       // without it: what we have given to others or had from them
+    std::optional<Point> button_; // where the coming event of a button was
     std::vector<std::string> dropped_;
     bool minimised_ = false; // by a program
     std::atomic<int> asked_ = 0;
@@ -69,8 +73,12 @@ void Desktop::work() {
         SDL_WarpMouseInWindow(*window_, place.x, place.y);
     }
     if (work.clipboard) {
-        clipboard_ = *work.clipboard;
-        SDL_SetClipboardText(clipboard_.c_str());
+        if (x11Clipboard_) {
+            x11Clipboard_->offer();
+        } else {
+            clipboard_ = clipboardIn(ClipboardForm::text);
+            SDL_SetClipboardText(clipboard_.c_str());
+        }
     }
     if (work.cursor) {
         const Image *const image = findImage(*work.cursor);
@@ -90,7 +98,8 @@ bool Desktop::play(std::shared_ptr<const Sound> sound, bool loops) {
 
 bool Desktop::askToClose() {
     SDL_Event event{};
-    event.type = ++asked_ == 1 ? SDL_QUIT : SDL_USEREVENT;
+    event.type = SDL_USEREVENT;
+    event.user.code = ++asked_;
     return asked_ <= 2 && SDL_PushEvent(&event) == 1;
 }
 
@@ -110,9 +119,18 @@ bool Desktop::serve(std::optional<uint64_t> until) {
 
 void Desktop::take(const SDL_Event &event) {
     window_->follow(event);
+    if (const std::optional<Point> place = buttonPlace(event)) button_ = place;
+    if (x11Clipboard_ && x11Clipboard_->follow(event) && SDL_GetKeyboardFocus()) takeClipboard();
     switch (event.type) {
-    case SDL_QUIT: takeInput({.kind = InputEvent::closeRequest}); break;
-    case SDL_USEREVENT: finished_ = true; break;
+    // Many desktops take Alt+F4 for themselves, and then say only that the window shall close. From outside,
+    // as by the task bar, all of them are meant.
+    case SDL_QUIT:
+        takeInput({.kind = SDL_GetKeyboardFocus() ? InputEvent::closeActive : InputEvent::closeRequest});
+        break;
+    case SDL_USEREVENT:
+        if (event.user.code > 1) finished_ = true;
+        takeInput({.kind = InputEvent::closeRequest});
+        break;
     case SDL_WINDOWEVENT: takeWindowEvent(event.window); break;
     case SDL_MOUSEMOTION:
         takeInput(
@@ -124,8 +142,10 @@ void Desktop::take(const SDL_Event &event) {
                            : event.button.button == SDL_BUTTON_RIGHT ? 1
                                                                      : 2;
         if (event.button.button > SDL_BUTTON_RIGHT) break;
+        const Point place =
+            std::exchange(button_, std::nullopt).value_or(Point{event.button.x, event.button.y});
         takeInput({.kind = event.type == SDL_MOUSEBUTTONDOWN ? InputEvent::press : InputEvent::release,
-                   .point = window_->corner() + Point{event.button.x, event.button.y},
+                   .point = window_->corner() + place,
                    .button = button});
         break;
     }
@@ -178,10 +198,15 @@ void Desktop::takeWindowEvent(const SDL_WindowEvent &event) {
 
 // What cannot be had as a text still takes the place of the older one.
 void Desktop::takeClipboard() {
+    if (x11Clipboard_) {
+        if (std::optional<ClipboardContents> news = x11Clipboard_->takeNews())
+            platform::takeClipboard(*std::move(news));
+        return;
+    }
     const OwnedSdl<char> text(SDL_GetClipboardText());
     if (!text || text.get() == clipboard_) return; // also when it is our own
     clipboard_ = text.get();
-    takeClipboardText(clipboard_);
+    platform::takeClipboard({{ClipboardForm::text, clipboard_}});
 }
 
 } // namespace

@@ -1,8 +1,8 @@
 // The window of the host in which the machine's screen is seen.
 //
-// Where the desktop knows shaped windows, it lies over all the room that panels leave, and has the shape of the
-// program's windows. Elsewhere it is a window like others: the program's main window fills it, without its own
-// frame, and it grows while other windows need room.
+// Where the desktop knows shaped windows, it lies over all the room that panels leave, and has the shape of
+// the program's windows. Elsewhere it is a window like others: the program's main window fills it, without
+// its own frame, and it grows while other windows need room.
 #pragma once
 
 #include "platform/boxes.h"

@@ -90,4 +90,11 @@ std::unique_ptr<X11Window> findX11Window(SDL_Window *window) {
     return std::make_unique<ShapedWindow>(info.info.x11.display, info.info.x11.window);
 }
 
+std::optional<Point> buttonPlace(const SDL_Event &event) {
+    if (event.type != SDL_SYSWMEVENT || event.syswm.msg->subsystem != SDL_SYSWM_X11) return std::nullopt;
+    const XEvent &told = event.syswm.msg->msg.x11.event;
+    if (told.type != ButtonPress && told.type != ButtonRelease) return std::nullopt;
+    return Point{told.xbutton.x, told.xbutton.y};
+}
+
 } // namespace platform

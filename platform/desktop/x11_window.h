@@ -7,6 +7,7 @@
 #include "platform/boxes.h"
 
 #include <memory>
+#include <optional>
 
 #include <SDL.h>
 
@@ -21,5 +22,9 @@ public:
     virtual bool isNewRoom(const SDL_Event &event) const = 0; // the event says that it may have changed
 };
 std::unique_ptr<X11Window> findX11Window(SDL_Window *window); // null: there is no X11, or it knows no shapes
+
+// SDL says where the pointer was when it last moved in the window. When it has just come in and a button is
+// pressed at once, that is somewhere else; the event of X11 comes first and tells the place.
+std::optional<Point> buttonPlace(const SDL_Event &event);
 
 } // namespace platform

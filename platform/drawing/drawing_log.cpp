@@ -1,10 +1,9 @@
 #include "platform/drawing_log.h"
 
 #include "platform/drawing/objects.h"
+#include "platform/drawing/png.h"
 
-#include <png.h>
-
-#include <cstdio>
+#include <fstream>
 
 namespace platform {
 
@@ -17,20 +16,8 @@ DrawingLog::~DrawingLog() {
 bool writePicture(const Surface &surface, const Rect &wanted, const std::string &path) {
     Rect part;
     if (!IntersectRect(part, wanted, surface.box())) return false;
-    std::vector<uint8_t> pixels;
-    pixels.reserve(static_cast<size_t>(part.width()) * part.height() * 3);
-    for (int y = part.top; y < part.bottom; ++y)
-        for (int x = part.left; x < part.right; ++x) {
-            const ColorRef colour = colourOfPixel(surface.format(), surface.pixel(x, y));
-            for (const int value : {GetRValue(colour), GetGValue(colour), GetBValue(colour)})
-                pixels.push_back(static_cast<uint8_t>(value));
-        }
-    png_image image{};
-    image.version = PNG_IMAGE_VERSION;
-    image.width = static_cast<png_uint_32>(part.width());
-    image.height = static_cast<png_uint_32>(part.height());
-    image.format = PNG_FORMAT_RGB;
-    return png_image_write_to_file(&image, path.c_str(), 0, pixels.data(), 0, nullptr) != 0;
+    const std::string png = writePng(surface, part);
+    return !png.empty() && (std::ofstream(path, std::ios::binary) << png).flush().good();
 }
 
 bool writePicture(const Surface &surface, const std::string &path) {

@@ -1,6 +1,10 @@
 #include "platform/clipboard.h"
 
 #include "platform/atoms.h"
+#include "platform/bitmaps.h"
+#include "platform/drawing/dib_reader.h"
+#include "platform/drawing/png.h"
+#include "platform/drawing/raster.h"
 #include "platform/drawing_objects.h"
 #include "platform/host.h"
 #include "platform/machine.h"
@@ -26,9 +30,9 @@ struct Clipboard {
     std::vector<Entry> entries; // in the order in which they were set
     Window owner;
     Window opener;
-    Task openedBy;                       // 0 while it is closed
-    bool changed = false;                // since it was opened
-    std::optional<std::string> fromHost; // newer than the entries, UTF-8
+    Task openedBy;                             // 0 while it is closed
+    bool changed = false;                      // since it was opened
+    std::optional<ClipboardContents> fromHost; // newer than the entries
     AtomTable names;
 };
 
@@ -66,38 +70,95 @@ void clear(Clipboard &board) {
     for (const Entry &entry : std::exchange(board.entries, {})) release(entry);
 }
 
-// What the host has brought is taken in by the first program that looks, since only a task can tell the
-// owner. Lines end with CR LF inside, and with LF on the host.
-void takeFromHost(Clipboard &board) {
-    if (!board.fromHost || isOpen(board)) return;
+void add(Clipboard &board, unsigned format, std::span<const std::byte> bytes) {
+    const Block block = GlobalAlloc(GMEM_MOVEABLE | GMEM_DDESHARE, bytes.size());
+    if (!block) return;
+    std::ranges::copy(bytes, blockBytes(block).begin());
+    board.entries.push_back({format, block.number()});
+}
+
+// Texts end with a NUL; their lines with CR LF inside, and with LF on the host.
+void addText(Clipboard &board, unsigned format, std::string_view hosts) {
     std::string text;
-    for (const char c : fromUtf8(*std::exchange(board.fromHost, std::nullopt))) {
+    for (const char c : hosts) {
         if (c == '\n' && !text.ends_with('\r')) text += '\r';
         text += c;
     }
-    clear(board);
-    board.owner = {};
-    if (text.empty()) return; // something that is no text, or cannot be had
-    const Block block = GlobalAlloc(GMEM_MOVEABLE | GMEM_DDESHARE, text.size() + 1);
-    if (!block) return;
-    std::memcpy(blockBytes(block).data(), text.c_str(), text.size() + 1);
-    board.entries.push_back({CF_TEXT, block.number()});
+    add(board, format, std::as_bytes(std::span(text.c_str(), text.size() + 1)));
 }
 
-std::string textForHost(Clipboard &board) {
-    const auto known = find(board, CF_TEXT);
+std::string textIn(Clipboard &board, unsigned format) {
+    const auto known = find(board, format);
     if (known == board.entries.end()) return "";
     const auto bytes = blockBytes(Block(known->handle));
     std::string text(reinterpret_cast<const char *>(bytes.data()), bytes.size());
     text.resize(std::min(text.find('\0'), text.size()));
     std::erase(text, '\r');
-    return toUtf8(text);
+    return text;
+}
+
+unsigned richTextFormat() {
+    return RegisterClipboardFormat("Rich Text Format");
+}
+
+// What the host has brought is taken in by the first program that looks, since only a task can tell the
+// owner.
+void takeFromHost(Clipboard &board) {
+    if (!board.fromHost || isOpen(board)) return;
+    const ClipboardContents contents = *std::exchange(board.fromHost, std::nullopt);
+    clear(board);
+    board.owner = {};
+    for (const auto &[form, bytes] : contents) {
+        if (form == ClipboardForm::text) addText(board, CF_TEXT, fromUtf8(bytes));
+        if (form == ClipboardForm::richText) addText(board, richTextFormat(), bytes);
+        if (form == ClipboardForm::picture)
+            if (const std::optional<Surface> picture = readPng(bytes))
+                add(board, CF_DIB, packedDib(*picture, picture->box(), 0, 0));
+    }
+}
+
+// A picture as the screen would show it.
+std::string pngIn(Clipboard &board) {
+    if (const auto known = find(board, CF_DIB); known != board.entries.end()) {
+        const std::span<const std::byte> packed = blockBytes(Block(known->handle));
+        const std::optional<DibFacts> facts = dibFacts(packed);
+        if (!facts || packed.size() < facts->bitsOffset()) return "";
+        const auto picture = DibReader::open(packed, packed.subspan(facts->bitsOffset()), DIB_RGB_COLORS);
+        Surface screenLike({1, 1}, PixelFormat::colour);
+        return picture ? writePng(picture->read(Context(screenLike, {}, {}), picture->box()), picture->box())
+                       : "";
+    }
+    const auto known = find(board, CF_BITMAP);
+    const Surface *const picture = known == board.entries.end() ? nullptr : surfaceOf(Bitmap(known->handle));
+    return picture ? writePng(*picture, picture->box()) : "";
 }
 
 } // namespace
 
-void takeClipboardText(const std::string &utf8) {
-    clipboard().fromHost = utf8;
+void takeClipboard(ClipboardContents contents) {
+    // A program of ours may have copied something meanwhile, which the host has yet to hear of.
+    if (!shared<HostWork>().clipboard) clipboard().fromHost = std::move(contents);
+}
+
+bool hasClipboard(ClipboardForm form) {
+    Clipboard &board = clipboard();
+    const auto has = [&](unsigned format) { return find(board, format) != board.entries.end(); };
+    switch (form) {
+    case ClipboardForm::text: return has(CF_TEXT);
+    case ClipboardForm::richText: return has(richTextFormat());
+    case ClipboardForm::picture: return has(CF_DIB) || has(CF_BITMAP);
+    }
+    return false;
+}
+
+std::string clipboardIn(ClipboardForm form) {
+    Clipboard &board = clipboard();
+    switch (form) {
+    case ClipboardForm::text: return toUtf8(textIn(board, CF_TEXT));
+    case ClipboardForm::richText: return textIn(board, richTextFormat());
+    case ClipboardForm::picture: return pngIn(board);
+    }
+    return "";
 }
 
 bool OpenClipboard(Window window) {
@@ -113,7 +174,7 @@ bool OpenClipboard(Window window) {
 bool CloseClipboard() {
     Clipboard &board = clipboard();
     if (!isOpenHere(board)) return false;
-    if (std::exchange(board.changed, false)) shared<HostWork>().clipboard = textForHost(board);
+    if (std::exchange(board.changed, false)) shared<HostWork>().clipboard = true;
     board.openedBy = {};
     return true;
 }

@@ -1,5 +1,6 @@
 #include "platform/clipboard.h"
 
+#include "platform/bitmaps.h"
 #include "platform/host.h"
 #include "platform/memory.h"
 #include "platform/tasks.h"
@@ -9,6 +10,8 @@
 
 namespace platform {
 namespace {
+
+using namespace std::literals;
 
 class ClipboardTest : public WindowTest {
 protected:
@@ -55,25 +58,61 @@ TEST_F(ClipboardTest, ExchangesTextWithTheHost) {
     EmptyClipboard();
     SetClipboardData(CF_TEXT, block("gr\xFC\xDF\r\ndich"));
     CloseClipboard();
-    EXPECT_EQ(takeHostWork().clipboard, "grüß\ndich");
+    EXPECT_TRUE(takeHostWork().clipboard);
+    EXPECT_EQ(clipboardIn(ClipboardForm::text), "grüß\ndich");
     OpenClipboard(owner);
     CloseClipboard();
-    EXPECT_EQ(takeHostWork().clipboard, std::nullopt) << "nothing new";
+    EXPECT_FALSE(takeHostWork().clipboard) << "nothing new";
 
     MessageLog log;
-    takeClipboardText("zurück\n");
+    takeClipboard({{ClipboardForm::text, "zurück\n"}});
     EXPECT_TRUE(IsClipboardFormatAvailable(CF_TEXT));
     EXPECT_EQ(story(log), "owner WM_DESTROYCLIPBOARD");
     OpenClipboard(owner);
     const auto bytes = blockBytes(Block(GetClipboardData(CF_TEXT)));
     EXPECT_STREQ(reinterpret_cast<const char *>(bytes.data()), "zur\xFC"
                                                                "ck\r\n");
-    takeClipboardText("later"); // not while a program has it open
+    takeClipboard({{ClipboardForm::text, "later"}}); // not while a program has it open
     EXPECT_EQ(blockBytes(Block(GetClipboardData(CF_TEXT))).data(), bytes.data());
     EmptyClipboard();
     SetClipboardData(CF_DIB, block());
     CloseClipboard();
-    EXPECT_EQ(takeHostWork().clipboard, "") << "others do not find what was there before";
+    EXPECT_TRUE(takeHostWork().clipboard);
+    EXPECT_FALSE(hasClipboard(ClipboardForm::text)) << "others do not find what was there before";
+}
+
+TEST_F(ClipboardTest, ExchangesPicturesAndRichTextWithTheHost) {
+    const Window owner = popup("owner", {}, 0);
+    const unsigned richText = RegisterClipboardFormat("Rich Text Format");
+    // Two pixels, red and white, with the row padded to four bytes.
+    const std::string pixels = "\0\0\xFF\xFF\xFF\xFF\0\0"s;
+    BITMAPINFOHEADER header;
+    header.biWidth = 2;
+    header.biHeight = 1;
+    header.biBitCount = 24;
+    const std::string dib = std::string(reinterpret_cast<const char *>(&header), sizeof header) + pixels;
+    OpenClipboard(owner);
+    EmptyClipboard();
+    SetClipboardData(CF_DIB, block(dib));
+    SetClipboardData(richText, block("{\\rtf1 \\b bold}"));
+    CloseClipboard();
+    const std::string png = clipboardIn(ClipboardForm::picture), rtf = clipboardIn(ClipboardForm::richText);
+    EXPECT_TRUE(png.starts_with("\x89PNG"));
+    EXPECT_EQ(rtf, "{\\rtf1 \\b bold}");
+
+    takeClipboard({{ClipboardForm::text, "older"}});
+    EXPECT_FALSE(IsClipboardFormatAvailable(CF_TEXT)) << "the host has yet to hear of ours";
+    takeHostWork();
+    takeClipboard({{ClipboardForm::picture, png}, {ClipboardForm::richText, rtf}});
+    OpenClipboard(owner);
+    const auto bytes = blockBytes(Block(GetClipboardData(CF_DIB)));
+    EXPECT_EQ(std::string(reinterpret_cast<const char *>(bytes.data()), bytes.size()).substr(sizeof header),
+              pixels);
+    EXPECT_TRUE(GetClipboardData(richText));
+    CloseClipboard();
+    takeClipboard({{ClipboardForm::picture, png.substr(0, png.size() / 2)}});
+    EXPECT_FALSE(IsClipboardFormatAvailable(CF_DIB)) << "cut off on the way";
+    EXPECT_FALSE(IsClipboardFormatAvailable(richText));
 }
 
 TEST_F(ClipboardTest, KeepsWhatAProgramHasCopiedWhenItEnds) {

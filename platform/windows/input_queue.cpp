@@ -327,6 +327,7 @@ void obeyUser(const InputEvent &event) {
     case Kind::entered: return comeBackToWindows();
     case Kind::restore: return restoreMainWindow();
     case Kind::mainSize: return resizeMainWindow({event.point.x, event.point.y});
+    case Kind::closeActive: SendMessage(GetActiveWindow(), WM_SYSCOMMAND, SC_CLOSE); return;
     case Kind::closeRequest: return endSession();
     case Kind::screenSize: return resizeScreen({event.point.x, event.point.y});
     default: return;

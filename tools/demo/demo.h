@@ -14,6 +14,7 @@ void paintShapes(DeviceContext context); // shapes.cpp
 void registerLines(Module instance); // lines.cpp: a window that scrolls
 Window openLines(Module instance, Window owner);
 
+void openClipboard(Module instance, Window owner); // clipboard.cpp
 void showControls(Module instance, Window owner); // controls.cpp
 
 } // namespace demo

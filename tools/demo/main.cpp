@@ -15,7 +15,7 @@ namespace demo {
 
 namespace {
 
-enum Command { open = 100, font, leave, lines, controls, question, shaded, plain, about };
+enum Command { open = 100, font, leave, lines, controls, question, clipboard, shaded, plain, about };
 
 struct MenuRow {
     unsigned flags;
@@ -29,7 +29,8 @@ constexpr MenuRow fileItems[] = {{MF_STRING, open, "&Open...\tCtrl+O"},
 constexpr MenuRow colourItems[] = {{MF_CHECKED, plain, "&White"}, {MF_STRING, shaded, "&Gray"}};
 constexpr MenuRow windowItems[] = {{MF_STRING, lines, "&Lines"},
                                    {MF_STRING, controls, "&Every Control..."},
-                                   {MF_STRING, question, "&Question..."}};
+                                   {MF_STRING, question, "&Question..."},
+                                   {MF_STRING, clipboard, "&Clipboard"}};
 
 template<size_t size>
 Menu makePopup(const MenuRow (&rows)[size]) {
@@ -76,6 +77,7 @@ void obey(Window window, int command) {
     case leave: SendMessage(window, WM_CLOSE); break;
     case lines: openLines(instance, window); break;
     case controls: showControls(instance, window); break;
+    case clipboard: openClipboard(instance, window); break;
     case question: {
         const int answer =
             MessageBox(window, "Shall the title say Yes?", "Question", MB_YESNO | MB_ICONQUESTION);

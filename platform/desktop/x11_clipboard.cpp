@@ -1,0 +1,238 @@
+#include "platform/desktop/x11_clipboard.h"
+
+#include "platform/text.h"
+
+#include <algorithm>
+#include <chrono>
+#include <vector>
+
+#include <SDL_syswm.h>
+#include <X11/Xatom.h>
+#include <X11/Xlib.h>
+#include <X11/extensions/Xfixes.h>
+#include <poll.h>
+
+namespace platform {
+namespace {
+
+// The names of each form among programs, the usual one first.
+constexpr struct {
+    ClipboardForm form;
+    const char *name;
+} formNames[] = {
+    {ClipboardForm::text, "UTF8_STRING"},
+    {ClipboardForm::text, "text/plain;charset=utf-8"},
+    {ClipboardForm::text, "STRING"}, // in Latin letters, from old programs
+    {ClipboardForm::richText, "text/rtf"},
+    {ClipboardForm::richText, "application/rtf"},
+    {ClipboardForm::richText, "Rich Text Format"},
+    {ClipboardForm::picture, "image/png"},
+};
+
+// The window of a program that asks may be gone; an error of X would end this one.
+class IgnoredErrors {
+public:
+    explicit IgnoredErrors(Display *display)
+        : display_(display), before_(XSetErrorHandler([](Display *, XErrorEvent *) { return 0; })) {}
+    ~IgnoredErrors() {
+        XSync(display_, False);
+        XSetErrorHandler(before_);
+    }
+    IgnoredErrors(const IgnoredErrors &) = delete;
+    IgnoredErrors &operator=(const IgnoredErrors &) = delete;
+
+private:
+    Display *const display_;
+    const XErrorHandler before_;
+};
+
+class Selection : public X11Clipboard {
+public:
+    explicit Selection(Display *display)
+        : display_(display),
+          window_(XCreateSimpleWindow(display, DefaultRootWindow(display), 0, 0, 1, 1, 0, 0, 0)) {
+        XSelectInput(display_, window_, PropertyChangeMask);
+        for (const auto &[form, name] : formNames) atoms_.push_back(atom(name));
+        int error;
+        tellsNews_ = XFixesQueryExtension(display_, &firstEvent_, &error);
+        if (tellsNews_)
+            XFixesSelectSelectionInput(display_, window_, clipboard_, XFixesSetSelectionOwnerNotifyMask);
+        SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);
+    }
+
+    void offer() override {
+        const bool hasAny = std::ranges::any_of(clipboardForms, hasClipboard);
+        XSetSelectionOwner(display_, clipboard_, hasAny ? window_ : None, CurrentTime);
+        XFlush(display_);
+    }
+
+    std::optional<ClipboardContents> takeNews() override {
+        if (tellsNews_ && !std::exchange(isNew_, false)) return std::nullopt;
+        const ::Window owner = XGetSelectionOwner(display_, clipboard_);
+        if (owner == None || owner == window_) return std::nullopt;
+        ClipboardContents contents;
+        const std::string offered = ask(targets_);
+        for (size_t i = 0; i < atoms_.size(); ++i) {
+            const ClipboardForm form = formNames[i].form;
+            // A picture of words takes those who make it a while, and the words themselves are better.
+            if (contents.contains(form) ||
+                (form == ClipboardForm::picture && contents.contains(ClipboardForm::text)))
+                continue;
+            if (!isAmong(atoms_[i], offered)) continue;
+            if (const std::string bytes = ask(atoms_[i]); !bytes.empty())
+                contents[form] = atoms_[i] == XA_STRING ? toUtf8(bytes) : bytes;
+        }
+        return contents;
+    }
+
+    bool follow(const SDL_Event &event) override {
+        if (event.type != SDL_SYSWMEVENT) return false;
+        const XEvent &told = event.syswm.msg->msg.x11.event;
+        if (tellsNews_ && told.type == firstEvent_ + XFixesSelectionNotify) isNew_ = true;
+        if (told.type == SelectionRequest && told.xselectionrequest.owner == window_)
+            answer(told.xselectionrequest);
+        return isNew_;
+    }
+
+private:
+    Atom atom(const char *name) const { return XInternAtom(display_, name, False); }
+
+    static bool isAmong(Atom wanted, const std::string &atoms) {
+        const auto *all = reinterpret_cast<const Atom *>(atoms.data());
+        return std::find(all, all + atoms.size() / sizeof(Atom), wanted) != all + atoms.size() / sizeof(Atom);
+    }
+
+    // ---- From others ----
+
+    // Takes an event out of the queue, past all others, before somebody else has waited too long for us.
+    template<class Test>
+    bool awaitEvent(Test test) {
+        using Clock = std::chrono::steady_clock;
+        const auto end = Clock::now() + std::chrono::seconds(1);
+        const auto check = [](Display *, XEvent *event, XPointer test) -> int {
+            return (*reinterpret_cast<Test *>(test))(*event);
+        };
+        XEvent event;
+        while (!XCheckIfEvent(display_, &event, check, reinterpret_cast<XPointer>(&test))) {
+            const auto left =
+                std::chrono::duration_cast<std::chrono::milliseconds>(end - Clock::now()).count();
+            pollfd connection = {ConnectionNumber(display_), POLLIN, 0};
+            if (left <= 0 || poll(&connection, 1, static_cast<int>(left)) <= 0) return false;
+        }
+        return true;
+    }
+
+    struct Answer {
+        Atom type = None; // none: there is no answer
+        std::string bytes;
+    };
+    // Reads the answer and takes it off, by which the other one knows that it has arrived.
+    Answer takeAnswer() {
+        Answer answer;
+        long offset = 0; // in units of 4 bytes
+        for (unsigned long left = 1; left;) {
+            int format = 0;
+            unsigned long count = 0;
+            unsigned char *data = nullptr;
+            constexpr long most = 1 << 20;
+            if (XGetWindowProperty(display_, window_, property_, offset, most, False, AnyPropertyType,
+                                   &answer.type, &format, &count, &left, &data) != Success)
+                break;
+            const size_t size = format == 32 ? sizeof(long) : static_cast<size_t>(format) / 8;
+            answer.bytes.append(reinterpret_cast<const char *>(data), count * size);
+            offset += static_cast<long>(count) * format / 32;
+            if (data) XFree(data);
+        }
+        XDeleteProperty(display_, window_, property_);
+        XFlush(display_);
+        return answer;
+    }
+
+    std::string ask(Atom target) {
+        const IgnoredErrors ignored(display_);
+        XDeleteProperty(display_, window_, property_);
+        XConvertSelection(display_, clipboard_, target, property_, window_, CurrentTime);
+        bool hasAnswer = false;
+        const auto isAnswer = [&](const XEvent &event) {
+            if (event.type != SelectionNotify || event.xselection.requestor != window_ ||
+                event.xselection.target != target)
+                return false;
+            hasAnswer = event.xselection.property != None;
+            return true;
+        };
+        if (!awaitEvent(isAnswer) || !hasAnswer) return "";
+        const Answer first = takeAnswer();
+        if (first.type != pieces_) return first.bytes;
+        // It comes piece by piece, and ends with an empty one.
+        const auto isPiece = [&](const XEvent &event) {
+            return event.type == PropertyNotify && event.xproperty.window == window_ &&
+                   event.xproperty.atom == property_ && event.xproperty.state == PropertyNewValue;
+        };
+        for (std::string bytes; awaitEvent(isPiece);) {
+            const Answer piece = takeAnswer();
+            if (piece.type == None) continue; // the event was older
+            if (piece.bytes.empty()) return bytes;
+            bytes += piece.bytes;
+        }
+        return ""; // whoever sent it has stopped in the middle
+    }
+
+    // ---- To others ----
+
+    void answer(const XSelectionRequestEvent &request) {
+        const IgnoredErrors ignored(display_);
+        XSelectionEvent answer{};
+        answer.type = SelectionNotify;
+        answer.requestor = request.requestor;
+        answer.selection = request.selection;
+        answer.target = request.target;
+        answer.time = request.time;
+        const Atom property = request.property ? request.property : request.target;
+        if (give(request.target, request.requestor, property)) answer.property = property;
+        XSendEvent(display_, request.requestor, False, 0, reinterpret_cast<XEvent *>(&answer));
+    }
+
+    bool give(Atom target, ::Window to, Atom property) const {
+        if (target == targets_) {
+            std::vector<Atom> offered = {targets_};
+            for (size_t i = 0; i < atoms_.size(); ++i)
+                if (hasClipboard(formNames[i].form)) offered.push_back(atoms_[i]);
+            XChangeProperty(display_, to, property, XA_ATOM, 32, PropModeReplace,
+                            reinterpret_cast<const unsigned char *>(offered.data()),
+                            static_cast<int>(offered.size()));
+            return true;
+        }
+        const auto known = std::ranges::find(atoms_, target);
+        if (known == atoms_.end()) return false;
+        const ClipboardForm form = formNames[known - atoms_.begin()].form;
+        if (!hasClipboard(form)) return false;
+        const std::string bytes = target == XA_STRING ? fromUtf8(clipboardIn(form)) : clipboardIn(form);
+        const size_t most =
+            static_cast<size_t>(std::max(XExtendedMaxRequestSize(display_), XMaxRequestSize(display_))) * 4;
+        constexpr size_t head = 64; // of the request
+        if (bytes.size() + head > most) return false;
+        XChangeProperty(display_, to, property, target, 8, PropModeReplace,
+                        reinterpret_cast<const unsigned char *>(bytes.data()),
+                        static_cast<int>(bytes.size()));
+        return true;
+    }
+
+    Display *const display_;
+    const ::Window window_; // nobody sees it
+    const Atom clipboard_ = atom("CLIPBOARD"), targets_ = atom("TARGETS"), pieces_ = atom("INCR"),
+               property_ = atom("QUORVANE_CLIPBOARD");
+    std::vector<Atom> atoms_; // of formNames
+    int firstEvent_ = 0;      // of the extension that tells who has copied something
+    bool tellsNews_ = false, isNew_ = true;
+};
+
+} // namespace
+
+std::unique_ptr<X11Clipboard> findX11Clipboard(SDL_Window *window) {
+    SDL_SysWMinfo info;
+    SDL_VERSION(&info.version);
+    if (!SDL_GetWindowWMInfo(window, &info) || info.subsystem != SDL_SYSWM_X11) return nullptr;
+    return std::make_unique<Selection>(info.info.x11.display);
+}
+
+} // namespace platform
