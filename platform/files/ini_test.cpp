@@ -10,6 +10,11 @@
 
 #include <unistd.h>
 
+// The host's library never frees the list of folders in LOCPATH.
+extern "C" const char *__lsan_default_suppressions() {
+    return "leak:__argz_add_sep\n";
+}
+
 namespace platform {
 namespace {
 
