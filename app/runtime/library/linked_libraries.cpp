@@ -7,6 +7,7 @@
 #include "engine/values/conversion.h"
 #include "engine/values/lists.h"
 #include "engine/values/numbers.h"
+#include "engine/values/points.h"
 #include "engine/values/strings.h"
 #include "platform/format.h"
 #include "utilities/texts.h"
@@ -190,6 +191,12 @@ std::vector<std::string> LinkedLibraries::files() const {
 static int64_t wordOf(Runtime &runtime, Value value, engine::TypeCode type) {
     namespace constraint = engine::constraintType;
     if (type == engine::valueType::string) return textAddress(runtime, value).value;
+    if (type == constraint::pointer) { // selector and offset
+        const auto point = engine::VALUEASC<engine::Point>(runtime.call, engine::valueType::point, value);
+        return point ? platform::FarAddress(static_cast<uint16_t>(point->x), static_cast<uint16_t>(point->y))
+                           .value
+                     : 0;
+    }
     std::byte raw[16] = {};
     valueToRaw(runtime, value, type, raw);
     int64_t word = 0;
