@@ -44,10 +44,21 @@ std::string takeName(uint16_t atom) {
     if (atom) platform::GlobalDeleteAtom(atom);
     return name;
 }
-std::string takeText(Block block, bool frees) {
+std::string textOf(Block block) {
     const std::optional<platform::DdeData> data = platform::readDdeBlock(block);
-    if (frees || (data && data->flags & platform::DDE_RELEASE)) GlobalFree(block);
     return data && data->format == platform::CF_TEXT ? std::string(data->text()) : std::string();
+}
+// A command stands in its block alone.
+Block commandBlock(std::string_view command) {
+    const Block block =
+        platform::GlobalAlloc(platform::GMEM_MOVEABLE | platform::GMEM_DDESHARE, command.size() + 1);
+    if (block) std::ranges::copy(std::as_bytes(std::span(command)), platform::blockBytes(block).begin());
+    return block;
+}
+std::string commandIn(Block block) {
+    const std::span<const std::byte> bytes = platform::blockBytes(block);
+    const std::string_view all(reinterpret_cast<const char *>(bytes.data()), bytes.size());
+    return std::string(all.substr(0, all.find('\0')));
 }
 
 } // namespace
@@ -110,23 +121,19 @@ Conversations::Answer Conversations::ask(Request request, std::string_view appli
     const Window own = found->own, partner = found->partner;
     found->isWaiting = true;
     found->answer = {};
-    const auto block = [](uint16_t flags, std::string_view words) {
-        return platform::makeDdeBlock({flags, platform::CF_TEXT, std::string(words) + '\0'});
-    };
-    switch (request) {
-    case Request::execute:
-        PostMessage(partner, platform::WM_DDE_EXECUTE, own.number(),
-                    platform::pack(0, block(0, item).number()));
-        break;
-    case Request::get:
-        PostMessage(partner, platform::WM_DDE_REQUEST, own.number(),
-                    platform::pack(platform::CF_TEXT, atomOf(item)));
-        break;
-    default:
-        PostMessage(partner, platform::WM_DDE_POKE, own.number(),
-                    platform::pack(block(platform::DDE_RELEASE, text).number(), atomOf(item)));
-        break;
-    }
+    // Name and block stay ours, but for data that the partner has accepted.
+    const uint16_t name = request == Request::execute ? uint16_t{0} : atomOf(item);
+    const Block block =
+        request == Request::execute ? commandBlock(item)
+        : request == Request::set
+            ? platform::makeDdeBlock({platform::DDE_RELEASE, platform::CF_TEXT, std::string(text) + '\0'})
+            : Block();
+    if (request == Request::execute)
+        PostMessage(partner, platform::WM_DDE_EXECUTE, own.number(), platform::pack(0, block.number()));
+    else if (request == Request::get)
+        PostMessage(partner, platform::WM_DDE_REQUEST, own.number(), platform::pack(platform::CF_TEXT, name));
+    else
+        PostMessage(partner, platform::WM_DDE_POKE, own.number(), platform::pack(block.number(), name));
     // A partner that has gone sends nothing: the clock looks after it.
     constexpr unsigned clock = 1, milliseconds = 100;
     SetTimer(own, clock, milliseconds);
@@ -138,11 +145,15 @@ Conversations::Answer Conversations::ask(Request request, std::string_view appli
         const ScriptPause pause(program_);
         while (isWaiting() && program_.loop.turn()) continue;
     }
-    Line *const line = find(own);
-    if (!line) return {interrupted, {}};
-    KillTimer(own, clock);
-    const Answer answer = std::exchange(line->isWaiting, false) ? Answer{interrupted, {}} : line->answer;
-    if (!line->isKept) hangUp(own);
+    Answer answer{interrupted, {}};
+    if (Line *const line = find(own)) {
+        KillTimer(own, clock);
+        if (!std::exchange(line->isWaiting, false)) answer = line->answer;
+        if (!line->isKept) hangUp(own);
+    }
+    if (name) platform::GlobalDeleteAtom(name);
+    const bool isTaken = request == Request::set && !(answer.status & (refused | interrupted));
+    if (block && !isTaken) GlobalFree(block);
     return answer;
 }
 
@@ -225,20 +236,15 @@ LResult Conversations::handle(Window window, unsigned message, WParam wParam, LP
             line->partner = from;
         } else if (std::exchange(line->isWaiting, false)) {
             line->answer.status = lParam.lo() ^ refused;
-            // A command comes back in its block, everything else under its name.
-            if (platform::readDdeBlock(Block(lParam.hi())))
-                GlobalFree(Block(lParam.hi()));
-            else
-                takeName(lParam.hi());
         }
         return 0;
     case platform::WM_DDE_DATA:
-        takeName(lParam.hi());
-        line->answer = {0, takeText(Block(lParam.lo()), true)};
+        line->answer = {0, textOf(Block(lParam.lo()))};
+        GlobalFree(Block(lParam.lo()));
         line->isWaiting = false;
         return 0;
     case platform::WM_DDE_EXECUTE: {
-        const Answer given = serve(Request::execute, takeText(Block(lParam.hi()), false), {});
+        const Answer given = serve(Request::execute, commandIn(Block(lParam.hi())), {});
         answer(given, lParam.hi());
         return 0;
     }
@@ -252,11 +258,13 @@ LResult Conversations::handle(Window window, unsigned message, WParam wParam, LP
         PostMessage(from, platform::WM_DDE_DATA, window.number(), platform::pack(data.number(), lParam.hi()));
         return 0;
     }
-    case platform::WM_DDE_POKE:
-        answer(serve(Request::set, platform::GlobalGetAtomName(lParam.hi()),
-                     takeText(Block(lParam.lo()), false)),
-               lParam.hi());
+    case platform::WM_DDE_POKE: {
+        const Block data(lParam.lo());
+        const Answer given = serve(Request::set, platform::GlobalGetAtomName(lParam.hi()), textOf(data));
+        if (!(given.status & refused)) GlobalFree(data);
+        answer(given, lParam.hi());
         return 0;
+    }
     default: // nobody is told of changes
         answer({refused, {}}, lParam.hi());
         return 0;

@@ -76,8 +76,8 @@ LResult WindowTranslations::translate(Program &program, Window window, unsigned 
     const auto found = place->second.messages.find(message);
     const std::shared_ptr<const Translation> translation =
         found == place->second.messages.end() ? nullptr : found->second;
-    const bool asksScript = translation && !program.runtime.switches.suspendsMessages &&
-                            program.phase != Program::Phase::closing;
+    const bool asksScript =
+        translation && !program.runtime.switches.suspendsMessages && program.phase != Program::Phase::closing;
     LResult answer = 0;
     if (!asksScript) {
         answer = CallWindowProc(own, window, message, wParam, lParam);
@@ -107,13 +107,14 @@ int64_t WindowTranslations::tellScript(Program &program, const Translation &tran
     const bool isSent = translation.form == send;
     const engine::Reference &page = program.viewers.current().page;
     const Value answer =
-        SendNamedProtected(runtime, translation.name, isSent ? MessageKind::send : MessageKind::get, arguments,
-                           translation.target ? translation.target : page);
+        SendNamedProtected(runtime, translation.name, isSent ? MessageKind::send : MessageKind::get,
+                           arguments, translation.target ? translation.target : page);
     if (isSent || answer.isNull()) return 0;
     const std::optional<std::string> bytes = ValueToCType(runtime.call, answer, translation.form);
     CDBRESETPLERR(runtime.call);
+    if (!bytes) return 0; // it has no such form
     int32_t number = 0;
-    if (bytes) std::memcpy(&number, bytes->data(), std::min(bytes->size(), sizeof number));
+    std::memcpy(&number, bytes->data(), std::min(bytes->size(), sizeof number));
     const bool isSigned = translation.form == 0 || translation.form == 2; // char and int
     return isSigned && bytes->size() == 1 ? int64_t{static_cast<int8_t>(number)}
            : isSigned                     ? int64_t{static_cast<int16_t>(number)}
@@ -128,7 +129,8 @@ constexpr uint16_t notWindow = 8200, notObject = 8151, wrongCount = 8359;
 
 void begin(Runtime &runtime, uint16_t window) {
     if (!platform::IsWindow(Window(window)))
-        return programOf(runtime).translations.begin({}), CDBSETPLERR(runtime.call, notWindow, int32_t{window});
+        return programOf(runtime).translations.begin({}),
+               CDBSETPLERR(runtime.call, notWindow, int32_t{window});
     programOf(runtime).translations.begin(Window(window));
 }
 
@@ -166,8 +168,8 @@ Value callPrevious(Runtime &runtime, const DefaultCall &call) {
         if (!number) return engine::nullValue;
         words[i] = static_cast<uint16_t>(*number);
     }
-    const LResult answer = programOf(runtime).translations.callWindow(
-        Window(words[0]), words[1], words[2], platform::pack(words[3], words[4]));
+    const LResult answer = programOf(runtime).translations.callWindow(Window(words[0]), words[1], words[2],
+                                                                      platform::pack(words[3], words[4]));
     return VALUENEWLONG(runtime.call, static_cast<int32_t>(static_cast<int64_t>(answer)));
 }
 
