@@ -15,6 +15,14 @@ namespace classMark = data::classMark;
 namespace objectMessage = data::objectMessage;
 namespace property = data::property;
 
+constexpr bool isHotword(uint16_t classId) { // in a text of its own, or in one of a record field
+    return classId == objectClass::Hotword || classId == objectClass::RHOTWORD;
+}
+constexpr bool isTextClass(uint16_t classId) { // with words that readers can write in
+    return classId == objectClass::Field || classId == objectClass::RecordField ||
+           classId == objectClass::ComboBox;
+}
+
 // A number, two packed halves, or the address of something that lives until the message is answered.
 using platform::MessageValue;
 using platform::pack;

@@ -18,11 +18,8 @@ namespace {
 
 constexpr size_t longestName = 32;
 
-bool isText(uint16_t classId) {
+bool holdsHotwords(uint16_t classId) {
     return classId == objectClass::Field || classId == objectClass::RecordField;
-}
-bool isHotword(uint16_t classId) {
-    return classId == objectClass::Hotword || classId == objectClass::RHOTWORD;
 }
 
 // What an object is looked for by.
@@ -81,8 +78,8 @@ std::byte *findObject(CallRecord &call, Value parent, Layer &layer, const Wanted
     constexpr uint16_t withoutMembers = 2;
     const uint16_t parentClass = parent.referenceClass();
     if (parent.type() == valueType::graphicReference &&
-        (isText(parentClass) || parentClass == objectClass::Group)) {
-        if (isText(parentClass) && !isHotword(wanted.classId))
+        (holdsHotwords(parentClass) || parentClass == objectClass::Group)) {
+        if (holdsHotwords(parentClass) && !isHotword(wanted.classId))
             return fail(call, status::objectNotFound), nullptr;
         const Target holder(call, parent);
         const SavedContext saved; // a record field has other hotwords on each page

@@ -81,8 +81,7 @@ Value CDBCOPYOBJECTVALUE(CallRecord &call, Value source, Value destination, int 
     constexpr uint16_t notThere = 8381;
     const uint16_t classId = source.referenceClass();
     const bool isPage = classId == objectClass::Page, isViewer = classId == objectClass::Viewer;
-    const bool isObject = source.type() == valueType::graphicReference && classId != objectClass::Hotword &&
-                          classId != objectClass::RHOTWORD;
+    const bool isObject = source.type() == valueType::graphicReference && !isHotword(classId);
     const bool fits = isPage     ? destination.referenceClass() == objectClass::Page
                       : isViewer ? destination.type() == valueType::bookReference
                                  : isObject && destination.type() == valueType::layerReference;

@@ -18,8 +18,7 @@ using data::DragDrop, data::PageObject;
 
 // Hotwords begin as all other objects do, but lie in texts.
 bool canTravel(const ClassRow *row) {
-    const bool isObject = row && (row->is(classMark::drawn) || row->id == objectClass::Hotword ||
-                                  row->id == objectClass::RHOTWORD);
+    const bool isObject = row && (row->is(classMark::drawn) || isHotword(row->id));
     return isObject && row->procedures;
 }
 data::VertexList *verticesOf(const ClassRow &row, PageObject &object) {

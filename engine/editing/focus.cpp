@@ -40,13 +40,6 @@ constexpr Command commands[] = {
     {0x1087, objectMessage::selectCommand2},
 };
 
-bool isOneOf(uint16_t classId, std::initializer_list<uint16_t> classes) {
-    return std::ranges::find(classes, classId) != classes.end();
-}
-bool isText(uint16_t classId) {
-    return isOneOf(classId, {objectClass::Field, objectClass::RecordField, objectClass::ComboBox});
-}
-
 // ---- Who can have it ----
 
 bool takesFocus(void *object, bool isAuthor) {
@@ -56,7 +49,7 @@ bool takesFocus(void *object, bool isAuthor) {
     if (!row || !row->is(classMark::focusable) || !has(property::visible)) return false;
     if (!ParentChainVisible(*static_cast<const PageObject *>(object))) return false;
     if (!isAuthor && !has(property::readerVisible)) return false;
-    if (isText(row->id) || row->id == objectClass::Button) return isAuthor || has(property::enabled);
+    if (isTextClass(row->id) || row->id == objectClass::Button) return isAuthor || has(property::enabled);
     return has(property::takesFocus);
 }
 

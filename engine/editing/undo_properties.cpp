@@ -27,11 +27,6 @@ struct UserProperty {
 using OldValue = std::variant<std::monostate, int64_t, Rect, std::string, ObjectShape, ObjectScript,
                               FontDescription, UserProperty, KeptResource>;
 
-bool isText(uint16_t classId) {
-    return classId == objectClass::Field || classId == objectClass::RecordField ||
-           classId == objectClass::ComboBox;
-}
-
 // Words and their fonts are kept together.
 bool isInText(uint16_t number) {
     switch (number) {
@@ -218,7 +213,7 @@ bool RecordPropertyUndo(const AnyRequest &set) {
     CallRecord own;
     const ClassRow *const row = ClassRowOf(own, set.record);
     if (!row) return true;
-    if (isText(row->id) && isInText(set.number)) return recordText(set.call, set.record);
+    if (isTextClass(row->id) && isInText(set.number)) return recordText(set.call, set.record);
     if (row->procedures == &hotwordClass && isInText(set.number)) {
         data::Field *const field = fieldOfHotword(set.record);
         return !field || recordText(set.call, reinterpret_cast<std::byte *>(field));

@@ -26,6 +26,7 @@ HotwordPlace placeOf(const void *hotword) {
 // An id must have been chosen.
 bool settle(CallRecord &call, Hotword &hotword, const data::Field &field) {
     const bool isOfPage = classOf(&field) == objectClass::RecordField;
+    // The class stands in the word before the record. One that has travelled may have been of the other.
     reinterpret_cast<data::Stored<uint16_t> *>(&hotword)[-1] =
         isOfPage ? objectClass::RHOTWORD : objectClass::Hotword;
     CallRecord own;
@@ -187,9 +188,9 @@ HotwordPlace readHotword(CallRecord &call, const void *inSegment, const data::Fi
     std::byte *const read = SerialReadObject(call, layer, from);
     if (!read) return HotwordPlace(0);
     auto &hotword = *reinterpret_cast<Hotword *>(read);
-    const bool isHotword = classOf(read) == objectClass::Hotword || classOf(read) == objectClass::RHOTWORD;
-    const HotwordPlace known(isHotword ? uint16_t{findById(call, layer, layer->ids, hotword.id).offset}
-                                       : uint16_t{0});
+    const bool isOne = isHotword(classOf(read));
+    const HotwordPlace known(isOne ? uint16_t{findById(call, layer, layer->ids, hotword.id).offset}
+                                   : uint16_t{0});
     if (known) {
         const Hotword *const there = nearRecord(layer, known);
         const bool isItself =
@@ -197,7 +198,7 @@ HotwordPlace readHotword(CallRecord &call, const void *inSegment, const data::Fi
         FreeObject(read);
         return isItself ? known : (from.fail(), HotwordPlace(0));
     }
-    if (isHotword && settle(call, hotword, field)) return placeOf(read);
+    if (isOne && settle(call, hotword, field)) return placeOf(read);
     FreeObject(read);
     from.fail();
     return HotwordPlace(0);
@@ -213,9 +214,8 @@ void freeHotwords(const void *inSegment, std::span<const StyleRun> named,
     for (const HotwordPlace hotword : before) {
         if (std::ranges::binary_search(kept, uint16_t{hotword.offset})) continue;
         Hotword *const record = nearRecord(inSegment, hotword);
-        const uint16_t classId = record ? classOf(record) : uint16_t{0};
         // A damaged text may name anything, and name it twice.
-        if (classId == objectClass::Hotword || classId == objectClass::RHOTWORD) FreeObject(record);
+        if (record && isHotword(classOf(record))) FreeObject(record);
     }
 }
 

@@ -1,6 +1,6 @@
 // What a constraint type asks of a value beyond its type: the class of an object, the elements of a list, the
 // word of a keyword.
-#include "data/classes.h"
+#include "engine/classes/names.h"
 #include "engine/values/conversion.h"
 #include "engine/values/lists.h"
 #include "engine/values/objects.h"
@@ -11,10 +11,6 @@ namespace {
 
 uint16_t classOf(CallRecord &call, Value object) {
     return (object.isObject() ? referenceOf(call, object) : object).referenceClass();
-}
-
-bool isHotword(uint16_t classId) {
-    return isOneOf(classId, {data::objectClass::Hotword, data::objectClass::RHOTWORD});
 }
 
 // An object that can be selected lies in the page or background that is being edited; one that can be dragged

@@ -47,9 +47,6 @@ inline bool isSame(engine::Value a, engine::Value b) {
     return isObject == b.isEngineReference() && (!isObject || CDBSAMEVALUEP(a, b, engine::Sameness::object));
 }
 
-inline bool isTextClass(uint16_t classId) {
-    return classId == engine::objectClass::Field || classId == engine::objectClass::RecordField ||
-           classId == engine::objectClass::ComboBox;
-}
+using engine::isTextClass;
 
 } // namespace app

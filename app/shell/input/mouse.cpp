@@ -11,6 +11,7 @@
 
 namespace app {
 
+using engine::isHotword;
 using engine::ObjectHit;
 using engine::Reference;
 using engine::Value;
@@ -67,9 +68,6 @@ Reference referenceTo(const Viewer &viewer, const ObjectHit &hit) {
     return Reference(CDBCREATEGRAPHICREF(own, layerOf(viewer, hit), hit.object.classId, hit.object.id));
 }
 
-bool isHotword(uint16_t classId) {
-    return classId == engine::objectClass::Hotword || classId == engine::objectClass::RHOTWORD;
-}
 bool isButton(const ObjectHit &hit) {
     return hit.object.classId == engine::objectClass::Button;
 }
