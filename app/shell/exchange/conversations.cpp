@@ -1,4 +1,4 @@
-#include "app/shell/conversations.h"
+#include "app/shell/exchange/conversations.h"
 
 #include "app/runtime/builtin.h"
 #include "app/runtime/messages/messages.h"
