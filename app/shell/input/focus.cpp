@@ -128,10 +128,14 @@ bool isEditingKey(int key) {
 void pressMnemonic(Program &program, Viewer &viewer, char key) {
     namespace objectMessage = engine::objectMessage;
     engine::CallRecord own;
-    // Those in its window come after the viewer itself.
+    // Those in its window, and those whose windows belong to it, come after the viewer itself.
+    const auto belongsToIt = [&](const Viewer &other) {
+        return &other != &viewer && (IsChild(viewer.frame, other.frame) ||
+                                     GetWindow(other.frame, platform::GW_OWNER) == viewer.frame);
+    };
     std::vector<Viewer *> viewers{&viewer};
     for (Viewer *const other : program.viewers.open())
-        if (IsChild(viewer.frame, other->frame)) viewers.push_back(other);
+        if (belongsToIt(*other)) viewers.push_back(other);
     for (Viewer *const owner : viewers) {
         const Reference button = objectWithMnemonic(own, owner->instance, key);
         if (!button) continue;
