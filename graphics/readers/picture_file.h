@@ -26,5 +26,12 @@ ReadPicture readBitmapFile(std::span<const std::byte> file);
 // What follows the first 14 bytes of such a file, as the clipboard and scripts have it: the rows stand behind
 // the colours.
 ReadPicture readPackedDib(std::span<const std::byte> packed);
+ReadPicture readGif(std::span<const std::byte> file); // the first picture of an animation
+ReadPicture readPcx(std::span<const std::byte> file);
+ReadPicture readTiff(std::span<const std::byte> file);
+ReadPicture readPng(std::span<const std::byte> file); // white shines through what is transparent
+// As the camera was held. One that may shrink is read at a half, a quarter or an eighth of its size when it
+// would be too large otherwise.
+ReadPicture readJpeg(std::span<const std::byte> file, bool mayShrink);
 
 } // namespace graphics
