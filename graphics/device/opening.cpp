@@ -92,6 +92,10 @@ OpenedPicture openFile(const Element &element) {
     return element.fileError ? OpenedPicture{nullptr, element.fileError} : shown(reader(element.file));
 }
 
+ReadPicture readWholeJpeg(std::span<const std::byte> file) {
+    return readJpeg(file, false);
+}
+
 OpenedPicture openMetafile(const Element &element) {
     if (element.fileError) return {nullptr, element.fileError};
     const std::shared_ptr<GraphicObject> picture = graphicFromMetafile(element.file);
@@ -112,8 +116,10 @@ constexpr struct {
     std::string_view name;
     OpenedPicture (*open)(const Element &);
 } graphicTypeTable[] = {
-    {"HBITMAP", openBitmap},    {"LPDIB", openAddress}, {"DIB", openFile<readBitmapFile>},
-    {"Metafile", openMetafile}, {"PhotoCD", openPhoto},
+    {"HBITMAP", openBitmap},           {"LPDIB", openAddress},     {"DIB", openFile<readBitmapFile>},
+    {"GIF", openFile<readGif>},        {"PCX", openFile<readPcx>}, {"TIFF", openFile<readTiff>},
+    {"Metafile", openMetafile},        {"PhotoCD", openPhoto},     {"PNG", openFile<readPng>},
+    {"JPEG", openFile<readWholeJpeg>},
 };
 
 } // namespace
