@@ -22,6 +22,7 @@ constexpr Reply failure(uint16_t error) {
 Reply reply(std::string_view text, size_t zeros = 32);
 
 // What each subject offers to scripts.
+std::vector<platform::Entry> displayEntries();
 std::vector<platform::Entry> globalStringEntries();
 std::vector<platform::Entry> microScrollBarEntries();
 
