@@ -16,6 +16,8 @@ bool createParts(Program &program, Viewer &viewer);
 
 // Sent to a client window by a timer while the mouse selects text.
 inline constexpr unsigned textTimer = 2;
+// And to that of an object which is being dragged.
+inline constexpr unsigned dragTimer = 3;
 
 // To the main window: the program has become the active one (1), or another has.
 inline constexpr unsigned programActivated = 1231;
