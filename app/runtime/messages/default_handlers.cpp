@@ -92,8 +92,6 @@ constexpr Command commands[] = {
     {DefaultRoutine::SizeToViewer, sizeToViewer},
     {DefaultRoutine::SizeToPage, sizeToPage},
     {DefaultRoutine::AnswerDragProperty, answerDragProperty},
-    // No object comes from another program yet, so that a double click has nothing to open.
-    {DefaultRoutine::OpenOleObject, [](Runtime &, const DefaultCall &) { return nullValue; }},
     {DefaultRoutine::SendMail, // there is no mail service
      [](Runtime &runtime, const DefaultCall &) {
          constexpr uint16_t noMailService = 189;

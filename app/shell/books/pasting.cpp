@@ -16,6 +16,7 @@
 #include "engine/values/conversion.h"
 #include "engine/values/strings.h"
 #include "platform/clipboard.h"
+#include "platform/ole.h"
 #include "platform/text.h"
 
 namespace app {
@@ -35,9 +36,15 @@ std::array<unsigned, 6> formatsOfText() {
 std::array<unsigned, 2> formatsOfPages() {
     return {engine::clipboardFormats().pageAndBackground, engine::clipboardFormats().page};
 }
-std::array<unsigned, 5> formatsOfObjects() {
-    return {engine::clipboardFormats().viewer, engine::clipboardFormats().objects, platform::CF_METAFILEPICT,
-            platform::CF_DIB, platform::CF_BITMAP};
+// Objects of other programs come last: of a picture that another program has copied, the picture is wanted.
+std::array<unsigned, 7> formatsOfObjects() {
+    return {engine::clipboardFormats().viewer,
+            engine::clipboardFormats().objects,
+            platform::CF_METAFILEPICT,
+            platform::CF_DIB,
+            platform::CF_BITMAP,
+            platform::oleFormats().native,
+            platform::oleFormats().objectLink};
 }
 unsigned firstOf(std::span<const unsigned> formats) {
     const auto known = std::ranges::find_if(formats, platform::IsClipboardFormatAvailable);
@@ -66,8 +73,10 @@ bool pasteFormat(Runtime &runtime, unsigned format) {
     Program &program = programOf(runtime);
     engine::CallRecord &call = runtime.call;
     const engine::DrawingStyle style = styleOfNewObjects(runtime);
+    const bool isLink = format == platform::oleFormats().objectLink;
     const int64_t answer = callWithRetry(runtime, call, CallKind::toSelection, [&] {
-        return CDBSENDSELECT(call, call.client, data::command::paste, format, &style);
+        return CDBSENDSELECT(call, call.client, isLink ? data::command::pasteLink : data::command::paste,
+                             format, &style);
     });
     if (call.status) return refuse(runtime);
     if (isOneOf(format, formatsOfPages())) {
@@ -101,8 +110,14 @@ std::string nameOf(unsigned format) {
                     {platform::CF_BITMAP, 5011},
                     {platform::CF_METAFILEPICT, 5010},
                     {platform::CF_DIB, 5012}};
+    constexpr uint16_t embedded = 5612, linked = 5613;
+    const auto text = [](uint16_t number) {
+        return std::string(*data::findText(data::TextBlock::notices, number));
+    };
     for (const auto &known : numbered)
-        if (known.format == format) return std::string(*data::findText(data::TextBlock::notices, known.text));
+        if (known.format == format) return text(known.text);
+    if (format == platform::oleFormats().native) return text(embedded);
+    if (format == platform::oleFormats().objectLink) return text(linked);
     const engine::ClipboardFormats &own = engine::clipboardFormats();
     const unsigned ours[] = {own.objects, own.pageAndBackground, own.page,     own.viewer,
                              own.text,    own.richText,          own.chromaKey};
