@@ -72,7 +72,6 @@ using OleDocument = Handle<OleDocumentKind>;
 
 // In which objects lie: servers learn its name.
 OleDocument OleRegisterClientDoc(std::string_view name);
-OleStatus OleRenameClientDoc(OleDocument document, std::string_view name);
 OleStatus OleSavedClientDoc(OleDocument document);
 OleStatus OleRevokeClientDoc(OleDocument document); // all its objects are released
 
@@ -126,7 +125,6 @@ enum class OleMethod : uint8_t {
     setUpdateOptions,
     setHostNames,
     setBounds,
-    renameDocument,
     saveDocument
 };
 // The last request: whether the object is still busy with it, and how it has ended.

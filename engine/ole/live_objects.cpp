@@ -2,6 +2,8 @@
 
 #include "data/lookup.h"
 #include "engine/books/book_file.h"
+#include "engine/classes/class_table.h"
+#include "engine/clients/reference_table.h"
 #include "engine/engine_start.h"
 #include "engine/ole/server_notices.h"
 #include "engine/ole/server_wait.h"
@@ -216,12 +218,26 @@ void releaseOleObjects(const BookFile &book) {
     liveObjects().documents.erase(document);
 }
 
-std::vector<platform::OleObject> openOleObjects(const BookFile &book) {
+int closeOpenOle(CallRecord &call, const BookFile &book, const std::function<int()> *ask) {
+    enum Button : int { ok = 1, cancel = 2, yes = 6, no = 7 };
     std::vector<platform::OleObject> open;
     liveObjects().table.forEach([&](uint16_t, const LiveOle &live) {
         if (live.layer->book == &book && live.isOpen) open.push_back(live.object);
     });
-    return open;
+    if (open.empty()) return ok;
+    if (std::ranges::any_of(open, isOleBusy)) return fail(call, status::serverBusy);
+    const int answer = ask ? (*ask)() : no;
+    if (answer == cancel) return cancel;
+    for (const platform::OleObject ole : open) {
+        const LiveOle *const live = liveOle(ole); // it may have gone
+        const LayerPointer layer(live ? live->layer : nullptr);
+        auto *const object =
+            layer && LayerLoad(call, *layer) ? objectOn(call, *layer, objectClass::OLE, live->id) : nullptr;
+        if (!object) continue;
+        if (answer != no && !finishOleRequest(call, ole, OleUpdate(ole))) return 0;
+        if (!closeOle(call, *reinterpret_cast<data::OleObject *>(object))) return 0;
+    }
+    return answer;
 }
 
 // ---- Statuses ----

@@ -9,6 +9,8 @@
 #include "engine/objects/picture_data.h"
 #include "engine/ole/ole_data.h"
 
+#include <functional>
+
 namespace engine {
 
 struct BookFile;
@@ -54,6 +56,9 @@ bool takeOleStatus(CallRecord &call, platform::OleStatus status);
 platform::OleHost oleHostOf(const BookFile &book, uint32_t number);
 void tellOleSaved(const BookFile &book);
 void releaseOleObjects(const BookFile &book); // which closes
-std::vector<platform::OleObject> openOleObjects(const BookFile &book);
+// Closes what programs have open, when the book is about to close. `ask` tells once whether they shall bring
+// it up to date before: a button of message boxes, 2 (Cancel) keeps all as it is. Answers that button, or 1
+// when nothing was open; 0 with status 136 when a program is busy.
+int closeOpenOle(CallRecord &call, const BookFile &book, const std::function<int()> *ask);
 
 } // namespace engine

@@ -216,10 +216,10 @@ data::OleObject *oleFromClipboard(CallRecord &call, Layer &layer, bool isLink) {
     const platform::Window window = windowAtWork();
     const platform::NewOleObject made =
         isLink ? platform::OleCreateLinkFromClip(window, host) : platform::OleCreateFromClip(window, host);
-    // It is loaded again when it is drawn.
     if (takeOleStatus(call, made.status) && fill(call, *object, OleSaveToStream(made.object)))
         placeNew(*object);
     OleRelease(made.object);
+    releaseOle(*object); // it is loaded again when it is drawn, and has its final id
     if (!call.status) return object;
     const uint8_t status = call.status;
     FreeObject(object);

@@ -1,10 +1,7 @@
 #include "engine/ole/ole_objects.h"
 
-#include "data/commands.h"
 #include "engine/clients/target.h"
 #include "engine/copying/copies.h"
-#include "engine/display/view_test_fixture.h"
-#include "engine/editing/selection.h"
 #include "engine/editing/undo.h"
 #include "engine/ole/live_objects.h"
 #include "engine/ole/ole_test_fixture.h"
@@ -15,70 +12,13 @@
 namespace engine {
 namespace {
 
-using platform::OleType;
-
-// A book in a window, with an object of a chart program on its way there.
-class OleObjectsTest : public PageTest {
-protected:
-    OleObjectsTest() { window.show(client); }
-
-    void copyFromProgram(const std::vector<std::byte> &native) {
-        const ImportedPicture drawing = someDrawing();
-        const platform::OleFormats formats = platform::oleFormats();
-        const auto names = platform::writeOleLink({"Chart", "C:\\A, B.CHT", "Range 1"});
-        std::vector<ClipboardItem> items{
-            {formats.native, native}, {formats.ownerLink, names}, {formats.objectLink, names}};
-        addDrawing(items, withWindow(drawing.data, drawing.frame.frame), {1440, 720});
-        ASSERT_TRUE(PutOnClipboard(call, items)) << int{call.status};
-    }
-    data::OleObject *paste(uint16_t command = data::command::paste) {
-        if (!CDBSENDSELECT(call, client, command, platform::oleFormats().native)) return nullptr;
-        return selected();
-    }
-    data::OleObject *selected() {
-        return static_cast<data::OleObject *>(selectedObjects(*threadOf(client)).front());
-    }
-    data::OleObject *first() { // after the book has been opened again
-        CDBVIEWPAGE(call, client, pageKind::first);
-        layer = threadOf(client)->page;
-        return static_cast<data::OleObject *>(
-            nearRecord(layer->record, objectsOf(call, *layer->page()).front()));
-    }
-    std::string referenceText(data::OleObject &object) {
-        std::string text;
-        get(object, property::reference, &text);
-        return text;
-    }
-    std::vector<std::byte> nativeIn(const data::OleObject &object) {
-        const std::vector<std::byte> data = oleDataOf(object);
-        const auto content = platform::readOleContent(data);
-        return content ? std::vector(content->native.begin(), content->native.end())
-                       : std::vector<std::byte>();
-    }
-    // All pixels of the window.
-    std::vector<uint32_t> shown() {
-        window.refresh();
-        CDBSYNCSCREENS(call, client);
-        std::vector<uint32_t> pixels;
-        for (int y = 0; y < 200; ++y)
-            for (int x = 0; x < 330; ++x) pixels.push_back(platform::screenSurface().pixel(x, y));
-        return pixels;
-    }
-    static size_t blackIn(const std::vector<uint32_t> &pixels) {
-        return static_cast<size_t>(std::ranges::count(pixels, uint32_t{0}));
-    }
-
-    ViewWindow window{{360, 220}};
-    const std::vector<std::byte> native{std::byte{1}, std::byte{2}, std::byte{3}};
-};
-
-TEST_F(OleObjectsTest, AnObjectLooksTheSameWhenItsBookIsOpenedAgain) {
+TEST_F(OleTest, AnObjectLooksTheSameWhenItsBookIsOpenedAgain) {
     const std::vector<uint32_t> empty = shown();
     copyFromProgram(native);
     data::OleObject *object = paste();
     ASSERT_TRUE(object) << int{call.status};
     EXPECT_EQ(referenceText(*object), "embedded,Chart,,Range 1");
-    EXPECT_EQ(get(*object, property::oleType), int(OleType::embedded));
+    EXPECT_EQ(get(*object, property::oleType), int(platform::OleType::embedded));
     const std::vector<uint32_t> before = shown();
     EXPECT_GT(blackIn(before), 300U);
 
@@ -97,7 +37,7 @@ TEST_F(OleObjectsTest, AnObjectLooksTheSameWhenItsBookIsOpenedAgain) {
     EXPECT_EQ(nativeIn(*first()), native);
 }
 
-TEST_F(OleObjectsTest, MuchDataComesThroughByteForByte) {
+TEST_F(OleTest, MuchDataComesThroughByteForByte) {
     std::vector<std::byte> much(200'000);
     std::mt19937 random(1);
     for (std::byte &each : much) each = std::byte(random());
@@ -124,7 +64,7 @@ TEST_F(OleObjectsTest, MuchDataComesThroughByteForByte) {
     CDBDESTROYINSTANCE(call, other);
 }
 
-TEST_F(OleObjectsTest, ReferencesKeepTheirParts) {
+TEST_F(OleTest, ReferencesKeepTheirParts) {
     struct Case {
         const char *text, *document, *item;
     };
@@ -142,11 +82,13 @@ TEST_F(OleObjectsTest, ReferencesKeepTheirParts) {
     copyFromProgram(native);
     data::OleObject *const object = paste(data::command::pasteLink);
     ASSERT_TRUE(object) << int{call.status};
-    platform::RegSetValue("Chart", "A \"chart\", 100%s");
-    EXPECT_EQ(referenceText(*object), "linked,A \"chart\", 100%s,C:\\A, B.CHT,Range 1");
+    platform::RegSetValue("Chart", "100%s \xF6");
+    EXPECT_EQ(referenceText(*object), "linked,100%s \xF6,C:\\A, B.CHT,Range 1");
+    platform::RegSetValue("Chart", "Charts, large");
+    EXPECT_EQ(referenceText(*object), "linked,Chart,C:\\A, B.CHT,Range 1");
 }
 
-TEST_F(OleObjectsTest, WithoutItsProgramAnObjectStaysAsItIs) {
+TEST_F(OleTest, WithoutItsProgramAnObjectStaysAsItIs) {
     copyFromProgram(native);
     data::OleObject *const object = paste();
     ASSERT_TRUE(object);
@@ -183,7 +125,7 @@ TEST_F(OleObjectsTest, WithoutItsProgramAnObjectStaysAsItIs) {
 }
 
 // Nobody knows who has made the data.
-TEST_F(OleObjectsTest, DamagedDataShowACrossedBox) {
+TEST_F(OleTest, DamagedDataShowACrossedBox) {
     data::OleObject &object = add<data::OleObject>(objectClass::OLE, {100, 100, 1500, 900});
     send(object, objectMessage::initialise);
     ASSERT_TRUE(storeOleData(call, object, std::vector<std::byte>(50, std::byte{9})));
@@ -207,7 +149,7 @@ TEST_F(OleObjectsTest, DamagedDataShowACrossedBox) {
     EXPECT_GT(drawn, 50);
 }
 
-TEST_F(OleObjectsTest, SizesFollowThePictureWhenTheyAreToldTo) {
+TEST_F(OleTest, SizesFollowThePictureWhenTheyAreToldTo) {
     copyFromProgram(native);
     data::OleObject *const object = paste();
     ASSERT_TRUE(object);

@@ -164,10 +164,11 @@ void setInsertOptions(OleRequest object, uint16_t options) {
 
 // ---- What it is ----
 
-// Scripts see the title of a class instead of its name.
+// Scripts see the title of a class instead of its name, unless a comma in it would make two parts of it.
 std::string reference(const data::OleObject &object) {
     OleReference reference = referenceOf(object);
-    reference.className = platform::oleTitleOf(reference.className);
+    const std::string title = platform::oleTitleOf(reference.className);
+    if (title.find(',') == title.npos) reference.className = title;
     return reference.text();
 }
 

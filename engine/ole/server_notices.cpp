@@ -67,7 +67,7 @@ bool hasNotices(OleObject object) {
 }
 
 void CDBOLENOTICES(CallRecord &call) {
-    call.status = 0;
+    uint8_t failure = 0;
     std::vector<LayerPointer> changed;
     // Those that come meanwhile have a message of their own.
     std::vector<Waiting> list = std::exchange(notices().list, {});
@@ -78,11 +78,13 @@ void CDBOLENOTICES(CallRecord &call) {
         const LayerPointer layer(live->layer);
         const Reference object(referenceTo(call, *layer, objectClass::OLE, live->id));
         CDBSETVALUE(call, object, property::serverNotice, next.notice);
+        if (call.status) failure = call.status;
         if (std::ranges::find(changed, layer.get(), &LayerPointer::get) == changed.end())
             changed.push_back(layer);
     }
     for (const LayerPointer &layer : changed)
         if (layer->record) RefreshViewsOfLayers(call, *layer);
+    call.status = failure;
 }
 
 } // namespace engine

@@ -67,13 +67,6 @@ OleStatus tell(const OleRequest &request) {
     return object->isOpen ? ask(request) : OleStatus::ok;
 }
 
-void tellAll(OleDocument document, OleMethod method, std::string_view name) {
-    objects().table.forEach([&](uint16_t number, const Object &object) {
-        if (object.host.document == document)
-            tell({.method = method, .object = OleObject(number), .text = name});
-    });
-}
-
 NewOleObject add(Object object) {
     return {OleObject(objects().table.add(std::make_unique<Object>(std::move(object))))};
 }
@@ -96,17 +89,12 @@ NewOleObject create(const OleContent &content, const OleHost &host) {
 OleDocument OleRegisterClientDoc(std::string_view name) {
     return OleDocument(objects().documents.add(std::make_unique<std::string>(name)));
 }
-OleStatus OleRenameClientDoc(OleDocument document, std::string_view name) {
-    std::string *const known = objects().documents.find(document.number());
-    if (!known) return OleStatus::gone;
-    *known = name;
-    tellAll(document, OleMethod::renameDocument, name);
-    return OleStatus::ok;
-}
 OleStatus OleSavedClientDoc(OleDocument document) {
-    const std::string *const known = objects().documents.find(document.number());
-    if (!known) return OleStatus::gone;
-    tellAll(document, OleMethod::saveDocument, std::string(*known));
+    if (!objects().documents.find(document.number())) return OleStatus::gone;
+    objects().table.forEach([&](uint16_t number, const Object &object) {
+        if (object.host.document == document)
+            tell({.method = OleMethod::saveDocument, .object = OleObject(number)});
+    });
     return OleStatus::ok;
 }
 OleStatus OleRevokeClientDoc(OleDocument document) {

@@ -12,7 +12,7 @@ struct OleRequest {
     OleMethod method;
     OleObject object;
     int verb = 0;               // activate
-    std::string_view text = {}; // setHostNames, renameDocument: the name
+    std::string_view text = {}; // setHostNames
     Size size = {};             // setBounds
 };
 // Answers `waitForRelease` when it will call oleRequestDone later.

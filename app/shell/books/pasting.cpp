@@ -7,9 +7,11 @@
 #include "app/runtime/objects/selecting.h"
 #include "app/runtime/script_errors.h"
 #include "app/shell/books/pages.h"
+#include "app/shell/dialogs/ole_dialogs.h"
 #include "data/commands.h"
 #include "data/lookup.h"
 #include "engine/books/navigation.h"
+#include "engine/copying/clipboard.h"
 #include "engine/editing/focus.h"
 #include "engine/editing/selection.h"
 #include "engine/engine_start.h"
@@ -140,17 +142,42 @@ Value formatNames(Runtime &runtime) {
     return names;
 }
 
+Value pasteByDialog(Runtime &runtime) {
+    const engine::ClipboardFormats &own = engine::clipboardFormats();
+    std::vector<unsigned> formats{own.objects};
+    if (editedText(runtime).object)
+        formats.insert(formats.end(), {own.text, own.richText, platform::CF_TEXT});
+    formats.insert(formats.end(), {platform::CF_BITMAP, platform::CF_DIB, platform::CF_METAFILEPICT,
+                                   own.pageAndBackground, own.page});
+    std::vector<PasteFormat> named;
+    for (const unsigned format : formats) named.push_back({format, nameOf(format)});
+    const PasteChoice choice = askForPasteFormat(programOf(runtime), named);
+    const unsigned format = choice.isLink ? platform::oleFormats().objectLink : choice.format;
+    return Value::boolean(format && pasteFormat(runtime, format));
+}
+
+// An object of another program can also be asked for by what it is: "Chart Object".
+std::string nameOfObject(engine::CallRecord &call) {
+    constexpr uint16_t object = 5602;
+    const platform::OleLink link =
+        platform::readOleLink(engine::TakeFromClipboard(call, platform::oleFormats().ownerLink));
+    std::string name = link.className + std::string(*data::findText(data::TextBlock::notices, object));
+    name.pop_back();
+    return name;
+}
+
 Value pasteSpecial(Runtime &runtime, const DefaultCall &call) {
     constexpr uint16_t noSuchFormat = 50;
-    if (call.arguments.empty()) { // there is no dialog to choose from
-        CDBSETPLERR(runtime.call, errorNumber::notInRuntimeVersion);
-        return engine::nullValue;
-    }
+    if (call.arguments.empty()) return pasteByDialog(runtime);
     const Value wanted = VALUEAS(runtime.call, engine::valueType::string, call.arguments[0]);
     if (!wanted) return engine::nullValue;
     const std::string name(textOf(runtime.call, wanted));
+    const auto isMeant = [&](const std::string &one) { return platform::lstrcmpi(one, name) == 0; };
+    engine::CallRecord own;
+    const bool isObject = isMeant(nameOfObject(own));
     for (const unsigned format : presentFormats())
-        if (platform::lstrcmpi(nameOf(format), name) == 0)
+        if (isMeant(nameOf(format)) || (isObject && (format == platform::oleFormats().native ||
+                                                     format == platform::oleFormats().objectLink)))
             return Value::boolean(pasteFormat(runtime, format));
     keepOutcome(runtime, noSuchFormat);
     return Value::boolean(false);

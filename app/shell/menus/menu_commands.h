@@ -17,5 +17,6 @@ bool takesAccelerator(Program &program, const platform::Message &message);
 // What the status bar says of an item, or of a popup; empty: nothing.
 std::string menuHelp(Viewer &viewer, int command);
 std::string menuHelp(Viewer &viewer, platform::Menu popup);
+std::string menuHelp(int message);
 
 } // namespace app
