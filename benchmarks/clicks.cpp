@@ -2,10 +2,9 @@
 // what the script alone takes; and a move over an object that has been entered already, beside the one search
 // for what lies there. And a step of an object that is dragged with a large picture.
 #include "benchmarks/measure.h"
+#include "benchmarks/program.h"
 
 #include "app/runtime/machine/machine.h"
-#include "app/shell/program.h"
-#include "app/shell/scripts_from_outside.h"
 #include "engine/display/hit_testing.h"
 #include "engine/resources/resource_values.h"
 #include "engine/resources/resources.h"
@@ -15,8 +14,6 @@
 #include "platform/windows.h"
 
 #include <cstring>
-#include <filesystem>
-#include <fstream>
 
 namespace {
 
@@ -50,8 +47,7 @@ void measureDrag(app::Program &program, app::Viewer &viewer, const engine::Refer
     program.dragging.take(platform::WM_LBUTTONUP, {300, 250});
 }
 
-void measure() {
-    app::Program &program = app::program();
+void measure(app::Program &program) {
     app::Viewer &viewer = program.viewers.main();
     constexpr platform::Point inside{150, 150}, beside{151, 150};
     const auto send = [&](unsigned message, platform::Point at) {
@@ -89,13 +85,5 @@ void measure() {
 } // namespace
 
 int main() {
-    platform::ScenarioScripts scripts = app::scenarioScripts();
-    scripts.run = [&, run = scripts.run](const std::string &statements) {
-        statements == "measure" ? measure() : run(statements);
-    };
-    const std::filesystem::path steps = std::filesystem::temp_directory_path() / "clicks.scenario";
-    std::ofstream(steps) << scenario;
-    const int result = platform::playScenario(steps, "QV40RUN", "", scripts);
-    std::filesystem::remove(steps);
-    return result;
+    return benchmarks::playProgram(scenario, measure);
 }
