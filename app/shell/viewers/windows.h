@@ -21,6 +21,8 @@ inline constexpr unsigned dragTimer = 3;
 
 // To the main window: the program has become the active one (1), or another has.
 inline constexpr unsigned programActivated = 1231;
+// To the main window: F1 was pressed in a window that shows no page.
+inline constexpr unsigned helpWanted = 1232;
 // To the client window of the main viewer: that one, which has the keyboard, does not want to keep it. The
 // client window that had it before.
 inline constexpr unsigned giveFocusBack = 1216;
