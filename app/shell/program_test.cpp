@@ -247,7 +247,7 @@ TEST_F(ProgramTest, LibrariesUseOpenFilesAndSetCaptions) {
         EXPECT_EQ(ask(event::setCaption, engine::CaptionRequest{id, "Go"}), 1);
         EXPECT_EQ(ask(event::setCaption, engine::CaptionRequest{{id.classId, 999}, "Go"}), 0);
     };
-    EXPECT_EQ(play("script createFile \"notes.txt\"\nscript act\nscript closeFile \"notes.txt\"\n"
+    EXPECT_EQ(play("script createFile \"C:\\notes.txt\"\nscript act\nscript closeFile \"C:\\notes.txt\"\n"
                    "expect \"Go\" caption of item 1 of objects of this page\n"),
               "");
 }
