@@ -145,7 +145,7 @@ bool answer(Program &program, const HelpCall &call) {
     if (call.command == platform::HELP_SETWINPOS) return moveInto(handbook, call.place), true;
     tellScript(program, frame, "send " + messageFor(call));
     ShowWindow(frame, IsIconic(frame) ? platform::SW_RESTORE : platform::SW_SHOW);
-    SetActiveWindow(frame);
+    if (IsWindowEnabled(frame)) SetActiveWindow(frame); // else it has a dialog open itself
     return true;
 }
 
