@@ -7,7 +7,9 @@
 #include "platform/modules.h"
 #include "platform/text.h"
 
+#include <algorithm>
 #include <cstring>
+#include <functional>
 #include <utility>
 
 namespace platform {
@@ -114,13 +116,27 @@ void Printer::put(const WaitingText &text) {
 
 void Printer::boxes(std::span<const PlainBox> boxes) {
     touched_ = {};
+    struct Part {
+        uint32_t pixel;
+        Boxes area;
+        int64_t size = 0;
+    };
+    std::vector<Part> parts; // by colour
     Boxes all;
-    for (const PlainBox &one : boxes) all |= Boxes(one.box);
+    for (const auto &[box, pixel] : boxes) {
+        auto part = std::ranges::find(parts, pixel, &Part::pixel);
+        if (part == parts.end()) part = parts.insert(part, {pixel, {}});
+        part->area |= Boxes(box);
+        part->size += int64_t{box.width()} * box.height();
+        all |= Boxes(box);
+    }
     pictures_ -= all;
-    // Between boxes that only touch some programs show seams: what is below them has their colour, too.
-    if (boxes.size() > 1 && all.type() == RegionType::simple)
-        boxes_.push_back({all.bounds(), boxes[0].pixel});
-    boxes_.insert(boxes_.end(), boxes.begin(), boxes.end());
+    // Where boxes only touch each other some programs show seams, or lose a thin line. So the inside of a
+    // frame reaches below it.
+    std::ranges::stable_sort(parts, std::greater(), &Part::size);
+    if (all.type() == RegionType::simple) parts[0].area = all;
+    for (const Part &part : parts)
+        for (const Rect &box : part.area.list()) boxes_.push_back({box, part.pixel});
 }
 
 // Nor do the pictures touch each other.

@@ -47,6 +47,22 @@ SaveAnswer saveIfAllowed(Program &program, Value book) {
     return SaveAnswer::cancel;
 }
 
+// Other programs may have objects of the book open, and go on with these unless they are told.
+bool mayCloseObjects(Program &program, const Viewer &viewer) {
+    constexpr uint16_t question = 152;
+    const bool isMain = &viewer == &program.viewers.main();
+    engine::CallRecord own;
+    const std::function<int()> ask = [&] {
+        const unsigned buttons = isMain ? platform::MB_YESNOCANCEL : platform::MB_YESNO;
+        return showMessage(question, buttons | platform::MB_ICONQUESTION,
+                           titleOf(CDBFILEPATH(own, viewer.instance)));
+    };
+    const int64_t answer = CDBSENDVALUE(own, viewer.book, engine::objectMessage::closeOle, 0,
+                                        program.runtime.switches.savesChanges ? &ask : nullptr);
+    if (own.status) showError(own.status, platform::MB_OK);
+    return answer != 0 && answer != platform::IDCANCEL;
+}
+
 } // namespace
 
 SaveAnswer askWhetherToSave(Program &program, const BookCloseRequest &request, bool mayStay) {
@@ -71,6 +87,7 @@ SaveAnswer askWhetherToSave(Program &program, const BookCloseRequest &request, b
 }
 
 bool askAboutChanges(Program &program, Viewer &viewer, bool allBooks) {
+    if (viewer.book && !mayCloseObjects(program, viewer)) return false;
     const bool isMain = &viewer == &program.viewers.main();
     const auto ask = [&](const BookCloseRequest &request) {
         const SaveAnswer answer = askWhetherToSave(program, request, isMain);
