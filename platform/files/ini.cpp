@@ -18,13 +18,14 @@
 namespace platform {
 namespace {
 
-// A library may bring an ini file along, which lies beside the program. It counts until the user has one.
+// A library may bring an ini file along, which lies beside the program, in capitals. It counts until the user
+// has one.
 std::string contentOf(const std::string &path, const std::string &host) {
     const size_t name = path.rfind('\\') + 1;
     struct stat facts {};
     if (stat(host.c_str(), &facts) == 0 || path.substr(0, name) != GetWindowsDirectory() + '\\')
         return readHostFile(host);
-    return readHostFile(programFolder() + '/' + path.substr(name));
+    return readHostFile(programFolder() + '/' + AnsiUpper(path.substr(name)));
 }
 
 // The contents of a file as this machine knows them. Other programs change it, too.
