@@ -364,13 +364,12 @@ int groupsAround(const Group *group) {
     return depth;
 }
 int groupsWithin(const PageObject &object) {
+    if (classOf(&object) != Group::classId) return 0;
     int deepest = 0;
-    for (const PageObject *const one : withMembers(const_cast<PageObject &>(object))) {
-        int depth = classOf(one) == Group::classId;
-        for (const PageObject *up = one; up != &object; up = groupOf(*up)) ++depth;
-        deepest = std::max(deepest, depth);
-    }
-    return deepest;
+    for (const GroupMember &member : entriesOf(static_cast<const Group &>(object)))
+        if (const PageObject *const found = nearRecord(&object, member.object))
+            deepest = std::max(deepest, groupsWithin(*found));
+    return deepest + 1;
 }
 
 bool setMembers(CallRecord &call, Group &group, const ObjectOrder &members) {

@@ -1,8 +1,11 @@
 #include "engine/text/hotwords.h"
 
+#include "data/default-handlers.h"
 #include "engine/classes/class_table.h"
 #include "engine/classes/id_table.h"
 #include "engine/classes/near_arrays.h"
+#include "engine/clients/references.h"
+#include "engine/clients/target.h"
 #include "engine/copying/object_stream.h"
 #include "engine/objects/object_list.h"
 #include "engine/text/caret.h"
@@ -162,6 +165,29 @@ bool HotwordSetText(Text &text, HotwordPlace hotword, std::string_view words) {
     const TextRange range = HotwordRange(text, hotword);
     if (range.isEmpty()) return false;
     return text.replace(range, words, styleBefore(text, range.from + 1));
+}
+
+bool tellHotwordsThatGo(Text &text, TextRange range, HotwordPlace stays) {
+    if (range.isEmpty() || !text.edit() || classOf(&text.field()) == objectClass::RecordField) return true;
+    const size_t first = text.runAt(range.from), last = text.runAt(range.to - 1);
+    std::vector<Reference> going;
+    for (const HotwordPlace hotword : hotwordsOf(text.runs().subspan(first, last - first + 1))) {
+        const TextRange whole = HotwordRange(text, hotword);
+        if (isSame(hotword, stays) || whole.from < range.from || whole.to > range.to) continue;
+        going.emplace_back(ReferenceFromObject(text.call, nearRecord(text.inSegment(), hotword)));
+    }
+    if (going.empty()) return true;
+    const std::string characters(text.characters());
+    const TextRange selected = text.edit()->selection();
+    const Client client = context().instance->number;
+    const bool isThere = text.outside([&] {
+        for (const Reference &hotword : going) {
+            CallRecord own;
+            if (const Target target(own, hotword); target)
+                sendScriptMessage(client, data::message::Destroy, target.record());
+        }
+    });
+    return isThere && text.edit() && text.characters() == characters && text.edit()->selection() == selected;
 }
 
 // ---- For the text engine ----
