@@ -12,6 +12,8 @@
 #include "engine/text/runs.h"
 #include "engine/text/text_undo.h"
 
+#include <bit>
+
 namespace engine {
 
 using data::Hotword, data::StyleRun;
@@ -248,10 +250,14 @@ void freeHotwords(const void *inSegment, std::span<const StyleRun> named,
 bool listHotwords(CallRecord &call, data::Field &field, std::span<const StyleRun> runs) {
     const std::vector<HotwordPlace> hotwords = hotwordsOf(runs);
     if (classOf(&field) == objectClass::RecordField || (hotwords.empty() && !field.hotwords)) return true;
-    if (!resizeArray<data::HotwordEntry>(call, &field, field.hotwords, hotwords.size())) return false;
+    // The list has no count of its slots, so these follow from that of the hotwords: up to a quarter more.
+    const size_t step = std::max<size_t>(std::bit_floor(hotwords.size()) / 4, 1);
+    const size_t slots = (hotwords.size() + step - 1) / step * step;
+    if (!resizeArray<data::HotwordEntry>(call, &field, field.hotwords, slots)) return false;
     field.hotwordCount = static_cast<uint16_t>(hotwords.size());
-    const auto entries = itemsOf<data::HotwordEntry>(call, &field, field.hotwords, hotwords.size());
-    for (size_t i = 0; i < entries.size(); ++i) {
+    const auto entries = itemsOf<data::HotwordEntry>(call, &field, field.hotwords, slots);
+    std::ranges::fill(entries, data::HotwordEntry{});
+    for (size_t i = 0; i < hotwords.size(); ++i) {
         const Hotword *const hotword = nearRecord(&field, hotwords[i]);
         entries[i].id = hotword ? uint32_t{hotword->id} : 0;
         entries[i].hotword = hotwords[i];
