@@ -7,6 +7,7 @@
 #include "engine/clients/references.h"
 #include "engine/clients/target.h"
 #include "engine/copying/object_stream.h"
+#include "engine/objects/hotword_class.h"
 #include "engine/objects/object_list.h"
 #include "engine/text/caret.h"
 #include "engine/text/runs.h"
@@ -221,8 +222,7 @@ HotwordPlace readHotword(CallRecord &call, const void *inSegment, const data::Fi
                                    : uint16_t{0});
     if (known) {
         const Hotword *const there = nearRecord(layer, known);
-        const bool isItself =
-            there && classOf(there) == classOf(read) && there->owner.offset == OBJOPTOOH(call, &field).offset;
+        const bool isItself = there && classOf(there) == classOf(read) && fieldOfHotword(there) == &field;
         FreeObject(read);
         return isItself ? known : (from.fail(), HotwordPlace(0));
     }
