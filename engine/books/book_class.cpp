@@ -11,6 +11,7 @@
 #include "engine/display/view.h"
 #include "engine/editing/undo.h"
 #include "engine/objects/sheet_texts.h"
+#include "engine/ole/live_objects.h"
 #include "engine/resources/resource_fields.h"
 #include "engine/text/text.h"
 #include "engine/values/lists.h"
@@ -319,6 +320,10 @@ uint32_t nextNumber(BookRequest book, bool quietly) {
     return book->changeCounter;
 }
 
+int closeOle(BookRequest book, uint16_t, const std::function<int()> *ask) {
+    return closeOpenOle(book.call, fileOf(book), ask);
+}
+
 // There is nothing to ask, so all is well.
 int closeUndo(AnyRequest &book) {
     forgetUndo(fileOf(book));
@@ -345,7 +350,7 @@ constexpr MessageAnswer messages[] = {
     answer<objectMessage::enumerateViewers, enumerateViewers>,
     answer<objectMessage::nextNumber, nextNumber>,
     answer<objectMessage::setNextId, setNextId>,
-    answer<objectMessage::closeOle, agree>,
+    answer<objectMessage::closeOle, closeOle>,
     answer<objectMessage::findUnskipped, findUnskipped>,
     answer<objectMessage::setSkipFlag, setSkipFlag>,
     answer<objectMessage::saving, agree>,

@@ -10,6 +10,7 @@
 #include "engine/objects/hotword_class.h"
 #include "engine/objects/pictures.h"
 #include "engine/objects/shapes.h"
+#include "engine/ole/ole_objects.h"
 
 namespace engine {
 
@@ -39,6 +40,7 @@ const ClassProcedures *builtInProcedures(uint16_t classId) {
     case objectClass::PaintObject:
     case objectClass::Picture: return &pictureClass;
     case objectClass::Stage: return &stageClass;
+    case objectClass::OLE: return &oleClass;
     default: return nullptr;
     }
 }

@@ -7,7 +7,9 @@
 #include "platform/modules.h"
 #include "platform/text.h"
 
+#include <algorithm>
 #include <cstring>
+#include <functional>
 #include <utility>
 
 namespace platform {
@@ -52,6 +54,15 @@ int Printer::figure(int index) const {
     }
 }
 
+namespace {
+
+bool meet(const Rect &a, const Rect &b) {
+    Rect common;
+    return IntersectRect(common, a, b) != 0;
+}
+
+} // namespace
+
 // ---- Words ----
 
 void Printer::letters(Context &context, const PlacedLetters &letters) {
@@ -63,10 +74,6 @@ void Printer::letters(Context &context, const PlacedLetters &letters) {
 
 // Texts whose place is touched, and those below them, are drawn like on the screen.
 void Printer::bringIn(const Rect &box) {
-    const auto meet = [](const Rect &a, const Rect &b) {
-        Rect common;
-        return IntersectRect(common, a, b) != 0;
-    };
     std::vector<Rect> touched{box};
     std::vector<WaitingText> coming;
     for (size_t i = waiting_.size(); i-- > 0;) {
@@ -76,7 +83,10 @@ void Printer::bringIn(const Rect &box) {
         coming.push_back(std::move(waiting_[i]));
         waiting_.erase(waiting_.begin() + static_cast<ptrdiff_t>(i));
     }
-    for (auto text = coming.rbegin(); text != coming.rend(); ++text) draw(*text);
+    for (auto text = coming.rbegin(); text != coming.rend(); ++text) {
+        draw(*text);
+        pictures_ |= Boxes(text->cell) & Boxes(page_.box());
+    }
 }
 
 void Printer::draw(const WaitingText &text) {
@@ -88,7 +98,7 @@ void Printer::draw(const WaitingText &text) {
         }
 }
 
-void Printer::put(const WaitingText &text) {
+void Printer::putText(const WaitingText &text) {
     const RealFont &font = *text.font;
     PdfText words{.fontFile = font.outlines.file,
                   .size = font.outlines.size,
@@ -109,28 +119,75 @@ void Printer::put(const WaitingText &text) {
 
 // ---- Pages ----
 
-// What has colour on the page, as pictures that don't touch each other, since some programs show seams.
-void Printer::putPictures() {
-    const auto isBlank = [&](int y) {
-        constexpr uint64_t white = 0x00FFFFFF00FFFFFF; // two pixels; the highest byte of each says nothing
-        const std::byte *const row = page_.row(y);
-        const size_t count = rowPart(format_, 0, page_.size().width).count;
-        const uint64_t mask = format_ == PixelFormat::colour ? white : ~uint64_t{0};
-        for (size_t i = 0; i < count; i += sizeof mask) { // rows are that long
-            uint64_t pixels;
-            std::memcpy(&pixels, row + i, sizeof pixels);
-            if ((pixels & mask) != mask) return false;
-        }
-        return true;
+void Printer::boxes(std::span<const PlainBox> boxes) {
+    touched_ = {};
+    struct Part {
+        uint32_t pixel;
+        Boxes area;
+        int64_t size = 0;
     };
-    const int height = page_.size().height;
-    for (int top = 0; top < height; ++top) {
-        if (isBlank(top)) continue;
-        int bottom = top + 1;
-        while (bottom < height && !isBlank(bottom)) ++bottom;
-        pdf_->picture(page_, {0, top, page_.size().width, bottom});
-        top = bottom;
+    std::vector<Part> parts; // by colour
+    Boxes all;
+    for (const auto &[box, pixel] : boxes) {
+        auto part = std::ranges::find(parts, pixel, &Part::pixel);
+        if (part == parts.end()) part = parts.insert(part, {pixel, {}});
+        part->area |= Boxes(box);
+        part->size += int64_t{box.width()} * box.height();
+        all |= Boxes(box);
     }
+    pictures_ -= all;
+    // Where boxes only touch each other some programs show seams, or lose a thin line. So the inside of a
+    // frame reaches below it.
+    std::ranges::stable_sort(parts, std::greater(), &Part::size);
+    if (all.type() == RegionType::simple) parts[0].area = all;
+    for (const Part &part : parts)
+        for (const Rect &box : part.area.list()) boxes_.push_back({box, part.pixel});
+}
+
+// Thin lines that nothing has touched since. Programs that show pictures and boxes a little too large would
+// cover them.
+std::vector<PlainBox> Printer::takeLinesOnTop() {
+    constexpr int thin = 4;
+    constexpr size_t most = 5000; // each is compared with all that follow
+    std::vector<PlainBox> lines, others;
+    if (boxes_.size() > most) return lines;
+    for (auto one = boxes_.begin(); one != boxes_.end(); ++one) {
+        const Rect &box = one->box;
+        const bool isOnTop =
+            std::min(box.width(), box.height()) <= thin && !pictures_.touches(box) &&
+            std::none_of(one + 1, boxes_.end(), [&](const PlainBox &later) { return meet(later.box, box); });
+        (isOnTop ? lines : others).push_back(*one);
+    }
+    boxes_ = std::move(others);
+    return lines;
+}
+
+// Nor do the pictures touch each other.
+void Printer::putPictures() {
+    constexpr int near = 8;
+    std::vector<Rect> parts;
+    for (Rect part : pictures_.list()) {
+        for (size_t i = 0; i < parts.size();) {
+            Rect reach = parts[i], common;
+            InflateRect(reach, near, near);
+            if (!IntersectRect(common, reach, part)) {
+                ++i;
+                continue;
+            }
+            UnionRect(part, part, parts[i]);
+            parts.erase(parts.begin() + static_cast<ptrdiff_t>(i));
+            i = 0; // it is larger now
+        }
+        parts.push_back(part);
+    }
+    for (const Rect &part : parts) pdf_->picture(page_, part);
+}
+
+void Printer::forgetPage() {
+    waiting_.clear();
+    boxes_.clear();
+    pictures_ = {};
+    touched_ = {};
 }
 
 int Printer::startPage() {
@@ -139,7 +196,10 @@ int Printer::startPage() {
     page_ = Surface(printable_, format_, std::move(page_).takeMemory());
     std::memset(page_.row(0), 0xFF,
                 static_cast<size_t>(page_.stride()) * static_cast<size_t>(printable_.height));
-    page_.beforeDrawing = [this](const Rect &box) { bringIn(box); };
+    page_.beforeDrawing = [this](const Rect &box) {
+        bringIn(box);
+        pictures_ |= Boxes(std::exchange(touched_, box));
+    };
     isOnPage_ = true;
     return 1;
 }
@@ -147,10 +207,15 @@ int Printer::startPage() {
 int Printer::endPage() {
     if (!pdf_ || !isOnPage_) return SP_ERROR;
     isOnPage_ = false;
+    pictures_ |= Boxes(touched_);
     pdf_->beginPage(paper_, pixelsPerInch_, offset_);
+    const auto put = [&](const PlainBox &one) { pdf_->box(one.box, colourOfPixel(format_, one.pixel)); };
+    const std::vector<PlainBox> lines = takeLinesOnTop();
+    std::ranges::for_each(boxes_, put);
     putPictures();
-    for (const WaitingText &text : waiting_) put(text);
-    waiting_.clear();
+    std::ranges::for_each(lines, put);
+    for (const WaitingText &text : waiting_) putText(text);
+    forgetPage();
     pdf_->endPage();
     hasPages_ = true;
     if (spool_ == noFile) return abort(failure_);
@@ -225,7 +290,7 @@ int Printer::endDocument() {
 int Printer::abort(int reason) {
     if (!pdf_) return SP_ERROR;
     isOnPage_ = false;
-    waiting_.clear();
+    forgetPage();
     if (spool_ != noFile) _lclose(std::exchange(spool_, noFile));
     pdf_.reset();
     deleteFile(std::exchange(spoolFile_, {}));

@@ -34,8 +34,11 @@ private:
 int64_t runDialog(Program &program, const platform::DialogTemplate &dialog,
                   platform::DialogProcedure procedure, platform::LParam value);
 
-// The dialogs of the system, as others fill them in; the owner is set here.
-bool runFileDialog(Program &program, platform::OPENFILENAME &dialog, bool saves);
+// The dialogs of the system, as others fill them in; the owner and the Help button are set here. Whoever has a
+// hook gives the messages to DEFHELPHOOK there. File dialogs have help contexts of their own
+// (data/help-topics.tsv).
+bool runFileDialog(Program &program, platform::OPENFILENAME &dialog, bool saves, uint16_t context,
+                   uint16_t help);
 bool runFontDialog(Program &program, platform::CHOOSEFONT &dialog);
 
 enum class FilePurpose : uint8_t { open, save, run };

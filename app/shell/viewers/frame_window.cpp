@@ -15,11 +15,13 @@
 #include "app/shell/viewers/viewer_windows.h"
 #include "app/shell/viewers/windows.h"
 #include "engine/display/display_state.h"
+#include "engine/ole/server_notices.h"
 #include "platform/input.h"
 #include "platform/menus.h"
 #include "platform/metrics.h"
 #include "platform/painting.h"
 #include "platform/windows.h"
+#include "utilities/help_context.h"
 
 namespace app {
 namespace {
@@ -181,6 +183,12 @@ platform::LResult frameProcedure(Window window, unsigned number, WParam wParam, 
     case platform::WM_DDE_INITIATE:
         if (isMain) own.conversations.accept(Window(wParam.lo()), lParam.lo(), lParam.hi());
         return 0;
+    case engine::oleNoticesWait: {
+        engine::CallRecord call;
+        CDBOLENOTICES(call);
+        if (call.status) showError(call.status, platform::MB_OK);
+        return 0;
+    }
     case platform::WM_QUERYOPEN: return viewer->placement.state != WindowState::lockMinimized;
     case platform::WM_MOVE:
         if (!IsIconic(window)) notice(own, *viewer, hasMoved, &WindowNews::owesMove);
@@ -211,6 +219,8 @@ platform::LResult frameProcedure(Window window, unsigned number, WParam wParam, 
         showWithProgram(own, wParam);
         if (wParam && mayTell(own, *viewer)) tell(own, *viewer, message::ActivateInstance, viewer->page);
         return 0;
+
+    case helpWanted: utilities::PROCESSVALIDF1(); return 0;
 
     case platform::WM_HSCROLL:
     case platform::WM_VSCROLL:
@@ -253,6 +263,7 @@ platform::LResult frameProcedure(Window window, unsigned number, WParam wParam, 
         return platform::Window(wParam.lo()) == viewer->client ? 0 : takePalette(*viewer);
     case platform::WM_DESTROY: forgetWindow(*viewer); return 0;
     default:
+        if (number == utilities::CXTHELPGETGLOBALHELPMSG()) return utilities::CXTHELPSHOWHELP(window);
         if (const auto answer = answerOtherProgram(own, number, wParam, lParam)) return *answer;
         break;
     }
