@@ -480,10 +480,6 @@ int64_t toOne(const SelectRequest &request) {
 int64_t nothing(const SelectRequest &) {
     return 0;
 }
-// Links come with their class.
-int64_t notAvailable(const SelectRequest &request) {
-    return request.fail(status::notAvailable);
-}
 
 enum Afterwards : uint8_t { silent, reported, closesUndo };
 

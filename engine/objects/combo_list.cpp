@@ -237,14 +237,13 @@ void openComboList(const data::ComboBox &record, bool isHeld) {
     const auto lineHeight = static_cast<int>(SendMessage(open.list, platform::LB_GETITEMHEIGHT));
     for (const std::string &item : items) SendMessage(open.list, platform::LB_ADDSTRING, 0, item.c_str());
     const int chosen = isEditable(combo) ? findItem(items, open.before) : int{combo.selectedItem};
-    SendMessage(open.list, platform::LB_SETCURSEL, std::max(chosen, 0));
-
     const int lines = std::clamp(static_cast<int>(items.size()), 1, int{combo.lineCount});
     const PageRect place = placeFor(*instance, combo, lineHeight * lines + 2);
     const Window list = open.list;
     lists().open = std::move(open);
     SetWindowPos(list, platform::HWND_TOPMOST, place.left, place.top, place.width(), place.height(),
                  platform::SWP_NOACTIVATE | platform::SWP_SHOWWINDOW);
+    SendMessage(list, platform::LB_SETCURSEL, std::max(chosen, 0)); // it scrolls when it knows its size
     if (!isHeld) SendMessage(list, platform::LIST_OPENED, 1);
 }
 
