@@ -156,11 +156,13 @@ bool isDisplayWindow(Window window) {
 
 Window createDisplayWindow(const std::string &title, uint32_t style, uint32_t extendedStyle, Size picture,
                            Window parent) {
+    const bool isChild = style & WS_CHILD;
+    if ((isChild || parent) && !IsWindow(parent)) return {};
     if (!(style & (WS_CHILD | WS_POPUP)))
         picture.width = std::max(picture.width, GetSystemMetrics(SM_CXMINTRACK));
     Rect place{0, 0, picture.width, picture.height};
     AdjustWindowRectEx(place, style, false, extendedStyle);
-    if (style & WS_CHILD) {
+    if (isChild) {
         style |= WS_CLIPSIBLINGS;
         SetWindowLong(parent, GWL_STYLE, int64_t{GetWindowLong(parent, GWL_STYLE)} | WS_CLIPCHILDREN);
     }

@@ -10,7 +10,7 @@
 
 #include <string>
 
-namespace app {
+namespace graphics {
 
 namespace graphicFilter { // how `ImportGr` ends
 inline constexpr uint16_t done = 0, noPicture = 5307, cancelled = 5355;
@@ -36,4 +36,4 @@ using GetFilterPref = uint16_t(platform::Window owner, platform::Block &preferen
 using ImportGr = uint16_t(platform::DeviceContext printer, const GraphicFile &file, FilteredPicture &picture,
                           platform::Block preferences);
 
-} // namespace app
+} // namespace graphics
