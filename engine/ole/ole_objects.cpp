@@ -61,7 +61,8 @@ int64_t readStream(OleRequest object, ReadBuffer *from) {
 void drawCrossedBox(PaintRecord &paint, const platform::Rect &box) {
     const platform::DeviceContext context = paint.hdc();
     const int middle = (box.left + box.right) / 2, centre = (box.top + box.bottom) / 2;
-    paint.dcState.SelectPen(displayMetrics().blackPen);
+    const int width = paint.printing ? PrinterPenWidth(lineStyle::hairline) : 0;
+    paint.dcState.SelectTablePen(lineStyle::hairline, 0, width);
     platform::Rectangle(context, box.left, box.top, box.right, box.bottom);
     const platform::Point lines[][2] = {{{box.left, box.top}, {box.right, box.bottom}},
                                         {{box.left, box.bottom - 1}, {box.right, box.top - 1}},

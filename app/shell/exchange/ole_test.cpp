@@ -103,6 +103,21 @@ TEST_F(OleProgramTest, ABookWithOpenObjectsAsksBeforeItCloses) {
               "");
 }
 
+// Meanwhile the page takes no clicks.
+TEST_F(OleProgramTest, AReaderCanGiveUpABusyProgram) {
+    addChart();
+    giveScript(bookReference(), readsNotes + notes("ButtonDown ButtonUp"));
+    act = [](Program &) {
+        platform::setOleServer(
+            "Chart", [](const platform::OleRequest &) { return platform::OleStatus::waitForRelease; });
+    };
+    EXPECT_EQ(play("script act\ndblclick 80 80\nexpect \"ButtonDown ButtonUp \" told()\nclick 200 "
+                   "200\nexpect \"\" told()\nwait 16100\n"
+                   "answer OK \"The action cannot be completed because the object server is busy.\"\n"
+                   "key Escape\nexpect \"\" told()\n"),
+              "");
+}
+
 // With no verb, one and several.
 TEST_F(OleProgramTest, TheMenuSaysWhatCanBeDone) {
     for (const char *const reference : {"embedded,Chart,,", "embedded,Note,,", "embedded,Sound,,"})
