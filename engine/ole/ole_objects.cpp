@@ -85,9 +85,10 @@ void draw(OleRequest object, PaintRecord *paint) {
     const LiveOle *const live = object->data ? loadOle(own, *object) : nullptr;
     if (object->client == oleLoadFailed) return drawCrossedBox(*paint, box);
     const bool isTransparent = object->displayFlags & displayFlag::transparent;
-    if (live && live->picture.screen)
+    const bool hasRoom = live && inside.width() > 0 && inside.height() > 0;
+    if (hasRoom && live->picture.screen)
         live->picture.screen.draw(paint->hdc(), inside, live->picture.screen.size, isTransparent);
-    else if (live && live->picture.metafile)
+    else if (hasRoom && live->picture.metafile)
         drawMetafile(*paint, live->picture.metafile, live->frame, inside, {.isTransparent = isTransparent});
     platform::Rectangle(paint->hdc(), box.left, box.top, box.right, box.bottom);
 }
