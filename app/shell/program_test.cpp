@@ -416,6 +416,20 @@ TEST_F(ProgramTest, ABookOpensForWhoeverKnowsItsPassword) {
                    "expect \"\" name of this page\n"),
               "");
 
+    // It is asked again when two others have been opened since.
+    std::string steps;
+    const auto goTo = [](const std::string &name) { return "script go to book \"" + name + ".qvn\"\n"; };
+    const auto isThere = [](const std::string &name) {
+        return "expect \"" + name + ".QVN\" last word of caption of mainWindow\n";
+    };
+    for (const char *const name : {"A", "B", "C"}) {
+        ASSERT_TRUE(CDBFILESAVEAS(call, client, "C:\\" + std::string(name) + ".qvn"));
+        steps += goTo(name) + "type \"sesame\"\nkey Enter\n" + isThere(name);
+    }
+    EXPECT_EQ(play("type \"sesame\"\nkey Enter\n" + steps + goTo("B") + isThere("B") + goTo("A") +
+                   "key Escape\n" + isThere("B")),
+              "");
+
     // A script may know it.
     std::string secret = "C:" + folder() + "/secret.qvn";
     std::ranges::replace(secret, '/', '\\');
