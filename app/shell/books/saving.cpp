@@ -147,14 +147,18 @@ bool saveAgain(Program &program, Viewer &viewer, engine::CallRecord &own) {
 // What a viewer shows of a book, to be found again in a copy of it.
 struct Shown {
     Viewer *viewer;
-    uint32_t page, object;
+    uint32_t page;
+    std::optional<uint32_t> object; // none: another book describes the viewer
     engine::ReferenceDetails focus;
 };
 
 Shown leaveForCopy(Viewer &viewer) {
     engine::CallRecord own;
-    const Shown shown{&viewer, CDBQUERYVALUE(own, viewer.page).layerId, CDBQUERYVALUE(own, viewer.object).id,
-                      viewer.focus ? CDBQUERYVALUE(own, viewer.focus) : engine::ReferenceDetails()};
+    Shown shown{.viewer = &viewer,
+                .page = CDBQUERYVALUE(own, viewer.page).layerId,
+                .focus = viewer.focus ? CDBQUERYVALUE(own, viewer.focus) : engine::ReferenceDetails()};
+    if (CDBSAMEVALUEP(viewer.object, viewer.book, engine::Sameness::book))
+        shown.object = CDBQUERYVALUE(own, viewer.object).id;
     dropBook(viewer);
     return shown;
 }
@@ -166,7 +170,9 @@ bool showInCopy(Program &program, const Shown &shown, engine::CallRecord &own, c
     if (!callWithRetry(program.runtime, own, CallKind::openBook, open)) return false;
     const Reference book(CDBCREATEBOOKREF(own, {}, viewer.instance));
     keepBook(program, viewer,
-             Reference(CDBCREATEGRAPHICREF(own, book, engine::objectClass::Viewer, shown.object)));
+             shown.object
+                 ? Reference(CDBCREATEGRAPHICREF(own, book, engine::objectClass::Viewer, *shown.object))
+                 : viewer.object);
     updateCaption(program, viewer);
     if (!viewPage(program, viewer, findPage(program, own, book, engine::pageKind::id, shown.page)))
         return false;
