@@ -19,6 +19,7 @@
 #include "platform/printing.h"
 #include "platform/windows.h"
 #include "support/effects/memory_image.h"
+#include "utilities/help_context.h"
 
 #include <algorithm>
 #include <memory>
@@ -79,6 +80,8 @@ public:
         const Window focus = platform::GetFocus();
         const ScriptPause pause(program_);
         const DisabledWindows others(usableWindows({}));
+        constexpr uint16_t printPages = 725; // the handbook has one page for all of printing
+        const utilities::HelpPlace help(utilities::dialogContext, printPages);
         window_ = CreateWindow(className, {},
                                platform::WS_OVERLAPPEDWINDOW | platform::WS_HSCROLL | platform::WS_VSCROLL,
                                place.left, place.top, place.width(), place.height(), main,
@@ -169,6 +172,7 @@ private:
         case data::message::Footer: runSheetTextDialog(program_, true); break;
         case data::message::Draft: isDraft_ = !isDraft_; break;
         case data::message::Margins: showsMargins_ = !showsMargins_; break;
+        case data::message::PreviewHelp: utilities::CXTHELPSHOWHELP(window_); return;
         case data::message::AboutQuorvane:
             sendCommand(program_, program_.viewers.main(), data::message::AboutQuorvane);
             return;
@@ -195,8 +199,6 @@ private:
             CheckMenuItem(menu_.menu, item, platform::MF_BYCOMMAND | (isOn ? platform::MF_CHECKED : 0));
             EnableMenuItem(menu_.menu, item, platform::MF_BYCOMMAND | (isPossible ? 0 : platform::MF_GRAYED));
         }
-        EnableMenuItem(menu_.menu, menu_.below(menu_.menu, "PreviewHelp").id(),
-                       platform::MF_BYCOMMAND | platform::MF_GRAYED);
     }
 
     // ---- The paper in the window ----
