@@ -144,8 +144,9 @@ bool answer(Program &program, const HelpCall &call) {
         handbook.readers.push_back(reader);
     if (call.command == platform::HELP_SETWINPOS) return moveInto(handbook, call.place), true;
     tellScript(program, frame, "send " + messageFor(call));
+    if (call.command == platform::HELP_SETCONTENTS) return true;
     ShowWindow(frame, IsIconic(frame) ? platform::SW_RESTORE : platform::SW_SHOW);
-    SetActiveWindow(frame);
+    if (IsWindowEnabled(frame)) SetActiveWindow(frame); // else it has a dialog open itself
     return true;
 }
 

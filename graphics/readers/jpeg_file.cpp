@@ -128,8 +128,7 @@ void shrink(jpeg_decompress_struct &info) {
     constexpr unsigned smallest = 8;
     for (info.scale_num = info.scale_denom = 1;; info.scale_denom *= 2) {
         jpeg_calc_output_dimensions(&info);
-        const uint64_t bytes = (uint64_t{info.output_width} * 3 + 3) / 4 * 4 * info.output_height;
-        if (bytes < largestPicture || info.scale_denom == smallest) return;
+        if (isSmallEnough(info.output_width, info.output_height, 24) || info.scale_denom == smallest) return;
     }
 }
 
