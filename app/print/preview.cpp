@@ -79,9 +79,9 @@ public:
                                  .module = program_.start.instance});
         const Window focus = platform::GetFocus();
         const ScriptPause pause(program_);
-        const DisabledWindows others(usableWindows({}));
-        constexpr uint16_t printPages = 725; // the handbook has one page for all of printing
+        constexpr uint16_t printPages = 725; // help is the same as in that dialog
         const utilities::HelpPlace help(utilities::dialogContext, printPages);
+        const DisabledWindows others(usableWindows({}));
         window_ = CreateWindow(className, {},
                                platform::WS_OVERLAPPEDWINDOW | platform::WS_HSCROLL | platform::WS_VSCROLL,
                                place.left, place.top, place.width(), place.height(), main,
@@ -172,10 +172,8 @@ private:
         case data::message::Footer: runSheetTextDialog(program_, true); break;
         case data::message::Draft: isDraft_ = !isDraft_; break;
         case data::message::Margins: showsMargins_ = !showsMargins_; break;
-        case data::message::PreviewHelp: utilities::CXTHELPSHOWHELP(window_); return;
-        case data::message::AboutQuorvane:
-            sendCommand(program_, program_.viewers.main(), data::message::AboutQuorvane);
-            return;
+        case data::message::PreviewHelp:
+        case data::message::AboutQuorvane: sendCommand(program_, program_.viewers.main(), number); return;
         default: return;
         }
         layOut();

@@ -191,8 +191,9 @@ engine::Value showHelp(Runtime &, const DefaultCall &call) {
     const HelpCall calls[] = {{.command = platform::HELP_CONTENTS},
                               {.command = platform::HELP_PARTIALKEY},
                               {.command = platform::HELP_HELPONHELP},
-                              {.command = platform::HELP_KEY, .key = "Your first script"},
-                              {.command = platform::HELP_KEY, .key = "Messages: menus"}};
+                              {.command = platform::HELP_KEY, .key = "Your first page"},
+                              {.command = platform::HELP_KEY, .key = "Messages: commands"},
+                              {.command = platform::HELP_KEY, .key = "Printing"}};
     HelpCall wanted = calls[call.handler.code];
     wanted.file = textOrNumber(handbookName);
     return engine::Value::boolean(WinHelp(wanted));
