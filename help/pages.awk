@@ -21,7 +21,7 @@ FILENAME ~ /\/topics\// {
 /^= / { endPage(); kind = table; sub(/\.txt/, "", kind); title = titleFor(kind, substr($0, 3)); beginPage(); next }
 {
     example = ""; if (at = index($0, " | ")) { example = substr($0, at + 3); $0 = substr($0, 1, at - 1) }
-    at = index($0, ": "); meaning = substr($0, at + 2); head = substr($0, 1, at - 1)
+    at = index($0 " ", ": "); meaning = substr($0, at + 2); head = substr($0, 1, at - 1)
     check(kind, head)
     addEntry(kind, head, meaning)
     if (example) addExample(example)
@@ -29,7 +29,7 @@ FILENAME ~ /\/topics\// {
 
 END {
     endPage()
-    rest("statements", "Other words"); rest("functions", "All others"); rest("messages", "All others")
+    rest("statements", "More words"); rest("functions", "All others"); rest("messages", "All others")
     rest("properties", "All others"); rest("system", "All others"); rest("objects", "All others")
     printf "%s", examples > (out "/examples.txt")
     for (i = 1; i <= topics; ++i) {
@@ -41,6 +41,7 @@ END {
 
 function check(kind, head,   count, parts, i) {
     said[kind, tolower(head)] = 1
+    if (head ~ /[a-z][A-Z]/) written[tolower(head)] = head
     count = split(tolower(head), parts, /[\/ ]/)
     for (i = 1; i <= count; ++i) {
         said[kind, parts[i]] = 1
@@ -54,16 +55,22 @@ function titleFor(kind, title,   names) {
     return kind in names ? names[kind] ": " tolower(substr(title, 1, 1)) substr(title, 2) : title
 }
 
-function addEntry(kind, head, meaning,   key, count, parts, i, all, info) {
+function addEntry(kind, head, meaning,   key, count, parts, i, all, info, shown) {
     key = tolower(head)
     addKey(kind == "objects" ? head : nice(head))
     count = split(head, parts, /[\/ ]/)
     if (count > 1) for (i = 1; i <= count; ++i) if (length(parts[i]) > 2) addKey(parts[i])
     info = kind == "statements" ? "" : known[kind, key]
-    addLine("{\\b " plainText(kind == "objects" ? head : nice(head)) "}\\tab " plainText(meaning) \
+    if (length(head) > 20) { addLine("{\\b " nice(head) "}"); shown = "" } # too long to have something beside it
+    else shown = "{\\b " plainText(kind == "objects" ? head : nice(head)) "}"
+    addLine(shown "\\tab " plainText(meaning) \
             (info && kind != "functions" ? (meaning ? " " : "") "{\\i " plainText(info) "}" : ""))
     if (kind == "functions" && info) addLine("\\tab{\\i " plainText(info) "}")
-    if (kind == "objects") addLine("\\tab{\\i " plainText(propertiesOf[head]) "}")
+    if (kind == "objects") {
+        count = split(propertiesOf[head], all, ",")
+        for (i = 1; i <= count; ++i) info = info (info ? ", " : "") nice(all[i])
+        addLine("\\tab{\\i " info "}")
+    }
     if (kind != "statements" || head ~ /\//) return
     if (!hasForms++) findForms()
     count = split(forms[tolower(parts[1])], all, "\n")

@@ -20,6 +20,7 @@ table == "keyword-types.tsv" {
 }
 table == "tokens.tsv" {
     word = $4; sub(/,.*/, "", word); if (word) wordOfToken[$2] = word
+    if ($3 == "constant") learn("statements", word, "")
     if ($3 ~ /^(operator|node)$/ && word) isWord["statements", word] = 1
     if ($3 !~ /^(keyword|contextual)$/ || $5 ~ /^function|in no production/) next
     learn("statements", word, $5); next
@@ -44,7 +45,7 @@ table == "class-properties.tsv" {
     if (words == "false, true") words = "true or false"
     learn("objects", $1, "")
     learn("properties", propertyName[$3], (words ? words : inWords(propertyType[$3])) (settable[$3] == "no" ? ", can't be set" : ""))
-    if (!(($1, $3) in hasProperty)) propertiesOf[$1] = propertiesOf[$1] (propertiesOf[$1] ? ", " : "") nice(propertyName[$3])
+    if (!(($1, $3) in hasProperty)) propertiesOf[$1] = propertiesOf[$1] (propertiesOf[$1] ? "," : "") propertyName[$3]
     hasProperty[$1, $3] = 1
     next
 }
