@@ -92,7 +92,8 @@ std::optional<TextRange> TextPattern::find(std::string_view text, int from, int 
     const auto lengthOf = [this](size_t segment) { return static_cast<int>(segments_[segment].size()); };
     const size_t last = segments_.size() - 1;
     const bool words = options_.wholeWords;
-    // Where a segment was found last, or that the word lacks it, holds for all searches that begin in between.
+    // Where a segment was found last, or that the word lacks it, holds for all searches that begin in
+    // between.
     struct Known {
         int from = 0, to = -1;
         int next = -1;
