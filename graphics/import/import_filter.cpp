@@ -7,7 +7,6 @@
 #include "platform/modules.h"
 #include "utilities/palettes.h"
 
-#include <algorithm>
 #include <string_view>
 #include <vector>
 
@@ -64,16 +63,16 @@ uint16_t ImportGr(platform::DeviceContext, const GraphicFile &file, FilteredPict
     Reader *const reader = readerFor(bytes);
     if (!reader) return unknownKind;
     const ReadPicture read = reader(bytes, true);
-    if (read.error) return graphicFilter::noPicture;
-    const platform::DibFacts facts = platform::dibFacts(read.dib).value();
-    const auto [width, height] = facts.size;
+    const auto facts = platform::dibFacts(read.dib);
+    if (!facts) return graphicFilter::noPicture;
+    const auto [width, height] = facts->size;
 
     const platform::DeviceContext records = platform::CreateMetaFile();
-    const platform::Palette palette = facts.colours ? platform::Palette() : photographPalette();
+    const platform::Palette palette = facts->colours ? platform::Palette() : photographPalette();
     if (palette) platform::SelectPalette(records, palette, false);
     platform::SetStretchBltMode(records, platform::COLORONCOLOR);
     platform::StretchDIBits(records, 0, 0, width, height, 0, 0, width, height,
-                            std::span(read.dib).subspan(facts.bitsOffset()), read.dib,
+                            std::span(read.dib).subspan(facts->bitsOffset()), read.dib,
                             platform::DIB_RGB_COLORS, platform::SRCCOPY);
     picture.metafile = platform::CloseMetaFile(records);
     platform::DeleteObject(palette);

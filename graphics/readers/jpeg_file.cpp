@@ -2,11 +2,8 @@
 #include "graphics/readers/new_picture.h"
 
 #include <algorithm>
-#include <array>
 #include <csetjmp>
-#include <cstdio>
-#include <cstring>
-#include <optional>
+#include <cstdio> // for jpeglib.h
 #include <utility>
 #include <vector>
 
@@ -105,7 +102,7 @@ NewPicture turned(NewPicture &picture, const Measures &is, int orientation) {
     const bool isOnItsSide = orientation >= 5;
     const int width = isOnItsSide ? is.height : is.width, height = isOnItsSide ? is.width : is.height;
     const int bytes = is.depth / 8;
-    // Which corner of the file's rows comes to lie in the upper left.
+    // The corner of the file's rows that belongs into the upper left.
     const bool fromRight = orientation == 2 || orientation == 3 || orientation == 7 || orientation == 8,
                fromBottom = orientation == 3 || orientation == 4 || orientation == 6 || orientation == 7;
     NewPicture result(width, height, is.depth, false);
