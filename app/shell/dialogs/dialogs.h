@@ -38,8 +38,8 @@ int64_t runDialog(Program &program, const platform::DialogTemplate &dialog,
 bool runFileDialog(Program &program, platform::OPENFILENAME &dialog, bool saves);
 bool runFontDialog(Program &program, platform::CHOOSEFONT &dialog);
 
-enum class FilePurpose : uint8_t { open, save, run };
-// Lets the user choose the file of a book, or a program to run. False: they have not, and `path`, which is
+enum class FilePurpose : uint8_t { open, save, run, addExtension };
+// Lets the user choose the file of a book, a program to run, or what a book is to have. False: they have not, and `path`, which is
 // proposed to whoever saves, is as before.
 bool askForFile(Program &program, FilePurpose purpose, std::string &path);
 

@@ -1,0 +1,131 @@
+// Extensions and system books of the book at hand, for scripts and menus.
+#include "app/runtime/builtin.h"
+#include "app/runtime/objects/object_calls.h"
+#include "app/shell/dialogs/boxes.h"
+#include "app/shell/dialogs/dialogs.h"
+#include "data/properties.h"
+#include "engine/extensions/libraries.h"
+#include "engine/status.h"
+#include "engine/values/conversion.h"
+#include "engine/values/strings.h"
+
+namespace app {
+namespace {
+
+using engine::Value;
+using std::string_view;
+namespace objectMessage = data::objectMessage;
+namespace property = data::property;
+
+bool add(Program &program, string_view name) {
+    engine::CallRecord &call = program.runtime.call, own;
+    own.client = call.client;
+    const auto added = static_cast<engine::AddedLibrary>(
+        CDBSENDVALUEEX(own, call.client, call.book, objectMessage::addExtension, &name));
+    if (own.status || added == engine::AddedLibrary::failed)
+        return refuse(program, errorNumber::extensionNotAdded, name);
+    return true;
+}
+
+// What has been undone may need it.
+bool remove(Program &program, string_view name) {
+    constexpr uint16_t notThere = 8412, objectsLeft = 8413, isNeeded = 8414;
+    Runtime &runtime = program.runtime;
+    if (!SendObjectMessage(runtime, runtime.call.book, objectMessage::closeUndo)) return false;
+    const auto answer = SendObjectMessage(runtime, runtime.call.book, objectMessage::removeExtension, &name);
+    if (!answer) return false;
+    switch (static_cast<engine::RemovedLibrary>(*answer)) {
+    case engine::RemovedLibrary::unknown: return refuse(program, notThere);
+    case engine::RemovedLibrary::inUse: return refuse(program, objectsLeft);
+    case engine::RemovedLibrary::isNeeded: return refuse(program, isNeeded);
+    default: return true;
+    }
+}
+
+// ---- By hand ----
+
+bool addByHand(Program &program) {
+    constexpr uint16_t isThere = 8411;
+    std::string path;
+    if (!askForFile(program, FilePurpose::addExtension, path)) return true;
+    engine::CallRecord own;
+    const string_view name = path;
+    if (CDBSENDVALUE(own, program.runtime.call.book, objectMessage::hasExtension, &name))
+        showMessage(isThere, platform::MB_OK | platform::MB_ICONINFORMATION);
+    return add(program, path);
+}
+
+bool removeByHand(Program &program) {
+    return refuse(program, errorNumber::notInRuntimeVersion);
+}
+
+// ---- What scripts and menus do ----
+
+template<bool (*change)(Program &, string_view), bool (*byHand)(Program &)>
+void named(Runtime &runtime, string_view name) {
+    name.empty() ? byHand(programOf(runtime)) : change(programOf(runtime), name);
+}
+
+// Each argument is a name, or a list of names.
+template<bool (*change)(Program &, string_view), bool (*byHand)(Program &)>
+Value changeExtensions(Runtime &runtime, const DefaultCall &call) {
+    Program &program = programOf(runtime);
+    if (call.arguments.empty()) return Value::boolean(byHand(program));
+    for (const Value argument : call.arguments)
+        forEachObject(runtime, argument, [&](Value given) {
+            const Value name = VALUEAS(runtime.call, engine::valueType::string, given);
+            if (name) change(program, std::string(textOf(runtime.call, name)));
+        });
+    return Value::boolean(!runtime.call.error);
+}
+
+bool isAdded(Runtime &runtime, string_view name, Value book) {
+    return SendObjectMessage(runtime, book, objectMessage::hasExtension, &name).value_or(0) != 0;
+}
+
+Value toList(engine::CallRecord &call, const std::vector<std::string> &texts) {
+    if (texts.empty()) return engine::nullValue;
+    const Value list = engine::VALUENEWSTACK(call);
+    for (const std::string &text : texts) appendBelow(call, list, VALUENEWSTRING(call, text));
+    return list;
+}
+
+Value allAdded(Runtime &runtime, Value book) {
+    std::vector<std::string> names;
+    GetObjectProp(runtime, book, property::extensionList, &names);
+    return toList(runtime.call, names);
+}
+
+// The classes that it has brought.
+Value classesOf(Runtime &runtime, string_view name, Value book) {
+    engine::LibraryDetails details;
+    engine::CallRecord own;
+    CDBSENDVALUE(own, objectBehind(runtime, book), objectMessage::extensionInfo, &name, &details);
+    if (own.status) CDBSETPLERR(runtime.call, errorNumber::extensionNotAdded, name);
+    std::vector<std::string> names;
+    for (const auto &one : details.classes) names.push_back(one.name);
+    return toList(runtime.call, names);
+}
+
+uint32_t uses(Runtime &runtime, string_view name, Value book) {
+    return static_cast<uint32_t>(GetObjectProp(runtime, book, property::extensionProperty, &name).value_or(0));
+}
+
+constexpr Binding routines[] = {
+    bind<builtin::installFile, named<add, addByHand>>,
+    bind<builtin::uninstallFile, named<remove, removeByHand>>,
+    bind<builtin::isExtensionAdded, isAdded>,
+    bind<builtin::queryObject, classesOf>,
+    bind<builtin::queryAddedExtension, allAdded>,
+    bind<builtin::extensionRefCount, uses>,
+};
+constexpr Command commands[] = {
+    {data::DefaultRoutine::AddExtension, changeExtensions<add, addByHand>},
+    {data::DefaultRoutine::RemoveExtension, changeExtensions<remove, removeByHand>},
+};
+
+} // namespace
+
+extern constinit const Feature extensionFeature{routines, commands};
+
+} // namespace app

@@ -1,0 +1,109 @@
+// An extension to begin with: gauges, which show a level from 0 to 100 by a needle, and say below what they
+// measure.
+//
+//     add extension "gauge.qvx"
+//     draw gauge from 1000,1000 to 3000,2500
+//     level of gauge "boiler" = 70; label of gauge "boiler" = "bar"
+#include "engine/classes/near_text.h"
+#include "engine/copying/stream_buffers.h"
+#include "engine/extensions/extension.h"
+#include "engine/store/parts.h"
+#include "platform/drawing.h"
+#include "platform/fonts.h"
+
+#include <cmath>
+#include <numbers>
+
+namespace {
+
+using namespace engine;
+
+// Stored in books. Fields are never moved; new ones come at the end, with a higher version.
+struct Gauge : data::ExtensionObject {
+    data::Stored<uint16_t> level;
+    Near<void> label; // a text of its own
+};
+constexpr uint16_t levelNumber = firstLibraryProperty, labelNumber = levelNumber + 1;
+constexpr int highestLevel = 100;
+
+void draw(const Gauge &gauge, PaintRecord *paint) {
+    // Pen, brush and colours are those of the object already.
+    const platform::DeviceContext context = paint->hdc();
+    const platform::Rect box = BoundsToPixels(onPage(gauge.bounds));
+    platform::Rectangle(context, box.left, box.top, box.right, box.bottom);
+
+    constexpr int margin = 6, textHeight = 20;
+    const platform::Point foot{(box.left + box.right) / 2, box.bottom - textHeight};
+    const double reach = std::min(box.width() / 2 - margin, box.height() - textHeight - margin);
+    const auto onScale = [&](int level, double part) {
+        const double angle = std::numbers::pi * (1 - static_cast<double>(level) / highestLevel);
+        return platform::Point{foot.x + static_cast<int>(std::lround(std::cos(angle) * reach * part)),
+                               foot.y - static_cast<int>(std::lround(std::sin(angle) * reach * part))};
+    };
+    for (int level = 0; level <= highestLevel; level += highestLevel / 10)
+        platform::Polyline(context, std::array{onScale(level, 0.88), onScale(level, 1)});
+    platform::Polyline(context, std::array{foot, onScale(std::min<int>(gauge.level, highestLevel), 0.8)});
+
+    platform::Rect below{box.left, foot.y, box.right, box.bottom};
+    platform::SetBkMode(context, platform::TRANSPARENT);
+    platform::DrawText(context, nearText(&gauge, gauge.label), below,
+                       platform::DT_CENTER | platform::DT_VCENTER | platform::DT_SINGLELINE);
+}
+
+bool setLevel(Request<Gauge> gauge, int level) {
+    if (level < 0 || level > highestLevel) return gauge.fail(status::numberOutOfRange);
+    gauge->level = static_cast<uint16_t>(level);
+    return true;
+}
+std::string_view label(const Gauge &gauge) {
+    return nearText(&gauge, gauge.label);
+}
+bool setLabel(Request<Gauge> gauge, std::string_view text) {
+    return setNearText(gauge.call, gauge.record, gauge->label, text);
+}
+
+// ---- The label belongs to the gauge, and only the gauge knows it ----
+
+int64_t destroy(Request<Gauge> gauge) {
+    CallRecord own;
+    setNearText(own, gauge.record, gauge->label, {});
+    return gauge.passOn();
+}
+int64_t writeStream(Request<Gauge> gauge, WriteBuffer *to) {
+    to->putText(label(*gauge));
+    return gauge.passOn();
+}
+int64_t readStream(Request<Gauge> gauge, ReadBuffer *from) {
+    gauge->label = {}; // that of the gauge from which it was copied
+    setNearText(gauge.call, gauge.record, gauge->label, from->text());
+    return gauge.passOn();
+}
+
+constexpr MessageAnswer messages[] = {
+    answer<objectMessage::draw, draw>,
+    answer<objectMessage::destroy, destroy>,
+    answer<objectMessage::writeStream, writeStream>,
+    answer<objectMessage::readStream, readStream>,
+};
+constexpr PropertyAccess properties[] = {
+    shows<levelNumber, &Gauge::level, setLevel>,
+    shows<labelNumber, label, setLabel>,
+};
+constexpr PropertyDescription descriptions[] = {
+    {levelNumber, "level", data::PropertyType::integer},
+    {labelNumber, "label", data::PropertyType::string},
+};
+constexpr ClassDescription gauge{.name = "gauge",
+                                 .size = ownSize<Gauge>,
+                                 .messages = messages,
+                                 .properties = properties,
+                                 .descriptions = descriptions};
+
+bool QVXInit(CallRecord &call, uint16_t, ExtensionRegistration &registration) {
+    return REGISTEROBJECT(call, registration, gauge);
+}
+
+const platform::ModuleRegistration library{
+    {.name = "GAUGE", .fileName = "GAUGE.QVX", .entries = {{"QVXInit", QVXInit}}}};
+
+} // namespace
