@@ -2,16 +2,12 @@
 // what the script alone takes; and a move over an object that has been entered already, beside the one search
 // for what lies there.
 #include "benchmarks/measure.h"
+#include "benchmarks/program.h"
 
 #include "app/runtime/machine/machine.h"
-#include "app/shell/program.h"
-#include "app/shell/scripts_from_outside.h"
 #include "engine/display/hit_testing.h"
 #include "platform/messages.h"
 #include "platform/windows.h"
-
-#include <filesystem>
-#include <fstream>
 
 namespace {
 
@@ -25,8 +21,7 @@ script measure
 expect "true" presses() > 1000
 )";
 
-void measure() {
-    app::Program &program = app::program();
+void measure(app::Program &program) {
     const app::Viewer &viewer = program.viewers.main();
     constexpr platform::Point inside{150, 150}, beside{151, 150};
     const auto send = [&](unsigned message, platform::Point at) {
@@ -63,13 +58,5 @@ void measure() {
 } // namespace
 
 int main() {
-    platform::ScenarioScripts scripts = app::scenarioScripts();
-    scripts.run = [&, run = scripts.run](const std::string &statements) {
-        statements == "measure" ? measure() : run(statements);
-    };
-    const std::filesystem::path steps = std::filesystem::temp_directory_path() / "clicks.scenario";
-    std::ofstream(steps) << scenario;
-    const int result = platform::playScenario(steps, "QV40RUN", "", scripts);
-    std::filesystem::remove(steps);
-    return result;
+    return benchmarks::playProgram(scenario, measure);
 }

@@ -1,15 +1,11 @@
 // What menus cost the user: opening one of 100 items that all follow the selection, beside one whose items
 // are a script's own; and an ordinary key, beside what it costs to handle it.
 #include "benchmarks/measure.h"
+#include "benchmarks/program.h"
 
 #include "app/shell/menus/menu_commands.h"
-#include "app/shell/program.h"
-#include "app/shell/scripts_from_outside.h"
 #include "platform/menus.h"
 #include "platform/windows.h"
-
-#include <filesystem>
-#include <fstream>
 
 namespace {
 
@@ -21,8 +17,7 @@ script add menu "own"; step i from 1 to 100; add menuItem "Item" && i alias "min
 script measure
 )";
 
-void measure() {
-    app::Program &program = app::program();
+void measure(app::Program &program) {
     const app::Viewer &viewer = program.viewers.main();
     const auto open = [&](const char *name) {
         const platform::Menu popup = viewer.menu.bar->in(viewer.menu.bar->menu, name).popup();
@@ -40,13 +35,5 @@ void measure() {
 } // namespace
 
 int main() {
-    platform::ScenarioScripts scripts = app::scenarioScripts();
-    scripts.run = [&, run = scripts.run](const std::string &statements) {
-        statements == "measure" ? measure() : run(statements);
-    };
-    const std::filesystem::path steps = std::filesystem::temp_directory_path() / "menus.scenario";
-    std::ofstream(steps) << scenario;
-    const int result = platform::playScenario(steps, "QV40RUN", "", scripts);
-    std::filesystem::remove(steps);
-    return result;
+    return benchmarks::playProgram(scenario, measure);
 }

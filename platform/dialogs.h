@@ -40,6 +40,7 @@ struct DialogControl {
 };
 
 struct DialogTemplate {
+    int number = 0; // in data/dialogs.tsv, when it stands there
     std::string text;
     uint32_t style = WS_POPUP | WS_CAPTION | WS_SYSMENU;
     uint32_t extendedStyle = WS_EX_DLGMODALFRAME;

@@ -1,4 +1,4 @@
-// Asking for help. Whoever shows help files registers for it; there is one for the whole machine.
+// Asking for help. Whoever shows help files registers for it.
 #pragma once
 
 #include "platform/callback.h"
@@ -22,7 +22,7 @@ constexpr unsigned HELP_COMMAND = 258;    // a macro, which does nothing
 constexpr unsigned HELP_PARTIALKEY = 261; // the topics of all keys that begin so
 constexpr unsigned HELP_SETWINPOS = 515;  // where the help window is to be
 
-struct HelpRequest {
+struct HelpCall {
     Window window; // of whoever asks
     std::string file;
     unsigned command = 0;
@@ -30,13 +30,13 @@ struct HelpRequest {
     std::string key;     // in whole or in part
     Rect place;          // on the screen
 };
-// False: there is no such file, or it cannot be shown.
-using HelpProvider = Callback<bool(const HelpRequest &)>;
+// False: there is no such file, or it cannot be shown. The provider has told the user why.
+using HelpProvider = Callback<bool(const HelpCall &)>;
 
-// The newest one counts, for as long as its task lives.
+// For as long as its task lives. A program that shows help itself is served by its own provider, all others
+// by the newest.
 void registerHelp(HelpProvider provider);
 
-// False: whoever asked should tell the user that there is no help.
-bool WinHelp(const HelpRequest &request);
+bool WinHelp(const HelpCall &call);
 
 } // namespace platform

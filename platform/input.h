@@ -71,6 +71,14 @@ int ShowCursor(bool show); // the counter; the cursor shows from 0 up
 Cursor shownCursor();
 bool DestroyCursor(Cursor cursor); // refused while it is shown
 
+// A picture that is carried over all windows, as that of an object on its way to another place. It steps
+// aside for whatever is drawn below it, so no window paints anew because it has moved. The mask has 1 bit a
+// pixel; where it is 1 the picture is joined to the screen by exclusive-or, as that of an icon. Both are
+// copied. False: they are no bitmaps of one size.
+bool carryPicture(Bitmap picture, Bitmap mask, Point screen);
+void moveCarriedPicture(Point screen); // where its upper left corner lies now
+void dropCarriedPicture();
+
 // The caret is drawn by inverting, is taken off before any drawing into its window and put back after. A new
 // one is hidden once; hiding adds up. The calls do nothing for a window that does not own the caret; 0 stands
 // for the owner. Width or height 0 counts as 1. With a bitmap, its picture and size are used.

@@ -8,4 +8,5 @@ command -v pdftotext >/dev/null || exit 0 # belongs to the packages for develope
 pdftotext tour.pdf - | tr '\n' ' ' | grep -q 'But its pages can do things: a page can ask you something' &&
     pdftotext third.pdf - | grep -q 'Your own book' &&
     pdfinfo third.pdf | grep -q 'A4' && pdftotext fifth.pdf - | grep -q 'The tour, sheet 2' && pdfinfo third.pdf | grep -q 'Pages: *3' &&
+    pdftotext sixth.pdf - | tr '\n' ' ' | grep -q 'The tour, sheet 1.*The end' &&
     pdftotext -layout report.pdf - | grep -q 'Blaise  *Paris' || { echo "Words are missing."; exit 1; }

@@ -1,5 +1,7 @@
 #include "utilities/palettes.h"
 
+#include "platform/bitmaps.h"
+
 #include <algorithm>
 
 namespace utilities {
@@ -38,6 +40,21 @@ bool CLRMGRISSTOCKPALETTE(std::span<const ColorRef> colours) {
     constexpr ColorRef blackAndWhite[] = {0, 0xFFFFFF};
     return std::ranges::equal(colours, stockColours, {}, plain) ||
            std::ranges::equal(colours, blackAndWhite, {}, plain);
+}
+
+std::vector<ColorRef> coloursOfDib(std::span<const std::byte> dib) {
+    const auto facts = platform::dibFacts(dib);
+    std::vector<ColorRef> colours;
+    if (!facts || facts->bitsOffset() > dib.size()) return colours;
+    for (size_t at = facts->headerBytes; at < facts->bitsOffset(); at += facts->entryBytes)
+        colours.push_back(platform::RGB(int(dib[at + 2]), int(dib[at + 1]), int(dib[at])));
+    return colours;
+}
+
+Palette paletteOf(std::span<const ColorRef> colours) {
+    std::vector<PALETTEENTRY> entries(colours.size());
+    std::ranges::transform(colours, entries.begin(), entry);
+    return platform::CreatePalette(entries);
 }
 
 std::vector<ColorRef> CLRMGRSTRIPSYSTEMCOLORS(std::span<const ColorRef> colours) {

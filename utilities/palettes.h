@@ -5,6 +5,7 @@
 #include "platform/colours.h"
 
 #include <array>
+#include <cstddef>
 #include <span>
 #include <vector>
 
@@ -33,6 +34,11 @@ bool CLRMGRISSTOCKPALETTESUBSET(std::span<const ColorRef> colours); // at most 1
 // Exactly the stock colours in their order, or black and white.
 bool CLRMGRISSTOCKPALETTE(std::span<const ColorRef> colours);
 
+// The colours in front of a picture in one piece (platform/bitmaps.h). None: it has true colours, or is damaged.
+std::vector<ColorRef> coloursOfDib(std::span<const std::byte> dib);
+
+// Exactly these; 0 for none.
+platform::Palette paletteOf(std::span<const ColorRef> colours);
 // Without the fixed colours of the display.
 std::vector<ColorRef> CLRMGRSTRIPSYSTEMCOLORS(std::span<const ColorRef> colours);
 // A palette of 256 entries: the fixed colours in their places, up to 236 others between them, the rest black.

@@ -7,10 +7,14 @@
 #include "app/shell/dialogs/boxes.h"
 #include "app/shell/dialogs/dialogs.h"
 #include "app/shell/input/focus.h"
+#include "app/shell/menus/menu_commands.h"
+#include "app/shell/messages.h"
+#include "data/commands.h"
 #include "data/default-handlers.h"
 #include "engine/books/books.h"
 #include "engine/books/navigation.h"
 #include "engine/display/paint_pass.h"
+#include "engine/editing/undo.h"
 #include "engine/engine_start.h"
 #include "engine/objects/sheet_texts.h"
 #include "platform/bitmaps.h"
@@ -139,9 +143,14 @@ public:
             ReleaseCapture();
             useMouse(focusCommand::buttonUp, lParam.point());
             return 0;
+        case WM_SYSKEYDOWN:
         case WM_KEYDOWN: {
             const int key = wParam.lo();
-            if (GetKeyState(VK_CONTROL) < 0 && useWithControl(key)) return 0;
+            if (useCommand(editingCommand({view_.client, message, wParam, lParam}))) return 0;
+            if (message == WM_SYSKEYDOWN) return std::nullopt;
+            if (key == VK_F6) format(data::DefaultRoutine::CharacterDialog);
+            if (key == VK_F7) format(data::DefaultRoutine::ParagraphDialog);
+            if (key == 'A' && GetKeyState(VK_CONTROL) < 0) selectAll();
             const bool isEditing = key == VK_DELETE || key == VK_BACK || (key >= VK_PRIOR && key <= VK_DOWN);
             if (isEditing) use(focusCommand::keyDown, key);
             return 0;
@@ -165,25 +174,30 @@ private:
         callWithRetry(program_.runtime, own, CallKind::toFocus,
                       [&] { return CDBSENDFOCUS(own, view_.instance, command, argument, keys); });
     }
-    // The usual editing keys. False: the key is another one.
-    bool useWithControl(int key) {
-        engine::CallRecord own;
-        switch (key) {
-        case 'X': use(focusCommand::cut, 0); return true;
-        case 'C': use(focusCommand::copy, 0); return true;
-        case 'V': {
+    // False: it is another one.
+    bool useCommand(int command) {
+        switch (command) {
+        case message::Cut: use(focusCommand::cut, 0); return true;
+        case message::Copy: use(focusCommand::copy, 0); return true;
+        case message::Paste: {
             const unsigned rich = engine::clipboardFormats().richText;
             use(focusCommand::paste,
                 platform::IsClipboardFormatAvailable(rich) ? rich : unsigned{platform::CF_TEXT});
             return true;
         }
-        case 'A':
-            CDBSETFOCUSPROP(
-                own, view_.instance, property::caretRange,
-                platform::pack(0, static_cast<int>(CDBGETVALUE(own, field_, property::textLength))));
+        case message::Undo: {
+            engine::CallRecord own;
+            callWithRetry(program_.runtime, own, CallKind::general,
+                          [&] { return CDBSENDUNDO(own, view_.instance, data::command::undo); });
             return true;
+        }
         default: return false;
         }
+    }
+    void selectAll() {
+        engine::CallRecord own;
+        const int end = static_cast<int>(CDBGETVALUE(own, field_, property::textLength));
+        CDBSETFOCUSPROP(own, view_.instance, property::caretRange, platform::pack(0, end));
     }
     void useMouse(uint16_t command, platform::Point at) {
         use(command, platform::pack(platform::Point{utilities::CXTTOPXT(at.x), utilities::CYTTOPYT(at.y)}));

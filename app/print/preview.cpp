@@ -1,6 +1,7 @@
 #include "app/print/preview.h"
 
 #include "app/print/dialogs.h"
+#include "app/print/guides.h"
 #include "app/print/run.h"
 #include "app/runtime/messages/messages.h"
 #include "app/shell/dialogs/boxes.h"
@@ -27,17 +28,6 @@ namespace {
 
 using platform::Point, platform::Rect, platform::Size, platform::Window;
 
-// The lines that show the margins can be dragged. In the order of their names in the texts.
-struct Guide {
-    int PrintMargins::*margin;
-    bool isAcross; // the line runs from left to right
-    bool fromEnd;  // the margin counts from the lower or right edge
-};
-constexpr Guide guides[] = {{&PrintMargins::top, true, false},
-                            {&PrintMargins::bottom, true, true},
-                            {&PrintMargins::left, false, false},
-                            {&PrintMargins::right, false, true}};
-
 constexpr int border = 16; // around the sheet, in pixels; and a line of scrolling
 
 // Draws one sheet of a run into a picture of the paper. The others are passed over.
@@ -63,11 +53,14 @@ public:
     int endSheet() const override { return left_-- > 0 ? 1 : int{platform::SP_APPABORT}; }
     // The wanted one is there; otherwise the run has fewer.
     bool isDrawn() const { return left_ < 0; }
+    void hearPlace(const Rect &place) const override { place_ = place; }
+    const Rect &place() const { return place_; }
 
 private:
     platform::DeviceContext picture_;
     Size size_;
     mutable int left_; // sheets before the wanted one
+    mutable Rect place_;
 };
 
 class Preview {
@@ -183,17 +176,24 @@ private:
         layOut();
     }
 
-    // What is on has a mark, and what there isn't is gray.
+    // What is on has a mark, and what means nothing for pages, or for a report, is gray.
     void showStates() {
-        const PrintSettings &settings = printSettings(program_);
-        const std::pair<const char *, bool> marks[] = {{"Draft", isDraft_},
-                                                       {"Margins", showsMargins_},
-                                                       {"Zoom", isActualSize_},
-                                                       {"Border", settings.values.borders != 0},
-                                                       {"Cliptext", settings.values.clipText != 0}};
-        for (const auto &[name, isOn] : marks)
-            CheckMenuItem(menu_.menu, menu_.below(menu_.menu, name).id(),
-                          platform::MF_BYCOMMAND | (isOn ? platform::MF_CHECKED : 0));
+        const data::PrintSettings &values = printSettings(program_).values;
+        const bool hasPages = values.style == printStyle::pages;
+        const bool hasGuides = values.scaling != printScaling::actualSize;
+        const struct {
+            const char *name;
+            bool isOn, isPossible;
+        } items[] = {{"Draft", isDraft_, hasPages},
+                     {"Margins", showsMargins_ && hasGuides, hasGuides},
+                     {"Zoom", isActualSize_, true},
+                     {"Border", values.borders != 0, hasPages},
+                     {"Cliptext", values.clipText != 0, !hasPages}};
+        for (const auto &[name, isOn, isPossible] : items) {
+            const auto item = menu_.below(menu_.menu, name).id();
+            CheckMenuItem(menu_.menu, item, platform::MF_BYCOMMAND | (isOn ? platform::MF_CHECKED : 0));
+            EnableMenuItem(menu_.menu, item, platform::MF_BYCOMMAND | (isPossible ? 0 : platform::MF_GRAYED));
+        }
         EnableMenuItem(menu_.menu, menu_.below(menu_.menu, "PreviewHelp").id(),
                        platform::MF_BYCOMMAND | platform::MF_GRAYED);
     }
@@ -208,12 +208,7 @@ private:
             isOver_ = true;
             return;
         }
-        const data::PrintSettings &values = printSettings(program_).values;
         paper_ = {printer.unitsAcross(printer.paper.width), printer.unitsDown(printer.paper.height)};
-        margins_ =
-            values.scaling == printScaling::customMargins
-                ? PrintMargins{values.leftMargin, values.rightMargin, values.topMargin, values.bottomMargin}
-                : printer.margins();
         const int screen = platform::GetDeviceCaps(platform::CreateIC("DISPLAY"), platform::LOGPIXELSX);
         const auto pixels = [&](int length, int resolution) {
             return std::max(1, static_cast<int>(int64_t{length} * screen / resolution));
@@ -291,6 +286,8 @@ private:
         }
         image_ = std::move(image);
         sheet_ = sheet;
+        dragged_ = nullptr;
+        guides_ = guidesOn(picture, printSettings(program_), picture.place());
         constexpr uint16_t title = 5065, printedPage = 5522;
         SetWindowText(window_,
                       textOrNumber(title) + " - " + platform::wsprintf(textOrNumber(printedPage), sheet + 1));
@@ -308,25 +305,21 @@ private:
                   top = place(client.height(), size_.height, scrolled_.y);
         return {left, top, left + size_.width, top + size_.height};
     }
-    bool hasGuides() const {
-        return showsMargins_ && printSettings(program_).values.scaling != printScaling::actualSize;
-    }
-    int pixelsAlong(const Guide &guide) const { return guide.isAcross ? size_.height : size_.width; }
-    int unitsAlong(const Guide &guide) const { return guide.isAcross ? paper_.height : paper_.width; }
-    // A line of one pixel.
-    Rect lineOf(const Guide &guide) const {
+    Rect lineOf(const Guide &guide) const { // of one pixel
         const Rect paper = paperInWindow();
-        const int length = pixelsAlong(guide);
-        const int pixels =
-            static_cast<int>(int64_t{margins_.*guide.margin} * length / std::max(unitsAlong(guide), 1));
-        const int at = (guide.isAcross ? paper.top : paper.left) + (guide.fromEnd ? length - pixels : pixels);
-        return guide.isAcross ? Rect{paper.left, at, paper.right, at + 1}
-                              : Rect{at, paper.top, at + 1, paper.bottom};
+        const int length = guide.isAcross ? size_.height : size_.width;
+        const int pixels = static_cast<int>(int64_t{guide.at} * length / lengthOfPaper(guide));
+        return guide.isAcross ? Rect{paper.left, paper.top + pixels, paper.right, paper.top + pixels + 1}
+                              : Rect{paper.left + pixels, paper.top, paper.left + pixels + 1, paper.bottom};
+    }
+    int lengthOfPaper(const Guide &guide) const {
+        return std::max(guide.isAcross ? paper_.height : paper_.width, 1);
     }
     void paintGuides(platform::DeviceContext context) const {
-        for (const Guide &guide : guides) {
+        for (const Guide &guide : guides_) {
             const Rect line = lineOf(guide);
             InvertRect(context, line);
+            if (!guide.isMargin) continue;
             for (const Point end : {line.topLeft(), Point{line.right, line.bottom}})
                 PatBlt(context, end.x - 3, end.y - 4, 6, 8, platform::BLACKNESS);
         }
@@ -334,43 +327,39 @@ private:
 
     void startDrag(Point at) {
         constexpr int near = 5;
-        if (!hasGuides()) return;
-        for (const Guide &guide : guides) {
-            Rect reach = lineOf(guide);
+        if (!showsMargins_) return;
+        // Those between pages first: a margin can be taken anywhere else, too.
+        for (size_t i = guides_.size(); i-- > 0;) {
+            Rect reach = lineOf(guides_[i]);
             InflateRect(reach, near, near);
             if (!PtInRect(reach, at)) continue;
-            dragged_ = &guide;
-            before_ = margins_;
+            dragged_ = &guides_[i];
+            before_ = dragged_->at;
             platform::SetCapture(window_);
             return;
         }
     }
     void drag(Point at) {
         const Rect paper = paperInWindow();
-        const int length = std::max(pixelsAlong(*dragged_), 1), units = unitsAlong(*dragged_);
-        int pixels = dragged_->isAcross ? at.y - paper.top : at.x - paper.left;
-        if (dragged_->fromEnd) pixels = length - pixels;
-        int &margin = margins_.*dragged_->margin;
-        const int both = dragged_->isAcross ? margins_.top + margins_.bottom : margins_.left + margins_.right;
-        const int most =
-            units - (both - margin) - units / length - 1; // a pixel before the line on the other side
-        margin = std::clamp(static_cast<int>(int64_t{pixels} * units / length), 0, std::max(most, 0));
-        constexpr uint16_t firstName = 5506;
-        SetWindowText(window_, textOrNumber(static_cast<uint16_t>(firstName + (dragged_ - guides))) +
-                                   UnitsToMeasureText(margin, program_.runtime.switches.isMetric));
+        Guide &guide = *dragged_;
+        const int pixels = guide.isAcross ? at.y - paper.top : at.x - paper.left;
+        const int length = std::max(guide.isAcross ? size_.height : size_.width, 1);
+        guide.at = std::clamp(static_cast<int>(int64_t{pixels} * lengthOfPaper(guide) / length), guide.least,
+                              guide.most);
+        SetWindowText(window_, textOrNumber(guide.name) +
+                                   UnitsToMeasureText(guide.length(), program_.runtime.switches.isMetric));
         InvalidateRect(window_, std::nullopt, false);
     }
     void endDrag() {
         constexpr uint16_t changeToCustom = 7048;
-        const Guide &guide = *std::exchange(dragged_, nullptr);
+        const Guide guide = *std::exchange(dragged_, nullptr);
         platform::ReleaseCapture();
-        const bool hasMoved = margins_.*guide.margin != before_.*guide.margin;
+        const bool hasMoved = guide.at != before_;
         const bool isCustom = printSettings(program_).values.scaling == printScaling::customMargins;
-        if (hasMoved &&
-            (isCustom || showMessage(changeToCustom, platform::MB_OKCANCEL | platform::MB_ICONQUESTION) ==
-                             platform::IDOK) &&
-            setPrintMargins(program_, margins_))
-            setPrintScaling(program_, printScaling::customMargins);
+        if (hasMoved && (!guide.isMargin || isCustom ||
+                         showMessage(changeToCustom, platform::MB_OKCANCEL | platform::MB_ICONQUESTION) ==
+                             platform::IDOK))
+            guide.set(program_, guide.length());
         layOut();
     }
 
@@ -386,7 +375,7 @@ private:
         FillRect(context, GetClientRect(window_),
                  platform::Brush(platform::GetStockObject(platform::GRAY_BRUSH)));
         RestoreDC(context, state);
-        if (hasGuides()) paintGuides(context);
+        if (showsMargins_) paintGuides(context);
         EndPaint(window_, damage);
     }
 
@@ -397,11 +386,12 @@ private:
     bool isOver_ = false, isActualSize_ = false, isDraft_ = false;
     bool showsMargins_ = false;
     bool isLayingOut_ = false, hasToldNoMatch_ = false;
-    Size size_;                         // of the paper on the screen
-    Size paper_;                        // in page units
-    PrintMargins margins_{}, before_{}; // as they are shown, and before one is dragged
-    const Guide *dragged_ = nullptr;
-    Point scrolled_, hidden_; // hidden_: how far it can be scrolled
+    Size size_;                 // of the paper on the screen
+    Size paper_;                // in page units
+    std::vector<Guide> guides_; // on the sheet
+    Guide *dragged_ = nullptr;  // one of them
+    int before_ = 0;            // where it was
+    Point scrolled_, hidden_;   // hidden_: how far it can be scrolled
     int sheet_ = 0;
     std::unique_ptr<support::MemoryImage> image_;
 };

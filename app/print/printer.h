@@ -38,6 +38,9 @@ public:
     // As the calls of platform/printing.h.
     virtual int startSheet() const;
     virtual int endSheet() const;
+    // Where the first page, or group of a report, lies on the sheet that has begun: page units, from the
+    // first printable pixel on. For whoever wants to show it.
+    virtual void hearPlace(const platform::Rect &) const {}
 
     platform::Size paper, printable, pixelsPerInch;
     platform::Point offset; // of the printable area on the paper

@@ -122,7 +122,7 @@ public:
             std::ranges::any_of(layout_.columns, [](const auto &one) { return one.width > 1; });
         while (hasWidth && findRecord()) {
             if (const int result = printer_.startSheet(); result <= 0) return result;
-            texts_.print(printer_, settings_.values);
+            texts_.print(printer_, printer_.room(settings_.values));
             {
                 const engine::PrintPass pass(printer_.context, 100, printer_.inColor);
                 rowHeight_ = 0;
@@ -231,7 +231,10 @@ private:
                 if (!isAtTop && top + height > bottom) break; // the next column has more room
                 writeGroup(column, top, std::min(clips ? top + height : bottom, bottom), isAtTop,
                            printer_.target, lines_);
-                if (!rowHeight_) rowHeight_ = std::max(needed, 1);
+                if (!rowHeight_) {
+                    rowHeight_ = std::max(needed, 1);
+                    printer_.hearPlace({layout_.room.left, top, column.left + column.width, top + height});
+                }
                 if (!clips && !isDone()) break;
                 record_ = {};
                 top += std::max(height, 1) + layout_.gutterHeight;

@@ -117,7 +117,10 @@ int printSheets(const OpenPrinter &printer, SheetTexts &texts, PrintView &view,
         if (!sheet) return platform::SP_ERROR;
 
         if (const int result = printer.startSheet(); result <= 0) return result;
-        texts.print(printer, settings);
+        texts.print(printer, sheet->room);
+        printer.hearPlace({printer.unitsAcross(sheet->first.x), printer.unitsDown(sheet->first.y),
+                           printer.unitsAcross(sheet->first.x + sheet->slot.width),
+                           printer.unitsDown(sheet->first.y + sheet->slot.height)});
         const size_t count = std::min(pages.size(), static_cast<size_t>(sheet->places()));
         for (size_t i = 0; i < count; ++i) {
             const Point corner = sheet->corner(static_cast<int>(i));

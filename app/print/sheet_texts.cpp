@@ -23,17 +23,6 @@ std::string textOfExpression(Runtime &runtime, std::string_view expression) {
         textOf(runtime.call, VALUETOSTRING(runtime.call, EvaluateCompiledExpression(runtime, code))));
 }
 
-// In page units, from the first printable pixel on: above and below what the margins leave for pages.
-struct Boxes {
-    Rect header, footer;
-};
-Boxes boxesOn(const OpenPrinter &printer, const data::PrintSettings &settings) {
-    const Rect room = printer.room(settings);
-    const int left = printer.unitsAcross(room.left), right = printer.unitsAcross(room.right);
-    return {{left, 0, right, printer.unitsDown(room.top)},
-            {left, printer.unitsDown(room.bottom), right, printer.unitsDown(printer.printable.height)}};
-}
-
 } // namespace
 
 void SheetTexts::sayCodes(engine::Value field) {
@@ -49,15 +38,17 @@ void SheetTexts::sayCodes(engine::Value field) {
     }
 }
 
-void SheetTexts::print(const OpenPrinter &printer, const data::PrintSettings &settings) {
+void SheetTexts::print(const OpenPrinter &printer, const Rect &room) {
     engine::CallRecord own;
     const engine::Value book = program_.viewers.main().book;
     if (!CDBGETVALUE(own, book, engine::property::hasScratchPage)) return;
     const Reference page(CDBCREATEPAGEREF(own, book, engine::pageKind::scratch));
-    const Boxes boxes = boxesOn(printer, settings);
+    const int left = printer.unitsAcross(room.left), right = printer.unitsAcross(room.right);
+    const Rect above{left, 0, right, printer.unitsDown(room.top)},
+        below{left, printer.unitsDown(room.bottom), right, printer.unitsDown(printer.printable.height)};
     const engine::PrintPass pass(printer.context, 100, printer.inColor);
     for (const auto &[which, place] :
-         {std::pair{engine::sheetText::header, boxes.header}, {engine::sheetText::footer, boxes.footer}}) {
+         {std::pair{engine::sheetText::header, above}, {engine::sheetText::footer, below}}) {
         const Reference field(CDBCREATEGRAPHICREF(own, page, engine::objectClass::Field, which));
         if (!field || place.height() <= 0 || !CDBGETVALUE(own, field, engine::property::textLength)) continue;
         sayCodes(field);

@@ -14,8 +14,9 @@ class SheetTexts {
 public:
     explicit SheetTexts(Program &program) : program_(program) {}
 
-    // On the sheet that has just begun. Sheets are counted here.
-    void print(const OpenPrinter &printer, const data::PrintSettings &settings);
+    // On the sheet that has just begun, above and below the room that pages have there. Sheets are counted
+    // here.
+    void print(const OpenPrinter &printer, const platform::Rect &room);
     // What the codes in a text stand for on the next sheet.
     void sayCodes(engine::Value field);
 

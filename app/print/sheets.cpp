@@ -9,12 +9,14 @@ using platform::Point, platform::Rect, platform::Size;
 std::optional<SheetLayout> layOutSheet(const OpenPrinter &printer, const data::PrintSettings &settings,
                                        Size page) {
     const Size size{std::max(1, printer.across(page.width)), std::max(1, printer.down(page.height))};
-    if (settings.scaling == printScaling::actualSize)
-        return SheetLayout{.slot = size,
-                           .first = Point{(printer.paper.width - size.width) / 2 - printer.offset.x,
-                                          (printer.paper.height - size.height) / 2 - printer.offset.y}};
-
-    const Rect room = printer.room(settings);
+    Rect room = printer.room(settings);
+    if (settings.scaling == printScaling::actualSize) {
+        const Point first{(printer.paper.width - size.width) / 2 - printer.offset.x,
+                          (printer.paper.height - size.height) / 2 - printer.offset.y};
+        room.top = std::max(first.y, 0);
+        room.bottom = std::min(first.y + size.height, room.bottom);
+        return SheetLayout{.slot = size, .first = first, .room = room};
+    }
     const Size gutter{printer.across(settings.gutterWidth), printer.down(settings.gutterHeight)};
     const int columns = settings.across;
     const auto times = [](int length, int by, int through) {
@@ -32,7 +34,7 @@ std::optional<SheetLayout> layOutSheet(const OpenPrinter &printer, const data::P
         }
         const int scale = times(slot.width, 100, size.width);
         if (slot.width > 0 && slot.height > 0)
-            return SheetLayout{rows, columns, slot, gutter, {room.left, room.top}, std::max(1, scale)};
+            return SheetLayout{rows, columns, slot, gutter, {room.left, room.top}, std::max(1, scale), room};
     }
     return std::nullopt;
 }

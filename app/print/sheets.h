@@ -13,6 +13,7 @@ struct SheetLayout {
     platform::Size slot, gutter;
     platform::Point first; // upper left corner
     int scale = 100;       // of the pages, in percent
+    platform::Rect room;   // for pages: the header is above it, the footer below
 
     int places() const { return rows * columns; }
     platform::Point corner(int place) const {

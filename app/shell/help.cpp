@@ -1,71 +1,200 @@
-// The commands of the Help menu. They open the handbook at their place, in a program of its own beside the
-// one that asks. There is one handbook for the whole machine: whoever asks again gets the same window.
+#include "app/shell/help.h"
+
 #include "app/shell/dialogs/boxes.h"
 #include "app/shell/program.h"
+#include "app/shell/viewers/windows.h"
+#include "engine/books/books.h"
+#include "engine/status.h"
 #include "platform/files.h"
+#include "platform/help.h"
+#include "platform/input.h"
 #include "platform/machine.h"
+#include "platform/metrics.h"
 #include "platform/modules.h"
+#include "platform/tasks.h"
 #include "platform/windows.h"
 
+#include <algorithm>
 #include <cstring>
 
 namespace app {
 namespace {
 
-constexpr uint16_t handbookName = 5696, noSuchFile = 4002;
-// By the codes of the commands in data/default-handlers.tsv.
-constexpr const char *pages[] = {"Contents", "Search for a word", "Reading a book", "Your first script",
-                                 "Messages: menus"};
+using platform::HelpCall;
+using platform::Task;
+using platform::Window;
 
-struct OpenHandbook {
-    platform::Window frame;
+constexpr uint16_t handbookName = 5696;
+
+struct Handbook {
+    Window frame;
+    platform::Size size; // as the book wants it
+    std::string path;
+    std::vector<Task> readers; // the programs that have asked for it
 };
 
-// False: no handbook is open.
-bool turnTo(const Program &program, platform::Window frame, const std::string &page) {
-    if (!IsWindow(frame)) return false;
-    if (IsIconic(frame)) ShowWindow(frame, platform::SW_RESTORE);
-    SetActiveWindow(frame);
-    const std::string statement = "go to page \"" + page + '"';
-    platform::FarSpace &space = *program.runtime.space;
-    const platform::FarAddress text = space.allocate(platform::SelectorKind::block, statement.size() + 1);
-    if (!text.value) return true;
-    std::memcpy(space.pointer(text), statement.c_str(), statement.size() + 1);
-    SendMessage(frame, program.outsideMessages.execute, 1, text.value);
-    space.release(text);
-    return true;
+// ---- The program that shows it ----
+
+// Help files without a path lie beside the program.
+std::string pathOf(const Program &program, const std::string &file) {
+    if (file.find_first_of("\\:") != file.npos) return file;
+    const std::string own = GetModuleFileName(program.start.instance);
+    return own.substr(0, own.rfind('\\') + 1) + file;
 }
 
-platform::Window firstWindow(platform::Task task) {
-    platform::Window found;
+// What can't be opened is told here, so that no second program has to come for that.
+bool canOpen(Program &program, const std::string &path) {
+    constexpr uint16_t noSuchFile = 4002, notLoadable = 3;
+    engine::CallRecord own;
+    const bool isBook(engine::Reference(CDBCREATEBOOKREF(own, path, program.viewers.main().instance)));
+    const uint8_t code = own.status;
+    CDBCLEARBOOKREFS(own);
+    if (!isBook)
+        showMessage(code == engine::status::fileNotFound ? noSuchFile : notLoadable,
+                    platform::MB_OK | platform::MB_ICONEXCLAMATION, path);
+    return isBook;
+}
+
+Window firstWindow(Task task) {
+    Window found;
     EnumTaskWindows(task,
-                    [&](platform::Window window, platform::MessageValue) {
-                        if (IsWindowVisible(window)) found = window;
+                    [&](Window window, platform::MessageValue) {
+                        if (!GetWindow(window, platform::GW_OWNER)) found = window;
                         return !found;
                     },
                     {});
     return found;
 }
 
-engine::Value showHelp(Runtime &runtime, const DefaultCall &call) {
-    const Program &own = programOf(runtime);
-    const std::string page = pages[call.handler.code];
-    platform::Window &frame = platform::shared<OpenHandbook>().frame;
-    if (turnTo(own, frame, page)) return engine::Value::boolean(true);
+// Nobody sees it until it is at its page.
+bool start(Program &program, Handbook &handbook, const std::string &path) {
+    if (!canOpen(program, path)) return false;
+    const std::string command = '"' + GetModuleFileName(program.start.instance) + "\" \"" + path + '"';
+    const unsigned started = platform::WinExec(command, platform::SW_HIDE);
+    if (started < platform::lowestModule) return false;
+    const platform::Module instance(static_cast<uint16_t>(started));
+    const Window frame = firstWindow(taskOfInstance(instance));
+    handbook = {frame, GetWindowRect(frame).size(), path, {}};
+    return static_cast<bool>(frame);
+}
 
-    const std::string program = GetModuleFileName(own.start.instance);
-    const std::string book = program.substr(0, program.rfind('\\') + 1) + textOrNumber(handbookName);
-    const unsigned started =
-        platform::fileFacts(book)
-            ? platform::WinExec('"' + program + "\" \"" + book + "\" /page " + page, platform::SW_SHOWNORMAL)
-            : platform::fileNotFound;
-    constexpr unsigned lowestTask = 33;
-    if (started < lowestTask) {
-        showMessage(noSuchFile, platform::MB_OK | platform::MB_ICONEXCLAMATION, book);
-        return engine::Value::boolean(false);
+// ---- What its script is told ----
+
+std::string quoted(std::string text) {
+    std::erase_if(text, [](unsigned char character) { return character < ' '; });
+    for (size_t at = 0; (at = text.find('"', at)) != text.npos; at += 2) text.insert(at, 1, '"');
+    return '"' + text + '"';
+}
+
+std::string messageFor(const HelpCall &call) {
+    const std::string topic = ' ' + std::to_string(call.number);
+    switch (call.command) {
+    case platform::HELP_CONTEXT:
+    case platform::HELP_CONTEXTPOPUP: return "showTopic" + topic;
+    case platform::HELP_SETCONTENTS: return "setContents" + topic;
+    case platform::HELP_HELPONHELP: return "usingHelp";
+    case platform::HELP_KEY: return "showKey " + quoted(call.key);
+    case platform::HELP_PARTIALKEY: return "showKeys " + quoted(call.key);
+    default: return "contents";
     }
-    frame = firstWindow(platform::taskOfInstance(platform::Module(static_cast<uint16_t>(started))));
-    return engine::Value::boolean(true);
+}
+
+void tellScript(const Program &program, Window frame, const std::string &statement) {
+    platform::FarSpace &space = *program.runtime.space;
+    const platform::FarAddress text = space.allocate(platform::SelectorKind::block, statement.size() + 1);
+    if (!text.value) return;
+    std::memcpy(space.pointer(text), statement.c_str(), statement.size() + 1);
+    SendMessage(frame, program.outsideMessages.execute, 1, text.value);
+    space.release(text);
+}
+
+// ---- Requests ----
+
+// The place is a corner of the screen. A window that is low enough for it may be wider, and the other way
+// round: what the corner leaves free stays free.
+void moveInto(const Handbook &handbook, const platform::Rect &place) {
+    const platform::Size screen{platform::GetSystemMetrics(platform::SM_CXSCREEN),
+                                platform::GetSystemMetrics(platform::SM_CYSCREEN)};
+    platform::Size size = handbook.size;
+    if (size.width > place.width() && size.height > place.height()) size = place.size();
+    const auto within = [](int from, int length, int end) {
+        return std::max(0, std::min(from, end - length));
+    };
+    MoveWindow(handbook.frame, within(place.left, size.width, screen.width),
+               within(place.top, size.height, screen.height), size.width, size.height, true);
+}
+
+bool leave(Handbook &handbook, Task reader) {
+    const bool hasAsked = std::erase(handbook.readers, reader) > 0;
+    std::erase_if(handbook.readers, [](Task other) { return !platform::IsTask(other); });
+    if (hasAsked && handbook.readers.empty()) PostMessage(handbook.frame, platform::WM_CLOSE);
+    return true;
+}
+
+bool answer(Program &program, const HelpCall &call) {
+    auto &handbook = platform::shared<Handbook>();
+    const Task reader = call.window ? GetWindowTask(call.window) : platform::GetCurrentTask();
+    if (call.command == platform::HELP_QUIT) return leave(handbook, reader);
+    const std::string path = pathOf(program, call.file);
+    if (!IsWindow(handbook.frame) || handbook.path != path)
+        if (!start(program, handbook, path)) return false;
+    const Window frame = handbook.frame;
+    if (reader != GetWindowTask(frame) &&
+        std::ranges::find(handbook.readers, reader) == handbook.readers.end())
+        handbook.readers.push_back(reader);
+    if (call.command == platform::HELP_SETWINPOS) return moveInto(handbook, call.place), true;
+    tellScript(program, frame, "send " + messageFor(call));
+    ShowWindow(frame, IsIconic(frame) ? platform::SW_RESTORE : platform::SW_SHOW);
+    SetActiveWindow(frame);
+    return true;
+}
+
+} // namespace
+
+// ---- F1 ----
+
+HelpService::HelpService(Program &program) : program_(program) {
+    platform::registerHelp([&program](const HelpCall &call) { return answer(program, call); });
+    hook_ = SetWindowsHookEx(
+        platform::WH_KEYBOARD,
+        [this](int code, platform::WParam key, platform::LParam data) {
+            return KEYHOOKPROC(code, key, data);
+        },
+        program.start.instance, platform::GetCurrentTask());
+}
+
+HelpService::~HelpService() {
+    platform::WinHelp({.command = platform::HELP_QUIT});
+    UnhookWindowsHookEx(hook_);
+}
+
+// Pages get F1 as a key. Everywhere else it asks for help, also while a dialog runs.
+platform::LResult HelpService::KEYHOOKPROC(int code, platform::WParam key, platform::LParam data) {
+    using namespace platform;
+    constexpr int64_t released = int64_t{1} << 31, withAlt = 1 << 29;
+    const Window active = GetActiveWindow();
+    const bool asksForHelp = key == VK_F1 && code == HC_ACTION && !(data & (released | withAlt)) &&
+                             GetKeyState(VK_SHIFT) >= 0 && GetKeyState(VK_CONTROL) >= 0 && !GetCapture() &&
+                             active && !program_.viewers.of(active);
+    if (!asksForHelp) return CallNextHookEx(hook_, code, key, data);
+    if (!(data & KEY_WASDOWN)) PostMessage(program_.viewers.main().frame, helpWanted);
+    return 1;
+}
+
+// ---- The Help menu ----
+
+namespace {
+
+engine::Value showHelp(Runtime &, const DefaultCall &call) {
+    // By the codes of the commands in data/default-handlers.tsv.
+    const HelpCall calls[] = {{.command = platform::HELP_CONTENTS},
+                              {.command = platform::HELP_PARTIALKEY},
+                              {.command = platform::HELP_HELPONHELP},
+                              {.command = platform::HELP_KEY, .key = "Your first script"},
+                              {.command = platform::HELP_KEY, .key = "Messages: menus"}};
+    HelpCall wanted = calls[call.handler.code];
+    wanted.file = textOrNumber(handbookName);
+    return engine::Value::boolean(WinHelp(wanted));
 }
 
 constexpr Command commands[] = {{data::DefaultRoutine::ShowHelp, showHelp}};

@@ -9,23 +9,50 @@ namespace app {
 
 using engine::Value;
 
-bool tell(Program &program, Viewer &viewer, uint16_t message, Value receiver,
-          std::span<const Value> arguments) {
-    Runtime &runtime = program.runtime;
-    if (!receiver.isEngineReference()) return true;
-    // What was under the mouse, or had the focus, may have been deleted since.
+bool isThere(Value object) {
     engine::CallRecord own;
-    CDBQUERYVALUE(own, receiver);
-    if (own.status == engine::status::objectNotFound || own.status == engine::status::pageNotFound)
-        return true;
+    if (object.isEngineReference()) CDBQUERYVALUE(own, object);
+    return object.isEngineReference() && own.status != engine::status::objectNotFound &&
+           own.status != engine::status::pageNotFound;
+}
+
+namespace {
+
+struct Outcome {
+    Value answer;
+    bool hasFailed, endsAll;
+};
+
+Outcome deliver(Program &program, Viewer &viewer, MessageKind kind, uint16_t message, Value receiver,
+                std::span<const Value> arguments) {
+    Runtime &runtime = program.runtime;
     const engine::Reference kept(engine::CDBREFVALUE(receiver)); // a handler may go elsewhere
     const CurrentViewer current(program.viewers, viewer);
-    runtime.machine->send({.kind = MessageKind::send, .number = message, .receiver = kept}, arguments);
+    const Value answer =
+        runtime.machine->send({.kind = kind, .number = message, .receiver = kept}, arguments);
     const ScriptErrors::RunEnd end = runtime.errors.lastRun;
-    const bool ends = runtime.call.error.kind == engine::ScriptError::Kind::silent;
+    const bool endsAll = runtime.call.error.kind == engine::ScriptError::Kind::silent;
+    const bool hasFailed = runtime.call.error || end != ScriptErrors::RunEnd::regular;
     if (runtime.call.error) ReportPendingScriptError(runtime);
     runtime.errors.lastRun = end;
-    return !ends;
+    return {answer, hasFailed, endsAll};
+}
+
+} // namespace
+
+bool tell(Program &program, Viewer &viewer, uint16_t message, Value receiver,
+          std::span<const Value> arguments) {
+    // What was under the mouse, or had the focus, may have been deleted since.
+    return !isThere(receiver) ||
+           !deliver(program, viewer, MessageKind::send, message, receiver, arguments).endsAll;
+}
+
+std::optional<Value> ask(Program &program, Viewer &viewer, uint16_t message, Value receiver,
+                         std::span<const Value> arguments) {
+    if (!isThere(receiver)) return std::nullopt;
+    program.runtime.errors.lastRun = ScriptErrors::RunEnd::regular;
+    const Outcome outcome = deliver(program, viewer, MessageKind::get, message, receiver, arguments);
+    return outcome.hasFailed ? std::nullopt : std::optional(outcome.answer);
 }
 
 bool tellLeft(Program &program, Viewer &viewer, uint16_t message, Value receiver) {

@@ -15,7 +15,12 @@ namespace app {
 // of them ends everything that runs.
 bool tell(Program &program, Viewer &viewer, uint16_t message, engine::Value receiver,
           std::span<const engine::Value> arguments = {});
-// The same for an object that is left. When its handler goes elsewhere by itself it is not told again.
+// Asks an object what its getter answers. Nothing: that has failed, or the object is gone.
+std::optional<engine::Value> ask(Program &program, Viewer &viewer, uint16_t message, engine::Value receiver,
+                                 std::span<const engine::Value> arguments = {});
+// Whether a reference still leads to something.
+bool isThere(engine::Value object);
+// As tell, for an object that is left. When its handler goes elsewhere by itself it is not told again.
 bool tellLeft(Program &program, Viewer &viewer, uint16_t message, engine::Value receiver);
 
 // While it lives the user is asked something, and the script that wants to know waits. What else sends

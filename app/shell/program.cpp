@@ -14,6 +14,7 @@
 #include "app/shell/dialogs/dialogs.h"
 #include "app/shell/dialogs/look.h"
 #include "app/shell/dialogs/splash.h"
+#include "app/shell/help.h"
 #include "app/shell/input/focus.h"
 #include "app/shell/input/hotwords.h"
 #include "app/shell/menus/menu_states.h"
@@ -127,6 +128,7 @@ bool Program::begin() {
 }
 
 int Program::run() {
+    const HelpService help(*this);
     if (!begin()) {
         showError(startFailed, platform::MB_OK | platform::MB_ICONEXCLAMATION);
         return 1;

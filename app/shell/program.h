@@ -11,6 +11,7 @@
 #include "app/shell/books/history.h"
 #include "app/shell/dialogs/finding.h"
 #include "app/shell/exchange/conversations.h"
+#include "app/shell/input/dragging.h"
 #include "app/shell/message_loop.h"
 #include "app/shell/scripts_from_outside.h"
 #include "app/shell/settings.h"
@@ -58,6 +59,7 @@ public:
     ModalWait *modal = nullptr; // the innermost viewer for which a script waits
     WindowTranslations translations;
     Conversations conversations{*this};
+    Dragging dragging{*this};
     History history;
     Finding finding;
     bool locksScreen = false;               // by the wish of a script, until scripts have ended

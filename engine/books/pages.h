@@ -27,6 +27,11 @@ struct NewLayers {
     ObjRef page{}, background{};
     bool isNewBackground = false; // else the book has it already
 };
+// What message `viewScrolled` brings to the objects of a page: how a client sees it now.
+struct PageView {
+    int16_t magnification, originX, originY; // the pixel of the page in the corner of the window
+};
+
 // Gives back all that belongs to one, and the record itself. Nobody may refer to it any more.
 bool freeLayerRecord(CallRecord &call, StoreFile file, ObjRef layer);
 

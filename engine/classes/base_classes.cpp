@@ -80,7 +80,6 @@ void membership(AnyRequest &object, uint16_t change, std::byte *owner) {
 }
 constexpr MessageAnswer userMessages[] = {answer<objectMessage::membership, membership>};
 
-
 int classByName(AnyRequest &request, std::string_view name) {
     const BookFile *const book = bookOfObject(request.record);
     const ClassRow *const row = book && book->classes ? book->classes->find(name) : nullptr;

@@ -31,9 +31,9 @@ struct ClassDescription {
 // One that a book has.
 struct LibraryClass {
     const ClassDescription &description;
-    std::string library;                      // "GAUGE.QVX"
-    std::string name;                         // another one when the book has a class or property of that name
-    size_t size = 0;                          // of a record
+    std::string library; // "GAUGE.QVX"
+    std::string name;    // another one when the book has a class or property of that name
+    size_t size = 0;     // of a record
     std::shared_ptr<const LibraryClass> base; // null: the root of them all
     ClassProcedures procedures;
 };

@@ -116,11 +116,13 @@ public:
             propertyAt_.at(propertySlot(properties[i].number)) = static_cast<uint8_t>(i + 1);
     }
 
-    // Whether these numbers have a place in the tables; for those from libraries, which nobody has compiled here.
+    // Whether these numbers have a place in the tables; for those from libraries, which nobody has compiled
+    // here.
     static constexpr bool canList(std::span<const MessageAnswer> messages,
                                   std::span<const PropertyAccess> properties) {
         return std::ranges::all_of(
-                   messages, [](const MessageAnswer &one) { return messageSlot(one.number) < messageSlots; }) &&
+                   messages,
+                   [](const MessageAnswer &one) { return messageSlot(one.number) < messageSlots; }) &&
                std::ranges::all_of(properties, [](const PropertyAccess &one) {
                    return propertySlot(one.number) < propertySlots;
                });

@@ -48,7 +48,8 @@ ObjRef registryOf(CallRecord &call, const BookFile &book) {
 
 ClassRegistry::ClassRegistry(CallRecord &call, StoreFile file, ObjRef registry)
     : call_(call), registry_(call, file, registry) {
-    if (registry_ && (classOf(registry_.get()) != data::ClassRegistry::classId || registry_->format != format))
+    if (registry_ &&
+        (classOf(registry_.get()) != data::ClassRegistry::classId || registry_->format != format))
         registry_ = {};
     if (!registry_) call.status = status::damaged;
 }
@@ -200,11 +201,8 @@ bool ClassRegistry::enterBuiltIn(ClassTable &table, uint16_t id, data::ClassEntr
     const data::ObjectClass &facts = *data::find(data::classes, &data::ObjectClass::id, id);
     const uint32_t size = version ? facts.size : 0;
     if (!entry && !call_.status)
-        entry = add({.name = facts.name,
-                     .uniqueName = facts.name,
-                     .id = id,
-                     .version = version,
-                     .size = size});
+        entry =
+            add({.name = facts.name, .uniqueName = facts.name, .id = id, .version = version, .size = size});
     if (!entry || call_.status) return false;
     if (entry->version != version || entry->objectSize != size)
         return fail(call_, entry->version == version ? status::classSizeDiffers : status::damaged);
@@ -225,10 +223,10 @@ namespace {
 
 bool isWord(std::string_view name) {
     using data::SymbolTable;
-    return std::ranges::any_of(std::array{SymbolTable::messages, SymbolTable::keywords,
-                                          SymbolTable::systemWords, SymbolTable::keys,
-                                          SymbolTable::resourceTypes, SymbolTable::tools},
-                               [name](SymbolTable table) { return data::findSymbol(table, name) != nullptr; }) ||
+    return std::ranges::any_of(
+               std::array{SymbolTable::messages, SymbolTable::keywords, SymbolTable::systemWords,
+                          SymbolTable::keys, SymbolTable::resourceTypes, SymbolTable::tools},
+               [name](SymbolTable table) { return data::findSymbol(table, name) != nullptr; }) ||
            std::ranges::any_of(data::properties,
                                [name](const data::Property &one) { return isSame(one.name, name); });
 }

@@ -42,8 +42,9 @@ int64_t Dispatch(CallRecord &call, void *object, DispatchMode mode, uint16_t num
     if (mode == DispatchMode::send && number == objectMessage::classId) return classOf(object);
     const ClassRow *const row = ClassRowOf(call, object);
     if (!row) return 0;
-    const KeepInMemory kept(object);                                 // it may delete itself,
-    const std::shared_ptr<const LibraryClass> extension = row->extension; // and remove its class from the book
+    const KeepInMemory kept(object); // it may delete itself,
+    const std::shared_ptr<const LibraryClass> extension =
+        row->extension; // and remove its class from the book
     AnyRequest request{call, static_cast<std::byte *>(object), mode, number, a, b};
     if (mode != DispatchMode::set || concernsSelection(number)) return letAnswer(row->procedures, request);
     if (!RecordPropertyUndo(request)) return 0;

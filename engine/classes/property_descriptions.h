@@ -1,5 +1,6 @@
 // What scripts can learn about the properties of an object: their names, types, ranges and words. The facts
-// stand in data/properties.tsv and data/class-properties.tsv, and in the descriptions of classes from libraries.
+// stand in data/properties.tsv and data/class-properties.tsv, and in the descriptions of classes from
+// libraries.
 #pragma once
 
 #include "data/choice.h"

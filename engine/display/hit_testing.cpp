@@ -129,7 +129,8 @@ bool HitArc(HitSearch &search, data::PageObject &object) {
 
 bool HitExtension(HitSearch &search, data::PageObject &object) {
     CallRecord own;
-    return DispatchSend(own, &object, objectMessage::pointInObject, pack(search.point.x, search.point.y)) != 0;
+    return DispatchSend(own, &object, objectMessage::pointInObject, pack(search.point.x, search.point.y)) !=
+           0;
 }
 
 // Null: anywhere in its bounds. Whoever writes a class that wants to know better adds its line here.

@@ -1,7 +1,7 @@
 // Extensions: libraries that bring classes of objects. This header is all that such a library includes.
 //
-// The library is a shared object, built with these headers and linked with QV40BAS. It lies beside the program
-// or in a folder that the user has listed in host.ini, and a script adds it to a book:
+// The library is a shared object, built with these headers and linked with QV40BAS. It lies beside the
+// program or in a folder that the user has listed in host.ini, and a script adds it to a book:
 //
 //     add extension "lamp.qvx"
 //
@@ -63,7 +63,8 @@ using ExtensionInit = bool(CallRecord &call, uint16_t interfaceVersion, Extensio
 inline constexpr uint16_t interfaceVersion = 1;
 
 // Brings a class into the book. False, with a status, when the book can't have it.
-bool REGISTEROBJECT(CallRecord &call, ExtensionRegistration &registration, const ClassDescription &description);
+bool REGISTEROBJECT(CallRecord &call, ExtensionRegistration &registration,
+                    const ClassDescription &description);
 
 // What a record adds to that of all extension objects.
 template<class Record>

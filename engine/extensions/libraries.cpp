@@ -84,8 +84,8 @@ bool addLibraries(CallRecord &call, ClassRegistry &registry, BookFile &book) {
     for (const std::string &name : registry.libraries())
         // What a book from elsewhere names may lie in no other folder.
         if (!add(call, registry, *book.classes, plainName(name), book.path)) return false;
-    const data::ClassEntry *const orphan = registry.find(
-        [&](const data::ClassEntry &entry) { return !book.classes->row(entry.id); });
+    const data::ClassEntry *const orphan =
+        registry.find([&](const data::ClassEntry &entry) { return !book.classes->row(entry.id); });
     if (orphan) platform::shared<Refused>().name = registry.text(orphan->library);
     if (orphan) call.status = status::extensionUnusable;
     return !call.status;

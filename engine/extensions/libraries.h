@@ -1,9 +1,9 @@
-// What a book needs beside itself: extension libraries, which bring classes of objects, and system books, whose
-// scripts answer for the book.
+// What a book needs beside itself: extension libraries, which bring classes of objects, and system books,
+// whose scripts answer for the book.
 //
-// The book names them without a folder. A library is loaded from where the system looks for its own, and never
-// from beside the book: that could come from anybody. A system book lies beside the book, or where the system
-// looks for files.
+// The book names them without a folder. A library is loaded from where the system looks for its own, and
+// never from beside the book: that could come from anybody. A system book lies beside the book, or where the
+// system looks for files.
 #pragma once
 
 #include "engine/classes/class_registry.h"
@@ -13,8 +13,8 @@
 
 namespace engine {
 
-// All that the registry of a book names, for a book that is being opened. Status 240: one is missing, or can't
-// be used, or the book has a class that none of them brings.
+// All that the registry of a book names, for a book that is being opened. Status 240: one is missing, or
+// can't be used, or the book has a class that none of them brings.
 bool addLibraries(CallRecord &call, ClassRegistry &classes, BookFile &book);
 
 enum class AddedLibrary : uint8_t { failed, added, known }; // known: the book had it already

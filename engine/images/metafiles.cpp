@@ -4,6 +4,7 @@
 #include "engine/status.h"
 #include "platform/drawing.h"
 #include "platform/memory.h"
+#include "utilities/palettes.h"
 #include "utilities/units.h"
 
 #include <cstdlib>
@@ -44,15 +45,7 @@ std::vector<ColorRef> paletteOf(std::span<const uint16_t> parameters) {
 
 // Of a picture in a record, from this word on.
 std::vector<ColorRef> colorsAt(std::span<const uint16_t> parameters, size_t first) {
-    const auto dib = std::as_bytes(parameters.subspan(std::min(first, parameters.size())));
-    const auto facts = platform::dibFacts(dib);
-    std::vector<ColorRef> colors;
-    if (!facts || facts->bitsOffset() > dib.size()) return colors;
-    for (int i = 0; i < facts->colours; ++i) {
-        const std::byte *const entry = &dib[facts->headerBytes + static_cast<size_t>(i) * facts->entryBytes];
-        colors.push_back(platform::RGB(int(entry[2]), int(entry[1]), int(entry[0])));
-    }
-    return colors;
+    return utilities::coloursOfDib(std::as_bytes(parameters.subspan(std::min(first, parameters.size()))));
 }
 
 } // namespace

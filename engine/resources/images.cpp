@@ -117,6 +117,11 @@ Size imageSize(const BookFile &book, uint16_t type, uint16_t id) {
     return image ? image->size : Size{};
 }
 
+Size imageSize(ResourceReference image) {
+    const BookFile *const book = image ? bookByNumber(image.book) : nullptr;
+    return book ? imageSize(*book, image.type, image.id) : Size{};
+}
+
 bool drawImage(DeviceContext context, const BookFile &book, uint16_t type, uint16_t id,
                const platform::Rect &rect, bool stretch) {
     const Image *const image = imageOf(book, type, id);

@@ -23,6 +23,7 @@ bool drawImage(platform::DeviceContext context, const BookFile &book, uint16_t t
                const platform::Rect &rect, bool stretch);
 
 // The same for clients. False: there is nothing to draw.
+platform::Size imageSize(ResourceReference image);
 bool drawImage(platform::DeviceContext context, ResourceReference image, const platform::Rect &rect,
                bool stretch);
 

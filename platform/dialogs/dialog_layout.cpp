@@ -399,6 +399,7 @@ DialogTemplate layOutDialog(std::span<const DialogRow> rows) {
     DialogTemplate dialog;
     if (rows.empty()) return dialog;
     const DialogRow &head = rows.front();
+    dialog.number = head.dialog;
     dialog.text = head.text;
     if (head.style & dialogStyle::modeless) dialog.style |= WS_VISIBLE;
     if (head.style & dialogStyle::noSystemMenu) dialog.style &= ~WS_SYSMENU;

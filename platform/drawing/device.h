@@ -32,6 +32,12 @@ struct PlacedLetters {
     Rect clip;                 // beside that of the context
 };
 
+// What has one colour now, in pixels of the surface.
+struct PlainBox {
+    Rect box;
+    uint32_t pixel;
+};
+
 class Device {
 public:
     // Colours and raster operations have 32 bits, all else 16.
@@ -56,6 +62,9 @@ public:
     // Whether the device puts down letters with outlines by itself. What lies below them has been drawn then.
     virtual bool takesLetters() const { return false; }
     virtual void letters(Context & /*context*/, const PlacedLetters & /*letters*/) {}
+    // Likewise boxes. It learns of a call that has drawn nothing else.
+    virtual bool takesBoxes() const { return false; }
+    virtual void boxes(std::span<const PlainBox> /*boxes*/) {}
     virtual void fill(const Context & /*context*/, std::span<const Rect> /*boxes*/,
                       const BrushData & /*brush*/) {}
     virtual void region(uint16_t /*function*/, const RegionData & /*region*/, const BrushData * /*brush*/,

@@ -200,13 +200,17 @@ bool drawStretched(DeviceContext handle, Icon icon, int x, int y, Size pixels) {
                               RGB(255, 255, 255));
     }
     const Point at = context->toSurface(Point{x, y});
-    const Stretch stretch{{at.x, at.y, at.x + pixels.width, at.y + pixels.height}, image->mask.box()};
-    PixelConversion conversion;
-    conversion.one = whitePixel(context->format());
-    conversion.key = whitePixel(image->picture.format());
-    copyPicture(*context, "DrawIcon", image->mask, stretch, conversion, SRCAND);
-    copyPicture(*context, "DrawIcon", image->picture, stretch, conversion, SRCINVERT);
+    joinImage(*context, *image, {at.x, at.y, at.x + pixels.width, at.y + pixels.height});
     return true;
+}
+
+void joinImage(Context &context, const Image &image, const Rect &to) {
+    const Stretch stretch{to, image.mask.box()};
+    PixelConversion conversion;
+    conversion.one = whitePixel(context.format());
+    conversion.key = whitePixel(image.picture.format());
+    copyPicture(context, "DrawIcon", image.mask, stretch, conversion, SRCAND);
+    copyPicture(context, "DrawIcon", image.picture, stretch, conversion, SRCINVERT);
 }
 
 // ---- Bitmaps of a module ----

@@ -4,7 +4,8 @@ namespace platform {
 
 Painter::Painter(Context &context, const char *call, const Rect &reach, uint32_t operation,
                  std::string_view text, const Rect &reads)
-    : context_(context), call_(call), operation_(operation), text_(text) {
+    : context_(context), call_(call), operation_(operation), text_(text),
+      tellsBoxes_(context.device && context.device->takesBoxes()) {
     const Boxes &clip = context.clip();
     IntersectRect(visible_, reach, clip.bounds());
     oneBox_ = clip.list().size() == 1;
@@ -14,7 +15,15 @@ Painter::Painter(Context &context, const char *call, const Rect &reach, uint32_t
     access_.emplace(*context.surface, touched);
 }
 
+// A shape of so many boxes is none that would be simpler than its pixels.
+void Painter::note(const Rect &part, const Ink &ink) {
+    constexpr size_t most = 16;
+    tellsBoxes_ = ink.isPlain() && boxes_.size() < most;
+    if (tellsBoxes_) boxes_.push_back({part, context_.surface->pixel(part.left, part.top)});
+}
+
 Painter::~Painter() {
+    if (tellsBoxes_ && !boxes_.empty()) context_.device->boxes(boxes_);
     if (DrawingLog *log = drawingData().log)
         log->add({call_, DeviceContext(context_.number), context_.window, visible_, pixels_, operation_,
                   std::string(text_)});

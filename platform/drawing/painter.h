@@ -41,13 +41,18 @@ public:
     void limitTo(const Rect &box) { IntersectRect(visible_, visible_, box); }
 
     // For calls that write pixels by themselves.
-    void count(int64_t pixels) { pixels_ += pixels; }
+    void count(int64_t pixels) {
+        pixels_ += pixels;
+        tellsBoxes_ = false;
+    }
 
 private:
     void fillPart(const Rect &part, const Ink &ink) {
         fillBox(*context_.surface, part, ink);
         pixels_ += int64_t{part.width()} * part.height();
+        if (tellsBoxes_) note(part, ink);
     }
+    void note(const Rect &part, const Ink &ink);
 
     Context &context_;
     const char *call_;
@@ -57,6 +62,8 @@ private:
     std::optional<PixelAccess> access_;
     bool oneBox_; // of the clip holds all that is visible
     int64_t pixels_ = 0;
+    bool tellsBoxes_; // to the device
+    std::vector<PlainBox> boxes_;
 };
 
 // What a brush lays down. Nothing for a null brush.

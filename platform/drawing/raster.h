@@ -60,6 +60,9 @@ public:
     Ink(PixelFormat format, uint32_t pixel, Truth table = truthPattern)
         : Ink(format, Pattern(format, pixel), table) {}
 
+    // What is filled has one colour then, whatever was there.
+    bool isPlain() const { return blind_ && rowMask_ == 0; }
+
 private:
     friend void fillBox(Surface &to, const Rect &box, const Ink &ink);
 

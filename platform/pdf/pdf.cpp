@@ -85,6 +85,12 @@ public:
         cairo_translate(drawing_.get(), offset.x, offset.y);
     }
 
+    void box(const Rect &box, ColorRef colour) override {
+        setColour(colour);
+        cairo_rectangle(drawing_.get(), box.left, box.top, box.width(), box.height());
+        cairo_fill(drawing_.get());
+    }
+
     void picture(const Surface &page, const Rect &part) override {
         if (page.format() != PixelFormat::colour) {
             const Surface copy = inColour(page, part);
@@ -101,8 +107,7 @@ public:
         for (const Rect &box : text.clip)
             cairo_rectangle(drawing, box.left, box.top, box.width(), box.height());
         if (!text.clip.empty()) cairo_clip(drawing);
-        cairo_set_source_rgb(drawing, GetRValue(text.colour) / 255.0, GetGValue(text.colour) / 255.0,
-                             GetBValue(text.colour) / 255.0);
+        setColour(text.colour);
         cairo_set_font_face(drawing, font);
         cairo_set_font_size(drawing, text.size);
         const Options options(cairo_font_options_create());
@@ -139,6 +144,11 @@ public:
     }
 
 private:
+    void setColour(ColorRef colour) {
+        cairo_set_source_rgb(drawing_.get(), GetRValue(colour) / 255.0, GetGValue(colour) / 255.0,
+                             GetBValue(colour) / 255.0);
+    }
+
     void place(const std::byte *pixels, int stride, const Rect &part) {
         // The library only reads them, and has done so at the end of the page.
         auto *const data = reinterpret_cast<unsigned char *>(const_cast<std::byte *>(pixels));

@@ -37,6 +37,7 @@ public:
 
     // `offset`: where the pixel (0, 0) of all that follows lies on the paper.
     virtual void beginPage(Size paper, int pixelsPerInch, Point offset) = 0;
+    virtual void box(const Rect &box, ColorRef colour) = 0;
     virtual void picture(const Surface &page, const Rect &part) = 0;
     virtual void text(const PdfText &text) = 0;
     virtual void endPage() = 0;

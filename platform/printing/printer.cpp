@@ -76,7 +76,10 @@ void Printer::bringIn(const Rect &box) {
         coming.push_back(std::move(waiting_[i]));
         waiting_.erase(waiting_.begin() + static_cast<ptrdiff_t>(i));
     }
-    for (auto text = coming.rbegin(); text != coming.rend(); ++text) draw(*text);
+    for (auto text = coming.rbegin(); text != coming.rend(); ++text) {
+        draw(*text);
+        pictures_ |= Boxes(text->cell) & Boxes(page_.box());
+    }
 }
 
 void Printer::draw(const WaitingText &text) {
@@ -109,28 +112,44 @@ void Printer::put(const WaitingText &text) {
 
 // ---- Pages ----
 
-// What has colour on the page, as pictures that don't touch each other, since some programs show seams.
+void Printer::boxes(std::span<const PlainBox> boxes) {
+    touched_ = {};
+    Boxes all;
+    for (const PlainBox &one : boxes) all |= Boxes(one.box);
+    pictures_ -= all;
+    // Between boxes that only touch some programs show seams: what is below them has their colour, too.
+    if (boxes.size() > 1 && all.type() == RegionType::simple)
+        boxes_.push_back({all.bounds(), boxes[0].pixel});
+    boxes_.insert(boxes_.end(), boxes.begin(), boxes.end());
+}
+
+// Nor do the pictures touch each other.
 void Printer::putPictures() {
-    const auto isBlank = [&](int y) {
-        constexpr uint64_t white = 0x00FFFFFF00FFFFFF; // two pixels; the highest byte of each says nothing
-        const std::byte *const row = page_.row(y);
-        const size_t count = rowPart(format_, 0, page_.size().width).count;
-        const uint64_t mask = format_ == PixelFormat::colour ? white : ~uint64_t{0};
-        for (size_t i = 0; i < count; i += sizeof mask) { // rows are that long
-            uint64_t pixels;
-            std::memcpy(&pixels, row + i, sizeof pixels);
-            if ((pixels & mask) != mask) return false;
+    pictures_ |= Boxes(touched_);
+    constexpr int near = 8;
+    std::vector<Rect> parts;
+    for (Rect part : pictures_.list()) {
+        for (size_t i = 0; i < parts.size();) {
+            Rect reach = parts[i], common;
+            InflateRect(reach, near, near);
+            if (!IntersectRect(common, reach, part)) {
+                ++i;
+                continue;
+            }
+            UnionRect(part, part, parts[i]);
+            parts.erase(parts.begin() + static_cast<ptrdiff_t>(i));
+            i = 0; // it is larger now
         }
-        return true;
-    };
-    const int height = page_.size().height;
-    for (int top = 0; top < height; ++top) {
-        if (isBlank(top)) continue;
-        int bottom = top + 1;
-        while (bottom < height && !isBlank(bottom)) ++bottom;
-        pdf_->picture(page_, {0, top, page_.size().width, bottom});
-        top = bottom;
+        parts.push_back(part);
     }
+    for (const Rect &part : parts) pdf_->picture(page_, part);
+}
+
+void Printer::forgetPage() {
+    waiting_.clear();
+    boxes_.clear();
+    pictures_ = {};
+    touched_ = {};
 }
 
 int Printer::startPage() {
@@ -139,7 +158,10 @@ int Printer::startPage() {
     page_ = Surface(printable_, format_, std::move(page_).takeMemory());
     std::memset(page_.row(0), 0xFF,
                 static_cast<size_t>(page_.stride()) * static_cast<size_t>(printable_.height));
-    page_.beforeDrawing = [this](const Rect &box) { bringIn(box); };
+    page_.beforeDrawing = [this](const Rect &box) {
+        bringIn(box);
+        pictures_ |= Boxes(std::exchange(touched_, box));
+    };
     isOnPage_ = true;
     return 1;
 }
@@ -148,9 +170,10 @@ int Printer::endPage() {
     if (!pdf_ || !isOnPage_) return SP_ERROR;
     isOnPage_ = false;
     pdf_->beginPage(paper_, pixelsPerInch_, offset_);
+    for (const auto &[box, pixel] : boxes_) pdf_->box(box, colourOfPixel(format_, pixel));
     putPictures();
     for (const WaitingText &text : waiting_) put(text);
-    waiting_.clear();
+    forgetPage();
     pdf_->endPage();
     hasPages_ = true;
     if (spool_ == noFile) return abort(failure_);
@@ -225,7 +248,7 @@ int Printer::endDocument() {
 int Printer::abort(int reason) {
     if (!pdf_) return SP_ERROR;
     isOnPage_ = false;
-    waiting_.clear();
+    forgetPage();
     if (spool_ != noFile) _lclose(std::exchange(spool_, noFile));
     pdf_.reset();
     deleteFile(std::exchange(spoolFile_, {}));

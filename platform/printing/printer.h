@@ -3,6 +3,9 @@
 //
 // Words with outlines are kept aside: on paper they are sharp at any size, and can be searched. The order of
 // all that is drawn stays: before another call touches their place, they become pixels like the rest.
+//
+// Boxes and straight lines go into the file as shapes, below everything else. Pictures show the places where
+// something else was drawn later, with all that lies there.
 #pragma once
 
 #include "platform/callback.h"
@@ -28,6 +31,8 @@ public:
     int figure(int index) const override;
     bool takesLetters() const override { return isOnPage_; }
     void letters(Context &context, const PlacedLetters &letters) override;
+    bool takesBoxes() const override { return isOnPage_; }
+    void boxes(std::span<const PlainBox> boxes) override;
 
     Surface &page() { return page_; }
     PrinterFacts facts() const { return {paper_, offset_, "Raster"}; }
@@ -53,6 +58,7 @@ private:
     void bringIn(const Rect &box);
     void draw(const WaitingText &text);
     void putPictures();
+    void forgetPage();
     void put(const WaitingText &text);
     bool write(std::span<const std::byte> bytes);
     bool askForFile();
@@ -67,6 +73,9 @@ private:
 
     Surface page_;
     std::vector<WaitingText> waiting_; // in their order
+    std::vector<PlainBox> boxes_;      // likewise
+    Boxes pictures_;                   // what these boxes don't show
+    Rect touched_;                     // by the last call; it belongs to them unless it has drawn boxes
     bool isOnPage_ = false;
 
     std::unique_ptr<PdfFile> pdf_;

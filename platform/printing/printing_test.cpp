@@ -6,7 +6,9 @@
 #include "platform/fonts.h"
 #include "platform/machine_test_fixture.h"
 
+#include <cstdlib>
 #include <fstream>
+#include <random>
 #include <sstream>
 
 namespace platform {
@@ -66,6 +68,79 @@ TEST_F(PrintingTest, APageOfWordsHasNoPictures) {
     EXPECT_GT(EndDoc(printer), 0);
     EXPECT_EQ(contents().find("/Image"), std::string::npos);
     EXPECT_NE(contents().find("/FontFile2"), std::string::npos);
+}
+
+TEST_F(PrintingTest, BoxesAndStraightLinesAreNoPicturesEither) {
+    StartDoc(printer, "Boxes");
+    StartPage(printer);
+    const Brush brush = CreateSolidBrush(RGB(255, 220, 90));
+    SelectObject(printer, brush);
+    Rectangle(printer, 0, 0, 2000, 3000);
+    MoveTo(printer, 10, 100);
+    LineTo(printer, 1900, 100);
+    TextOut(printer, 100, 200, "Words in a box with a line.");
+    EndPage(printer);
+    EXPECT_GT(EndDoc(printer), 0);
+    EXPECT_EQ(contents().find("/Image"), std::string::npos);
+}
+
+// Whatever is drawn in whatever order, the file shows what a bitmap shows.
+TEST_F(PrintingTest, TheFileLooksLikeTheSameCallsOnABitmap) {
+    if (std::system("command -v pdftoppm >/dev/null") != 0) GTEST_SKIP() << "needs poppler-utils";
+    constexpr int width = 600, height = 400;
+    const DeviceContext screen = CreateDC("DISPLAY"), memory = CreateCompatibleDC(screen);
+    SelectObject(memory, CreateCompatibleBitmap(screen, width, height));
+    PatBlt(memory, 0, 0, width, height, WHITENESS);
+    StartDoc(printer, "Anything");
+    StartPage(printer);
+    std::mt19937 random(static_cast<unsigned>(testing::UnitTest::GetInstance()->random_seed()));
+    const auto number = [&](int limit) { return static_cast<int>(random() % static_cast<unsigned>(limit)); };
+    for (int i = 0; i < 150; ++i) {
+        const int left = number(width), top = number(height), right = left + 1 + number(200),
+                  bottom = top + 1 + number(120), kind = number(8), isTransparent = number(2);
+        const auto color = static_cast<ColorRef>(random() & 0xFFFFFF);
+        const Brush brush = kind == 0 ? CreateHatchBrush(HS_CROSS, color) : CreateSolidBrush(color);
+        for (const DeviceContext context : {printer, memory}) {
+            SetBkMode(context, isTransparent ? TRANSPARENT : OPAQUE);
+            SetROP2(context, kind == 1 ? R2_NOTXORPEN : R2_COPYPEN);
+            SelectObject(context, brush);
+            if (kind < 4) Rectangle(context, left, top, right, bottom);
+            if (kind == 4) Ellipse(context, left, top, right, bottom);
+            if (kind == 5) TextOut(context, left, top, "Some words");
+            if (kind < 6) continue;
+            MoveTo(context, left, top);
+            LineTo(context, kind == 6 ? left : right, bottom);
+        }
+        SelectObject(printer, GetStockObject(WHITE_BRUSH));
+        SelectObject(memory, GetStockObject(WHITE_BRUSH));
+        DeleteObject(brush);
+    }
+    EXPECT_GT(EndPage(printer), 0);
+    ASSERT_GT(EndDoc(printer), 0);
+
+    const std::string picture = hostPath("C:\\PAGE");
+    const std::string command = "pdftoppm -r 300 -x 75 -y 50 -W " + std::to_string(width) + " -H " +
+                                std::to_string(height) + " -aa no -aaVector no -singlefile '" +
+                                hostPath(file) + "' '" + picture + "'";
+    ASSERT_EQ(std::system(command.c_str()), 0);
+    std::ifstream pixels(picture + ".ppm", std::ios::binary);
+    std::string word;
+    for (int i = 0; i < 4; ++i) pixels >> word; // P6, the size, 255
+    pixels.get();
+    // Programs place pictures a part of a pixel beside, and letters have slightly other edges: so squares of
+    // pixels are compared.
+    constexpr int side = 8;
+    std::vector<int> difference(width / side * height / side * 3);
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x) {
+            const ColorRef wanted = GetPixel(memory, x, y);
+            int *const square = &difference[static_cast<size_t>((y / side * (width / side) + x / side) * 3)];
+            for (int part = 0; part < 3; ++part)
+                square[part] += pixels.get() - static_cast<int>(wanted >> 8 * part & 0xFF);
+        }
+    constexpr int clear = side * side * 40;
+    const auto wrong = std::ranges::count_if(difference, [](int sum) { return std::abs(sum) > clear; });
+    EXPECT_LT(wrong, static_cast<int>(difference.size()) / 400) << "of " << difference.size();
 }
 
 TEST_F(PrintingTest, AJobThatDoesNotEndLeavesTheOldFile) {

@@ -34,6 +34,7 @@ Caret &caret() {
 }
 
 void invert(const Boxes &pixels) {
+    const CarriedPause carried(pixels.bounds());
     Surface &screen = screenSurface();
     const Ink ink(screen.format(), 0, truthInvert);
     for (const Rect &box : pixels.list()) fillBox(screen, box, ink);
@@ -104,7 +105,7 @@ void blinkCaret() {
     refresh(c);
 }
 
-CaretPause::CaretPause() {
+CaretPause::CaretPause() : carried_(screenSurface().box()) {
     Caret &c = caret();
     if (!c.pauses++) refresh(c);
 }

@@ -4,6 +4,7 @@
 
 #include "platform/geometry.h"
 #include "platform/handles.h"
+#include "platform/windows/carried_picture.h"
 
 #include <cstdint>
 #include <optional>
@@ -16,13 +17,16 @@ Window caretOwner();
 std::optional<uint64_t> nextBlink(Task task);
 void blinkCaret(); // if it is time
 
-// The caret is off the screen while one of these lives.
+// The caret is off the screen while one of these lives, and the picture that is carried over it.
 class CaretPause {
 public:
     CaretPause();
     ~CaretPause();
     CaretPause(const CaretPause &) = delete;
     CaretPause &operator=(const CaretPause &) = delete;
+
+private:
+    const CarriedPause carried_;
 };
 // The same for one drawing call that touches a part of the screen: the second follows the first.
 void takeCaretOff(const Rect &touched);

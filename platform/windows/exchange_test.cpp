@@ -31,12 +31,12 @@ TEST_F(ExchangeTest, DdeBlocksHoldWhatWasPutIn) {
 }
 
 TEST_F(ExchangeTest, HelpGoesToTheOneWhoShowsIt) {
-    const HelpRequest request{.file = "QV40.HLP", .command = HELP_KEY, .key = "open"};
+    const HelpCall request{.file = "QV40.HLP", .command = HELP_KEY, .key = "open"};
     EXPECT_FALSE(WinHelp(request)) << "nobody shows any";
     bool end = false;
     std::string asked;
     const Task helper = startTask("helper", [&] {
-        registerHelp([&](const HelpRequest &got) {
+        registerHelp([&](const HelpCall &got) {
             asked = got.file + ' ' + got.key;
             return GetCurrentTask() != Task();
         });

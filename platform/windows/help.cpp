@@ -1,24 +1,36 @@
 #include "platform/help.h"
 
 #include "platform/machine.h"
+#include "platform/tasks.h"
+
+#include <algorithm>
+#include <vector>
 
 namespace platform {
 namespace {
 
 struct Help {
-    HelpProvider provider;
+    std::vector<HelpProvider> providers; // the newest is the last
 };
 
 } // namespace
 
 void registerHelp(HelpProvider provider) {
-    shared<Help>().provider = std::move(provider);
+    auto &providers = shared<Help>().providers;
+    std::erase_if(providers, [&](const HelpProvider &old) {
+        return old.owner() == provider.owner() || !IsTask(old.owner());
+    });
+    providers.push_back(std::move(provider));
 }
 
-bool WinHelp(const HelpRequest &request) {
-    if (request.command == HELP_COMMAND) return true;
-    const HelpProvider provider = shared<Help>().provider; // it may register another one
-    return provider(request);
+bool WinHelp(const HelpCall &call) {
+    if (call.command == HELP_COMMAND) return true;
+    auto &providers = shared<Help>().providers;
+    std::erase_if(providers, [](const HelpProvider &old) { return !IsTask(old.owner()); });
+    if (providers.empty()) return false;
+    const auto own = std::ranges::find(providers, GetCurrentTask(), &HelpProvider::owner);
+    const HelpProvider provider = own == providers.end() ? providers.back() : *own; // it may register another
+    return provider(call);
 }
 
 } // namespace platform

@@ -303,6 +303,55 @@ TEST_F(PaintingTest, NoCopyOfTheScreenHasTheCaretInIt) {
     ReleaseDC(window, context);
 }
 
+// A red square of 10 x 10 pixels whose left half shows what lies below.
+bool carrySquare(Point screen) {
+    const DeviceContext display = GetDC({}), memory = CreateCompatibleDC(display);
+    const Bitmap picture = CreateCompatibleBitmap(display, 10, 10);
+    std::vector<std::byte> halves(20);
+    for (size_t row = 0; row < halves.size(); row += 2) halves[row] = std::byte{0xF8};
+    const Bitmap mask = CreateBitmap(10, 10, 1, 1, halves);
+    SelectObject(memory, picture);
+    const Brush brush = CreateSolidBrush(RGB(0xFF, 0, 0));
+    FillRect(memory, {5, 0, 10, 10}, brush);
+    ReleaseDC({}, display);
+    const bool isCarried = carryPicture(picture, mask, screen);
+    DeleteDC(memory);
+    DeleteObject(picture);
+    DeleteObject(mask);
+    DeleteObject(brush);
+    return isCarried;
+}
+
+TEST_F(PaintingTest, ACarriedPictureStepsAside) {
+    const Window window = popup("window", {0, 0, 50, 50});
+    settle();
+    CreateCaret(window, {}, 2, 10);
+    SetCaretPos({8, 0});
+    ShowCaret(window);
+    ASSERT_TRUE(carrySquare({0, 0}));
+    EXPECT_EQ(pixel(4, 5), white);
+    EXPECT_EQ(pixel(5, 5), red);
+    EXPECT_EQ(pixel(8, 5), red) << "it lies over the caret";
+    HideCaret(window);
+    moveCarriedPicture({3, 3});
+    EXPECT_EQ(damage(window), Boxes()) << "nobody paints because it moves";
+    EXPECT_EQ(pixel(5, 2), white);
+    EXPECT_EQ(pixel(8, 2), white);
+    EXPECT_EQ(pixel(8, 5), red);
+
+    fill(window, {0, 0, 50, 50}, RGB(0, 0, 0xFF));
+    EXPECT_EQ(pixel(7, 5), 0xFFu) << "what is drawn below it shows";
+    EXPECT_EQ(pixel(8, 5), red);
+    MoveWindow(window, 100, 0, 50, 50, true);
+    EXPECT_EQ(pixel(8, 5), red);
+    EXPECT_EQ(pixel(108, 5), 0xFFu) << "the window leaves it behind";
+    moveCarriedPicture({-6, -6}); // most of it lies outside of the screen
+    EXPECT_EQ(pixel(3, 3), red);
+    dropCarriedPicture();
+    EXPECT_EQ(pixel(3, 3), gray);
+    EXPECT_FALSE(carryPicture({}, {}, {}));
+}
+
 TEST_F(PaintingTest, TheCaretBlinksWhileItsTaskWaits) {
     const Window window = popup("window", {0, 0, 50, 50});
     settle();

@@ -19,8 +19,8 @@ struct ScreenChanges {
     std::vector<Rect> boxes;
 };
 
-// After the screen had another size: windows that filled it go on doing so, and what showed of the others stays
-// in reach.
+// After the screen had another size: windows that filled it go on doing so, and what showed of the others
+// stays in reach.
 void fitIntoScreen(Window top, const Rect &before) {
     WindowRecord *record = findWindow(top);
     if (!record || record->isChild()) return; // titles of icons go with them
@@ -53,10 +53,14 @@ void fitIntoScreen(Window top, const Rect &before) {
 void prepareScreen() {
     if (std::exchange(shared<ScreenChanges>().prepared, true)) return;
     Surface &screen = screenSurface();
-    screen.beforeDrawing = takeCaretOff;
+    screen.beforeDrawing = [](const Rect &touched) {
+        takeCarriedOff(touched);
+        takeCaretOff(touched);
+    };
     screen.afterDrawing = [](const Rect &touched) {
         noteScreenChange(touched);
         putCaretBack();
+        putCarriedBack();
         giveHostItsTurn();
     };
     paintBackground(Boxes(screen.box()));

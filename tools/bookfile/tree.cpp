@@ -96,7 +96,8 @@ private:
         std::cout << "\n";
 
         if (row)
-            for (const PropertyDescription &one : propertiesOfClass(*row)) writeProperty(record, one, level + 1);
+            for (const PropertyDescription &one : propertiesOfClass(*row))
+                writeProperty(record, one, level + 1);
         writeUserProperties(record, level + 1);
         writeScript(record, level + 1);
     }

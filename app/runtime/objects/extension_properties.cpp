@@ -39,7 +39,8 @@ Value getExtensionProperty(Runtime &runtime, Value object, const PropertyDescrip
     case PropertyType::point:
         return VALUENEWPOINT(call, {static_cast<int16_t>(number.lo()), static_cast<int16_t>(number.hi())});
     case PropertyType::keyword: {
-        const auto word = std::ranges::find(property.words, static_cast<int32_t>(*answer), &data::Choice::number);
+        const auto word =
+            std::ranges::find(property.words, static_cast<int32_t>(*answer), &data::Choice::number);
         if (word != property.words.end()) return VALUENEWSTRING(call, word->text);
         break;
     }
@@ -90,7 +91,8 @@ void setExtensionProperty(Runtime &runtime, Value object, const PropertyDescript
     case PropertyType::value:
     case PropertyType::resource: return set(value.word);
     default:
-        if (const auto number = engine::VALUEASC<int32_t>(call, engine::constraintType::long_, value)) set(*number);
+        if (const auto number = engine::VALUEASC<int32_t>(call, engine::constraintType::long_, value))
+            set(*number);
     }
 }
 

@@ -38,6 +38,7 @@ std::string titleOf(std::string_view path) {
 void dropBook(Viewer &viewer) {
     engine::CallRecord own;
     viewer.mouse.reset(viewer);
+    program().dragging.forget(viewer);
     CDBVIEWNONE(own, viewer.instance);
     CDBFILECLOSE(own, viewer.instance, true);
     viewer.page = viewer.background = viewer.book = viewer.focus = {};

@@ -79,8 +79,14 @@ Value changeExtensions(Runtime &runtime, const DefaultCall &call) {
     return Value::boolean(!runtime.call.error);
 }
 
+// Without one the book at hand is meant.
+Value bookOr(Runtime &runtime, Value book) {
+    return book.isNull() ? Value(runtime.call.book) : book;
+}
+
 bool isAdded(Runtime &runtime, string_view name, Value book) {
-    return SendObjectMessage(runtime, book, objectMessage::hasExtension, &name).value_or(0) != 0;
+    return SendObjectMessage(runtime, bookOr(runtime, book), objectMessage::hasExtension, &name)
+               .value_or(0) != 0;
 }
 
 Value toList(engine::CallRecord &call, const std::vector<std::string> &texts) {
@@ -92,7 +98,7 @@ Value toList(engine::CallRecord &call, const std::vector<std::string> &texts) {
 
 Value allAdded(Runtime &runtime, Value book) {
     std::vector<std::string> names;
-    GetObjectProp(runtime, book, property::extensionList, &names);
+    GetObjectProp(runtime, bookOr(runtime, book), property::extensionList, &names);
     return toList(runtime.call, names);
 }
 
@@ -100,7 +106,8 @@ Value allAdded(Runtime &runtime, Value book) {
 Value classesOf(Runtime &runtime, string_view name, Value book) {
     engine::LibraryDetails details;
     engine::CallRecord own;
-    CDBSENDVALUE(own, objectBehind(runtime, book), objectMessage::extensionInfo, &name, &details);
+    CDBSENDVALUE(own, objectBehind(runtime, bookOr(runtime, book)), objectMessage::extensionInfo, &name,
+                 &details);
     if (own.status) CDBSETPLERR(runtime.call, errorNumber::extensionNotAdded, name);
     std::vector<std::string> names;
     for (const auto &one : details.classes) names.push_back(one.name);
@@ -108,7 +115,8 @@ Value classesOf(Runtime &runtime, string_view name, Value book) {
 }
 
 uint32_t uses(Runtime &runtime, string_view name, Value book) {
-    return static_cast<uint32_t>(GetObjectProp(runtime, book, property::extensionProperty, &name).value_or(0));
+    return static_cast<uint32_t>(
+        GetObjectProp(runtime, bookOr(runtime, book), property::extensionProperty, &name).value_or(0));
 }
 
 constexpr Binding routines[] = {

@@ -6,6 +6,7 @@
 #include "platform/text.h"
 #include "platform/windows.h"
 #include "utilities/files.h"
+#include "utilities/help_context.h"
 
 namespace app {
 
@@ -36,10 +37,12 @@ Window ownerOfDialogs(Program &program) {
     return IsWindowVisible(frame) && IsWindowEnabled(frame) ? frame : platform::GetActiveWindow();
 }
 
-// Runs a dialog, again when there was no memory for it and the user has made some.
+// Runs a dialog, again when there was no memory for it and the user has made some. Help is about that dialog
+// meanwhile.
 template<class Run>
-auto runModal(Program &program, const Run &run) {
+auto runModal(Program &program, uint16_t context, uint16_t help, const Run &run) {
     constexpr uint16_t lowMemory = 4014;
+    const utilities::HelpPlace place(context, help);
     const Window owner = ownerOfDialogs(program), focus = platform::GetFocus();
     const bool isInside = std::exchange(program.hasDialogOpen, true);
     const auto answer = [&] {
@@ -61,26 +64,34 @@ auto runModal(Program &program, const Run &run) {
 
 int64_t runDialog(Program &program, const platform::DialogTemplate &dialog,
                   platform::DialogProcedure procedure, platform::LParam value) {
-    return runModal(program, [&](Window owner) {
+    const auto number = static_cast<uint16_t>(dialog.number);
+    return runModal(program, utilities::dialogContext, number, [&](Window owner) {
         const int64_t answer = DialogBoxParam(program.start.instance, dialog, owner, procedure, value);
         return std::pair(answer != -1, answer);
     });
 }
 
 template<class Dialog, class Choose>
-static bool runCommonDialog(Program &program, Dialog &dialog, Choose choose) {
-    return runModal(program, [&](Window owner) {
+static bool runCommonDialog(Program &program, Dialog &dialog, uint16_t context, uint16_t help,
+                            Choose choose) {
+    if (!dialog.hook) dialog.hook = utilities::DEFHELPHOOK;
+    return runModal(program, context, help, [&](Window owner) {
         dialog.owner = owner;
         const bool answer = choose(dialog);
         return std::pair(answer || platform::CommDlgExtendedError() != platform::CDERR_MEMALLOCFAILURE,
                          answer);
     });
 }
-bool runFileDialog(Program &program, platform::OPENFILENAME &dialog, bool saves) {
-    return runCommonDialog(program, dialog, saves ? platform::GetSaveFileName : platform::GetOpenFileName);
+bool runFileDialog(Program &program, platform::OPENFILENAME &dialog, bool saves, uint16_t context,
+                   uint16_t help) {
+    dialog.flags |= platform::OFN_SHOWHELP | platform::OFN_ENABLEHOOK;
+    return runCommonDialog(program, dialog, context, help,
+                           saves ? platform::GetSaveFileName : platform::GetOpenFileName);
 }
 bool runFontDialog(Program &program, platform::CHOOSEFONT &dialog) {
-    return runCommonDialog(program, dialog, platform::ChooseFont);
+    constexpr uint16_t help = 1000;
+    dialog.flags |= platform::CF_SHOWHELP | platform::CF_ENABLEHOOK;
+    return runCommonDialog(program, dialog, utilities::dialogContext, help, platform::ChooseFont);
 }
 
 // ---- Files ----
@@ -140,7 +151,10 @@ platform::OPENFILENAME dialogFor(FilePurpose purpose, const std::string &path) {
 bool askForFile(Program &program, FilePurpose purpose, std::string &path) {
     platform::OPENFILENAME dialog = dialogFor(purpose, path);
     const bool saves = purpose == FilePurpose::save;
-    if (!runFileDialog(program, dialog, saves)) return false;
+    constexpr uint16_t opens = 9, savesBook = 10, books = 1100, programs = 1112;
+    if (!runFileDialog(program, dialog, saves, saves ? savesBook : opens,
+                       purpose == FilePurpose::run ? programs : books))
+        return false;
     path = dialog.file;
     // Among all files, a name without an extension is that of a system book.
     if (saves && utilities::extensionOf(path).empty())

@@ -20,6 +20,7 @@
 #include "platform/metrics.h"
 #include "platform/painting.h"
 #include "platform/windows.h"
+#include "utilities/help_context.h"
 
 #include <algorithm>
 
@@ -32,8 +33,8 @@ namespace resourceType = engine::resourceType;
 
 constexpr int plainDialog = 747, manager = 756;
 namespace control {
-constexpr int help = 3, list = 101, type = 103, import = 104, edit = 105, remove = 106, name = 107, id = 108,
-              add = 109, export_ = 110, replace = 111, apply = 112, uses = 113;
+constexpr int list = 101, type = 103, import = 104, edit = 105, remove = 106, name = 107, id = 108, add = 109,
+              export_ = 110, replace = 111, apply = 112, uses = 113;
 }
 constexpr size_t longestName = 32;
 
@@ -103,7 +104,6 @@ void Chooser::begin(Window window, uint16_t title) {
     if (std::ranges::find(choice_.types, wanted) != choice_.types.end()) type_ = wanted;
     send(control::type, CB_SETCURSEL, std::ranges::find(choice_.types, type_) - choice_.types.begin());
     send(control::name, EM_LIMITTEXT, longestName);
-    if (const Window help = GetDlgItem(window, control::help)) ShowWindow(help, SW_HIDE); // there is none
     fill(choice_.chosen);
 }
 
@@ -207,8 +207,9 @@ std::string Chooser::chooseFile(uint16_t title, bool saves) const {
                         .filter = filter->fileFilter,
                         .file = filter->pattern,
                         .title = textOrNumber(title),
-                        .flags = OFN_HIDEREADONLY | OFN_PATHMUSTEXIST |
-                                 (saves ? OFN_OVERWRITEPROMPT : OFN_FILEMUSTEXIST | OFN_SHAREAWARE)};
+                        .flags = OFN_HIDEREADONLY | OFN_PATHMUSTEXIST | OFN_SHOWHELP | OFN_ENABLEHOOK |
+                                 (saves ? OFN_OVERWRITEPROMPT : OFN_FILEMUSTEXIST | OFN_SHAREAWARE),
+                        .hook = utilities::DEFHELPHOOK};
     std::ranges::replace(dialog.filter, '|', '\0');
     return (saves ? GetSaveFileName(dialog) : GetOpenFileName(dialog)) ? dialog.file : "";
 }
@@ -329,6 +330,7 @@ LResult RESOURCEDIALOGPROC(Window window, unsigned message, WParam wParam, LPara
     }
     auto *const chooser = MessageValue(GetWindowLong(window, DWL_USER)).to<Chooser>();
     if (!chooser) return 0;
+    if (utilities::DEFHELPHOOK(window, message, wParam, lParam)) return 1;
     if (message == WM_COMMAND) return chooser->command(wParam.lo(), lParam.hi());
     if (message != WM_DRAWITEM) return 0;
     chooser->draw(*lParam.to<const DrawItem>());

@@ -15,6 +15,7 @@
 #include "platform/common_dialogs.h"
 #include "platform/controls.h"
 #include "platform/windows.h"
+#include "utilities/help_context.h"
 #include "utilities/texts.h"
 #include "utilities/units.h"
 
@@ -115,6 +116,7 @@ LResult FONTDLGHOOKPROC(Window window, unsigned message, WParam wParam, LParam l
         SendDlgItemMessage(window, scriptBox, CB_SETCURSEL, dialog.script, 0);
         return 0;
     }
+    if (utilities::DEFHELPHOOK(window, message, wParam, lParam)) return 1;
     const int id = wParam.lo();
     if (message != WM_COMMAND || (id != IDOK && id != fontApplyButton)) return 0;
     auto &dialog = *MessageValue(GetProp(window, "script")).to<CharacterDialog>();

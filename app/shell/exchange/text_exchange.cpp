@@ -21,6 +21,7 @@
 #include "platform/text.h"
 #include "platform/windows.h"
 #include "utilities/files.h"
+#include "utilities/help_context.h"
 #include "utilities/texts.h"
 #include "utilities/units.h"
 
@@ -333,6 +334,7 @@ LResult ASCIIFILEDLGHOOKPROC(Window window, unsigned message, WParam wParam, LPa
     using namespace platform;
     constexpr int formatButton = 4250, textDialog = 784, bookDialog = 785;
     constexpr const char *dialogProperty = "exchange";
+    if (utilities::DEFHELPHOOK(window, message, wParam, lParam)) return 1;
     if (message == WM_INITDIALOG) {
         SetProp(window, dialogProperty, lParam.to<const OPENFILENAME>()->customData);
         return 0;
@@ -385,7 +387,8 @@ bool exchangeByDialog(Program &program) {
                       .customData = &dialog,
                       .hook = ASCIIFILEDLGHOOKPROC};
     std::ranges::replace(file.filter, '|', '\0');
-    if (!runFileDialog(program, file, !reads)) return true;
+    constexpr uint16_t importing = 6, exporting = 7, texts = 1103;
+    if (!runFileDialog(program, file, !reads, reads ? importing : exporting, texts)) return true;
     if (reads && platform::lstrcmpi(utilities::extensionOf(file.file), ".txt") != 0 && dialog.isBook)
         return importBook(program, dialog, file.file);
     return exchange(program, direction, file.file, dialog.isFixed,

@@ -24,12 +24,6 @@ constexpr int ofSystem[] = {platform::IDC_ARROW,  platform::IDC_IBEAM,    platfo
 constexpr int ofProgram[] = {106, 108, 103, 104, 105, 109, 107, 101, 115, 116, 117, 118, 119, 120, 114, 113,
                              122, 124, 126, 128, 121, 123, 125, 127, 110, 111, 129, 130, 131, 132, 133, 136};
 
-// So that the window under the mouse is asked for its cursor again.
-void nudgeCursor() {
-    const platform::Point mouse = platform::GetCursorPos();
-    platform::SetCursorPos(mouse);
-}
-
 void choose(Program &program, uint16_t number, platform::Cursor cursor, engine::ResourceReference source) {
     const platform::Cursor before = std::exchange(program.chosenCursor, cursor);
     program.cursorNumber = number;
@@ -41,6 +35,11 @@ void choose(Program &program, uint16_t number, platform::Cursor cursor, engine::
 }
 
 } // namespace
+
+void nudgeCursor() {
+    const platform::Point mouse = platform::GetCursorPos();
+    platform::SetCursorPos(mouse);
+}
 
 bool setCursorNumber(Program &program, uint16_t number) {
     if (number >= firstOfProgram + std::size(ofProgram)) return refuse(program, unknownCursor);
@@ -57,6 +56,8 @@ bool setCursorNumber(Program &program, uint16_t number) {
 void showCursor(const Program &program, const Viewer &viewer) {
     if (program.temporaryCursor)
         SetCursor(program.temporaryCursor);
+    else if (program.dragging.isShown())
+        SetCursor(program.dragging.cursor());
     else if (program.cursorNumber != usualCursor)
         SetCursor(program.chosenCursor);
     else if (viewer.mouse.isOverHotword())

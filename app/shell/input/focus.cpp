@@ -1,6 +1,7 @@
 #include "app/shell/input/focus.h"
 
 #include "app/runtime/engine_calls.h"
+#include "app/shell/menus/menu_commands.h"
 #include "app/shell/messages.h"
 #include "engine/text/caret.h"
 #include "engine/values/conversion.h"
@@ -160,6 +161,10 @@ bool typeIntoFocus(Program &program, Viewer &viewer, const KeyPress &key) {
     }
     if (key.isCharacter && key.code == ' ' && classId == objectClass::Button)
         return pressButton(program, viewer);
+    if (!key.isCharacter && key.code == platform::VK_F1 && !key.shift && !key.control) {
+        sendCommand(program, viewer, message::DoHelp);
+        return true;
+    }
     // With Ctrl these put a tab and a blank that doesn't break into the text.
     const bool isBlank =
         key.control && (key.code == platform::VK_TAB || (key.code == platform::VK_SPACE && key.shift));

@@ -105,12 +105,14 @@ Reference objectAt(const Viewer &viewer, Point page) {
 
 // ---- Messages ----
 
+Value pointValue(engine::CallRecord &call, Point page) {
+    return VALUENEWPOINT(call, {static_cast<int16_t>(page.x), static_cast<int16_t>(page.y)});
+}
+
 bool sendMouseMessage(Program &program, Viewer &viewer, uint16_t number, Value receiver, Point page) {
     if (isDeaf(viewer, number, receiver)) return true;
-    engine::CallRecord &call = program.runtime.call;
-    const auto half = [](int coordinate) { return static_cast<int16_t>(coordinate); };
     const Value arguments[] = {
-        VALUENEWPOINT(call, {half(page.x), half(page.y)}), Value::boolean(isDown(platform::VK_SHIFT)),
+        pointValue(program.runtime.call, page), Value::boolean(isDown(platform::VK_SHIFT)),
         Value::boolean(isDown(platform::VK_CONTROL)), Value::boolean(isDown(platform::VK_RBUTTON))};
     const size_t count = number == message::ButtonStillDown ? 4 : 3;
     return tell(program, viewer, number, receiver.isEngineReference() ? receiver : viewer.page,
@@ -281,6 +283,7 @@ void MouseMachine::press(Program &program, Viewer &viewer, Input input, Point pa
     pressed_ = under_;
     awaited_ = std::exchange(unpaired_, 0);
     isDoubleClick_ = press.isDouble;
+    hasAskedToDrag_ = false;
     pressedAt_ = platform::GetTickCount();
     SetCapture(viewer.client);
     if (text_ != Text::none) {
@@ -344,9 +347,30 @@ void MouseMachine::scrollText(Program &program, Viewer &viewer) {
         useText(program, viewer, focusCommand::autoScroll, direction_);
 }
 
+void MouseMachine::endPress(Program &program, Viewer &viewer) {
+    const bool isTold = awaited_ == platform::WM_LBUTTONUP && !told_ && text_ == Text::none;
+    const Reference pressed = pressed_;
+    cancel(viewer);
+    if (isTold) sendMouseMessage(program, viewer, message::ButtonUp, pressed, mouseOnPage(viewer));
+}
+
+// The object is asked once in each press whether it may be dragged. False: it stays, and the press goes on.
+bool MouseMachine::dragsObject(Program &program, Viewer &viewer) {
+    if (!pressed_ || isShortPress() || std::exchange(hasAskedToDrag_, true)) return false;
+    const Reference object = pressed_;
+    const uint16_t generation = generation_;
+    const std::optional<Value> answer = ask(program, viewer, message::AllowDrag, object);
+    if (generation_ != generation) return true; // the press has ended meanwhile
+    if (answer != Value::boolean(true)) return false;
+    endPress(program, viewer);
+    program.dragging.begin(viewer, object, {});
+    return true;
+}
+
 void MouseMachine::drag(Program &program, Viewer &viewer, Point page) {
     const uint16_t generation = generation_;
     if (text_ == Text::none && awaited_ == platform::WM_LBUTTONUP && !isDoubleClick_) {
+        if (dragsObject(program, viewer)) return;
         if (!isOverPressed(viewer, page))
             look_.reset();
         else if (!look_)

@@ -42,6 +42,8 @@ public:
     void take(Program &program, Viewer &viewer, unsigned message, platform::Point point);
     // The button is held in a text, so that this goes on scrolling.
     void scrollText(Program &program, Viewer &viewer);
+    // Something has begun that needs the mouse: the press ends without a click.
+    void endPress(Program &program, Viewer &viewer);
     // It would select text there, or place the caret.
     bool isOverText() const;
     bool isOverHotword() const;
@@ -66,6 +68,7 @@ private:
     void press(Program &program, Viewer &viewer, Input input, platform::Point page);
     bool pressText(Program &program, Viewer &viewer, bool isDouble, platform::Point page);
     void drag(Program &program, Viewer &viewer, platform::Point page);
+    bool dragsObject(Program &program, Viewer &viewer);
     void release(Program &program, Viewer &viewer, platform::Point page);
     void releaseText(Program &program, Viewer &viewer, platform::Point page);
     void letGoOfText(const Viewer &viewer);
@@ -83,6 +86,7 @@ private:
     unsigned awaited_ = 0;      // the message that ends the press; 0: nothing is pressed
     uint32_t pressedAt_ = 0;    // ticks
     bool isDoubleClick_ = false;
+    bool hasAskedToDrag_ = false;
     std::optional<PressedLook> look_;
     // What the press does to a text; a list tells scripts of the press as well.
     enum class Text : uint8_t { none, selects, choosesLine, scrolls } text_ = Text::none;
@@ -95,6 +99,9 @@ private:
     std::vector<Input> later_;
     uint16_t generation_ = 0; // changes whenever a press is forgotten
 };
+
+// As scripts get it.
+engine::Value pointValue(engine::CallRecord &call, platform::Point page);
 
 // In page units, also outside of the window.
 platform::Point mouseOnPage(const Viewer &viewer);

@@ -44,25 +44,29 @@ void sendCommand(Program &program, Viewer &viewer, int command) {
 
 namespace {
 
-constexpr uint16_t editingKeys = 46; // which work also where the bar doesn't name them
-
-int commandForKeys(uint8_t modifiers, uint8_t key) {
-    const auto *const found = std::ranges::find_if(data::accelerators, [&](const data::Accelerator &row) {
-        return row.table == editingKeys && row.modifiers == modifiers && row.key == key;
-    });
-    return found == std::end(data::accelerators) ? 0 : found->command;
+// As menu bars store them.
+uint8_t modifiersOf(const platform::Message &message) {
+    using namespace platform;
+    constexpr int64_t altIsDown = 1 << 29;
+    return static_cast<uint8_t>((message.lParam & altIsDown ? 1 : 0) | (GetKeyState(VK_SHIFT) < 0 ? 2 : 0) |
+                                (GetKeyState(VK_CONTROL) < 0 ? 4 : 0));
 }
 
 } // namespace
 
+int editingCommand(const platform::Message &message) {
+    constexpr uint16_t editingKeys = 46;
+    const uint8_t modifiers = modifiersOf(message);
+    const auto *const found = std::ranges::find_if(data::accelerators, [&](const data::Accelerator &row) {
+        return row.table == editingKeys && row.modifiers == modifiers && row.key == message.wParam.lo();
+    });
+    return found == std::end(data::accelerators) ? 0 : found->command;
+}
+
 bool takesAccelerator(Program &program, const platform::Message &message) {
     using namespace platform;
     if (message.number != WM_KEYDOWN && message.number != WM_SYSKEYDOWN) return false;
-    constexpr int64_t altIsDown = 1 << 29;
     const auto key = static_cast<uint8_t>(message.wParam.lo());
-    const auto modifiers =
-        static_cast<uint8_t>((message.lParam & altIsDown ? 1 : 0) | (GetKeyState(VK_SHIFT) < 0 ? 2 : 0) |
-                             (GetKeyState(VK_CONTROL) < 0 ? 4 : 0));
     // Only where the page of a viewer has the keyboard: dialogs and controls need their keys.
     Viewer *const viewer = program.viewers.of(message.window);
     if (!viewer || viewer->client != message.window || GetCapture() || !IsWindowEnabled(viewer->frame) ||
@@ -70,7 +74,7 @@ bool takesAccelerator(Program &program, const platform::Message &message) {
         return false;
     MenuBar *const bar = menuBarFor(program, *viewer);
     if (!bar) return false;
-    for (const int command : {commandForKeys(modifiers, key), bar->withKeys(modifiers, key)}) {
+    for (const int command : {editingCommand(message), bar->withKeys(modifiersOf(message), key)}) {
         if (!command || !isCommandEnabled(program, *viewer, *bar, command)) continue;
         const MenuEntry *const item = bar->item(command);
         tellChosen(program, *viewer, "",

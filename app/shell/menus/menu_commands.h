@@ -13,6 +13,9 @@ void sendCommand(Program &program, Viewer &viewer, int command);
 
 // True: the key stands for a command that can be given now, and it has been.
 bool takesAccelerator(Program &program, const platform::Message &message);
+// What a key does wherever texts are written, whatever the menus say: a command of the clipboard, or undoing.
+// 0: nothing.
+int editingCommand(const platform::Message &message);
 
 // What the status bar says of an item, or of a popup; empty: nothing.
 std::string menuHelp(Viewer &viewer, int command);

@@ -53,6 +53,7 @@ void takeKeyboard(Program &own, Viewer &viewer, Window before) {
     // A window that becomes active has the keyboard first in its frame.
     if (own.viewers.of(before) == &viewer) before = left && left->isOpen() ? left->client : Window();
     if (viewer.focus) moveFocus(own, viewer, engine::focusKind::same);
+    own.dragging.goOn();
     if (left == &viewer || own.phase != Program::Phase::running) return;
     tellEntering(own, viewer, left, before);
     if (viewer.isOpen() && viewer.givesFocusBack)
@@ -63,6 +64,7 @@ void takeKeyboard(Program &own, Viewer &viewer, Window before) {
 void loseKeyboard(Program &own, Viewer &viewer, Window after) {
     if (after == viewer.client || after == viewer.frame || own.phase != Program::Phase::running) return;
     viewer.mouse.cancel(viewer);
+    own.dragging.pause();
     if (!isOurs(after)) tellPageOfKeyboard(viewer, false);
     if (viewer.focus) moveFocus(own, viewer, engine::focusKind::same); // the caret goes
 }
@@ -114,7 +116,8 @@ platform::LResult clientProcedure(Window window, unsigned number, WParam wParam,
     case platform::WM_RBUTTONUP:
     case platform::WM_MOUSEMOVE:
     case platform::WM_NCMOUSEMOVE:
-        if (!takesClick(own, *viewer, number, lParam.point()))
+        if (!takesClick(own, *viewer, number, lParam.point()) &&
+            !own.dragging.take(number, ClientToScreen(window, lParam.point())))
             viewer->mouse.take(own, *viewer, number, lParam.point());
         if (number == platform::WM_LBUTTONUP || number == platform::WM_RBUTTONUP) catchNextClick(own);
         // There may be something else below the mouse now.
@@ -122,6 +125,7 @@ platform::LResult clientProcedure(Window window, unsigned number, WParam wParam,
         return 0;
     case platform::WM_TIMER:
         if (wParam == textTimer) viewer->mouse.scrollText(own, *viewer);
+        if (wParam == dragTimer) own.dragging.stay();
         return 0;
 
     case platform::WM_KEYDOWN:

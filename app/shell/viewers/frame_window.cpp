@@ -20,6 +20,7 @@
 #include "platform/metrics.h"
 #include "platform/painting.h"
 #include "platform/windows.h"
+#include "utilities/help_context.h"
 
 namespace app {
 namespace {
@@ -212,6 +213,8 @@ platform::LResult frameProcedure(Window window, unsigned number, WParam wParam, 
         if (wParam && mayTell(own, *viewer)) tell(own, *viewer, message::ActivateInstance, viewer->page);
         return 0;
 
+    case helpWanted: utilities::PROCESSVALIDF1(); return 0;
+
     case platform::WM_HSCROLL:
     case platform::WM_VSCROLL:
         scrollByBar(own, *viewer, number == platform::WM_VSCROLL, static_cast<int>(wParam), lParam.lo());
@@ -253,6 +256,7 @@ platform::LResult frameProcedure(Window window, unsigned number, WParam wParam, 
         return platform::Window(wParam.lo()) == viewer->client ? 0 : takePalette(*viewer);
     case platform::WM_DESTROY: forgetWindow(*viewer); return 0;
     default:
+        if (number == utilities::CXTHELPGETGLOBALHELPMSG()) return utilities::CXTHELPSHOWHELP(window);
         if (const auto answer = answerOtherProgram(own, number, wParam, lParam)) return *answer;
         break;
     }

@@ -9,6 +9,7 @@
 #include "app/shell/viewers/painting.h"
 #include "app/shell/viewers/placement.h"
 #include "app/shell/viewers/tiling.h"
+#include "engine/books/pages.h"
 #include "engine/values/conversion.h"
 #include "engine/values/lists.h"
 #include "engine/values/points.h"
@@ -46,6 +47,16 @@ void updateBars(const PageLayout &layout) {
     SetScrollPos(layout.horizontalBar, platform::SB_CTL, layout.origin.x,
                  IsWindowVisible(layout.horizontalBar));
     SetScrollPos(layout.verticalBar, platform::SB_CTL, layout.origin.y, IsWindowVisible(layout.verticalBar));
+}
+
+// Objects that own windows bring them along.
+void tellPage(const Viewer &viewer) {
+    if (!viewer.page) return;
+    const PageLayout &layout = viewer.layout;
+    const engine::PageView view{static_cast<int16_t>(layout.magnification),
+                                static_cast<int16_t>(layout.origin.x), static_cast<int16_t>(layout.origin.y)};
+    engine::CallRecord own;
+    CDBSENDVALUE(own, viewer.page, engine::objectMessage::viewScrolled, &view, viewer.instance);
 }
 
 } // namespace
@@ -91,6 +102,7 @@ void layOut(Viewer &viewer) {
         InvalidateRect(viewer.client, std::nullopt, false);
     }
     InvalidateRect(viewer.frame, std::nullopt, false);
+    tellPage(viewer);
 }
 
 // ---- Magnifying ----
@@ -104,6 +116,7 @@ void magnify(Viewer &viewer, int magnification, Point middle) {
                      std::clamp(utilities::PYTTOCYT(middle.y) - seen.height / 2, 0, layout.furthest.y)};
     updateBars(layout);
     showCaretAgain(viewer);
+    tellPage(viewer);
     InvalidateRect(viewer.client, std::nullopt, false);
     if (viewer.screen.isLocked) return;
     UpdateWindow(viewer.client);
@@ -163,6 +176,7 @@ bool scrollTo(Program &program, Viewer &viewer, Point origin) {
     if (before == origin) return true;
     updateBars(viewer.layout);
     moveCaret(viewer);
+    tellPage(viewer);
     InvalidateRect(viewer.client, std::nullopt, false);
     UpdateWindow(viewer.client);
 

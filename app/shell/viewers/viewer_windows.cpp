@@ -195,6 +195,7 @@ void destroyWindow(Program &program, Viewer &viewer) {
 void forgetWindow(Viewer &viewer) {
     DestroyWindow(std::exchange(viewer.statusBar.entryField, {}));
     viewer.mouse.reset(viewer);
+    program().dragging.forget(viewer);
     engine::CallRecord own;
     const engine::Client instance = std::exchange(viewer.instance, {});
     viewer.frame = viewer.client = {};

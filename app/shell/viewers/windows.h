@@ -16,9 +16,13 @@ bool createParts(Program &program, Viewer &viewer);
 
 // Sent to a client window by a timer while the mouse selects text.
 inline constexpr unsigned textTimer = 2;
+// And to that of an object which is being dragged.
+inline constexpr unsigned dragTimer = 3;
 
 // To the main window: the program has become the active one (1), or another has.
 inline constexpr unsigned programActivated = 1231;
+// To the main window: F1 was pressed in a window that shows no page.
+inline constexpr unsigned helpWanted = 1232;
 // To the client window of the main viewer: that one, which has the keyboard, does not want to keep it. The
 // client window that had it before.
 inline constexpr unsigned giveFocusBack = 1216;

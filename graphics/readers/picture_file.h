@@ -1,0 +1,37 @@
+// Pictures from files of all kinds. Each reader takes the bytes of a file, believes nothing in it, and gives
+// a picture in one piece as all programs here know it (platform/bitmaps.h): a header of 40 bytes, the
+// colours, the rows.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <span>
+#include <vector>
+
+namespace graphics {
+
+namespace pictureError { // numbers of texts (data/texts.tsv, block bmp)
+inline constexpr uint16_t tooLarge = 10107, noFile = 12001, unreadable = 12002, noPicture = 12003;
+}
+
+struct ReadPicture {
+    std::vector<std::byte> dib; // empty when there is an error
+    uint16_t error = 0;
+};
+
+// An unpacked picture of this size is refused.
+inline constexpr uint64_t largestPicture = 0x1000000;
+
+ReadPicture readBitmapFile(std::span<const std::byte> file);
+// What follows the first 14 bytes of such a file, as the clipboard and scripts have it: the rows stand behind
+// the colours.
+ReadPicture readPackedDib(std::span<const std::byte> packed);
+ReadPicture readGif(std::span<const std::byte> file); // the first picture of an animation
+ReadPicture readPcx(std::span<const std::byte> file);
+ReadPicture readTiff(std::span<const std::byte> file);
+ReadPicture readPng(std::span<const std::byte> file); // white shines through what is transparent
+// As the camera was held. One that may shrink is read at a half, a quarter or an eighth of its size when it
+// would be too large otherwise.
+ReadPicture readJpeg(std::span<const std::byte> file, bool mayShrink);
+
+} // namespace graphics

@@ -1,0 +1,149 @@
+// The files in samples/ were made by other programs. The first word of a name tells which bitmap file looks
+// the same.
+#include "graphics/readers/picture_file.h"
+#include "platform/bitmaps.h"
+#include "platform/contexts.h"
+#include "platform/drawing_objects.h"
+#include "platform/machine_test_fixture.h"
+
+#include <algorithm>
+#include <cstring>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+#include <random>
+
+namespace graphics {
+namespace {
+
+class Readers : public platform::MachineTest {};
+
+using Bytes = std::vector<std::byte>;
+
+Bytes contentOf(const std::filesystem::path &path) {
+    std::ifstream file(path, std::ios::binary);
+    const std::string text{std::istreambuf_iterator<char>(file), {}};
+    const auto bytes = std::as_bytes(std::span(text));
+    return {bytes.begin(), bytes.end()};
+}
+const std::filesystem::path samples = "graphics/readers/samples";
+
+ReadPicture read(const std::string &extension, std::span<const std::byte> file) {
+    return extension == ".gif"   ? readGif(file)
+           : extension == ".pcx" ? readPcx(file)
+           : extension == ".tif" ? readTiff(file)
+           : extension == ".png" ? readPng(file)
+           : extension == ".jpg" ? readJpeg(file, false)
+                                 : readBitmapFile(file);
+}
+
+// The pixels as the display shows them.
+Bytes shown(const Bytes &dib) {
+    const auto facts = platform::dibFacts(dib);
+    if (!facts) return {};
+    const platform::DeviceContext screen = platform::CreateIC("DISPLAY");
+    const auto bits = std::span(dib).subspan(facts->bitsOffset());
+    const platform::Bitmap bitmap = platform::CreateDIBitmap(screen, dib, platform::CBM_INIT, bits, dib, 0);
+    platform::DeleteDC(screen);
+    Bytes pixels(4 * static_cast<size_t>(facts->size.width * facts->size.height));
+    pixels.resize(static_cast<size_t>(platform::GetBitmapBits(bitmap, pixels)));
+    platform::DeleteObject(bitmap);
+    return pixels;
+}
+
+template<class Visit>
+void eachSample(Visit visit) {
+    size_t count = 0;
+    for (const auto &entry : std::filesystem::directory_iterator(samples)) {
+        const std::string name = entry.path().stem();
+        SCOPED_TRACE(entry.path().filename());
+        visit(name.substr(0, name.find('-')), entry.path().extension(), contentOf(entry.path()));
+        ++count;
+    }
+    EXPECT_GT(count, 20u);
+}
+
+TEST_F(Readers, ShowWhatOtherProgramsShow) {
+    eachSample([](const std::string &like, const std::string &extension, const Bytes &file) {
+        const Bytes expected = shown(readBitmapFile(contentOf(samples / (like + ".bmp"))).dib);
+        const ReadPicture picture = read(extension, file);
+        EXPECT_EQ(picture.error, 0);
+        EXPECT_FALSE(expected.empty());
+        EXPECT_TRUE(shown(picture.dib) == expected);
+    });
+}
+
+// Whatever comes out is a sound picture, or none with an error.
+TEST_F(Readers, DamagedFiles) {
+    std::minstd_rand random(1);
+    eachSample([&](const std::string &, const std::string &extension, const Bytes &file) {
+        const auto tryOut = [&](std::span<const std::byte> damaged) {
+            const ReadPicture picture = read(extension, damaged);
+            ASSERT_EQ(picture.dib.empty(), picture.error != 0);
+            ASSERT_TRUE(picture.error || platform::dibFacts(picture.dib));
+        };
+        for (size_t length = 0; length < file.size(); length += 1 + length / 16)
+            tryOut(std::span(file).first(length));
+        for (int i = 0; i < 100; ++i) {
+            Bytes damaged = file;
+            for (int changes = 0; changes < 3; ++changes)
+                damaged[random() % std::min<size_t>(damaged.size(), i % 2 ? 64 : damaged.size())] =
+                    static_cast<std::byte>(random());
+            tryOut(damaged);
+        }
+    });
+}
+
+std::vector<platform::RGBQUAD> tableOf(const Bytes &dib) {
+    std::vector<platform::RGBQUAD> table(static_cast<size_t>(platform::dibFacts(dib)->colours));
+    std::memcpy(table.data(), dib.data() + sizeof(platform::BITMAPINFOHEADER),
+                table.size() * sizeof table[0]);
+    return table;
+}
+
+TEST_F(Readers, ColoursOfPcxFiles) {
+    constexpr size_t version = 1, bitsPerPlane = 3, right = 8, planes = 65;
+    Bytes sixteen = contentOf(samples / "sixteen-planes.pcx");
+    sixteen[version] = std::byte{3}; // its own colours count from version 5 on
+    EXPECT_EQ(tableOf(readPcx(sixteen).dib)[14].rgbRed, 255);
+    EXPECT_EQ(tableOf(readPcx(sixteen).dib)[14].rgbBlue, 0);
+
+    Bytes many = contentOf(samples / "many.pcx");
+    many[many.size() - 769] = std::byte{0}; // without the mark of a table at the end those in front count
+    EXPECT_EQ(tableOf(readPcx(many).dib)[0].rgbRed, std::to_integer<uint8_t>(many[16]));
+    EXPECT_EQ(tableOf(readPcx(many).dib)[200].rgbRed, 0);
+
+    // Four pixels in each byte: 0, 1, 2, 3.
+    Bytes four(sixteen.begin(), sixteen.begin() + 128);
+    four[bitsPerPlane] = std::byte{2};
+    four[planes] = std::byte{1};
+    four[right] = std::byte{3};
+    four[10] = std::byte{0}; // one row
+    four.push_back(std::byte{0b00011011});
+    four.resize(four.size() + 40);
+    const ReadPicture picture = readPcx(four);
+    ASSERT_EQ(picture.error, 0);
+    const std::array<std::byte, 4> expected{std::byte{0}, std::byte{1}, std::byte{2}, std::byte{3}};
+    EXPECT_TRUE(std::ranges::equal(std::span(picture.dib).last(4), expected));
+}
+
+TEST_F(Readers, RefuseWithTheRightError) {
+    const Bytes gif = contentOf(samples / "two.gif");
+    Bytes empty(gif.begin(), gif.begin() + 13 + 6); // the colours, then the end
+    empty.push_back(std::byte{';'});
+    EXPECT_EQ(readGif(empty).error, pictureError::noPicture);
+    EXPECT_EQ(readGif(contentOf(samples / "two.png")).error, pictureError::unreadable);
+
+    // A size that nobody has memory for.
+    Bytes tiff = contentOf(samples / "two.tif");
+    const uint32_t directory = std::to_integer<uint32_t>(tiff[4]) | std::to_integer<uint32_t>(tiff[5]) << 8;
+    const uint32_t side = 60000, kind = 4;
+    for (const size_t entry : {directory + 2, directory + 14}) { // width and height
+        std::memcpy(&tiff[entry + 2], &kind, 2);
+        std::memcpy(&tiff[entry + 8], &side, sizeof side);
+    }
+    EXPECT_EQ(readTiff(tiff).error, pictureError::tooLarge);
+}
+
+} // namespace
+} // namespace graphics
