@@ -13,7 +13,7 @@ endfunction()
 # those that are programs or modules of their own.
 function(qv_library target file_name)
     file(GLOB_RECURSE sources RELATIVE ${CMAKE_CURRENT_SOURCE_DIR} CONFIGURE_DEPENDS *.cpp)
-    list(FILTER sources EXCLUDE REGEX "_test\\.cpp$|_main\\.cpp$|^generate/|^desktop/|^pdf/")
+    list(FILTER sources EXCLUDE REGEX "_test\\.cpp$|_main\\.cpp$|^generate/|^desktop/|^pdf/|^import/")
     add_library(${target} SHARED ${sources})
     set_target_properties(${target} PROPERTIES OUTPUT_NAME ${file_name} PREFIX "")
     target_link_libraries(${target} PUBLIC ${ARGN} Threads::Threads)

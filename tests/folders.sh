@@ -5,7 +5,7 @@
 cd "$1" || exit 1
 order='data platform utilities support graphics engine engine/values engine/store engine/classes engine/books
 engine/clients engine/scripts engine/images engine/resources engine/copying engine/editing engine/display engine/text
-engine/objects engine/extensions compiler netserver filters app/runtime app/shell app/print help'
+engine/objects engine/ole engine/extensions compiler netserver filters app/runtime app/shell app/print help'
 
 grep -rn --include='*.h' '^#include "' $(for folder in $order; do [ -d "$folder" ] && echo "$folder"; done) | sort -u |
 awk -v order="$order" '

@@ -146,6 +146,56 @@ TEST_F(PrintTest, HeadersAndFootersTravelWithTheBook) {
         "");
 }
 
+TEST_F(PrintTest, PagesAreChosenByRangeBackgroundAndCondition) {
+    const std::string makesBook =
+        "script draw recordField from 300,300 to 2700,700\n"
+        "script name of last item of objects of this background = \"city\"; text of recordField \"city\" = "
+        "\"A\"\n"
+        "script send newPage; text of recordField \"city\" = \"B\"\n"
+        "script send newBackground\n" // its page has no city
+        "script go to page 2; send newPage; text of recordField \"city\" = \"B\"; go to page 1\n"
+        "expect \"4\" pageCount of this book\n";
+    std::string chosen;
+    act = [&](Program &program) {
+        const Viewer &viewer = program.viewers.main();
+        const engine::Reference here = viewer.page;
+        const std::string condition = "text of recordField \"city\" = \"B\"";
+        for (PageRange range : {PageRange{0, 9}, PageRange{1, 2}, PageRange{0, 9, here},
+                                PageRange{0, 9, {}, condition}, PageRange{2, 9, {}, condition}}) {
+            PageChoice pages(program, std::move(range));
+            engine::CallRecord own;
+            while (const engine::Reference page = pages.next())
+                chosen += std::to_string(CDBQUERYVALUE(own, page).position + 1);
+            chosen += pages.hasFailed() ? "failed " : " ";
+        }
+    };
+    EXPECT_EQ(play(makesBook + "script act\n"), "");
+    EXPECT_EQ(chosen, "1234 23 123 23 3 ");
+}
+
+// The user learns what is wrong, all windows work, and the next job prints.
+TEST_F(PrintTest, TroubleInASpoolerEndsWithIt) {
+    const struct {
+        std::string statements, error;
+    } cases[] = {{"start spooler\n print 1 pages\n get text of field \"none\"\n end",
+                  "There is no object named none."},
+                 {"printerName = null\n start spooler\n print 1 pages\n end",
+                  "Print command must be within a Start Spooler control structure."},
+                 // The job goes on with what it has begun.
+                 {"start spooler\n print 1 pages\n printerName = null\n print 1 pages\n end", ""},
+                 {"start spooler\n print 1 pages\n send new\n print 1 pages\n end", ""}};
+    for (const auto &[statements, error] : cases) {
+        SCOPED_TRACE(statements);
+        giveScript(bookReference(), "to handle go\n " + statements + "\nend\n");
+        act = [](Program &program) { EXPECT_TRUE(IsWindowEnabled(program.viewers.main().frame)); };
+        EXPECT_EQ(play(choosesFile() + "script sysError = null; sysSuspend = false; send go\nexpect \"" +
+                       error + "\" sysError\nscript act\n" + choosesFile() +
+                       "script start spooler; print 1 pages; end spooler\n"),
+                  "");
+        EXPECT_EQ(platform::deleteFile("C:\\A.PDF"), 0);
+    }
+}
+
 // The user presses Cancel while the second sheet is printed.
 TEST_F(PrintTest, ACancelledJobLeavesNothing) {
     act = [](Program &program) {

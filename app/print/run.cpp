@@ -100,7 +100,9 @@ void drawBorder(platform::DeviceContext context, Point corner, Size size) {
 int printSheets(const OpenPrinter &printer, SheetTexts &texts, PrintView &view,
                 const data::PrintSettings &settings, const NextPage &nextPage) {
     std::vector<Reference> pages; // without a place so far
-    const auto wanted = static_cast<size_t>(settings.across * settings.down);
+    const auto wanted = settings.scaling == printScaling::actualSize
+                            ? size_t{1}
+                            : static_cast<size_t>(settings.across * settings.down);
     for (bool isLast = false;;) {
         while (!isLast && pages.size() < wanted) {
             Reference page = nextPage();

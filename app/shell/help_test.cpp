@@ -32,7 +32,7 @@ TEST_F(HelpTest, DialogsLeadToTheirPages) {
     using Titles = std::vector<std::string>;
     const struct {
         const char *steps, *title;
-    } cases[] = {{"key Ctrl+O\nkey F1", "Handbook - Reading a book"},
+    } cases[] = {{"key Ctrl+O\nkey F1", "Handbook - Opening a book"},
                  {"script send saveAs\nkey F1\nkey Alt+F4\nkey Escape\nkey F1", "Handbook - Contents"}};
     for (const auto &c : cases) EXPECT_EQ(handbooksAfter(c.steps), Titles{c.title}) << c.steps;
     EXPECT_EQ(context_, utilities::HelpContext()) << "as before the dialogs";

@@ -1,5 +1,6 @@
 #include "app/shell/notifications.h"
 
+#include "app/shell/books/extensions.h"
 #include "app/shell/dialogs/boxes.h"
 #include "app/shell/input/focus.h"
 #include "app/shell/messages.h"
@@ -13,6 +14,8 @@
 #include "engine/values/strings.h"
 #include "platform/painting.h"
 #include "platform/windows.h"
+
+#include <cstring>
 
 namespace app {
 
@@ -44,6 +47,37 @@ void sendForEngine(Program &program, Viewer &viewer, uint16_t number, const engi
 bool waitsForScreen(uint8_t number) {
     return number == event::contentsChanged || number == event::irreversible || number == event::paint ||
            number == event::toolState;
+}
+
+int64_t useFile(const ScriptFiles &files, const engine::FileRequest &request) {
+    using Kind = engine::FileRequest::Kind;
+    ScriptFile *const file = files.numbered(request.file);
+    if (!file) return 0;
+    if (request.kind == Kind::seek) {
+        int64_t position = request.distance;
+        return file->seek(position, request.from) == FileState::done ? position : 0;
+    }
+    if (request.buffer.empty()) return 0;
+    if (request.kind == Kind::write) {
+        const std::string_view text(reinterpret_cast<const char *>(request.buffer.data()),
+                                    request.buffer.size());
+        return file->write(text) == FileState::done ? static_cast<int64_t>(text.size()) : 0;
+    }
+    const std::string_view text = file->readFor(request.buffer.size()).text;
+    std::memcpy(request.buffer.data(), text.data(), text.size());
+    return static_cast<int64_t>(text.size());
+}
+
+bool setCaption(const Viewer &viewer, const engine::CaptionRequest &request) {
+    for (const engine::Reference &layer : {viewer.page, viewer.background}) {
+        engine::CallRecord own;
+        const engine::Reference object(
+            CDBCREATEGRAPHICREF(own, layer, request.object.classId, request.object.id));
+        if (own.status || !object) continue;
+        CDBSETVALUE(own, object, engine::property::caption, &request.caption);
+        return own.status == 0;
+    }
+    return false;
 }
 
 int64_t answer(Program &program, const engine::Event &event) {
@@ -100,6 +134,10 @@ int64_t answer(Program &program, const engine::Event &event) {
     case event::scriptMessage:
         sendForEngine(program, *viewer, event.argument.lo(), *event.value.to<engine::ScriptMessage>());
         return 1;
+    case event::fileRequest:
+        return useFile(program.runtime.files, *event.argument.to<const engine::FileRequest>());
+    case event::setCaption: return setCaption(*viewer, *event.argument.to<const engine::CaptionRequest>());
+    case event::runScript: return sendForExtension(program, *viewer, *event.value.to<engine::ScriptCall>());
     case event::systemBooks: return program.runtime.systemBooks.takeBound(program.runtime);
     case event::levelShown: return 1;
     case event::readerMode: return 1;

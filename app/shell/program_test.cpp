@@ -1,5 +1,6 @@
 #include "app/runtime/passwords.h"
 #include "app/shell/books/saving.h"
+#include "app/shell/notifications.h"
 #include "app/shell/program_test_fixture.h"
 #include "engine/scripts/object_scripts.h"
 #include "platform/drawing.h"
@@ -219,6 +220,35 @@ TEST_F(ProgramTest, OtherProgramsRunScriptsUnlessThatIsSuspended) {
     giveScript(bookReference(), "to get count\n system n\n return n\nend");
     EXPECT_EQ(play("script act\nexpect \"1\" count()\n"
                    "script sysSuspendMessages = true\nscript act\nexpect \"1\" count()\n"),
+              "");
+}
+
+TEST_F(ProgramTest, LibrariesUseOpenFilesAndSetCaptions) {
+    engine::PageObject &button = add(engine::objectClass::Button, {1440, 1440, 4320, 2880});
+    const engine::ObjectId id{engine::objectClass::Button, button.id};
+    act = [id](Program &program) {
+        using engine::FileRequest;
+        namespace event = engine::event;
+        const auto ask = [&](uint8_t number, const auto &request) {
+            return answerEngine(program, {number, &request, {}, program.viewers.main().client});
+        };
+        const auto use = [&](FileRequest::Kind kind, std::string &text, int distance = 0, int from = 0) {
+            return ask(event::fileRequest,
+                       FileRequest{kind, 1, std::as_writable_bytes(std::span(text)), distance, from});
+        };
+        std::string text = "some words", read(5, ' ');
+        EXPECT_EQ(use(FileRequest::Kind::write, text), 10);
+        EXPECT_EQ(use(FileRequest::Kind::seek, text, -5, 2), 5);
+        EXPECT_EQ(use(FileRequest::Kind::read, read), 5);
+        EXPECT_EQ(read, "words");
+        for (const uint16_t number : {0, 2, 11, 65535})
+            EXPECT_EQ(ask(event::fileRequest, FileRequest{FileRequest::Kind::seek, number, {}, 1, 0}), 0);
+
+        EXPECT_EQ(ask(event::setCaption, engine::CaptionRequest{id, "Go"}), 1);
+        EXPECT_EQ(ask(event::setCaption, engine::CaptionRequest{{id.classId, 999}, "Go"}), 0);
+    };
+    EXPECT_EQ(play("script createFile \"C:\\notes.txt\"\nscript act\nscript closeFile \"C:\\notes.txt\"\n"
+                   "expect \"Go\" caption of item 1 of objects of this page\n"),
               "");
 }
 

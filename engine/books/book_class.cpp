@@ -12,6 +12,7 @@
 #include "engine/editing/undo.h"
 #include "engine/extensions/libraries.h"
 #include "engine/objects/sheet_texts.h"
+#include "engine/ole/live_objects.h"
 #include "engine/resources/resource_fields.h"
 #include "engine/text/text.h"
 #include "engine/values/lists.h"
@@ -361,6 +362,10 @@ uint32_t nextNumber(BookRequest book, bool quietly) {
     return book->changeCounter;
 }
 
+int closeOle(BookRequest book, uint16_t, const std::function<int()> *ask) {
+    return closeOpenOle(book.call, fileOf(book), ask);
+}
+
 // There is nothing to ask, so all is well.
 int closeUndo(AnyRequest &book) {
     forgetUndo(fileOf(book));
@@ -391,7 +396,7 @@ constexpr MessageAnswer messages[] = {
     answer<objectMessage::enumerateViewers, enumerateViewers>,
     answer<objectMessage::nextNumber, nextNumber>,
     answer<objectMessage::setNextId, setNextId>,
-    answer<objectMessage::closeOle, agree>,
+    answer<objectMessage::closeOle, closeOle>,
     answer<objectMessage::findUnskipped, findUnskipped>,
     answer<objectMessage::setSkipFlag, setSkipFlag>,
     answer<objectMessage::saving, agree>,

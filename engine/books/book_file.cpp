@@ -11,6 +11,7 @@
 #include "engine/classes/class_registry.h"
 #include "engine/clients/clients.h"
 #include "engine/clients/reference_table.h"
+#include "engine/ole/live_objects.h"
 #include "engine/resources/resources.h"
 #include "engine/status.h"
 #include "engine/text/text.h"
@@ -86,6 +87,7 @@ StoreFile openStore(CallRecord &call, std::string_view path) {
 // Forgets the store file and all that hangs on it. Changes are lost.
 void abandon(BookFile &book) {
     CallRecord ignored;
+    releaseOleObjects(book);
     if (book.record) ReleaseBookTexts(*book.record);
     book.record = {};
     book.classes.reset();

@@ -5,6 +5,7 @@
 #include "engine/clients/clients.h"
 #include "engine/clients/references.h"
 #include "engine/editing/undo.h"
+#include "engine/ole/live_objects.h"
 #include "engine/resources/resources.h"
 #include "engine/status.h"
 #include "engine/values/conversion.h"
@@ -88,6 +89,7 @@ bool saveBookFile(CallRecord &call, BookFile &book) {
     DispatchSend(call, book.record.get(), objectMessage::saving);
     if (call.status || !setStoreFileType(call, book.file, currentBookType)) return false;
     if (saveStoreFile(call, book.file)) {
+        tellOleSaved(book);
         CdbNotifyBookViews(book, event::contentsChanged);
         return true;
     }

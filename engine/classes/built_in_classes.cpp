@@ -11,6 +11,7 @@
 #include "engine/objects/hotword_class.h"
 #include "engine/objects/pictures.h"
 #include "engine/objects/shapes.h"
+#include "engine/ole/ole_objects.h"
 
 namespace engine {
 
@@ -41,6 +42,7 @@ const ClassProcedures *builtInProcedures(uint16_t classId) {
     case objectClass::Picture: return &pictureClass;
     case objectClass::Stage: return &stageClass;
     case objectClass::QvxBase: return &extensionObjectClass;
+    case objectClass::OLE: return &oleClass;
     default: return nullptr;
     }
 }

@@ -144,6 +144,13 @@ bool ClassRegistry::setData(data::ClassEntry &entry, std::span<const std::byte> 
     return true;
 }
 
+std::vector<std::byte> ClassRegistry::dataOf(uint16_t id) {
+    const data::ClassEntry *const entry = find(id);
+    if (!entry || !entry->data) return {};
+    const auto data = itemsOf<std::byte>(call_, registry_.get(), entry->data, entry->dataSize);
+    return {data.begin(), data.end()};
+}
+
 // ---- Libraries ----
 
 std::vector<std::string> ClassRegistry::libraries() {

@@ -68,6 +68,7 @@ public:
     // status, when the description is no good, or belongs to an older library than the book has known.
     const ClassRow *enter(ClassTable &table, const ClassDescription &description, std::string_view library);
     void remove(ClassTable &table, uint16_t id);
+    std::vector<std::byte> dataOf(uint16_t id); // of the class
 
 private:
     static constexpr uint16_t format = 2, entryFormat = 1;

@@ -56,6 +56,8 @@ struct ClassRow : data::ObjectClass {
 // A system book that the book needs, and the library that has asked for it (empty: the book itself).
 struct BoundBook {
     std::string path, library;
+
+    friend bool operator==(const BoundBook &, const BoundBook &) = default;
 };
 
 class ClassTable {
@@ -73,6 +75,7 @@ public:
 
     std::vector<BoundBook> systemBooks;
     std::vector<LoadedLibrary> libraries;
+    std::shared_ptr<const uint32_t> vbxBook; // for controls of another kind (engine/extensions/vbx.h)
 
 private:
     friend class ClassRegistry;

@@ -14,12 +14,15 @@
 #include "data/events.h"
 #include "engine/books/layers.h"
 #include "engine/call_record.h"
+#include "engine/classes/names.h"
 #include "platform/callback.h"
 #include "platform/handles.h"
 #include "platform/messages.h"
 
 #include <cstdint>
 #include <memory>
+#include <span>
+#include <string_view>
 #include <vector>
 
 namespace engine {
@@ -46,6 +49,20 @@ struct Event {
 struct ScriptMessage {
     Value object;
     platform::MessageValue a, b;
+};
+// The argument of event fileRequest: a library works with a text file that a script has open. The answer is
+// how many bytes were read or written, or the new position; 0 when that has failed.
+struct FileRequest {
+    enum class Kind : uint8_t { read = 1, write, seek } kind;
+    uint16_t file; // as getFileNumber gives it
+    std::span<std::byte> buffer;
+    int32_t distance = 0; // of a seek, with
+    int from = 0;         // 0 the start, 1 here, 2 the end
+};
+// The argument of event setCaption: an object of what is shown gets another caption.
+struct CaptionRequest {
+    ObjectId object;
+    std::string_view caption;
 };
 using NotificationProcedure = platform::Callback<int64_t(const Event &)>;
 

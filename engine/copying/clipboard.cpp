@@ -19,17 +19,9 @@
 namespace engine {
 namespace {
 
-// The window for which the engine works owns what it brings.
-platform::Window window() {
-    const Context &now = context();
-    if (now.instance) return now.instance->window;
-    const Instance *const instance = now.thread ? instanceOf(now.thread->instance) : nullptr;
-    return instance ? instance->window : platform::Window();
-}
-
 class OpenedClipboard {
 public:
-    OpenedClipboard() : isOpen_(platform::OpenClipboard(window())) {}
+    OpenedClipboard() : isOpen_(platform::OpenClipboard(windowAtWork())) {}
     ~OpenedClipboard() {
         if (isOpen_) platform::CloseClipboard();
     }
@@ -79,6 +71,13 @@ private:
 };
 
 } // namespace
+
+platform::Window windowAtWork() {
+    const Context &now = context();
+    if (now.instance) return now.instance->window;
+    const Instance *const instance = now.thread ? instanceOf(now.thread->instance) : nullptr;
+    return instance ? instance->window : platform::Window();
+}
 
 bool PutOnClipboard(CallRecord &call, std::span<const ClipboardItem> items) {
     std::vector<Content> contents;

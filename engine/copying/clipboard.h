@@ -18,6 +18,9 @@ struct ClipboardItem {
     platform::DrawingObject object = {}; // instead, for CF_BITMAP and CF_PALETTE
 };
 
+// That for which the engine works: it owns what the engine brings.
+platform::Window windowAtWork();
+
 // In place of all that is there. Status 13: there is no memory, 50: another program has the clipboard open.
 // What was there then stays.
 bool PutOnClipboard(CallRecord &call, std::span<const ClipboardItem> items);

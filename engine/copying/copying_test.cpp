@@ -7,6 +7,7 @@
 #include "engine/copying/viewer_stream.h"
 #include "engine/objects/page_test_fixture.h"
 #include "engine/objects/pictures_test_fixture.h"
+#include "engine/ole/ole_test_fixture.h"
 #include "engine/resources/directory.h"
 #include "engine/resources/resource_values.h"
 #include "engine/resources/resources.h"
@@ -79,6 +80,10 @@ protected:
                 EXPECT_TRUE(object && PutInFront(call, layer->record, *object)) << int{call.status};
                 decorate(*object, ++number);
             }
+            auto &ole = add<data::OleObject>(objectClass::OLE, {100, 1600, 900, 2000});
+            EXPECT_TRUE(storeOleData(call, ole, someOleData("Chart", std::vector<std::byte>(3000))));
+            setReference(call, ole, OleReference::from("embedded,Chart,,"));
+            decorate(ole, ++number);
             const std::vector<uint32_t> ids{last(objectClass::Ellipse)->id, last(objectClass::Curve)->id};
             DispatchSend(call, layer->record, objectMessage::group, &ids);
             EXPECT_EQ(call.status, 0);

@@ -28,6 +28,7 @@ struct LeavingPlace {
         // What lies elsewhere in the book.
         if constexpr (requires { record.script; }) record.script = 0;
         if constexpr (requires { record.pictureFlags; }) record.data = 0;
+        if constexpr (requires { record.oleFlags; }) record.data = record.paletteCount = 0;
         if constexpr (requires { record.buttonFlags; }) record.format = 0;
         if constexpr (requires { record.hotwords; }) record.defaultFormat = record.hotwordCount = 0;
         if constexpr (requires { record.menuBar; }) record.menuBar = record.icon = 0;

@@ -16,6 +16,7 @@
 #include "engine/objects/object_list.h"
 #include "engine/objects/page_object.h"
 #include "engine/objects/pictures.h"
+#include "engine/ole/ole_objects.h"
 #include "platform/clipboard.h"
 
 #include <cstring>
@@ -156,26 +157,38 @@ Picture *pictureFromClipboard(CallRecord &call, std::byte *layer, unsigned forma
 int64_t pastePicture(CallRecord &call, Client client, unsigned format, const DrawingStyle *style) {
     const LayerPointer layer(threadOf(client)->layer());
     Picture *const picture = layer ? pictureFromClipboard(call, layer->record, format) : nullptr;
-    return picture && InsertPicture(call, client, *layer, *picture, style, objectsChange::pasted);
+    return picture && InsertNewObject(call, client, *layer, *picture, style, objectsChange::pasted);
+}
+
+bool isOleFormat(unsigned format) {
+    const platform::OleFormats formats = platform::oleFormats();
+    return format == formats.native || format == formats.ownerLink || format == formats.objectLink;
+}
+int64_t pasteOle(CallRecord &call, Client client, bool isLink, const DrawingStyle *style) {
+    const LayerPointer layer(threadOf(client)->layer());
+    data::OleObject *const object = layer ? oleFromClipboard(call, *layer, isLink) : nullptr;
+    return object && InsertNewObject(call, client, *layer, *object, style, objectsChange::pasted);
 }
 
 } // namespace
 
-bool InsertPicture(CallRecord &call, Client client, Layer &layer, data::Picture &picture,
-                   const DrawingStyle *style, uint16_t kind) {
-    if (style) giveStyle(picture, *style);
-    picture.id = static_cast<uint32_t>(DispatchSend(call, layer.record, objectMessage::nextId));
-    PageObject *const object = &picture;
-    std::vector<uint32_t> ids = InsertObjects(call, layer, {&object, 1});
+bool InsertNewObject(CallRecord &call, Client client, Layer &layer, PageObject &object,
+                     const DrawingStyle *style, uint16_t kind) {
+    if (style) giveStyle(object, *style);
+    object.id = static_cast<uint32_t>(DispatchSend(call, layer.record, objectMessage::nextId));
+    PageObject *const only = &object;
+    std::vector<uint32_t> ids = InsertObjects(call, layer, {&only, 1});
     if (ids.empty()) return false;
     RecordNewObjects(layer, ids, kind);
     selectObjects(client, std::move(ids));
     return true;
 }
 
-int64_t PasteToSelection(CallRecord &call, Client client, unsigned format, const DrawingStyle *style) {
+int64_t PasteToSelection(CallRecord &call, Client client, unsigned format, const DrawingStyle *style,
+                         bool asLink) {
     if (format == platform::CF_METAFILEPICT || format == platform::CF_DIB || format == platform::CF_BITMAP)
         return pastePicture(call, client, format, style);
+    if (isOleFormat(format)) return pasteOle(call, client, asLink, style);
     const ClipboardFormats &formats = clipboardFormats();
     const auto isOneOf = [&](std::initializer_list<unsigned> known) {
         return std::ranges::find(known, format) != known.end();

@@ -15,12 +15,13 @@ bool CutSelection(CallRecord &call, Client client);
 // What is there in one of the formats of objects, pages and viewers. Objects lie in front of the others and
 // are selected. Pages follow the one that is shown: the answer is the id of the new page, or else 1.
 // Status 50: there is nothing in this format. Pictures of other programs look as the tools say.
+// An object of another program comes with its data, or as a link to its document.
 int64_t PasteToSelection(CallRecord &call, Client client, unsigned format,
-                         const DrawingStyle *style = nullptr);
-// A new picture, which has no place yet, in front of the others. `kind` is that of the change that can be
+                         const DrawingStyle *style = nullptr, bool asLink = false);
+// A new object, which has no place yet, in front of the others. `kind` is that of the change that can be
 // undone.
-bool InsertPicture(CallRecord &call, Client client, Layer &layer, data::Picture &picture,
-                   const DrawingStyle *style, uint16_t kind);
+bool InsertNewObject(CallRecord &call, Client client, Layer &layer, data::PageObject &object,
+                     const DrawingStyle *style, uint16_t kind);
 
 // Status 163: a group keeps at least two members.
 bool MayRemoveSelection(CallRecord &call, const Thread &thread);

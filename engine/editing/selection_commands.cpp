@@ -16,6 +16,7 @@
 #include "engine/objects/object_points.h"
 #include "engine/objects/page_object.h"
 #include "engine/objects/pictures.h"
+#include "engine/ole/ole_data.h"
 #include "utilities/fatal.h"
 
 namespace engine {
@@ -363,8 +364,8 @@ int64_t insertPicture(const SelectRequest &request) {
     const auto *const picture = request.a.to<const ImportedPicture>();
     Layer &layer = request.layer();
     Picture *const made = picture ? newPicture(request.call, layer.record, *picture) : nullptr;
-    return made && InsertPicture(request.call, request.client, layer, *made,
-                                 request.b.to<const DrawingStyle>(), objectsChange::created);
+    return made && InsertNewObject(request.call, request.client, layer, *made,
+                                   request.b.to<const DrawingStyle>(), objectsChange::created);
 }
 
 int64_t clear(const SelectRequest &request) {
@@ -418,7 +419,23 @@ int64_t cut(const SelectRequest &request) {
     return CutSelection(request.call, request.client);
 }
 int64_t paste(const SelectRequest &request) {
-    return PasteToSelection(request.call, request.client, request.a.lo(), request.b.to<const DrawingStyle>());
+    return PasteToSelection(request.call, request.client, request.a.lo(), request.b.to<const DrawingStyle>(),
+                            request.command == data::command::pasteLink);
+}
+// Whether pictures and objects of other programs are shown, or only their frames.
+int64_t setImageOption(const SelectRequest &request) {
+    const bool on = request.a.lo() & 1;
+    for (PageObject *const object : selectedObjects(request.thread())) {
+        const uint16_t classId = classOf(object);
+        if (classId == objectClass::OLE)
+            setFlag(static_cast<data::OleObject *>(object)->oleFlags, oleFlag::isShown, on);
+        else if (classId == objectClass::Picture || classId == objectClass::PaintObject)
+            setFlag(static_cast<Picture *>(object)->pictureFlags, pictureFlag::isShown, on);
+        else
+            continue;
+        DamageObjectExtent(*object);
+    }
+    return 0;
 }
 int64_t mayRemove(const SelectRequest &request) {
     return MayRemoveSelection(request.call, request.thread());
@@ -485,9 +502,9 @@ constexpr Command commands[] = {
     {data::command::nothing, nothing, silent},
     {data::command::countClass, countClass, silent},
     {data::command::createFromDescription, insertPicture, reported},
-    {data::command::setImageOption, nothing, reported},
+    {data::command::setImageOption, setImageOption, silent},
     {data::command::transformAll, change<objectMessage::transform>, reported},
-    {data::command::pasteLink, notAvailable, silent},
+    {data::command::pasteLink, paste, reported},
     {data::command::duplicate, duplicate, reported},
     {data::command::deleteVertex, change<objectMessage::deleteVertex>, reported},
     {data::command::insertVertex, change<objectMessage::insertVertex>, reported},

@@ -8,6 +8,7 @@
 #include "engine/objects/groups.h"
 #include "engine/objects/hotword_class.h"
 #include "engine/objects/object_points.h"
+#include "engine/ole/ole_objects.h"
 #include "engine/resources/resource_values.h"
 #include "engine/resources/resources.h"
 #include "engine/scripts/object_scripts.h"
@@ -217,6 +218,8 @@ bool RecordPropertyUndo(const AnyRequest &set) {
     const ClassRow *const row = ClassRowOf(own, set.record);
     if (!row) return true;
     if (isTextClass(row->id) && isInText(set.number)) return recordText(set.call, set.record);
+    if (row->id == objectClass::OLE && set.number == property::reference)
+        return RecordOleUndo(set.call, *reinterpret_cast<const data::OleObject *>(set.record));
     if (row->procedures == &hotwordClass && isInText(set.number)) {
         data::Field *const field = fieldOfHotword(set.record);
         return !field || recordText(set.call, reinterpret_cast<std::byte *>(field));

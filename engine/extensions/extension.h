@@ -25,8 +25,8 @@
 //                                     .properties = properties,
 //                                     .descriptions = descriptions};
 //
-//     bool QVXInit(CallRecord &call, uint16_t, ExtensionRegistration &registration) {
-//         return REGISTEROBJECT(call, registration, lamp);
+//     bool QVXInit(CallRecord &call, const ExtensionInterface &engine, ExtensionRegistration &registration) {
+//         return engine.REGISTEROBJECT(call, registration, lamp);
 //     }
 //     const platform::ModuleRegistration library{
 //         {.name = "LAMP", .fileName = "LAMP.QVX", .entries = {{"QVXInit", QVXInit}}}};
@@ -43,28 +43,26 @@
 //   - The book stores the record. Its fields never move, and may say anything, since files can be damaged. To
 //     add some, put them at the end and raise `version`: books then take the new library, and refuse the old.
 //   - Properties of a class that builds on another one are numbered behind those of its base.
-//   - A field that leads to a record of its own is known to the class alone. Answer `destroy` to free it,
-//     `copyBlocks` to copy it when a page is packed, `writeStream` and `readStream` to send it along.
+//   - A field that leads to a record of its own is known to the class alone. Answer `destroy` to free it, and
+//     `writeStream` and `readStream` to send it along.
+//   - Pages are packed when a book is saved, unless a class on them doesn't answer `copyBlocks`. It gets the
+//     address of a copy, puts copies of such records beside it, and answers true. Without any it answers true.
 #pragma once
 
 #include "engine/classes/class_description.h"
+#include "engine/classes/near_text.h"
 #include "engine/display/painting.h"
+#include "engine/extensions/interface.h"
 #include "engine/objects/object_geometry.h"
 #include "engine/objects/page_object.h"
 #include "platform/modules.h"
 
 namespace engine {
 
-struct ExtensionRegistration; // of the library, in the book that takes it
-
 // What the library offers under the name "QVXInit". It is called for each book, and answers whether the book
 // can have the library.
-using ExtensionInit = bool(CallRecord &call, uint16_t interfaceVersion, ExtensionRegistration &registration);
-inline constexpr uint16_t interfaceVersion = 1;
-
-// Brings a class into the book. False, with a status, when the book can't have it.
-bool REGISTEROBJECT(CallRecord &call, ExtensionRegistration &registration,
-                    const ClassDescription &description);
+using ExtensionInit = bool(CallRecord &call, const ExtensionInterface &engine,
+                           ExtensionRegistration &registration);
 
 // What a record adds to that of all extension objects.
 template<class Record>

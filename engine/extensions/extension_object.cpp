@@ -60,6 +60,7 @@ int64_t viewRegistration(AnyRequest &object, Client instance) {
     return view ? view->registration : 0;
 }
 
+// Nobody knows what else the record may lead to.
 int none(const ExtensionObject &) {
     return 0;
 }

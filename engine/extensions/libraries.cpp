@@ -2,19 +2,14 @@
 
 #include "engine/books/book_file.h"
 #include "engine/extensions/extension.h"
+#include "engine/extensions/registration.h"
+#include "engine/extensions/vbx.h"
 #include "platform/text.h"
 #include "utilities/files.h"
 
 #include <algorithm>
 
 namespace engine {
-
-struct ExtensionRegistration {
-    ClassRegistry &registry;
-    ClassTable &classes;
-    std::string library;
-    std::vector<uint16_t> newClasses; // that the book has not had before
-};
 
 bool REGISTEROBJECT(CallRecord &call, ExtensionRegistration &registration,
                     const ClassDescription &description) {
@@ -27,6 +22,8 @@ bool REGISTEROBJECT(CallRecord &call, ExtensionRegistration &registration,
 }
 
 namespace {
+
+constexpr std::string_view initEntry = "QVXInit";
 
 struct Refused {
     std::string name;
@@ -44,21 +41,28 @@ std::string findSystemBook(std::string_view name, std::string_view beside) {
     return path;
 }
 
-// The classes of a library; nothing stays of it when one of them is refused.
-bool addClasses(CallRecord &call, ClassRegistry &registry, ClassTable &classes, std::string_view name) {
+// What a library brings; nothing stays of it when any of that is refused.
+bool start(CallRecord &call, ClassRegistry &registry, ClassTable &classes, const std::string &name,
+           std::string_view path) {
+    startControls(name);
     const platform::Module module = platform::LoadLibrary(name);
     if (module.number() < platform::lowestModule) return fail(call, status::extensionUnusable);
-    LoadedLibrary loaded{std::string(name), module};
-    const auto start = platform::procedure<ExtensionInit>(module, "QVXInit");
-    if (!start) return fail(call, status::extensionUnusable);
-
-    ExtensionRegistration registration{registry, classes, std::string(name), {}};
-    if (start(call, interfaceVersion, registration) && !call.status) {
+    LoadedLibrary loaded{name, module};
+    ExtensionRegistration registration{registry, classes, name, std::string(path)};
+    bool isTaken = false;
+    if (const auto init = platform::procedure<ExtensionInit>(module, initEntry)) {
+        isTaken = init(call, extensionInterface, registration) && !call.status;
+    } else {
+        if (!classes.vbxBook) classes.vbxBook = VBXNEWBOOK();
+        isTaken = VBXINIT(call, module, registration, classes.vbxBook);
+    }
+    if (isTaken) {
         classes.libraries.push_back(std::move(loaded));
         return true;
     }
     const uint8_t status = call.status ? call.status : status::extensionUnusable;
     for (const uint16_t id : registration.newClasses) registry.remove(classes, id);
+    std::erase_if(classes.systemBooks, [&](const BoundBook &bound) { return bound.library == name; });
     return fail(call, status);
 }
 
@@ -71,10 +75,18 @@ bool add(CallRecord &call, ClassRegistry &registry, ClassTable &classes, std::st
         classes.systemBooks.push_back({std::move(found), {}});
         return true;
     }
-    return addClasses(call, registry, classes, plainName(name));
+    return start(call, registry, classes, plainName(name), path);
 }
 
 } // namespace
+
+bool REGISTERSYSBOOK(CallRecord &call, ExtensionRegistration &registration, std::string_view path) {
+    BoundBook bound{findSystemBook(path, registration.bookPath), registration.library};
+    if (bound.path.empty()) return fail(call, status::extensionUnusable);
+    std::vector<BoundBook> &known = registration.classes.systemBooks;
+    if (std::ranges::find(known, bound) == known.end()) known.push_back(std::move(bound));
+    return true;
+}
 
 std::string refusedLibrary() {
     return platform::shared<Refused>().name;
@@ -170,7 +182,12 @@ RemovedLibrary removeLibrary(CallRecord &call, BookFile &book, std::string_view 
     std::erase_if(classes.systemBooks, [&](const BoundBook &bound) {
         return bound.library == plain || (bound.library.empty() && plainName(bound.path) == plain);
     });
-    std::erase_if(classes.libraries, [&](const LoadedLibrary &loaded) { return loaded.name() == plain; });
+    std::erase_if(classes.libraries, [&](const LoadedLibrary &loaded) {
+        if (loaded.name() != plain) return false;
+        if (!platform::GetProcAddress(loaded.module(), initEntry))
+            VBXUNLOADLIBRARY(loaded.module(), classes.vbxBook);
+        return true;
+    });
     registry.removeLibrary(plain);
     return call.status ? RemovedLibrary::failed : RemovedLibrary::removed;
 }

@@ -25,14 +25,6 @@ std::span<const uint8_t> numbers(std::span<const std::byte> bytes) {
 // Longer data would fill the segment of the page.
 constexpr size_t mostBesideObject = 1024;
 
-uint16_t storeLarge(CallRecord &call, const Picture &picture, std::span<const std::byte> bytes) {
-    const StoreFile file = OBJGETFILE(&picture);
-    const uint16_t block = HugeBlockNew(call, file, static_cast<uint32_t>(bytes.size()));
-    if (!block || HugeBlockWrite(call, file, block, bytes) == bytes.size()) return block;
-    CallRecord own;
-    HugeBlockFree(own, file, block);
-    return 0;
-}
 uint16_t storeNear(const Picture &picture, std::span<const std::byte> bytes) {
     CallRecord own; // a full segment is no fault
     const Near<void> place = OBJNEWNEAR(own, &picture, static_cast<uint32_t>(bytes.size()));
@@ -69,6 +61,15 @@ struct DeviceForms {
 
 // ---- Data ----
 
+uint16_t newLargeBlock(CallRecord &call, const void *object, std::span<const std::byte> bytes) {
+    const StoreFile file = OBJGETFILE(object);
+    const uint16_t block = HugeBlockNew(call, file, static_cast<uint32_t>(bytes.size()));
+    if (!block || HugeBlockWrite(call, file, block, bytes) == bytes.size()) return block;
+    CallRecord own;
+    HugeBlockFree(own, file, block);
+    return 0;
+}
+
 bool PictureStoreData(CallRecord &call, Picture &picture, std::span<const std::byte> data, bool pack) {
     std::vector<uint8_t> coded;
     if (pack) coded = RleEncode(numbers(data));
@@ -76,7 +77,7 @@ bool PictureStoreData(CallRecord &call, Picture &picture, std::span<const std::b
     const std::span<const std::byte> bytes = isPacked ? std::as_bytes(std::span(coded)) : data;
     uint16_t place = bytes.size() > mostBesideObject ? uint16_t{0} : storeNear(picture, bytes);
     const bool isLarge = !place;
-    if (isLarge) place = storeLarge(call, picture, bytes);
+    if (isLarge) place = newLargeBlock(call, &picture, bytes);
     if (!place) return false;
     freePictureData(picture);
     picture.data = place;

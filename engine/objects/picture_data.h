@@ -23,6 +23,9 @@ namespace pictureKind {
 inline constexpr uint16_t none = 0, bitmap = 1, metafile = 2;
 }
 
+// With these bytes, in the book of an object. 0 with a status.
+uint16_t newLargeBlock(CallRecord &call, const void *object, std::span<const std::byte> bytes);
+
 // Replaces what the picture holds. False, with a status: it is as it was, or holds nothing.
 bool PictureStoreData(CallRecord &call, Picture &picture, std::span<const std::byte> data, bool pack);
 std::vector<std::byte> PictureLoadData(CallRecord &call, const Picture &picture); // empty with a status

@@ -22,10 +22,6 @@ void matchInPalette(std::span<uint16_t> color) {
     if (color.size() > 1) color[1] = static_cast<uint16_t>(matched | (color[1] & 0xFF));
 }
 
-struct MetafileLook {
-    bool isTransparent = false, usesPalette = false;
-};
-
 // The record as it is played; what it says stays in the metafile.
 void adapt(MetafileRecord record, MetafileLook look) {
     constexpr uint16_t hatched = 2;
@@ -93,6 +89,11 @@ void printBitmap(CallRecord &call, const Picture &picture, DeviceContext context
 
 } // namespace
 
+void drawMetafile(PaintRecord &paint, platform::Metafile metafile, const MetafileFrame &frame,
+                  const platform::Rect &box, MetafileLook look) {
+    if (const SavedDCState saved(paint.dcState); saved) playMetafile(paint.hdc(), metafile, frame, box, look);
+}
+
 void drawPicture(Request<Picture> picture, PaintRecord *paint) {
     const platform::Rect box = BoundsToPixels(onPage(picture->bounds));
     const DeviceForm *const form = deviceFormOf(*picture);
@@ -108,8 +109,7 @@ void drawPicture(Request<Picture> picture, PaintRecord *paint) {
     } else if (form) {
         const bool usesPalette =
             displayMetrics().hasPalette && picture->pictureFlags & pictureFlag::solidColors;
-        if (const SavedDCState saved(paint->dcState); saved)
-            playMetafile(paint->hdc(), form->metafile, frameOf(*picture), box, {isTransparent, usesPalette});
+        drawMetafile(*paint, form->metafile, frameOf(*picture), box, {isTransparent, usesPalette});
     }
     paint->dcState.SelectBrush(displayMetrics().noBrush);
     platform::Rectangle(paint->hdc(), box.left, box.top, box.right, box.bottom);

@@ -14,7 +14,19 @@ extern const ClassProcedures pictureClass;
 extern const ClassProcedures stageClass; // a frame for media: it has the record of a picture, but shows none
 
 struct PaintRecord;
-void drawPicture(Request<Picture> picture, PaintRecord *paint); // picture_drawing.cpp
+
+// ---- Drawing (picture_drawing.cpp) ----
+
+void drawPicture(Request<Picture> picture, PaintRecord *paint);
+
+struct MetafileLook {
+    bool isTransparent = false, usesPalette = false;
+};
+// Over a box in pixels.
+void drawMetafile(PaintRecord &paint, platform::Metafile metafile, const MetafileFrame &frame,
+                  const platform::Rect &box, MetafileLook look);
+
+// ---- New ones ----
 
 // What a program has read from a file, or found on the clipboard.
 struct ImportedPicture {

@@ -10,6 +10,7 @@
 #include "engine/values/script_heap.h"
 
 #include <cstdint>
+#include <cstring>
 #include <span>
 
 namespace engine {
@@ -50,10 +51,16 @@ bool emptyArray(CallRecord &call, Value array);
 inline std::byte *elementInPlace(const CallRecord &call, Value array, uint16_t number, size_t size,
                                  bool isValue = false) {
     const ScriptHeap &heap = *call.heap;
-    if (array.type() != valueType::array || !HeapCheckValue(heap, array)) return nullptr;
+    if (array.type() != valueType::array) return nullptr;
+    if (array != heap.soundArray) {
+        if (!HeapCheckValue(heap, array)) return nullptr;
+        heap.soundArray = array;
+    }
     const auto &datum = *reinterpret_cast<const ArrayDatum *>(HEAPVALUETOPOINTER(heap, array));
-    if (datum.dimensions != 1 || datum.elementSize != size || datum.holdsValues != isValue ||
-        number - 1u >= datum.sizes[0])
+    // One comparison tells that all three are as expected: holdsValues, elementSize and dimensions.
+    uint64_t shape;
+    std::memcpy(&shape, &datum, sizeof shape);
+    if (shape >> 24 != (uint64_t{isValue} | size << 8 | uint64_t{1} << 24) || number - 1u >= datum.sizes[0])
         return nullptr;
     const size_t before = datum.open ? sizeof(ArrayLevel) : 0;
     return heap.base + datum.elements + before + (number - 1u) * size;

@@ -15,6 +15,7 @@ namespace {
 template<class Visit>
 void forgetUnmarked(ScriptHeap &heap, size_t from, size_t to, Visit visit) {
     uint64_t *const starts = heap.starts, *const marks = heap.inside->marks;
+    heap.soundArray = {};
     const auto forgetIn = [&](size_t word, uint64_t between) {
         uint64_t left = marks[word] & between;
         starts[word] = (starts[word] & ~between) | left;

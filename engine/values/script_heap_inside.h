@@ -63,6 +63,7 @@ public:
     }
     // After this no block begins from one place up to another.
     void forgetBlocks(std::byte *from, std::byte *to) {
+        soundArray = {};
         const size_t first = unitOf(from), last = unitOf(to) - 1;
         if (first / 64 == last / 64)
             starts[first / 64] &= ~(~uint64_t{0} << first % 64 & ~uint64_t{0} >> (63 - last % 64));
@@ -83,6 +84,7 @@ public:
     uint16_t running = noFrame; // the newest frame, or none while there is only frame 0
     uint16_t newest = 0;
     bool wantsCollection = false;
+    mutable Value soundArray; // the array that was checked last, as long as no block goes
     Frame *frames = nullptr;
     platform::FarAddress stack;
     platform::FarSpace *space = nullptr;

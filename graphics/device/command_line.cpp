@@ -35,6 +35,7 @@ CommandLine::CommandLine(std::string_view text) : text_(text) {
             ++i;
             continue;
         }
+        waits |= isWord("wait");
         notifies |= isWord("notify");
         effect += (effect.empty() ? "" : " ") + std::string(rest[i]);
     }

@@ -16,8 +16,8 @@ struct CommandLine {
 
     std::string_view verb, element;     // the element is a file or the alias of an open graphic
     std::vector<std::string_view> rest; // the words behind these two
-    std::string effect;                 // those of them that are neither options nor their values
-    bool notifies = false;
+    std::string effect;                 // those of them that are neither options nor values of one
+    bool waits = false, notifies = false;
 
     // The value of an option that has one, like "alias".
     std::optional<std::string_view> option(std::string_view name) const;

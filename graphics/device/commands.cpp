@@ -149,12 +149,10 @@ Outcome close(CommandRequest &request) {
 
 Outcome play(CommandRequest &request) {
     const Window window = request.graphic->window;
-    const support::EffectInfo *const info = infoOf(request.effect.get());
-    const bool waits = info && !info->isAsynchronous;
     show(*request.graphic, request.takeShowing());
     uncover(window);
     redraw(window);
-    if (waits) UpdateWindow(window);
+    if (request.line.waits) UpdateWindow(window); // the effect knows that word, too
     return "0";
 }
 
@@ -209,9 +207,6 @@ Outcome window(CommandRequest &request) {
     if (line.rest.size() < 2) return missingWord;
     GraphicEntry &graphic = *request.graphic;
     const Window window = graphic.window;
-    // The colour that an effect has left gives way to the picture.
-    if (!graphic.isPlaying && std::exchange(graphic.endColour, std::nullopt)) redraw(window);
-
     constexpr unsigned inPlace = SWP_NOZORDER | SWP_NOACTIVATE;
     if (request.says(0, "position")) {
         const std::vector<std::string_view> values = line.values(1, 2);
@@ -227,6 +222,11 @@ Outcome window(CommandRequest &request) {
         SetWindowText(window, isDefault ? graphic.element : std::string(line.textBehind(0)));
     } else {
         return request.says(0, "state") ? setState(request) : unknownItem;
+    }
+    // The colour that an effect has left gives way to the picture.
+    if (GraphicEntry *const shown = findGraphic(request.id); shown && !shown->isPlaying && shown->endColour) {
+        shown->endColour.reset();
+        redraw(window);
     }
     UpdateWindow(window);
     return "0";
@@ -381,7 +381,9 @@ uint16_t QVNGETGRAPHICNAME(uint16_t id, FarAddress buffer, uint16_t length) {
 } // namespace
 
 std::vector<Entry> displayEntries() {
-    return {{"QVNGRAPHICFX", QVNGRAPHICFX},
+    return {{"QMMSETUP", +[](Module) {}}, // the library begins and ends by itself
+            {"QMMCLEANUP", +[] {}},
+            {"QVNGRAPHICFX", QVNGRAPHICFX},
             {"QVNBITMAP", QVNBITMAP},
             {"QVNBMPERRORSTRING", QVNBMPERRORSTRING},
             {"QVNGETGRAPHICID", QVNGETGRAPHICID},

@@ -45,21 +45,19 @@ void prepare(support::EffectInfo &info, uint16_t id) {
 
 // ---- Displays with a palette ----
 
-// Brings the picture's colours to the display. True: some of it had others, and the picture is made for them.
-bool realiseColours(GraphicEntry &graphic) {
-    const Palette palette = graphic.picture->palette();
-    if (!palette || graphic.isPlaying) return false;
-    const DeviceContext context = GetDC(graphic.window);
-    const Palette before = SelectPalette(context, palette, false);
-    const bool isChanged = RealizePalette(context) > 0;
+// Brings the picture's colours to the display, and makes it anew for what that has now. True: it has changed.
+// Other windows hear of it, and their scripts may do anything.
+bool realiseColours(Window window, bool isChangedAnyway = false) {
+    const GraphicEntry *const graphic = graphicOf(window);
+    if (!graphic || !graphic->picture->palette() || graphic->isPlaying) return false;
+    const std::shared_ptr<GraphicObject> picture = graphic->picture;
+    const DeviceContext context = GetDC(window);
+    const Palette before = SelectPalette(context, picture->palette(), false);
+    const bool isChanged = RealizePalette(context) > 0 || isChangedAnyway;
     SelectPalette(context, before, true);
-    ReleaseDC(graphic.window, context);
+    ReleaseDC(window, context);
+    if (isChanged) picture->render();
     return isChanged;
-}
-
-void followColours(GraphicEntry &graphic) {
-    graphic.picture->render();
-    InvalidateRect(graphic.window, std::nullopt, false);
 }
 
 // ---- Painting ----
@@ -73,7 +71,6 @@ void fill(DeviceContext context, const Rect &part, ColorRef colour) {
 void paintPicture(GraphicEntry &graphic, DeviceContext context, const Rect &damage) {
     // It lives on while an effect plays here, whatever scripts do with the graphic.
     const std::shared_ptr<GraphicObject> picture = graphic.picture;
-    if (realiseColours(graphic)) picture->render();
     const Rect place = picture->place();
     SaveDC(context);
     ExcludeClipRect(context, place.left, place.top, place.right, place.bottom);
@@ -97,6 +94,7 @@ void paintPicture(GraphicEntry &graphic, DeviceContext context, const Rect &dama
 }
 
 void paint(Window window) {
+    realiseColours(window);
     PaintData damage; // also without a graphic: or it would be asked for ever
     const DeviceContext context = BeginPaint(window, damage);
     GraphicEntry *const graphic = graphicOf(window);
@@ -127,16 +125,14 @@ LResult BMPDISPLAYWINPROC(Window window, unsigned message, WParam wParam, LParam
         graphic->window = {};
         graphic->showing = {};
         return 0;
-    case WM_QUERYNEWPALETTE: {
-        const bool isChanged = graphic && realiseColours(*graphic);
-        if (isChanged) followColours(*graphic);
+    case WM_QUERYNEWPALETTE:
+    case WM_PALETTECHANGED: {
+        const bool isOthers = message == WM_PALETTECHANGED;
+        if (isOthers && Window(wParam.lo()) == window) return 0;
+        const bool isChanged = realiseColours(window, isOthers);
+        if (isChanged) InvalidateRect(window, std::nullopt, false);
         return isChanged;
     }
-    case WM_PALETTECHANGED:
-        if (!graphic || Window(wParam.lo()) == window) return 0;
-        realiseColours(*graphic);
-        followColours(*graphic);
-        return 1;
     default: break;
     }
     return DefWindowProc(window, message, wParam, lParam);
@@ -156,11 +152,13 @@ bool isDisplayWindow(Window window) {
 
 Window createDisplayWindow(const std::string &title, uint32_t style, uint32_t extendedStyle, Size picture,
                            Window parent) {
+    const bool isChild = style & WS_CHILD;
+    if ((isChild || parent) && !IsWindow(parent)) return {};
     if (!(style & (WS_CHILD | WS_POPUP)))
         picture.width = std::max(picture.width, GetSystemMetrics(SM_CXMINTRACK));
     Rect place{0, 0, picture.width, picture.height};
     AdjustWindowRectEx(place, style, false, extendedStyle);
-    if (style & WS_CHILD) {
+    if (isChild) {
         style |= WS_CLIPSIBLINGS;
         SetWindowLong(parent, GWL_STYLE, int64_t{GetWindowLong(parent, GWL_STYLE)} | WS_CLIPCHILDREN);
     }

@@ -87,13 +87,14 @@ OpenedPicture openAddress(const Element &element) {
 
 // ---- Files ----
 
-template<ReadPicture (*reader)(std::span<const std::byte>)>
+template<ReadPicture (*reader)(std::span<const std::byte>, bool mayShrink)>
 OpenedPicture openFile(const Element &element) {
-    return element.fileError ? OpenedPicture{nullptr, element.fileError} : shown(reader(element.file));
+    return element.fileError ? OpenedPicture{nullptr, element.fileError} : shown(reader(element.file, false));
 }
 
-ReadPicture readWholeJpeg(std::span<const std::byte> file) {
-    return readJpeg(file, false);
+OpenedPicture openBitmapFile(const Element &element) {
+    return element.fileError ? OpenedPicture{nullptr, element.fileError}
+                             : shown(readBitmapFile(element.file));
 }
 
 OpenedPicture openMetafile(const Element &element) {
@@ -116,10 +117,10 @@ constexpr struct {
     std::string_view name;
     OpenedPicture (*open)(const Element &);
 } graphicTypeTable[] = {
-    {"HBITMAP", openBitmap},           {"LPDIB", openAddress},     {"DIB", openFile<readBitmapFile>},
-    {"GIF", openFile<readGif>},        {"PCX", openFile<readPcx>}, {"TIFF", openFile<readTiff>},
-    {"Metafile", openMetafile},        {"PhotoCD", openPhoto},     {"PNG", openFile<readPng>},
-    {"JPEG", openFile<readWholeJpeg>},
+    {"HBITMAP", openBitmap},      {"LPDIB", openAddress},     {"DIB", openBitmapFile},
+    {"GIF", openFile<readGif>},   {"PCX", openFile<readPcx>}, {"TIFF", openFile<readTiff>},
+    {"Metafile", openMetafile},   {"PhotoCD", openPhoto},     {"PNG", openFile<readPng>},
+    {"JPEG", openFile<readJpeg>},
 };
 
 } // namespace

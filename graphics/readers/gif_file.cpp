@@ -55,7 +55,7 @@ void eachRow(const GifImageDesc &image, Visit visit) {
         for (int y = turn.first; y < image.Height; y += turn.step) visit(y);
 }
 
-NewPicture read(std::span<const std::byte> file) {
+NewPicture read(std::span<const std::byte> file, bool mayShrink) {
     Unread unread{file};
     int error = 0;
     const auto close = [](GifFileType *gif) { DGifCloseFile(gif, nullptr); };
@@ -67,7 +67,7 @@ NewPicture read(std::span<const std::byte> file) {
     const GifImageDesc &image = gif->Image;
     const ColorMapObject *const colours = image.ColorMap ? image.ColorMap : gif->SColorMap;
     require(colours != nullptr, pictureError::noPicture);
-    NewPicture picture(image.Width, image.Height, 8);
+    NewPicture picture(image.Width, image.Height, 8, mayShrink);
     for (int i = 0; i < colours->ColorCount; ++i) {
         const GifColorType &colour = colours->Colors[i];
         picture.setColour(static_cast<size_t>(i), platform::RGB(colour.Red, colour.Green, colour.Blue));
@@ -78,8 +78,8 @@ NewPicture read(std::span<const std::byte> file) {
 
 } // namespace
 
-ReadPicture readGif(std::span<const std::byte> file) {
-    return attempt([&] { return read(file); });
+ReadPicture readGif(std::span<const std::byte> file, bool mayShrink) {
+    return attempt([&] { return read(file, mayShrink); });
 }
 
 } // namespace graphics

@@ -108,7 +108,7 @@ NewPicture turned(NewPicture &picture, const Measures &is, int orientation) {
     // Which corner of the file's rows comes to lie in the upper left.
     const bool fromRight = orientation == 2 || orientation == 3 || orientation == 7 || orientation == 8,
                fromBottom = orientation == 3 || orientation == 4 || orientation == 6 || orientation == 7;
-    NewPicture result(width, height, is.depth);
+    NewPicture result(width, height, is.depth, false);
     for (int y = 0; y < height; ++y) {
         uint8_t *to = result.row(y);
         for (int x = 0; x < width; ++x, to += bytes) {
@@ -161,7 +161,7 @@ NewPicture read(std::span<const std::byte> file, bool mayShrink) {
     const bool isGrey = info.out_color_space == JCS_GRAYSCALE, hasInks = info.out_color_space == JCS_CMYK;
     const Measures size{static_cast<int>(info.output_width), static_cast<int>(info.output_height),
                         isGrey ? 8 : 24};
-    NewPicture picture(size.width, size.height, size.depth);
+    NewPicture picture(size.width, size.height, size.depth, false);
     std::vector<uint8_t> inks(hasInks ? 4 * size_t{info.output_width} : 0);
     require(decoder.run([&] {
         jpeg_start_decompress(&info);

@@ -2,16 +2,22 @@
 
 #include "platform/bitmaps.h"
 
+#include <algorithm>
 #include <cstring>
+#include <utility>
 
 namespace graphics {
 
 using platform::BITMAPINFOHEADER, platform::RGBQUAD;
 
-NewPicture::NewPicture(int64_t width, int64_t height, int bits)
-    : height_(height), stride_((width * bits + 31) / 32 * 4) {
+// What is read as a whole before it becomes smaller: at most sixteen times as much.
+constexpr uint64_t largestToShrink = 16 * largestPicture;
+
+NewPicture::NewPicture(int64_t width, int64_t height, int bits, bool mayShrink)
+    : width_(width), height_(height), stride_((width * bits + 31) / 32 * 4), bits_(bits) {
     require(width > 0 && height > 0);
-    require(height <= (static_cast<int64_t>(largestPicture) - 1) / stride_, pictureError::tooLarge);
+    const auto limit = static_cast<int64_t>(mayShrink ? largestToShrink : largestPicture);
+    require(height <= (limit - 1) / stride_, pictureError::tooLarge);
     colours_ = bits <= 8 ? size_t{1} << bits : 0;
     BITMAPINFOHEADER header;
     header.biWidth = static_cast<int32_t>(width);
@@ -37,6 +43,36 @@ void NewPicture::setGreys() {
         const int level = static_cast<int>(i * 255 / (colours_ - 1));
         setColour(i, platform::RGB(level, level, level));
     }
+}
+
+// In true colour, since a mean of two colours may be a third one.
+NewPicture NewPicture::half() const {
+    const RGBQUAD *const colours = reinterpret_cast<const RGBQUAD *>(dib_.data() + sizeof(BITMAPINFOHEADER));
+    const auto addPixel = [&](const uint8_t *row, int64_t x, int(&sum)[3]) {
+        const int64_t bit = x * bits_;
+        const uint8_t *pixel = row + bit / 8;
+        if (bits_ <= 8) pixel = &colours[*pixel >> (8 - bits_ - bit % 8) & ((1 << bits_) - 1)].rgbBlue;
+        for (int i = 0; i < 3; ++i) sum[i] += pixel[i];
+    };
+    NewPicture result(std::max<int64_t>(width_ / 2, 1), std::max<int64_t>(height_ / 2, 1), 24, true);
+    for (int64_t y = 0; y < result.height_; ++y) {
+        const uint8_t *const upper = row(2 * y), *const lower = row(std::min(2 * y + 1, height_ - 1));
+        uint8_t *to = result.row(y);
+        for (int64_t x = 0; x < result.width_; ++x) {
+            int sum[3] = {};
+            for (const int64_t from : {2 * x, std::min(2 * x + 1, width_ - 1)}) {
+                addPixel(upper, from, sum);
+                addPixel(lower, from, sum);
+            }
+            for (const int each : sum) *to++ = static_cast<uint8_t>(each / 4);
+        }
+    }
+    return result;
+}
+
+std::vector<std::byte> NewPicture::take() {
+    while (static_cast<uint64_t>(stride_ * height_) >= largestPicture) *this = half();
+    return std::move(dib_);
 }
 
 } // namespace graphics

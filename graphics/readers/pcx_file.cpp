@@ -96,7 +96,7 @@ int depthOf(const Header &header) {
     return bits == 8 && planes == 3 ? 24 : 0;
 }
 
-NewPicture read(std::span<const std::byte> file) {
+NewPicture read(std::span<const std::byte> file, bool mayShrink) {
     constexpr uint8_t maker = 10;
     Header header;
     require(file.size() >= sizeof header);
@@ -106,7 +106,7 @@ NewPicture read(std::span<const std::byte> file) {
     require(width > 0 && (width * header.bitsPerPlane + 7) / 8 <= header.lineBytes);
 
     const int height = header.bottom - header.top + 1;
-    NewPicture picture(width, height, depth);
+    NewPicture picture(width, height, depth, mayShrink);
     if (depth == 1) {
         picture.setGreys();
     } else {
@@ -125,8 +125,8 @@ NewPicture read(std::span<const std::byte> file) {
 
 } // namespace
 
-ReadPicture readPcx(std::span<const std::byte> file) {
-    return attempt([&] { return read(file); });
+ReadPicture readPcx(std::span<const std::byte> file, bool mayShrink) {
+    return attempt([&] { return read(file, mayShrink); });
 }
 
 } // namespace graphics

@@ -19,19 +19,19 @@ struct ReadPicture {
     uint16_t error = 0;
 };
 
-// An unpacked picture of this size is refused.
+// An unpacked picture of this size is refused. One that may shrink is read at a half, a quarter or an eighth
+// of its width and height instead.
 inline constexpr uint64_t largestPicture = 0x1000000;
 
 ReadPicture readBitmapFile(std::span<const std::byte> file);
 // What follows the first 14 bytes of such a file, as the clipboard and scripts have it: the rows stand behind
 // the colours.
 ReadPicture readPackedDib(std::span<const std::byte> packed);
-ReadPicture readGif(std::span<const std::byte> file); // the first picture of an animation
-ReadPicture readPcx(std::span<const std::byte> file);
-ReadPicture readTiff(std::span<const std::byte> file);
-ReadPicture readPng(std::span<const std::byte> file); // white shines through what is transparent
-// As the camera was held. One that may shrink is read at a half, a quarter or an eighth of its size when it
-// would be too large otherwise.
-ReadPicture readJpeg(std::span<const std::byte> file, bool mayShrink);
+ReadPicture readGif(std::span<const std::byte> file, bool mayShrink); // the first picture of an animation
+ReadPicture readPcx(std::span<const std::byte> file, bool mayShrink);
+ReadPicture readTiff(std::span<const std::byte> file, bool mayShrink);
+ReadPicture readPng(std::span<const std::byte> file,
+                    bool mayShrink); // white shines through what is transparent
+ReadPicture readJpeg(std::span<const std::byte> file, bool mayShrink); // as the camera was held
 
 } // namespace graphics

@@ -21,9 +21,9 @@ void copyOntoWhite(const png_byte *pixel, png_byte *to) {
     }
 }
 
-NewPicture readTable(Image &image) {
+NewPicture readTable(Image &image, bool mayShrink) {
     image.format = PNG_FORMAT_BGRA_COLORMAP;
-    NewPicture picture(image.width, image.height, 8);
+    NewPicture picture(image.width, image.height, 8, mayShrink);
     std::vector<png_byte> colours(PNG_IMAGE_COLORMAP_SIZE(image));
     const auto up = static_cast<png_int_32>(-picture.stride());
     require(png_image_finish_read(&image, nullptr, picture.row(image.height - 1), up, colours.data()));
@@ -35,19 +35,19 @@ NewPicture readTable(Image &image) {
     return picture;
 }
 
-NewPicture readPixels(Image &image) {
+NewPicture readPixels(Image &image, bool mayShrink) {
     const bool isGrey = !(image.format & (PNG_FORMAT_FLAG_COLOR | PNG_FORMAT_FLAG_ALPHA));
     image.format = isGrey ? PNG_FORMAT_GRAY : PNG_FORMAT_BGR;
-    NewPicture picture(image.width, image.height, isGrey ? 8 : 24);
+    NewPicture picture(image.width, image.height, isGrey ? 8 : 24, mayShrink);
     const auto up = static_cast<png_int_32>(-picture.stride());
     require(png_image_finish_read(&image, nullptr, picture.row(image.height - 1), up, nullptr));
     if (isGrey) picture.setGreys();
     return picture;
 }
 
-NewPicture readTransparent(Image &image) {
+NewPicture readTransparent(Image &image, bool mayShrink) {
     image.format = PNG_FORMAT_BGRA;
-    NewPicture picture(image.width, image.height, 24);
+    NewPicture picture(image.width, image.height, 24, mayShrink);
     std::vector<png_byte> pixels(PNG_IMAGE_SIZE(image));
     require(png_image_finish_read(&image, nullptr, pixels.data(), 0, nullptr));
     const png_byte *from = pixels.data();
@@ -58,19 +58,19 @@ NewPicture readTransparent(Image &image) {
     return picture;
 }
 
-NewPicture read(std::span<const std::byte> file) {
+NewPicture read(std::span<const std::byte> file, bool mayShrink) {
     Image image;
     require(png_image_begin_read_from_memory(&image, file.data(), file.size()));
     image.flags |= PNG_IMAGE_FLAG_16BIT_sRGB; // finer levels don't make it another colour space
-    return image.format & PNG_FORMAT_FLAG_COLORMAP ? readTable(image)
-           : image.format & PNG_FORMAT_FLAG_ALPHA  ? readTransparent(image)
-                                                   : readPixels(image);
+    return image.format & PNG_FORMAT_FLAG_COLORMAP ? readTable(image, mayShrink)
+           : image.format & PNG_FORMAT_FLAG_ALPHA  ? readTransparent(image, mayShrink)
+                                                   : readPixels(image, mayShrink);
 }
 
 } // namespace
 
-ReadPicture readPng(std::span<const std::byte> file) {
-    return attempt([&] { return read(file); });
+ReadPicture readPng(std::span<const std::byte> file, bool mayShrink) {
+    return attempt([&] { return read(file, mayShrink); });
 }
 
 } // namespace graphics

@@ -29,10 +29,10 @@ Bytes contentOf(const std::filesystem::path &path) {
 const std::filesystem::path samples = "graphics/readers/samples";
 
 ReadPicture read(const std::string &extension, std::span<const std::byte> file) {
-    return extension == ".gif"   ? readGif(file)
-           : extension == ".pcx" ? readPcx(file)
-           : extension == ".tif" ? readTiff(file)
-           : extension == ".png" ? readPng(file)
+    return extension == ".gif"   ? readGif(file, false)
+           : extension == ".pcx" ? readPcx(file, false)
+           : extension == ".tif" ? readTiff(file, false)
+           : extension == ".png" ? readPng(file, false)
            : extension == ".jpg" ? readJpeg(file, false)
                                  : readBitmapFile(file);
 }
@@ -105,13 +105,13 @@ TEST_F(Readers, ColoursOfPcxFiles) {
     constexpr size_t version = 1, bitsPerPlane = 3, right = 8, planes = 65;
     Bytes sixteen = contentOf(samples / "sixteen-planes.pcx");
     sixteen[version] = std::byte{3}; // its own colours count from version 5 on
-    EXPECT_EQ(tableOf(readPcx(sixteen).dib)[14].rgbRed, 255);
-    EXPECT_EQ(tableOf(readPcx(sixteen).dib)[14].rgbBlue, 0);
+    EXPECT_EQ(tableOf(readPcx(sixteen, false).dib)[14].rgbRed, 255);
+    EXPECT_EQ(tableOf(readPcx(sixteen, false).dib)[14].rgbBlue, 0);
 
     Bytes many = contentOf(samples / "many.pcx");
     many[many.size() - 769] = std::byte{0}; // without the mark of a table at the end those in front count
-    EXPECT_EQ(tableOf(readPcx(many).dib)[0].rgbRed, std::to_integer<uint8_t>(many[16]));
-    EXPECT_EQ(tableOf(readPcx(many).dib)[200].rgbRed, 0);
+    EXPECT_EQ(tableOf(readPcx(many, false).dib)[0].rgbRed, std::to_integer<uint8_t>(many[16]));
+    EXPECT_EQ(tableOf(readPcx(many, false).dib)[200].rgbRed, 0);
 
     // Four pixels in each byte: 0, 1, 2, 3.
     Bytes four(sixteen.begin(), sixteen.begin() + 128);
@@ -121,7 +121,7 @@ TEST_F(Readers, ColoursOfPcxFiles) {
     four[10] = std::byte{0}; // one row
     four.push_back(std::byte{0b00011011});
     four.resize(four.size() + 40);
-    const ReadPicture picture = readPcx(four);
+    const ReadPicture picture = readPcx(four, false);
     ASSERT_EQ(picture.error, 0);
     const std::array<std::byte, 4> expected{std::byte{0}, std::byte{1}, std::byte{2}, std::byte{3}};
     EXPECT_TRUE(std::ranges::equal(std::span(picture.dib).last(4), expected));
@@ -131,8 +131,8 @@ TEST_F(Readers, RefuseWithTheRightError) {
     const Bytes gif = contentOf(samples / "two.gif");
     Bytes empty(gif.begin(), gif.begin() + 13 + 6); // the colours, then the end
     empty.push_back(std::byte{';'});
-    EXPECT_EQ(readGif(empty).error, pictureError::noPicture);
-    EXPECT_EQ(readGif(contentOf(samples / "two.png")).error, pictureError::unreadable);
+    EXPECT_EQ(readGif(empty, false).error, pictureError::noPicture);
+    EXPECT_EQ(readGif(contentOf(samples / "two.png"), false).error, pictureError::unreadable);
 
     // A size that nobody has memory for.
     Bytes tiff = contentOf(samples / "two.tif");
@@ -142,7 +142,7 @@ TEST_F(Readers, RefuseWithTheRightError) {
         std::memcpy(&tiff[entry + 2], &kind, 2);
         std::memcpy(&tiff[entry + 8], &side, sizeof side);
     }
-    EXPECT_EQ(readTiff(tiff).error, pictureError::tooLarge);
+    EXPECT_EQ(readTiff(tiff, false).error, pictureError::tooLarge);
 }
 
 } // namespace

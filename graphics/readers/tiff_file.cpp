@@ -106,14 +106,14 @@ void setColours(TIFF *tiff, const Kind &kind, NewPicture &picture) {
     }
 }
 
-NewPicture read(std::span<const std::byte> file) {
+NewPicture read(std::span<const std::byte> file, bool mayShrink) {
     Source source{file};
     const Tiff tiff = open(source);
     require(tiff != nullptr);
     const Kind kind = kindOf(tiff.get());
     const auto width = tag<uint32_t>(tiff.get(), TIFFTAG_IMAGEWIDTH),
                height = tag<uint32_t>(tiff.get(), TIFFTAG_IMAGELENGTH);
-    NewPicture picture(width, height, kind.depth);
+    NewPicture picture(width, height, kind.depth, mayShrink);
     if (kind.samples == 1) setColours(tiff.get(), kind, picture);
 
     // In separate planes all of the red comes first.
@@ -139,8 +139,8 @@ NewPicture read(std::span<const std::byte> file) {
 
 } // namespace
 
-ReadPicture readTiff(std::span<const std::byte> file) {
-    return attempt([&] { return read(file); });
+ReadPicture readTiff(std::span<const std::byte> file, bool mayShrink) {
+    return attempt([&] { return read(file, mayShrink); });
 }
 
 } // namespace graphics

@@ -1,6 +1,7 @@
 #include "platform/dialogs/common_dialog.h"
 
 #include "platform/machine.h"
+#include "platform/windows.h"
 
 namespace platform {
 
@@ -20,8 +21,10 @@ LResult CommonDialog::procedure(Window dialog, unsigned message, WParam wParam, 
         self->dialog_ = dialog;
         SetProp(dialog, property, self);
         self->begin();
-        // The hook finds the controls filled in, and may do without the focus that the dialog would set.
-        return self->hook_ ? self->hook_(dialog, message, wParam, self->record_) : 1;
+        // The hook finds the controls filled in, and may give the focus to one of them.
+        const bool hasChosen = self->hook_ && !self->hook_(dialog, message, wParam, self->record_) &&
+                               IsChild(dialog, GetFocus());
+        return !hasChosen;
     }
     auto *self = GetProp(dialog, property).to<CommonDialog>();
     if (!self) return 0;

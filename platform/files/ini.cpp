@@ -7,6 +7,7 @@
 #include "platform/files/settings_files.h"
 #include "platform/machine.h"
 #include "platform/machine/machine_inside.h"
+#include "platform/modules.h"
 #include "platform/text.h"
 
 #include <charconv>
@@ -16,6 +17,15 @@
 
 namespace platform {
 namespace {
+
+// A library may bring an ini file along, which lies beside the program. It counts until the user has one.
+std::string contentOf(const std::string &path, const std::string &host) {
+    const size_t name = path.rfind('\\') + 1;
+    struct stat facts {};
+    if (stat(host.c_str(), &facts) == 0 || path.substr(0, name) != GetWindowsDirectory() + '\\')
+        return readHostFile(host);
+    return readHostFile(programFolder() + '/' + path.substr(name));
+}
 
 // The contents of a file as this machine knows them. Other programs change it, too.
 class IniFile {
@@ -33,7 +43,7 @@ public:
         const Stamp now = {facts.st_ino, facts.st_size, facts.st_mtim.tv_sec, facts.st_mtim.tv_nsec};
         if (stamp_ == now) return false;
         stamp_ = now;
-        text = IniText(readHostFile(host_));
+        text = IniText(contentOf(path_, host_));
         return true;
     }
     void forget() {
@@ -132,7 +142,7 @@ bool WritePrivateProfileString(std::string_view section, std::optional<std::stri
     const std::string host = followLinks(place.host);
     const FolderLock lock(host.substr(0, host.rfind('/')));
     if (!lock) return false;
-    IniText text(readHostFile(host));
+    IniText text(contentOf(path, host));
     addCustoms(text, path);
     if (key && value) {
         if (!text.set(section, *key, *value)) return false;

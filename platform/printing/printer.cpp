@@ -7,7 +7,9 @@
 #include "platform/modules.h"
 #include "platform/text.h"
 
+#include <algorithm>
 #include <cstring>
+#include <functional>
 #include <utility>
 
 namespace platform {
@@ -52,6 +54,15 @@ int Printer::figure(int index) const {
     }
 }
 
+namespace {
+
+bool meet(const Rect &a, const Rect &b) {
+    Rect common;
+    return IntersectRect(common, a, b) != 0;
+}
+
+} // namespace
+
 // ---- Words ----
 
 void Printer::letters(Context &context, const PlacedLetters &letters) {
@@ -63,10 +74,6 @@ void Printer::letters(Context &context, const PlacedLetters &letters) {
 
 // Texts whose place is touched, and those below them, are drawn like on the screen.
 void Printer::bringIn(const Rect &box) {
-    const auto meet = [](const Rect &a, const Rect &b) {
-        Rect common;
-        return IntersectRect(common, a, b) != 0;
-    };
     std::vector<Rect> touched{box};
     std::vector<WaitingText> coming;
     for (size_t i = waiting_.size(); i-- > 0;) {
@@ -91,7 +98,7 @@ void Printer::draw(const WaitingText &text) {
         }
 }
 
-void Printer::put(const WaitingText &text) {
+void Printer::putText(const WaitingText &text) {
     const RealFont &font = *text.font;
     PdfText words{.fontFile = font.outlines.file,
                   .size = font.outlines.size,
@@ -114,18 +121,49 @@ void Printer::put(const WaitingText &text) {
 
 void Printer::boxes(std::span<const PlainBox> boxes) {
     touched_ = {};
+    struct Part {
+        uint32_t pixel;
+        Boxes area;
+        int64_t size = 0;
+    };
+    std::vector<Part> parts; // by colour
     Boxes all;
-    for (const PlainBox &one : boxes) all |= Boxes(one.box);
+    for (const auto &[box, pixel] : boxes) {
+        auto part = std::ranges::find(parts, pixel, &Part::pixel);
+        if (part == parts.end()) part = parts.insert(part, {pixel, {}});
+        part->area |= Boxes(box);
+        part->size += int64_t{box.width()} * box.height();
+        all |= Boxes(box);
+    }
     pictures_ -= all;
-    // Between boxes that only touch some programs show seams: what is below them has their colour, too.
-    if (boxes.size() > 1 && all.type() == RegionType::simple)
-        boxes_.push_back({all.bounds(), boxes[0].pixel});
-    boxes_.insert(boxes_.end(), boxes.begin(), boxes.end());
+    // Where boxes only touch each other some programs show seams, or lose a thin line. So the inside of a
+    // frame reaches below it.
+    std::ranges::stable_sort(parts, std::greater(), &Part::size);
+    if (all.type() == RegionType::simple) parts[0].area = all;
+    for (const Part &part : parts)
+        for (const Rect &box : part.area.list()) boxes_.push_back({box, part.pixel});
+}
+
+// Thin lines that nothing has touched since. Programs that show pictures and boxes a little too large would
+// cover them.
+std::vector<PlainBox> Printer::takeLinesOnTop() {
+    constexpr int thin = 4;
+    constexpr size_t most = 5000; // each is compared with all that follow
+    std::vector<PlainBox> lines, others;
+    if (boxes_.size() > most) return lines;
+    for (auto one = boxes_.begin(); one != boxes_.end(); ++one) {
+        const Rect &box = one->box;
+        const bool isOnTop =
+            std::min(box.width(), box.height()) <= thin && !pictures_.touches(box) &&
+            std::none_of(one + 1, boxes_.end(), [&](const PlainBox &later) { return meet(later.box, box); });
+        (isOnTop ? lines : others).push_back(*one);
+    }
+    boxes_ = std::move(others);
+    return lines;
 }
 
 // Nor do the pictures touch each other.
 void Printer::putPictures() {
-    pictures_ |= Boxes(touched_);
     constexpr int near = 8;
     std::vector<Rect> parts;
     for (Rect part : pictures_.list()) {
@@ -169,10 +207,14 @@ int Printer::startPage() {
 int Printer::endPage() {
     if (!pdf_ || !isOnPage_) return SP_ERROR;
     isOnPage_ = false;
+    pictures_ |= Boxes(touched_);
     pdf_->beginPage(paper_, pixelsPerInch_, offset_);
-    for (const auto &[box, pixel] : boxes_) pdf_->box(box, colourOfPixel(format_, pixel));
+    const auto put = [&](const PlainBox &one) { pdf_->box(one.box, colourOfPixel(format_, one.pixel)); };
+    const std::vector<PlainBox> lines = takeLinesOnTop();
+    std::ranges::for_each(boxes_, put);
     putPictures();
-    for (const WaitingText &text : waiting_) put(text);
+    std::ranges::for_each(lines, put);
+    for (const WaitingText &text : waiting_) putText(text);
     forgetPage();
     pdf_->endPage();
     hasPages_ = true;

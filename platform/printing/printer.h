@@ -57,9 +57,10 @@ private:
 
     void bringIn(const Rect &box);
     void draw(const WaitingText &text);
+    std::vector<PlainBox> takeLinesOnTop();
     void putPictures();
     void forgetPage();
-    void put(const WaitingText &text);
+    void putText(const WaitingText &text);
     bool write(std::span<const std::byte> bytes);
     bool askForFile();
     bool deliver();

@@ -4,10 +4,7 @@
 //     add extension "gauge.qvx"
 //     draw gauge from 1000,1000 to 3000,2500
 //     level of gauge "boiler" = 70; label of gauge "boiler" = "bar"
-#include "engine/classes/near_text.h"
-#include "engine/copying/stream_buffers.h"
 #include "engine/extensions/extension.h"
-#include "engine/store/parts.h"
 #include "platform/drawing.h"
 #include "platform/fonts.h"
 
@@ -69,6 +66,11 @@ int64_t destroy(Request<Gauge> gauge) {
     setNearText(own, gauge.record, gauge->label, {});
     return gauge.passOn();
 }
+// Into another segment, where the copy still names the old place.
+bool copyBlocks(Request<Gauge> gauge, Gauge *copy) {
+    copy->label = {};
+    return setNearText(gauge.call, copy, copy->label, label(*gauge));
+}
 int64_t writeStream(Request<Gauge> gauge, WriteBuffer *to) {
     to->putText(label(*gauge));
     return gauge.passOn();
@@ -82,6 +84,7 @@ int64_t readStream(Request<Gauge> gauge, ReadBuffer *from) {
 constexpr MessageAnswer messages[] = {
     answer<objectMessage::draw, draw>,
     answer<objectMessage::destroy, destroy>,
+    answer<objectMessage::copyBlocks, copyBlocks>,
     answer<objectMessage::writeStream, writeStream>,
     answer<objectMessage::readStream, readStream>,
 };
@@ -99,8 +102,8 @@ constexpr ClassDescription gauge{.name = "gauge",
                                  .properties = properties,
                                  .descriptions = descriptions};
 
-bool QVXInit(CallRecord &call, uint16_t, ExtensionRegistration &registration) {
-    return REGISTEROBJECT(call, registration, gauge);
+bool QVXInit(CallRecord &call, const ExtensionInterface &engine, ExtensionRegistration &registration) {
+    return engine.REGISTEROBJECT(call, registration, gauge);
 }
 
 const platform::ModuleRegistration library{

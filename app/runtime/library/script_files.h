@@ -72,7 +72,10 @@ public:
 
     // Null: it is not open.
     ScriptFile *find(std::string_view name);
-    unsigned numberOf(std::string_view name); // from 1; 0: it is not open
+    unsigned numberOf(std::string_view name);     // from 1; 0: it is not open
+    ScriptFile *numbered(unsigned number) const { // null: no file has it
+        return number - 1 < files_.size() ? files_[number - 1].get() : nullptr;
+    }
 
 private:
     FileState add(std::string path, bool readOnly);

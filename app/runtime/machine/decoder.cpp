@@ -1,6 +1,7 @@
 #include "app/runtime/machine/decoder.h"
 
 #include "app/runtime/machine/cell_writer.h"
+#include "app/runtime/machine/machine.h"
 #include "data/constraint-types.h"
 #include "engine/values/value.h"
 
@@ -60,6 +61,7 @@ public:
         for (const Jump &jump : jumps)
             made->cells[jump.cell].jump =
                 static_cast<int32_t>(made->cellOfStep[jump.target]) - static_cast<int32_t>(jump.cell);
+        combineCells();
         return std::move(made);
     }
 
@@ -118,6 +120,60 @@ private:
             }
             if (step.opcode() == Opcode::OP_JUMP_FAR) ++jumpsTo[i + 1]; // the run comes back
         }
+    }
+
+    // ---- Several cells at once ----
+
+    // Puts one operation in place of several that follow each other, when nobody else reads what they hand
+    // on.
+    void combineCells() {
+        for (size_t i = 0; i + 2 < made->cells.size(); ++i) made->cells[i].operation = combined(i);
+    }
+    Operation combined(size_t index) const {
+        const Cell &first = made->cells[index], &second = made->cells[index + 1],
+                   &third = made->cells[index + 2];
+        switch (first.operation) {
+        case Operation::pushSystemValue:
+            if (first.c == systemValue::self && second.operation == first.operation &&
+                second.c == systemValue::target)
+                return Operation::pushSelfAndTarget;
+            break;
+        case Operation::wordFromLong:
+            if (second.operation == Operation::copyLong) return Operation::keepIndexAndArray;
+            if (second.operation == Operation::getLongElement && second.c == first.a &&
+                isGoneBehind(index + 1, first.a, 4))
+                return Operation::elementByLong;
+            break;
+        case Operation::numberFromLong:
+            if (second.operation == Operation::addLong && second.b == first.a &&
+                third.operation == Operation::longFromNumber && third.b == second.a &&
+                isGoneBehind(index + 2, first.a, 4) && isGoneBehind(index + 2, second.a, 4))
+                return Operation::addLongs;
+            break;
+        case Operation::numberFromValue:
+            if (second.operation >= Operation::jumpIfBelow && second.operation <= Operation::jumpIfNotBelow &&
+                second.b == first.a && isGoneBehind(index + 1, first.a, 0))
+                return static_cast<Operation>(static_cast<int>(Operation::jumpIfValueBelow) +
+                                              static_cast<int>(second.operation) -
+                                              static_cast<int>(Operation::jumpIfBelow));
+            if (second.operation != Operation::add || second.c != first.a) break;
+            if (third.operation == Operation::valueFromNumber && third.b == second.a &&
+                isGoneBehind(index + 2, first.a, valueSize) && isGoneBehind(index + 2, second.a, valueSize))
+                return Operation::addValues;
+            if (isGoneBehind(index + 1, first.a, numberSize)) return Operation::addValue;
+            break;
+        default: break;
+        }
+        return first.operation;
+    }
+    // Whether a place of the stack is free again when a cell has run, or taken by its result of this size.
+    bool isGoneBehind(size_t index, int32_t place, int32_t size) const {
+        const int32_t result = made->cells[index].a;
+        if (place >= result && place < result + size) return true;
+        const auto next = std::ranges::lower_bound(made->cellOfStep, static_cast<uint32_t>(index + 1));
+        if (next == made->cellOfStep.end()) return false;
+        const int32_t left = checked.depths[static_cast<size_t>(next - made->cellOfStep.begin())];
+        return left >= 0 && place < placeAt(left);
     }
 
     // ---- Instructions ----

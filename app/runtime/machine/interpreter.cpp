@@ -684,6 +684,82 @@ do_selectedText : {
     NEXT();
 }
 
+// ---- Several cells at once ----
+
+// The operands of the cells behind this one.
+#define PLACE(cell, operand) (frame + ip[cell].operand)
+#define NEXT_BUT(count)                                                                                      \
+    {                                                                                                        \
+        ip += 1 + (count);                                                                                   \
+        RUN();                                                                                               \
+    }
+do_pushSelfAndTarget : {
+    const Value self = systemValues[systemValue::self], target = systemValues[systemValue::target];
+    if (self.isEngineReference() || target.isEngineReference()) goto do_pushSystemValue;
+    put(A, self);
+    put(PLACE(1, a), target);
+    NEXT_BUT(1);
+}
+do_keepIndexAndArray : {
+    const auto number = get<uint32_t>(B);
+    if (number - 1 >= INT16_MAX) [[unlikely]]
+        goto do_wordFromLong;
+    put(A, static_cast<uint16_t>(number));
+    put(PLACE(1, a), get<uint32_t>(PLACE(1, b)));
+    NEXT_BUT(1);
+}
+do_elementByLong : {
+    const auto number = get<uint32_t>(B);
+    const std::byte *const element =
+        number <= INT16_MAX ? elementInPlace(call, get<Value>(PLACE(1, b)), static_cast<uint16_t>(number), 4)
+                            : nullptr;
+    if (!element) [[unlikely]]
+        goto do_wordFromLong;
+    put(PLACE(1, a), get<uint32_t>(element));
+    NEXT_BUT(1);
+}
+do_addLongs : {
+    const auto left = get<int32_t>(B);
+    int32_t sum;
+    if (__builtin_add_overflow(left, get<int32_t>(PLACE(1, c)), &sum) || sum <= 0) [[unlikely]]
+        goto do_numberFromLong;
+    put(PLACE(2, a), sum);
+    NEXT_BUT(2);
+}
+#define JUMP_IF_VALUE(name, sign)                                                                            \
+    do_##name : {                                                                                            \
+        const Value value = get<Value>(B);                                                                   \
+        if (value.type() != engine::valueType::integer) [[unlikely]]                                         \
+            goto do_numberFromValue;                                                                         \
+        ++ip;                                                                                                \
+        if (value.integer() sign ip->integer) JUMP();                                                        \
+        NEXT();                                                                                              \
+    }
+    JUMP_IF_VALUE(jumpIfValueBelow, <)
+    JUMP_IF_VALUE(jumpIfValueNotAbove, <=)
+    JUMP_IF_VALUE(jumpIfValueAbove, >)
+    JUMP_IF_VALUE(jumpIfValueNotBelow, >=)
+    // Finds the sum of the value and the number with which the next cell adds it.
+#define ADD_VALUE()                                                                                          \
+    const Value value = get<Value>(B);                                                                       \
+    const std::byte *const number = PLACE(1, b);                                                             \
+    int32_t sum;                                                                                             \
+    if (value.type() != engine::valueType::integer || !get<uint16_t>(number) ||                              \
+        __builtin_add_overflow(get<int32_t>(number + 2), value.integer(), &sum)) [[unlikely]]                \
+    goto do_numberFromValue
+do_addValue : {
+    ADD_VALUE();
+    storeInteger(PLACE(1, a), sum);
+    NEXT_BUT(1);
+}
+do_addValues : {
+    ADD_VALUE();
+    if (!isSmall(sum)) [[unlikely]]
+        goto do_numberFromValue;
+    put(PLACE(2, a), Value::integer(sum));
+    NEXT_BUT(2);
+}
+
 interrupted: // in place of any cell
     std::ranges::copy(labels, operations);
     top_->at = ip;

@@ -60,6 +60,33 @@ TEST_F(RuntimeTest, ComparesNumbersAsNumbersAndOthersAsTexts) {
     for (const auto &test : cases) EXPECT_EQ(run(test.statements), test.answer) << test.statements;
 }
 
+// Loops do several steps at once where numbers are small integers and elements exist. Elsewhere they must do
+// the same, step by step.
+TEST_F(RuntimeTest, GoesOnWhereTheQuickWayDoesNotFit) {
+    const struct {
+        const char *statements, *answer;
+    } cases[] = {
+        {"local LONG a[3]\nstep i from 1 to 3\n a[i] = a[i] - 5\n a[i] = a[i] + i\nend\nreturn a[1] & a[2] & "
+         "a[3]",
+         "-4-3-2"},
+        {"local LONG a[3]\na[1] = 2147483647\nstep i from 1 to 1\n a[i] = a[i] + i\nend\nreturn a[1]",
+         "error 8140: Outside the range -2147483648 to 2147483647: 2147483648."},
+        {"local LONG a[3]\nstep i from 3 to 4\n a[i] = a[i] + i\nend\nreturn 0",
+         "error 8272: Attempt to access element outside bounds of the array."},
+        {"local LONG a[]\nstep i from 1 to 3\n a[i] = a[i] + i\nend\nreturn a[1] & a[2] & a[3]", "123"},
+        {"a = 33554431\nb = \"33554431\"\nc = a + a\nreturn c + b & \" \" & a + 0.5 && a + -a",
+         "100663293 33554431.5 0"},
+        {"s = 2147483647\nlocal STACK l\nl = \"1,2.5\"\nstep i from 1 to 2\n s = s + item i of "
+         "l\nend\nreturn s",
+         "2147483650.5"},
+        {"r = \"\"\nx = 1\nstep i from 1 to 3\n conditions\n  when x < 1\n   put \"a\" after r\n  when x < "
+         "2\n   put "
+         "\"b\" after r\n  else\n   put \"c\" after r\n end\n x = x + 0.5\nend\nreturn r",
+         "bbc"},
+    };
+    for (const auto &test : cases) EXPECT_EQ(run(test.statements), test.answer) << test.statements;
+}
+
 TEST_F(RuntimeTest, HandsArraysOverByValueOrByReference) {
     load("to get changed LONG a[]\n a[1] = 5\n return a[1]\nend\n"
          "to get shared LONG a[] by ref\n a[1] = 6\n return a[1]\nend\n"

@@ -32,8 +32,8 @@ struct TextsInFrame {
 // From any thread: the running script soon calls heedUser.
 void interruptScripts();
 
-inline bool Machine::enter(const DecodedHandler &handler, std::byte *arguments, unsigned bytes,
-                           const Cell *caller) {
+[[gnu::always_inline]] inline bool Machine::enter(const DecodedHandler &handler, std::byte *arguments,
+                                                  unsigned bytes, const Cell *caller) {
     engine::CallRecord &call = runtime_.call;
     std::byte *frame = arguments - linkBytes;
     if (bytes < handler.parameterBytes) {
@@ -50,7 +50,8 @@ inline bool Machine::enter(const DecodedHandler &handler, std::byte *arguments, 
                                                                             : engine::errorNumber::noMemory);
     call.frame = newestFrame(*call.heap);
     // Statements that fail leave some of it as it is, the end of a loop for example.
-    std::memset(frame - handler.frameBytes, 0, static_cast<size_t>(handler.frameBytes));
+    if (handler.frameBytes)
+        std::memset(frame - handler.frameBytes, 0, static_cast<size_t>(handler.frameBytes));
     Activation &made = *++top_;
     made.heapFrame = call.frame;
     made.handler = made.code = &handler;
@@ -61,7 +62,7 @@ inline bool Machine::enter(const DecodedHandler &handler, std::byte *arguments, 
     return true;
 }
 
-inline engine::Value Machine::leave(engine::Value answer) {
+[[gnu::always_inline]] inline engine::Value Machine::leave(engine::Value answer) {
     engine::CallRecord &call = runtime_.call;
     if (top_->texts) [[unlikely]]
         top_->texts.reset();

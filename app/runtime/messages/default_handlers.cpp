@@ -45,6 +45,16 @@ Value answerDragProperty(Runtime &runtime, const DefaultCall &call) {
     return Value::boolean(GetObjectProp(runtime, call.receiver, call.handler.code).value_or(0) != 0);
 }
 
+// With what is first among the things that its program can do. The user learns why it can't be done.
+Value openOleObject(Runtime &runtime, const DefaultCall &call) {
+    const std::string_view primary;
+    engine::CallRecord own;
+    if (call.receiver.isEngineReference() && call.receiver.referenceClass() == engine::objectClass::OLE)
+        CDBSETVALUEEX(own, runtime.call.client, call.receiver, data::property::action, &primary);
+    if (own.status) runtime.shell.tellFailure(own.status, false);
+    return nullValue;
+}
+
 // The pages on a background get the size of what the window shows.
 Value sizeToViewer(Runtime &runtime, const DefaultCall &) {
     engine::CallRecord &call = runtime.call;
@@ -92,8 +102,7 @@ constexpr Command commands[] = {
     {DefaultRoutine::SizeToViewer, sizeToViewer},
     {DefaultRoutine::SizeToPage, sizeToPage},
     {DefaultRoutine::AnswerDragProperty, answerDragProperty},
-    // No object comes from another program yet, so that a double click has nothing to open.
-    {DefaultRoutine::OpenOleObject, [](Runtime &, const DefaultCall &) { return nullValue; }},
+    {DefaultRoutine::OpenOleObject, openOleObject},
     {DefaultRoutine::SendMail, // there is no mail service
      [](Runtime &runtime, const DefaultCall &) {
          constexpr uint16_t noMailService = 189;

@@ -1,12 +1,17 @@
-// Extensions and system books of the book at hand, for scripts and menus.
+#include "app/shell/books/extensions.h"
+
 #include "app/runtime/builtin.h"
+#include "app/runtime/machine/machine.h"
 #include "app/runtime/objects/object_calls.h"
+#include "app/runtime/script_errors.h"
 #include "app/shell/dialogs/boxes.h"
 #include "app/shell/dialogs/dialogs.h"
+#include "app/shell/dialogs/remove_extension.h"
 #include "data/properties.h"
 #include "engine/extensions/libraries.h"
 #include "engine/status.h"
 #include "engine/values/conversion.h"
+#include "engine/values/numbers.h"
 #include "engine/values/strings.h"
 
 namespace app {
@@ -56,7 +61,9 @@ bool addByHand(Program &program) {
 }
 
 bool removeByHand(Program &program) {
-    return refuse(program, errorNumber::notInRuntimeVersion);
+    for (const std::string &name : chooseExtensionsToRemove(program))
+        if (!remove(program, name)) return false;
+    return true;
 }
 
 // ---- What scripts and menus do ----
@@ -135,5 +142,47 @@ constexpr Command commands[] = {
 } // namespace
 
 extern constinit const Feature extensionFeature{routines, commands};
+
+// ---- Messages from extensions ----
+
+namespace {
+
+Value toValue(engine::CallRecord &call, const engine::ScriptDatum &datum) {
+    if (const auto *const text = std::get_if<std::string>(&datum)) return VALUENEWSTRING(call, *text);
+    if (const auto *const real = std::get_if<double>(&datum)) return VALUENEWFROMDOUBLE(call, *real);
+    if (const auto *const number = std::get_if<int32_t>(&datum)) return VALUENEWFROMLONG(call, *number);
+    if (const auto *const logical = std::get_if<bool>(&datum)) return Value::boolean(*logical);
+    return engine::nullValue;
+}
+
+engine::ScriptDatum toDatum(engine::CallRecord &call, Value value) {
+    if (!value || value.isNull()) return {};
+    if (value == Value::boolean(true) || value == Value::boolean(false)) return value == Value::boolean(true);
+    const engine::TryOnly trying(call);
+    if (!value.isText()) {
+        const auto real = engine::VALUEASC<double>(call, engine::valueType::double_, value);
+        const auto whole = static_cast<int32_t>(real.value_or(0));
+        if (real && whole == *real) return whole;
+        if (real) return *real;
+    }
+    return std::string(textOf(call, VALUETOSTRING(call, value)));
+}
+
+} // namespace
+
+bool sendForExtension(Program &program, Viewer &viewer, engine::ScriptCall &request) {
+    Runtime &runtime = program.runtime;
+    engine::CallRecord &call = runtime.call;
+    const engine::Reference kept(engine::CDBREFVALUE(request.object)); // a handler may delete it
+    const CurrentViewer current(program.viewers, viewer);
+    std::vector<Value> arguments;
+    for (const engine::ScriptDatum &datum : request.arguments) arguments.push_back(toValue(call, datum));
+    const Value answer = runtime.machine->send({.name = request.message, .receiver = kept}, arguments);
+    if (call.error.number == errorNumber::noHandler) CDBRESETPLERR(call);
+    // An error in a script that runs already ends that one, too.
+    if (call.error && !runtime.machine->isInScript()) ReportPendingScriptError(runtime);
+    if (!call.error) request.answer = toDatum(call, answer);
+    return request.answer.index() != 0;
+}
 
 } // namespace app

@@ -7,15 +7,18 @@
 #include "app/runtime/objects/selecting.h"
 #include "app/runtime/script_errors.h"
 #include "app/shell/books/pages.h"
+#include "app/shell/dialogs/ole_dialogs.h"
 #include "data/commands.h"
 #include "data/lookup.h"
 #include "engine/books/navigation.h"
+#include "engine/copying/clipboard.h"
 #include "engine/editing/focus.h"
 #include "engine/editing/selection.h"
 #include "engine/engine_start.h"
 #include "engine/values/conversion.h"
 #include "engine/values/strings.h"
 #include "platform/clipboard.h"
+#include "platform/ole.h"
 #include "platform/text.h"
 
 namespace app {
@@ -35,9 +38,15 @@ std::array<unsigned, 6> formatsOfText() {
 std::array<unsigned, 2> formatsOfPages() {
     return {engine::clipboardFormats().pageAndBackground, engine::clipboardFormats().page};
 }
-std::array<unsigned, 5> formatsOfObjects() {
-    return {engine::clipboardFormats().viewer, engine::clipboardFormats().objects, platform::CF_METAFILEPICT,
-            platform::CF_DIB, platform::CF_BITMAP};
+// Objects of other programs come last: of a picture that another program has copied, the picture is wanted.
+std::array<unsigned, 7> formatsOfObjects() {
+    return {engine::clipboardFormats().viewer,
+            engine::clipboardFormats().objects,
+            platform::CF_METAFILEPICT,
+            platform::CF_DIB,
+            platform::CF_BITMAP,
+            platform::oleFormats().native,
+            platform::oleFormats().objectLink};
 }
 unsigned firstOf(std::span<const unsigned> formats) {
     const auto known = std::ranges::find_if(formats, platform::IsClipboardFormatAvailable);
@@ -66,8 +75,10 @@ bool pasteFormat(Runtime &runtime, unsigned format) {
     Program &program = programOf(runtime);
     engine::CallRecord &call = runtime.call;
     const engine::DrawingStyle style = styleOfNewObjects(runtime);
+    const bool isLink = format == platform::oleFormats().objectLink;
     const int64_t answer = callWithRetry(runtime, call, CallKind::toSelection, [&] {
-        return CDBSENDSELECT(call, call.client, data::command::paste, format, &style);
+        return CDBSENDSELECT(call, call.client, isLink ? data::command::pasteLink : data::command::paste,
+                             format, &style);
     });
     if (call.status) return refuse(runtime);
     if (isOneOf(format, formatsOfPages())) {
@@ -101,8 +112,14 @@ std::string nameOf(unsigned format) {
                     {platform::CF_BITMAP, 5011},
                     {platform::CF_METAFILEPICT, 5010},
                     {platform::CF_DIB, 5012}};
+    constexpr uint16_t embedded = 5612, linked = 5613;
+    const auto text = [](uint16_t number) {
+        return std::string(*data::findText(data::TextBlock::notices, number));
+    };
     for (const auto &known : numbered)
-        if (known.format == format) return std::string(*data::findText(data::TextBlock::notices, known.text));
+        if (known.format == format) return text(known.text);
+    if (format == platform::oleFormats().native) return text(embedded);
+    if (format == platform::oleFormats().objectLink) return text(linked);
     const engine::ClipboardFormats &own = engine::clipboardFormats();
     const unsigned ours[] = {own.objects, own.pageAndBackground, own.page,     own.viewer,
                              own.text,    own.richText,          own.chromaKey};
@@ -125,17 +142,42 @@ Value formatNames(Runtime &runtime) {
     return names;
 }
 
+Value pasteByDialog(Runtime &runtime) {
+    const engine::ClipboardFormats &own = engine::clipboardFormats();
+    std::vector<unsigned> formats{own.objects};
+    if (editedText(runtime).object)
+        formats.insert(formats.end(), {own.text, own.richText, platform::CF_TEXT});
+    formats.insert(formats.end(), {platform::CF_BITMAP, platform::CF_DIB, platform::CF_METAFILEPICT,
+                                   own.pageAndBackground, own.page});
+    std::vector<PasteFormat> named;
+    for (const unsigned format : formats) named.push_back({format, nameOf(format)});
+    const PasteChoice choice = askForPasteFormat(programOf(runtime), named);
+    const unsigned format = choice.isLink ? platform::oleFormats().objectLink : choice.format;
+    return Value::boolean(format && pasteFormat(runtime, format));
+}
+
+// An object of another program can also be asked for by what it is: "Chart Object".
+std::string nameOfObject(engine::CallRecord &call) {
+    constexpr uint16_t object = 5602;
+    const platform::OleLink link =
+        platform::readOleLink(engine::TakeFromClipboard(call, platform::oleFormats().ownerLink));
+    std::string name = link.className + std::string(*data::findText(data::TextBlock::notices, object));
+    name.pop_back();
+    return name;
+}
+
 Value pasteSpecial(Runtime &runtime, const DefaultCall &call) {
     constexpr uint16_t noSuchFormat = 50;
-    if (call.arguments.empty()) { // there is no dialog to choose from
-        CDBSETPLERR(runtime.call, errorNumber::notInRuntimeVersion);
-        return engine::nullValue;
-    }
+    if (call.arguments.empty()) return pasteByDialog(runtime);
     const Value wanted = VALUEAS(runtime.call, engine::valueType::string, call.arguments[0]);
     if (!wanted) return engine::nullValue;
     const std::string name(textOf(runtime.call, wanted));
+    const auto isMeant = [&](const std::string &one) { return platform::lstrcmpi(one, name) == 0; };
+    engine::CallRecord own;
+    const bool isObject = isMeant(nameOfObject(own));
     for (const unsigned format : presentFormats())
-        if (platform::lstrcmpi(nameOf(format), name) == 0)
+        if (isMeant(nameOf(format)) || (isObject && (format == platform::oleFormats().native ||
+                                                     format == platform::oleFormats().objectLink)))
             return Value::boolean(pasteFormat(runtime, format));
     keepOutcome(runtime, noSuchFormat);
     return Value::boolean(false);

@@ -47,6 +47,22 @@ SaveAnswer saveIfAllowed(Program &program, Value book) {
     return SaveAnswer::cancel;
 }
 
+// Other programs may have objects of the book open, and go on with these unless they are told.
+bool mayCloseObjects(Program &program, const Viewer &viewer) {
+    constexpr uint16_t question = 152;
+    const bool isMain = &viewer == &program.viewers.main();
+    engine::CallRecord own;
+    const std::function<int()> ask = [&] {
+        const unsigned buttons = isMain ? platform::MB_YESNOCANCEL : platform::MB_YESNO;
+        return showMessage(question, buttons | platform::MB_ICONQUESTION,
+                           titleOf(CDBFILEPATH(own, viewer.instance)));
+    };
+    const int64_t answer = CDBSENDVALUE(own, viewer.book, engine::objectMessage::closeOle, 0,
+                                        program.runtime.switches.savesChanges ? &ask : nullptr);
+    if (own.status) showError(own.status, platform::MB_OK);
+    return answer != 0 && answer != platform::IDCANCEL;
+}
+
 } // namespace
 
 SaveAnswer askWhetherToSave(Program &program, const BookCloseRequest &request, bool mayStay) {
@@ -71,6 +87,7 @@ SaveAnswer askWhetherToSave(Program &program, const BookCloseRequest &request, b
 }
 
 bool askAboutChanges(Program &program, Viewer &viewer, bool allBooks) {
+    if (viewer.book && !mayCloseObjects(program, viewer)) return false;
     const bool isMain = &viewer == &program.viewers.main();
     const auto ask = [&](const BookCloseRequest &request) {
         const SaveAnswer answer = askWhetherToSave(program, request, isMain);
@@ -130,14 +147,18 @@ bool saveAgain(Program &program, Viewer &viewer, engine::CallRecord &own) {
 // What a viewer shows of a book, to be found again in a copy of it.
 struct Shown {
     Viewer *viewer;
-    uint32_t page, object;
+    uint32_t page;
+    std::optional<uint32_t> object; // none: another book describes the viewer
     engine::ReferenceDetails focus;
 };
 
 Shown leaveForCopy(Viewer &viewer) {
     engine::CallRecord own;
-    const Shown shown{&viewer, CDBQUERYVALUE(own, viewer.page).layerId, CDBQUERYVALUE(own, viewer.object).id,
-                      viewer.focus ? CDBQUERYVALUE(own, viewer.focus) : engine::ReferenceDetails()};
+    Shown shown{.viewer = &viewer,
+                .page = CDBQUERYVALUE(own, viewer.page).layerId,
+                .focus = viewer.focus ? CDBQUERYVALUE(own, viewer.focus) : engine::ReferenceDetails()};
+    if (CDBSAMEVALUEP(viewer.object, viewer.book, engine::Sameness::book))
+        shown.object = CDBQUERYVALUE(own, viewer.object).id;
     dropBook(viewer);
     return shown;
 }
@@ -149,7 +170,9 @@ bool showInCopy(Program &program, const Shown &shown, engine::CallRecord &own, c
     if (!callWithRetry(program.runtime, own, CallKind::openBook, open)) return false;
     const Reference book(CDBCREATEBOOKREF(own, {}, viewer.instance));
     keepBook(program, viewer,
-             Reference(CDBCREATEGRAPHICREF(own, book, engine::objectClass::Viewer, shown.object)));
+             shown.object
+                 ? Reference(CDBCREATEGRAPHICREF(own, book, engine::objectClass::Viewer, *shown.object))
+                 : viewer.object);
     updateCaption(program, viewer);
     if (!viewPage(program, viewer, findPage(program, own, book, engine::pageKind::id, shown.page)))
         return false;

@@ -4,6 +4,7 @@
 #include "app/shell/books/books.h"
 #include "app/shell/messages.h"
 #include "engine/books/books.h"
+#include "engine/ole/server_wait.h"
 #include "platform/callback.h"
 #include "platform/windows.h"
 #include "utilities/texts.h"
@@ -38,7 +39,8 @@ std::string textOrNumber(uint16_t number) {
 int showBox(BoxKind kind, uint16_t text, unsigned style,
             std::span<const platform::FormatArgument> arguments) {
     Program &own = program();
-    if (own.hasBoxOpen) return platform::IDCANCEL;
+    // While another program is waited for, nobody could answer.
+    if (own.hasBoxOpen || engine::CDBOLEWAITINGFORSERVER()) return platform::IDCANCEL;
     own.hasBoxOpen = true;
     const std::string title = kind == BoxKind::error ? textOrNumber(errorCaption) : captionOfMessages(own);
     const platform::Window owner = ownerOfBoxes();

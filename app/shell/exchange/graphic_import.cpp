@@ -4,7 +4,6 @@
 #include "app/runtime/objects/object_calls.h"
 #include "app/runtime/objects/selecting.h"
 #include "app/runtime/script_errors.h"
-#include "app/shell/exchange/graphic_filter.h"
 #include "app/shell/input/cursors.h"
 #include "app/shell/program.h"
 #include "data/commands.h"
@@ -14,6 +13,7 @@
 #include "engine/resources/bitmap_data.h"
 #include "engine/status.h"
 #include "engine/values/lists.h"
+#include "graphics/import/graphic_filter.h"
 #include "platform/contexts.h"
 #include "platform/ini.h"
 #include "platform/memory.h"
@@ -28,6 +28,9 @@ namespace app {
 namespace {
 
 using engine::ImportedPicture;
+using graphics::FilteredPicture, graphics::GetFilterInfo, graphics::GetFilterPref, graphics::GraphicFile,
+    graphics::ImportGr;
+namespace graphicFilter = graphics::graphicFilter;
 
 constexpr uint16_t cannotFind = 8051, cannotRead = 8055, noMemory = 8058, noName = 8065,
                    noFilterLibrary = 8203, noFilter = 8204, notSupported = 8205, noFilterForFile = 8206,
@@ -234,7 +237,9 @@ void ImportGraphicFile(Runtime &runtime, std::string_view name) {
 bool convertPicture(Program &program) {
     constexpr uint16_t notOnePicture = 8362;
     engine::CallRecord &call = program.runtime.call;
-    const auto kindAt = [&](int place) { return CDBSENDSELECT(call, call.client, data::command::kindAt, place); };
+    const auto kindAt = [&](int place) {
+        return CDBSENDSELECT(call, call.client, data::command::kindAt, place);
+    };
     if (kindAt(0) != engine::objectClass::Picture || kindAt(1) != 0) return refuse(program, notOnePicture);
     const engine::Value picture = STACKELEMENT(call, getSelection(program.runtime), 0);
     return SendObjectMessage(program.runtime, picture, engine::objectMessage::convertToBitmap, call.client)

@@ -58,6 +58,25 @@ protected:
 // The middle of each object on the screen.
 constexpr const char *pick = "press 125 160\nwait 300\nmove 126 160\n";
 
+// Nothing lies over the windows, and what the page shows is what painting it anew gives.
+void expectCleanScreen(Program &program) {
+    const platform::Surface &screen = platform::screenSurface();
+    const platform::Surface before = screen;
+    const auto isAsBefore = [&] {
+        for (int y = 0; y < before.size().height; ++y)
+            if (!std::equal(before.row(y), before.row(y) + before.stride(), screen.row(y))) return false;
+        return true;
+    };
+    {
+        const platform::PixelAccess whole(screen, screen.box());
+        EXPECT_TRUE(isAsBefore());
+    }
+    const platform::Window client = program.viewers.main().client;
+    InvalidateRect(client);
+    UpdateWindow(client);
+    EXPECT_TRUE(isAsBefore());
+}
+
 TEST_F(DraggingTest, BothSidesLearnOfIt) {
     EXPECT_EQ(play("press 125 160\nmove 126 160\nwait 300\nmove 127 160\n"
                    "expect \"ButtonUp BeginDrag thing \" told()\n"
@@ -78,23 +97,65 @@ TEST_F(DraggingTest, BothSidesLearnOfIt) {
               "");
 }
 
-// Nothing lies over the windows, and what the page shows is what painting it anew gives.
-void expectCleanScreen(Program &program) {
-    const platform::Surface &screen = platform::screenSurface();
-    const platform::Surface before = screen;
-    const auto isAsBefore = [&] {
-        for (int y = 0; y < before.size().height; ++y)
-            if (!std::equal(before.row(y), before.row(y) + before.stride(), screen.row(y))) return false;
-        return true;
-    };
-    {
-        const platform::PixelAccess whole(screen, screen.box());
-        EXPECT_TRUE(isAsBefore());
-    }
-    const platform::Window client = program.viewers.main().client;
-    InvalidateRect(client);
-    UpdateWindow(client);
-    EXPECT_TRUE(isAsBefore());
+TEST_F(DraggingTest, ScriptsBeginItToo) {
+    // They need no button that is held: a click lets it go.
+    EXPECT_EQ(
+        play("script drag rectangle \"wall\"\nmove 225 160\nclick 225 161\n"
+             "expect \"BeginDrag wall EnterDrop basket wall StillOverDrop basket wall ObjectDropped basket "
+             "wall endDrag wall basket \" told()\n"
+             // It can't leave the area.
+             "script drag rectangle \"wall\" within \"0,0,2000,2000\"\nmove 225 160\nclick 225 160\n"
+             "expect \"BeginDrag wall endDrag wall MouseLeave \" told()\n"
+             // Everything is a target, and only the source is told.
+             "script drag rectangle \"thing\" silently\nmove 325 160\nclick 325 160\n"
+             "expect \"BeginDrag thing endDrag thing wall MouseLeave \" told()\n"),
+        "");
+}
+
+TEST_F(DraggingTest, OtherWindowsTakePart) {
+    const auto id =
+        static_cast<uint32_t>(CDBSENDVALUE(call, bookReference(), engine::objectMessage::newViewer));
+    const engine::Reference second(
+        CDBCREATEGRAPHICREF(call, bookReference(), engine::objectClass::Viewer, id));
+    const std::string_view name = "second";
+    CDBSETVALUE(call, second, property::name, &name);
+    const std::string open = "script show viewer \"second\" at 400,200\n"
+                             "script size of viewer \"second\" = 380,300\nscript get told()\n";
+    EXPECT_EQ(
+        play(open + pick +
+             "move 648 384\nmove 590 100\n"
+             "expect \"ButtonUp BeginDrag thing EnterDrop basket thing LeaveDrop basket thing \" told()\n"
+             "move 648 384\nrelease 648 384\nexpect \"EnterDrop basket thing StillOverDrop basket thing "
+             "ObjectDropped basket thing endDrag thing basket MouseLeave \" told()\n"),
+        "");
+    // The window from which it came closes, and then the one in which it would be dropped.
+    act = expectCleanScreen;
+    for (const std::string from : {"press 548 384\nwait 300\nmove 549 384\nmove 225 160\n",
+                                   "press 125 160\nwait 300\nmove 126 160\nmove 648 384\n"})
+        EXPECT_EQ(play(open + from + "script close viewer \"second\"\nrelease 225 160\nscript act\n"), "");
+}
+
+TEST_F(DraggingTest, ADialogKeepsItWaiting) {
+    giveScript(bookReference(), readsNotes + handlers(" ask \"Sure?\"", "EnterDrop"));
+    // The button is let go over the dialog: nothing is dropped.
+    EXPECT_EQ(
+        play(
+            std::string(pick) +
+            "move 225 160\nrelease 300 160\nkey Enter\n"
+            "expect \"BeginDrag thing EnterDrop basket thing LeaveDrop basket thing endDrag thing \" told()\n"
+            // It is held all the time.
+            + pick +
+            "move 225 160\nkey Enter\nrelease 225 160\n"
+            "expect \"BeginDrag thing EnterDrop basket thing StillOverDrop basket thing StillOverDrop basket "
+            "thing ObjectDropped basket thing endDrag thing basket \" told()\n"),
+        "");
+}
+
+TEST_F(DraggingTest, AnErrorEndsIt) {
+    giveScript(bookReference(), readsNotes + handlers(" go to page \"none\"", "AllowDrop"));
+    EXPECT_EQ(play(std::string(pick) + "answer OK\nmove 225 160\n"
+                                       "expect \"BeginDrag thing endDrag thing \" told()\n"),
+              "");
 }
 
 TEST_F(DraggingTest, AnythingMayGoMeanwhile) {

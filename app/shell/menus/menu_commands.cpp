@@ -86,10 +86,8 @@ bool takesAccelerator(Program &program, const platform::Message &message) {
 
 // ---- Help ----
 
-namespace {
-
 // Commands of one kind share a text.
-std::string helpText(int number) {
+std::string menuHelp(int number) {
     struct {
         int first, last, shared;
     } constexpr kinds[] = {{229, 235, 228}, {250, 252, 249}, {491, 511, 156}};
@@ -99,22 +97,20 @@ std::string helpText(int number) {
     return std::string(text.value_or(""));
 }
 
-} // namespace
-
 std::string menuHelp(Viewer &viewer, int command) {
     const MenuEntry *const item = viewer.menu.bar ? viewer.menu.bar->item(command) : nullptr;
-    if (!item) return command <= 512 || command > MenuBar::lastId ? helpText(command) : "";
+    if (!item) return command <= 512 || command > MenuBar::lastId ? menuHelp(command) : "";
     if (!item->help.empty() || !item->number) return item->help;
-    return helpText(commandForState(viewer, item->number));
+    return menuHelp(commandForState(viewer, item->number));
 }
 
 std::string menuHelp(Viewer &viewer, platform::Menu popup) {
     constexpr int firstPopupHelp = 512;
     constexpr int systemMenu = 521;
-    if (popup == GetSystemMenu(viewer.frame, false)) return helpText(systemMenu);
+    if (popup == GetSystemMenu(viewer.frame, false)) return menuHelp(systemMenu);
     const MenuEntry *const entry = viewer.menu.bar ? viewer.menu.bar->popup(popup) : nullptr;
     if (!entry) return {};
-    return !entry->help.empty() ? entry->help : entry->number ? helpText(firstPopupHelp + entry->number) : "";
+    return !entry->help.empty() ? entry->help : entry->number ? menuHelp(firstPopupHelp + entry->number) : "";
 }
 
 } // namespace app

@@ -20,5 +20,6 @@ int editingCommand(const platform::Message &message);
 // What the status bar says of an item, or of a popup; empty: nothing.
 std::string menuHelp(Viewer &viewer, int command);
 std::string menuHelp(Viewer &viewer, platform::Menu popup);
+std::string menuHelp(int message);
 
 } // namespace app

@@ -1,6 +1,7 @@
 #include "app/shell/menus/menu_states.h"
 
 #include "app/shell/dialogs/boxes.h"
+#include "app/shell/exchange/ole.h"
 #include "app/shell/input/focus.h"
 #include "app/shell/messages.h"
 #include "data/commands.h"
@@ -135,8 +136,8 @@ MaybeState stateFor(Program &program, const Viewer &viewer, uint16_t command) {
     case message::PrintPages:
     case message::PrintReport:
     case message::SelectPage: return ItemState();
-    // Objects of other programs and extensions are not there yet, and readers don't duplicate objects.
-    case message::OleLinks:
+    case message::OleLinks: return enabled(hasOleLinks(viewer));
+    // Extensions are not there yet, and readers don't duplicate objects.
     case message::RemoveExtension:
     case message::Duplicate: return enabled(false);
     default: return std::nullopt;
@@ -172,6 +173,11 @@ void updatePopup(const MenuPlace &place) {
         EnableMenuItem(place.menu, place.position, MF_BYPOSITION | MF_GRAYED);
     else if (text == data::findText(data::TextBlock::run, palette))
         EnableMenuItem(place.menu, place.position, MF_BYPOSITION);
+}
+
+// It can be a popup with all that can be done.
+bool isOleItem(const MenuEntry *entry) {
+    return entry && entry->message == nameOfMessage(message::OleAction);
 }
 
 } // namespace
@@ -218,7 +224,12 @@ void openMenu(Program &program, Viewer &viewer, platform::Menu popup) {
     const int count = GetMenuItemCount(popup);
     for (int i = 0; i < count; ++i) {
         const MenuPlace place{popup, i};
-        place.popup() ? updatePopup(place) : updateMenuItem(program, viewer, *bar, place);
+        if (isOleItem(bar->entry(place)) && !isOleItem(bar->popup(popup)))
+            updateOleItem(viewer, *bar, place);
+        else if (place.popup())
+            updatePopup(place);
+        else
+            updateMenuItem(program, viewer, *bar, place);
     }
     engine::CallRecord &call = program.runtime.call;
     const MenuEntry *const entry = bar->popup(popup);

@@ -15,6 +15,7 @@
 #include "app/shell/viewers/viewer_windows.h"
 #include "app/shell/viewers/windows.h"
 #include "engine/display/display_state.h"
+#include "engine/ole/server_notices.h"
 #include "platform/input.h"
 #include "platform/menus.h"
 #include "platform/metrics.h"
@@ -182,6 +183,12 @@ platform::LResult frameProcedure(Window window, unsigned number, WParam wParam, 
     case platform::WM_DDE_INITIATE:
         if (isMain) own.conversations.accept(Window(wParam.lo()), lParam.lo(), lParam.hi());
         return 0;
+    case engine::oleNoticesWait: {
+        engine::CallRecord call;
+        CDBOLENOTICES(call);
+        if (call.status) showError(call.status, platform::MB_OK);
+        return 0;
+    }
     case platform::WM_QUERYOPEN: return viewer->placement.state != WindowState::lockMinimized;
     case platform::WM_MOVE:
         if (!IsIconic(window)) notice(own, *viewer, hasMoved, &WindowNews::owesMove);

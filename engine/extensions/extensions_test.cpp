@@ -1,0 +1,215 @@
+#include "engine/classes/near_text.h"
+#include "engine/clients/target.h"
+#include "engine/copying/copies.h"
+#include "engine/extensions/extension.h"
+#include "engine/extensions/libraries.h"
+#include "engine/objects/new_objects.h"
+#include "engine/objects/page_test_fixture.h"
+
+#include <gtest/gtest.h>
+
+namespace engine {
+namespace {
+
+// A library of which there are two versions. The second one gives its dials a scale.
+struct Dial : data::ExtensionObject {
+    data::Stored<uint16_t> level;
+};
+struct DialWithScale : Dial {
+    data::Stored<uint16_t> scale;
+    std::array<uint8_t, 40> room;
+};
+constexpr uint16_t levelNumber = firstLibraryProperty, scaleNumber = levelNumber + 1;
+
+int answerOf(const Dial &) {
+    return 1;
+}
+bool copyBlocks(const Dial &, Dial *) {
+    return true;
+}
+
+constexpr MessageAnswer messages[] = {answer<objectMessage::copyBlocks, copyBlocks>};
+constexpr PropertyAccess older[] = {field<levelNumber, &Dial::level>};
+constexpr PropertyAccess newer[] = {field<levelNumber, &Dial::level>,
+                                    field<scaleNumber, &DialWithScale::scale>};
+constexpr ClassDescription firstDial{
+    .name = "dial", .size = ownSize<Dial>, .messages = messages, .properties = older};
+constexpr ClassDescription secondDial{.name = "dial",
+                                      .version = 2,
+                                      .size = ownSize<DialWithScale>,
+                                      .messages = messages,
+                                      .properties = newer};
+
+struct Installed {
+    int version = 1;
+};
+bool initDials(CallRecord &call, const ExtensionInterface &engine, ExtensionRegistration &registration) {
+    const bool isOld = platform::shared<Installed>().version == 1;
+    return engine.REGISTEROBJECT(call, registration, isOld ? firstDial : secondDial);
+}
+const platform::ModuleRegistration dials{
+    {.name = "DIALS", .fileName = "DIALS.QVX", .entries = {{"QVXInit", initDials}}}};
+
+// Another maker has dials, too, and a class with the name of a property, on which a third library builds.
+constexpr PropertyAccess answers[] = {has<levelNumber, answerOf>};
+constexpr ClassDescription otherDial{.name = "Dial", .size = 2, .properties = answers};
+constexpr ClassDescription caption{.name = "caption"};
+bool initOthers(CallRecord &call, const ExtensionInterface &engine, ExtensionRegistration &registration) {
+    return engine.REGISTEROBJECT(call, registration, otherDial) && engine.REGISTEROBJECT(call, registration, caption);
+}
+const platform::ModuleRegistration others{
+    {.name = "OTHERS", .fileName = "OTHERS.QVX", .entries = {{"QVXInit", initOthers}}}};
+
+constexpr ClassDescription title{.name = "title", .base = "caption", .size = 10};
+bool initTitles(CallRecord &call, const ExtensionInterface &engine, ExtensionRegistration &registration) {
+    return engine.REGISTEROBJECT(call, registration, title);
+}
+const platform::ModuleRegistration titles{
+    {.name = "TITLES", .fileName = "TITLES.QVX", .entries = {{"QVXInit", initTitles}}}};
+
+// Its first class is sound, its second one is not.
+constexpr ClassDescription sound{.name = "sound"}, tooLarge{.name = "huge", .size = 65500};
+bool initFaulty(CallRecord &call, const ExtensionInterface &engine, ExtensionRegistration &registration) {
+    return engine.REGISTEROBJECT(call, registration, sound) && engine.REGISTEROBJECT(call, registration, tooLarge);
+}
+const platform::ModuleRegistration faulty{
+    {.name = "FAULTY", .fileName = "FAULTY.QVX", .entries = {{"QVXInit", initFaulty}}}};
+
+class ExtensionsTest : public PageTest {
+protected:
+    AddedLibrary addExtension(std::string_view name) { return addLibrary(call, book(), name); }
+    uint16_t classNamed(std::string_view name) {
+        const ClassRow *const row = book().classes->find(name);
+        return row ? row->id : uint16_t{0};
+    }
+    Reference draw(std::string_view name) {
+        const PagePoint corners[] = {{100, 100}, {900, 700}};
+        return Reference(CDBNEWOBJECT(call, client, classNamed(name), corners, {}));
+    }
+    // Closes the book and opens it again; the status of that.
+    int openAgain(std::string_view path) {
+        layer = {};
+        CDBVIEWNONE(call, client);
+        CDBFILECLOSE(call, client, true);
+        if (!CDBFILEOPEN(call, client, path)) return call.status;
+        CDBVIEWPAGE(call, client, pageKind::first);
+        layer = threadOf(client)->page;
+        return 0;
+    }
+    int saveAndOpenAgain(std::string_view path) {
+        EXPECT_TRUE(CDBFILESAVEAS(call, client, path, {.overwrite = true})) << int{call.status};
+        return openAgain(path);
+    }
+    std::vector<std::string> classes() {
+        std::vector<std::string> names;
+        for (const ClassRow *const row : book().classes->all())
+            if (row->extension) names.emplace_back(row->name);
+        return names;
+    }
+    using Names = std::vector<std::string>;
+};
+
+TEST_F(ExtensionsTest, NewLibrariesTakeOverOldObjects) {
+    ASSERT_EQ(addExtension("c:\\anywhere\\dials.qvx"), AddedLibrary::added) << int{call.status};
+    std::vector<Reference> known;
+    for (int i = 0; i < 4; ++i) {
+        known.push_back(draw("dial"));
+        ASSERT_TRUE(known.back()) << int{call.status};
+        CDBSETVALUE(call, known.back(), levelNumber, 10 + i);
+        setText(known.back(), property::name, "dial" + std::to_string(i));
+    }
+    known.clear();
+    ASSERT_EQ(saveAndOpenAgain("C:\\DIALS.QVN"), 0);
+
+    const auto dial = [&](int i) {
+        const std::string name = "dial" + std::to_string(i);
+        return Reference(CDBCREATEGRAPHICREF(call, page(pageKind::first), classNamed("dial"), name));
+    };
+    platform::shared<Installed>().version = 2;
+    ASSERT_EQ(openAgain("C:\\DIALS.QVN"), 0);
+    EXPECT_FALSE(CDBFILESTATUS(call, client).changed);
+    for (int i = 0; i < 4; ++i) {
+        EXPECT_EQ(get(dial(i), levelNumber), 10 + i);
+        EXPECT_EQ(get(dial(i), scaleNumber), 0);
+        CDBSETVALUE(call, dial(i), scaleNumber, 500 + i);
+    }
+    EXPECT_EQ(objectsOf(call, *layer->page()).size(), 4u);
+    ASSERT_EQ(saveAndOpenAgain("C:\\DIALS.QVN"), 0);
+    EXPECT_EQ(get(dial(3), scaleNumber), 503);
+
+    // The old library would lose the scales.
+    platform::shared<Installed>().version = 1;
+    EXPECT_EQ(openAgain("C:\\DIALS.QVN"), status::extensionUnusable);
+    EXPECT_EQ(refusedLibrary(), "DIALS.QVX");
+    platform::shared<Installed>().version = 2;
+    ASSERT_EQ(openAgain("C:\\DIALS.QVN"), 0);
+    EXPECT_EQ(get(dial(0), scaleNumber), 500);
+    EXPECT_EQ(get(dial(0), levelNumber), 10);
+}
+
+TEST_F(ExtensionsTest, ClassesOfTheSameNameWorkSideBySide) {
+    ASSERT_EQ(addExtension("DIALS.QVX"), AddedLibrary::added);
+    ASSERT_EQ(addExtension("OTHERS.QVX"), AddedLibrary::added) << int{call.status};
+    EXPECT_EQ(classes(), Names({"dial", "Dial1", "caption1"}));
+    const Reference first = draw("dial"), second = draw("dial1");
+    CDBSETVALUE(call, first, levelNumber, 7);
+    EXPECT_EQ(get(first, levelNumber), 7);
+    EXPECT_EQ(get(second, levelNumber), 1);
+
+    // In another book they have other numbers and names, and objects find their own classes.
+    const Client other = CDBCREATEINSTANCE(call, {}, true, 0);
+    ASSERT_TRUE(CDBFILENEW(call, other, {5000, 3000}));
+    BookFile &target = *threadOf(other)->book;
+    ASSERT_EQ(addLibrary(call, target, "OTHERS.QVX"), AddedLibrary::added);
+    ASSERT_EQ(addLibrary(call, target, "DIALS.QVX"), AddedLibrary::added);
+    const Reference targetPage(
+        CDBCREATEPAGEREF(call, Reference(CDBCREATEBOOKREF(call, {}, other)), pageKind::first, {}));
+    const Reference copy(CDBCOPYOBJECTVALUE(call, first, targetPage)),
+        otherCopy(CDBCOPYOBJECTVALUE(call, second, targetPage));
+    ASSERT_TRUE(copy && otherCopy) << int{call.status};
+    EXPECT_EQ(get(copy, levelNumber), 7);
+    EXPECT_EQ(CDBGETCLASSNAMEVALUE(call, copy), "dial1");
+    EXPECT_EQ(get(otherCopy, levelNumber), 1);
+    EXPECT_EQ(libraryDetails(call, target, "dials.qvx").classes.at(0).objects, 1u);
+    CDBFILECLOSE(call, other, true);
+    CDBDESTROYINSTANCE(call, other);
+}
+
+TEST_F(ExtensionsTest, AreRemovedOnlyWhenNobodyNeedsThem) {
+    EXPECT_EQ(removeLibrary(call, book(), "others.qvx"), RemovedLibrary::unknown);
+    EXPECT_EQ(addExtension("titles.qvx"), AddedLibrary::failed) << "there is nothing to build on";
+    EXPECT_EQ(call.status, status::noClass);
+    ASSERT_EQ(addExtension("others.qvx"), AddedLibrary::added);
+    EXPECT_EQ(addExtension("others.qvx"), AddedLibrary::known);
+    ASSERT_EQ(addExtension("titles.qvx"), AddedLibrary::added);
+    const auto remove = [&](std::string_view name) { return removeLibrary(call, book(), name); };
+    EXPECT_EQ(remove("others.qvx"), RemovedLibrary::isNeeded);
+
+    const Reference drawn = draw("title");
+    ASSERT_TRUE(drawn) << int{call.status};
+    const Reference copied(CDBCOPYOBJECTVALUE(call, drawn, page(pageKind::first)));
+    for (const Reference &one : {drawn, copied}) {
+        EXPECT_EQ(remove("titles.qvx"), RemovedLibrary::inUse);
+        const Target target(call, one);
+        DiscardNewObject(*reinterpret_cast<PageObject *>(target.record()), layer->record, true);
+    }
+    EXPECT_EQ(remove("titles.qvx"), RemovedLibrary::removed);
+    EXPECT_EQ(remove("others.qvx"), RemovedLibrary::removed);
+    EXPECT_EQ(classes(), Names());
+    EXPECT_EQ(saveAndOpenAgain("C:\\BOOK.QVN"), 0);
+    EXPECT_EQ(librariesOf(call, book()), Names());
+}
+
+TEST_F(ExtensionsTest, LeaveNothingBehindWhenTheyAreRefused) {
+    EXPECT_EQ(addExtension("faulty.qvx"), AddedLibrary::failed);
+    EXPECT_EQ(call.status, status::recordTooLarge);
+    EXPECT_EQ(addExtension("nowhere.qvx"), AddedLibrary::failed);
+    EXPECT_EQ(call.status, status::extensionUnusable);
+    EXPECT_EQ(addExtension("QV40BAS"), AddedLibrary::failed) << "a library, but no extension";
+    EXPECT_EQ(classes(), Names());
+    EXPECT_EQ(librariesOf(call, book()), Names());
+    EXPECT_EQ(saveAndOpenAgain("C:\\BOOK.QVN"), 0);
+}
+
+} // namespace
+} // namespace engine
