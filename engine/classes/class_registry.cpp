@@ -238,6 +238,17 @@ bool isWord(std::string_view name) {
                                [name](const data::Property &one) { return isSame(one.name, name); });
 }
 
+// One of the same library, or else of any other one.
+const ClassRow *baseOf(const ClassTable &table, const ClassDescription &description,
+                       std::string_view library) {
+    if (const ClassRow *const own = table.find(description.base, library)) return own;
+    const auto all = table.all();
+    const auto found = std::ranges::find_if(all, [&](const ClassRow *row) {
+        return isSame(row->extension ? row->extension->description.name : row->name, description.base);
+    });
+    return found == all.end() ? nullptr : *found;
+}
+
 // What the record of the class takes up. Each of its bases counts with all that it stands on, although that
 // is in there already: stored objects are as long as that.
 size_t recordSizeFor(const ClassDescription &description, const ClassRow &root, const LibraryClass *base) {
@@ -268,8 +279,7 @@ const ClassRow *ClassRegistry::enter(ClassTable &table, const ClassDescription &
     constexpr uint16_t ofItsOwn =
         classMark::focusable | classMark::ownsWindows | classMark::focusNotice | classMark::listener;
     const ClassRow *const root = table.find(nameOf(objectClass::QvxBase));
-    const ClassRow *base = table.find(description.base, library);
-    if (!base) base = table.find(description.base);
+    const ClassRow *const base = baseOf(table, description, library);
     if (!base || (base != root && !base->extension)) return fail(call_, status::noClass), nullptr;
     const size_t size = recordSizeFor(description, *root, base->extension.get());
     if (description.name.empty() || !description.version ||
@@ -292,8 +302,11 @@ const ClassRow *ClassRegistry::enter(ClassTable &table, const ClassDescription &
     if (description.version == entry->version && description.size != entry->objectSize)
         return fail(call_, status::classSizeDiffers), nullptr;
     if (!setData(*entry, description.data)) return nullptr;
-    entry->version = description.version;
-    entry->objectSize = description.size;
+    if (entry->version != description.version) {
+        entry->version = description.version;
+        entry->objectSize = description.size;
+        OBJTOUCH(entry);
+    }
 
     const uint16_t id = entry->id;
     const ClassRow facts = *base; // the rows move

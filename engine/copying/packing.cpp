@@ -69,7 +69,8 @@ private:
         if (!copy || !isFromLibrary(classOf(copy))) return;
         CallRecord own;
         std::byte *const object = const_cast<std::byte *>(nearRecord(from_, from, sizeof(data::PageObject)));
-        isComplete_ = isComplete_ && DispatchSend(own, object, objectMessage::copyBlocks, copy) && !own.status;
+        isComplete_ =
+            isComplete_ && DispatchSend(own, object, objectMessage::copyBlocks, copy) && !own.status;
     }
 
     template<class Record>

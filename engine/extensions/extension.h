@@ -46,7 +46,8 @@
 //   - A field that leads to a record of its own is known to the class alone. Answer `destroy` to free it, and
 //     `writeStream` and `readStream` to send it along.
 //   - Pages are packed when a book is saved, unless a class on them doesn't answer `copyBlocks`. It gets the
-//     address of a copy, puts copies of such records beside it, and answers true. Without any it answers true.
+//     address of a copy, puts copies of such records beside it, and answers true. Without any it answers
+//     true.
 #pragma once
 
 #include "engine/classes/class_description.h"

@@ -1,3 +1,4 @@
+#include "engine/books/book_pages.h"
 #include "engine/classes/near_text.h"
 #include "engine/clients/target.h"
 #include "engine/copying/copies.h"
@@ -34,11 +35,8 @@ constexpr PropertyAccess newer[] = {field<levelNumber, &Dial::level>,
                                     field<scaleNumber, &DialWithScale::scale>};
 constexpr ClassDescription firstDial{
     .name = "dial", .size = ownSize<Dial>, .messages = messages, .properties = older};
-constexpr ClassDescription secondDial{.name = "dial",
-                                      .version = 2,
-                                      .size = ownSize<DialWithScale>,
-                                      .messages = messages,
-                                      .properties = newer};
+constexpr ClassDescription secondDial{
+    .name = "dial", .version = 2, .size = ownSize<DialWithScale>, .messages = messages, .properties = newer};
 
 struct Installed {
     int version = 1;
@@ -55,12 +53,33 @@ constexpr PropertyAccess answers[] = {has<levelNumber, answerOf>};
 constexpr ClassDescription otherDial{.name = "Dial", .size = 2, .properties = answers};
 constexpr ClassDescription caption{.name = "caption"};
 bool initOthers(CallRecord &call, const ExtensionInterface &engine, ExtensionRegistration &registration) {
-    return engine.REGISTEROBJECT(call, registration, otherDial) && engine.REGISTEROBJECT(call, registration, caption);
+    return engine.REGISTEROBJECT(call, registration, otherDial) &&
+           engine.REGISTEROBJECT(call, registration, caption);
 }
 const platform::ModuleRegistration others{
     {.name = "OTHERS", .fileName = "OTHERS.QVX", .entries = {{"QVXInit", initOthers}}}};
 
-constexpr ClassDescription title{.name = "title", .base = "caption", .size = 10};
+struct Title : data::ExtensionObject {
+    Near<void> text;
+};
+constexpr uint16_t textNumber = firstLibraryProperty;
+std::string_view textOfTitle(const Title &title) {
+    return nearText(&title, title.text);
+}
+bool setTitle(Request<Title> title, std::string_view text) {
+    return setNearText(title.call, title.record, title->text, text);
+}
+bool copyText(Request<Title> title, Title *copy) {
+    copy->text = {};
+    return setNearText(title.call, copy, copy->text, textOfTitle(*title));
+}
+constexpr MessageAnswer titleMessages[] = {answer<objectMessage::copyBlocks, copyText>};
+constexpr PropertyAccess titleProperties[] = {has<textNumber, textOfTitle, setTitle>};
+constexpr ClassDescription title{.name = "title",
+                                 .base = "caption",
+                                 .size = ownSize<Title>,
+                                 .messages = titleMessages,
+                                 .properties = titleProperties};
 bool initTitles(CallRecord &call, const ExtensionInterface &engine, ExtensionRegistration &registration) {
     return engine.REGISTEROBJECT(call, registration, title);
 }
@@ -70,13 +89,16 @@ const platform::ModuleRegistration titles{
 // Its first class is sound, its second one is not.
 constexpr ClassDescription sound{.name = "sound"}, tooLarge{.name = "huge", .size = 65500};
 bool initFaulty(CallRecord &call, const ExtensionInterface &engine, ExtensionRegistration &registration) {
-    return engine.REGISTEROBJECT(call, registration, sound) && engine.REGISTEROBJECT(call, registration, tooLarge);
+    return engine.REGISTEROBJECT(call, registration, sound) &&
+           engine.REGISTEROBJECT(call, registration, tooLarge);
 }
 const platform::ModuleRegistration faulty{
     {.name = "FAULTY", .fileName = "FAULTY.QVX", .entries = {{"QVXInit", initFaulty}}}};
 
 class ExtensionsTest : public PageTest {
 protected:
+    using BookTest::get;
+
     AddedLibrary addExtension(std::string_view name) { return addLibrary(call, book(), name); }
     uint16_t classNamed(std::string_view name) {
         const ClassRow *const row = book().classes->find(name);
@@ -209,6 +231,56 @@ TEST_F(ExtensionsTest, LeaveNothingBehindWhenTheyAreRefused) {
     EXPECT_EQ(classes(), Names());
     EXPECT_EQ(librariesOf(call, book()), Names());
     EXPECT_EQ(saveAndOpenAgain("C:\\BOOK.QVN"), 0);
+}
+
+TEST_F(ExtensionsTest, PagesArePackedWithWhatOnlyTheLibraryKnows) {
+    ASSERT_EQ(addExtension("others.qvx"), AddedLibrary::added);
+    ASSERT_EQ(addExtension("titles.qvx"), AddedLibrary::added);
+    const auto roomAfterSaving = [&] {
+        const Reference kept = draw("title");
+        EXPECT_TRUE(setText(kept, textNumber, "what the book is about")) << int{call.status};
+        for (int i = 0; i < 40; ++i) {
+            const Reference dropped = draw("title");
+            setText(dropped, textNumber, std::string(500, 'x'));
+            const Target target(call, dropped);
+            DiscardNewObject(*reinterpret_cast<PageObject *>(target.record()), layer->record, true);
+        }
+        EXPECT_EQ(saveAndOpenAgain("C:\\TITLES.QVN"), 0);
+        const auto objects = objectsOf(call, *layer->page());
+        EXPECT_EQ(textOfTitle(*reinterpret_cast<const Title *>(nearRecord(layer->record, objects[0]))),
+                  "what the book is about");
+        return freeRoom(call, book().file, layer->reference);
+    };
+    EXPECT_GT(roomAfterSaving(), 95);
+    draw("caption1"); // which may lead to anything
+    EXPECT_LT(roomAfterSaving(), 90);
+}
+
+TEST_F(ExtensionsTest, PagesBringTheirLibrariesIntoAnotherBook) {
+    ASSERT_EQ(addExtension("dials.qvx"), AddedLibrary::added);
+    const Reference drawn = draw("dial");
+    CDBSETVALUE(call, drawn, levelNumber, 12);
+    const auto id = static_cast<uint32_t>(get(drawn, property::idNumber));
+    const Client other = CDBCREATEINSTANCE(call, {}, true, 0);
+    ASSERT_TRUE(CDBFILENEW(call, other, {5000, 3000}));
+    BookFile &target = *threadOf(other)->book;
+    const PageTransfer all{.mode = PageTransfer::all};
+    EXPECT_EQ(DispatchSend(call, target.record.get(), objectMessage::transferPages, &book(), &all), 1)
+        << int{call.status};
+    const Reference copied(
+        CDBCREATEPAGEREF(call, Reference(CDBCREATEBOOKREF(call, {}, other)), pageKind::first, {}));
+    const Reference dial(CDBCREATEGRAPHICREF(call, copied, target.classes->find("dial")->id, id));
+    EXPECT_EQ(get(dial, levelNumber), 12);
+    CDBFILECLOSE(call, other, true);
+    CDBDESTROYINSTANCE(call, other);
+}
+
+TEST_F(ExtensionsTest, EveryServiceHasAnEntry) {
+    const auto *const entries = reinterpret_cast<void (*const *)()>(&extensionInterface);
+    for (size_t i = 0; i < sizeof extensionInterface / sizeof *entries; ++i) EXPECT_TRUE(entries[i]) << i;
+    EXPECT_EQ(extensionInterface.QVXSENDINST({}, event::systemBooks, {}, {}), 0);
+    EXPECT_EQ(extensionInterface.QVXCURRENTCDBID(), client);
+    EXPECT_EQ(shown(extensionInterface.QVXCTOVALUE(call, uint16_t{65535})), "65535");
 }
 
 } // namespace

@@ -303,11 +303,12 @@ constinit const ExtensionInterface extensionInterface{
     .QVXRESMGRENUM = RESMGRENUM,
     .QVXRESMGRSETNAME = RESMGRSETNAME,
     .QVXFATALEXIT = utilities::QUORVANEFATAL,
-    .QVXGETXYPIXEL = [] { return platform::Size{displayMetrics().pixelWidth, displayMetrics().pixelHeight}; },
-    .QVXSELECTTEMPPEN =
-        [](PaintRecord &paint, uint8_t penIndex, ColorRef color) {
-            return paint.dcState.SelectTablePen(penIndex, color);
+    .QVXGETXYPIXEL =
+        [] {
+            return platform::Size{displayMetrics().pixelWidth, displayMetrics().pixelHeight};
         },
+    .QVXSELECTTEMPPEN = [](PaintRecord &paint, uint8_t penIndex,
+                           ColorRef color) { return paint.dcState.SelectTablePen(penIndex, color); },
     .QVXGETHELPSUPPORT = platform::WinHelp,
     .QVXRESMGRGETNAME = RESMGRGETNAME,
     .QVXREGISTERSPINCLASS = [] { return false; },

@@ -1,6 +1,6 @@
-// The services of the engine for extensions, in an order that never changes. A library gets this table when it
-// starts. Most entries are the function of the engine that has the rest of the name, and do what its header
-// says; those that nothing serves here say so, and answer 0, false or nothing.
+// The services of the engine for extensions, in an order that never changes. A library gets this table when
+// it starts. Most entries are the function of the engine that has the rest of the name, and do what its
+// header says; those that nothing serves here say so, and answer 0, false or nothing.
 #pragma once
 
 #include "engine/classes/class_description.h"
@@ -102,9 +102,9 @@ struct ExtensionInterface {
     Value (*QVXGETSTACKELEMENT)(CallRecord &, Value list, uint32_t index);
     bool (*QVXSETSTACKELEMENT)(CallRecord &, Value list, uint32_t index, Value);
 
-    ObjRef (*QVXVALUETOOO)(CallRecord &, Value reference);                  // where its record stands
-    std::vector<Client> (*QVXENUMCDBIDINSTANCES)(const void *object);       // that work in its book
-    Window (*QVXGETHWNDINSERTAFTER)(Window, const void *object, Client);    // nobody orders windows: none
+    ObjRef (*QVXVALUETOOO)(CallRecord &, Value reference);               // where its record stands
+    std::vector<Client> (*QVXENUMCDBIDINSTANCES)(const void *object);    // that work in its book
+    Window (*QVXGETHWNDINSERTAFTER)(Window, const void *object, Client); // nobody orders windows: none
     Client (*GETCDBID)(const Client &held);
     std::byte *(*QVXOBJPRINCIPALOO)(CallRecord &, const void *object);
     void (*QVXOBJTOUCH)(const void *object);
@@ -139,7 +139,8 @@ struct ExtensionInterface {
                                       Bytes);
     bool (*QVXRESMGRDELETE)(CallRecord &, ResourceReference);
     platform::Palette (*QVXGETSTANDARDQVPALETTE)(CallRecord &); // each view has its own: none
-    void (*QVXNOTIFYFILEVIEWERS)(const void *object, uint8_t event, MessageValue argument, MessageValue value);
+    void (*QVXNOTIFYFILEVIEWERS)(const void *object, uint8_t event, MessageValue argument,
+                                 MessageValue value);
     std::byte *(*QVXGETDATAOBJECTFROMDATAPROXY)(CallRecord &, uint32_t proxy); // there are none
     bool (*QVXEXECSCRIPTDYNAMIC)(CallRecord &, ScriptCall &);
     int64_t (*QVXRESMGRSENDMESSAGE)(CallRecord &, ResourceReference, uint16_t query);

@@ -52,7 +52,7 @@ bool lengthenOlderObjects(CallRecord &call, data::Page &layer, const ClassTable 
     const bool wasChanged = ObjFileInfo(call, file).changed;
     const bool isDone = changeTogether(call, &layer, [&] {
         std::map<uint16_t, uint16_t> moved;
-        for (const auto [place, size] : longer) {
+        for (const auto &[place, size] : longer) {
             const Near<void> now = OBJREALLOCNEAR(call, &layer, Near<void>(place), size);
             if (!now) return false;
             moved[place] = now.offset;

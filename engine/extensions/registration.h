@@ -17,7 +17,8 @@ struct ExtensionRegistration {
     std::vector<uint16_t> newClasses = {}; // that the book has not had before
 };
 
-bool REGISTEROBJECT(CallRecord &call, ExtensionRegistration &registration, const ClassDescription &description);
+bool REGISTEROBJECT(CallRecord &call, ExtensionRegistration &registration,
+                    const ClassDescription &description);
 // Status 240: there is no such book.
 bool REGISTERSYSBOOK(CallRecord &call, ExtensionRegistration &registration, std::string_view path);
 

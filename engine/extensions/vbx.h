@@ -1,5 +1,5 @@
-// Controls of another kind, which a library of its own runs: QV40VBX. This system has none, but whoever offers its
-// entries is found here. Without it all calls answer 0, and VBXINIT leaves status 240.
+// Controls of another kind, which a library of its own runs: QV40VBX. This system has none, but whoever
+// offers its entries is found here. Without it all calls answer 0, and VBXINIT leaves status 240.
 #pragma once
 
 #include "engine/extensions/registration.h"

@@ -6,8 +6,8 @@
 
 namespace app {
 
-// Sends the message of an extension to a script, with the viewer as the current one. False: nothing was answered.
-// A message that no handler takes is no error.
+// Sends the message of an extension to a script, with the viewer as the current one. False: nothing was
+// answered. A message that no handler takes is no error.
 bool sendForExtension(Program &program, Viewer &viewer, engine::ScriptCall &call);
 
 } // namespace app

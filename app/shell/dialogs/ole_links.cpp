@@ -93,8 +93,8 @@ private:
     std::string lineOf(platform::DeviceContext context, const OleLinkEntry &link) const {
         constexpr uint16_t automatic = 5605, manual = 5606;
         const std::string document = platform::AnsiLower(utilities::fileNameOf(link.reference.document));
-        return shortened(context, platform::oleTitleOf(link.reference.className), 31) + '\t' + shortened(context, document, 26) +
-               '\t' + shortened(context, link.reference.item, 24) + '\t' +
+        return shortened(context, platform::oleTitleOf(link.reference.className), 31) + '\t' +
+               shortened(context, document, 26) + '\t' + shortened(context, link.reference.item, 24) + '\t' +
                textOrNumber(link.isManual ? manual : automatic);
     }
 

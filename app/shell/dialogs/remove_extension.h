@@ -1,5 +1,5 @@
-// The dialog Remove Extension: which extensions and system books a book has, what they have brought, and which of
-// them the user no longer wants.
+// The dialog Remove Extension: which extensions and system books a book has, what they have brought, and
+// which of them the user no longer wants.
 #pragma once
 
 #include "app/shell/program.h"
