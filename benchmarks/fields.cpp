@@ -43,9 +43,11 @@ int main() {
                 CDBSYNCSCREENS(call, client);
             }
             least = std::min(least, watch.milliseconds());
-            const auto length = CDBGETVALUEEX(call, client, field, property::textLength);
-            if (length == static_cast<int64_t>(words.size()) + keys) continue;
-            std::cerr << "Only " << length << " characters are there: status " << int{call.status} << ".\n";
+            const auto length = CDBGETVALUEEX(call, client, field, property::textLength),
+                       count = CDBGETVALUEEX(call, client, field, property::objects);
+            if (length == static_cast<int64_t>(words.size()) + keys && count == hotwords) continue;
+            std::cerr << "Only " << length << " characters and " << count << " hotwords are there: status "
+                      << int{call.status} << ".\n";
             std::exit(1);
         }
         return least;
@@ -61,6 +63,6 @@ int main() {
     };
     const double plain = type(0), pointed = point();
     benchmarks::report("1,000 keys at the start of a long field", plain, "aim", 1000);
-    benchmarks::report("the same with 200 hotwords in it", type(200), "without", plain);
+    benchmarks::report("the same with 255 hotwords in it", type(255), "without", plain);
     benchmarks::report("1,000 moves of the mouse above these", point(), "without", pointed);
 }

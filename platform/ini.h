@@ -1,6 +1,7 @@
 // Ini files: WIN.INI and private ones. They are Quorvane's own. A name without a path lies in
 // GetWindowsDirectory(). Sections and keys ignore case; a write keeps order, comments and blank lines and
-// goes out at once.
+// goes out at once. What a library brings along as its ini file lies beside the program, and counts until the
+// user has such a file.
 #pragma once
 
 #include <optional>

@@ -5,6 +5,7 @@
 #include "platform/controls.h"
 #include "platform/help.h"
 #include "platform/machine.h"
+#include "platform/text.h"
 #include "platform/windows.h"
 #include "utilities/help_requests.h"
 #include "utilities/statement_key.h"
@@ -44,9 +45,12 @@ std::string helpFileName() {
 // ---- F1 in scripts ----
 
 bool isScript(Window window) {
-    const std::string name = GetClassName(window), parent = GetClassName(GetParent(window));
-    return (name == "Edit" && parent == "QVNCommand") ||
-           (name == "BufEditQV40" && parent == "ScriptEditorQV40");
+    const auto is = [](Window tested, std::string_view name) {
+        return platform::lstrcmpi(GetClassName(tested), name) == 0;
+    };
+    const Window parent = GetParent(window);
+    return (is(window, "Edit") && is(parent, "QVNCommand")) ||
+           (is(window, "BufEditQV40") && is(parent, "ScriptEditorQV40"));
 }
 
 std::string keyAtCaret(Window editor) {

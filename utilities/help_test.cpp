@@ -1,4 +1,5 @@
 // From the place where a user asks for help to the topic that is shown.
+#include "platform/controls.h"
 #include "platform/help.h"
 #include "platform/machine_test_fixture.h"
 #include "platform/metrics.h"
@@ -104,6 +105,38 @@ TEST_F(HelpTest, TheWindowComesWhereTheDialogLeavesMostRoom) {
     EXPECT_EQ(calls.size(), 1u);
     EXPECT_FALSE(HELPSHOWHELP({}, request, HelpWish::key)) << "without a key";
     EXPECT_EQ(calls.size(), 1u);
+}
+
+TEST_F(HelpTest, F1InAnEditorOfScriptsAsksForTheStatement) {
+    std::vector<HelpCall> calls;
+    registerHelp([&](const HelpCall &call) {
+        calls.push_back(call);
+        return true;
+    });
+    EXPECT_FALSE(PROCESSVALIDF1()) << "nobody has the focus";
+    for (const char *name : {"QVNCommand", "Other"})
+        RegisterClass({.name = name, .procedure = DefWindowProc, .module = {}, .background = {}});
+    const auto pressIn = [&](const char *parentClass) {
+        const Window parent =
+                         CreateWindow(parentClass, "", WS_POPUP | WS_VISIBLE, 0, 0, 300, 200, {}, {}, {}),
+                     edit = CreateWindow("Edit", "send next", WS_CHILD | WS_VISIBLE, 0, 0, 200, 50, parent,
+                                         {}, {});
+        SetActiveWindow(parent);
+        SetFocus(edit);
+        SendMessage(edit, EM_SETSEL, 0, pack(1, 1));
+        const bool isShown = PROCESSVALIDF1();
+        DestroyWindow(parent);
+        return isShown;
+    };
+    EXPECT_TRUE(pressIn("QVNCommand"));
+    ASSERT_EQ(calls.size(), 1u);
+    EXPECT_EQ(calls[0].command, HELP_PARTIALKEY);
+    EXPECT_EQ(calls[0].key, "SEND");
+    EXPECT_FALSE(pressIn("Other"));
+    const HelpPlace place(9, 1100);
+    EXPECT_TRUE(pressIn("Other"));
+    EXPECT_EQ(calls.back().command, HELP_CONTEXT);
+    EXPECT_EQ(calls.back().number, 1u);
 }
 
 TEST_F(HelpTest, TheContextIsPutBack) {

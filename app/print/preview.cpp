@@ -19,6 +19,7 @@
 #include "platform/printing.h"
 #include "platform/windows.h"
 #include "support/effects/memory_image.h"
+#include "utilities/help_context.h"
 
 #include <algorithm>
 #include <memory>
@@ -78,6 +79,8 @@ public:
                                  .module = program_.start.instance});
         const Window focus = platform::GetFocus();
         const ScriptPause pause(program_);
+        constexpr uint16_t printPages = 725; // help is the same as in that dialog
+        const utilities::HelpPlace help(utilities::dialogContext, printPages);
         const DisabledWindows others(usableWindows({}));
         window_ = CreateWindow(className, {},
                                platform::WS_OVERLAPPEDWINDOW | platform::WS_HSCROLL | platform::WS_VSCROLL,
@@ -168,9 +171,8 @@ private:
         case data::message::Footer: runSheetTextDialog(program_, true); break;
         case data::message::Draft: isDraft_ = !isDraft_; break;
         case data::message::Margins: showsMargins_ = !showsMargins_; break;
-        case data::message::AboutQuorvane:
-            sendCommand(program_, program_.viewers.main(), data::message::AboutQuorvane);
-            return;
+        case data::message::PreviewHelp:
+        case data::message::AboutQuorvane: sendCommand(program_, program_.viewers.main(), number); return;
         default: return;
         }
         layOut();
@@ -194,8 +196,6 @@ private:
             CheckMenuItem(menu_.menu, item, platform::MF_BYCOMMAND | (isOn ? platform::MF_CHECKED : 0));
             EnableMenuItem(menu_.menu, item, platform::MF_BYCOMMAND | (isPossible ? 0 : platform::MF_GRAYED));
         }
-        EnableMenuItem(menu_.menu, menu_.below(menu_.menu, "PreviewHelp").id(),
-                       platform::MF_BYCOMMAND | platform::MF_GRAYED);
     }
 
     // ---- The paper in the window ----

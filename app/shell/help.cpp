@@ -144,8 +144,9 @@ bool answer(Program &program, const HelpCall &call) {
         handbook.readers.push_back(reader);
     if (call.command == platform::HELP_SETWINPOS) return moveInto(handbook, call.place), true;
     tellScript(program, frame, "send " + messageFor(call));
+    if (call.command == platform::HELP_SETCONTENTS) return true;
     ShowWindow(frame, IsIconic(frame) ? platform::SW_RESTORE : platform::SW_SHOW);
-    SetActiveWindow(frame);
+    if (IsWindowEnabled(frame)) SetActiveWindow(frame); // else it has a dialog open itself
     return true;
 }
 
@@ -190,8 +191,9 @@ engine::Value showHelp(Runtime &, const DefaultCall &call) {
     const HelpCall calls[] = {{.command = platform::HELP_CONTENTS},
                               {.command = platform::HELP_PARTIALKEY},
                               {.command = platform::HELP_HELPONHELP},
-                              {.command = platform::HELP_KEY, .key = "Your first script"},
-                              {.command = platform::HELP_KEY, .key = "Messages: menus"}};
+                              {.command = platform::HELP_KEY, .key = "Your first page"},
+                              {.command = platform::HELP_KEY, .key = "Messages: commands"},
+                              {.command = platform::HELP_KEY, .key = "Printing"}};
     HelpCall wanted = calls[call.handler.code];
     wanted.file = textOrNumber(handbookName);
     return engine::Value::boolean(WinHelp(wanted));

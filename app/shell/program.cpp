@@ -206,8 +206,11 @@ bool Program::askBookPassword(Runtime &runtime, Value book, BookPassword kind) {
         showMessage(wrongPassword, platform::MB_OK | platform::MB_ICONEXCLAMATION);
         return false;
     }
-    // Who saves is asked each time.
-    if (kind != BookPassword::save) granted_.push_back({Reference(CDBREFVALUE(book)), kind});
+    if (kind == BookPassword::save) return true; // who saves is asked each time
+    constexpr int most = 2;
+    if (std::ranges::count(granted_, kind, &Granted::kind) == most)
+        granted_.erase(std::ranges::find(granted_, kind, &Granted::kind));
+    granted_.push_back({Reference(CDBREFVALUE(book)), kind});
     return true;
 }
 

@@ -103,7 +103,7 @@ public:
     engine::Reference viewerObject(engine::Value value);
 
 private:
-    // Books whose passwords the user has given, for opening and for authors.
+    // The last two books whose passwords the user has given for opening, and the last two for authors.
     struct Granted {
         engine::Reference book;
         BookPassword kind;

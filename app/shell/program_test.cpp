@@ -416,9 +416,27 @@ TEST_F(ProgramTest, ABookOpensForWhoeverKnowsItsPassword) {
                    "expect \"\" name of this page\n"),
               "");
 
+    const auto pathOf = [&](const std::string &name) {
+        std::string path = "C:" + folder() + "/" + name;
+        std::ranges::replace(path, '/', '\\');
+        return path;
+    };
+    // It is asked again when two others have been opened since.
+    const auto goTo = [&](const std::string &name) { return "script go to book \"" + pathOf(name) + "\"\n"; };
+    const auto isThere = [](const std::string &name) {
+        return "expect \"" + name + "\" last word of caption of mainWindow\n";
+    };
+    std::string steps = "type \"sesame\"\nkey Enter\n";
+    for (const char *const name : {"A.QVN", "B.QVN", "C.QVN"}) {
+        ASSERT_TRUE(CDBFILESAVEAS(call, client, "C:\\" + std::string(name)));
+        steps += goTo(name) + "type \"sesame\"\nkey Enter\n" + isThere(name);
+    }
+    EXPECT_EQ(
+        play(steps + goTo("B.QVN") + isThere("B.QVN") + goTo("A.QVN") + "key Escape\n" + isThere("B.QVN")),
+        "");
+
     // A script may know it.
-    std::string secret = "C:" + folder() + "/secret.qvn";
-    std::ranges::replace(secret, '/', '\\');
+    const std::string secret = pathOf("secret.qvn");
     ASSERT_TRUE(CDBFILESAVEAS(call, client, "C:\\secret.qvn"));
     const std::string_view none;
     CDBSETVALUE(call, bookReference(), engine::property::password, &none, BookPassword::open);

@@ -8,6 +8,7 @@
 #include "engine/values/conversion.h"
 #include "engine/values/strings.h"
 #include "platform/windows.h"
+#include "utilities/help_context.h"
 
 namespace app {
 namespace {
@@ -54,7 +55,7 @@ platform::ScenarioScripts scenarioScripts() {
 OutsideMessages::OutsideMessages()
     : execute(platform::RegisterWindowMessage(textOrNumber(executeMessage))),
       evaluate(platform::RegisterWindowMessage(textOrNumber(evaluateMessage))),
-      watch(platform::RegisterWindowMessage("QVM_OSPY")) {}
+      watch(platform::RegisterWindowMessage("QVM_OSPY")), help(utilities::CXTHELPGETGLOBALHELPMSG()) {}
 
 std::optional<platform::LResult> answerOtherProgram(Program &program, unsigned message,
                                                     platform::WParam wParam, platform::LParam lParam) {

@@ -17,6 +17,7 @@ platform::ScenarioScripts scenarioScripts();
 struct OutsideMessages {
     OutsideMessages();
     unsigned execute, evaluate, watch;
+    unsigned help; // a dialog wants its window at the very top to show help
 };
 
 // For the windows of viewers: statements and questions, unless scripts have suspended them, and which

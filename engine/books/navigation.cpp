@@ -124,6 +124,11 @@ bool isStillIn(CallRecord &call, Client client, const BookFile &book) {
     return context().book == &book || fail(call, status::notAllowedNow);
 }
 
+void dropSelection(Thread &thread) {
+    thread.selected.reset();
+    thread.openGroup = 0;
+}
+
 bool showPage(CallRecord &call, Client client, const LayerPointer &page, ViewPageMode mode) {
     BookFile &book = *page->book;
     const BookUse use(book);
@@ -136,7 +141,7 @@ bool showPage(CallRecord &call, Client client, const LayerPointer &page, ViewPag
         if (!ShowLayersInView(call, *context().instance, *page, *page->background, sizeChanged)) return false;
     }
     Thread &thread = *context().thread;
-    thread.selected.reset();
+    dropSelection(thread);
     thread.page = page;
     thread.shows = Thread::Shows::page;
     if (!CdbEnterClient(call, client, ClientKind::any)) return false;
@@ -184,7 +189,7 @@ bool CDBVIEWBKGND(CallRecord &call, Client client) {
             return false;
     }
     Thread &thread = *context().thread;
-    thread.selected.reset();
+    dropSelection(thread);
     thread.page = page;
     thread.shows = Thread::Shows::background;
     if (viewer) bringViewUpToDate(call, viewer, sizeChanged);
@@ -203,7 +208,7 @@ bool CDBVIEWNONE(CallRecord &call, Client client) {
         ClearView(*context().instance);
     }
     Thread &thread = *context().thread;
-    thread.selected.reset();
+    dropSelection(thread);
     thread.shows = Thread::Shows::nothing;
     thread.page = {};
     return true;

@@ -265,6 +265,7 @@ constexpr MessageAnswer layerMessages[] = {
     answer<objectMessage::isBefore, isBefore>,
     answer<objectMessage::group, groupObjects>,
     answer<objectMessage::ungroup, ungroupObjects>,
+    answer<objectMessage::groupByIds, groupByIds>,
     answer<objectMessage::reorder, reorder>,
     answer<objectMessage::position, position>,
     answer<objectMessage::indexOf, indexOf>,

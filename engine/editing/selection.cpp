@@ -2,7 +2,7 @@
 
 #include "engine/classes/class_table.h"
 #include "engine/editing/undo.h"
-#include "engine/objects/object_list.h"
+#include "engine/objects/groups.h"
 
 namespace engine {
 
@@ -64,9 +64,21 @@ void clearSelection(Client client) {
     selectObjects(client, {});
 }
 
+data::Group *openGroup(const Thread &thread) {
+    const Layer *const layer = thread.openGroup ? thread.layer() : nullptr;
+    PageObject *const group = layer && layer->record ? objectOn(*layer, thread.openGroup) : nullptr;
+    return group && classOf(group) == objectClass::Group ? static_cast<data::Group *>(group) : nullptr;
+}
+
 void reportSelection(Client client) {
-    const Thread *const thread = threadOf(client);
-    if (!thread || !thread->instance) return;
+    Thread *const thread = threadOf(client);
+    const Instance *const instance = thread ? instanceOf(thread->instance) : nullptr;
+    if (!instance) return;
+    // Authors are in the group whose members they have selected. What scripts draw stays on the page.
+    if (const auto objects = selectedObjects(*thread); instance->isAuthor && !objects.empty()) {
+        const data::Group *const group = groupOf(*objects.front());
+        thread->openGroup = group ? uint32_t{group->id} : 0;
+    }
     const SelectionState state = selectionState(*thread);
     CdbNotifyInstance(thread->instance, event::selection, &state);
 }

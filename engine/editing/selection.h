@@ -2,6 +2,9 @@
 // shows, that page itself, or viewers of its book. It goes when another page is shown.
 //
 // Objects are selected by their ids, so that a selection never names what has gone.
+//
+// The author may open a group: then its members are all that can be selected at once, and new objects join
+// them.
 #pragma once
 
 #include "engine/books/page_geometry.h"
@@ -35,6 +38,8 @@ std::vector<data::PageObject *> selectedObjects(const Thread &thread);
 SelectionState selectionState(const Thread &thread);
 void selectObjects(Client client, std::vector<uint32_t> objects);
 void clearSelection(Client client);
+// Null: the objects of the page itself are worked on.
+data::Group *openGroup(const Thread &thread);
 void reportSelection(Client client);
 // In whatever selections it is, perhaps but that of one client: the object has been hidden, or goes.
 void deselectEverywhere(const void *object, Client butFor = {});
@@ -49,7 +54,7 @@ int64_t CDBSETSELECTPROP(CallRecord &call, Client client, uint16_t property, pla
                          platform::MessageValue b = {});
 
 // The commands of data/commands.tsv for the selection. Status 62, 67 and 55 as above, 112: not in the group
-// of the others, 113: a hidden object can't be selected.
+// of the others, 113: a hidden object can't be selected, 163: such objects can't become a group.
 //
 // Moves and resizes by hand come in steps: the first one keeps how things were, so that all are undone at
 // once. The last one may also come alone.

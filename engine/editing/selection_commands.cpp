@@ -84,7 +84,8 @@ template<class Wanted>
 int64_t selectWhere(const SelectRequest &request, Wanted wanted) {
     std::vector<uint32_t> ids;
     const Layer &layer = request.layer();
-    for (const ObjectPlace place : objectsOf(request.call, *layer.page())) {
+    auto *const group = reinterpret_cast<std::byte *>(openGroup(request.thread()));
+    for (const ObjectPlace place : objectsIn(request.call, group ? group : layer.record)) {
         PageObject *const object = nearRecord(layer.record, place);
         if (object && DispatchGet(request.call, object, property::visible) && wanted(*object))
             ids.push_back(object->id);
@@ -387,6 +388,7 @@ int64_t clear(const SelectRequest &request) {
 
 int64_t group(const SelectRequest &request) {
     const std::vector<uint32_t> ids = request.selection().objects;
+    if (ids.size() < 2) return request.fail(status::wrongSelection);
     const auto made =
         static_cast<uint32_t>(DispatchSend(request.call, request.layer().record, objectMessage::group, &ids));
     if (!made) return 0;
@@ -405,6 +407,30 @@ int64_t ungroup(const SelectRequest &request) {
     for (const ObjectId &member : members) ids.push_back(member.id);
     selectObjects(request.client, std::move(ids));
     return 1;
+}
+// From now on its members are worked on, and nothing else stays selected. Without a group it is the page
+// again, and what had been selected in the group stands for all of it.
+int64_t editGroup(const SelectRequest &request) {
+    Thread &thread = request.thread();
+    const Objects selected = selectedObjects(thread);
+    if (request.a.lo()) {
+        const PageObject *const group = objectAt(request);
+        if (!group || classOf(group) != objectClass::Group) return 0;
+        thread.openGroup = group->id;
+        std::vector<uint32_t> ids;
+        for (PageObject *const object : selected)
+            if (groupOf(*object) == group && DispatchGet(request.call, object, property::visible))
+                ids.push_back(object->id);
+        selectObjects(request.client, std::move(ids));
+        return 0;
+    }
+    const bool wasOpen = std::exchange(thread.openGroup, 0) != 0;
+    if (selected.empty() || (!wasOpen && !groupOf(*selected.front()))) return 0;
+    PageObject *outermost = selected.front();
+    while (data::Group *const around = groupOf(*outermost)) outermost = around;
+    if (DispatchGet(request.call, outermost, property::visible))
+        selectObjects(request.client, {uint32_t{outermost->id}});
+    return 0;
 }
 
 // ---- The clipboard ----
@@ -453,10 +479,6 @@ int64_t toOne(const SelectRequest &request) {
 
 int64_t nothing(const SelectRequest &) {
     return 0;
-}
-// Links come with their class; groups are not edited from inside.
-int64_t notAvailable(const SelectRequest &request) {
-    return request.fail(status::notAvailable);
 }
 
 enum Afterwards : uint8_t { silent, reported, closesUndo };
@@ -512,7 +534,7 @@ constexpr Command commands[] = {
     {data::command::dropViewer, dropViewer, silent},
     {data::command::addReference, addReference, closesUndo},
     {data::command::dropReference, dropReference, closesUndo},
-    {data::command::editGroup, notAvailable, silent},
+    {data::command::editGroup, editGroup, reported},
     {data::command::mayRemove, mayRemove, silent},
     {data::command::selectCommand1, toOne<objectMessage::selectCommand1>, silent},
     {data::command::selectCommand2, toOne<objectMessage::selectCommand2>, reported},

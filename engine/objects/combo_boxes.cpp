@@ -147,21 +147,20 @@ int64_t readStream(ComboRequest combo, ReadBuffer *from) {
 constexpr MessageValue used = pack(1, -1), notUsed = pack(0, -1); // the high word is for scroll bars
 
 bool opensList(const ComboBox &combo, PagePoint point) {
-    return !isEditable(combo) || ScrollBarIsAt(combo, point);
+    return (!isEditable(combo) && !isAuthor()) || ScrollBarIsAt(combo, point);
 }
 
 int64_t buttonDown(AnyRequest &request) {
     const ComboRequest combo(request);
     const PagePoint point = request.a.point();
-    if (isAuthor()) return request.passOn();
     const bool wasJustClosed = takeClosingPress(combo.record);
-    if (isDisabled(*combo)) return notUsed;
+    if (isDisabled(*combo) && !isAuthor()) return notUsed;
     if (!opensList(*combo, point)) return request.passOn();
     {
         Text text(request.call, *combo);
         ScrollBarMouseDown(text, point);
     }
-    if (!wasJustClosed) openComboList(*combo, true);
+    if (!wasJustClosed) openComboList(*combo, !isAuthor());
     return used;
 }
 int64_t mouseMove(AnyRequest &request) {

@@ -8,6 +8,7 @@
 #include "engine/objects/combo_boxes.h"
 #include "engine/text/fonts.h"
 #include "engine/text/lines.h"
+#include "engine/text/text_stream.h"
 #include "platform/controls.h"
 #include "platform/input.h"
 #include "platform/machine.h"
@@ -32,6 +33,7 @@ struct OpenList {
     Window owner, list; // the owner hears of what the user does in the list
     std::string before; // the line of the combo box
     bool isHeld = false;
+    bool isText = false; // `list` is an edit control with the items, which authors change there
 };
 struct ComboLists {
     std::optional<OpenList> open;
@@ -62,9 +64,22 @@ void setLine(const OpenList &list, std::string_view words) {
     CDBSYNCSCREENS(own, list.client);
 }
 
+void takeItems(const OpenList &list) {
+    const std::string text = GetWindowText(list.list);
+    const std::string_view items = text;
+    CallRecord own;
+    CDBSETVALUEEX(own, list.client, list.combo, property::dropdownitems, &items);
+    CDBSYNCSCREENS(own, list.client);
+}
+
 void leave(bool takesItem) {
     if (!lists().open) return;
     const OpenList list = *lists().open;
+    if (list.isText) {
+        lists().open.reset();
+        takeItems(list);
+        return remove(list);
+    }
     const int item = markedItem(list);
     if (!takesItem) setLine(list, list.before);
     if (!isComboListOpen(nullptr)) return;
@@ -98,6 +113,10 @@ LResult COMBOWNDPROC(Window window, unsigned message, WParam wParam, LParam lPar
     ComboLists &all = lists();
     const bool isOpen = all.open && all.open->owner == window;
     if (message == platform::WM_COMMAND && isOpen) {
+        if (all.open->isText) {
+            if (lParam.hi() == platform::EN_KILLFOCUS) leave(true);
+            return 0;
+        }
         switch (lParam.hi()) {
         case platform::LBN_SELCHANGE: { // the line shows what is marked
             const Window list = all.open->list;
@@ -130,18 +149,57 @@ LResult COMBOWNDPROC(Window window, unsigned message, WParam wParam, LParam lPar
     return DefWindowProc(window, message, wParam, lParam);
 }
 
+LResult itemsProcedure(Window window, unsigned message, WParam wParam, LParam lParam) {
+    if (message == platform::WM_KEYDOWN && wParam == platform::VK_ESCAPE) return leave(true), 0;
+    return CallWindowProc(GetClassLong(window, platform::GCL_WNDPROC).procedure(), window, message, wParam,
+                          lParam);
+}
+
 // Below the combo box, or above it where the screen ends.
-platform::Rect placeFor(const Instance &instance, data::ComboBox &combo, int lineHeight, int items) {
+platform::Rect placeFor(const Instance &instance, const data::ComboBox &combo, int height) {
     constexpr int besideText = 60; // page units that stay free beside a line that can be typed into
     const PageRect bounds = onPage(combo.bounds);
     const int indent = isEditable(combo) ? besideText : 0;
     const platform::Point top = toScreen(instance, {bounds.left + indent, bounds.top}),
                           bottom = toScreen(instance, {bounds.right, bounds.bottom});
     const int screen = platform::GetSystemMetrics(platform::SM_CYSCREEN);
-    const int height = std::min(lineHeight * std::clamp(items, 1, int{combo.lineCount}) + 2, screen);
+    height = std::min(height, screen);
     int y = bottom.y;
     if (y + height > screen) y = std::max(top.y - height + 1, 0);
     return {top.x, y, bottom.x + 1, y + height};
+}
+
+const FontTableEntry &fontOf(data::ComboBox &combo) {
+    CallRecord own;
+    const Text text(own, combo);
+    return FontEntry(text.fontOf(text.runs()[0]));
+}
+
+// It has the keyboard. What stands there when the author leaves it are the new items.
+void openItemText(const Instance &instance, data::ComboBox &combo, OpenList open) {
+    const std::string items(plainWords(&combo, combo.items));
+    const FontTableEntry &font = fontOf(combo);
+    constexpr int aroundText = 9;
+    const PageRect place =
+        placeFor(instance, combo, (font.ascent + font.descent) * combo.lineCount + aroundText);
+    const uint32_t bar = combo.comboFlags & comboScrolls ? platform::WS_VSCROLL : 0;
+    open.isText = true;
+    open.owner = platform::CreateWindow(windowClass, "", platform::WS_POPUP, place.left, place.top,
+                                        place.width(), place.height(), instance.window, 0, {});
+    open.list = platform::CreateWindow("EDIT", "",
+                                       platform::WS_CHILD | platform::WS_VISIBLE | platform::WS_BORDER |
+                                           platform::ES_MULTILINE | platform::ES_AUTOVSCROLL |
+                                           platform::ES_AUTOHSCROLL | bar,
+                                       0, 0, place.width(), place.height(), open.owner, 0, {});
+    if (!open.list) return void(DestroyWindow(open.owner));
+    SetWindowLong(open.list, platform::GWL_WNDPROC, itemsProcedure);
+    SendMessage(open.list, platform::WM_SETFONT, font.font.number(), 0);
+    SendMessage(open.list, platform::EM_LIMITTEXT, longestFieldText);
+    SetWindowText(open.list, items);
+    const Window text = open.list;
+    ShowWindow(open.owner, platform::SW_SHOW);
+    lists().open = std::move(open);
+    SetFocus(text);
 }
 
 } // namespace
@@ -157,12 +215,15 @@ void openComboList(const data::ComboBox &record, bool isHeld) {
     const Target target(own, reference);
     const Instance *const instance = instanceOf(client);
     if (!target || !instance) return;
+    const std::vector<Client> showing = instancesShowing(*target.layer());
+    if (std::ranges::find(showing, client) == showing.end()) return;
     auto &combo = *reinterpret_cast<data::ComboBox *>(target.record());
     const std::vector<std::string> items = itemsOf(combo);
 
     platform::RegisterClass(
         {.name = windowClass, .procedure = COMBOWNDPROC, .windowExtra = sizeof(uint32_t)});
     OpenList open{.name = nameOf(combo), .combo = reference, .client = client, .isHeld = isHeld};
+    if (instance->isAuthor) return openItemText(*instance, combo, std::move(open));
     open.owner =
         platform::CreateWindow(windowClass, "", platform::WS_CHILD, 0, 0, 0, 0, instance->window, 0, {});
     const uint32_t bar = combo.comboFlags & comboScrolls ? platform::WS_VSCROLL : 0;
@@ -173,23 +234,18 @@ void openComboList(const data::ComboBox &record, bool isHeld) {
                                          0, 0, 0, 0, {}, 0, {}, open.owner);
     if (!open.owner || !open.list) return;
     SetWindowLong(open.owner, 0, open.list.number());
-    int lineHeight = 0;
-    {
-        const Text text(own, combo);
-        open.before = text.characters();
-        const FontTableEntry &font = FontEntry(text.fontOf(text.runs()[0]));
-        SendMessage(open.list, platform::WM_SETFONT, font.font.number(), 0);
-        lineHeight = static_cast<int>(SendMessage(open.list, platform::LB_GETITEMHEIGHT));
-    }
+    open.before = Text(own, combo).characters();
+    SendMessage(open.list, platform::WM_SETFONT, fontOf(combo).font.number(), 0);
+    const auto lineHeight = static_cast<int>(SendMessage(open.list, platform::LB_GETITEMHEIGHT));
     for (const std::string &item : items) SendMessage(open.list, platform::LB_ADDSTRING, 0, item.c_str());
     const int chosen = isEditable(combo) ? findItem(items, open.before) : int{combo.selectedItem};
-    SendMessage(open.list, platform::LB_SETCURSEL, std::max(chosen, 0));
-
-    const PageRect place = placeFor(*instance, combo, lineHeight, static_cast<int>(items.size()));
+    const int lines = std::clamp(static_cast<int>(items.size()), 1, int{combo.lineCount});
+    const PageRect place = placeFor(*instance, combo, lineHeight * lines + 2);
     const Window list = open.list;
     lists().open = std::move(open);
     SetWindowPos(list, platform::HWND_TOPMOST, place.left, place.top, place.width(), place.height(),
                  platform::SWP_NOACTIVATE | platform::SWP_SHOWWINDOW);
+    SendMessage(list, platform::LB_SETCURSEL, std::max(chosen, 0)); // it scrolls when it knows its size
     if (!isHeld) SendMessage(list, platform::LIST_OPENED, 1);
 }
 

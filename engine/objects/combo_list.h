@@ -1,7 +1,8 @@
 // The list of a combo box while it is open: a window over all others, one at a time.
 //
 // The focus stays with the combo box, which hands on its keys. The list has the mouse, except while the press
-// that has opened it is still held: the combo box then hands on that, too.
+// that has opened it is still held: the combo box then hands on that, too. Authors get a text with the items
+// instead, which they can change.
 #pragma once
 
 #include "engine/clients/clients.h"

@@ -46,21 +46,6 @@ std::byte *holderIn(const Layer &layer, const PageObject &object) {
     return group ? reinterpret_cast<std::byte *>(group) : layer.record;
 }
 
-int depthAbove(const Group *group) {
-    int depth = 0;
-    for (; group && depth <= mostGroups; group = groupOf(*group)) ++depth;
-    return depth;
-}
-int depthBelow(const PageObject &object) {
-    int deepest = 0;
-    for (const PageObject *const one : withMembers(const_cast<PageObject &>(object))) {
-        int depth = classOf(one) == Group::classId;
-        for (const PageObject *up = one; up != &object; up = groupOf(*up)) ++depth;
-        deepest = std::max(deepest, depth);
-    }
-    return deepest;
-}
-
 // Whoever groups knows what he has selected himself.
 void deselectElsewhere(const PageObject &object) {
     deselectEverywhere(&object, context().thread ? context().thread->instance : Client());
@@ -207,11 +192,11 @@ int64_t groupObjects(LayerRequest layer, const std::vector<uint32_t> *ids) {
     for (const uint32_t id : *ids) {
         const PageObject *const object = withId(*known, id);
         if (!object) return layer.fail(status::objectNotFound);
-        if (groupOf(*object) != around) return layer.fail(status::inAnotherGroup);
-        deepest = std::max(deepest, depthBelow(*object));
+        if (groupOf(*object) != around) return layer.fail(status::groupOperationImpossible);
+        deepest = std::max(deepest, groupsWithin(*object));
     }
     if (around && ids->size() >= around->memberCount) return layer.fail(status::groupOperationImpossible);
-    if (depthAbove(around) + 1 + deepest > mostGroups) return layer.fail(status::groupsTooDeep);
+    if (groupsAround(around) + 1 + deepest > mostGroups) return layer.fail(status::groupsTooDeep);
 
     std::vector<uint32_t> members = idsOf(holderIn(*known, *first)); // in the order of their list
     std::erase_if(members, [&](uint32_t id) { return std::ranges::find(*ids, id) == ids->end(); });
@@ -223,6 +208,11 @@ int64_t groupObjects(LayerRequest layer, const std::vector<uint32_t> *ids) {
     const uint8_t status = call.status;
     FreeObject(group);
     return layer.fail(status);
+}
+
+int64_t groupByIds(LayerRequest layer, uint16_t count, const uint32_t *ids) {
+    const std::vector all(ids, ids + count);
+    return groupObjects(layer, &all);
 }
 
 int ungroupObjects(LayerRequest layer, uint32_t id) {

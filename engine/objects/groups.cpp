@@ -37,10 +37,21 @@ void collect(PageObject &object, std::vector<PageObject *> &all, int depth) {
 template<class Work>
 void eachMember(const Group &group, Work work) {
     CallRecord own;
+    std::vector<PageObject *> members;
     std::vector<uint32_t> ids;
-    for (const GroupMember &member : entriesOf(group))
-        if (const PageObject *const found = nearRecord(&group, member.object)) ids.push_back(found->id);
+    for (const GroupMember &member : entriesOf(group)) {
+        PageObject *const found = nearRecord(&group, member.object);
+        if (!found) continue;
+        members.push_back(found);
+        ids.push_back(found->id);
+    }
     const auto &layer = *reinterpret_cast<data::Page *>(OBJPRINCIPALOO(own, &group));
+    if (findById(own, &layer, layer.ids, group.id).offset != placeOf(group)) {
+        // A new group that is not on its page yet: nobody else knows of it.
+        for (PageObject *const member : members)
+            if (!work(*member)) return;
+        return;
+    }
     for (const uint32_t id : ids) {
         const ObjectPlace place(findById(own, &layer, layer.ids, id).offset);
         PageObject *const member = place ? nearRecord(&layer, place) : nullptr;
@@ -345,6 +356,20 @@ std::vector<PageObject *> withMembers(PageObject &object) {
 Group *groupOf(const PageObject &object) {
     std::byte *const holder = holderOf(object);
     return holder && classOf(holder) == Group::classId ? reinterpret_cast<Group *>(holder) : nullptr;
+}
+
+int groupsAround(const Group *group) {
+    int depth = 0;
+    for (; group && depth <= mostGroups; group = groupOf(*group)) ++depth;
+    return depth;
+}
+int groupsWithin(const PageObject &object) {
+    if (classOf(&object) != Group::classId) return 0;
+    int deepest = 0;
+    for (const GroupMember &member : entriesOf(static_cast<const Group &>(object)))
+        if (const PageObject *const found = nearRecord(&object, member.object))
+            deepest = std::max(deepest, groupsWithin(*found));
+    return deepest + 1;
 }
 
 bool setMembers(CallRecord &call, Group &group, const ObjectOrder &members) {

@@ -16,6 +16,11 @@ std::vector<PageObject *> withMembers(PageObject &object);
 // The group in which an object lies; null when that is the page or background itself.
 data::Group *groupOf(const PageObject &object);
 
+// How many groups lie one in the other: around an object that is put into this one (null: none), and in an
+// object with itself. Together they may be `mostGroups` (layer_check.h).
+int groupsAround(const data::Group *group);
+int groupsWithin(const PageObject &object);
+
 // Gives a group these members, and nobody else. On failure it keeps the old ones.
 bool setMembers(CallRecord &call, data::Group &group, const ObjectOrder &members);
 

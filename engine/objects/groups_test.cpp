@@ -5,9 +5,12 @@
 #include "engine/copying/copies.h"
 #include "engine/editing/selection.h"
 #include "engine/editing/undo.h"
+#include "engine/objects/new_objects.h"
 #include "engine/objects/page_test_fixture.h"
+#include "engine/scripts/object_scripts.h"
 #include "engine/store/arena.h"
 
+#include <map>
 #include <random>
 
 namespace engine {
@@ -81,7 +84,9 @@ TEST_F(GroupsTest, ComeAndGo) {
     group({ids[1], ids[3]});
     EXPECT_EQ(call.status, 163) << "a group keeps at least two members";
     group({ids[1], ids[4]});
-    EXPECT_EQ(call.status, 112);
+    EXPECT_EQ(call.status, 163) << "they lie in different lists";
+    group({ids[1]});
+    EXPECT_EQ(call.status, 62);
     selectObjects(client, {ids[1]});
     select(command::cut);
     EXPECT_EQ(call.status, 163);
@@ -113,6 +118,60 @@ TEST_F(GroupsTest, ComeAndGo) {
     EXPECT_NE(withId(ids[3]), nullptr);
 }
 
+TEST_F(GroupsTest, AreOpenedByAuthors) {
+    std::vector<uint32_t> ids;
+    for (int i = 0; i < 3; ++i) ids.push_back(box(i * 600));
+    const uint32_t first[] = {ids[0], ids[1]};
+    const auto all = DispatchSend(call, layer->record, objectMessage::groupByIds, 2, first);
+    EXPECT_EQ(tree(), "3(0 1) 2");
+    const uint16_t place = placeOf(*withId(static_cast<uint32_t>(all)));
+    const auto isSelected = [&] {
+        const auto &selected = threadOf(client)->selected;
+        return selected ? selected->objects : std::vector<uint32_t>();
+    };
+    const auto draw = [&] {
+        const PagePoint corners[] = {{3000, 0}, {3500, 500}};
+        CDBNEWOBJECT(call, client, objectClass::Rectangle, corners, {});
+        EXPECT_EQ(call.status, 0);
+    };
+
+    selectObjects(client, {ids[2]});
+    select(command::editGroup, place);
+    EXPECT_TRUE(isSelected().empty());
+    EXPECT_EQ(select(command::selectAll), 2);
+    draw();
+    EXPECT_EQ(tree(), "3(0 1 4) 2");
+    EXPECT_EQ(withId(3)->bounds.right, 3500);
+    select(command::duplicate, 10);
+    EXPECT_EQ(tree(), "3(0 1 4 5) 2");
+    undo();
+    undo();
+    undo();
+    EXPECT_EQ(tree(), "3(0 1 4) 2");
+    selectObjects(client, {4});
+    select(command::clear);
+    select(command::editGroup, 0);
+    undo();
+    EXPECT_EQ(tree(), "3(0 1 4) 2") << "where it was, whatever is open now";
+    select(command::editGroup, 0);
+    EXPECT_EQ(isSelected(), std::vector<uint32_t>{3});
+    draw();
+    EXPECT_EQ(tree(), "3(0 1 4) 2 6");
+
+    // Authors are in the group whose member they select, readers' scripts are not.
+    selectObjects(client, {4});
+    reportSelection(client);
+    draw();
+    EXPECT_EQ(tree(), "3(0 1 4) 2 6 7");
+    instanceOf(client)->isAuthor = true;
+    selectObjects(client, {4});
+    reportSelection(client);
+    draw();
+    EXPECT_EQ(tree(), "3(0 1 4 8) 2 6 7");
+    CDBVIEWBKGND(call, client);
+    EXPECT_EQ(openGroup(*threadOf(client)), nullptr);
+}
+
 TEST_F(GroupsTest, NestNoDeeperThanPagesMay) {
     uint32_t deepest = box(0);
     int depth = 0;
@@ -123,6 +182,13 @@ TEST_F(GroupsTest, NestNoDeeperThanPagesMay) {
     }
     EXPECT_EQ(call.status, 106);
     EXPECT_EQ(depth, mostGroups);
+    // What comes into an open group counts as well.
+    const std::string before = tree();
+    select(command::editGroup, placeOf(*withId(deepest)));
+    selectObjects(client, {deepest});
+    select(command::duplicate, 10);
+    EXPECT_EQ(call.status, 106);
+    EXPECT_EQ(tree(), before);
     EXPECT_TRUE(CheckObjects(call, *layer->page()));
 }
 
@@ -159,10 +225,13 @@ TEST_F(GroupsTest, MembersKeepTheirProportions) {
 // Whatever is done, undone and saved, the page is sound, and nothing stays behind in it.
 TEST_F(GroupsTest, LeaveNothingBehind) {
     const auto field = [&](int i) {
+        const UndoSuspended building;
         PageObject &made = add(objectClass::Field, PageRect{i * 100, 0, i * 100 + 90, 500});
-        const std::string_view words = "some words in a group", name = "name";
-        set(made, property::text, &words);
-        set(made, property::name, &name);
+        const std::string name = "field " + std::to_string(i), words = "some words in " + name;
+        const std::string_view title = name, characters = words;
+        const ObjectScript script{{}, std::vector<std::byte>(2 + i % 5, std::byte('a' + i % 26))};
+        EXPECT_TRUE(set(made, property::name, &title) && set(made, property::text, &characters) &&
+                    set(made, property::script, &script));
         return made.id;
     };
     const auto records = [&] {
@@ -186,27 +255,80 @@ TEST_F(GroupsTest, LeaveNothingBehind) {
     CDBVIEWPAGE(call, client, pageKind::first);
     layer = threadOf(client)->page;
     std::mt19937 random(1);
-    for (int i = 0; i < 12; ++i) field(i);
-    for (int step = 0; step < 600; ++step) {
-        std::vector<uint32_t> ids;
+    const auto allObjects = [&] {
+        std::vector<PageObject *> all;
         for (const ObjectPlace place : objectsOf(call, *layer->page()))
-            if (random() % 3 == 0) ids.push_back(nearRecord(layer->record, place)->id);
-        selectObjects(client, ids);
-        switch (random() % 8) {
-        case 0: select(command::group); break;
-        case 1:
-            if (!ids.empty()) selectObjects(client, {ids[0]});
-            select(command::ungroup);
-            break;
-        case 2: select(command::clear); break;
-        case 3: select(command::duplicate, 10); break;
-        case 4: field(step % 20); break;
-        case 5: ASSERT_TRUE(CDBFILESAVE(call, client)); break;
-        default: CDBSENDUNDO(call, client, command::undo);
+            std::ranges::copy(withMembers(*nearRecord(layer->record, place)), std::back_inserter(all));
+        return all;
+    };
+    const auto contents = [&] {
+        std::string text = tree();
+        for (PageObject *const object : allObjects()) {
+            std::string name;
+            ObjectScript script;
+            get(*object, property::name, &name);
+            get(*object, property::script, &script);
+            text += "\n" + name + "|" + ::testing::PrintToString(onPage(object->bounds));
+            for (const std::byte letter : script.text) text += static_cast<char>(letter);
+            if (classOf(object) == objectClass::Field) text += "|" + wordsIn(*object);
         }
-        ASSERT_TRUE(CheckObjects(call, *layer->page())) << "step " << step;
-        if (objectsOf(call, *layer->page()).size() > 40) clearAll();
+        call.status = 0;
+        return text;
+    };
+    // Some that lie together: on the page, or in one of its groups.
+    const auto selectSome = [&](size_t most) {
+        std::vector<const std::byte *> holders{layer->record};
+        for (PageObject *const object : allObjects())
+            if (classOf(object) == objectClass::Group)
+                holders.push_back(reinterpret_cast<std::byte *>(object));
+        std::vector<uint32_t> ids;
+        for (const ObjectPlace place : objectsIn(call, holders[random() % holders.size()]))
+            if (random() % 3 == 0 && ids.size() < most) ids.push_back(nearRecord(layer->record, place)->id);
+        selectObjects(client, ids);
+    };
+    for (int i = 0; i < 12; ++i) field(i);
+    std::map<uint16_t, int> done;
+    for (int step = 0; step < 600; ++step) {
+        constexpr uint16_t commands[] = {command::group, command::ungroup, command::clear, command::duplicate,
+                                         command::transformAll};
+        const uint16_t number = commands[random() % std::size(commands)];
+        selectSome(number == command::ungroup ? 1 : 5);
+        const std::string before = contents();
+        select(number, random() % 7);
+        const bool hasFailed = call.status;
+        const std::string after = contents();
+        SCOPED_TRACE("step " + std::to_string(step) + ", command " + std::to_string(number));
+        if (hasFailed) {
+            ASSERT_EQ(after, before);
+        } else if (after != before) {
+            ++done[number];
+            undo();
+            ASSERT_EQ(contents(), before);
+            if (random() % 2) {
+                undo();
+                ASSERT_EQ(contents(), after);
+            }
+        }
+        ASSERT_TRUE(CheckObjects(call, *layer->page()));
+        for (PageObject *const object : allObjects()) {
+            if (classOf(object) != objectClass::Group) continue;
+            std::vector<uint32_t> members;
+            for (const ObjectPlace place : objectsIn(call, reinterpret_cast<std::byte *>(object)))
+                members.push_back(nearRecord(object, place)->id);
+            selectObjects(client, members);
+            ASSERT_EQ(onPage(object->bounds), selectionState(*threadOf(client)).bounds);
+        }
+        if (step % 50 == 0) {
+            const std::string saved = contents();
+            reopen("C:\\GROUPS.QVN");
+            CDBVIEWPAGE(call, client, pageKind::first);
+            layer = threadOf(client)->page;
+            ASSERT_EQ(contents(), saved);
+        }
+        if (allObjects().size() > 60) clearAll();
+        if (allObjects().size() < 10) field(step % 20);
     }
+    EXPECT_EQ(done.size(), 5u) << "each of them has worked";
     clearAll();
     EXPECT_EQ(records(), before);
     EXPECT_EQ(get(*reinterpret_cast<PageObject *>(layer->record), property::objectCount), 0);

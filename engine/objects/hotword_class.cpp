@@ -8,6 +8,7 @@
 #include "engine/text/damage.h"
 #include "engine/text/hotwords.h"
 #include "engine/text/ranges.h"
+#include "engine/text/record_texts.h"
 
 namespace engine {
 
@@ -16,12 +17,20 @@ using data::Field, data::Hotword;
 Field *fieldOfHotword(const void *hotword) {
     CallRecord own;
     const void *inSegment = hotword;
+    Near<void> owner = static_cast<const Hotword *>(hotword)->owner;
     if (classOf(hotword) == objectClass::RHOTWORD) {
+        // The field gets another place when its background is packed, without a look at the pages.
         const LayerPointer page = layerOfObject(own, hotword);
-        inSegment = page && page->background ? page->background->record : nullptr;
+        const data::Page *const background =
+            page && page->background && page->background->record ? page->background->page() : nullptr;
+        const auto field =
+            page ? recordFieldNaming(*page->page(), Near<Hotword>(OBJOPTOOH(own, hotword).offset))
+                 : std::nullopt;
+        if (!background || !field) return nullptr;
+        inSegment = background;
+        owner = findById(own, background, background->ids, *field);
     }
-    const Near<void> owner = static_cast<const Hotword *>(hotword)->owner;
-    std::byte *const found = inSegment ? nearRecord(inSegment, owner.offset, sizeof(Field)) : nullptr;
+    std::byte *const found = owner ? nearRecord(inSegment, owner.offset, sizeof(Field)) : nullptr;
     return found && classFacts(found).is(classMark::text) ? reinterpret_cast<Field *>(found) : nullptr;
 }
 

@@ -32,6 +32,13 @@ struct PlaceInList {
     int index = 0; // -1: somebody else has removed the object
     uint32_t group = 0;
 };
+// New objects join the group that the author has opened on their page. Null: there is none.
+data::Group *groupForNew(const std::byte *layer) {
+    const Thread *const thread = context().thread;
+    data::Group *const group = thread ? openGroup(*thread) : nullptr;
+    return group && thread->layer()->record == layer ? group : nullptr;
+}
+
 // Objects that have left their page together, in the order in which they went.
 struct RemovedObjects {
     ObjectStream stream;
@@ -147,7 +154,9 @@ private:
 
 bool PutInFront(CallRecord &call, std::byte *layer, PageObject &object) {
     constexpr uint16_t front = UINT16_MAX;
-    DispatchSend(call, layer, objectMessage::insertObject, front, placeOf(object));
+    data::Group *const group = groupForNew(layer);
+    DispatchSend(call, layer, objectMessage::insertObject, front,
+                 pack(placeOf(object), group ? placeOf(*group) : 0));
     return !call.status;
 }
 
@@ -155,11 +164,13 @@ std::vector<uint32_t> InsertObjects(CallRecord &call, Layer &layer, std::span<Pa
     call.status = 0;
     std::vector<uint32_t> ids;
     for (const PageObject *const object : objects) ids.push_back(object->id);
-    const auto front = static_cast<int>(DispatchSend(call, layer.record, objectMessage::count));
+    data::Group *const group = groupForNew(layer.record);
+    void *const holder = group ? static_cast<void *>(group) : layer.record;
+    const PlaceInList front{static_cast<int>(DispatchSend(call, holder, objectMessage::count)),
+                            group ? uint32_t{group->id} : 0};
     DispatchSend(call, layer.record, objectMessage::reserve, objects.size());
-    return insertAll(call, layer, objects, std::vector(objects.size(), PlaceInList{front}))
-               ? ids
-               : std::vector<uint32_t>();
+    return insertAll(call, layer, objects, std::vector(objects.size(), front)) ? ids
+                                                                               : std::vector<uint32_t>();
 }
 
 void DiscardNewObject(PageObject &object, std::byte *layer, bool isInList) {

@@ -1,6 +1,7 @@
 #include "engine/objects/object_list.h"
 
 #include "engine/books/book_file.h"
+#include "engine/books/layer_check.h"
 #include "engine/classes/id_table.h"
 #include "engine/classes/near_arrays.h"
 #include "engine/classes/near_text.h"
@@ -219,6 +220,8 @@ int insertObject(LayerRequest layer, uint16_t index, MessageValue named) {
     PageObject *const object = objectAt(call, *layer, ObjectPlace(named.lo()));
     PageObject *const group = named.hi() ? objectAt(call, *layer, ObjectPlace(named.hi())) : nullptr;
     if (!object || (named.hi() && (!group || classOf(group) != objectClass::Group))) return 0;
+    if (groupsAround(static_cast<data::Group *>(group)) + groupsWithin(*object) > mostGroups)
+        return layer.fail(status::groupsTooDeep);
     const std::vector<PageObject *> all = withMembers(*object);
     if (!enterIds(layer, all)) return 0;
     if (!insertInto(layer, reinterpret_cast<std::byte *>(group), index, ObjectPlace(named.lo()))) {

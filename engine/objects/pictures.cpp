@@ -7,6 +7,7 @@
 #include "engine/editing/selection.h"
 #include "engine/editing/undo.h"
 #include "engine/engine_start.h"
+#include "engine/objects/groups.h"
 #include "engine/objects/object_changes.h"
 #include "engine/objects/object_geometry.h"
 #include "engine/objects/object_list.h"
@@ -215,13 +216,16 @@ int convertToBitmap(PictureRequest picture, Client client) {
     if (!made) return 0;
     takeOver(call, *picture, *made, *layer->book->classes);
     const uint32_t id = picture->id;
-    const auto index = DispatchSend(call, layer->record, objectMessage::indexOf, placeOf(*picture));
+    data::Group *const group = groupOf(*picture);
+    void *const holder = group ? static_cast<void *>(group) : layer->record;
+    const auto index = DispatchSend(call, holder, objectMessage::indexOf, placeOf(*picture));
     if (call.status) return FreeObject(made), 0;
 
     openUndoGroup(client);
     if (RemoveObjects(call, *layer, {&id, 1})) {
         made->id = id;
-        DispatchSend(call, layer->record, objectMessage::insertObject, index, placeOf(*made));
+        DispatchSend(call, layer->record, objectMessage::insertObject, index,
+                     pack(placeOf(*made), group ? placeOf(*group) : 0));
         RecordNewObjects(*layer, {&id, 1});
         selectObjects(client, {id});
     } else {

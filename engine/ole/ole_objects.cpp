@@ -61,7 +61,8 @@ int64_t readStream(OleRequest object, ReadBuffer *from) {
 void drawCrossedBox(PaintRecord &paint, const platform::Rect &box) {
     const platform::DeviceContext context = paint.hdc();
     const int middle = (box.left + box.right) / 2, centre = (box.top + box.bottom) / 2;
-    paint.dcState.SelectPen(displayMetrics().blackPen);
+    const int width = paint.printing ? PrinterPenWidth(lineStyle::hairline) : 0;
+    paint.dcState.SelectTablePen(lineStyle::hairline, 0, width);
     platform::Rectangle(context, box.left, box.top, box.right, box.bottom);
     const platform::Point lines[][2] = {{{box.left, box.top}, {box.right, box.bottom}},
                                         {{box.left, box.bottom - 1}, {box.right, box.top - 1}},
@@ -84,9 +85,10 @@ void draw(OleRequest object, PaintRecord *paint) {
     const LiveOle *const live = object->data ? loadOle(own, *object) : nullptr;
     if (object->client == oleLoadFailed) return drawCrossedBox(*paint, box);
     const bool isTransparent = object->displayFlags & displayFlag::transparent;
-    if (live && live->picture.screen)
+    const bool hasRoom = live && inside.width() > 0 && inside.height() > 0;
+    if (hasRoom && live->picture.screen)
         live->picture.screen.draw(paint->hdc(), inside, live->picture.screen.size, isTransparent);
-    else if (live && live->picture.metafile)
+    else if (hasRoom && live->picture.metafile)
         drawMetafile(*paint, live->picture.metafile, live->frame, inside, {.isTransparent = isTransparent});
     platform::Rectangle(paint->hdc(), box.left, box.top, box.right, box.bottom);
 }

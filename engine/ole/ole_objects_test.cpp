@@ -30,6 +30,10 @@ TEST_F(OleTest, AnObjectLooksTheSameWhenItsBookIsOpenedAgain) {
     EXPECT_EQ(shown(), before);
 
     CDBSENDSELECT(call, client, data::command::selectAll);
+    CDBSENDSELECT(call, client, data::command::setImageOption, 0);
+    EXPECT_LT(blackIn(shown()), blackIn(before)) << "only its outline";
+    CDBSENDSELECT(call, client, data::command::setImageOption, 1);
+    EXPECT_EQ(shown(), before);
     CDBSENDSELECT(call, client, data::command::cut);
     EXPECT_EQ(shown(), empty);
     CDBSENDUNDO(call, client, data::command::undo);

@@ -2,22 +2,15 @@
 #include "data/lookup.h"
 #include "engine/books/book_file.h"
 #include "engine/classes/class_table.h"
-#include "engine/copying/clipboard.h"
-#include "engine/display/record_styles.h"
 #include "engine/editing/undo.h"
-#include "engine/engine_start.h"
 #include "engine/objects/object_changes.h"
-#include "engine/objects/object_geometry.h"
 #include "engine/objects/page_object.h"
 #include "engine/ole/live_objects.h"
 #include "engine/ole/ole_objects.h"
 #include "engine/ole/server_wait.h"
 #include "platform/ole_classes.h"
 #include "platform/text.h"
-#include "platform/windows.h"
 #include "utilities/files.h"
-
-#include <cstdlib>
 
 namespace engine {
 namespace {
@@ -149,7 +142,6 @@ bool setAction(OleRequest object, std::string_view action) {
     return closeOle(object.call, *object);
 }
 
-// The application's own name goes along.
 void setHostNames(OleRequest object, std::string_view name) {
     constexpr uint16_t untitled = 5037;
     const LiveOle *const live = liveOle(*object);

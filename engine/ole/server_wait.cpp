@@ -31,7 +31,8 @@ LResult OLEWAITDLGPROC(Window dialog, unsigned message, WParam wParam, LParam lP
         EnableWindow(GetDlgItem(dialog, switchTo), false); // its program has no window here
         return 1;
     }
-    if (message != platform::WM_COMMAND || wParam.lo() != retryOrCancel) return 0;
+    const bool isCancelled = wParam.lo() == retryOrCancel || wParam.lo() == platform::IDCANCEL; // or Esc
+    if (message != platform::WM_COMMAND || !isCancelled) return 0;
     const OleObject object((GetWindowLong(dialog, platform::DWL_USER)).lo());
     if (LiveOle *const live = liveOle(object)) live->isCancelled = true;
     DestroyWindow(dialog);

@@ -5,6 +5,7 @@
 #include "engine/clients/references.h"
 #include "engine/clients/target.h"
 #include "engine/scripts/compiled_script.h"
+#include "engine/scripts/handler_cache.h"
 #include "engine/scripts/object_scripts.h"
 #include "engine/status.h"
 #include "platform/machine.h"
@@ -22,6 +23,7 @@ struct HandlerBreaks {
 struct BreakpointTable {
     std::vector<HandlerBreaks> handlers;
     bool isArmed = false;
+    BreakpointListener listener;
 };
 BreakpointTable &table() {
     return platform::shared<BreakpointTable>();
@@ -47,6 +49,7 @@ void removeIf(Matches matches) {
 bool CDBSETHANDLERBREAKS(CallRecord &call, Value object, uint16_t handler,
                          std::span<const uint16_t> positions) {
     call.status = 0;
+    HCACHEPURGE(); // a known handler is looked at again before it runs
     std::vector<HandlerBreaks> &handlers = table().handlers;
     auto found = find(object, handler);
     if (positions.empty()) {
@@ -97,7 +100,29 @@ uint8_t CDBGETBREAKOPCODE(CallRecord &call, Value object, uint16_t handler, uint
 
 bool CDBBREAKPOINTSTATE(Breakpoints wanted) {
     if (wanted == Breakpoints::clear) removeIf([](const HandlerBreaks &) { return true; });
+    HCACHEPURGE();
     return table().isArmed = wanted == Breakpoints::arm;
+}
+
+void whenBreakpointIsReached(BreakpointListener listener) {
+    table().listener = std::move(listener);
+}
+
+std::vector<uint16_t> armedBreakpoints(Value object, uint16_t handler) {
+    const BreakpointTable &breakpoints = table();
+    if (!breakpoints.isArmed || breakpoints.handlers.empty() || !breakpoints.listener) return {};
+    const auto found = std::ranges::find_if(breakpoints.handlers, [&](const HandlerBreaks &breaks) {
+        return breaks.handler == handler && CDBSAMEVALUEP(breaks.object, object, Sameness::object);
+    });
+    std::vector<uint16_t> positions;
+    if (found != breakpoints.handlers.end()) positions = found->positions;
+    std::ranges::sort(positions);
+    return positions;
+}
+
+void tellBreakpoint(Value object, uint16_t handler, uint16_t position) {
+    const BreakpointListener listener = table().listener;
+    if (listener) listener(object, handler, position);
 }
 
 } // namespace engine

@@ -68,19 +68,25 @@ void Arena::create(uint32_t end) {
 }
 
 uint32_t Arena::add(uint32_t size, uint16_t classId) {
+    // The smallest that is large enough: small records would soon cut up the room that large ones need.
     const uint32_t wanted = blockSize(size);
-    for (uint32_t block = word(freeAt); block; block = word(block + 2)) {
+    uint32_t best = 0, bestSize = UINT32_MAX;
+    for (uint32_t block = word(freeAt); block && bestSize > wanted; block = word(block + 2)) {
         joinFollowing(block);
-        if (endOf(block) - block < wanted) continue;
-        unlink(block);
-        cut(block, wanted);
-        setHead(block, next(block), true);
-        std::memset(segment_ + block + recordHead, 0, endOf(block) - block - recordHead);
-        setWord(block + 2, classId);
-        setWord(countAt, word(countAt) + 1u);
-        return block + recordHead;
+        if (best > block && best < endOf(block)) bestSize = UINT32_MAX; // it is a part of this one now
+        const uint32_t room = endOf(block) - block;
+        if (room < wanted || room >= bestSize) continue;
+        best = block;
+        bestSize = room;
     }
-    return 0;
+    if (!best) return 0;
+    unlink(best);
+    cut(best, wanted);
+    setHead(best, next(best), true);
+    std::memset(segment_ + best + recordHead, 0, endOf(best) - best - recordHead);
+    setWord(best + 2, classId);
+    setWord(countAt, word(countAt) + 1u);
+    return best + recordHead;
 }
 
 void Arena::remove(uint32_t record) {

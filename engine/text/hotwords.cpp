@@ -1,13 +1,19 @@
 #include "engine/text/hotwords.h"
 
+#include "data/default-handlers.h"
 #include "engine/classes/class_table.h"
 #include "engine/classes/id_table.h"
 #include "engine/classes/near_arrays.h"
+#include "engine/clients/references.h"
+#include "engine/clients/target.h"
 #include "engine/copying/object_stream.h"
+#include "engine/objects/hotword_class.h"
 #include "engine/objects/object_list.h"
 #include "engine/text/caret.h"
 #include "engine/text/runs.h"
 #include "engine/text/text_undo.h"
+
+#include <bit>
 
 namespace engine {
 
@@ -164,6 +170,29 @@ bool HotwordSetText(Text &text, HotwordPlace hotword, std::string_view words) {
     return text.replace(range, words, styleBefore(text, range.from + 1));
 }
 
+bool tellHotwordsThatGo(Text &text, TextRange range, HotwordPlace stays) {
+    if (range.isEmpty() || !text.edit() || classOf(&text.field()) == objectClass::RecordField) return true;
+    const size_t first = text.runAt(range.from), last = text.runAt(range.to - 1);
+    std::vector<Reference> going;
+    for (const HotwordPlace hotword : hotwordsOf(text.runs().subspan(first, last - first + 1))) {
+        const TextRange whole = HotwordRange(text, hotword);
+        if (isSame(hotword, stays) || whole.from < range.from || whole.to > range.to) continue;
+        going.emplace_back(ReferenceFromObject(text.call, nearRecord(text.inSegment(), hotword)));
+    }
+    if (going.empty()) return true;
+    const std::string characters(text.characters());
+    const TextRange selected = text.edit()->selection();
+    const Client client = context().instance->number;
+    const bool isThere = text.outside([&] {
+        for (const Reference &hotword : going) {
+            CallRecord own;
+            if (const Target target(own, hotword); target)
+                sendScriptMessage(client, data::message::Destroy, target.record());
+        }
+    });
+    return isThere && text.edit() && text.characters() == characters && text.edit()->selection() == selected;
+}
+
 // ---- For the text engine ----
 
 HotwordPlace newHotword(Text &text) {
@@ -193,8 +222,7 @@ HotwordPlace readHotword(CallRecord &call, const void *inSegment, const data::Fi
                                    : uint16_t{0});
     if (known) {
         const Hotword *const there = nearRecord(layer, known);
-        const bool isItself =
-            there && classOf(there) == classOf(read) && there->owner.offset == OBJOPTOOH(call, &field).offset;
+        const bool isItself = there && classOf(there) == classOf(read) && fieldOfHotword(there) == &field;
         FreeObject(read);
         return isItself ? known : (from.fail(), HotwordPlace(0));
     }
@@ -222,10 +250,14 @@ void freeHotwords(const void *inSegment, std::span<const StyleRun> named,
 bool listHotwords(CallRecord &call, data::Field &field, std::span<const StyleRun> runs) {
     const std::vector<HotwordPlace> hotwords = hotwordsOf(runs);
     if (classOf(&field) == objectClass::RecordField || (hotwords.empty() && !field.hotwords)) return true;
-    if (!resizeArray<data::HotwordEntry>(call, &field, field.hotwords, hotwords.size())) return false;
+    // The list has no count of its slots, so these follow from that of the hotwords: up to a quarter more.
+    const size_t step = std::max<size_t>(std::bit_floor(hotwords.size()) / 4, 1);
+    const size_t slots = (hotwords.size() + step - 1) / step * step;
+    if (!resizeArray<data::HotwordEntry>(call, &field, field.hotwords, slots)) return false;
     field.hotwordCount = static_cast<uint16_t>(hotwords.size());
-    const auto entries = itemsOf<data::HotwordEntry>(call, &field, field.hotwords, hotwords.size());
-    for (size_t i = 0; i < entries.size(); ++i) {
+    const auto entries = itemsOf<data::HotwordEntry>(call, &field, field.hotwords, slots);
+    std::ranges::fill(entries, data::HotwordEntry{});
+    for (size_t i = 0; i < hotwords.size(); ++i) {
         const Hotword *const hotword = nearRecord(&field, hotwords[i]);
         entries[i].id = hotword ? uint32_t{hotword->id} : 0;
         entries[i].hotword = hotwords[i];

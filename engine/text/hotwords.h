@@ -53,6 +53,9 @@ uint32_t HotwordCreate(Text &text, TextRange range);
 // The words stay. Answers the id that it had; status 66: there is none.
 uint32_t HotwordRemoveAtCaret(Text &text);
 bool HotwordSetText(Text &text, HotwordPlace hotword, std::string_view words);
+// Before the user deletes a range: tells the scripts of hotwords that go with it, all but one that stays.
+// False: the text or the selection has changed meanwhile, and nothing may be deleted.
+bool tellHotwordsThatGo(Text &text, TextRange range, HotwordPlace stays = HotwordPlace(0));
 
 // ---- For the text engine ----
 

@@ -132,7 +132,10 @@ void TextTypeKey(Text &text, unsigned char character, uint16_t keyFlags) {
     if (character == ' ' && shift && (keyFlags & keyFlag::control)) character = nonBreakingSpace;
 
     if (!isReturn && !hasRoom(text, character)) return platform::MessageBeep(0);
-    if (!TextUndoRecord(text, textChange::typing)) return;
+    const TextRange selected = text.edit()->selection();
+    if (!tellHotwordsThatGo(text, selected, hotwordReplacing(text, selected)) ||
+        !TextUndoRecord(text, textChange::typing))
+        return;
     // Painting may wait for a few more characters, so that it never falls behind the keyboard.
     constexpr int mostUnpainted = 10;
     const bool waits = text.edit()->unpainted < mostUnpainted && TypingPending();
@@ -155,7 +158,8 @@ void TextKeyDown(Text &text, uint16_t key, uint16_t keyFlags) {
     case platform::VK_DELETE: {
         TextRange range = edit->selection();
         if (range.isEmpty()) range = atCaret(text, key == platform::VK_BACK);
-        if (!range.isEmpty() && TextUndoRecord(text, textChange::typing)) eraseAtCaret(text, range);
+        if (!range.isEmpty() && tellHotwordsThatGo(text, range) && TextUndoRecord(text, textChange::typing))
+            eraseAtCaret(text, range);
         return;
     }
     case platform::VK_LEFT:

@@ -46,6 +46,19 @@ Near<TextHeader> recordText(const Page &page, uint32_t recordField) {
     return Near<TextHeader>(place->offset);
 }
 
+std::optional<uint32_t> recordFieldNaming(const Page &page, Near<data::Hotword> hotword) {
+    CallRecord own;
+    for (const Near<RecordTextHeader> text : textsOf(page)) {
+        const RecordTextHeader *const header = nearRecord(&page, text);
+        const auto *const table = header && header->runs ? nearRecord(&page, header->runs) : nullptr;
+        if (!table) continue;
+        for (const data::StyleRun &run :
+             itemsOf<data::StyleRun>(own, &page, header->runs, table->count, sizeof *table))
+            if (run.hotword.offset == hotword.offset) return header->recordField;
+    }
+    return std::nullopt;
+}
+
 Near<TextHeader> RecordTextListAdd(CallRecord &call, Page &page, uint32_t recordField) {
     const auto before = textsOf(page);
     const auto at = static_cast<size_t>(placeOf(page, before, recordField) - before.begin());

@@ -6,11 +6,14 @@
 #include "engine/store/store.h"
 
 #include <cstdint>
+#include <optional>
 
 namespace engine {
 
 // 0 when the page has no words for the field.
 Near<data::TextHeader> recordText(const data::Page &page, uint32_t recordField);
+// The id of the field whose words name a hotword.
+std::optional<uint32_t> recordFieldNaming(const data::Page &page, Near<data::Hotword> hotword);
 // An empty one for a field that had none. 0 with a status of the store.
 Near<data::TextHeader> RecordTextListAdd(CallRecord &call, data::Page &page, uint32_t recordField);
 // Drops the texts of record fields that are gone.

@@ -350,7 +350,8 @@ bool Text::storeRuns(std::vector<StyleRun> runs, int length) {
     const std::vector<StyleRun> before(runs_.begin(), runs_.end());
     TextHeader *const blocks = header();
     if (!blocks || !listHotwords(call, field_, runs)) return false;
-    if (!setCount<StyleRun>(call, segment_, blocks->runs, runs.size(), 1)) {
+    // In proportion: each move leaves a hole, in which hotwords settle down.
+    if (!setCount<StyleRun>(call, segment_, blocks->runs, runs.size(), runs.size() / 4 + 1)) {
         CallRecord own;
         listHotwords(own, field_, before);
         return false;

@@ -83,8 +83,8 @@ bool TextCopy(Text &text) {
 }
 
 bool TextCut(Text &text) {
-    if (text.selectsLines() || !TextCopy(text) || !TextUndoRecord(text, textChange::cut)) return false;
-    return TextDeleteSelection(text);
+    return !text.selectsLines() && TextCopy(text) && tellHotwordsThatGo(text, selected(text)) &&
+           TextUndoRecord(text, textChange::cut) && TextDeleteSelection(text);
 }
 
 // ---- Pasting ----
@@ -165,6 +165,8 @@ int TextPaste(Text &text, unsigned format) {
     std::vector<std::byte> data;
     if (!text.outside([&] { data = TakeFromClipboard(call, format); }) || data.empty() || !text.edit())
         return 0;
+    const TextRange replaced = text.edit()->selection();
+    if (!tellHotwordsThatGo(text, replaced, hotwordAround(text, replaced))) return 0;
 
     const UndoStep before = TextUndoStep(text, textChange::paste);
     RichWords words = readWords(text, data, format);

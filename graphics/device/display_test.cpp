@@ -49,6 +49,7 @@ TEST_F(Display, AnswersCommands) {
         {"open D:12;768x512 type PhotoCD", "error 12015"},
         {"close x", "error 12006"},
         {"play x wipe", "error 12006"},
+        {"put x source at 0 0 5 5", "error 12006"},
         {"window sky", "error 10018"},
         {"window sky state", "error 10018"},
         {"window sky state dim", "error 10021"},
@@ -59,6 +60,8 @@ TEST_F(Display, AnswersCommands) {
         {"window sky size 10,-5", "error 10021"},
         {"status sky", "error 10018"},
         {"status sky weight", "error 10025"},
+        {"info sky", "error 10018"},
+        {"where sky", "error 10018"},
         {"info sky weight", "error 10025"},
         {"capability x", "error 10018"},
         {"capability x speed", "FALSE"},
@@ -99,6 +102,14 @@ TEST_F(Display, TakesOptionsAsWholeWords) {
     EXPECT_EQ(ask("QVNBMPERRORSTRING", {642}), "Ok");
     EXPECT_EQ(ask("QVNBMPERRORSTRING", {10035}), "That alias is already in use.");
     EXPECT_EQ(ask("QVNBMPERRORSTRING", {10032}), "No string for that error code was found.");
+}
+
+TEST_F(Display, FindsOutWhatAFileIs) {
+    for (const auto &file : std::filesystem::directory_iterator("graphics/readers/samples")) {
+        const std::string name = file.path().filename();
+        std::filesystem::copy_file(file, std::filesystem::path(folder()) / name);
+        EXPECT_FALSE(tell("open " + name).starts_with("error")) << name;
+    }
 }
 
 TEST_F(Display, ShowsWhatIsPut) {

@@ -81,10 +81,10 @@ void paintPicture(GraphicEntry &graphic, DeviceContext context, const Rect &dama
     if (!IntersectRect(part, place, damage)) return;
     const support::Blit blit{context, part.topLeft(), part.size(), picture->pixels(),
                              part.topLeft() - place.topLeft()};
-    const bool begins = graphic.showing.effect && !std::exchange(graphic.isPlaying, true);
-    if (begins) {
-        const support::Effect effect = graphic.showing.effect.get();
-        graphic.endColour = support::infoOf(effect)->colour;
+    const support::Effect effect = graphic.showing.effect.get();
+    if (const support::EffectInfo *const info = infoOf(effect);
+        info && !std::exchange(graphic.isPlaying, true)) {
+        graphic.endColour = info->colour;
         ZORVQVNFXBITBLT(blit, effect);
     } else if (graphic.endColour) {
         fill(context, part, *graphic.endColour);

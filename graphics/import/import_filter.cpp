@@ -5,8 +5,8 @@
 #include "platform/contexts.h"
 #include "platform/drawing.h"
 #include "platform/modules.h"
+#include "utilities/palettes.h"
 
-#include <algorithm>
 #include <string_view>
 #include <vector>
 
@@ -40,6 +40,14 @@ Reader *readerFor(std::span<const std::byte> file) {
     return nullptr;
 }
 
+// For screens with 256 colours. Pictures with a colour table bring their own.
+platform::Palette photographPalette() {
+    std::vector<platform::ColorRef> cube;
+    for (int i = 0; i < 6 * 6 * 6; ++i)
+        cube.push_back(platform::RGB(i / 36 * 51, i / 6 % 6 * 51, i % 6 * 51));
+    return utilities::paletteOf(cube);
+}
+
 uint16_t GetFilterInfo(uint16_t kind, platform::Block &) {
     constexpr uint16_t imports = 2;
     return kind == imports;
@@ -55,16 +63,19 @@ uint16_t ImportGr(platform::DeviceContext, const GraphicFile &file, FilteredPict
     Reader *const reader = readerFor(bytes);
     if (!reader) return unknownKind;
     const ReadPicture read = reader(bytes, true);
-    if (read.error) return graphicFilter::noPicture;
-    const platform::DibFacts facts = platform::dibFacts(read.dib).value();
-    const auto [width, height] = facts.size;
+    const auto facts = platform::dibFacts(read.dib);
+    if (!facts) return graphicFilter::noPicture;
+    const auto [width, height] = facts->size;
 
     const platform::DeviceContext records = platform::CreateMetaFile();
+    const platform::Palette palette = facts->colours ? platform::Palette() : photographPalette();
+    if (palette) platform::SelectPalette(records, palette, false);
     platform::SetStretchBltMode(records, platform::COLORONCOLOR);
     platform::StretchDIBits(records, 0, 0, width, height, 0, 0, width, height,
-                            std::span(read.dib).subspan(facts.bitsOffset()), read.dib,
+                            std::span(read.dib).subspan(facts->bitsOffset()), read.dib,
                             platform::DIB_RGB_COLORS, platform::SRCCOPY);
     picture.metafile = platform::CloseMetaFile(records);
+    platform::DeleteObject(palette);
     if (!picture.metafile) return graphicFilter::noPicture;
     picture.box = {0, 0, width, height};
     const platform::DeviceContext screen = platform::CreateIC("DISPLAY");

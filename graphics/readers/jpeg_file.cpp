@@ -2,11 +2,8 @@
 #include "graphics/readers/new_picture.h"
 
 #include <algorithm>
-#include <array>
 #include <csetjmp>
-#include <cstdio>
-#include <cstring>
-#include <optional>
+#include <cstdio> // for jpeglib.h
 #include <utility>
 #include <vector>
 
@@ -105,7 +102,7 @@ NewPicture turned(NewPicture &picture, const Measures &is, int orientation) {
     const bool isOnItsSide = orientation >= 5;
     const int width = isOnItsSide ? is.height : is.width, height = isOnItsSide ? is.width : is.height;
     const int bytes = is.depth / 8;
-    // Which corner of the file's rows comes to lie in the upper left.
+    // The corner of the file's rows that belongs into the upper left.
     const bool fromRight = orientation == 2 || orientation == 3 || orientation == 7 || orientation == 8,
                fromBottom = orientation == 3 || orientation == 4 || orientation == 6 || orientation == 7;
     NewPicture result(width, height, is.depth, false);
@@ -128,8 +125,7 @@ void shrink(jpeg_decompress_struct &info) {
     constexpr unsigned smallest = 8;
     for (info.scale_num = info.scale_denom = 1;; info.scale_denom *= 2) {
         jpeg_calc_output_dimensions(&info);
-        const uint64_t bytes = (uint64_t{info.output_width} * 3 + 3) / 4 * 4 * info.output_height;
-        if (bytes < largestPicture || info.scale_denom == smallest) return;
+        if (isSmallEnough(info.output_width, info.output_height, 24) || info.scale_denom == smallest) return;
     }
 }
 

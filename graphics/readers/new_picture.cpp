@@ -10,14 +10,25 @@ namespace graphics {
 
 using platform::BITMAPINFOHEADER, platform::RGBQUAD;
 
-// What is read as a whole before it becomes smaller: at most sixteen times as much.
-constexpr uint64_t largestToShrink = 16 * largestPicture;
+namespace {
+
+constexpr int64_t rowBytes(int64_t width, int bits) {
+    return (width * bits + 31) / 32 * 4;
+}
+
+} // namespace
+
+bool isSmallEnough(int64_t width, int64_t height, int bits) {
+    constexpr int64_t longestSide = 32767, limit = largestPicture;
+    return std::max(width, height) <= longestSide && rowBytes(width, bits) * height < limit;
+}
 
 NewPicture::NewPicture(int64_t width, int64_t height, int bits, bool mayShrink)
-    : width_(width), height_(height), stride_((width * bits + 31) / 32 * 4), bits_(bits) {
+    : width_(width), height_(height), stride_(rowBytes(width, bits)), bits_(bits) {
+    constexpr int64_t largestToShrink = 16 * largestPicture; // for a moment all of it is there
     require(width > 0 && height > 0);
-    const auto limit = static_cast<int64_t>(mayShrink ? largestToShrink : largestPicture);
-    require(height <= (limit - 1) / stride_, pictureError::tooLarge);
+    require(isSmallEnough(width, height, bits) || (mayShrink && height <= largestToShrink / stride_),
+            pictureError::tooLarge);
     colours_ = bits <= 8 ? size_t{1} << bits : 0;
     BITMAPINFOHEADER header;
     header.biWidth = static_cast<int32_t>(width);
@@ -71,7 +82,7 @@ NewPicture NewPicture::half() const {
 }
 
 std::vector<std::byte> NewPicture::take() {
-    while (static_cast<uint64_t>(stride_ * height_) >= largestPicture) *this = half();
+    while (!isSmallEnough(width_, height_, bits_)) *this = half();
     return std::move(dib_);
 }
 

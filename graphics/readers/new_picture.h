@@ -16,6 +16,9 @@ inline void require(bool holds, uint16_t error = pictureError::unreadable) {
     if (!holds) throw Unreadable{error};
 }
 
+// Whether the display and books take a picture of this size.
+bool isSmallEnough(int64_t width, int64_t height, int bits);
+
 class NewPicture {
 public:
     // Of 1, 4, 8 or 24 bits a pixel, all of them 0. All colours are black. A size that comes from a file may

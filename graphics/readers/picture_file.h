@@ -27,11 +27,13 @@ ReadPicture readBitmapFile(std::span<const std::byte> file);
 // What follows the first 14 bytes of such a file, as the clipboard and scripts have it: the rows stand behind
 // the colours.
 ReadPicture readPackedDib(std::span<const std::byte> packed);
-ReadPicture readGif(std::span<const std::byte> file, bool mayShrink); // the first picture of an animation
+// Of an animation the first picture.
+ReadPicture readGif(std::span<const std::byte> file, bool mayShrink);
 ReadPicture readPcx(std::span<const std::byte> file, bool mayShrink);
 ReadPicture readTiff(std::span<const std::byte> file, bool mayShrink);
-ReadPicture readPng(std::span<const std::byte> file,
-                    bool mayShrink); // white shines through what is transparent
-ReadPicture readJpeg(std::span<const std::byte> file, bool mayShrink); // as the camera was held
+// White shines through what is transparent.
+ReadPicture readPng(std::span<const std::byte> file, bool mayShrink);
+// Upright, however the camera was held.
+ReadPicture readJpeg(std::span<const std::byte> file, bool mayShrink);
 
 } // namespace graphics

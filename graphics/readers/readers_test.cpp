@@ -127,6 +127,26 @@ TEST_F(Readers, ColoursOfPcxFiles) {
     EXPECT_TRUE(std::ranges::equal(std::span(picture.dib).last(4), expected));
 }
 
+TEST_F(Readers, ShrinkWhatIsTooLarge) {
+    constexpr uint16_t width = 40000, height = 4, lineBytes = width / 8;
+    Bytes wide = contentOf(samples / "two.pcx");
+    wide.resize(128);
+    const uint16_t edges[] = {0, 0, width - 1, height - 1};
+    std::memcpy(&wide[4], edges, sizeof edges);
+    std::memcpy(&wide[66], &lineBytes, sizeof lineBytes);
+    for (int run = 0; run < height * lineBytes / 50; ++run) { // the left half is black, the other white
+        wide.push_back(std::byte{0xC0 | 50});
+        wide.push_back(run / (lineBytes / 100) % 2 ? std::byte{0xFF} : std::byte{0});
+    }
+    EXPECT_EQ(readPcx(wide, false).error, pictureError::tooLarge);
+    const ReadPicture picture = readPcx(wide, true);
+    ASSERT_EQ(picture.error, 0);
+    EXPECT_EQ(platform::dibFacts(picture.dib)->size, (platform::Size{width / 2, height / 2}));
+    const std::span<const std::byte> lastRow = std::span(picture.dib).last(3 * width / 2);
+    EXPECT_EQ(std::ranges::count(lastRow.first(lastRow.size() / 2), std::byte{0}), 3 * width / 4);
+    EXPECT_EQ(std::ranges::count(lastRow.last(lastRow.size() / 2), std::byte{0xFF}), 3 * width / 4);
+}
+
 TEST_F(Readers, RefuseWithTheRightError) {
     const Bytes gif = contentOf(samples / "two.gif");
     Bytes empty(gif.begin(), gif.begin() + 13 + 6); // the colours, then the end

@@ -76,9 +76,9 @@ struct Kind {
 // Only what programs exchange: one sample for each pixel, or three of 8 bits.
 Kind kindOf(TIFF *tiff) {
     const auto compression = tag<uint16_t>(tiff, TIFFTAG_COMPRESSION),
-               bits = tag<uint16_t>(tiff, TIFFTAG_BITSPERSAMPLE);
-    const Kind kind{static_cast<uint16_t>(bits * tag<uint16_t>(tiff, TIFFTAG_SAMPLESPERPIXEL)),
-                    tag<uint16_t>(tiff, TIFFTAG_SAMPLESPERPIXEL), tag<uint16_t>(tiff, TIFFTAG_PHOTOMETRIC),
+               bits = tag<uint16_t>(tiff, TIFFTAG_BITSPERSAMPLE),
+               samples = tag<uint16_t>(tiff, TIFFTAG_SAMPLESPERPIXEL);
+    const Kind kind{static_cast<uint16_t>(bits * samples), samples, tag<uint16_t>(tiff, TIFFTAG_PHOTOMETRIC),
                     tag<uint16_t>(tiff, TIFFTAG_PLANARCONFIG)};
     constexpr uint16_t known[] = {COMPRESSION_NONE, COMPRESSION_CCITTRLE, COMPRESSION_LZW,
                                   COMPRESSION_PACKBITS};

@@ -18,15 +18,6 @@
 namespace platform {
 namespace {
 
-// A library may bring an ini file along, which lies beside the program. It counts until the user has one.
-std::string contentOf(const std::string &path, const std::string &host) {
-    const size_t name = path.rfind('\\') + 1;
-    struct stat facts {};
-    if (stat(host.c_str(), &facts) == 0 || path.substr(0, name) != GetWindowsDirectory() + '\\')
-        return readHostFile(host);
-    return readHostFile(programFolder() + '/' + path.substr(name));
-}
-
 // The contents of a file as this machine knows them. Other programs change it, too.
 class IniFile {
 public:
@@ -34,18 +25,18 @@ public:
 
     explicit IniFile(std::string path) : path_(std::move(path)) {}
 
-    // Reads the file again when its date has changed, and asks for that once in each turn of a message loop.
-    // True: it was read.
-    bool refresh(uint64_t turn) {
+    // True when it must be read again, because its date has changed. Asks for that once in each turn of a
+    // message loop.
+    bool hasChanged(uint64_t turn) {
         if (turn == std::exchange(turn_, turn)) return false;
         struct stat facts {};
         if (stat(host_.c_str(), &facts)) stat((host_ = hostPath(path_)).c_str(), &facts);
         const Stamp now = {facts.st_ino, facts.st_size, facts.st_mtim.tv_sec, facts.st_mtim.tv_nsec};
         if (stamp_ == now) return false;
         stamp_ = now;
-        text = IniText(contentOf(path_, host_));
         return true;
     }
+    const std::string &host() const { return host_; } // where it was last
     void forget() {
         turn_ = 0;
         stamp_.reset();
@@ -57,7 +48,7 @@ private:
         int64_t size = 0, seconds = 0, nanoseconds = 0;
         bool operator==(const Stamp &) const = default;
     };
-    std::string path_, host_; // host_: where it was last
+    std::string path_, host_;
     std::optional<Stamp> stamp_;
     uint64_t turn_ = 0;
 };
@@ -88,10 +79,22 @@ void addCustoms(IniText &text, const std::string &path) {
     }
 }
 
+// A library may bring an ini file along, which lies beside the program, in capitals. It counts until the user
+// has one.
+IniText readText(const std::string &path, const std::string &host) {
+    const std::string name = path.substr(path.rfind('\\') + 1);
+    struct stat facts {};
+    const bool isThere = stat(host.c_str(), &facts) == 0;
+    IniText text(
+        readHostFile(isThere || path != pathOf(name) ? host : programFolder() + '/' + AnsiUpper(name)));
+    addCustoms(text, path);
+    return text;
+}
+
 const IniText &textOf(std::string_view name) {
     const std::string path = pathOf(name);
     IniFile &file = shared<IniFiles>().byPath.try_emplace(path, path).first->second;
-    if (file.refresh(Machine::Inside::here().turns)) addCustoms(file.text, path);
+    if (file.hasChanged(Machine::Inside::here().turns)) file.text = readText(path, file.host());
     return file.text;
 }
 
@@ -142,8 +145,7 @@ bool WritePrivateProfileString(std::string_view section, std::optional<std::stri
     const std::string host = followLinks(place.host);
     const FolderLock lock(host.substr(0, host.rfind('/')));
     if (!lock) return false;
-    IniText text(contentOf(path, host));
-    addCustoms(text, path);
+    IniText text = readText(path, host);
     if (key && value) {
         if (!text.set(section, *key, *value)) return false;
     } else if (!text.erase(section, key)) {

@@ -1,6 +1,7 @@
 #include "platform/ini.h"
 
 #include "platform/machine_test_fixture.h"
+#include "platform/modules.h"
 #include "platform/tasks.h"
 
 #include <array>
@@ -62,6 +63,17 @@ TEST_F(IniTest, WritesOnlyWhatChanges) {
     EXPECT_TRUE(WritePrivateProfileString("none", "a", std::nullopt, "x.ini"));
     EXPECT_EQ(text(), "; mine\r\n[one]\r\nc=3\r\n\r\n[three]\r\nd=4\r\n");
     EXPECT_FALSE(WritePrivateProfileString("one", "a", "1", "C:\\NONE\\X.INI"));
+}
+
+TEST_F(IniTest, AFileThatLiesBesideTheProgramCountsUntilThereIsAnother) {
+    const std::string beside = programFolder() + "/INI_TEST.INI";
+    std::ofstream(beside) << "[filters]\na=1\n";
+    EXPECT_EQ(profileKeys("filters", "ini_test.ini").size(), 1u);
+    EXPECT_TRUE(WritePrivateProfileString("filters", "b", "2", "ini_test.ini"));
+    EXPECT_EQ(profileKeys("filters", "ini_test.ini").size(), 2u);
+    unlink(beside.c_str());
+    Yield();
+    EXPECT_EQ(GetPrivateProfileString("filters", "a", "", "ini_test.ini"), "1");
 }
 
 TEST_F(IniTest, AFreshMachineKnowsTheCustomsOfItsCountry) {

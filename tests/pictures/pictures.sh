@@ -6,6 +6,8 @@ cp "$sources/house.wmf" "$sources/../resources/sun.bmp" .
 head -c 500 sun.bmp > cut.bmp
 tail -c +23 house.wmf > plain.wmf
 cp house.wmf house.xyz
+cp house.wmf house.gif
+head -c 200 "$sources/../../graphics/readers/samples/photo.jpg" > cut.jpg
 "$1" --scenario "$sources/failures.scenario"
 "$1" --scenario "$sources/pictures.scenario"
 rm house.* sun.bmp

@@ -32,3 +32,15 @@ script script of this book = "to get seenThere" & CRLF & "system seen" & CRLF & 
     done
 } > properties.scenario
 "$1" --scenario properties.scenario
+
+# One window has the keyboard, and another one is spoken to.
+cat > windows.scenario <<'END'
+size 800 600
+script new viewer; name of it = "second"
+script script of this book = "to get windowsSeen" & CRLF & "local seen" & CRLF & "in viewer ""second""" & CRLF & "seen = (focusWindow = mainWindow) && (targetWindow = mainWindow)" & CRLF & "end" & CRLF & "return seen && (focusWindow = mainWindow) && (targetWindow = mainWindow)" & CRLF & "end"
+script show viewer "second" at 300,200
+expect "false false false true" windowsSeen()
+click 100 100
+expect "true false true true" windowsSeen()
+END
+"$1" --scenario windows.scenario

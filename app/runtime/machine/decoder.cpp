@@ -1,7 +1,7 @@
 #include "app/runtime/machine/decoder.h"
 
 #include "app/runtime/machine/cell_writer.h"
-#include "app/runtime/machine/machine.h"
+#include "app/runtime/machine/machine_inside.h"
 #include "data/constraint-types.h"
 #include "engine/values/value.h"
 
@@ -23,7 +23,7 @@ constexpr int chunkSize = sizeof(ChunkRange);
 class Decoder : CellWriter {
 public:
     Decoder(engine::CodeImage &code, const data::HandlerImage &image, size_t size,
-            std::span<Adapter *const> routines, const HostFrame *host)
+            std::span<Adapter *const> routines, const HostFrame *host, std::vector<uint16_t> breakpoints)
         : image(image), routines(routines), host(host), checked(data::checkHandler(image, size, host)) {
         if (!checked.fault.empty()) throw DecodingFailure{checked.fault, checked.faultOffset};
         const auto *header = reinterpret_cast<const std::byte *>(&image);
@@ -34,6 +34,7 @@ public:
         made->image_ = &image;
         made->size_ = size;
         made->isText_ = host;
+        made->breakpoints = std::move(breakpoints);
         made->codeBytes = checked.steps.back().next;
         constants = image.code(image.nameOffset - sizeof image);
         made->name = textAt(constants.size(), size);
@@ -50,12 +51,17 @@ public:
 
     std::unique_ptr<DecodedHandler> decode() {
         findLabels();
+        findBreakpoints();
         for (index = 0; index < checked.steps.size(); ++index) {
             if (jumpsTo[index]) beginBlock();
             made->cellOfStep.push_back(static_cast<uint32_t>(made->cells.size()));
             if (checked.depths[index] < 0) continue; // nothing leads here
             depth = checked.depths[index];
             if ((made->frameBytes + depth) % wordSize != 0) refuse("half a word on the stack");
+            if (stopsAt[index]) {
+                emit(Operation::callRoutine).adapter = reachBreakpoint;
+                beginBlock();
+            }
             decodeStep(checked.steps[index]);
         }
         for (const Jump &jump : jumps)
@@ -93,6 +99,7 @@ private:
         const bool reserves =
             steps[2].opcode() == Opcode::OP_DROP && steps[2].operands[0] == -made->frameBytes;
         if (made->frameBytes && !reserves) refuse("a handler without its frame", 0);
+        firstStep = reserves ? 3 : 2;
         const int self = made->selfPlace;
         if (self != 0 && (self > -valueSize || self - valueSize < -made->frameBytes))
             refuse("a place outside of the frame", 0);
@@ -119,6 +126,26 @@ private:
                 if (target < jumpsTo.size()) ++jumpsTo[target];
             }
             if (step.opcode() == Opcode::OP_JUMP_FAR) ++jumpsTo[i + 1]; // the run comes back
+        }
+    }
+
+    // Nothing that is done at once goes across a breakpoint, as if something jumped there. Some instructions
+    // only come together: those of a call, and the first of each handler. One within them counts at their
+    // beginning, or behind them.
+    void findBreakpoints() {
+        stopsAt.resize(checked.steps.size());
+        for (const uint16_t offset : made->breakpoints) {
+            size_t step = checked.find(offset);
+            const auto isAt = [&](size_t place, Opcode opcode) {
+                return place < checked.steps.size() && checked.steps[place].opcode() == opcode;
+            };
+            if (isAt(step + 1, Opcode::OP_CALL)) --step;
+            if (isAt(step, Opcode::OP_CALL)) step -= 2;
+            if (isAt(step, Opcode::OP_FORWARD)) --step;
+            while (step < firstStep) ++step;
+            if (step >= checked.steps.size()) continue;
+            stopsAt[step] = true;
+            ++jumpsTo[step];
         }
     }
 
@@ -790,6 +817,8 @@ private:
     data::CheckedCode checked;
     std::span<const uint8_t> constants;
     std::vector<uint32_t> jumpsTo; // each step: how many places
+    std::vector<bool> stopsAt;     // each step: it has a breakpoint
+    size_t firstStep = 0;          // behind those that make the frame
     std::vector<Jump> jumps;
     size_t index = 0;
 };
@@ -806,8 +835,9 @@ const data::CheckedCode &DecodedHandler::stored() const {
 }
 
 std::unique_ptr<DecodedHandler> decode(engine::CodeImage &code, const data::HandlerImage &image, size_t size,
-                                       std::span<Adapter *const> routines, const HostFrame *host) {
-    return Decoder(code, image, size, routines, host).decode();
+                                       std::span<Adapter *const> routines, const HostFrame *host,
+                                       std::vector<uint16_t> breakpoints) {
+    return Decoder(code, image, size, routines, host, std::move(breakpoints)).decode();
 }
 
 } // namespace app

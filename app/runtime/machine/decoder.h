@@ -52,6 +52,7 @@ struct DecodedHandler {
     platform::FarAddress end() const { return start + codeBytes; }
     uint32_t codeBytes = 0;
 
+    std::vector<uint16_t> breakpoints; // that it was made with, as offsets into the stored code
     std::vector<Cell> cells;
     std::vector<uint32_t> cellOfStep; // where each step of the stored code begins
     std::deque<MessageSite> messages;
@@ -83,8 +84,9 @@ struct HostFrame {
 };
 
 // `image` lies in `code`, with `size` bytes behind its header. `routines` has what answers each slot. Throws
-// a DecodingFailure for code that must not run.
+// a DecodingFailure for code that must not run. `breakpoints` are in their order.
 std::unique_ptr<DecodedHandler> decode(engine::CodeImage &code, const data::HandlerImage &image, size_t size,
-                                       std::span<Adapter *const> routines, const HostFrame *host = nullptr);
+                                       std::span<Adapter *const> routines, const HostFrame *host = nullptr,
+                                       std::vector<uint16_t> breakpoints = {});
 
 } // namespace app

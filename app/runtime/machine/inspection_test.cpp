@@ -5,7 +5,13 @@
 #include "app/runtime/runtime.h"
 #include "app/runtime/script_texts.h"
 #include "app/runtime/shell.h"
+#include "data/lookup.h"
 #include "engine/books/books_test_fixture.h"
+#include "engine/scripts/breakpoints.h"
+#include "engine/scripts/compiled_script.h"
+
+#include <map>
+#include <set>
 
 namespace app {
 namespace {
@@ -72,6 +78,68 @@ TEST_F(InspectionTest, EachRunningHandlerTellsItsStatementAndItsVariables) {
     CDBSETVALUE(call, shownBook, engine::property::password, &password, BookPassword::author);
     SendNamedProtected(runtime, "start", MessageKind::get, {&one, 1}, shownPage);
     EXPECT_EQ(seen, "answerTo of book: \ngreet of book: \nstart of page: \n");
+}
+
+// Wherever a script is stopped, also in the middle of what the machine does at once, it ends as it would
+// have.
+TEST_F(InspectionTest, BreakpointsChangeNothing) {
+    ASSERT_TRUE(StoreScriptText(runtime, shownPage,
+                                "to get start n\r\n"
+                                "  local LONG total\r\n"
+                                "  local INT some[5]\r\n"
+                                "  total = 0\r\n"
+                                "  s = null\r\n"
+                                "  step i from 1 to 5\r\n"
+                                "    some[i] = i * n\r\n"
+                                "    total = total + some[i]\r\n"
+                                "    if i mod 2 = 0 or total > 40 then\r\n"
+                                "      s = s & twice(i)\r\n"
+                                "    end\r\n"
+                                "  end\r\n"
+                                "  while total > 3\r\n"
+                                "    total = total - 3\r\n"
+                                "  end\r\n"
+                                "  return (s & total) + 0\r\n"
+                                "end\r\n"
+                                "to get twice x\r\n"
+                                "  return x * 2\r\n"
+                                "end"));
+    const auto run = [&] {
+        const engine::Value three = engine::Value::integer(3);
+        return SendNamedProtected(runtime, "start", MessageKind::get, {&three, 1}, shownPage);
+    };
+    const engine::Value expected = engine::Value::integer(48103);
+    ASSERT_EQ(run(), expected);
+
+    std::map<uint16_t, int> reached;
+    std::set<std::string> statements;
+    engine::whenBreakpointIsReached([&](engine::Value object, uint16_t, uint16_t position) {
+        EXPECT_TRUE(CDBSAMEVALUEP(object, shownPage, engine::Sameness::object));
+        ++reached[position];
+        statements.insert(inspectHandler(runtime, 1).statement);
+    });
+    const auto hash = static_cast<uint16_t>(data::nameHash("start") + engine::handlerKind::get);
+    engine::CDBBREAKPOINTSTATE(engine::Breakpoints::arm);
+    std::vector<uint16_t> all;
+    for (uint16_t position = 0; position < 600; ++position) {
+        reached.clear();
+        ASSERT_TRUE(CDBSETHANDLERBREAKS(call, shownPage, hash, {&position, 1}));
+        ASSERT_EQ(run(), expected) << position;
+        if (!reached.empty()) all.push_back(position);
+        EXPECT_LE(reached.size(), 1u);
+    }
+    EXPECT_GT(all.size(), 100u);
+    for (const char *const one : {"total = 0", "some[i] = i * n", "total = total - 3"})
+        EXPECT_TRUE(statements.contains(one)) << one;
+    // All of them together, and none.
+    ASSERT_TRUE(CDBSETHANDLERBREAKS(call, shownPage, hash, all));
+    EXPECT_EQ(run(), expected);
+    EXPECT_GT(reached.size(), 100u);
+    engine::CDBBREAKPOINTSTATE(engine::Breakpoints::disarm);
+    reached.clear();
+    EXPECT_EQ(run(), expected);
+    EXPECT_TRUE(reached.empty());
+    engine::whenBreakpointIsReached({});
 }
 
 } // namespace

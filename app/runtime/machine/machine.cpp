@@ -4,13 +4,16 @@
 #include "app/runtime/machine/machine_inside.h"
 
 #include "app/runtime/shell.h"
+#include "data/lookup.h"
 #include "engine/clients/object_texts.h"
+#include "engine/scripts/breakpoints.h"
 #include "engine/values/conversion.h"
 #include "engine/values/objects.h"
 #include "platform/input.h"
 #include "platform/tasks.h"
 
 #include <algorithm>
+#include <ranges>
 
 namespace app {
 
@@ -27,7 +30,9 @@ struct DecodedScript : engine::CodeImage::Decoded {
     explicit DecodedScript(const engine::Reference &holder) : holder(holder) {}
 
     const engine::Reference holder; // the object whose script it is
-    std::vector<std::pair<uint16_t, std::unique_ptr<DecodedHandler>>> handlers; // by their offsets
+    // By their offsets, the newest last: with breakpoints a handler is made anew, and the old one may still
+    // run.
+    std::vector<std::pair<uint16_t, std::unique_ptr<DecodedHandler>>> handlers;
 };
 
 } // namespace
@@ -41,21 +46,42 @@ Machine::Machine(Runtime &runtime)
 }
 Machine::~Machine() = default;
 
+// As breakpoints name it.
+static uint16_t hashOf(const DecodedHandler &handler) {
+    return static_cast<uint16_t>(data::nameHash(handler.name) + handler.kind);
+}
+
+uint32_t reachBreakpoint(Runtime &runtime, const std::byte *, unsigned) {
+    const Activation &running = *runtime.machine->running();
+    const DecodedHandler &handler = *running.code;
+    const uint16_t position = handler.stored().steps[handler.stepOfCell(running.at)].offset;
+    engine::tellBreakpoint(runtime.machine->holderOf(handler), hashOf(handler), position);
+    return 0;
+}
+
 const DecodedHandler *Machine::decoded(const FoundHandler &found) {
     engine::CodeImage &script = *found.script;
     if (!script.decoded) script.decoded = std::make_unique<DecodedScript>(found.holder);
     auto &handlers = static_cast<DecodedScript &>(*script.decoded).handlers;
-    for (const auto &[offset, handler] : handlers)
-        if (offset == found.offset) return handler.get();
+    const auto known = std::ranges::find(handlers | std::views::reverse, found.offset,
+                                         [](const auto &entry) { return entry.first; });
+    std::vector<uint16_t> breakpoints;
+    if (known != handlers.rend()) {
+        breakpoints = armedBreakpoints(found.holder, hashOf(*known->second));
+        if (known->second->breakpoints == breakpoints) return known->second.get();
+    }
 
     const std::span<const std::byte> bytes = script.bytes();
     try {
         if (found.offset + sizeof(data::HandlerImage) > bytes.size())
             throw DecodingFailure{"no such handler", 0};
         const auto *image = reinterpret_cast<const data::HandlerImage *>(&bytes[found.offset]);
-        auto handler = decode(script, *image, bytes.size() - found.offset - sizeof *image, routines);
+        auto handler = decode(script, *image, bytes.size() - found.offset - sizeof *image, routines, nullptr,
+                              std::move(breakpoints));
+        const bool isNew = known == handlers.rend();
         handlers.emplace_back(found.offset, std::move(handler));
-        return handlers.back().second.get();
+        return isNew ? decoded(found)
+                     : handlers.back().second.get(); // now its name is known, and so are they
     } catch (const DecodingFailure &) {
         engine::CDBSETPLERR(runtime_.call, damagedScript);
         return nullptr;

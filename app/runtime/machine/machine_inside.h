@@ -31,6 +31,8 @@ struct TextsInFrame {
 
 // From any thread: the running script soon calls heedUser.
 void interruptScripts();
+// What stands in the code at a breakpoint: a call of this routine.
+Adapter reachBreakpoint;
 
 [[gnu::always_inline]] inline bool Machine::enter(const DecodedHandler &handler, std::byte *arguments,
                                                   unsigned bytes, const Cell *caller) {

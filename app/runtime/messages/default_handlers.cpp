@@ -129,7 +129,8 @@ Value runDefaultHandler(Runtime &runtime, uint16_t message, Value receiver, std:
     };
     const Command *command = findInFeatures(runtime.features, &Feature::commands, isAsked);
     if (!command) command = std::ranges::find_if(commands, isAsked);
-    if (isFromMenu) arguments = {};
+    // The text of the item counts only where several items have the same message.
+    if (isFromMenu && !(handler && handler->routine == DefaultRoutine::OleAction)) arguments = {};
     if (command != std::end(commands))
         return command->run(runtime, {*handler, receiver, arguments, isFromMenu});
     engine::CDBSETPLERR(runtime.call, errorNumber::notInRuntimeVersion);

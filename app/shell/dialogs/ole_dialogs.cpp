@@ -8,6 +8,7 @@
 #include "platform/ole_classes.h"
 #include "platform/windows.h"
 #include "utilities/files.h"
+#include "utilities/help_context.h"
 
 namespace app {
 
@@ -26,11 +27,18 @@ int64_t chosenLine(Window dialog, int list) {
 
 } // namespace
 
+int64_t runOleDialog(Program &program, int number, uint16_t help, platform::DialogProcedure procedure,
+                     LParam value) {
+    platform::DialogTemplate dialog = platform::systemDialog(number);
+    dialog.number = help;
+    return runDialog(program, dialog, procedure, value);
+}
+
 // ---- Insert Object ----
 
 namespace {
 
-constexpr int insertDialog = 64001;
+constexpr int insertDialog = 64001, insertHelp = 696;
 namespace insertControl {
 constexpr int label = 2001, list = 2002, help = 2003;
 }
@@ -47,9 +55,12 @@ LResult OLEMINSERTOBJDLGPROC(Window dialog, unsigned message, WParam wParam, LPa
         const auto &classes = lParam.to<InsertDialog>()->classes;
         for (const platform::OleClass &each : classes) addLine(dialog, list, each.title);
         SendDlgItemMessage(dialog, list, platform::LB_SETCURSEL, 0);
-        ShowWindow(GetDlgItem(dialog, help), platform::SW_HIDE);
         if (!classes.empty()) return 1;
-        SetDlgItemText(dialog, label, "Kein Programm macht Objekte.");
+        const platform::Size room = GetWindowRect(GetDlgItem(dialog, list)).size();
+        SetWindowPos(GetDlgItem(dialog, label), {}, 0, 0, room.width,
+                     GetWindowRect(GetDlgItem(dialog, label)).height(),
+                     platform::SWP_NOMOVE | platform::SWP_NOZORDER);
+        SetDlgItemText(dialog, label, "Keine Programme bekannt.");
         EnableWindow(GetDlgItem(dialog, platform::IDOK), false);
         return 1;
     }
@@ -61,6 +72,8 @@ LResult OLEMINSERTOBJDLGPROC(Window dialog, unsigned message, WParam wParam, LPa
         if (line < 0) return 1;
         choice.chosen = choice.classes[static_cast<size_t>(line)].name;
         EndDialog(dialog, 1);
+    } else if (wParam.lo() == help) {
+        utilities::CXTHELPSHOWHELP(dialog);
     } else if (wParam.lo() == platform::IDCANCEL) {
         EndDialog(dialog, 0);
     }
@@ -71,7 +84,7 @@ LResult OLEMINSERTOBJDLGPROC(Window dialog, unsigned message, WParam wParam, LPa
 
 std::string askForOleClass(Program &program) {
     InsertDialog choice;
-    runDialog(program, platform::systemDialog(insertDialog), OLEMINSERTOBJDLGPROC, &choice);
+    runOleDialog(program, insertDialog, insertHelp, OLEMINSERTOBJDLGPROC, &choice);
     return choice.chosen;
 }
 
@@ -79,7 +92,7 @@ std::string askForOleClass(Program &program) {
 
 namespace {
 
-constexpr int pasteDialog = 64000;
+constexpr int pasteDialog = 64000, pasteHelp = 698;
 namespace pasteControl {
 constexpr int source = 1001, document = 1002, list = 1004, paste = 1005, link = 1006, help = 1007;
 }
@@ -119,7 +132,6 @@ void beginPasting(Window dialog, const PasteDialog &state) {
     for (const PasteFormat &each : state.formats)
         if (platform::IsClipboardFormatAvailable(each.format)) addLine(dialog, list, each.name, each.format);
     SendDlgItemMessage(dialog, list, platform::LB_SETCURSEL, 0);
-    ShowWindow(GetDlgItem(dialog, help), platform::SW_HIDE);
     enableButtons(dialog, state);
     if (chosenLine(dialog, list) < 0) SendMessage(dialog, platform::DM_SETDEFID, platform::IDCANCEL);
 }
@@ -142,6 +154,8 @@ LResult OLEMPASTESPECIALDLGPROC(Window dialog, unsigned message, WParam wParam, 
         EndDialog(dialog, 1);
     } else if (wParam.lo() == list && lParam.hi() == platform::LBN_SELCHANGE) {
         enableButtons(dialog, state);
+    } else if (wParam.lo() == help) {
+        utilities::CXTHELPSHOWHELP(dialog);
     } else if (wParam.lo() == platform::IDCANCEL) {
         EndDialog(dialog, 0);
     }
@@ -152,7 +166,7 @@ LResult OLEMPASTESPECIALDLGPROC(Window dialog, unsigned message, WParam wParam, 
 
 PasteChoice askForPasteFormat(Program &program, const std::vector<PasteFormat> &formats) {
     PasteDialog state{.formats = formats};
-    runDialog(program, platform::systemDialog(pasteDialog), OLEMPASTESPECIALDLGPROC, &state);
+    runOleDialog(program, pasteDialog, pasteHelp, OLEMPASTESPECIALDLGPROC, &state);
     return state.choice;
 }
 

@@ -3,11 +3,16 @@
 
 #include "app/shell/program.h"
 #include "engine/ole/ole_data.h"
+#include "platform/messages.h"
 
 #include <string>
 #include <vector>
 
 namespace app {
+
+// One of the dialogs by its number; the handbook has a page for it.
+int64_t runOleDialog(Program &program, int number, uint16_t help, platform::DialogProcedure procedure,
+                     platform::LParam value);
 
 // Insert Object: the name of a class. Empty: none was chosen.
 std::string askForOleClass(Program &program);

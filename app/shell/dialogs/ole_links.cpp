@@ -11,6 +11,7 @@
 #include "platform/text.h"
 #include "platform/windows.h"
 #include "utilities/files.h"
+#include "utilities/help_context.h"
 
 #include <array>
 
@@ -20,7 +21,7 @@ using platform::LParam, platform::LResult, platform::Window, platform::WParam;
 
 namespace {
 
-constexpr int linksDialog = 64002;
+constexpr int linksDialog = 64002, linksHelp = 697;
 namespace control {
 constexpr int list = 3002, automatic = 3003, manual = 3004, update = 3005, separate = 3006, change = 3007,
               help = 3008;
@@ -32,7 +33,7 @@ bool isSameDocument(const OleLinkEntry &a, const OleLinkEntry &b) {
 
 class LinksDialog {
 public:
-    LinksDialog(Program &program, std::vector<OleLinkEntry> &links) : program_(program), links_(links) {}
+    explicit LinksDialog(std::vector<OleLinkEntry> &links) : links_(links) {}
 
     void begin(Window window) {
         window_ = window;
@@ -40,10 +41,9 @@ public:
         width_ = client.width();
         platform::Rect units{0, 0, 1000, 1000}; // of the dialog, in which tabs count
         MapDialogRect(window, units);
-        std::array<int, 3> stops{32, 60, 85}; // per cent
+        std::array<int, 3> stops{32, 60, 82}; // per cent
         for (int &stop : stops) stop = width_ * stop * 10 / units.width();
         send(platform::LB_SETTABSTOPS, stops.size(), stops.data());
-        ShowWindow(GetDlgItem(window, control::help), platform::SW_HIDE);
         fill({});
     }
 
@@ -67,6 +67,7 @@ public:
         case control::change:
             if (selected.size() == 1) changeDocument(selected.front());
             return fill(selected);
+        case control::help: utilities::CXTHELPSHOWHELP(window_); return;
         case platform::IDOK:
         case platform::IDCANCEL: EndDialog(window_, id == platform::IDOK); return;
         default: return;
@@ -87,6 +88,8 @@ private:
 
     // As much of a text as a part of the list has room for.
     std::string shortened(platform::DeviceContext context, std::string text, int percent) const {
+        constexpr size_t most = 256;
+        text.resize(std::min(text.size(), most));
         while (!text.empty() && GetTextExtent(context, text).width > width_ * percent / 100) text.pop_back();
         return text;
     }
@@ -94,7 +97,7 @@ private:
         constexpr uint16_t automatic = 5605, manual = 5606;
         const std::string document = platform::AnsiLower(utilities::fileNameOf(link.reference.document));
         return shortened(context, platform::oleTitleOf(link.reference.className), 31) + '\t' +
-               shortened(context, document, 26) + '\t' + shortened(context, link.reference.item, 24) + '\t' +
+               shortened(context, document, 26) + '\t' + shortened(context, link.reference.item, 21) + '\t' +
                textOrNumber(link.isManual ? manual : automatic);
     }
 
@@ -190,7 +193,6 @@ private:
         return GetOpenFileName(dialog) ? dialog.file : std::string();
     }
 
-    Program &program_;
     std::vector<OleLinkEntry> &links_;
     Window window_;
     int width_ = 0;
@@ -212,8 +214,8 @@ LResult OLEMLINKSDLGPROC(Window window, unsigned message, WParam wParam, LParam 
 
 bool editOleLinks(Program &program, std::vector<OleLinkEntry> &links) {
     std::vector<OleLinkEntry> edited = links;
-    LinksDialog dialog(program, edited);
-    if (runDialog(program, platform::systemDialog(linksDialog), OLEMLINKSDLGPROC, &dialog) != 1) return false;
+    LinksDialog dialog(edited);
+    if (runOleDialog(program, linksDialog, linksHelp, OLEMLINKSDLGPROC, &dialog) != 1) return false;
     links = std::move(edited);
     return true;
 }

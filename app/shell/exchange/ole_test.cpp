@@ -103,5 +103,85 @@ TEST_F(OleProgramTest, ABookWithOpenObjectsAsksBeforeItCloses) {
               "");
 }
 
+// Meanwhile the page takes no clicks.
+TEST_F(OleProgramTest, AReaderCanGiveUpABusyProgram) {
+    addChart();
+    giveScript(bookReference(), readsNotes + notes("ButtonDown ButtonUp"));
+    act = [](Program &) {
+        platform::setOleServer(
+            "Chart", [](const platform::OleRequest &) { return platform::OleStatus::waitForRelease; });
+    };
+    EXPECT_EQ(play("script act\ndblclick 80 80\nexpect \"ButtonDown ButtonUp \" told()\nclick 200 "
+                   "200\nexpect \"\" told()\nwait 16100\n"
+                   "answer OK \"The action cannot be completed because the object server is busy.\"\n"
+                   "key Escape\nexpect \"\" told()\n"),
+              "");
+}
+
+// With no verb, one and several.
+TEST_F(OleProgramTest, TheMenuSaysWhatCanBeDone) {
+    for (const char *const reference : {"embedded,Chart,,", "embedded,Note,,", "embedded,Sound,,"})
+        addChart(reference);
+    act = [](Program &program) {
+        registerClasses(program);
+        platform::RegSetValue("Note", "Text");
+        platform::setOleServer("Chart", [](const platform::OleRequest &) { return platform::OleStatus::ok; });
+    };
+    const std::string item = " of objects of this page", edit = "click 66 32\n";
+    const auto choose = [&](int object, const std::string &how, const std::string &action) {
+        const std::string which = "item " + std::to_string(object) + item;
+        return "script select " + which + "\n" + edit + how + "expect \"" + action + "\" action of " + which +
+               "\nscript action of " + which + " = none\n";
+    };
+    EXPECT_EQ(play("script act\n"
+                   "script add menuItem \"Any\" alias \"OleAction\" to menu \"Edit\"\n" +
+                   edit + "click 100 213\nkey Escape\nkey Escape\n" + // it is grey
+                   choose(1, "click 100 213\n", "primaryaction") +
+                   choose(2, "click 100 213\n", "primaryaction") +
+                   choose(3, "click 100 213\nkey E\n", "Edit")),
+              "");
+}
+
+TEST_F(OleProgramTest, PasteSpecialOffersWhatIsThere) {
+    int calls = 0;
+    act = [&](Program &program) {
+        const auto names = platform::writeOleLink({"Sound", "C:\\A, B.WAV", ""});
+        const platform::OleFormats formats = platform::oleFormats();
+        std::vector<engine::ClipboardItem> items;
+        if (++calls == 1) {
+            registerClasses(program);
+            items = {{formats.native, names}, {formats.ownerLink, names}, {formats.objectLink, names}};
+        } else {
+            const auto text = std::as_bytes(std::span("pasted"));
+            items = {{platform::CF_TEXT, {text.begin(), text.end()}}};
+        }
+        engine::CallRecord own;
+        EXPECT_TRUE(PutOnClipboard(own, items));
+    };
+    const std::string send = "script send PasteSpecial\n", paste = "click 371 70\n", link = "click 371 97\n";
+    const auto count = [](const char *expected) {
+        return std::string("expect \"") + expected + "\" itemCount(objects of this page)\n";
+    };
+    const std::string reference = " reference of last item of objects of this page\n";
+    EXPECT_EQ(play(send + paste + "key Enter\n" + count("0") + // Cancel is all that there is
+                   "script act\n" + send + paste + count("1") + "expect \"embedded,Sound,,\"" + reference +
+                   send + link + "expect \"linked,Sound,C:\\\\A, B.WAV,\"" + reference + "script act\n" +
+                   send + paste + "key Enter\n" + count("2") +
+                   "script draw field from 2000,2000 to 4000,2600\nclick 200 200\n" + send + paste +
+                   "expect \"pasted\" text of last item of objects of this page\n"),
+              "");
+}
+
+TEST_F(OleProgramTest, NothingIsInsertedWithoutAProgram) {
+    act = registerClasses;
+    const std::string none = "expect \"0\" itemCount(objects of this page)\n";
+    EXPECT_EQ(play("script send InsertOleObject\nkey Enter\nkey Escape\n" + none +
+                   "script act\nscript send InsertOleObject\n"
+                   "answer OK \"The object's application could not be started.\"\n"
+                   "key Enter\n" +
+                   none),
+              "");
+}
+
 } // namespace
 } // namespace app

@@ -263,7 +263,7 @@ platform::LResult frameProcedure(Window window, unsigned number, WParam wParam, 
         return platform::Window(wParam.lo()) == viewer->client ? 0 : takePalette(*viewer);
     case platform::WM_DESTROY: forgetWindow(*viewer); return 0;
     default:
-        if (number == utilities::CXTHELPGETGLOBALHELPMSG()) return utilities::CXTHELPSHOWHELP(window);
+        if (number == own.outsideMessages.help) return utilities::CXTHELPSHOWHELP(window);
         if (const auto answer = answerOtherProgram(own, number, wParam, lParam)) return *answer;
         break;
     }

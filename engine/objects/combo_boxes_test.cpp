@@ -1,0 +1,66 @@
+#include "engine/objects/combo_boxes.h"
+
+#include "engine/objects/combo_list.h"
+#include "engine/objects/page_test_fixture.h"
+#include "platform/controls.h"
+#include "platform/input.h"
+#include "platform/windows.h"
+
+namespace engine {
+namespace {
+
+class ComboBoxesTest : public PageTest {};
+
+TEST_F(ComboBoxesTest, AuthorsWriteTheirItems) {
+    const platform::Window window =
+        platform::CreateWindow("STATIC", "", platform::WS_VISIBLE, 0, 0, 400, 300, {}, {}, {});
+    Instance &author = *instanceOf(client);
+    author.window = window;
+    author.isAuthor = true;
+    author.notify = [](const Event &event) -> int64_t {
+        return event.number == event::pageToClient ? int64_t{event.argument} : 0;
+    };
+    auto &combo = add<data::ComboBox>(objectClass::ComboBox, {0, 0, 300, 20});
+    send(combo, objectMessage::initialise);
+    set(combo, property::sortitems, 1);
+    const auto items = [&] {
+        std::string text;
+        get(combo, property::dropdownitems, &text);
+        return text;
+    };
+    const auto open = [&] {
+        send(combo, objectMessage::buttonDown, pack(combo.bounds.right - 3, combo.bounds.top + 3));
+        EXPECT_TRUE(isComboListOpen(&combo));
+        return platform::GetFocus();
+    };
+    const std::string_view fruit = "Pear\r\nApple";
+    set(combo, property::dropdownitems, &fruit);
+
+    const platform::Window text = open();
+    EXPECT_EQ(GetWindowText(text), "Apple\r\nPear");
+    SetWindowText(text, "Plum\r\nFig\r\nCherry");
+    SendMessage(text, platform::WM_KEYDOWN, platform::VK_ESCAPE);
+    EXPECT_FALSE(isComboListOpen(&combo));
+    EXPECT_EQ(items(), "Cherry\r\nFig\r\nPlum");
+
+    SetWindowText(open(), "");
+    SetFocus(window);
+    EXPECT_FALSE(isComboListOpen(&combo));
+    EXPECT_EQ(items(), "");
+}
+
+TEST_F(ComboBoxesTest, LoseNoItemBySorting) {
+    auto &combo = add<data::ComboBox>(objectClass::ComboBox, {0, 0, 300, 20});
+    send(combo, objectMessage::initialise);
+    // Umlauts in Windows-1252; line ends in every form; an empty line in the middle.
+    const std::string_view items = "zoo\r\xC4pfel\r\n\r\nOfen\rapfel\r\n\xD6l\r";
+    set(combo, property::dropdownitems, &items);
+    const std::vector<std::string> before = itemsOf(combo);
+    EXPECT_EQ(before.size(), 6u);
+    set(combo, property::sortitems, 1);
+    EXPECT_TRUE(std::ranges::is_permutation(itemsOf(combo), before));
+    EXPECT_EQ(itemsOf(combo), (std::vector<std::string>{"", "apfel", "Ofen", "zoo", "\xC4pfel", "\xD6l"}));
+}
+
+} // namespace
+} // namespace engine
