@@ -49,10 +49,42 @@ programs=$(dirname "$1")
 mkdir without
 cp "$1" without/program
 for file in "$programs"/*.so; do ln -s "$file" without/; done
-rm without/GAUGE.so
 cp boiler.qvn before.qvn
 echo 'boxes' > without.scenario
 without/program --scenario without.scenario boiler.qvn > boxes.txt
 grep -q GAUGE.QVX boxes.txt || fail "Nobody says which library is missing: $(cat boxes.txt)"
 cmp before.qvn boiler.qvn || fail 'The book was changed although it could not be opened.'
 "$1" --scenario show.scenario boiler.qvn
+
+# A system book answers for the book at once, and whenever it is opened.
+cat > helper.scenario <<'END'
+script script of this book = "to get twice n" & CRLF & "return n * 2" & CRLF & "end"
+answer file helper.sbk
+script send saveAs
+END
+"$1" --scenario helper.scenario
+cat > bind.scenario <<END
+answer file $programs/GAUGE.QVX
+script send addExtension
+script draw gauge from 1000,1000 to 4000,3000; add extension "helper.sbk"
+expect "14 GAUGE.QVX,HELPER.SBK" twice(7) && queryAddedExtension()
+answer file bound.qvn
+script send saveAs
+END
+"$1" --scenario bind.scenario
+cat > remove.scenario <<'END'
+size 800 600
+expect "14" twice(7)
+script send removeExtension
+click 210 86
+click 365 155
+shot details.png
+click 210 98
+click 365 128
+shot removed.png
+click 365 74
+expect "GAUGE.QVX false" queryAddedExtension() && isExtensionAdded("helper.sbk")
+script select item 1 of objects of this page; send clear; send removeExtension "gauge.qvx"
+expect "" queryAddedExtension()
+END
+"$1" --scenario remove.scenario bound.qvn

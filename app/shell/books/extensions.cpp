@@ -13,6 +13,8 @@
 #include "engine/values/conversion.h"
 #include "engine/values/numbers.h"
 #include "engine/values/strings.h"
+#include "platform/text.h"
+#include "utilities/files.h"
 
 namespace app {
 namespace {
@@ -32,18 +34,35 @@ bool add(Program &program, string_view name) {
     return true;
 }
 
+// Its handlers no longer answer.
+void leaveSystemBook(Runtime &runtime, string_view name) {
+    engine::CallRecord &call = runtime.call;
+    const Value known = runtime.systemBooks.names, left = engine::VALUENEWSTACK(call);
+    for (uint32_t i = 0; i < STACKGETSIZE(call, known); ++i) {
+        const Value path = STACKELEMENT(call, known, i);
+        const string_view file = utilities::fileNameOf(textOf(call, path));
+        if (platform::lstrcmpi(file, utilities::fileNameOf(name)) != 0) appendBelow(call, left, path);
+    }
+    runtime.systemBooks.set(runtime, left);
+}
+
 // What has been undone may need it.
 bool remove(Program &program, string_view name) {
     constexpr uint16_t notThere = 8412, objectsLeft = 8413, isNeeded = 8414;
     Runtime &runtime = program.runtime;
     if (!SendObjectMessage(runtime, runtime.call.book, objectMessage::closeUndo)) return false;
+    engine::LibraryDetails details;
+    engine::CallRecord own;
+    CDBSENDVALUE(own, runtime.call.book, objectMessage::extensionInfo, &name, &details);
     const auto answer = SendObjectMessage(runtime, runtime.call.book, objectMessage::removeExtension, &name);
     if (!answer) return false;
     switch (static_cast<engine::RemovedLibrary>(*answer)) {
     case engine::RemovedLibrary::unknown: return refuse(program, notThere);
     case engine::RemovedLibrary::inUse: return refuse(program, objectsLeft);
     case engine::RemovedLibrary::isNeeded: return refuse(program, isNeeded);
-    default: return true;
+    default:
+        if (details.isSystemBook) leaveSystemBook(runtime, name);
+        return !runtime.call.error;
     }
 }
 

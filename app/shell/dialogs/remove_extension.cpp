@@ -67,7 +67,7 @@ void Dialog::begin(Window window) {
     for (const std::string &name : installed_) send(control::installed, LB_INSERTSTRING, -1, name.c_str());
     for (const int id : {IDOK, control::remove, control::more}) enable(id, false);
     for (const int id : {control::help, control::removed}) show(id, false); // there is no help
-    const int tab = 100;
+    const int tab = 85;
     send(control::classes, LB_SETTABSTOPS, 1, &tab);
     expand(false);
 }
