@@ -120,7 +120,8 @@ private:
         switch (message) {
         case WM_PAINT: paint(); return 0;
         case WM_ERASEBKGND: return 1;
-        case WM_SIZE: layOut(); return 0;
+        case WM_SIZE:
+        case WM_WININICHANGE: layOut(); return 0; // there may be another printer, or none
         case WM_CLOSE: isOver_ = true; return 0;
         case WM_HSCROLL: scroll(SB_HORZ, wParam.lo(), lParam.lo()); return 0;
         case WM_VSCROLL: scroll(SB_VERT, wParam.lo(), lParam.lo()); return 0;
@@ -215,34 +216,45 @@ private:
         };
         size_ = {pixels(printer.paper.width, printer.pixelsPerInch.width),
                  pixels(printer.paper.height, printer.pixelsPerInch.height)};
-        const Size client = GetClientRect(window_).size();
-        if (!isActualSize_) {
+        isLayingOut_ = true;
+        setRanges({});
+        if (isActualSize_) {
+            setRanges(hidden()); // now there are scroll bars, which take some room themselves
+            const Size most = hidden();
+            setRanges(most);
+            keepPlace(platform::SB_HORZ, &Point::x, most.width);
+            keepPlace(platform::SB_VERT, &Point::y, most.height);
+        } else {
+            const Size client = GetClientRect(window_).size();
             const int width = std::max(client.width - 2 * border, 1),
                       height = std::max(client.height - 2 * border, 1);
             const bool fitsHeight = int64_t{size_.width} * height <= int64_t{size_.height} * width;
             size_ = fitsHeight ? Size{std::max(1, size_.width * height / size_.height), height}
                                : Size{width, std::max(1, size_.height * width / size_.width)};
         }
-        isLayingOut_ = true;
-        range({platform::SB_HORZ, size_.width + 2 * border - client.width, &Point::x});
-        range({platform::SB_VERT, size_.height + 2 * border - client.height, &Point::y});
         isLayingOut_ = false;
         show(sheet_);
     }
 
-    struct Bar {
-        int number, hidden;
-        int Point::*offset;
-    };
-    void range(const Bar &bar) {
-        const int most = isActualSize_ ? std::max(bar.hidden, 0) : 0;
-        scrolled_.*bar.offset = std::min(scrolled_.*bar.offset, most);
-        (bar.number == platform::SB_HORZ ? hidden_.x : hidden_.y) = most;
-        SetScrollRange(window_, bar.number, 0, most, false);
-        SetScrollPos(window_, bar.number, scrolled_.*bar.offset, true);
+    // How much of the paper and its border the window can't show.
+    Size hidden() const {
+        const Size client = GetClientRect(window_).size();
+        return {std::max(size_.width + 2 * border - client.width, 0),
+                std::max(size_.height + 2 * border - client.height, 0)};
+    }
+    void setRanges(Size most) {
+        SetScrollRange(window_, platform::SB_HORZ, 0, most.width, false);
+        SetScrollRange(window_, platform::SB_VERT, 0, most.height, false);
+    }
+    // What is seen stays, also while the whole sheet is shown for a time.
+    void keepPlace(int bar, int Point::*axis, int most) {
+        const int before = std::exchange(hidden_.*axis, most);
+        if (before > 0) scrolled_.*axis = static_cast<int>(int64_t{scrolled_.*axis} * most / before);
+        SetScrollPos(window_, bar, scrolled_.*axis, true);
     }
     void scroll(int bar, int how, int place) {
         using namespace platform;
+        if (!isActualSize_) return;
         int &now = bar == SB_HORZ ? scrolled_.x : scrolled_.y;
         const int most = bar == SB_HORZ ? hidden_.x : hidden_.y;
         const Size client = GetClientRect(window_).size();

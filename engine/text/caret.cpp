@@ -53,6 +53,7 @@ void followChange(const Text &text, TextRange removed, int inserted) {
     forEachEdit(text, [&](TextEdit &edit) {
         follow(edit.anchor);
         follow(edit.caret);
+        edit.typingStep.reset();
     });
 }
 

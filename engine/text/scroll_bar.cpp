@@ -58,7 +58,7 @@ struct Bar : Place {
         thumb = display.scrollThumbHeight;
         travel = 2 * pixel + box.height() - 2 * arrow - thumb;
         const bool isList = text.is(textFlag::noWrap) && text.is(textFlag::list);
-        range = isList ? LastPageFirstLine(text) : LineCount(text) - 1;
+        range = isList ? LastPageFirstLine(text) : IsAllVisible(text) ? 0 : LineCount(text) - 1;
         if (range > 0 && travel > 0 && !text.is(textFlag::singleLine))
             offset = std::min(travel * FirstVisibleLine(text) / range, travel);
     }
