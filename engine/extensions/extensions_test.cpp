@@ -4,6 +4,7 @@
 #include "engine/copying/copies.h"
 #include "engine/extensions/extension.h"
 #include "engine/extensions/libraries.h"
+#include "engine/extensions/registration.h"
 #include "engine/objects/new_objects.h"
 #include "engine/objects/page_test_fixture.h"
 
@@ -94,6 +95,30 @@ bool initFaulty(CallRecord &call, const ExtensionInterface &engine, ExtensionReg
 }
 const platform::ModuleRegistration faulty{
     {.name = "FAULTY", .fileName = "FAULTY.QVX", .entries = {{"QVXInit", initFaulty}}}};
+
+// A library that runs controls of another kind, with one such control.
+struct ControlCalls {
+    std::string text;
+};
+void note(std::string_view what) {
+    platform::shared<ControlCalls>().text += std::string(what) + ' ';
+}
+constexpr ClassDescription slider{.name = "slider"};
+const platform::ModuleRegistration sliders{{.name = "SLIDERS", .fileName = "SLIDERS.VBX"}};
+uint16_t vbxInit(CallRecord &call, uint16_t mode, platform::Module library,
+                 ExtensionRegistration &registration, uint32_t book) {
+    note("init" + std::to_string(mode) + "," + std::to_string(book));
+    return library == platform::GetModuleHandle("SLIDERS") && REGISTEROBJECT(call, registration, slider);
+}
+const platform::ModuleRegistration support{
+    {.name = "QV40VBX",
+     .fileName = "QV40VBX.DLL",
+     .entries = {
+         {"VbxInit", vbxInit},
+         {"VbxLibInit", +[] { note("library"); }},
+         {"VbxNewBook", +[] { return note("book"), uint32_t{7}; }},
+         {"VbxDestroyBook", +[](uint32_t book) { return note("end" + std::to_string(book)), uint16_t{1}; }},
+         {"VbxUnloadLibrary", +[](platform::Module, uint32_t) { return note("unload"), uint16_t{1}; }}}}};
 
 class ExtensionsTest : public PageTest {
 protected:
@@ -273,6 +298,19 @@ TEST_F(ExtensionsTest, PagesBringTheirLibrariesIntoAnotherBook) {
     EXPECT_EQ(get(dial, levelNumber), 12);
     CDBFILECLOSE(call, other, true);
     CDBDESTROYINSTANCE(call, other);
+}
+
+TEST_F(ExtensionsTest, ControlsOfAnotherKindAreLeftToTheirLibrary) {
+    std::string &calls = platform::shared<ControlCalls>().text;
+    ASSERT_EQ(addExtension("sliders.vbx"), AddedLibrary::added) << int{call.status};
+    EXPECT_TRUE(draw("slider"));
+    EXPECT_EQ(calls, "library book init1,7 ");
+    ASSERT_EQ(saveAndOpenAgain("C:\\SLIDERS.QVN"), 0);
+    EXPECT_EQ(calls, "library book init1,7 end7 library book init1,7 ");
+    calls.clear();
+    DiscardNewObject(*nearRecord(layer->record, objectsOf(call, *layer->page())[0]), layer->record, true);
+    EXPECT_EQ(removeLibrary(call, book(), "sliders.vbx"), RemovedLibrary::removed);
+    EXPECT_EQ(calls, "unload ");
 }
 
 TEST_F(ExtensionsTest, EveryServiceHasAnEntry) {

@@ -4,6 +4,12 @@
 //     add extension "gauge.qvx"
 //     draw gauge from 1000,1000 to 3000,2500
 //     level of gauge "boiler" = 70; label of gauge "boiler" = "bar"
+//
+// Where readers may turn the needle, by `adjustable`, the gauge tells its script:
+//
+//     to handle levelChanged newLevel
+//       text of field "level" = newLevel
+//     end
 #include "engine/extensions/extension.h"
 #include "platform/drawing.h"
 #include "platform/fonts.h"
@@ -19,9 +25,32 @@ using namespace engine;
 struct Gauge : data::ExtensionObject {
     data::Stored<uint16_t> level;
     Near<void> label; // a text of its own
+    uint8_t adjustable;
 };
-constexpr uint16_t levelNumber = firstLibraryProperty, labelNumber = levelNumber + 1;
+constexpr uint16_t levelNumber = firstLibraryProperty, labelNumber = levelNumber + 1,
+                   adjustableNumber = levelNumber + 2;
 constexpr int highestLevel = 100;
+
+// Where the needle stands and how long it is, in pixels.
+struct Scale {
+    platform::Point foot;
+    double radius;
+
+    explicit Scale(const platform::Rect &box) {
+        constexpr int margin = 6, textHeight = 20;
+        foot = {(box.left + box.right) / 2, box.bottom - textHeight};
+        radius = std::min(box.width() / 2 - margin, box.height() - textHeight - margin);
+    }
+    platform::Point at(int level, double part) const {
+        const double angle = std::numbers::pi * (1 - static_cast<double>(level) / highestLevel);
+        return {foot.x + static_cast<int>(std::lround(std::cos(angle) * radius * part)),
+                foot.y - static_cast<int>(std::lround(std::sin(angle) * radius * part))};
+    }
+    int levelAt(platform::Point point) const {
+        const double angle = std::atan2(std::max(foot.y - point.y, 0), point.x - foot.x);
+        return static_cast<int>(std::lround((1 - angle / std::numbers::pi) * highestLevel));
+    }
+};
 
 void draw(const Gauge &gauge, PaintRecord *paint) {
     // Pen, brush and colours are those of the object already.
@@ -29,19 +58,13 @@ void draw(const Gauge &gauge, PaintRecord *paint) {
     const platform::Rect box = BoundsToPixels(onPage(gauge.bounds));
     platform::Rectangle(context, box.left, box.top, box.right, box.bottom);
 
-    constexpr int margin = 6, textHeight = 20;
-    const platform::Point foot{(box.left + box.right) / 2, box.bottom - textHeight};
-    const double reach = std::min(box.width() / 2 - margin, box.height() - textHeight - margin);
-    const auto onScale = [&](int level, double part) {
-        const double angle = std::numbers::pi * (1 - static_cast<double>(level) / highestLevel);
-        return platform::Point{foot.x + static_cast<int>(std::lround(std::cos(angle) * reach * part)),
-                               foot.y - static_cast<int>(std::lround(std::sin(angle) * reach * part))};
-    };
+    const Scale scale(box);
     for (int level = 0; level <= highestLevel; level += highestLevel / 10)
-        platform::Polyline(context, std::array{onScale(level, 0.88), onScale(level, 1)});
-    platform::Polyline(context, std::array{foot, onScale(std::min<int>(gauge.level, highestLevel), 0.8)});
+        platform::Polyline(context, std::array{scale.at(level, 0.88), scale.at(level, 1)});
+    platform::Polyline(context,
+                       std::array{scale.foot, scale.at(std::min<int>(gauge.level, highestLevel), 0.8)});
 
-    platform::Rect below{box.left, foot.y, box.right, box.bottom};
+    platform::Rect below{box.left, scale.foot.y, box.right, box.bottom};
     platform::SetBkMode(context, platform::TRANSPARENT);
     platform::DrawText(context, nearText(&gauge, gauge.label), below,
                        platform::DT_CENTER | platform::DT_VCENTER | platform::DT_SINGLELINE);
@@ -57,6 +80,21 @@ std::string_view label(const Gauge &gauge) {
 }
 bool setLabel(Request<Gauge> gauge, std::string_view text) {
     return setNearText(gauge.call, gauge.record, gauge->label, text);
+}
+
+// The needle follows the mouse. True: scripts need not hear of the press.
+bool followMouse(Request<Gauge> gauge, const platform::Message *mouse) {
+    const bool isPressed = mouse->number == platform::WM_LBUTTONDOWN || mouse->wParam & platform::MK_LBUTTON;
+    if (!gauge->adjustable || !isPressed) return false;
+    platform::Point point = mouse->lParam.point(); // on the page
+    PageToDevicePoints({&point, 1});
+    const int level = Scale(BoundsToPixels(onPage(gauge->bounds))).levelAt(point);
+    if (gauge->level == level) return true;
+    DispatchSet(gauge.call, gauge.record, levelNumber, level);
+    const Reference self(ReferenceFromObject(gauge.call, gauge.record));
+    ScriptCall script{.object = self, .message = "levelChanged", .arguments = {level}};
+    extensionInterface.QVXEXECSCRIPT(gauge.call, script); // the gauge may be gone now
+    return true;
 }
 
 // ---- The label belongs to the gauge, and only the gauge knows it ----
@@ -83,6 +121,7 @@ int64_t readStream(Request<Gauge> gauge, ReadBuffer *from) {
 
 constexpr MessageAnswer messages[] = {
     answer<objectMessage::draw, draw>,
+    answer<objectMessage::windowMessage, followMouse>,
     answer<objectMessage::destroy, destroy>,
     answer<objectMessage::copyBlocks, copyBlocks>,
     answer<objectMessage::writeStream, writeStream>,
@@ -91,13 +130,17 @@ constexpr MessageAnswer messages[] = {
 constexpr PropertyAccess properties[] = {
     shows<levelNumber, &Gauge::level, setLevel>,
     shows<labelNumber, label, setLabel>,
+    field<adjustableNumber, &Gauge::adjustable>,
+    has<property::takesFocus, &Gauge::adjustable>,
 };
 constexpr PropertyDescription descriptions[] = {
     {levelNumber, "level", data::PropertyType::integer},
     {labelNumber, "label", data::PropertyType::string},
+    {adjustableNumber, "adjustable", data::PropertyType::logical},
 };
 constexpr ClassDescription gauge{.name = "gauge",
                                  .size = ownSize<Gauge>,
+                                 .marks = classMark::focusable,
                                  .messages = messages,
                                  .properties = properties,
                                  .descriptions = descriptions};

@@ -27,6 +27,18 @@ expect "2 70 bar 2" extensionRefCount("gauge.qvx") && level of last item of obje
 script bounds of last item of objects of this page = 4200,1000,7200,3000; level of last item of objects of this page = 20
 script label of last item of objects of this page = "°C"; fillColor of last item of objects of this page = 120,80,100
 script caption of mainWindow = "Boiler"
+
+# Readers can turn the needle, and its script hears of that.
+script script of gauge "boiler" = "to handle levelChanged newLevel" & CRLF & "heard of self = heard of self && newLevel" & CRLF & "end"
+script adjustable of gauge "boiler" = true
+press 171 130
+move 220 160
+release 220 160
+expect " 50 71 71" heard of gauge "boiler" && level of gauge "boiler"
+script focus = gauge "boiler"
+expect "boiler" name of focus
+script level of gauge "boiler" = 70; focus = null; script of gauge "boiler" = "to handle buttonClick" & CRLF & "level of self = 75" & CRLF & "end"
+script adjustable of gauge "boiler" = false
 shot made.png
 answer file boiler.qvn
 script send saveAs
@@ -49,6 +61,7 @@ programs=$(dirname "$1")
 mkdir without
 cp "$1" without/program
 for file in "$programs"/*.so; do ln -s "$file" without/; done
+rm -f without/GAUGE.so
 cp boiler.qvn before.qvn
 echo 'boxes' > without.scenario
 without/program --scenario without.scenario boiler.qvn > boxes.txt
