@@ -52,8 +52,9 @@ public:
         return 1;
     }
     int endSheet() const override { return left_-- > 0 ? 1 : int{platform::SP_APPABORT}; }
-    // The wanted one is there; otherwise the run has fewer.
+    // The wanted one is there; otherwise the run has fewer, and it would have been so many behind the last.
     bool isDrawn() const { return left_ < 0; }
+    int missing() const { return left_ + 1; }
     void hearPlace(const Rect &place) const override { place_ = place; }
     const Rect &place() const { return place_; }
 
@@ -275,7 +276,8 @@ private:
 
     // ---- The sheet ----
 
-    // Draws it once; afterwards it is only copied. One that isn't there leaves the last one.
+    // Draws it once; afterwards it is only copied. Behind the last one stays what was shown, or comes the
+    // last.
     void show(int sheet) {
         if (sheet < 0) return;
         const platform::DeviceContext context = platform::GetDC(window_);
@@ -289,7 +291,7 @@ private:
         SheetTexts texts(program_);
         printPages(program_, picture, texts, range_);
         RestoreDC(image->context(), -1);
-        if (!picture.isDrawn() && sheet > 0) return show(image_ ? sheet_ : 0);
+        if (!picture.isDrawn() && sheet > 0) return show(std::max(sheet - picture.missing(), 0));
         if (!picture.isDrawn()) {
             constexpr uint16_t noMatch = 4034;
             PatBlt(image->context(), 0, 0, size_.width, size_.height, platform::WHITENESS);
@@ -298,7 +300,7 @@ private:
         }
         image_ = std::move(image);
         sheet_ = sheet;
-        dragged_ = nullptr;
+        if (std::exchange(dragged_, nullptr)) platform::ReleaseCapture();
         guides_ = guidesOn(picture, printSettings(program_), picture.place());
         constexpr uint16_t title = 5065, printedPage = 5522;
         SetWindowText(window_,
@@ -356,8 +358,8 @@ private:
         Guide &guide = *dragged_;
         const int pixels = guide.isAcross ? at.y - paper.top : at.x - paper.left;
         const int length = std::max(guide.isAcross ? size_.height : size_.width, 1);
-        guide.at = std::clamp(static_cast<int>(int64_t{pixels} * lengthOfPaper(guide) / length), guide.least,
-                              guide.most);
+        const int wanted = static_cast<int>(int64_t{pixels} * lengthOfPaper(guide) / length);
+        guide.at = std::max(std::min(wanted, guide.most), guide.least);
         SetWindowText(window_, textOrNumber(guide.name) +
                                    UnitsToMeasureText(guide.length(), program_.runtime.switches.isMetric));
         InvalidateRect(window_, std::nullopt, false);

@@ -354,6 +354,14 @@ TEST_F(Keys, MoveALineSideways) {
     for (int i = 0; i < 8; ++i) press(VK_LEFT);
     EXPECT_EQ(shown(), "abcdefgh");
     EXPECT_EQ(state(), "a|bcdefghi");
+
+    // A script may have put a line break there: what is behind it can't be seen.
+    start("|one<>two");
+    press(VK_END);
+    type("s");
+    EXPECT_EQ(state(), "ones|<>two");
+    press(VK_RIGHT);
+    EXPECT_EQ(state(), "ones|<>two");
 }
 
 TEST_F(Keys, ChooseFromLists) {

@@ -101,6 +101,27 @@ TEST_F(BitmapButtons, TellWhatTheMouseDoes) {
     EXPECT_EQ(take(), "");
 }
 
+TEST_F(BitmapButtons, TellWhatTheKeysDo) {
+    const Window toggle = CreateWindow("picture", "&Sound", WS_CHILD | WS_VISIBLE | buttonStyle::toggle, 10,
+                                       10, 40, 40, parent, 1, {}, &picture);
+    SetFocus(toggle);
+    SendMessage(toggle, WM_KEYDOWN, VK_SPACE, 0);
+    EXPECT_EQ(take(), "1:6 ");
+    SendMessage(toggle, WM_KEYUP, VK_SPACE, 0);
+    EXPECT_EQ(take(), "1:0 ");
+    EXPECT_TRUE(SendMessage(toggle, buttonMessage::getCheck, 0, 0));
+    SendMessage(toggle, WM_SYSKEYUP, 'S', 0);
+    EXPECT_EQ(take(), "1:7 1:0 ");
+    EXPECT_FALSE(SendMessage(toggle, buttonMessage::getCheck, 0, 0));
+    SendMessage(toggle, buttonMessage::setRepeat, 0, pack(500, 100));
+    SendMessage(toggle, WM_KEYDOWN, VK_SPACE, 0);
+    for (int i = 0; i < 7; ++i) advance(100), run();
+    EXPECT_EQ(take(), "1:6 1:8 1:8 1:8 ");
+    SendMessage(toggle, WM_KEYUP, VK_SPACE, 0);
+    for (int i = 0; i < 3; ++i) advance(100), run();
+    EXPECT_EQ(take(), "1:0 ");
+}
+
 TEST_F(BitmapButtons, OfAGroupAreCheckedOneAtATime) {
     const Window all[] = {make(1, buttonStyle::radio | WS_GROUP, 10), make(2, buttonStyle::radio, 60),
                           make(3, buttonStyle::radio, 110)};
