@@ -96,13 +96,42 @@ bool initFaulty(CallRecord &call, const ExtensionInterface &engine, ExtensionReg
 const platform::ModuleRegistration faulty{
     {.name = "FAULTY", .fileName = "FAULTY.QVX", .entries = {{"QVXInit", initFaulty}}}};
 
-// A library that runs controls of another kind, with one such control.
-struct ControlCalls {
+// What the engine has asked of a library.
+struct Calls {
     std::string text;
 };
 void note(std::string_view what) {
-    platform::shared<ControlCalls>().text += std::string(what) + ' ';
+    platform::shared<Calls>().text += std::string(what) + ' ';
 }
+
+// Objects with windows of their own: here only their numbers.
+struct Pane : data::ExtensionObject {
+    data::Stored<uint16_t> window;
+};
+int restack(const Pane &pane, platform::Window *behind, uint16_t) {
+    note(std::to_string(pane.window) + "<" + std::to_string(behind->number()));
+    *behind = platform::Window(pane.window);
+    return 0;
+}
+int leaveView(const Pane &pane, uint16_t, uint16_t) {
+    note("leave" + std::to_string(pane.window));
+    return 0;
+}
+constexpr MessageAnswer paneMessages[] = {answer<objectMessage::restack, restack>,
+                                          answer<objectMessage::leave, leaveView>};
+constexpr PropertyAccess paneProperties[] = {field<levelNumber, &Pane::window>};
+constexpr ClassDescription pane{.name = "pane",
+                                .size = ownSize<Pane>,
+                                .marks = classMark::ownsWindows,
+                                .messages = paneMessages,
+                                .properties = paneProperties};
+bool initPanes(CallRecord &call, const ExtensionInterface &engine, ExtensionRegistration &registration) {
+    return engine.REGISTEROBJECT(call, registration, pane);
+}
+const platform::ModuleRegistration panes{
+    {.name = "PANES", .fileName = "PANES.QVX", .entries = {{"QVXInit", initPanes}}}};
+
+// A library that runs controls of another kind, with one such control.
 constexpr ClassDescription slider{.name = "slider"};
 const platform::ModuleRegistration sliders{{.name = "SLIDERS", .fileName = "SLIDERS.VBX"}};
 uint16_t vbxInit(CallRecord &call, uint16_t mode, platform::Module library,
@@ -301,7 +330,7 @@ TEST_F(ExtensionsTest, PagesBringTheirLibrariesIntoAnotherBook) {
 }
 
 TEST_F(ExtensionsTest, ControlsOfAnotherKindAreLeftToTheirLibrary) {
-    std::string &calls = platform::shared<ControlCalls>().text;
+    std::string &calls = platform::shared<Calls>().text;
     ASSERT_EQ(addExtension("sliders.vbx"), AddedLibrary::added) << int{call.status};
     EXPECT_TRUE(draw("slider"));
     EXPECT_EQ(calls, "library book init1,7 ");
@@ -311,6 +340,24 @@ TEST_F(ExtensionsTest, ControlsOfAnotherKindAreLeftToTheirLibrary) {
     DiscardNewObject(*nearRecord(layer->record, objectsOf(call, *layer->page())[0]), layer->record, true);
     EXPECT_EQ(removeLibrary(call, book(), "sliders.vbx"), RemovedLibrary::removed);
     EXPECT_EQ(calls, "unload ");
+}
+
+TEST_F(ExtensionsTest, WindowsOfObjectsLieAsTheObjectsDo) {
+    ASSERT_EQ(addExtension("panes.qvx"), AddedLibrary::added);
+    const Reference back = draw("pane"), front = draw("pane");
+    CDBSETVALUE(call, back, levelNumber, 1);
+    CDBSETVALUE(call, front, levelNumber, 2);
+    std::string &calls = platform::shared<Calls>().text;
+    calls.clear();
+    const Target target(call, back);
+    DispatchSend(call, layer->record, objectMessage::moveToIndex,
+                 placeOf(*reinterpret_cast<PageObject *>(target.record())), 1);
+    EXPECT_EQ(calls, "1<0 2<1 ");
+    calls.clear();
+    CDBVIEWNONE(call, client);
+    EXPECT_EQ(calls, "leave2 leave1 ");
+    CDBVIEWPAGE(call, client, pageKind::first);
+    EXPECT_EQ(calls, "leave2 leave1 1<0 2<1 ");
 }
 
 TEST_F(ExtensionsTest, EveryServiceHasAnEntry) {

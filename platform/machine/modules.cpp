@@ -91,7 +91,7 @@ std::string findObject(std::string_view name) {
     const std::string wanted = hasFolder ? fullPath(name.substr(0, name.find_last_of("\\/:") + 1)) : "";
     const std::string_view file = name.substr(name.find_last_of("\\/:") + 1);
     // The program's folder need not lie on any drive.
-    for (const std::string &own : {std::string(plainName(file)) + ".so", std::string(file)}) {
+    for (const std::string &own : {std::string(file), std::string(plainName(file)) + ".so"}) {
         const std::string beside = programFolder() + '/' + own;
         if (!hasFolder && !own.empty() && !realName(beside).empty()) return beside;
     }
