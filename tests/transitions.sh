@@ -61,13 +61,26 @@ script script of page 3 = "to handle enterPage" & CRLF & "draw rectangle from 33
 script transition "wipe fast" to page 3
 wait 1500
 expect "left,2" name of page 1 & "," & itemCount(objects of page 3)
+script selection = item 2 of objects of this page
+script send clear
 script go to page 1
 script script of page 3 = "to handle enterPage" & CRLF & "go to page ""third""" & CRLF & "end"
 script transition "wipe fast" to page 3
 wait 1500
 expect "third" name of this page
 
+# One that fails is told, and the next page comes as it should.
 script sysSuspend = false
+script script of page 3 = "to handle enterPage" & CRLF & "get 1 / 0" & CRLF & "end"
+script script of page 1 = "to handle leavePage" & CRLF & "get 1 / 0" & CRLF & "end"
+script go to page 1
+script transition "wipe fast" to page 3
+wait 1500
+expect "3 8110" pageNumber of this page && sysErrorNumber
+shot two-after-failure.png
+script go to page 1
+shot one-after-failure.png
+
 script transition "wipe sideways" to page 1
 expect "8358" sysErrorNumber
 script transition "wipe" to 17
