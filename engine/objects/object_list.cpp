@@ -231,6 +231,7 @@ int insertObject(LayerRequest layer, uint16_t index, MessageValue named) {
     for (const PageObject *const one : all) countRecordField(*layer, *one, 1);
     OBJTOUCH(layer.record);
     DamageObject(*object, change::order);
+    restackInAllViews(layer.record);
     DispatchSend(call, object, objectMessage::membership, 1, layer.record);
     if (!call.status) return 0;
     // Its handlers for the messages of others found no room.
@@ -318,6 +319,7 @@ void moveItem(AnyRequest &holder, ObjectOrder objects, size_t from, size_t to) {
     objects.insert(objects.begin() + static_cast<ptrdiff_t>(to), moved);
     if (!setObjectsIn(holder.call, holder.record, objects)) return;
     if (PageObject *const object = nearRecord(holder.record, moved)) DamageObject(*object, change::order);
+    restackInAllViews(reinterpret_cast<std::byte *>(&layerAround(holder.record)));
 }
 
 } // namespace
@@ -367,7 +369,10 @@ ObjectOrder orderSnapshot(LayerRequest layer) {
 }
 
 int restoreOrder(LayerRequest layer, const ObjectOrder *order) {
-    if (order && setObjectsIn(layer.call, layer.record, *order)) DamageLayer(layer.record);
+    if (order && setObjectsIn(layer.call, layer.record, *order)) {
+        DamageLayer(layer.record);
+        restackInAllViews(layer.record);
+    }
     return 0;
 }
 

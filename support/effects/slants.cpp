@@ -3,6 +3,8 @@
 
 #include <cmath>
 #include <numbers>
+#include <utility>
+#include <vector>
 
 namespace support {
 namespace {
@@ -93,6 +95,7 @@ private:
     }
     bool Init() override {
         size_ = brushSize();
+        folds_.resize(static_cast<size_t>(height()));
         setSteps(std::max((width() + height()) / size_, 1));
         addSteps(3);
         return true;
@@ -105,15 +108,17 @@ private:
                                         : early + along * std::max(width() - early, 0.0) / width();
         const int top = height() - climbed;
         for (int y = top; y < height(); ++y) {
-            const int fold = static_cast<int>(along + (lower - along) * (y + 1 - top) / climbed);
+            const int fold = static_cast<int>(along + (lower - along) * (y + 1 - top) / climbed),
+                      before = std::exchange(folds_[static_cast<size_t>(y)], fold);
             if (info().style == effectStyle::right)
-                show({0, y, fold, y + 1});
+                show({before, y, fold, y + 1});
             else
-                show({width() - fold, y, width(), y + 1});
+                show({width() - fold, y, width() - before, y + 1});
         }
     }
 
     int size_ = 0;
+    std::vector<int> folds_; // how far each row shows the new picture
 };
 
 } // namespace
