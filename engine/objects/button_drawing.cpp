@@ -34,15 +34,16 @@ public:
           inner_(PartToPixels(layout_.inner)), mark_(PartToPixels(layout_.mark)), own_(colorsOf(button)) {}
 
     void draw() {
-        const bool isOnGraphic = layout_.graphic && layout_.position() == captionPosition::center;
         drawFace();
-        if (!isOnGraphic) drawCaption();
+        if (!isOnGraphic()) drawCaption();
         if (layout_.is(buttonFlag::inverted)) drawInverted();
         drawGraphic();
-        if (isOnGraphic) drawCaption();
+        if (isOnGraphic()) drawCaption();
     }
 
 private:
+    // The caption.
+    bool isOnGraphic() const { return layout_.graphic && layout_.position() == captionPosition::center; }
     bool isTransparent() const { return layout_.button.displayFlags & displayFlag::transparent; }
     bool windowsColors() const {
         return layout_.button.displayFlags & displayFlag::windowsColors && !isMonochrome();
@@ -255,8 +256,9 @@ void ButtonPainter::drawCaption() {
     platform::OffsetRect(shine, isEngraved, isEngraved);
     platform::IntersectRect(shine, shine, onPage ? object_ : inner_);
     // What doesn't stand on the face of its button brings a ground of that colour along.
-    if (onPage && !isTransparent())
-        fill({text.left, text.top, shine.right, shine.bottom}, color(platform::COLOR_WINDOW, own_.fill));
+    if ((onPage || isOnGraphic()) && !isTransparent())
+        fill({text.left, text.top, shine.right, shine.bottom},
+             onPage ? color(platform::COLOR_WINDOW, own_.fill) : faceColor());
 
     state_.SelectFontObject(FontToDraw(layout_.font));
     state_.SetBkModeCached(platform::TRANSPARENT);
