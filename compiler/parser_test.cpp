@@ -1,6 +1,7 @@
 #include "compiler/parser.h"
 
 #include "data/trial-texts.h"
+#include "platform/machine_test_fixture.h"
 
 #include <gtest/gtest.h>
 
@@ -10,6 +11,8 @@
 
 namespace compiler {
 namespace {
+
+using ParserTest = platform::MachineTest;
 
 struct NoSink : HandlerSink {
     void take(HandlerNode &, Arena &) override { ++handlers; }
@@ -101,7 +104,7 @@ std::optional<Failure> parse(const std::string &text, data::TextForm form) {
     return parse(text, form, sink);
 }
 
-TEST(Parser, TakesAndRefusesTheTrialTexts) {
+TEST_F(ParserTest, TakesAndRefusesTheTrialTexts) {
     for (const data::TrialText &trial : data::trialTexts) {
         const std::string text(trial.text);
         SCOPED_TRACE(text);
@@ -125,7 +128,7 @@ std::string withoutBlanks(std::string text) {
     return text;
 }
 
-TEST(Parser, GroupsOperatorsByTheirPrecedence) {
+TEST_F(ParserTest, GroupsOperatorsByTheirPrecedence) {
     for (const data::TrialText &trial : data::trialTexts) {
         if (trial.grouping.empty()) continue;
         const std::string text(trial.text);
@@ -147,7 +150,7 @@ std::string treeOf(const std::string &text, data::TextForm form) {
 }
 
 // What scripts leave out, and words whose meaning depends on their place.
-TEST(Parser, BuildsTheTree) {
+TEST_F(ParserTest, BuildsTheTree) {
     const struct {
         std::string statement, tree;
     } cases[] = {
@@ -183,14 +186,14 @@ TEST(Parser, BuildsTheTree) {
         EXPECT_EQ(treeOf(statement, data::TextForm::statements), tree);
 }
 
-TEST(Parser, HandsOverHandlersBeforeItReadsOn) {
+TEST_F(ParserTest, HandsOverHandlersBeforeItReadsOn) {
     NoSink sink;
     const auto failure = parse("to handle a\nend\nto handle b\nend\nto to", data::TextForm::script, sink);
     ASSERT_TRUE(failure);
     EXPECT_EQ(sink.handlers, 2);
 }
 
-TEST(Parser, KnowsANameInAnyLetterCase) {
+TEST_F(ParserTest, KnowsANameInAnyLetterCase) {
     struct : HandlerSink {
         void take(HandlerNode &handler, Arena &) override {
             const auto *x = as<VariableRef>(handler.expression);
@@ -205,7 +208,7 @@ TEST(Parser, KnowsANameInAnyLetterCase) {
     EXPECT_FALSE(sink.other);
 }
 
-TEST(Parser, TakesChainsAsLongAsTheText) {
+TEST_F(ParserTest, TakesChainsAsLongAsTheText) {
     for (const std::string sign : {"&", ">", "and"}) {
         std::string text = "x";
         for (int i = 0; i < 10000; ++i) text += " " + sign + " x";
@@ -215,14 +218,14 @@ TEST(Parser, TakesChainsAsLongAsTheText) {
 }
 
 // Older scripts used words as names that mean something today.
-TEST(Parser, EscapesNewWordsInOlderScripts) {
+TEST_F(ParserTest, EscapesNewWordsInOlderScripts) {
     EXPECT_EQ(Parser::escapeNewWords("to handle a\r\n alias = \"alias\" & @clip\r\n local REAL x\r\nend",
                                      COMPILE_SCRIPT),
               "to handle a\r\n @alias = \"alias\" & @clip\r\n local REAL x\r\nend");
 }
 
 // Whatever a script holds, the parser takes it or names an error at a place in the text.
-TEST(Parser, SurvivesDamagedScripts) {
+TEST_F(ParserTest, SurvivesDamagedScripts) {
     std::vector<std::string> texts;
     for (const data::TrialText &trial : data::trialTexts) texts.emplace_back(trial.text);
     std::mt19937 random(3);

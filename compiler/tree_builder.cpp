@@ -1,6 +1,7 @@
 #include "compiler/tree_builder.h"
 
 #include "compiler/tables.h"
+#include "engine/values/objects.h"
 #include "platform/text.h"
 
 namespace compiler {
@@ -192,9 +193,13 @@ int TreeBuilder::objectClass(const Symbol &word) const {
     size_t length = 0;
     while (length < name.size() && platform::IsCharAlphaNumeric(static_cast<unsigned char>(name[length])))
         ++length;
-    const Meaning *meaning = Scanner::meaningOf(name.substr(0, length), WordTable::objectTypes);
-    if (!meaning || meaning->number == 0 || meaning->number == 0xFFFF) fail(Error::SYNTAX, word.span());
-    return meaning->number;
+    const std::string_view plain = name.substr(0, length);
+    const Meaning *meaning = Scanner::meaningOf(plain, WordTable::objectTypes);
+    if (meaning && meaning->number != 0 && meaning->number != 0xFFFF) return meaning->number;
+    // One of an extension, which the current book has.
+    const auto number = engine::classInformation().idOf(plain);
+    if (!number || *number == 0 || *number == 0xFFFF) fail(Error::SYNTAX, word.span());
+    return *number;
 }
 
 // What a single symbol or a number stands for becomes what the production stands for.

@@ -11,6 +11,7 @@ inline constexpr uint16_t hasNoProperties = 8019, notInRuntimeVersion = 8021, no
                           nothingSelected = 8048, notAFileName = 8057, noLongerValid = 8089,
                           doesNotCompile = 8090, tooDeeplyNested = 8118, notAReference = 8162,
                           clipboardFailed = 8182, notAFontStyle = 8218, notOpen = 8324,
-                          notForMainWindow = 8382, isBeingClosed = 8389, invalidParameter = 8395;
+                          notForMainWindow = 8382, isBeingClosed = 8389, invalidParameter = 8395,
+                          extensionNotAdded = 8405;
 
 } // namespace app::errorNumber

@@ -1,5 +1,6 @@
 #include "app/shell/notifications.h"
 
+#include "app/shell/books/extensions.h"
 #include "app/shell/books/history.h"
 #include "app/shell/dialogs/boxes.h"
 #include "app/shell/input/focus.h"
@@ -142,6 +143,7 @@ int64_t answer(Program &program, const engine::Event &event) {
     case event::fileRequest:
         return useFile(program.runtime.files, *event.argument.to<const engine::FileRequest>());
     case event::setCaption: return setCaption(*viewer, *event.argument.to<const engine::CaptionRequest>());
+    case event::runScript: return sendForExtension(program, *viewer, *event.value.to<engine::ScriptCall>());
     case event::systemBooks: return program.runtime.systemBooks.takeBound(program.runtime);
     case event::levelShown: return 1;
     case event::readerMode: return 1;

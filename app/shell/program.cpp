@@ -28,6 +28,7 @@
 #include "app/shell/viewers/windows.h"
 #include "engine/display/paint_pass.h"
 #include "engine/engine_start.h"
+#include "engine/extensions/libraries.h"
 #include "engine/values/objects.h"
 #include "engine/values/strings.h"
 #include "platform/format.h"
@@ -144,6 +145,10 @@ AfterFailure Program::tellFailure(uint8_t status, bool mayRetry) {
     // Whoever starts the program or runs a script from outside tells of the error in their own way.
     if (phase == Phase::starting || errorInstead || hasBoxOpen) return AfterFailure::handBack;
     const unsigned style = mayRetry ? platform::MB_RETRYCANCEL | platform::MB_ICONQUESTION : platform::MB_OK;
+    if (status == engine::status::extensionUnusable) {
+        showError(errorNumber::extensionNotAdded, style, engine::refusedLibrary());
+        return AfterFailure::stop;
+    }
     return showError(status, style) == platform::IDRETRY ? AfterFailure::retry : AfterFailure::stop;
 }
 

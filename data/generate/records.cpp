@@ -191,7 +191,10 @@ std::string Records::walk() const {
             "    visit(*reinterpret_cast<Record *>(bytes.data()));\n    return true;\n}\n";
     text += "\ntemplate<class Visit>\n"
             "bool visitByClass(std::uint16_t classId, std::span<std::uint8_t> bytes, Visit &&visit) {\n";
-    return text + "    switch (classId) {\n" + cases + "    }\n    return false;\n}\n\n} // namespace data\n";
+    text += "    // Classes of extension libraries begin as their root does.\n"
+            "    constexpr std::uint16_t root = ExtensionObject::classId, last = 189;\n"
+            "    switch (classId > root && classId <= last ? root : classId) {\n";
+    return text + cases + "    }\n    return false;\n}\n\n} // namespace data\n";
 }
 
 std::string Records::source() const {

@@ -10,6 +10,7 @@
 #include "engine/clients/clients.h"
 #include "engine/display/view.h"
 #include "engine/editing/undo.h"
+#include "engine/extensions/libraries.h"
 #include "engine/objects/sheet_texts.h"
 #include "engine/ole/live_objects.h"
 #include "engine/resources/resource_fields.h"
@@ -302,16 +303,57 @@ int enumerateViewers(BookRequest book, const MemberVisitor *visitor) {
     return 0;
 }
 
-// The only extensions that there are: system books. All programs are asked to take them.
-int addExtension(BookRequest book, std::string_view name) {
+// All programs are asked to take its system books.
+AddedLibrary addExtension(BookRequest book, std::string_view name) {
     BookFile &file = fileOf(book);
     const BookUse use(file);
-    if (!bindSystemBook(book.call, file, name)) return 0;
+    const size_t before = file.classes->systemBooks.size();
+    const AddedLibrary added = addLibrary(book.call, file, name);
+    if (added != AddedLibrary::added || file.classes->systemBooks.size() == before) return added;
     bool isTaken = true;
     for (const Client instance : allInstances())
         isTaken &= CdbNotifyInstance(instance, event::systemBooks, 1, book.record) != 0;
-    if (!isTaken) book.call.status = status::extensionUnusable;
-    return isTaken;
+    if (isTaken) return added;
+    book.call.status = status::extensionUnusable;
+    return AddedLibrary::failed;
+}
+
+RemovedLibrary removeExtension(BookRequest book, std::string_view name) {
+    return removeLibrary(book.call, fileOf(book), name);
+}
+int extensionInfo(BookRequest book, std::string_view name, LibraryDetails *into) {
+    const LibraryDetails details = libraryDetails(book.call, fileOf(book), name);
+    if (into) *into = details;
+    return details.mayBeRemoved;
+}
+bool hasExtension(BookRequest book, std::string_view name) {
+    CallRecord own;
+    libraryDetails(own, fileOf(book), name);
+    return !own.status;
+}
+std::vector<std::string> extensions(BookRequest book) {
+    return librariesOf(book.call, fileOf(book));
+}
+int extensionCount(BookRequest book) {
+    return static_cast<int>(extensions(book).size());
+}
+
+// How many objects have a class of a library.
+uint32_t extensionUses(BookRequest book, std::string_view name) {
+    constexpr uint32_t unknown = 0xFFFF;
+    CallRecord own;
+    const LibraryDetails details = libraryDetails(own, fileOf(book), name);
+    uint32_t uses = 0;
+    for (const LibraryDetails::Class &one : details.classes) uses += one.objects;
+    return own.status ? unknown : uses;
+}
+
+int classCount(BookRequest book) {
+    return fileOf(book).classes->all().back()->id + 1;
+}
+std::string_view classNameAt(BookRequest book, MessageValue, uint16_t classId) {
+    const ClassRow *const row = fileOf(book).classes->row(classId);
+    return row ? row->name : std::string_view();
 }
 
 uint32_t nextNumber(BookRequest book, bool quietly) {
@@ -346,6 +388,10 @@ constexpr MessageAnswer messages[] = {
     answer<objectMessage::reorderPages, reorderPages>,
     answer<objectMessage::transferPages, transferPages>,
     answer<objectMessage::addExtension, addExtension>,
+    answer<objectMessage::removeExtension, removeExtension>,
+    answer<objectMessage::extensionInfo, extensionInfo>,
+    answer<objectMessage::hasExtension, hasExtension>,
+    answer<objectMessage::extensionCount, extensionCount>,
     {objectMessage::iconHandle, toMainViewer},
     answer<objectMessage::enumerateViewers, enumerateViewers>,
     answer<objectMessage::nextNumber, nextNumber>,
@@ -405,6 +451,10 @@ constexpr PropertyAccess properties[] = {
     {property::mediaCache2, notAvailable, nullptr},
     {property::mediaCache3, notAvailable, nullptr},
     {property::mediaCache4, notAvailable, nullptr},
+    has<property::extensionList, extensions>,
+    has<property::extensionProperty, extensionUses>,
+    has<property::classCount, classCount>,
+    has<property::classNameAt, classNameAt>,
     has<property::isChanged, isChanged>,
     has<property::controlStyle, controlStyle, setControlStyle>,
     has<property::controlLook, controlLook>,

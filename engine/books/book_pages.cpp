@@ -10,6 +10,7 @@
 #include "engine/clients/target.h"
 #include "engine/copying/page_stream.h"
 #include "engine/editing/undo.h"
+#include "engine/extensions/libraries.h"
 #include "engine/text/text.h"
 #include "platform/text.h"
 
@@ -257,6 +258,11 @@ int transferPages(BookRequest book, BookFile *source, const PageTransfer *transf
     const BookUse use(file), sourceUse(*source);
     const size_t count = pagesToTransfer(book, *source->record, *transfer);
     if (!count) return 0;
+    // There may be objects of any of its extensions on them.
+    for (const std::string &name : librariesOf(call, *source)) {
+        const std::string_view library = name;
+        if (!DispatchSend(call, book.record, objectMessage::addExtension, &library)) return 0;
+    }
     const UndoSuspended building;
     const auto position = std::min(transfer->position, uint16_t{book->pageCount});
     const size_t first = transfer->mode == PageTransfer::all ? 0 : transfer->first - size_t{1};

@@ -265,8 +265,8 @@ Value CDBADDBOUNDSYSBOOKS(CallRecord &call, Value list) {
     };
     for (const uint16_t number : openBooks())
         if (const BookFile *const book = openBook(number); book && book->classes)
-            for (const std::string &path : book->classes->systemBooks)
-                if (!isKnown(path)) known.push_back(path);
+            for (const BoundBook &bound : book->classes->systemBooks)
+                if (!isKnown(bound.path)) known.push_back(bound.path);
     if (known.size() == given) return list;
 
     const Value longer = VALUENEWSTACK(call, known.size());

@@ -6,6 +6,7 @@
 #include "engine/clients/clients.h"
 #include "engine/clients/references.h"
 #include "engine/display/view.h"
+#include "engine/extensions/older_objects.h"
 #include "engine/status.h"
 #include "platform/handle_table.h"
 #include "platform/machine.h"
@@ -139,7 +140,8 @@ bool LayerLoad(CallRecord &call, Layer &layer) {
     const size_t size = layer.isPage() ? sizeof(data::Page) : sizeof(data::Background);
     layer.record = lockRecord(call, layer.book->file, layer.reference, static_cast<uint32_t>(size));
     if (!layer.record) return false;
-    if (!layer.isChecked && !CheckObjects(call, *layer.page())) {
+    if ((!layer.isChecked && !CheckObjects(call, *layer.page())) ||
+        !lengthenOlderObjects(call, *layer.page(), *layer.book->classes)) {
         unlockRecord(std::exchange(layer.record, nullptr));
         return false;
     }

@@ -4,6 +4,7 @@
 #include "engine/classes/object_parts.h"
 #include "engine/classes/property_descriptions.h"
 #include "engine/clients/clients.h"
+#include "engine/display/record_styles.h"
 #include "engine/objects/page_object.h"
 #include "engine/scripts/notify_tables.h"
 #include "engine/values/conversion.h"
@@ -79,48 +80,55 @@ void membership(AnyRequest &object, uint16_t change, std::byte *owner) {
 }
 constexpr MessageAnswer userMessages[] = {answer<objectMessage::membership, membership>};
 
-std::string_view className(const std::byte &object) {
-    CallRecord own;
-    const ClassRow *const row = ClassRowOf(own, &object);
-    return row ? row->name : std::string_view();
-}
-
-Value object(AnyRequest &request) {
-    return VALUENEWSTRING(request.call, className(*request.record));
-}
-
 int classByName(AnyRequest &request, std::string_view name) {
     const BookFile *const book = bookOfObject(request.record);
     const ClassRow *const row = book && book->classes ? book->classes->find(name) : nullptr;
     return row ? row->id : -1;
 }
 
+Value object(AnyRequest &request) {
+    return VALUENEWSTRING(request.call, classFacts(request.record).name);
+}
+
 Value listOfProperties(AnyRequest &request) {
-    return propertyNames(request.call, classOf(request.record));
+    return propertyNames(request.call, classFacts(request.record));
 }
 
 Value propertyInfo(AnyRequest &request, std::string_view name) {
-    const auto found = propertyOfClass(classOf(request.record), name);
+    const auto found = propertyOfClass(classFacts(request.record), name);
     return found ? PropertyDescribe(request.call, *found) : nullValue;
 }
 
 template<PropertyWords which>
 Value wordsOfProperty(AnyRequest &request, std::string_view name) {
-    const auto found = propertyOfClass(classOf(request.record), name);
+    const auto found = propertyOfClass(classFacts(request.record), name);
     return found ? propertyWords(request.call, *found, which) : nullValue;
 }
 
 // The number to set when a script gives a word.
 Value enumValue(AnyRequest &request, uint16_t number, Value word) {
-    const auto found = propertyOfClass(classOf(request.record), number);
+    const auto found = propertyOfClass(classFacts(request.record), number);
     const Value text = found ? VALUETOSTRING(request.call, word) : noValue;
     const auto value = text ? found->numberOf(textOf(request.call, text)) : std::nullopt;
     return value ? Value::integer(*value) : nullValue;
 }
 
-// Only extension classes have properties that the system does not know by itself.
-int unknownNumber(const std::byte &) {
-    return 0xFFFF;
+// Properties that the system does not know by itself: their numbers by their names, and their types.
+constexpr int unknownNumber = 0xFFFF;
+
+int propertyByName(AnyRequest &request, std::string_view name) {
+    const ClassRow &row = classFacts(request.record);
+    const auto found = row.extension ? propertyOfClass(row, name) : std::nullopt;
+    return found && found->number >= firstLibraryProperty ? int{found->number} : unknownNumber;
+}
+int propertyType(AnyRequest &request, uint16_t number) {
+    const auto found = propertyOfClass(classFacts(request.record), number);
+    return found && number >= firstLibraryProperty ? static_cast<int>(found->type) : unknownNumber;
+}
+
+std::string_view libraryOfClass(AnyRequest &request) {
+    const ClassRow &row = classFacts(request.record);
+    return row.extension ? std::string_view(row.extension->library) : std::string_view();
 }
 
 constexpr PropertyAccess userProperties[] = {
@@ -133,8 +141,9 @@ constexpr PropertyAccess userProperties[] = {
     has<property::propertyEnumRange, wordsOfProperty<PropertyWords::range>>,
     has<property::enumValue, enumValue>,
     has<property::classByName, classByName>,
-    has<property::propertyByName, unknownNumber>,
-    has<property::propertyType, unknownNumber>,
+    has<property::propertyByName, propertyByName>,
+    has<property::propertyType, propertyType>,
+    has<property::libraryOfClass, libraryOfClass>,
 };
 
 } // namespace

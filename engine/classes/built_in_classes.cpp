@@ -3,6 +3,7 @@
 #include "engine/books/pages.h"
 #include "engine/books/viewers.h"
 #include "engine/classes/class_table.h"
+#include "engine/extensions/extension.h"
 #include "engine/objects/buttons.h"
 #include "engine/objects/combo_boxes.h"
 #include "engine/objects/fields.h"
@@ -40,6 +41,7 @@ const ClassProcedures *builtInProcedures(uint16_t classId) {
     case objectClass::PaintObject:
     case objectClass::Picture: return &pictureClass;
     case objectClass::Stage: return &stageClass;
+    case objectClass::QvxBase: return &extensionObjectClass;
     case objectClass::OLE: return &oleClass;
     default: return nullptr;
     }

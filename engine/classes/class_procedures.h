@@ -37,6 +37,7 @@
 #include "engine/store/store.h"
 #include "engine/values/native.h"
 
+#include <algorithm>
 #include <array>
 #include <concepts>
 #include <cstdint>
@@ -95,6 +96,9 @@ struct PropertyAccess { // null: the base class answers
     Procedure get, set;
 };
 
+// The numbers of properties that only a library knows.
+inline constexpr uint16_t firstLibraryProperty = 0x9000, lastLibraryProperty = 0xA000;
+
 // Answer, before the base does, whatever the tables of a class don't list: for classes that forward to
 // another object, and for those that come from libraries.
 struct OtherProcedures {
@@ -110,6 +114,18 @@ public:
             messageAt_.at(messageSlot(messages[i].number)) = static_cast<uint8_t>(i + 1);
         for (size_t i = 0; i < properties.size(); ++i)
             propertyAt_.at(propertySlot(properties[i].number)) = static_cast<uint8_t>(i + 1);
+    }
+
+    // Whether these numbers have a place in the tables; for those from libraries, which nobody has compiled
+    // here.
+    static constexpr bool canList(std::span<const MessageAnswer> messages,
+                                  std::span<const PropertyAccess> properties) {
+        return std::ranges::all_of(
+                   messages,
+                   [](const MessageAnswer &one) { return messageSlot(one.number) < messageSlots; }) &&
+               std::ranges::all_of(properties, [](const PropertyAccess &one) {
+                   return propertySlot(one.number) < propertySlots;
+               });
     }
 
     const ClassProcedures *base() const { return base_; }
@@ -128,15 +144,20 @@ public:
     }
 
 private:
-    static constexpr size_t firstMessage = 0x3000, firstProperty = 0x4000, commonProperties = 0x290;
+    static constexpr size_t firstMessage = 0x3000, firstProperty = 0x4000, commonProperties = 0x290,
+                            ofFocusCount = 0x10;
+    static constexpr size_t messageSlots = 0x160, propertySlots = commonProperties + ofFocusCount + 0x40;
     // Messages below 0x3000 are few and old: 10, destroy.
     static constexpr size_t messageSlot(uint16_t number) {
         return number == data::objectMessage::destroy ? 0 : static_cast<size_t>(number) - firstMessage;
     }
-    // A few properties of the text that has the focus come from 0x5000 on.
+    // A few properties of the text that has the focus come from 0x5000 on, those of libraries from 0x9000 on.
     static constexpr size_t propertySlot(uint16_t number) {
         constexpr uint16_t ofFocus = 0x5000;
-        return number < ofFocus ? number - firstProperty : commonProperties + (number - ofFocus);
+        if (number < ofFocus) return number - firstProperty;
+        if (number >= firstLibraryProperty)
+            return commonProperties + ofFocusCount + (number - firstLibraryProperty);
+        return std::min(commonProperties + (number - ofFocus), propertySlots);
     }
 
     const ClassProcedures *base_;
@@ -144,8 +165,8 @@ private:
     std::span<const PropertyAccess> properties_;
     OtherProcedures others_;
     // The way from a number to its line, counted from 1.
-    std::array<uint8_t, 0x160> messageAt_{};
-    std::array<uint8_t, commonProperties + 0x10> propertyAt_{};
+    std::array<uint8_t, messageSlots> messageAt_{};
+    std::array<uint8_t, propertySlots> propertyAt_{};
 };
 
 // ---- The types in which functions take and answer ----

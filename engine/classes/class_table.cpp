@@ -42,7 +42,9 @@ int64_t Dispatch(CallRecord &call, void *object, DispatchMode mode, uint16_t num
     if (mode == DispatchMode::send && number == objectMessage::classId) return classOf(object);
     const ClassRow *const row = ClassRowOf(call, object);
     if (!row) return 0;
-    const KeepInMemory kept(object); // it may delete itself
+    const KeepInMemory kept(object); // it may delete itself,
+    const std::shared_ptr<const LibraryClass> extension =
+        row->extension; // and remove its class from the book
     AnyRequest request{call, static_cast<std::byte *>(object), mode, number, a, b};
     if (mode != DispatchMode::set || concernsSelection(number)) return letAnswer(row->procedures, request);
     if (!RecordPropertyUndo(request)) return 0;
@@ -77,6 +79,23 @@ const ClassRow *ClassTable::find(std::string_view name) const {
     for (const ClassRow &row : rows_)
         if (row.known && row.nameHash == hash && platform::lstrcmpi(row.name, name) == 0) return &row;
     return nullptr;
+}
+
+const ClassRow *ClassTable::find(std::string_view name, std::string_view library) const {
+    const auto isMeant = [&](const ClassRow &row) {
+        const std::string_view ownName = row.extension ? row.extension->description.name : row.name;
+        const std::string_view ownLibrary = row.extension ? row.extension->library : std::string_view();
+        return row.known && platform::lstrcmpi(ownName, name) == 0 &&
+               platform::lstrcmpi(ownLibrary, library) == 0;
+    };
+    const auto found = std::ranges::find_if(rows_, isMeant);
+    return found == rows_.end() ? nullptr : &*found;
+}
+
+ClassRow &ClassTable::newRow(uint16_t classId) {
+    if (rows_.size() <= classId) rows_.resize(classId + 1u);
+    rows_[classId].known = true;
+    return rows_[classId];
 }
 
 std::vector<const ClassRow *> ClassTable::all() const {

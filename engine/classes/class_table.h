@@ -10,7 +10,9 @@
 #pragma once
 
 #include "data/records.h"
+#include "engine/classes/class_description.h"
 #include "engine/classes/class_procedures.h"
+#include "engine/classes/loaded_library.h"
 
 #include <cstdint>
 #include <functional>
@@ -46,25 +48,40 @@ struct ClassRow : data::ObjectClass {
     const ClassProcedures *procedures = nullptr; // null: nothing answers
     bool known = false;                          // false: no class has this id
     uint16_t nameHash = 0;
+    std::shared_ptr<const LibraryClass> extension; // null: a class of the system
 
     bool is(uint16_t mark) const { return marks & mark; }
 };
 
+// A system book that the book needs, and the library that has asked for it (empty: the book itself).
+struct BoundBook {
+    std::string path, library;
+
+    friend bool operator==(const BoundBook &, const BoundBook &) = default;
+};
+
 class ClassTable {
 public:
+    ClassTable() { rows_.reserve(mostClasses); } // so that rows stay where they are
     // Null for an id that the book doesn't know.
     const ClassRow *row(uint16_t classId) const {
         return classId < rows_.size() && rows_[classId].known ? &rows_[classId] : nullptr;
     }
     // By name, letter case ignored.
     const ClassRow *find(std::string_view name) const;
+    // By the name that its library has given it; empty: a class of the system.
+    const ClassRow *find(std::string_view name, std::string_view library) const;
     std::vector<const ClassRow *> all() const;
 
-    // Paths of the system books that the book names itself.
-    std::vector<std::string> systemBooks;
+    std::vector<BoundBook> systemBooks;
+    std::vector<LoadedLibrary> libraries;
+    std::shared_ptr<const uint32_t> vbxBook; // for controls of another kind (engine/extensions/vbx.h)
 
 private:
     friend class ClassRegistry;
+    static constexpr uint16_t mostClasses = 190;
+    ClassRow &newRow(uint16_t classId);
+
     std::vector<ClassRow> rows_;
 };
 

@@ -23,6 +23,10 @@ constexpr bool isTextClass(uint16_t classId) { // with words that readers can wr
            classId == objectClass::ComboBox;
 }
 
+constexpr bool isFromLibrary(uint16_t classId) { // or the root of these classes
+    return classId >= objectClass::QvxBase;
+}
+
 // A number, two packed halves, or the address of something that lives until the message is answered.
 using platform::MessageValue;
 using platform::pack;

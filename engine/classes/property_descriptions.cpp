@@ -3,6 +3,7 @@
 #include "data/class-properties.h"
 #include "data/lookup.h"
 #include "data/properties.h"
+#include "engine/classes/class_table.h"
 #include "engine/values/lists.h"
 #include "engine/values/strings.h"
 #include "platform/text.h"
@@ -31,11 +32,25 @@ std::optional<PropertyDescription> describe(const data::ClassProperty &own) {
     return made;
 }
 
+// Calls visit(description) for each property until it answers true. A class from a library has those of its
+// bases, too.
+template<class Visit>
+void eachProperty(const ClassRow &row, Visit visit) {
+    for (const LibraryClass *one = row.extension.get(); one; one = one->base.get())
+        for (const PropertyDescription &own : one->description.descriptions)
+            if (visit(own)) return;
+    for (const data::ClassProperty &own : propertiesOf(row.extension ? objectClass::QvxBase : row.id))
+        if (const auto described = describe(own); described && visit(*described)) return;
+}
+
 template<class Matches>
-std::optional<PropertyDescription> findIn(uint16_t classId, Matches matches) {
-    for (const data::ClassProperty &own : propertiesOf(classId))
-        if (const auto described = describe(own); described && matches(*described)) return described;
-    return {};
+std::optional<PropertyDescription> findIn(const ClassRow &row, Matches matches) {
+    std::optional<PropertyDescription> found;
+    eachProperty(row, [&](const PropertyDescription &one) {
+        if (matches(one)) found = one;
+        return found.has_value();
+    });
+    return found;
 }
 
 Value makeList(CallRecord &call, std::initializer_list<Value> elements = {}) {
@@ -57,20 +72,24 @@ std::optional<uint16_t> PropertyDescription::numberOf(std::string_view word) con
     return number;
 }
 
-std::optional<PropertyDescription> propertyOfClass(uint16_t classId, uint16_t number) {
-    return findIn(classId, [number](const PropertyDescription &one) { return one.number == number; });
+std::optional<PropertyDescription> propertyOfClass(const ClassRow &row, uint16_t number) {
+    return findIn(row, [number](const PropertyDescription &one) { return one.number == number; });
 }
-std::optional<PropertyDescription> propertyOfClass(uint16_t classId, std::string_view name) {
-    return findIn(classId,
+std::optional<PropertyDescription> propertyOfClass(const ClassRow &row, std::string_view name) {
+    return findIn(row,
                   [name](const PropertyDescription &one) { return platform::lstrcmpi(one.name, name) == 0; });
 }
 
-Value propertyNames(CallRecord &call, uint16_t classId) {
+std::vector<PropertyDescription> propertiesOfClass(const ClassRow &row) {
+    std::vector<PropertyDescription> all;
+    eachProperty(row, [&](const PropertyDescription &one) { return all.push_back(one), false; });
+    return all;
+}
+
+Value propertyNames(CallRecord &call, const ClassRow &row) {
     const Value list = makeList(call);
-    for (const data::ClassProperty &own : propertiesOf(classId)) {
-        const auto described = describe(own);
-        if (described && !appendBelow(call, list, VALUENEWSTRING(call, described->name))) return nullValue;
-    }
+    for (const PropertyDescription &one : propertiesOfClass(row))
+        if (!appendBelow(call, list, VALUENEWSTRING(call, one.name))) return nullValue;
     return STACKGETSIZE(call, list) ? list : nullValue;
 }
 

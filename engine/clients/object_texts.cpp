@@ -5,6 +5,7 @@
 #include "engine/books/books.h"
 #include "engine/books/navigation.h"
 #include "engine/classes/class_table.h"
+#include "engine/clients/clients.h"
 #include "engine/clients/references.h"
 #include "engine/resources/resource_values.h"
 #include "engine/resources/resources.h"
@@ -432,9 +433,28 @@ class CoreReferences : public EngineReferences {
     }
 };
 
+// With those that extensions have brought into the book at hand.
+class ClassesOfBook : public ClassInformation {
+    std::optional<uint16_t> idOf(std::string_view name) override {
+        const ClassTable *const known = classesAtHand();
+        const ClassRow *const row = known ? known->find(name) : nullptr;
+        return row && row->extension ? row->id : ClassInformation::idOf(name);
+    }
+    std::string nameOf(uint16_t id) override {
+        const ClassTable *const known = classesAtHand();
+        const ClassRow *const row = known ? known->row(id) : nullptr;
+        return row && row->extension ? std::string(row->name) : ClassInformation::nameOf(id);
+    }
+
+    static const ClassTable *classesAtHand() {
+        return context().book ? context().book->classes.get() : nullptr;
+    }
+};
+
 } // namespace
 
 void supplyReferences() {
+    setClassInformation(std::make_unique<ClassesOfBook>());
     setEngineReferences(std::make_unique<CoreReferences>());
 }
 

@@ -226,6 +226,15 @@ uint16_t CDBGETCLASSIDVALUE(CallRecord &call, Value reference, std::string_view 
     return row ? row->id : 0;
 }
 
+std::optional<PropertyDescription> CDBPROPERTYOFVALUE(CallRecord &call, Value reference,
+                                                      std::string_view name) {
+    call.status = 0;
+    const ClassTable *const classes = classesOf(call, reference);
+    const ClassRow *const row = classes ? classes->row(reference.referenceClass()) : nullptr;
+    const auto found = row ? propertyOfClass(*row, name) : std::nullopt;
+    return found && found->number >= firstLibraryProperty ? found : std::nullopt;
+}
+
 bool CDBCLASSTABLEGETBEHAVIOR(CallRecord &call, Value reference, uint16_t mark) {
     call.status = 0;
     const ClassTable *const classes = classesOf(call, reference);

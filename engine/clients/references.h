@@ -11,11 +11,14 @@
 #include "engine/classes/names.h"
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
 
 namespace engine {
+
+struct PropertyDescription;
 
 struct BookFile;
 struct Layer;
@@ -80,6 +83,9 @@ std::string CDBQUERYFILEPATH(CallRecord &call, Value reference); // of its book
 std::string CDBGETCLASSNAMEVALUE(CallRecord &call, Value reference);
 // The class of that name in the book of the reference. Status 1: there is none.
 uint16_t CDBGETCLASSIDVALUE(CallRecord &call, Value reference, std::string_view name);
+// A property that only the library of its class knows; nothing for all others.
+std::optional<PropertyDescription> CDBPROPERTYOFVALUE(CallRecord &call, Value reference,
+                                                      std::string_view name);
 
 // Whether objects of its class have one of the marks of data/classes.tsv (classMark).
 bool CDBCLASSTABLEGETBEHAVIOR(CallRecord &call, Value reference, uint16_t mark);

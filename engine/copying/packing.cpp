@@ -43,13 +43,15 @@ public:
     void operator()(Near<Record> &place, size_t count) {
         if (!place || !isComplete_) return;
         const auto [known, isNew] = places_.try_emplace(place.offset, 0);
+        const uint16_t from = place.offset;
         if (isNew) known->second = copyOf(place).offset;
         place.offset = known->second;
-        if (isNew) follow(place, count);
+        if (!isNew) return;
+        follow(place, count);
+        if constexpr (std::is_same_v<Record, data::PageObject>) copyBlocks(from, place.offset);
     }
 
 private:
-    // A record of a class from elsewhere has parts that only its library knows.
     template<class Record>
     void follow(Near<Record> place, size_t count) {
         const bool isKnown = eachRecordAt(to_, place, count, [this](auto &record, size_t size) {
@@ -59,6 +61,16 @@ private:
             data::eachPart(record, size, *this);
         });
         isComplete_ = isComplete_ && isKnown;
+    }
+
+    // An object of an extension has parts that only its library knows.
+    void copyBlocks(uint16_t from, uint16_t to) {
+        std::byte *const copy = nearRecord(to_, to, sizeof(data::PageObject));
+        if (!copy || !isFromLibrary(classOf(copy))) return;
+        CallRecord own;
+        std::byte *const object = const_cast<std::byte *>(nearRecord(from_, from, sizeof(data::PageObject)));
+        isComplete_ =
+            isComplete_ && DispatchSend(own, object, objectMessage::copyBlocks, copy) && !own.status;
     }
 
     template<class Record>

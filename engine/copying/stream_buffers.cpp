@@ -16,9 +16,9 @@ WriteBuffer::WriteBuffer(const ClassTable &classes) {
     putWord(static_cast<uint16_t>(all.size()));
     for (const ClassRow *const row : all) {
         putWord(row->id);
-        putText(row->name);
-        putText({}); // of no library
-        putText(row->name);
+        putText(row->extension ? row->extension->description.name : row->name);
+        putText(row->extension ? std::string_view(row->extension->library) : std::string_view());
+        putText(row->name); // in that book
     }
 }
 
@@ -64,9 +64,9 @@ ReadBuffer::ReadBuffer(std::span<const std::byte> stream, const ClassTable &clas
     constexpr size_t leastSize = 8;
     for (size_t left = count(leastSize); left > 0 && isGood(); --left) {
         const uint16_t id = word();
-        const ClassRow *const row = classes.find(text());
+        const std::string_view name = text(), library = text();
         text();
-        text();
+        const ClassRow *const row = classes.find(name, library);
         classes_.emplace_back(id, row ? row->id : uint16_t{0});
     }
 }

@@ -54,6 +54,13 @@ bool DCState::SelectPatternBrush(uint8_t pattern, ColorRef stroke, ColorRef fill
     return true;
 }
 
+bool DCState::SelectSolidBrush(ColorRef color) {
+    constexpr int darkest = 0x80;
+    const bool isDark = platform::GetGValue(ColorToGray(color)) <= darkest;
+    return SelectPatternBrush(isMonochrome() && isDark ? fillPattern::solidStroke : fillPattern::solidFill,
+                              color, color);
+}
+
 bool DCState::SelectTablePen(uint8_t penIndex, ColorRef color, int width) {
     const Pen pen = LockPen(penIndex, printedColor(color), width);
     if (!pen) return false;

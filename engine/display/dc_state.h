@@ -29,6 +29,9 @@ public:
 
     // Of everybody. False: there is none, and nothing has changed.
     bool SelectPatternBrush(uint8_t pattern, ColorRef stroke, ColorRef fill);
+    // For the edges and signs that controls are made of: also on a display with two colours dark ones are
+    // seen.
+    bool SelectSolidBrush(ColorRef color);
     bool SelectTablePen(uint8_t penIndex, ColorRef color, int width = 0);
 
     void SetROP2Cached(int operation);

@@ -127,6 +127,12 @@ bool HitArc(HitSearch &search, data::PageObject &object) {
     return (isInRing && isBetween) || hitsLineEnds(search, object, figure.path());
 }
 
+bool HitExtension(HitSearch &search, data::PageObject &object) {
+    CallRecord own;
+    return DispatchSend(own, &object, objectMessage::pointInObject, pack(search.point.x, search.point.y)) !=
+           0;
+}
+
 // Null: anywhere in its bounds. Whoever writes a class that wants to know better adds its line here.
 HitFunction hitFunctionOf(uint16_t classId) {
     switch (classId) {
@@ -139,7 +145,7 @@ HitFunction hitFunctionOf(uint16_t classId) {
     case objectClass::Arc:
     case objectClass::Pie: return HitArc;
     case objectClass::Curve: return HitCurve;
-    default: return nullptr;
+    default: return isFromLibrary(classId) ? HitExtension : nullptr;
     }
 }
 

@@ -42,10 +42,8 @@ void PrepareObjectDC(DCState &state, data::PageObject &object) {
     const bool windowsColors = object.displayFlags & displayFlag::windowsColors;
     state.SetROP2Cached(object.displayFlags & displayFlag::transparent ? platform::R2_MASKPEN
                                                                        : platform::R2_COPYPEN);
-    if (displayMetrics().colorBits > 1) {
-        state.SetTextColorCached(deviceColor(colors.stroke));
-        state.SetBkColorCached(deviceColor(colors.fill));
-    }
+    state.SetTextColorCached(deviceColor(colors.stroke));
+    state.SetBkColorCached(deviceColor(colors.fill));
 
     const RecordStyles styles(&object, itsClass);
     const bool hasSystemFrame = itsClass.is(classMark::systemLook);
@@ -62,6 +60,7 @@ void PrepareObjectDC(DCState &state, data::PageObject &object) {
 } // namespace
 
 ObjectColors colorsOf(const data::PageObject &object) {
+    if (isMonochrome()) return {0, 0xFFFFFF, 0};
     if (object.displayFlags & displayFlag::windowsColors)
         return {platform::GetSysColor(platform::COLOR_WINDOWTEXT),
                 platform::GetSysColor(platform::COLOR_WINDOW),
@@ -74,7 +73,8 @@ bool hasModernLook(const data::PageObject &object) {
     constexpr int threeDimensional = 2;
     const BookFile *const book = bookOfObject(&object);
     CallRecord own;
-    return book && DispatchGet(own, book->record.get(), property::controlLook) == threeDimensional;
+    return book && !isMonochrome() &&
+           DispatchGet(own, book->record.get(), property::controlLook) == threeDimensional;
 }
 
 void DrawObject(CallRecord &call, PaintRecord &paint, data::PageObject &object) {
@@ -124,7 +124,7 @@ platform::Rect DrawShadowedFrame(DCState &state, const platform::Rect &rect, boo
     box(inner.left, inner.top, inner.right, inner.bottom);
     const ColorRef shadow = systemShadow ? platform::GetSysColor(platform::COLOR_BTNSHADOW) : 0;
     state.SetROP2Cached(platform::R2_COPYPEN);
-    state.SelectPatternBrush(fillPattern::solidFill, shadow, shadow);
+    state.SelectSolidBrush(shadow);
     state.SelectTablePen(lineStyle::hairline, shadow);
     if (across) box(inner.right, rect.top + down, rect.right, rect.bottom);
     if (down) box(rect.left + across, inner.bottom, rect.right, rect.bottom);
@@ -132,7 +132,7 @@ platform::Rect DrawShadowedFrame(DCState &state, const platform::Rect &rect, boo
 }
 
 void FillBox(DCState &state, const platform::Rect &box, ColorRef color, uint32_t operation) {
-    state.SelectPatternBrush(fillPattern::solidFill, color, color);
+    state.SelectSolidBrush(color);
     platform::PatBlt(state.hdc(), box.left, box.top, box.width(), box.height(), operation);
 }
 
@@ -142,6 +142,13 @@ void DrawEdges(DCState &state, const platform::Rect &box, ColorRef leftAndTop, C
     FillBox(state, {box.left, box.top, box.right, box.top + 1}, leftAndTop);
     FillBox(state, {box.right - 1, box.top, box.right, box.bottom}, rightAndBottom);
     FillBox(state, {box.left, box.bottom - 1, box.right, box.bottom}, rightAndBottom);
+}
+
+void LeaveOutPixels(DCState &state, const platform::Rect &box) {
+    constexpr uint8_t everyOther = 17;
+    constexpr uint32_t patternOrDestination = 0x00FA0089;
+    state.SelectPatternBrush(everyOther, 0, 0xFFFFFF);
+    platform::PatBlt(state.hdc(), box.left, box.top, box.width(), box.height(), patternOrDestination);
 }
 
 bool LayerFill(CallRecord &call, data::Background &background, platform::Region region,

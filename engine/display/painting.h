@@ -43,12 +43,14 @@ void DrawObject(CallRecord &call, PaintRecord &paint, data::PageObject &object);
 
 // ---- For classes ----
 
-// The system's colours for an object that wants them, else its own.
+// The system's colours for an object that wants them, else its own. Black and white where there are no
+// others.
 struct ObjectColors {
     ColorRef stroke, fill, frame;
 };
 ObjectColors colorsOf(const data::PageObject &object);
-// Whether its book shows controls in the three-dimensional look, and not in the flat one.
+// Whether its book shows controls in the three-dimensional look, and not in the flat one. Two colours are not
+// enough for that.
 bool hasModernLook(const data::PageObject &object);
 
 // A line end, and those of a whole line. Points are pixels.
@@ -63,6 +65,9 @@ platform::Rect DrawShadowedFrame(DCState &state, const platform::Rect &rect, boo
 void FillBox(DCState &state, const platform::Rect &box, ColorRef color,
              uint32_t operation = platform::PATCOPY);
 void DrawEdges(DCState &state, const platform::Rect &box, ColorRef leftAndTop, ColorRef rightAndBottom);
+
+// Shows something as disabled on a display that has no gray.
+void LeaveOutPixels(DCState &state, const platform::Rect &box);
 
 // The colour or pattern of a background, over a region of the context.
 bool LayerFill(CallRecord &call, data::Background &background, platform::Region region,

@@ -69,10 +69,6 @@ PensAndBrushes &inUse() {
     return platform::shared<PensAndBrushes>();
 }
 
-bool isMonochrome() {
-    return displayMetrics().colorBits == 1;
-}
-
 // In black and white. Contexts show it in their text and background colours.
 platform::Bitmap patternBitmap(uint8_t pattern) {
     std::array<std::byte, 16> rows{}; // padded to 2 bytes
@@ -110,6 +106,10 @@ constexpr PenStyle penStyles[] = {
     {platform::PS_INSIDEFRAME, 4, 4}, {platform::PS_INSIDEFRAME, 6, 6}, {platform::PS_INSIDEFRAME, 8, 8}};
 
 } // namespace
+
+bool isMonochrome() {
+    return displayMetrics().colorBits == 1;
+}
 
 bool ValidPattern(int pattern) {
     return (pattern >= 1 && pattern <= 128) || (pattern >= fillPattern::none && pattern <= 255);

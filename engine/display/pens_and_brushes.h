@@ -14,6 +14,9 @@ namespace engine {
 using platform::ColorRef;
 struct BookFile;
 
+// On a display with two colours all grounds are white, and all lines and letters black.
+bool isMonochrome();
+
 // ---- Fill patterns: 1 to 128 are pictures (fill_patterns.h), and three need none ----
 
 namespace fillPattern {

@@ -39,7 +39,7 @@ bool change(CallRecord &call, const RecordStyles &styles, const Style &wanted) {
 } // namespace
 
 const ClassRow &classFacts(const void *record) {
-    static constexpr ClassRow nothing{};
+    static const ClassRow nothing{};
     CallRecord own;
     const ClassRow *const row = ClassRowOf(own, record);
     return row ? *row : nothing;

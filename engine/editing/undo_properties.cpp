@@ -90,7 +90,7 @@ OldValue formOf(const ClassRow &row, const AnyRequest &set, uint16_t &number) {
         case property::fontDescription: number = property::fontDescription; return FontDescription();
         default: break;
         }
-    const auto description = propertyOfClass(row.id, number);
+    const auto description = propertyOfClass(row, number);
     if (!description) return {};
     switch (description->type) {
     case data::PropertyType::logical:
@@ -99,6 +99,9 @@ OldValue formOf(const ClassRow &row, const AnyRequest &set, uint16_t &number) {
     case data::PropertyType::color:
     case data::PropertyType::rgbColor: return int64_t{0};
     case data::PropertyType::resource: return KeptResource();
+    case data::PropertyType::string:
+        // Those of the system that can be undone stand above.
+        return row.extension ? OldValue(std::string()) : OldValue();
     default: return {};
     }
 }

@@ -34,17 +34,20 @@ public:
           inner_(PartToPixels(layout_.inner)), mark_(PartToPixels(layout_.mark)), own_(colorsOf(button)) {}
 
     void draw() {
-        const bool isOnGraphic = layout_.graphic && layout_.position() == captionPosition::center;
         drawFace();
-        if (!isOnGraphic) drawCaption();
+        if (!isOnGraphic()) drawCaption();
         if (layout_.is(buttonFlag::inverted)) drawInverted();
         drawGraphic();
-        if (isOnGraphic) drawCaption();
+        if (isOnGraphic()) drawCaption();
     }
 
 private:
+    // The caption.
+    bool isOnGraphic() const { return layout_.graphic && layout_.position() == captionPosition::center; }
     bool isTransparent() const { return layout_.button.displayFlags & displayFlag::transparent; }
-    bool windowsColors() const { return layout_.button.displayFlags & displayFlag::windowsColors; }
+    bool windowsColors() const {
+        return layout_.button.displayFlags & displayFlag::windowsColors && !isMonochrome();
+    }
     // A colour of the system for buttons that want those, else the fixed one.
     ColorRef color(int system, ColorRef fixed) const {
         return windowsColors() ? platform::GetSysColor(system) : fixed;
@@ -59,7 +62,7 @@ private:
 
     platform::DeviceContext hdc() const { return state_.hdc(); }
     void usePen(ColorRef pen) { state_.SelectTablePen(lineStyle::hairline, pen); }
-    void useBrush(ColorRef brush) { state_.SelectPatternBrush(fillPattern::solidFill, brush, brush); }
+    void useBrush(ColorRef brush) { state_.SelectSolidBrush(brush); }
     // Small buttons have no room for some parts; those would come out the wrong way round, beside them.
     void box(const Rect &rect) {
         if (!IsRectEmpty(rect)) platform::Rectangle(hdc(), rect.left, rect.top, rect.right, rect.bottom);
@@ -152,8 +155,8 @@ void ButtonPainter::drawFlatPushButton(const Rect &face) {
 void ButtonPainter::drawMark() {
     if (layout_.graphic || mark_.width() >= object_.width() || mark_.height() >= object_.height()) return;
     const bool isCircle = isRadioStyle(layout_.style());
-    const bool is3D =
-        layout_.style() == buttonStyle::checkBox3D || layout_.style() == buttonStyle::radioButton3D;
+    const bool is3D = !isMonochrome() && (layout_.style() == buttonStyle::checkBox3D ||
+                                          layout_.style() == buttonStyle::radioButton3D);
     ColorRef frame = color(platform::COLOR_WINDOWTEXT, own_.stroke);
     ColorRef face = color(platform::COLOR_WINDOW, own_.fill);
     if (!layout_.is(buttonFlag::enabled)) {
@@ -253,8 +256,9 @@ void ButtonPainter::drawCaption() {
     platform::OffsetRect(shine, isEngraved, isEngraved);
     platform::IntersectRect(shine, shine, onPage ? object_ : inner_);
     // What doesn't stand on the face of its button brings a ground of that colour along.
-    if (onPage && !isTransparent())
-        fill({text.left, text.top, shine.right, shine.bottom}, color(platform::COLOR_WINDOW, own_.fill));
+    if ((onPage || isOnGraphic()) && !isTransparent())
+        fill({text.left, text.top, shine.right, shine.bottom},
+             onPage ? color(platform::COLOR_WINDOW, own_.fill) : faceColor());
 
     state_.SelectFontObject(FontToDraw(layout_.font));
     state_.SetBkModeCached(platform::TRANSPARENT);
@@ -274,6 +278,9 @@ void ButtonPainter::drawCaption() {
         write(shadow(), text);
     } else if (layout_.is(buttonFlag::enabled)) {
         write(color(onPage ? platform::COLOR_WINDOWTEXT : platform::COLOR_BTNTEXT, own_.stroke), text);
+    } else if (isMonochrome()) {
+        write(black, text);
+        LeaveOutPixels(state_, text);
     } else {
         write(color(platform::COLOR_GRAYTEXT, own_.fill == lightGray ? gray : lightGray), text);
     }

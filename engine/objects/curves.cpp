@@ -22,7 +22,7 @@ void drawBroken(PaintRecord &paint, const Style &style, std::span<const platform
     const bool dashed = style.penIndex == lineStyle::dashed;
     const auto penOf = [](ColorRef color) { return LockPen(lineStyle::hairline, printedColor(color)); };
     // In black and white all pens of a colour are black.
-    const platform::Pen gap = displayMetrics().colorBits == 1 ? displayMetrics().whitePen : penOf(style.fill);
+    const platform::Pen gap = isMonochrome() ? displayMetrics().whitePen : penOf(style.fill);
     const Run runs[] = {{penOf(style.stroke), utilities::FMPXTTOCXT(dashed ? 320 : 50)},
                         {gap, utilities::FMPXTTOCXT(dashed ? 110 : 50)}};
     if (const SavedDCState saved(paint.dcState); saved) {

@@ -30,7 +30,7 @@ void drawFrame(const data::Field &field, DCState &state) {
     const bool hasLine = field.borderStyle != fieldBorder::none;
     // Without a line the inside ends one pixel earlier.
     platform::Rectangle(state.hdc(), box.left, box.top, box.right + !hasLine, box.bottom + !hasLine);
-    if (!isRaised && field.borderStyle != fieldBorder::inset) return;
+    if (isMonochrome() || (!isRaised && field.borderStyle != fieldBorder::inset)) return;
 
     const ColorRef highlight = GetSysColor(platform::COLOR_BTNHIGHLIGHT),
                    shadow = GetSysColor(platform::COLOR_BTNSHADOW),

@@ -50,6 +50,12 @@ platform::Rect ObjectVisualBounds(data::PageObject &object) {
     if (classId == objectClass::Group)
         return BoundsToPixels({bounds.left - pixelsAcross(4), bounds.top - pixelsDown(4),
                                bounds.right + pixelsAcross(6), bounds.bottom + pixelsDown(6)});
+    if (isFromLibrary(classId)) {
+        CallRecord own;
+        Rect painted{};
+        if (DispatchGet(own, &object, property::paintBounds, &painted) && !own.status)
+            return BoundsToPixels({painted.left, painted.top, painted.right, painted.bottom});
+    }
     const bool isLine = classId >= objectClass::Line && classId <= objectClass::Curve;
     const int width = isLine ? PenWidthOfIndex(RecordStyles(&object).get().penIndex) : 0;
     platform::Rect box = BoundsToPixels(withLine(bounds, width));

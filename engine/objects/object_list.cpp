@@ -14,6 +14,7 @@
 #include "engine/objects/groups.h"
 #include "engine/objects/page_object.h"
 #include "engine/objects/page_watch.h"
+#include "engine/scripts/notify_tables.h"
 #include "engine/text/text.h"
 #include "platform/text.h"
 
@@ -213,6 +214,22 @@ bool takeFrom(LayerRequest layer, std::byte *group, ObjectPlace place) {
     return true;
 }
 
+// What lies in a group comes along with it: what it wants to hear is entered, and on a page that is shown it
+// is made ready like those that were there before.
+void takeInMembers(LayerRequest layer, const std::vector<uint32_t> &members, Watch &watch) {
+    constexpr int forView = 2;
+    for (const uint32_t id : members) {
+        if (!watch.isThere()) return;
+        CallRecord own; // one that can't be made ready doesn't keep the others
+        const ObjectPlace place(findById(own, layer.record, layer->ids, id).offset);
+        PageObject *const member = place ? nearRecord(layer.record, place) : nullptr;
+        if (!member) continue;
+        if (!NotifyEntriesRegister(layer.call, member)) return;
+        const LayerPointer known = layerOfObject(own, layer.record);
+        if (known && known->isAttached) DispatchSend(own, member, objectMessage::realize, forView);
+    }
+}
+
 } // namespace
 
 int insertObject(LayerRequest layer, uint16_t index, MessageValue named) {
@@ -231,7 +248,13 @@ int insertObject(LayerRequest layer, uint16_t index, MessageValue named) {
     for (const PageObject *const one : all) countRecordField(*layer, *one, 1);
     OBJTOUCH(layer.record);
     DamageObject(*object, change::order);
+    restackInAllViews(layer.record);
+    std::vector<uint32_t> members;
+    for (const PageObject *const one : all)
+        if (one != object) members.push_back(one->id);
+    Watch watch(layer.record);
     DispatchSend(call, object, objectMessage::membership, 1, layer.record);
+    if (!call.status) takeInMembers(layer, members, watch);
     if (!call.status) return 0;
     // Its handlers for the messages of others found no room.
     CallRecord own;
@@ -277,6 +300,7 @@ int removeObject(LayerRequest layer, ObjectPlace place) {
     forgetIds(layer, all);
     for (PageObject *const one : all) {
         countRecordField(*layer, *one, -1);
+        NotifyEntriesWithdraw(one);
         // Pages may have dropped its words by the time it comes back.
         if (classOf(one) == objectClass::RecordField) TextDropLines(*reinterpret_cast<data::Field *>(one));
     }
@@ -318,6 +342,7 @@ void moveItem(AnyRequest &holder, ObjectOrder objects, size_t from, size_t to) {
     objects.insert(objects.begin() + static_cast<ptrdiff_t>(to), moved);
     if (!setObjectsIn(holder.call, holder.record, objects)) return;
     if (PageObject *const object = nearRecord(holder.record, moved)) DamageObject(*object, change::order);
+    restackInAllViews(reinterpret_cast<std::byte *>(&layerAround(holder.record)));
 }
 
 } // namespace
@@ -367,7 +392,10 @@ ObjectOrder orderSnapshot(LayerRequest layer) {
 }
 
 int restoreOrder(LayerRequest layer, const ObjectOrder *order) {
-    if (order && setObjectsIn(layer.call, layer.record, *order)) DamageLayer(layer.record);
+    if (order && setObjectsIn(layer.call, layer.record, *order)) {
+        DamageLayer(layer.record);
+        restackInAllViews(layer.record);
+    }
     return 0;
 }
 

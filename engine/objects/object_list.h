@@ -105,4 +105,12 @@ int sendToObjects(LayerRequest layer, uint16_t mark);
 // The same until one answers; 1 when one did.
 int offerToObjects(LayerRequest layer);
 
+// Objects of extensions can have windows in a view, which lie behind one another as the objects do. From the
+// front to the back, each is told behind which window its own belongs, and puts its last one in that place.
+// Those of the background follow when it is shown anew, too. An object makes its window when it hears of a view
+// for the first time, and closes it by message `leave`.
+int restackWindows(LayerRequest layer, const uint16_t *withBackground, uint16_t client);
+// In all views, after the order of the objects has changed.
+void restackInAllViews(std::byte *layer);
+
 } // namespace engine

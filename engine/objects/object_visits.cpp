@@ -1,9 +1,11 @@
 // Going along the objects of a page, background or group.
 #include "engine/objects/object_list.h"
 
+#include "engine/books/book_file.h"
 #include "engine/classes/id_table.h"
 #include "engine/classes/near_text.h"
 #include "engine/classes/object_flags.h"
+#include "engine/clients/clients.h"
 #include "engine/clients/references.h"
 #include "engine/objects/page_watch.h"
 #include "engine/scripts/object_scripts.h"
@@ -161,6 +163,37 @@ int offerToObjects(LayerRequest layer) {
             return DispatchSend(layer.call, object, layer.number, layer.a, layer.b) != 0;
         },
         flag(enumerate::notIntoFields));
+}
+
+// ---- Windows of objects ----
+
+int restackWindows(LayerRequest layer, const uint16_t *withBackground, uint16_t client) {
+    const BookFile *const book = bookOfObject(layer.record);
+    if (!book || book->classes->libraries.empty()) return 0; // nobody else has windows
+    const LayerPointer shown = layerOfObject(layer.call, layer.record);
+    platform::Window behind;
+    const ObjectVisitor tell = [&](std::byte *object, uint32_t, uint16_t) {
+        const ClassRow *const row = ClassRowOf(layer.call, object);
+        const SavedContext saved;
+        if (row && row->is(classMark::ownsWindows))
+            DispatchSend(layer.call, object, objectMessage::restack, &behind, client);
+        return layer.call.status != 0;
+    };
+    const MessageValue order = flag(enumerate::frontFirst);
+    if (visit(layer, tell, order) || !shown || !shown->background || !withBackground || !*withBackground)
+        return 0;
+    DispatchSend(layer.call, shown->background->record, objectMessage::enumerate, &tell, order);
+    return 0;
+}
+
+void restackInAllViews(std::byte *layer) {
+    const BookFile *const book = bookOfObject(layer);
+    if (!book || book->classes->libraries.empty()) return;
+    CallRecord own;
+    const LayerPointer shown = layerOfObject(own, layer);
+    if (!shown) return;
+    for (const Client client : instancesShowing(*shown))
+        if (shown->record) DispatchSend(own, shown->record, objectMessage::restack, 0, client.number());
 }
 
 } // namespace engine

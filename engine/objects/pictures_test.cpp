@@ -242,6 +242,18 @@ TEST_F(PicturesTest, GoToOtherProgramsAndComeFromThem) {
     }
 }
 
+TEST_F(PicturesTest, ComeBackInTheirGroup) {
+    const uint32_t picture = insertBitmap({8})->id,
+                   box = add(objectClass::Rectangle, {900, 900, 990, 990}).id;
+    selectObjects(client, {picture, box});
+    CDBSENDSELECT(call, client, data::command::group);
+    const std::string before = row(2, 0, 40);
+    CDBSENDSELECT(call, client, data::command::clear);
+    EXPECT_NE(row(2, 0, 40), before);
+    CDBSENDUNDO(call, client, data::command::undo);
+    EXPECT_EQ(row(2, 0, 40), before);
+}
+
 TEST_F(PicturesTest, RefuseWhatIsNoPicture) {
     std::mt19937 random(3);
     const int before = static_cast<int>(DispatchSend(call, layer->record, objectMessage::count));

@@ -212,7 +212,7 @@ void drawOutline(DCState &state, const Rect &box, bool rounded) {
 // Whoever has a transparent stage sees through its inside alone.
 void fillInside(DCState &state, const Rect &box, ColorRef color) {
     state.SelectTablePen(lineStyle::none, color);
-    state.SelectPatternBrush(fillPattern::solidFill, color, color);
+    state.SelectSolidBrush(color);
     platform::Rectangle(state.hdc(), box.left, box.top, box.right + 1, box.bottom + 1);
 }
 

@@ -35,6 +35,7 @@ protected:
         object = paste();
         EXPECT_TRUE(object) << int{call.status};
     }
+    ~OleServersTest() override { platform::setOleServer("Chart", {}); } // the book closes later
 
     int act(std::string_view action) {
         set(*object, property::action, &action);

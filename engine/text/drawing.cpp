@@ -28,7 +28,7 @@ namespace {
 using platform::Rect;
 using utilities::PXTTOCXT, utilities::PYTTOCYT;
 
-constexpr ColorRef gray = 0x808080, lightGray = 0xC0C0C0;
+constexpr ColorRef black = 0, white = 0xFFFFFF, gray = 0x808080, lightGray = 0xC0C0C0;
 
 class LinePainter {
 public:
@@ -56,6 +56,7 @@ public:
             if (hasOneLine) break;
         }
         if (text_.field().layoutFlags & layoutFlag::baselines) drawBaselines(clip);
+        if (isMonochrome() && text_.is(textFlag::disabled)) LeaveOutPixels(state_, clip);
     }
 
     void print(TextOutput &output) {
@@ -143,6 +144,7 @@ private:
     }
 
     ColorRef colorOfRun(const data::StyleRun &run, bool isSelected) const {
+        if (isMonochrome()) return isSelected && text_.is(textFlag::list) ? white : black;
         const bool isDisabled = text_.is(textFlag::disabled);
         constexpr uint8_t inColor = hotwordFlag::colored | hotwordFlag::underlined | hotwordFlag::dotted;
         if (!isDisabled && run.hotword && styleOf(run.hotword) & inColor)

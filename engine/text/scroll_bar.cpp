@@ -302,7 +302,7 @@ private:
         platform::OffsetRect(cell, shift, shift);
         if (std::min(cell.width(), cell.height()) < 4) return;
         state_.SelectTablePen(lineStyle::hairline, color);
-        state_.SelectPatternBrush(fillPattern::solidFill, color, color);
+        state_.SelectSolidBrush(color);
         const bool isUp = part == ScrollPart::lineUp;
         if (isModern_) {
             const int across = (cell.width() + 1) / 4, down = (cell.height() + 1) / 4;

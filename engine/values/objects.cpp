@@ -23,25 +23,27 @@ class NoReferences : public EngineReferences {
     }
 };
 
-class BuiltInClasses : public ClassInformation {
-    std::optional<uint16_t> idOf(std::string_view name) override {
-        const data::Symbol *found = data::findSymbol(data::SymbolTable::classes, name);
-        return found ? std::optional(found->number) : std::nullopt;
-    }
-    std::string nameOf(uint16_t id) override {
-        const data::Symbol *found = data::findSymbol(data::SymbolTable::classes, id);
-        return found ? std::string(found->name) : std::string();
-    }
-    bool holdsText(uint16_t id) override { return id == 10 || id == 22 || id == 36; }
-    bool hasCaption(uint16_t id) override { return id == 9 || id == 10 || id == 22; }
-};
-
 struct Interfaces {
     std::unique_ptr<EngineReferences> references = std::make_unique<NoReferences>();
-    std::unique_ptr<ClassInformation> classes = std::make_unique<BuiltInClasses>();
+    std::unique_ptr<ClassInformation> classes = std::make_unique<ClassInformation>();
 };
 
 } // namespace
+
+std::optional<uint16_t> ClassInformation::idOf(std::string_view name) {
+    const data::Symbol *found = data::findSymbol(data::SymbolTable::classes, name);
+    return found ? std::optional(found->number) : std::nullopt;
+}
+std::string ClassInformation::nameOf(uint16_t id) {
+    const data::Symbol *found = data::findSymbol(data::SymbolTable::classes, id);
+    return found ? std::string(found->name) : std::string();
+}
+bool ClassInformation::holdsText(uint16_t id) {
+    return id == 10 || id == 22 || id == 36;
+}
+bool ClassInformation::hasCaption(uint16_t id) {
+    return id == 9 || id == 10 || id == 22;
+}
 
 void setEngineReferences(std::unique_ptr<EngineReferences> references) {
     platform::shared<Interfaces>().references = std::move(references);

@@ -38,15 +38,16 @@ Value VALUEFROMCDBVALUE(CallRecord &call, Value reference);
 // The engine reference behind such a value, without a count for the caller.
 Value referenceOf(const CallRecord &call, Value object);
 
-// Classes of objects by their ids. Ids from 58 belong to extension libraries and differ from book to book.
+// Classes of objects by their ids: those of the system. The core adds what extension libraries have brought
+// into the book at hand; their ids lie above 60 and differ from book to book.
 class ClassInformation {
 public:
     virtual ~ClassInformation() = default;
 
-    virtual std::optional<uint16_t> idOf(std::string_view name) = 0;
-    virtual std::string nameOf(uint16_t id) = 0; // empty: no such class
-    virtual bool holdsText(uint16_t id) = 0;     // fields, record fields, combo boxes
-    virtual bool hasCaption(uint16_t id) = 0;    // field text or a caption
+    virtual std::optional<uint16_t> idOf(std::string_view name);
+    virtual std::string nameOf(uint16_t id); // empty: no such class
+    bool holdsText(uint16_t id);             // fields, record fields, combo boxes
+    bool hasCaption(uint16_t id);            // field text or a caption
 };
 
 // The core calls these once when the engine starts.

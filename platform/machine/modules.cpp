@@ -91,8 +91,10 @@ std::string findObject(std::string_view name) {
     const std::string wanted = hasFolder ? fullPath(name.substr(0, name.find_last_of("\\/:") + 1)) : "";
     const std::string_view file = name.substr(name.find_last_of("\\/:") + 1);
     // The program's folder need not lie on any drive.
-    const std::string beside = programFolder() + '/' + std::string(plainName(file)) + ".so";
-    if (!hasFolder && !realName(beside).empty()) return beside;
+    for (const std::string &own : {std::string(file), std::string(plainName(file)) + ".so"}) {
+        const std::string beside = programFolder() + '/' + own;
+        if (!hasFolder && !own.empty() && !realName(beside).empty()) return beside;
+    }
     for (const std::string &folder : libraryFolders()) {
         if (hasFolder && folder != wanted) continue;
         for (const std::string &candidate : {std::string(file), std::string(plainName(file)) + ".SO"})

@@ -2,11 +2,10 @@
 #include "tools/bookfile/command.h"
 
 #include "compiler/compiler.h"
-#include "data/class-properties.h"
 #include "engine/books/book_pages.h"
 #include "engine/books/books.h"
 #include "engine/books/navigation.h"
-#include "engine/classes/property_descriptions.h"
+#include "engine/classes/class_table.h"
 #include "engine/clients/clients.h"
 #include "engine/clients/references.h"
 #include "engine/engine_start.h"
@@ -96,18 +95,18 @@ private:
         if (!name.empty()) std::cout << " \"" << platform::toUtf8(name) << "\"";
         std::cout << "\n";
 
-        for (const data::ClassProperty &listed : data::classProperties)
-            if (listed.owner == classId) writeProperty(record, listed.property, level + 1);
+        if (row)
+            for (const PropertyDescription &one : propertiesOfClass(*row))
+                writeProperty(record, one, level + 1);
         writeUserProperties(record, level + 1);
         writeScript(record, level + 1);
     }
 
-    void writeProperty(std::byte *record, uint16_t number, int level) {
-        const auto property = propertyOfClass(classOf(record), number);
+    void writeProperty(std::byte *record, const PropertyDescription &property, int level) {
         constexpr uint16_t shownBefore[] = {property::idNumber, property::name, property::object};
-        if (!property || std::ranges::find(shownBefore, number) != std::end(shownBefore)) return;
-        const std::string value = valueOf(record, *property);
-        if (!value.empty()) line(level) << property->name << ": " << platform::toUtf8(value) << "\n";
+        if (std::ranges::find(shownBefore, property.number) != std::end(shownBefore)) return;
+        const std::string value = valueOf(record, property);
+        if (!value.empty()) line(level) << property.name << ": " << platform::toUtf8(value) << "\n";
     }
 
     // Empty for what has no value here, and for lists and resources.

@@ -6,6 +6,7 @@
 #include "app/runtime/objects/object_calls.h"
 #include "data/object-messages.h"
 #include "data/properties.h"
+#include "engine/extensions/vbx.h"
 #include "engine/status.h"
 #include "engine/values/conversion.h"
 
@@ -88,9 +89,12 @@ bool setElement(Runtime &runtime, Value control, string_view name, Value index, 
     return number && callMethod(runtime, control, method, {Value::integer(*number), index, value}) != 0;
 }
 
-// Pictures for controls come from the library that runs them, which this system doesn't have.
-int32_t loadPicture(string_view) {
-    return 0;
+// Pictures for controls come from the library that runs them.
+int32_t loadPicture(Runtime &runtime, string_view file) {
+    engine::CallRecord own;
+    const int32_t picture = engine::VBXLOADPICTURE(own, file);
+    if (own.status) CDBSETPLERR(runtime.call, own.status);
+    return picture;
 }
 
 constexpr Binding list[] = {

@@ -2,6 +2,7 @@
 // arguments, which then belong to it: `score(2,"north")` is kept as the property "score(2,north)".
 #include "app/runtime/builtin.h"
 #include "app/runtime/machine/machine.h"
+#include "app/runtime/objects/extension_properties.h"
 #include "app/runtime/objects/object_calls.h"
 #include "engine/values/conversion.h"
 #include "engine/values/objects.h"
@@ -22,6 +23,8 @@ bool canKeep(Runtime &runtime, Value object) {
 
 Value getProperty(Runtime &runtime, string_view name, Value object) {
     if (!canKeep(runtime, object)) return engine::nullValue;
+    if (const auto known = extensionProperty(runtime, object, name))
+        return getExtensionProperty(runtime, object, *known);
     const auto value = GetObjectProp(runtime, object, data::property::userProperty, &name);
     return value ? Value(static_cast<uint32_t>(*value)) : engine::nullValue;
 }
@@ -30,6 +33,8 @@ Value getProperty(Runtime &runtime, string_view name, Value object) {
 void setProperty(Runtime &runtime, Value value, string_view name, Value objects) {
     if (!objects || !canKeep(runtime, objects)) return;
     if (!engine::isList(objects)) {
+        if (const auto known = extensionProperty(runtime, objects, name))
+            return setExtensionProperty(runtime, objects, *known, value);
         SetObjectProp(runtime, objects, data::property::userProperty, &name, value.word);
         return;
     }

@@ -16,6 +16,7 @@
 #include "app/shell/viewers/viewer_windows.h"
 #include "engine/books/navigation.h"
 #include "engine/clients/clients.h"
+#include "engine/extensions/libraries.h"
 #include "engine/status.h"
 #include "platform/text.h"
 #include "platform/windows.h"
@@ -63,6 +64,8 @@ bool refuseBook(Program &program, uint8_t code, std::string_view path) {
     switch (code) {
     case status::notFound: return refuse(program, notAFileName, path);
     case status::fileNotFound: return refuse(program, noSuchFile, path);
+    case status::extensionUnusable:
+        return refuse(program, errorNumber::extensionNotAdded, std::string_view(engine::refusedLibrary()));
     case status::generalFailure:
     case status::stoppedByUser: engine::setSilentError(program.runtime.call); return false;
     default: return refuse(program, code, path);

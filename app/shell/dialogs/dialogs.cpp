@@ -106,7 +106,8 @@ bool isExtension(std::string_view extension, std::string_view wanted) {
 
 platform::OPENFILENAME dialogFor(FilePurpose purpose, const std::string &path) {
     constexpr uint16_t anyBook = 1037, openFilter = 1038, saveTitle = 1140, saveFilter = 1141,
-                       runFilter = 1237, runTitle = 1245;
+                       runFilter = 1237, runTitle = 1245, extensionTitle = 1152, anyExtension = 1153,
+                       extensionFilter = 1154;
     using namespace platform;
     OPENFILENAME dialog{.flags = OFN_HIDEREADONLY | OFN_FILEMUSTEXIST};
     switch (purpose) {
@@ -120,6 +121,11 @@ platform::OPENFILENAME dialogFor(FilePurpose purpose, const std::string &path) {
         dialog.filter = textOrNumber(runFilter);
         dialog.filterIndex = 2;
         dialog.defaultExtension = "exe";
+        break;
+    case FilePurpose::addExtension:
+        dialog.title = textOrNumber(extensionTitle);
+        dialog.filter = textOrNumber(extensionFilter);
+        dialog.file = textOrNumber(anyExtension);
         break;
     case FilePurpose::save: {
         const std::string_view extension = utilities::extensionOf(path);

@@ -34,16 +34,16 @@ private:
 int64_t runDialog(Program &program, const platform::DialogTemplate &dialog,
                   platform::DialogProcedure procedure, platform::LParam value);
 
-// The dialogs of the system, as others fill them in; the owner and the Help button are set here. Whoever has a
-// hook gives the messages to DEFHELPHOOK there. File dialogs have help contexts of their own
+// The dialogs of the system, as others fill them in; the owner and the Help button are set here. Whoever has
+// a hook gives the messages to DEFHELPHOOK there. File dialogs have help contexts of their own
 // (data/help-topics.tsv).
 bool runFileDialog(Program &program, platform::OPENFILENAME &dialog, bool saves, uint16_t context,
                    uint16_t help);
 bool runFontDialog(Program &program, platform::CHOOSEFONT &dialog);
 
-enum class FilePurpose : uint8_t { open, save, run };
-// Lets the user choose the file of a book, or a program to run. False: they have not, and `path`, which is
-// proposed to whoever saves, is as before.
+enum class FilePurpose : uint8_t { open, save, run, addExtension };
+// Lets the user choose the file of a book, a program to run, or what a book is to have. False: they have not,
+// and `path`, which is proposed to whoever saves, is as before.
 bool askForFile(Program &program, FilePurpose purpose, std::string &path);
 
 } // namespace app

@@ -83,9 +83,7 @@ bool Dragging::take(unsigned message, Point screen) {
     if (!shown_) return false;
     const bool isReleased = message == platform::WM_LBUTTONUP;
     if (isReleased) wanted_ = End::dropped;
-    whileTelling([&] {
-        if (message == platform::WM_MOUSEMOVE || (isReleased && screen != mouse_)) moveTo(screen);
-    });
+    if (isReleased || message == platform::WM_MOUSEMOVE) whileTelling([&] { moveTo(screen); });
     return true; // nothing else is pressed meanwhile
 }
 
@@ -102,15 +100,18 @@ void Dragging::moveTo(Point screen) {
 
     // Controls on a page belong to it. Over frames and other programs there is nothing.
     const Window window = platform::WindowFromPoint(screen);
-    Viewer *const own = program_.viewers.of(window), *const viewer =
-                                                         own ? own : program_.viewers.of(GetParent(window));
+    Viewer *viewer = program_.viewers.of(window);
+    if (!viewer) viewer = program_.viewers.of(GetParent(window));
     Reference under;
     if (viewer && viewer->page && viewer->frame != window) {
         page_ = viewer->toPage(ScreenToClient(viewer->client, screen));
         under = objectAt(*viewer, page_);
         if (!under) under = viewer->page;
     }
-    if (target_ && isSame(under, target_)) return tellStaying();
+    if (target_ && isSame(under, target_)) {
+        if (wanted_ != End::dropped) tellStaying();
+        return;
+    }
     if (!leaveTarget()) return;
     if (under && viewer->isOpen())
         enter(*viewer, under);

@@ -151,6 +151,15 @@ TEST_F(DraggingTest, ADialogKeepsItWaiting) {
         "");
 }
 
+TEST_F(DraggingTest, WhatIsNotShownAnyMoreTakesNothing) {
+    CDBSENDVALUE(call, bookReference(), engine::objectMessage::newPage, layer->background->reference.number(),
+                 1);
+    giveScript(bookReference(), readsNotes + handlers(" go to page 2", "StillOverDrop"));
+    EXPECT_EQ(play(std::string(pick) + "move 225 160\nwait 60\nscript get told()\nrelease 225 160\n"
+                                       "expect \"LeaveDrop basket thing endDrag thing \" told()\n"),
+              "");
+}
+
 TEST_F(DraggingTest, AnErrorEndsIt) {
     giveScript(bookReference(), readsNotes + handlers(" go to page \"none\"", "AllowDrop"));
     EXPECT_EQ(play(std::string(pick) + "answer OK\nmove 225 160\n"

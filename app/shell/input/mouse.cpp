@@ -109,8 +109,34 @@ Value pointValue(engine::CallRecord &call, Point page) {
     return VALUENEWPOINT(call, {static_cast<int16_t>(page.x), static_cast<int16_t>(page.y)});
 }
 
+namespace {
+
+// An object of an extension can deal with the mouse itself. Its scripts then learn of clicks alone.
+bool isTakenByObject(const Viewer &viewer, uint16_t number, Value receiver, Point page) {
+    if (!receiver.isEngineReference() || !engine::isFromLibrary(receiver.referenceClass())) return false;
+    const auto windowMessage = [&]() -> unsigned {
+        const auto *const press = std::ranges::find(presses, number, &Press::message);
+        if (press != std::end(presses)) return press->windowMessage;
+        const auto *const release = std::ranges::find(presses, number, &Press::releaseMessage);
+        if (release != std::end(presses)) return release->release;
+        return number == message::ButtonStillDown || number == message::MouseEnter ? platform::WM_MOUSEMOVE
+                                                                                   : platform::WM_NULL;
+    }();
+    if (windowMessage == platform::WM_NULL) return false;
+    const unsigned keys = (isDown(platform::VK_LBUTTON) ? platform::MK_LBUTTON : 0) |
+                          (isDown(platform::VK_RBUTTON) ? platform::MK_RBUTTON : 0) |
+                          (isDown(platform::VK_SHIFT) ? platform::MK_SHIFT : 0) |
+                          (isDown(platform::VK_CONTROL) ? platform::MK_CONTROL : 0);
+    const platform::Message message{viewer.client, windowMessage, static_cast<int>(keys), platform::pack(page)};
+    engine::CallRecord own;
+    return CDBSENDVALUEEX(own, viewer.instance, receiver, engine::objectMessage::windowMessage, &message) !=
+           0;
+}
+
+} // namespace
+
 bool sendMouseMessage(Program &program, Viewer &viewer, uint16_t number, Value receiver, Point page) {
-    if (isDeaf(viewer, number, receiver)) return true;
+    if (isDeaf(viewer, number, receiver) || isTakenByObject(viewer, number, receiver, page)) return true;
     const Value arguments[] = {
         pointValue(program.runtime.call, page), Value::boolean(isDown(platform::VK_SHIFT)),
         Value::boolean(isDown(platform::VK_CONTROL)), Value::boolean(isDown(platform::VK_RBUTTON))};
@@ -377,7 +403,9 @@ void MouseMachine::drag(Program &program, Viewer &viewer, Point page) {
             look_.emplace(viewer, pressed_);
     }
     const bool isTold = text_ == Text::none || text_ == Text::choosesLine;
-    if (isTold && !isShortPress())
+    if (isTold && isShortPress())
+        isTakenByObject(viewer, message::ButtonStillDown, pressed_, page); // scripts aren't told yet
+    else if (isTold)
         sendMouseMessage(program, viewer, message::ButtonStillDown, pressed_, page);
     if (generation_ == generation && text_ != Text::none)
         useText(program, viewer, focusCommand::mouseMove, platform::pack(page));

@@ -1,0 +1,75 @@
+// Extensions: libraries that bring classes of objects. This header is all that such a library includes.
+//
+// The library is a shared object, built with these headers and linked with QV40BAS. It lies beside the
+// program or in a folder that the user has listed in host.ini, and a script adds it to a book:
+//
+//     add extension "lamp.qvx"
+//
+// From then on the book loads it whenever it is opened. This is an extension, whole:
+//
+//     struct Lamp : data::ExtensionObject { // what all objects on pages have, and what lamps have
+//         data::Stored<uint16_t> level;
+//     };
+//
+//     void draw(const Lamp &lamp, PaintRecord *paint) { ... }
+//     bool setLevel(Request<Lamp> lamp, uint16_t level) { ... }
+//
+//     constexpr uint16_t levelNumber = firstLibraryProperty;
+//     constexpr MessageAnswer messages[] = {answer<objectMessage::draw, draw>};
+//     constexpr PropertyAccess properties[] = {shows<levelNumber, &Lamp::level, setLevel>};
+//     constexpr PropertyDescription descriptions[] = {{levelNumber, "level", data::PropertyType::integer}};
+//
+//     constexpr ClassDescription lamp{.name = "lamp",
+//                                     .size = ownSize<Lamp>,
+//                                     .messages = messages,
+//                                     .properties = properties,
+//                                     .descriptions = descriptions};
+//
+//     bool QVXInit(CallRecord &call, const ExtensionInterface &engine, ExtensionRegistration &registration) {
+//         return engine.REGISTEROBJECT(call, registration, lamp);
+//     }
+//     const platform::ModuleRegistration library{
+//         {.name = "LAMP", .fileName = "LAMP.QVX", .entries = {{"QVXInit", QVXInit}}}};
+//
+// Scripts then draw lamps, and know them as they know all objects:
+//
+//     draw lamp from 1000,1000 to 2000,2000
+//     level of lamp "hall" = 3
+//
+// docs/object-classes.md tells how a class answers, how it is copied, and what it may hold on to: classes of
+// extensions are written like those of the system. samples/extensions has one to begin with.
+//
+// What holds besides:
+//   - The book stores the record. Its fields never move, and may say anything, since files can be damaged. To
+//     add some, put them at the end and raise `version`: books then take the new library, and refuse the old.
+//   - Properties of a class that builds on another one are numbered behind those of its base.
+//   - A field that leads to a record of its own is known to the class alone. Answer `destroy` to free it, and
+//     `writeStream` and `readStream` to send it along.
+//   - Pages are packed when a book is saved, unless a class on them doesn't answer `copyBlocks`. It gets the
+//     address of a copy, puts copies of such records beside it, and answers true. Without any it answers
+//     true.
+#pragma once
+
+#include "engine/classes/class_description.h"
+#include "engine/classes/near_text.h"
+#include "engine/display/painting.h"
+#include "engine/extensions/interface.h"
+#include "engine/objects/object_geometry.h"
+#include "engine/objects/page_object.h"
+#include "platform/modules.h"
+
+namespace engine {
+
+// What the library offers under the name "QVXInit". It is called for each book, and answers whether the book
+// can have the library.
+using ExtensionInit = bool(CallRecord &call, const ExtensionInterface &engine,
+                           ExtensionRegistration &registration);
+
+// What a record adds to that of all extension objects.
+template<class Record>
+inline constexpr uint32_t ownSize = sizeof(Record) - sizeof(data::ExtensionObject);
+
+// The base of all classes of extensions. It draws a box with two diagonals.
+extern const ClassProcedures extensionObjectClass;
+
+} // namespace engine

@@ -1,0 +1,103 @@
+#!/bin/sh
+# extensions.sh QV40RUN: a book with objects of an extension, which it needs from then on.
+set -e
+fail() { echo "$1"; exit 1; }
+cd "$(mktemp -d ./XXXXXX)"
+trap 'cp -f *.png .. 2>/dev/null; cd ..; rm -r "$OLDPWD"' EXIT
+
+cat > make.scenario <<'END'
+size 800 600
+script draw rectangle from 200,200 to 900,900; add extension "gauge.qvx"; add extension "gauge.qvx"
+expect "true GAUGE.QVX gauge 0" isExtensionAdded("gauge.qvx") && queryAddedExtension() && queryObject("gauge.qvx") && extensionRefCount("gauge.qvx")
+script sysRgbFill = 250,240,200; draw gauge from 1000,1000 to 4000,3000; name of last item of objects of this page = "boiler"
+script level of gauge "boiler" = 70; label of gauge "boiler" = "bar"
+expect "70 bar gauge" level of gauge "boiler" && label of gauge "boiler" && object of gauge "boiler"
+
+# It is an object like any other: it has a script and properties of its author, and comes back when it was cleared.
+script script of gauge "boiler" = "to handle buttonClick" & CRLF & "level of self = level of self + 5; clicks of self = clicks of self + 1" & CRLF & "end"
+script clicks of gauge "boiler" = 1
+click 170 170
+expect "75 2" level of gauge "boiler" && clicks of gauge "boiler"
+script select gauge "boiler"; send clear
+expect "0" extensionRefCount("gauge.qvx")
+script send undo; level of gauge "boiler" = 70
+expect "1 bar 2" extensionRefCount("gauge.qvx") && label of gauge "boiler" && clicks of gauge "boiler"
+script select gauge "boiler"; send copy; send paste
+expect "2 70 bar 2" extensionRefCount("gauge.qvx") && level of last item of objects of this page && label of last item of objects of this page && clicks of last item of objects of this page
+script bounds of last item of objects of this page = 4200,1000,7200,3000; level of last item of objects of this page = 20
+script label of last item of objects of this page = "°C"; fillColor of last item of objects of this page = 120,80,100
+script caption of mainWindow = "Boiler"
+
+# Readers can turn the needle, and its script hears of that.
+script script of gauge "boiler" = "to handle levelChanged newLevel" & CRLF & "heard of self = heard of self && newLevel" & CRLF & "end"
+script adjustable of gauge "boiler" = true
+press 171 130
+move 220 160
+release 220 160
+expect " 50 71 71" heard of gauge "boiler" && level of gauge "boiler"
+script focus = gauge "boiler"
+expect "boiler" name of focus
+script level of gauge "boiler" = 70; focus = null; script of gauge "boiler" = "to handle buttonClick" & CRLF & "level of self = 75" & CRLF & "end"
+script adjustable of gauge "boiler" = false
+shot made.png
+answer file boiler.qvn
+script send saveAs
+END
+"$1" --scenario make.scenario
+
+cat > show.scenario <<'END'
+size 800 600
+script caption of mainWindow = "Boiler"
+shot opened.png
+expect "70" level of gauge "boiler"
+click 170 170
+expect "75" level of gauge "boiler"
+END
+"$1" --scenario show.scenario boiler.qvn
+cmp made.png opened.png || fail 'The page looks different after it was saved and opened.'
+
+# Without the library the book can't be opened, and is left alone.
+programs=$(dirname "$1")
+mkdir without
+cp "$1" without/program
+for file in "$programs"/*.so; do ln -s "$file" without/; done
+rm -f without/GAUGE.so
+cp boiler.qvn before.qvn
+echo 'boxes' > without.scenario
+without/program --scenario without.scenario boiler.qvn > boxes.txt
+grep -q GAUGE.QVX boxes.txt || fail "Nobody says which library is missing: $(cat boxes.txt)"
+cmp before.qvn boiler.qvn || fail 'The book was changed although it could not be opened.'
+"$1" --scenario show.scenario boiler.qvn
+
+# A system book answers for the book at once, and whenever it is opened.
+cat > helper.scenario <<'END'
+script script of this book = "to get twice n" & CRLF & "return n * 2" & CRLF & "end"
+answer file helper.sbk
+script send saveAs
+END
+"$1" --scenario helper.scenario
+cat > bind.scenario <<END
+answer file $programs/GAUGE.QVX
+script send addExtension
+script draw gauge from 1000,1000 to 4000,3000; add extension "helper.sbk"
+expect "14 GAUGE.QVX,HELPER.SBK" twice(7) && queryAddedExtension()
+answer file bound.qvn
+script send saveAs
+END
+"$1" --scenario bind.scenario
+cat > remove.scenario <<'END'
+size 800 600
+expect "14" twice(7)
+script send removeExtension
+click 210 86
+click 365 155
+shot details.png
+click 210 98
+click 365 128
+shot removed.png
+click 365 74
+expect "GAUGE.QVX false" queryAddedExtension() && isExtensionAdded("helper.sbk")
+script select item 1 of objects of this page; send clear; send removeExtension "gauge.qvx"
+expect "" queryAddedExtension()
+END
+"$1" --scenario remove.scenario bound.qvn
