@@ -317,7 +317,6 @@ constexpr PropertyAccess properties[] = {
     setting<property::size, setSize>,
     has<property::objects, objectIds>,
     has<property::memberCount, &Group::memberCount>,
-    has<property::memberObjects, listObjects>,
     bits<property::autoradiobuttons, &Group::groupFlags, 0>,
     {property::visible, nullptr, setVisible},
     {property::transparent, nullptr, setOnAll},

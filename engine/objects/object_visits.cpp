@@ -126,20 +126,27 @@ int walkObjects(AnyRequest &holder, const ObjectWalker *walker) {
 
 int listObjects(AnyRequest &holder, const ObjectEnumeration *wanted) {
     if (!wanted) return 0;
-    const auto isWanted = [&](const std::byte *object, uint16_t classId) {
-        if (!wanted->classes.empty() && (classId >= wanted->classes.size() || !wanted->classes[classId]))
-            return false;
-        return !wanted->onlyWithHandlers || hasHandlers(holder.call, object);
+    const auto isWanted = [&](uint16_t classId) {
+        return wanted->classes.empty() || (classId < wanted->classes.size() && wanted->classes[classId]);
     };
-    const bool stopped = visit(
-        holder,
-        [&](const std::byte *object, uint32_t, uint16_t classId) {
-            if (!isWanted(object, classId)) return false;
-            const Reference reference(ReferenceFromObject(holder.call, object));
-            return !reference ||
-                   !appendBelow(holder.call, wanted->list, VALUEFROMCDBVALUE(holder.call, reference));
-        },
-        flag(0));
+    const ObjectVisitor add = [&](const std::byte *object, uint32_t, uint16_t classId) {
+        if (!isWanted(isHotword(classId) ? objectClass::Hotword : classId)) return false;
+        if (wanted->onlyWithHandlers && !hasHandlers(holder.call, object)) return false;
+        const Reference reference(ReferenceFromObject(holder.call, object));
+        return !reference ||
+               !appendBelow(holder.call, wanted->list, VALUEFROMCDBVALUE(holder.call, reference));
+    };
+    bool stopped = DispatchSend(holder.call, holder.record, objectMessage::enumerate, &add) != 0;
+    // The words of a page in record fields lie on it, too, though the fields lie on its background.
+    const Layer *const page = context().page;
+    if (!stopped && page && page->record == holder.record && isWanted(objectClass::Hotword)) {
+        const ObjectVisitor addFromField = [&](std::byte *field, uint32_t, uint16_t classId) {
+            return classId == objectClass::RecordField &&
+                   DispatchSend(holder.call, field, objectMessage::enumerate, &add);
+        };
+        stopped = DispatchSend(holder.call, page->background->record, objectMessage::enumerate, &addFromField,
+                               flag(enumerate::notIntoFields)) != 0;
+    }
     return !stopped && !holder.call.status;
 }
 

@@ -8,6 +8,7 @@
 #include "engine/display/record_styles.h"
 #include "engine/editing/focus.h"
 #include "engine/editing/selection.h"
+#include "engine/objects/object_list.h"
 #include "engine/objects/object_points.h"
 #include "engine/resources/resource_fields.h"
 #include "engine/scripts/handler_cache.h"
@@ -303,6 +304,7 @@ constexpr PropertyAccess properties[] = {
     has<property::visible, hasFlag<displayFlag::visible>, setVisible>,
     shows<property::layer, layer, setLayer>,
     has<property::parentOffset, parentOffset>,
+    has<property::memberObjects, listObjects>,
     has<property::objectBitmap, objectBitmap>,
     has<property::customFlag, zero>,
     has<property::customInfo, zero>,

@@ -60,11 +60,13 @@ uint16_t modeFor(const Viewer &viewer) {
 }
 
 bool moveFocus(Program &program, Viewer &viewer, uint16_t kind, uint32_t id, TellEntering entering) {
-    const Reference before = viewer.focus;
+    const Reference before = viewer.focus, page = viewer.page;
     engine::CallRecord own;
     if (kind != focusKind::same && before) {
         if (!tellOf(program, viewer, before, &FocusMessages::leave)) return false;
-        if (!viewer.isOpen() || !isSame(viewer.focus, before)) return true; // a handler has moved it
+        // A handler may have moved it, or turned the page. It may also have removed the object.
+        const bool hasMoved = viewer.focus && !isSame(viewer.focus, before);
+        if (!viewer.isOpen() || hasMoved || !isSame(viewer.page, page)) return true;
     }
     const bool isStep = kind == focusKind::next || kind == focusKind::previous;
     const bool isMoved = callWithRetry(program.runtime, own, CallKind::sendMessage, [&] {

@@ -74,6 +74,13 @@ TEST_F(MouseTest, AFieldIsLeftOnceAlsoWhenItsHandlerTurnsThePage) {
               "");
 }
 
+TEST_F(MouseTest, TheFocusGoesOnFromAFieldThatRemovesItself) {
+    giveScript(referenceTo(addNamed(objectClass::Field, {10, 39, 150, 79}, "field")),
+               "to handle LeaveField\n send clear self\nend\n");
+    addNamed(objectClass::Button, {160, 39, 220, 79}, "button");
+    EXPECT_EQ(play("click 40 79\nclick 190 79\nexpect \"button\" name of focus\n"), "");
+}
+
 TEST_F(MouseTest, ScriptsChooseTheCursor) {
     giveScript(bookReference(), notes("SystemRestored") + readsNotes);
     EXPECT_EQ(
