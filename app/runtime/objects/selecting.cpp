@@ -154,6 +154,7 @@ extern constinit const std::span<const Binding> selectingRoutines = list;
 
 Value getSelection(Runtime &runtime) {
     CallRecord &call = runtime.call;
+    const Value layer = call.editsBackground ? call.background : call.page;
     Value objects = engine::nullValue;
     for (int i = 0;; ++i) {
         CallRecord own;
@@ -163,8 +164,7 @@ Value getSelection(Runtime &runtime) {
         const auto id = static_cast<uint32_t>(CDBSENDSELECT(own, call.client, command::idAt, i));
         const bool isPage = classId == objectClass::Page;
         appendBelow(call, objects,
-                    isPage ? VALUEFROMCDBVALUE(call, call.page)
-                           : VALUENEWGRAPHIC(call, call.page, classId, id));
+                    isPage ? VALUEFROMCDBVALUE(call, call.page) : VALUENEWGRAPHIC(call, layer, classId, id));
         if (isPage) return objects;
     }
 }
