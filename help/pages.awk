@@ -29,7 +29,7 @@ FILENAME ~ /\/topics\// {
 
 END {
     endPage()
-    rest("statements", "Other words"); rest("functions", "All others"); rest("messages", "All others")
+    rest("statements", "More words"); rest("functions", "All others"); rest("messages", "All others")
     rest("properties", "All others"); rest("system", "All others"); rest("objects", "All others")
     printf "%s", examples > (out "/examples.txt")
     for (i = 1; i <= topics; ++i) {

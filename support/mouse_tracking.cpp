@@ -81,7 +81,7 @@ int ZORVMTRKUNINIT() {
 namespace {
 
 void write(FarAddress to, uint16_t value) {
-    if (std::byte *const place = farSpace().resolve(to, sizeof value))
+    if (std::byte *const place = farSpace().resolve(to, sizeof value, Access::write))
         std::memcpy(place, &value, sizeof value);
 }
 int init(Module) {

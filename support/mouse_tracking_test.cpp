@@ -67,5 +67,38 @@ TEST_F(MouseTracking, TellsWhoIsLeftAndWhoIsEntered) {
     EXPECT_EQ(take(), "");
 }
 
+TEST_F(MouseTracking, GoesOnWhenTheProgramThatBeganItEnds) {
+    const auto letOthersWork = [] {
+        for (int turn = 0; turn < 5; ++turn) Yield();
+    };
+    const auto moveOver = [&](int x) {
+        moveTo(x);
+        letOthersWork();
+        return take();
+    };
+    const Task first = startTask("first", [this] {
+        makeWindow(0);
+        ZORVMTRKHOOK(windows[0]);
+        for (Message message; GetMessage(message) && message.number != WM_USER;) DispatchMessage(message);
+        return 0;
+    });
+    const Window b = makeWindow(100);
+    makeWindow(200);
+    ZORVMTRKHOOK(b);
+    moveOver(250);
+    EXPECT_EQ(moveOver(50), "+ac ");
+    EXPECT_EQ(moveOver(150), "-ab +ba ") << "each is told once, although both programs watch";
+    EXPECT_EQ(moveOver(50), "-ba +ab ");
+    PostMessage(windows[0], WM_USER, 0, 0);
+    letOthersWork();
+    EXPECT_FALSE(IsTask(first));
+    EXPECT_EQ(moveOver(150).substr(0, 2), "+b");
+    EXPECT_EQ(moveOver(250), "-bc ");
+    EXPECT_EQ(moveOver(150), "+bc ");
+    // A window that is hidden under the mouse learns of it when the mouse moves on.
+    ShowWindow(b, SW_HIDE);
+    EXPECT_EQ(moveOver(250), "-bc ");
+}
+
 } // namespace
 } // namespace support

@@ -1,12 +1,27 @@
 #!/bin/sh
-# printing.sh QV40RUN BOOK: prints the tour and a list, and looks for its words in the files.
+# printing.sh QV40RUN BOOK: prints the tour and lists, and looks for their words in the files.
 rm -f ./*.pdf
+mkdir -p settings
+cat >settings/win.ini <<END
+[windows]
+device=PDF,QVPDF,FILE:
+[devices]
+PDF=QVPDF,FILE:
+Archive=QVPDF,chosen.pdf
+[intl]
+iMeasure=0
+sDecimal=,
+END
 folder=$(dirname "$0")
-"$1" --scenario "$folder/printing.scenario" "$2" && "$1" --scenario "$folder/printed_report.scenario" || exit 1
+"$1" --scenario "$folder/printing.scenario" "$2" && "$1" --scenario "$folder/printed_report.scenario" &&
+    "$1" --scenario "$folder/print_dialogs.scenario" || exit 1
 head -c 5 tour.pdf | grep -q '%PDF-' && [ -s second.pdf ] && [ ! -e fourth.pdf ] || { echo "Files are missing, or there are too many."; exit 1; }
+cmp before.png after.png && cmp actual.png actual_again.png || { echo "The preview leaves traces."; exit 1; }
 command -v pdftotext >/dev/null || exit 0 # belongs to the packages for developers
 pdftotext tour.pdf - | tr '\n' ' ' | grep -q 'But its pages can do things: a page can ask you something' &&
     pdftotext third.pdf - | grep -q 'Your own book' &&
     pdfinfo third.pdf | grep -q 'A4' && pdftotext fifth.pdf - | grep -q 'The tour, sheet 2' && pdfinfo third.pdf | grep -q 'Pages: *3' &&
     pdftotext sixth.pdf - | tr '\n' ' ' | grep -q 'The tour, sheet 1.*The end' &&
-    pdftotext -layout report.pdf - | grep -q 'Blaise  *Paris' || { echo "Words are missing."; exit 1; }
+    pdftotext -layout report.pdf - | grep -q 'Blaise  *Paris' &&
+    pdftotext -layout chosen.pdf - | grep -q 'Blaise  *Clermont "Ferrand"' && ! pdftotext chosen.pdf - | grep -q 'Ada' &&
+    pdfinfo chosen.pdf | grep -q 'Page size: *792 x 612' && ! pdffonts tour.pdf | tail -n +3 | grep -qv ' yes yes yes ' || { echo "Words are missing."; exit 1; }

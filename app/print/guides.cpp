@@ -16,10 +16,11 @@ constexpr int pixel = 15; // of the page: what always remains between two lines
 // The others stay as they are in force, also when they have been those of the printer.
 template<int PrintMargins::*side>
 void setMargin(Program &program, int length) {
+    const OpenPrinter printer(OpenPrinter::information);
+    if (!printer) return;
     const data::PrintSettings &values = printSettings(program).values;
     PrintMargins margins{values.leftMargin, values.rightMargin, values.topMargin, values.bottomMargin};
-    if (values.scaling != printScaling::customMargins)
-        margins = OpenPrinter(OpenPrinter::information).margins();
+    if (values.scaling != printScaling::customMargins) margins = printer.margins();
     margins.*side = length;
     if (setPrintMargins(program, margins)) setPrintScaling(program, printScaling::customMargins);
 }

@@ -52,8 +52,9 @@ public:
         return 1;
     }
     int endSheet() const override { return left_-- > 0 ? 1 : int{platform::SP_APPABORT}; }
-    // The wanted one is there; otherwise the run has fewer.
+    // The wanted one is there; otherwise the run has fewer, and it would have been so many behind the last.
     bool isDrawn() const { return left_ < 0; }
+    int missing() const { return left_ + 1; }
     void hearPlace(const Rect &place) const override { place_ = place; }
     const Rect &place() const { return place_; }
 
@@ -120,7 +121,8 @@ private:
         switch (message) {
         case WM_PAINT: paint(); return 0;
         case WM_ERASEBKGND: return 1;
-        case WM_SIZE: layOut(); return 0;
+        case WM_SIZE:
+        case WM_WININICHANGE: layOut(); return 0; // there may be another printer, or none
         case WM_CLOSE: isOver_ = true; return 0;
         case WM_HSCROLL: scroll(SB_HORZ, wParam.lo(), lParam.lo()); return 0;
         case WM_VSCROLL: scroll(SB_VERT, wParam.lo(), lParam.lo()); return 0;
@@ -215,34 +217,45 @@ private:
         };
         size_ = {pixels(printer.paper.width, printer.pixelsPerInch.width),
                  pixels(printer.paper.height, printer.pixelsPerInch.height)};
-        const Size client = GetClientRect(window_).size();
-        if (!isActualSize_) {
+        isLayingOut_ = true;
+        setRanges({});
+        if (isActualSize_) {
+            setRanges(hidden()); // now there are scroll bars, which take some room themselves
+            const Size most = hidden();
+            setRanges(most);
+            keepPlace(platform::SB_HORZ, &Point::x, most.width);
+            keepPlace(platform::SB_VERT, &Point::y, most.height);
+        } else {
+            const Size client = GetClientRect(window_).size();
             const int width = std::max(client.width - 2 * border, 1),
                       height = std::max(client.height - 2 * border, 1);
             const bool fitsHeight = int64_t{size_.width} * height <= int64_t{size_.height} * width;
             size_ = fitsHeight ? Size{std::max(1, size_.width * height / size_.height), height}
                                : Size{width, std::max(1, size_.height * width / size_.width)};
         }
-        isLayingOut_ = true;
-        range({platform::SB_HORZ, size_.width + 2 * border - client.width, &Point::x});
-        range({platform::SB_VERT, size_.height + 2 * border - client.height, &Point::y});
         isLayingOut_ = false;
         show(sheet_);
     }
 
-    struct Bar {
-        int number, hidden;
-        int Point::*offset;
-    };
-    void range(const Bar &bar) {
-        const int most = isActualSize_ ? std::max(bar.hidden, 0) : 0;
-        scrolled_.*bar.offset = std::min(scrolled_.*bar.offset, most);
-        (bar.number == platform::SB_HORZ ? hidden_.x : hidden_.y) = most;
-        SetScrollRange(window_, bar.number, 0, most, false);
-        SetScrollPos(window_, bar.number, scrolled_.*bar.offset, true);
+    // How much of the paper and its border the window can't show.
+    Size hidden() const {
+        const Size client = GetClientRect(window_).size();
+        return {std::max(size_.width + 2 * border - client.width, 0),
+                std::max(size_.height + 2 * border - client.height, 0)};
+    }
+    void setRanges(Size most) {
+        SetScrollRange(window_, platform::SB_HORZ, 0, most.width, false);
+        SetScrollRange(window_, platform::SB_VERT, 0, most.height, false);
+    }
+    // What is seen stays, also while the whole sheet is shown for a time.
+    void keepPlace(int bar, int Point::*axis, int most) {
+        const int before = std::exchange(hidden_.*axis, most);
+        if (before > 0) scrolled_.*axis = static_cast<int>(int64_t{scrolled_.*axis} * most / before);
+        SetScrollPos(window_, bar, scrolled_.*axis, true);
     }
     void scroll(int bar, int how, int place) {
         using namespace platform;
+        if (!isActualSize_) return;
         int &now = bar == SB_HORZ ? scrolled_.x : scrolled_.y;
         const int most = bar == SB_HORZ ? hidden_.x : hidden_.y;
         const Size client = GetClientRect(window_).size();
@@ -263,7 +276,8 @@ private:
 
     // ---- The sheet ----
 
-    // Draws it once; afterwards it is only copied. One that isn't there leaves the last one.
+    // Draws it once; afterwards it is only copied. Behind the last one stays what was shown, or comes the
+    // last.
     void show(int sheet) {
         if (sheet < 0) return;
         const platform::DeviceContext context = platform::GetDC(window_);
@@ -277,7 +291,7 @@ private:
         SheetTexts texts(program_);
         printPages(program_, picture, texts, range_);
         RestoreDC(image->context(), -1);
-        if (!picture.isDrawn() && sheet > 0) return show(image_ ? sheet_ : 0);
+        if (!picture.isDrawn() && sheet > 0) return show(std::max(sheet - picture.missing(), 0));
         if (!picture.isDrawn()) {
             constexpr uint16_t noMatch = 4034;
             PatBlt(image->context(), 0, 0, size_.width, size_.height, platform::WHITENESS);
@@ -286,7 +300,7 @@ private:
         }
         image_ = std::move(image);
         sheet_ = sheet;
-        dragged_ = nullptr;
+        if (std::exchange(dragged_, nullptr)) platform::ReleaseCapture();
         guides_ = guidesOn(picture, printSettings(program_), picture.place());
         constexpr uint16_t title = 5065, printedPage = 5522;
         SetWindowText(window_,
@@ -344,8 +358,8 @@ private:
         Guide &guide = *dragged_;
         const int pixels = guide.isAcross ? at.y - paper.top : at.x - paper.left;
         const int length = std::max(guide.isAcross ? size_.height : size_.width, 1);
-        guide.at = std::clamp(static_cast<int>(int64_t{pixels} * lengthOfPaper(guide) / length), guide.least,
-                              guide.most);
+        const int wanted = static_cast<int>(int64_t{pixels} * lengthOfPaper(guide) / length);
+        guide.at = std::max(std::min(wanted, guide.most), guide.least);
         SetWindowText(window_, textOrNumber(guide.name) +
                                    UnitsToMeasureText(guide.length(), program_.runtime.switches.isMetric));
         InvalidateRect(window_, std::nullopt, false);

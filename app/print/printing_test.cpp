@@ -98,7 +98,10 @@ TEST_F(PrintTest, StatementsOutsideOfASpoolerAreRefused) {
                    "expect \"8120\" sysErrorNumber\n"
                    // What a failing script leaves open is over with it, and prints what was there.
                    "script start spooler; print 1 pages; return null; end\n"
-                   "script start spooler; print 0 pages; print 1 pages; end\n"),
+                   "script start spooler; print 0 pages; print 1 pages; end\n" +
+                   choosesFile() +
+                   "script start spooler; start spooler; name of this page = sysErrorNumber; end; end\n"
+                   "expect \"8166\" name of this page\n"),
               "");
     EXPECT_TRUE(platform::fileFacts("C:\\A.PDF"));
 }

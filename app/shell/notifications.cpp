@@ -1,5 +1,6 @@
 #include "app/shell/notifications.h"
 
+#include "app/shell/books/history.h"
 #include "app/shell/dialogs/boxes.h"
 #include "app/shell/input/focus.h"
 #include "app/shell/messages.h"
@@ -104,6 +105,11 @@ int64_t answer(Program &program, const engine::Event &event) {
         // Later, when the viewer knows which page it shows.
         if (viewer->statusBar.isShown) PostMessage(viewer->frame, updateStatus);
         return 1;
+    case event::pageRemoved: {
+        engine::CallRecord own;
+        forgetInHistory(program, CDBQUERYFILEPATH(own, viewer->book), static_cast<uint32_t>(event.argument));
+        return 1;
+    }
     case event::focusRectangle: showFocusFrame(*viewer, *event.argument.to<const platform::Rect>()); return 1;
     case event::caret: showCaret(*viewer, event.argument.to<const engine::CaretState>()->box); return 1;
     case event::leaveEditing: {

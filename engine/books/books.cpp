@@ -277,13 +277,25 @@ Value CDBADDBOUNDSYSBOOKS(CallRecord &call, Value list) {
     return longer;
 }
 
+// A plain name that isn't in the current folder means a book beside the client's own.
+static std::string whereBookLies(std::string_view name, Client client) {
+    const Thread *const thread = threadOf(client);
+    if (thread && thread->book && name.find_first_of("\\:") == std::string_view::npos &&
+        !platform::fileFacts(name)) {
+        const std::string &own = thread->book->path;
+        const std::string beside = own.substr(0, own.rfind('\\') + 1).append(name);
+        if (platform::fileFacts(beside)) return beside;
+    }
+    return std::string(name);
+}
+
 Value CDBCREATEBOOKREF(CallRecord &call, std::string_view path, Client client) {
     if (path.empty()) {
         const Thread *const thread = threadWith(call, client, true);
         return thread ? referenceTo(*thread->book) : noValue;
     }
     call.status = 0;
-    BookFile *const book = openBookFile(call, path);
+    BookFile *const book = openBookFile(call, whereBookLies(path, client));
     return book ? referenceTo(*book) : noValue;
 }
 

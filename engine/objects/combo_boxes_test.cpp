@@ -49,5 +49,18 @@ TEST_F(ComboBoxesTest, AuthorsWriteTheirItems) {
     EXPECT_EQ(items(), "");
 }
 
+TEST_F(ComboBoxesTest, LoseNoItemBySorting) {
+    auto &combo = add<data::ComboBox>(objectClass::ComboBox, {0, 0, 300, 20});
+    send(combo, objectMessage::initialise);
+    // Umlauts in Windows-1252; line ends in every form; an empty line in the middle.
+    const std::string_view items = "zoo\r\xC4pfel\r\n\r\nOfen\rapfel\r\n\xD6l\r";
+    set(combo, property::dropdownitems, &items);
+    const std::vector<std::string> before = itemsOf(combo);
+    EXPECT_EQ(before.size(), 6u);
+    set(combo, property::sortitems, 1);
+    EXPECT_TRUE(std::ranges::is_permutation(itemsOf(combo), before));
+    EXPECT_EQ(itemsOf(combo), (std::vector<std::string>{"", "apfel", "Ofen", "zoo", "\xC4pfel", "\xD6l"}));
+}
+
 } // namespace
 } // namespace engine

@@ -215,6 +215,8 @@ void openComboList(const data::ComboBox &record, bool isHeld) {
     const Target target(own, reference);
     const Instance *const instance = instanceOf(client);
     if (!target || !instance) return;
+    const std::vector<Client> showing = instancesShowing(*target.layer());
+    if (std::ranges::find(showing, client) == showing.end()) return;
     auto &combo = *reinterpret_cast<data::ComboBox *>(target.record());
     const std::vector<std::string> items = itemsOf(combo);
 

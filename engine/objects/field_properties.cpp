@@ -324,9 +324,12 @@ MessageValue caretRange(FieldRequest field) {
 }
 void setCaretRange(FieldRequest field, MessageValue range) {
     Text text(field.call, *field);
-    const auto position = [](uint16_t word) { return static_cast<int16_t>(word); };
-    if (text.edit() && !text.selectsLines())
-        TextSetSelection(text, position(range.hi()), position(range.lo()));
+    const auto caret = static_cast<int16_t>(range.hi()), anchor = static_cast<int16_t>(range.lo());
+    if (!text.edit()) return;
+    if (!text.selectsLines())
+        TextSetSelection(text, caret, anchor);
+    else if (anchor >= 0) // whoever looks for these letters is led to their line
+        ListFocusLine(text, LineOfPosition(text, anchor));
 }
 int selectionFormat(FieldRequest field, FontDescription *font, uint32_t *color) {
     const Text text(field.call, *field);

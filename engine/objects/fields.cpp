@@ -202,7 +202,9 @@ void setPlaceholder(FieldRequest, std::string_view text) {
 // In the place of the selection; the caret stands behind it.
 void insertPlaceholder(FieldRequest field, int, int kind) {
     Text text(field.call, *field);
-    if (!text.edit() || kind < 1 || kind > 3 || !TextUndoRecord(text, textChange::paste)) return;
+    if (!text.edit() || text.selectsLines() || kind < 1 || kind > 3 ||
+        !TextUndoRecord(text, textChange::paste))
+        return;
     const TextRange selected = text.edit()->selection();
     data::StyleRun look = text.runs()[text.runAt(std::max(selected.from - 1, 0))];
     look.start = 0;
@@ -214,6 +216,7 @@ void insertPlaceholder(FieldRequest field, int, int kind) {
 // The selection gets other words, and the caret stands behind them.
 void replaceSelection(FieldRequest field, std::string_view words) {
     Text text(field.call, *field);
+    if (text.selectsLines()) return void(field.fail(status::notAllowedNow));
     if (!text.edit() || !TextUndoRecord(text, textChange::paste)) return;
     const TextRange selected = text.edit()->selection();
     if (TextReplaceRange(text, selected, words))

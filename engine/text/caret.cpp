@@ -53,6 +53,7 @@ void followChange(const Text &text, TextRange removed, int inserted) {
     forEachEdit(text, [&](TextEdit &edit) {
         follow(edit.anchor);
         follow(edit.caret);
+        edit.typingStep.reset();
     });
 }
 
@@ -64,6 +65,8 @@ void followLayout(const Text &text) {
             edit.anchor = LineAt(text, edit.line).start;
             edit.caret = LineAt(text, edit.line).end;
         } else if (!holds(text, edit.line, edit.caret)) {
+            if (text.scrollsSideways() && edit.selection().isEmpty())
+                edit.anchor = edit.caret = shownPosition(text, edit.caret);
             edit.line = LineOfPosition(text, edit.caret);
         }
         edit.box = CaretRect(text, edit);
@@ -76,9 +79,15 @@ int wholePosition(const Text &text, int position, bool behind) {
 }
 
 int shownPosition(const Text &text, int position, bool behind) {
+    if (text.scrollsSideways()) {
+        const size_t lineBreak = text.characters().find('\n'); // shows no more than what is before it
+        return wholePosition(text, lineBreak == std::string_view::npos
+                                       ? position
+                                       : std::min(position, static_cast<int>(lineBreak)));
+    }
     position = wholePosition(text, position, behind);
     const int line = LineOfPosition(text, position), end = LineAt(text, line).end;
-    if (position <= end || text.scrollsSideways()) return position;
+    if (position <= end) return position;
     return behind && line + 1 < LineCount(text) ? LineAt(text, line + 1).start : end;
 }
 

@@ -20,6 +20,19 @@ constexpr unsigned char nonBreakingSpace = 160;
 
 // ---- Characters ----
 
+// Changes by keys belong to one undo step; one by anybody else ends it.
+class TypingGoesOn {
+public:
+    explicit TypingGoesOn(const Text &text) : edit_(*text.edit()), step_(edit_.typingStep) {}
+    ~TypingGoesOn() { edit_.typingStep = step_; }
+    TypingGoesOn(const TypingGoesOn &) = delete;
+    TypingGoesOn &operator=(const TypingGoesOn &) = delete;
+
+private:
+    TextEdit &edit_;
+    const std::weak_ptr<const void> step_;
+};
+
 // After a change: the caret stands behind it, and the next character looks as it is said here.
 void standAt(Text &text, int position, std::optional<TextLook> typing = std::nullopt) {
     TextEdit &edit = *text.edit();
@@ -33,6 +46,7 @@ void standAt(Text &text, int position, std::optional<TextLook> typing = std::nul
 // Puts characters in the place of what is selected. They look like that, or else as has been chosen, or like
 // the character before.
 void type(Text &text, std::string_view added) {
+    const TypingGoesOn goesOn(text);
     const TextEdit &edit = *text.edit();
     const TextRange selected = edit.selection();
     data::StyleRun style = styleBefore(text, selected.isEmpty() ? edit.caret : selected.from + 1);
@@ -63,6 +77,7 @@ TextRange atCaret(const Text &text, bool before) {
 
 // What is typed where a range has been looks as the range did.
 void eraseAtCaret(Text &text, TextRange range) {
+    const TypingGoesOn goesOn(text);
     const TextLook look = lookOf(text, text.runs()[text.runAt(range.from)]);
     text.erase(range);
     standAt(text, range.from, look);
@@ -171,7 +186,7 @@ void TextKeyDown(Text &text, uint16_t key, uint16_t keyFlags) {
         return CaretPlace(text, control || text.scrollsSideways() ? 0 : LineAt(text, line).start,
                           {.extend = extend, .line = line});
     case platform::VK_END:
-        if (text.scrollsSideways()) ScrollSideways(text, text.length(), 7);
+        if (text.scrollsSideways()) ScrollSideways(text, shownPosition(text, text.length()), 7);
         return CaretPlace(text, control || text.scrollsSideways() ? text.length() : LineTextEnd(text, line),
                           {.extend = extend, .line = line});
     case platform::VK_UP: return moveToLine(text, line - 1, extend);

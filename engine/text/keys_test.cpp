@@ -312,6 +312,14 @@ TEST_F(Keys, ScrollWithTheCaret) {
     EXPECT_EQ(pressed(VK_NEXT), std::pair(5, 7)) << "the last page is a full one";
     start("|1<>2<>3");
     EXPECT_EQ(pressed(VK_NEXT), std::pair(1, 3)) << "all can be seen already";
+    {
+        Text text(call, *field);
+        EXPECT_FALSE(ScrollLineDown(text));
+        TextMouseDown(text, at(0, 0), 0);
+        TextMouseStillDown(text, TextMouseMove(text, at(1, 9)));
+        TextMouseUp(text, at(1, 9));
+    }
+    EXPECT_EQ(top(), 1) << "nor does a drag move it away";
     start("|1<>2<>3<>4<>5<>6<>7<>8<>9");
 
     Text text(call, *field);
@@ -346,6 +354,14 @@ TEST_F(Keys, MoveALineSideways) {
     for (int i = 0; i < 8; ++i) press(VK_LEFT);
     EXPECT_EQ(shown(), "abcdefgh");
     EXPECT_EQ(state(), "a|bcdefghi");
+
+    // A script may have put a line break there: what is behind it can't be seen.
+    start("|one<>two");
+    press(VK_END);
+    type("s");
+    EXPECT_EQ(state(), "ones|<>two");
+    press(VK_RIGHT);
+    EXPECT_EQ(state(), "ones|<>two");
 }
 
 TEST_F(Keys, ChooseFromLists) {

@@ -73,6 +73,9 @@ int FirstOverflowingLine(const Text &text) {
 int LastVisibleLine(const Text &text) {
     return std::max(FirstOverflowingLine(text), FirstVisibleLine(text) + 1);
 }
+bool IsAllVisible(const Text &text) {
+    return FirstVisibleLine(text) == 0 && FirstOverflowingLine(text) == LineCount(text);
+}
 
 // The first line from which on everything down to the end of this one fits.
 static int firstAbove(const Text &text, int line) {

@@ -60,6 +60,7 @@ int LineOfPosition(const Text &text, int position); // of two lines, the one tha
 // The first line that does not fit completely any more, or the number of lines.
 int FirstOverflowingLine(const Text &text);
 int LastVisibleLine(const Text &text); // the same, but never the first visible one: behind it at least
+bool IsAllVisible(const Text &text);   // there is nothing to scroll to
 // What the first visible line must be so that this line can be seen: the present one if it can.
 int FirstLineToShow(const Text &text, int line);
 int LastPageFirstLine(const Text &text); // the same for the last line at the bottom

@@ -51,12 +51,14 @@ TextLook typingLook(const Text &text) {
 
 template<class ChangeRange, class ChangeLook>
 bool changeSelected(Text &text, ChangeRange changeRange, ChangeLook changeLook) {
-    if (!text.edit() || !TextUndoRecord(text, textChange::format)) return false;
-    const TextRange selected = text.edit()->selection();
-    if (!selected.isEmpty()) return changeRange(selected);
+    if (!text.edit()) return false;
+    if (!text.edit()->selection().isEmpty())
+        return TextUndoRecord(text, textChange::format) && changeRange(text.edit()->selection());
+    // Nothing has changed that could be undone, but what is typed next is a step of its own.
     TextLook look = typingLook(text);
     changeLook(look);
     text.edit()->typing = look;
+    text.edit()->typingStep.reset();
     return true;
 }
 

@@ -92,6 +92,7 @@ void TextMouseStillDown(Text &text, DragDirection direction) {
                    {.extend = true});
         return;
     }
+    if (!back && FirstOverflowingLine(text) == LineCount(text)) return; // its end can be seen
     if (!(back ? ScrollLineUp(text) : ScrollLineDown(text))) return;
     const int line = back ? FirstVisibleLine(text) : LastVisibleLine(text) - 1;
     dragTo(text, {PositionToX(text, edit->line, edit->caret), LineTop(text, line)});

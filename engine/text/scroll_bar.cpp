@@ -4,6 +4,7 @@
 #include "engine/clients/clients.h"
 #include "engine/display/damage.h"
 #include "engine/display/painting.h"
+#include "engine/display/print_mode.h"
 #include "engine/engine_start.h"
 #include "engine/objects/object_geometry.h"
 #include "engine/text/lines.h"
@@ -58,7 +59,7 @@ struct Bar : Place {
         thumb = display.scrollThumbHeight;
         travel = 2 * pixel + box.height() - 2 * arrow - thumb;
         const bool isList = text.is(textFlag::noWrap) && text.is(textFlag::list);
-        range = isList ? LastPageFirstLine(text) : LineCount(text) - 1;
+        range = isList ? LastPageFirstLine(text) : IsAllVisible(text) ? 0 : LineCount(text) - 1;
         if (range > 0 && travel > 0 && !text.is(textFlag::singleLine))
             offset = std::min(travel * FirstVisibleLine(text) / range, travel);
     }
@@ -213,6 +214,7 @@ public:
 
     void draw() {
         if (!bar_.fits) return;
+        if (printMode().printing) return drawOnPaper();
         if (bar_.isButton) return drawDropButton();
         // In the three-dimensional look there is no line between the words and the buttons.
         FillBox(state_, box_, border_);
@@ -225,6 +227,26 @@ public:
 
 private:
     bool isPressed(ScrollPart part) const { return ScrollBarIsTracking(text_) && tracking().part == part; }
+
+    // Nobody can press it there, and edges of a pixel would hardly be seen: black signs on plain ground.
+    void drawOnPaper() {
+        const auto box = [&](const Rect &place, ColorRef color) {
+            state_.SelectTablePen(lineStyle::hairline, border_);
+            state_.SelectPatternBrush(fillPattern::solidFill, color, color);
+            platform::Rectangle(state_.hdc(), place.left, place.top, place.right, place.bottom);
+        };
+        if (bar_.isButton) {
+            box(box_, platform::GetSysColor(platform::COLOR_BTNFACE));
+            return drawGlyph(box_, 0, ScrollPart::lineDown, 0);
+        }
+        const int top = box_.top + arrow_, bottom = box_.bottom - arrow_;
+        if (top < bottom)
+            box({box_.left, top, box_.right, bottom}, platform::GetSysColor(platform::COLOR_SCROLLBAR));
+        drawGlyph({box_.left, box_.top, box_.right, top}, 0, ScrollPart::lineUp, 0);
+        drawGlyph({box_.left, bottom, box_.right, box_.bottom}, 0, ScrollPart::lineDown, 0);
+        const int thumb = top + PYTTOCYT(bar_.offset);
+        if (bar_.hasThumb()) box({box_.left, thumb, box_.right, thumb + PYTTOCYT(bar_.thumb)}, 0xFFFFFF);
+    }
 
     // A box with a line of the border around it.
     void drawBox(const Rect &box, ColorRef face) {

@@ -50,7 +50,7 @@ bool takeBeep() {
 }
 
 bool ScrollLineDown(Text &text) {
-    return scrollTo(text, FirstVisibleLine(text) + 1) || refuse();
+    return (!IsAllVisible(text) && scrollTo(text, FirstVisibleLine(text) + 1)) || refuse();
 }
 bool ScrollLineUp(Text &text) {
     return scrollTo(text, FirstVisibleLine(text) - 1) || refuse();

@@ -92,24 +92,32 @@ std::optional<TextRange> TextPattern::find(std::string_view text, int from, int 
     const auto lengthOf = [this](size_t segment) { return static_cast<int>(segments_[segment].size()); };
     const size_t last = segments_.size() - 1;
     const bool words = options_.wholeWords;
-    for (int at = std::max(from, 0); at < limit;) {
-        TextRange found;
-        found.from = findSegment(segments_[0], text, at, limit, words && !startsWithStar_,
-                                 words && last == 0 && !endsWithStar_);
-        if (found.from < 0) return std::nullopt;
-        found.to = found.from + lengthOf(0);
+    // Where a segment was found last, or that the word lacks it, holds for all searches that begin in
+    // between.
+    struct Known {
+        int from = 0, to = -1;
+        int next = -1;
+    };
+    std::vector<Known> known(segments_.size());
+    TextRange word{0, -1}; // the rest of one; a star stays within it
+    for (int at = std::max(from, 0); at < limit; ++at) {
+        at = findSegment(segments_[0], text, at, limit, words && !startsWithStar_,
+                         words && last == 0 && !endsWithStar_);
+        if (at < 0) return std::nullopt;
+        TextRange found{at, at + lengthOf(0)};
         bool isComplete = true;
         for (size_t segment = 1; segment <= last && isComplete; ++segment) {
-            // A star stays within a word. What the rest of this word lacks, no later start in it will find.
-            const int end = wordEnd(text, found.to, limit);
-            const int next =
-                findSegment(segments_[segment], text, found.to, std::min(limit, end + lengthOf(segment)),
-                            false, words && segment == last && !endsWithStar_);
-            isComplete = next >= 0 && next <= end;
-            if (isComplete)
-                found.to = next + lengthOf(segment);
-            else
-                at = std::max(found.from + 1, end);
+            Known &place = known[segment];
+            if (found.to < place.from || found.to > place.to) {
+                if (found.to < word.from || found.to > word.to)
+                    word = {found.to, wordEnd(text, found.to, limit)};
+                const int next = findSegment(segments_[segment], text, found.to,
+                                             std::min(limit, word.to + lengthOf(segment)), false,
+                                             words && segment == last && !endsWithStar_);
+                place = {found.to, next < 0 ? word.to : next, next};
+            }
+            isComplete = place.next >= 0;
+            found.to = place.next + lengthOf(segment);
         }
         if (!isComplete) continue;
         if (startsWithStar_)

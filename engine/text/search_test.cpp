@@ -1,6 +1,5 @@
 #include "engine/text/search.h"
 
-#include <chrono>
 #include <gtest/gtest.h>
 
 namespace engine {
@@ -28,6 +27,8 @@ TEST(TextPatterns, FindWhatTheyMean) {
         {"test*", "a testing of", plain, 2, 9},
         {"a*b*c", "axxbyyc", plain, 0, 7},
         {"t*s*g", "test sing testing", plain, 10, 17},
+        {"a *x", "a a xb", plain, 2, 5},
+        {"a*b c*d", "ab cab cd", plain, 4, 9},
         {"***", "anything", plain, -1, -1},
         {"longer than it", "short", plain, -1, -1},
         {"", "text", plain, -1, -1},

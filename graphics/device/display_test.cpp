@@ -104,6 +104,14 @@ TEST_F(Display, TakesOptionsAsWholeWords) {
     EXPECT_EQ(ask("QVNBMPERRORSTRING", {10032}), "No string for that error code was found.");
 }
 
+TEST_F(Display, FindsOutWhatAFileIs) {
+    for (const auto &file : std::filesystem::directory_iterator("graphics/readers/samples")) {
+        const std::string name = file.path().filename();
+        std::filesystem::copy_file(file, std::filesystem::path(folder()) / name);
+        EXPECT_FALSE(tell("open " + name).starts_with("error")) << name;
+    }
+}
+
 TEST_F(Display, ShowsWhatIsPut) {
     tell("open sun.bmp alias sun style popup");
     tell("window sun size 202,202"); // with its border

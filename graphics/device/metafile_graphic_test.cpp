@@ -1,4 +1,6 @@
 #include "graphics/device/display_test_fixture.h"
+#include "platform/bitmaps.h"
+#include "platform/fonts.h"
 #include "platform/metafiles.h"
 
 #include <cstring>
@@ -15,7 +17,8 @@ class MetafileWindows : public Display {
 protected:
     explicit MetafileWindows(MachineOptions options = testOptions()) : Display(std::move(options)) {}
 
-    // 100 units wide and high: green, but for the right half of its lower half, with a thin frame.
+    // 100 units wide and high: green, but for the right half of its lower half, with a thin frame, a word,
+    // and a red picture at (10, 10) of 20 x 20.
     std::string drawing() {
         const DeviceContext context = CreateMetaFile("C:\\drawn.wmf");
         const PALETTEENTRY colours[] = {{20, 180, 60}, {120, 80, 10}};
@@ -25,6 +28,11 @@ protected:
         const Brush brushes[] = {CreateSolidBrush(PALETTEINDEX(0)), CreateSolidBrush(PALETTEINDEX(1))};
         SelectObject(context, brushes[0]);
         Rectangle(context, 0, 0, 100, 100);
+        TextOut(context, 10, 60, "Word");
+        const BITMAPINFOHEADER header{.biWidth = 1, .biHeight = 1, .biBitCount = 24};
+        constexpr std::byte bits[] = {std::byte{0}, std::byte{0}, std::byte{255}, std::byte{0}};
+        StretchDIBits(context, 10, 10, 20, 20, 0, 0, 1, 1, bits, std::as_bytes(std::span(&header, 1)),
+                      DIB_RGB_COLORS, SRCCOPY);
         IntersectClipRect(context, 50, 50, 99, 99);
         SelectObject(context, brushes[1]);
         PatBlt(context, 0, 0, 100, 100, PATCOPY);
@@ -74,6 +82,9 @@ TEST_F(MetafileWindows, AreDrawnAnewAtEachSize) {
     tell("window it state show");
     EXPECT_EQ(pixel(1, 100), RGB(0, 0, 0));
     EXPECT_EQ(pixel(2, 100), green) << "the frame is still one pixel wide";
+    EXPECT_EQ(pixel(21, 21), red);
+    EXPECT_EQ(pixel(60, 60), red);
+    EXPECT_EQ(pixel(61, 61), green);
     EXPECT_EQ(pixel(100, 150), green);
     EXPECT_EQ(pixel(101, 150), brown);
     tell("put it source at 50 50 25 25"); // four times as large, and brown all over
@@ -99,7 +110,7 @@ TEST_F(MetafilesWithPalette, ShowInTheirOwnColours) {
     tell("window it state show");
     settle();
     EXPECT_NE(tell("status it palette"), "0");
-    EXPECT_EQ(pixel(20, 20), green);
+    EXPECT_EQ(pixel(40, 20), green);
     EXPECT_EQ(pixel(80, 80), brown);
 
     // Another program takes all colours of the display, and gives them back.
@@ -114,7 +125,7 @@ TEST_F(MetafilesWithPalette, ShowInTheirOwnColours) {
     DestroyWindow(other);
     SetActiveWindow(windowOf("it"));
     settle();
-    EXPECT_EQ(pixel(20, 20), green);
+    EXPECT_EQ(pixel(40, 20), green);
     EXPECT_EQ(pixel(80, 80), brown);
 }
 

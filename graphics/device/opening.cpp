@@ -106,11 +106,11 @@ OpenedPicture openMetafile(const Element &element) {
 // "D:12;768x512" is a drive, the number of a photograph and its size. The library that reads them is not
 // available.
 OpenedPicture openPhoto(const Element &element) {
-    std::string text(element.text);
+    const std::string_view text = element.text;
     const size_t number = text.size() > 1 && text[1] == ':' ? 2 : 1;
     if (number >= text.size() || text[number] < '0' || text[number] > '9')
         return {nullptr, pictureError::noFile};
-    return {nullptr, text.find(';') == std::string::npos ? noPhotoSize : noPhotoLibrary};
+    return {nullptr, text.find(';') == text.npos ? noPhotoSize : noPhotoLibrary};
 }
 
 constexpr struct {

@@ -23,7 +23,7 @@ void Painter::note(const Rect &part, const Ink &ink) {
 }
 
 Painter::~Painter() {
-    if (tellsBoxes_ && !boxes_.empty()) context_.device->boxes(boxes_);
+    if (tellsBoxes_ && access_) context_.device->boxes(boxes_);
     if (DrawingLog *log = drawingData().log)
         log->add({call_, DeviceContext(context_.number), context_.window, visible_, pixels_, operation_,
                   std::string(text_)});

@@ -121,24 +121,28 @@ void Printer::putText(const WaitingText &text) {
 
 void Printer::boxes(std::span<const PlainBox> boxes) {
     touched_ = {};
+    if (boxes.empty()) return;
     struct Part {
         uint32_t pixel;
         Boxes area;
-        int64_t size = 0;
     };
     std::vector<Part> parts; // by colour
     Boxes all;
     for (const auto &[box, pixel] : boxes) {
+        for (Part &part : parts) part.area -= Boxes(box);
         auto part = std::ranges::find(parts, pixel, &Part::pixel);
         if (part == parts.end()) part = parts.insert(part, {pixel, {}});
         part->area |= Boxes(box);
-        part->size += int64_t{box.width()} * box.height();
         all |= Boxes(box);
     }
     pictures_ -= all;
     // Where boxes only touch each other some programs show seams, or lose a thin line. So the inside of a
     // frame reaches below it.
-    std::ranges::stable_sort(parts, std::greater(), &Part::size);
+    std::ranges::stable_sort(parts, std::greater(), [](const Part &part) {
+        int64_t size = 0;
+        for (const Rect &box : part.area.list()) size += int64_t{box.width()} * box.height();
+        return size;
+    });
     if (all.type() == RegionType::simple) parts[0].area = all;
     for (const Part &part : parts)
         for (const Rect &box : part.area.list()) boxes_.push_back({box, part.pixel});

@@ -158,6 +158,7 @@ void BitmapButton::setCheck(bool isChecked) {
         for (Window other = GetNextDlgGroupItem(dialog, window_, false); other && other != window_;
              other = GetNextDlgGroupItem(dialog, other, false))
             if (GetClassName(other) == GetClassName(window_) &&
+                GetWindowLong(other, GWL_STYLE) & buttonStyle::radio &&
                 SendMessage(other, buttonMessage::getCheck, 0, 0))
                 SendMessage(other, buttonMessage::setCheck, false, 0);
     }

@@ -101,9 +101,32 @@ TEST_F(BitmapButtons, TellWhatTheMouseDoes) {
     EXPECT_EQ(take(), "");
 }
 
+TEST_F(BitmapButtons, TellWhatTheKeysDo) {
+    const Window toggle = CreateWindow("picture", "&Sound", WS_CHILD | WS_VISIBLE | buttonStyle::toggle, 10,
+                                       10, 40, 40, parent, 1, {}, &picture);
+    SetFocus(toggle);
+    SendMessage(toggle, WM_KEYDOWN, VK_SPACE, 0);
+    EXPECT_EQ(take(), "1:6 ");
+    SendMessage(toggle, WM_KEYUP, VK_SPACE, 0);
+    EXPECT_EQ(take(), "1:0 ");
+    EXPECT_TRUE(SendMessage(toggle, buttonMessage::getCheck, 0, 0));
+    SendMessage(toggle, WM_SYSKEYUP, 'S', 0);
+    EXPECT_EQ(take(), "1:7 1:0 ");
+    EXPECT_FALSE(SendMessage(toggle, buttonMessage::getCheck, 0, 0));
+    SendMessage(toggle, buttonMessage::setRepeat, 0, pack(500, 100));
+    SendMessage(toggle, WM_KEYDOWN, VK_SPACE, 0);
+    for (int i = 0; i < 7; ++i) advance(100), run();
+    EXPECT_EQ(take(), "1:6 1:8 1:8 1:8 ");
+    SendMessage(toggle, WM_KEYUP, VK_SPACE, 0);
+    for (int i = 0; i < 3; ++i) advance(100), run();
+    EXPECT_EQ(take(), "1:0 ");
+}
+
 TEST_F(BitmapButtons, OfAGroupAreCheckedOneAtATime) {
     const Window all[] = {make(1, buttonStyle::radio | WS_GROUP, 10), make(2, buttonStyle::radio, 60),
                           make(3, buttonStyle::radio, 110)};
+    const Window toggle = make(4, buttonStyle::toggle, 160);
+    SendMessage(toggle, buttonMessage::setCheck, true, 0);
     for (const int x : {30, 130, 130}) {
         mouse(InputEvent::move, x), mouse(InputEvent::press, x), mouse(InputEvent::release, x);
         for (const Window button : all) {
@@ -111,6 +134,7 @@ TEST_F(BitmapButtons, OfAGroupAreCheckedOneAtATime) {
             EXPECT_EQ(SendMessage(button, buttonMessage::getCheck, 0, 0), x > box.left && x < box.right) << x;
         }
     }
+    EXPECT_TRUE(SendMessage(toggle, buttonMessage::getCheck, 0, 0)) << "it is on its own";
 }
 
 TEST_F(BitmapButtons, ShowTheGroundThroughTheirPicture) {
@@ -118,16 +142,20 @@ TEST_F(BitmapButtons, ShowTheGroundThroughTheirPicture) {
     EnableWindow(make(2, 0, 60), false);
     SendMessage(make(3, buttonStyle::toggle, 110), buttonMessage::setCheck, true, 0);
     make(4, 0, 160, 10, 60);
+    SendMessage(make(5, buttonStyle::radio, 230), buttonMessage::setCheck, true, 0);
+    make(6, buttonStyle::radio, 280);
+    make(7, buttonStyle::latched, 330);
+    SetFocus(make(8, buttonStyle::toggle, 10, 60));
     run();
     int reds = 0;
     for (int y = 0; y < 100; ++y)
-        for (int x = 0; x < 300; ++x) {
+        for (int x = 0; x < 400; ++x) {
             const uint32_t pixel = screenSurface().pixel(x, y);
             EXPECT_NE(pixel, 0xFF00FFu) << x << "," << y;
             reds += pixel == 0xDC2828;
         }
     EXPECT_GT(reds, 500);
-    if (const char *file = std::getenv("QV_PICTURE")) writePicture(screenSurface(), {0, 0, 300, 100}, file);
+    if (const char *file = std::getenv("QV_PICTURE")) writePicture(screenSurface(), {0, 0, 400, 110}, file);
 }
 
 TEST_F(BitmapButtons, CutPicturesAndMaskThem) {

@@ -23,7 +23,30 @@ struct Colours {
     ColorRef transparent, shadow, highlight, face;
 };
 
+bool isMonochrome(DeviceContext context) {
+    return GetDeviceCaps(context, BITSPIXEL) == 1;
+}
+
+bool fillWithPattern(DeviceContext to, const Rect &box, const Rows &pattern, ColorRef zeros, ColorRef ones) {
+    std::array<std::byte, 16> rows{};
+    for (size_t row = 0; row < 8; ++row) rows[2 * row] = std::byte{pattern[row]};
+    const Bitmap bitmap = CreateBitmap(8, 8, 1, 1, rows);
+    const Brush brush = CreatePatternBrush(bitmap);
+    const int state = SaveDC(to);
+    SetTextColor(to, zeros);
+    SetBkColor(to, ones);
+    const bool isDrawn = FillRect(to, box, brush);
+    RestoreDC(to, state);
+    DeleteObject(brush);
+    DeleteObject(bitmap);
+    return isDrawn;
+}
+
 void fill(DeviceContext to, const Rect &box, ColorRef colour) {
+    // In black and white, shadows would vanish on the face of a button.
+    constexpr ColorRef grey = RGB(128, 128, 128);
+    if (colour == grey && isMonochrome(to))
+        return void(fillWithPattern(to, box, checkerboard, RGB(0, 0, 0), RGB(255, 255, 255)));
     const Brush brush = CreateSolidBrush(colour);
     FillRect(to, box, brush);
     DeleteObject(brush);
@@ -163,10 +186,13 @@ Bitmap BMRREPLACEBITMAP(Bitmap to, const Rect &part, Bitmap source) {
 
 Bitmap BMRCREATECOLORMASK(DeviceContext from, const Rect &part, ColorRef colour) {
     const Bitmap mask = CreateBitmap(part.width(), part.height(), 1, 1);
-    // A copy in two colours has 1 where a pixel is the background colour of its source.
+    // A copy in two colours has 1 where a pixel is the background colour of its source. One that has only two
+    // itself is copied as it is, with 1 for white.
+    const bool isBlack = isMonochrome(from) && GetNearestColor(from, colour) == RGB(0, 0, 0);
     const ColorRef before = SetBkColor(from, colour);
     withBitmap(mask, [&](DeviceContext to) {
-        BitBlt(to, 0, 0, part.width(), part.height(), from, part.left, part.top, SRCCOPY);
+        BitBlt(to, 0, 0, part.width(), part.height(), from, part.left, part.top,
+               isBlack ? NOTSRCCOPY : SRCCOPY);
     });
     SetBkColor(from, before);
     return mask;
@@ -256,18 +282,7 @@ bool BMRDRAWBEVEL(DeviceContext to, const Rect &box, bool isRaised, const Transf
 bool BMRDRAWBACKGROUND(DeviceContext to, const Rect &box, const TransformInfo &info) {
     const Colours colours(info);
     if (!info.pattern) return fill(to, box, colours.face), true;
-    std::array<std::byte, 16> rows{};
-    for (size_t row = 0; row < 8; ++row) rows[2 * row] = std::byte{(*info.pattern)[row]};
-    const Bitmap bitmap = CreateBitmap(8, 8, 1, 1, rows);
-    const Brush brush = CreatePatternBrush(bitmap);
-    const int state = SaveDC(to);
-    SetTextColor(to, colours.highlight);
-    SetBkColor(to, colours.face);
-    const bool isDrawn = FillRect(to, box, brush);
-    RestoreDC(to, state);
-    DeleteObject(brush);
-    DeleteObject(bitmap);
-    return isDrawn;
+    return fillWithPattern(to, box, *info.pattern, colours.highlight, colours.face);
 }
 
 bool BMRDRAWFRAMEAROUNDIT(DeviceContext to, const Rect &box) {

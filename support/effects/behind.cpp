@@ -39,7 +39,8 @@ void drawWindow(DeviceContext to, Window window, const Rect &box) {
         fill(to, {box.left, box.bottom - high, box.right, box.bottom}, COLOR_INACTIVEBORDER);
         fill(to, {box.left, box.top, box.left + wide, box.bottom}, COLOR_INACTIVEBORDER);
         fill(to, {box.right - wide, box.top, box.right, box.bottom}, COLOR_INACTIVEBORDER);
-        FrameRect(to, {box.left + wide, box.top + high, box.right - wide, box.bottom - high}, line);
+        FrameRect(to, {box.left + wide - 1, box.top + high - 1, box.right - wide + 1, box.bottom - high + 1},
+                  line);
     }
     FrameRect(to, box, line);
     DeleteObject(line);

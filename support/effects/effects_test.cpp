@@ -2,8 +2,14 @@
 #include "platform/clock.h"
 #include "platform/machine_test_fixture.h"
 #include "platform/messages.h"
+#include "platform/metrics.h"
+#include "platform/painting.h"
+#include "platform/tasks.h"
+#include "platform/windows.h"
 #include "support/effects/play.h"
 #include "support/effects/words.h"
+
+#include <random>
 
 namespace support {
 namespace {
@@ -44,6 +50,23 @@ private:
 class Effects : public MachineTest {
 protected:
     Effects() { setClockJumps(true); }
+
+    using Listener = std::function<void(uint16_t news, Effect)>;
+    static Effect startOnTimer(const Picture &from, const Picture &to, Size size, const Listener &listener) {
+        const Effect effect = ZORVQVNFXPARSESTRING("wipe left notify");
+        EffectInfo &info = *infoOf(effect);
+        info.callbackMask = 0xFFFF;
+        info.notify = [listener](uint32_t, uint16_t news, Effect about) { listener(news, about); };
+        info.requestContext = [&to](uint32_t, Effect) { return to.context; };
+        info.releaseContext = [](uint32_t, DeviceContext, Effect) {};
+        EXPECT_TRUE(ZORVQVNFXBITBLT({to.context, {}, size, from.context, {}, SRCCOPY}, effect));
+        return effect;
+    }
+    static void run(uint64_t milliseconds) {
+        const uint64_t end = ticksNow() + milliseconds;
+        SetTimer({}, 0, static_cast<unsigned>(milliseconds));
+        for (Message message; ticksNow() < end && GetMessage(message);) DispatchMessage(message);
+    }
 };
 
 constexpr uint8_t types[] = {effect::wipe,     effect::dissolve, effect::zoom,   effect::split,
@@ -58,10 +81,11 @@ TEST_F(Effects, EndAsAPlainCopyWould) {
         from.paint(RGB(255, 0, 0), RGB(0, 0, 255));
         for (const uint32_t operation : {SRCCOPY, SRCINVERT, NOTSRCCOPY})
             for (const uint8_t type : types)
-                for (uint8_t style = 0; style <= effectStyle::upperLeft; ++style) {
+                for (int variant = 0; variant < 18; ++variant) {
+                    const auto style = static_cast<uint8_t>(variant / 2);
                     const Effect effect = ZORVQVNFXCREATEINFO();
                     EffectInfo &info = *infoOf(effect);
-                    info.type = type, info.style = style, info.isOutward = style % 2;
+                    info.type = type, info.style = style, info.isOutward = variant % 2;
                     info.speed = effectSpeed::custom, info.duration = 200;
                     if (style == effectStyle::center) info.colour = RGB(10, 20, 30);
                     played.paint(RGB(255, 255, 0), RGB(0, 255, 0));
@@ -78,6 +102,33 @@ TEST_F(Effects, EndAsAPlainCopyWould) {
                         << int{type} << " style " << int{style} << " " << std::hex << operation;
                 }
     }
+}
+
+// A window over the whole screen, half of it below another one.
+TEST_F(Effects, LeaveCoveredPartsOfAWindowAlone) {
+    const Size screen{GetSystemMetrics(SM_CXSCREEN), GetSystemMetrics(SM_CYSCREEN)};
+    Picture from(screen), seen(screen);
+    from.paint(RGB(255, 0, 0), RGB(0, 0, 255));
+    const Window window =
+        CreateWindow("STATIC", "", WS_POPUP | WS_VISIBLE, 0, 0, screen.width, screen.height, {}, {}, {});
+    CreateWindow("STATIC", "above", WS_POPUP | WS_VISIBLE, 60, 0, screen.width / 2, screen.height / 2, window,
+                 {}, {});
+    const DeviceContext context = GetDC(window), all = GetDC({});
+    const auto show = [&](Effect effect) {
+        PatBlt(context, 0, 0, screen.width, screen.height, WHITENESS);
+        ZORVQVNFXBITBLT({context, {}, screen, from.context, {}, SRCCOPY}, effect);
+        BitBlt(seen.context, 0, 0, screen.width, screen.height, all, 0, 0, SRCCOPY);
+        return seen.pixels();
+    };
+    const auto expected = show({});
+    for (const uint8_t type : types)
+        for (const bool isOutward : {false, true}) {
+            const Effect effect = ZORVQVNFXCREATEINFO();
+            EffectInfo &info = *infoOf(effect);
+            info.type = type, info.isOutward = isOutward, info.speed = effectSpeed::fast;
+            EXPECT_EQ(show(effect) == expected, true) << int{type};
+            ZORVQVNFXDESTROYINFO(effect);
+        }
 }
 
 // Whatever the end looks like, an effect is what lies between.
@@ -114,25 +165,11 @@ TEST_F(Effects, PlayOnATimerUntilSomebodyEndsThem) {
     Picture from(size), to(size);
     PatBlt(from.context, 0, 0, 100, 100, WHITENESS);
     std::vector<int> news;
-    const auto start = [&] {
-        const Effect effect = ZORVQVNFXPARSESTRING("wipe left notify");
-        EffectInfo &info = *infoOf(effect);
-        info.callbackMask = 0xFFFF & ~effectNews::drawn;
-        info.notify = [&](uint32_t, uint16_t code, Effect about) {
-            news.push_back(code);
-            if (code == effectNews::finished) ZORVQVNFXDESTROYINFO(about);
-        };
-        info.requestContext = [&](uint32_t, Effect) { return to.context; };
-        info.releaseContext = [](uint32_t, DeviceContext, Effect) {};
-        EXPECT_TRUE(ZORVQVNFXBITBLT({to.context, {}, size, from.context, {}, SRCCOPY}, effect));
-        return effect;
+    const auto listen = [&](uint16_t code, Effect about) {
+        if (code != effectNews::drawn) news.push_back(code);
+        if (code == effectNews::finished) ZORVQVNFXDESTROYINFO(about);
     };
-    const auto run = [](uint64_t milliseconds) {
-        const uint64_t end = ticksNow() + milliseconds;
-        SetTimer({}, 0, static_cast<unsigned>(milliseconds));
-        for (Message message; ticksNow() < end && GetMessage(message);) DispatchMessage(message);
-    };
-    const Effect first = start(), second = start();
+    const Effect first = startOnTimer(from, to, size, listen), second = startOnTimer(from, to, size, listen);
     run(1000);
     EXPECT_NE(GetPixel(to.context, 99, 50), RGB(0, 0, 0));
     EXPECT_EQ(GetPixel(to.context, 0, 50), RGB(0, 0, 0));
@@ -145,6 +182,43 @@ TEST_F(Effects, PlayOnATimerUntilSomebodyEndsThem) {
     EXPECT_EQ(news.back(), effectNews::finished);
     EXPECT_EQ(GetPixel(to.context, 0, 50), RGB(255, 255, 255));
     EXPECT_EQ(infoOf(first), nullptr);
+}
+
+// One of them ends in the middle, another one destroys its record when it hears of a step.
+TEST_F(Effects, PlayInSeveralProgramsAtOnce) {
+    constexpr Size size{100, 100};
+    Picture from(size), ended(size), destroyed(size), whole(size);
+    PatBlt(from.context, 0, 0, 100, 100, WHITENESS);
+    const auto shown = [](const Picture &picture) { // columns, from the right
+        int columns = 0;
+        while (columns < 100 && GetPixel(picture.context, 99 - columns, 50) == RGB(255, 255, 255)) ++columns;
+        return columns;
+    };
+    int steps = 0;
+    const Task first = startTask("ends", [&] {
+        startOnTimer(from, ended, size, [](uint16_t, Effect) {});
+        run(500);
+        return 0;
+    });
+    startTask("destroys", [&] {
+        startOnTimer(from, destroyed, size, [&](uint16_t news, Effect about) {
+            if (news == effectNews::drawn && ++steps == 10) ZORVQVNFXDESTROYINFO(about);
+        });
+        run(5000);
+        return 0;
+    });
+    bool isOver = false;
+    startOnTimer(from, whole, size, [&](uint16_t news, Effect) { isOver |= news == effectNews::finished; });
+    run(1000);
+    EXPECT_FALSE(IsTask(first));
+    EXPECT_NEAR(shown(ended), 25, 6);
+    EXPECT_NEAR(shown(destroyed), 50, 6);
+    EXPECT_NEAR(shown(whole), 50, 6);
+    run(1000);
+    EXPECT_TRUE(isOver);
+    EXPECT_EQ(shown(whole), 100);
+    EXPECT_EQ(steps, 10);
+    EXPECT_LT(shown(ended) + shown(destroyed), 90);
 }
 
 TEST_F(Effects, AreNamedInWords) {
@@ -174,6 +248,24 @@ TEST_F(Effects, AreNamedInWords) {
         EXPECT_EQ(info->duration, row.duration) << row.words;
         EXPECT_EQ(error, row.error) << row.words;
     }
+    // Whatever a script says is understood, or passed over.
+    constexpr std::string_view parts[] = {"wipe",        "ZOOM",   "none", "speed", "color", "255",  "-1",
+                                          "99999999999", "left",   "out",  ",",     "\t",    "\xFF", "",
+                                          "0x",          "notify", "in",   "yield", "wait",  "1e9",  "\n"};
+    std::mt19937 random(1);
+    for (int i = 0; i < 20'000; ++i) {
+        std::string words;
+        for (auto left = random() % 8; left > 0; --left) {
+            words += parts[random() % std::size(parts)];
+            if (random() % 4) words += ' ';
+        }
+        const Effect effect = ZORVQVNFXPARSESTRING(words);
+        if (const EffectInfo *const info = infoOf(effect)) {
+            ASSERT_LE(info->duration, 3'600'000u) << words;
+        }
+        ZORVQVNFXDESTROYINFO(effect);
+    }
+
     uint16_t error;
     EXPECT_FALSE(ZORVQVNFXPARSESTRING("none slow", &error));
     EXPECT_EQ(error, 0);

@@ -44,7 +44,7 @@ uint32_t get(Effect effect) {
 }
 
 void write(FarAddress to, uint32_t value) {
-    if (std::byte *const place = farSpace().resolve(to, sizeof value))
+    if (std::byte *const place = farSpace().resolve(to, sizeof value, Access::write))
         std::memcpy(place, &value, sizeof value);
 }
 
@@ -175,7 +175,7 @@ bool done() {
 Effect parse(std::string_view words, FarAddress error) {
     uint16_t outcome;
     const Effect made = ZORVQVNFXPARSESTRING(words, &outcome);
-    if (std::byte *const place = farSpace().resolve(error, sizeof outcome))
+    if (std::byte *const place = farSpace().resolve(error, sizeof outcome, Access::write))
         std::memcpy(place, &outcome, sizeof outcome);
     return made;
 }
@@ -185,7 +185,7 @@ int16_t valueOf(std::string_view word) {
 }
 template<WordClass wordClass>
 bool wordOf(uint16_t value, FarAddress buffer, uint16_t size) {
-    std::byte *const place = size ? farSpace().resolve(buffer, size) : nullptr;
+    std::byte *const place = size ? farSpace().resolve(buffer, size, Access::write) : nullptr;
     if (!place) return false;
     const std::string_view word = effectWord(wordClass, value, size);
     std::memcpy(place, word.data(), word.size());

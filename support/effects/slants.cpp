@@ -3,6 +3,8 @@
 
 #include <cmath>
 #include <numbers>
+#include <utility>
+#include <vector>
 
 namespace support {
 namespace {
@@ -43,35 +45,38 @@ private:
     int band_ = 0, radius_ = 0;
 };
 
+// A square brush goes round in rings, from the middle or towards it.
 class FxSpiral : public FxBase {
 public:
     FxSpiral(const EffectInfo &info, const Blit &blit) : FxBase(info, blit, 10) {}
 
 private:
-    static constexpr int pointsMore = 15; // that each ring has than the one inside of it
-
     bool Init() override {
-        brush_ = std::clamp(longest() / 16, 4, 32);
+        const int brush = std::clamp(longest() / 16, 4, 32);
         const double corner = std::hypot(width(), height()) / 2;
-        rings_ = std::max(static_cast<int>(std::ceil((corner - brush_) / (2 * brush_))), 1);
-        ring_ = info().isOutward ? 1 : rings_;
-        setSteps(rings_ * (rings_ + 1) * pointsMore / 2 + 1);
-        addSteps(3);
+        const int rings = std::max(static_cast<int>(std::ceil((corner - brush) / (2 * brush))), 1);
+        for (int i = 0; i <= rings; ++i) addRing(info().isOutward ? i : rings - i, brush);
+        setSteps(static_cast<int>(squares_.size()));
         return true;
     }
+    // No time is spent on what lies outside.
+    void addRing(int ring, int brush) {
+        const int points = std::max(ring * 15, 1);
+        for (int point = 0; point < points; ++point) {
+            const double angle = 2 * std::numbers::pi * point / points, reach = 2.0 * brush * ring;
+            const Point center{static_cast<int>(width() / 2 + std::sin(angle) * reach),
+                               static_cast<int>(height() / 2 + std::cos(angle) * reach)};
+            Rect seen;
+            if (IntersectRect(seen, squareAround(center, brush + 3), area())) squares_.push_back(seen);
+        }
+    }
     void Step() override {
-        const int points = ring_ * pointsMore;
-        const double angle = 2 * std::numbers::pi * point_ / points, reach = 2.0 * brush_ * ring_;
-        const Point center{static_cast<int>(width() / 2 + std::sin(angle) * reach),
-                           static_cast<int>(height() / 2 + std::cos(angle) * reach)};
-        show(squareAround(center, brush_ + 3));
-        if (++point_ < points) return;
-        point_ = 0;
-        ring_ += info().isOutward ? 1 : -1;
-        if (ring_ == 0 || ring_ > rings_) finish();
+        show(squares_[next_++]);
+        if (next_ == squares_.size()) finish();
     }
 
-    int brush_ = 0, rings_ = 0, ring_ = 0, point_ = 0;
+    std::vector<Rect> squares_;
+    size_t next_ = 0;
 };
 
 // A fold runs over the picture: its upper end climbs one side and goes along the top, the lower one follows.
@@ -90,6 +95,7 @@ private:
     }
     bool Init() override {
         size_ = brushSize();
+        folds_.resize(static_cast<size_t>(height()));
         setSteps(std::max((width() + height()) / size_, 1));
         addSteps(3);
         return true;
@@ -102,15 +108,17 @@ private:
                                         : early + along * std::max(width() - early, 0.0) / width();
         const int top = height() - climbed;
         for (int y = top; y < height(); ++y) {
-            const int fold = static_cast<int>(along + (lower - along) * (y + 1 - top) / climbed);
+            const int fold = static_cast<int>(along + (lower - along) * (y + 1 - top) / climbed),
+                      before = std::exchange(folds_[static_cast<size_t>(y)], fold);
             if (info().style == effectStyle::right)
-                show({0, y, fold, y + 1});
+                show({before, y, fold, y + 1});
             else
-                show({width() - fold, y, width(), y + 1});
+                show({width() - fold, y, width() - before, y + 1});
         }
     }
 
     int size_ = 0;
+    std::vector<int> folds_; // how far each row shows the new picture
 };
 
 } // namespace

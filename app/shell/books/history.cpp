@@ -177,7 +177,8 @@ Value getHistory(Runtime &runtime) {
 Reference pageFrom(Runtime &runtime, Value value) {
     if (value.isEngineReference()) return Reference(engine::CDBREFVALUE(value));
     const Value page = VALUEAS(runtime.call, engine::valueType::layer, value);
-    return page && page.isObject() ? Reference(engine::CDBREFVALUE(referenceOf(runtime.call, page))) : Reference();
+    return page && page.isObject() ? Reference(engine::CDBREFVALUE(referenceOf(runtime.call, page)))
+                                   : Reference();
 }
 
 void push(Runtime &runtime, Value value) {
@@ -238,6 +239,17 @@ void recordPage(Program &program, const Viewer &viewer) {
 void renameInHistory(Program &program, const std::string &before, const std::string &after) {
     for (Entry &entry : program.history.entries)
         if (isSameFile(entry.book, before)) entry.book = after;
+}
+
+void forgetInHistory(Program &program, const std::string &book, uint32_t page) {
+    History &history = program.history;
+    for (size_t i = history.entries.size(); i-- > 0;) {
+        const Entry &entry = history.entries[i];
+        if (entry.page != page || !isSameFile(entry.book, book)) continue;
+        history.entries.erase(history.entries.begin() + static_cast<ptrdiff_t>(i));
+        if (i < history.cursor) --history.cursor;
+    }
+    if (history.cursor >= history.entries.size()) startAtNewest(history);
 }
 
 void forgetInHistory(Program &program, const std::string &book) {

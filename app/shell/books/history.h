@@ -32,5 +32,6 @@ void recordPage(Program &program, const Viewer &viewer);
 // A book has got another file. An empty name is that of the book that was never saved, until it is closed.
 void renameInHistory(Program &program, const std::string &before, const std::string &after);
 void forgetInHistory(Program &program, const std::string &book);
+void forgetInHistory(Program &program, const std::string &book, uint32_t page); // it has been deleted
 
 } // namespace app

@@ -201,7 +201,7 @@ void findFromDialog(platform::Window window, FindDialog &dialog) {
         findNext(dialog.program, dialog.finding, true) && show(dialog.program, dialog.finding);
     if (!isFound) showMessage(notFound, platform::MB_OK | platform::MB_ICONINFORMATION);
     SetDlgItemText(window, find, *utilities::LOADRESSTR(isFound ? findNextLabel : findLabel));
-    EnableWindow(GetDlgItem(window, replace), isFound);
+    EnableWindow(GetDlgItem(window, replace), isFound && mayType(dialog.program.viewers.current().focus));
     platform::SetActiveWindow(window);
     SetFocus(GetDlgItem(window, isFound ? find : textToFind));
 }

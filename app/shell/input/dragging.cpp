@@ -277,9 +277,11 @@ void drag(Runtime &runtime, Value object, uint16_t isSilent, Value limits) {
     Viewer &viewer = program.viewers.current();
     if (program.dragging.isOn() || !viewer.page) return;
     Dragging::Ways ways{.isSilent = isSilent != 0};
-    if (!limits.isNull())
-        if (const auto area = engine::VALUEASC<engine::Rect>(runtime.call, engine::valueType::rect, limits))
-            ways.limits = onScreen(viewer, *area);
+    if (!limits.isNull()) {
+        const auto area = engine::VALUEASC<engine::Rect>(runtime.call, engine::valueType::rect, limits);
+        if (!area) return;
+        ways.limits = onScreen(viewer, *area);
+    }
     const Reference source(engine::CDBREFVALUE(objectBehind(runtime, object)));
     if (platform::GetFocus() != viewer.client) SetFocus(viewer.client);
     if (!viewer.isOpen()) return;

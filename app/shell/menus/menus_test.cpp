@@ -3,6 +3,7 @@
 #include "data/records.h"
 #include "platform/menus.h"
 #include "platform/painting.h"
+#include "platform/windows.h"
 
 #include <random>
 
@@ -40,6 +41,19 @@ TEST_F(MenusTest, ABarFromAFileGoesWithItsBook) {
                    "script menuBar of mainWindow = null\n"
                    "expect \"1\" menuPosition(\"file\")\n",
                    "barred.qvn"),
+              "");
+}
+
+TEST_F(MenusTest, AnotherWindowHasItsOwnBarBesideTheMainOne) {
+    act = [](Program &program) {
+        int menus = 0;
+        for (const Viewer *const viewer : program.viewers.open())
+            menus = menus * 10 + GetMenuItemCount(GetMenu(viewer->frame));
+        EXPECT_EQ(menus, 64);
+    };
+    EXPECT_EQ(play(importBar() + "script new viewer; name of it = \"other\"; menuBar of it = menuBar "
+                                 "\"mine\"; show viewer \"other\"\n"
+                                 "script act\n"),
               "");
 }
 

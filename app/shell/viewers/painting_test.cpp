@@ -110,6 +110,23 @@ TEST_F(PagesInWindows, ShowEachChangeAsIfAllWerePainted) {
     EXPECT_EQ(play("script act\n"), "");
 }
 
+TEST_F(PagesInWindows, AreMagnifiedAroundAPoint) {
+    CDBSETVALUE(call, bookReference(), property::size, 9000, 6000);
+    act = [](Program &program) {
+        Viewer &viewer = program.viewers.main();
+        for (const int factor : {2, 4, 8, 16}) {
+            magnify(viewer, factor, {5000, 3300});
+            const platform::Size client = GetClientRect(viewer.client).size();
+            const platform::Point middle = viewer.toPage({client.width / 2, client.height / 2});
+            EXPECT_NEAR(middle.x, 5000, 30) << factor;
+            EXPECT_NEAR(middle.y, 3300, 30) << factor;
+            magnify(viewer, factor, {9000, 0}); // as far as the page allows
+            EXPECT_EQ(viewer.layout.origin, (platform::Point{viewer.layout.furthest.x, 0})) << factor;
+        }
+    };
+    EXPECT_EQ(play("script act\n"), "");
+}
+
 // As objects hear it that own windows on the page.
 std::string heard;
 int64_t hear(engine::LayerRequest page, const engine::PageView *view) {
