@@ -257,6 +257,17 @@ size_t recordSizeFor(const ClassDescription &description, const ClassRow &root, 
     return size;
 }
 
+// The row, which is that of the base so far, gets what the class says of itself.
+void describe(ClassRow &row, LibraryClass made) {
+    constexpr uint16_t ofItsOwn =
+        classMark::focusable | classMark::ownsWindows | classMark::focusNotice | classMark::listener;
+    row.marks |= classMark::creatable | (made.description.marks & ofItsOwn);
+    row.extension = std::make_shared<const LibraryClass>(std::move(made));
+    row.name = row.extension->name;
+    row.nameHash = data::nameHash(row.name);
+    row.procedures = &row.extension->procedures;
+}
+
 } // namespace
 
 // The name by which scripts know the class: its own, unless that means something else in this book.
@@ -276,8 +287,6 @@ std::string ClassRegistry::uniqueName(std::string_view name) {
 
 const ClassRow *ClassRegistry::enter(ClassTable &table, const ClassDescription &description,
                                      std::string_view library) {
-    constexpr uint16_t ofItsOwn =
-        classMark::focusable | classMark::ownsWindows | classMark::focusNotice | classMark::listener;
     const ClassRow *const root = table.find(nameOf(objectClass::QvxBase));
     const ClassRow *const base = baseOf(table, description, library);
     if (!base || (base != root && !base->extension)) return fail(call_, status::noClass), nullptr;
@@ -309,22 +318,20 @@ const ClassRow *ClassRegistry::enter(ClassTable &table, const ClassDescription &
     }
 
     const uint16_t id = entry->id;
-    const ClassRow facts = *base; // the rows move
+    const ClassRow *const taken = table.row(id);
+    const bool isOwn = taken && taken->extension && &taken->extension->description == &description;
+    if (id <= data::ClassEntry::classId || id > lastId || (taken && !isOwn))
+        return fail(call_, status::damaged), nullptr;
     ClassRow &row = table.newRow(id);
-    row = facts;
+    row = *base;
     row.id = id;
     row.size = static_cast<uint16_t>(size);
-    row.marks |= classMark::creatable | (description.marks & ofItsOwn);
-    row.extension = std::make_shared<const LibraryClass>(
-        LibraryClass{.description = description,
-                     .library = std::string(library),
-                     .name = std::string(text(entry->uniqueName)),
-                     .size = size,
-                     .base = facts.extension,
-                     .procedures = {facts.procedures, description.messages, description.properties}});
-    row.name = row.extension->name;
-    row.nameHash = data::nameHash(row.name);
-    row.procedures = &row.extension->procedures;
+    describe(row, {.description = description,
+                   .library = std::string(library),
+                   .name = std::string(text(entry->uniqueName)),
+                   .size = size,
+                   .base = row.extension,
+                   .procedures = {row.procedures, description.messages, description.properties}});
     return &row;
 }
 

@@ -21,7 +21,7 @@ int64_t letAnswer(const ClassProcedures *procedures, AnyRequest &request) {
 
 // What is selected in a text is no property of its object: the text keeps how it was before such a set.
 bool concernsSelection(uint16_t number) {
-    return number >= property::currentHotword;
+    return number >= property::currentHotword && number < firstLibraryProperty;
 }
 
 int64_t dispatch(CallRecord &call, StoreFile file, ObjRef object, DispatchMode mode, uint16_t number,

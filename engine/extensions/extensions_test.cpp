@@ -1,7 +1,9 @@
+#include "data/commands.h"
 #include "engine/books/book_pages.h"
 #include "engine/classes/near_text.h"
 #include "engine/clients/target.h"
 #include "engine/copying/copies.h"
+#include "engine/editing/undo.h"
 #include "engine/extensions/extension.h"
 #include "engine/extensions/libraries.h"
 #include "engine/extensions/registration.h"
@@ -34,8 +36,9 @@ constexpr MessageAnswer messages[] = {answer<objectMessage::copyBlocks, copyBloc
 constexpr PropertyAccess older[] = {field<levelNumber, &Dial::level>};
 constexpr PropertyAccess newer[] = {field<levelNumber, &Dial::level>,
                                     field<scaleNumber, &DialWithScale::scale>};
+constexpr PropertyDescription levels[] = {{levelNumber, "level", data::PropertyType::integer}};
 constexpr ClassDescription firstDial{
-    .name = "dial", .size = ownSize<Dial>, .messages = messages, .properties = older};
+    .name = "dial", .size = ownSize<Dial>, .messages = messages, .properties = older, .descriptions = levels};
 constexpr ClassDescription secondDial{
     .name = "dial", .version = 2, .size = ownSize<DialWithScale>, .messages = messages, .properties = newer};
 
@@ -274,6 +277,33 @@ TEST_F(ExtensionsTest, AreRemovedOnlyWhenNobodyNeedsThem) {
     EXPECT_EQ(classes(), Names());
     EXPECT_EQ(saveAndOpenAgain("C:\\BOOK.QVN"), 0);
     EXPECT_EQ(librariesOf(call, book()), Names());
+}
+
+TEST_F(ExtensionsTest, TheRegistryOfABookMayNameAnything) {
+    ASSERT_EQ(addExtension("dials.qvx"), AddedLibrary::added);
+    for (const int id : {int{objectClass::Page}, 300, 59}) {
+        {
+            ClassRegistry registry(call, book());
+            registry.find("dial", "DIALS.QVX")->id = static_cast<uint16_t>(id);
+        }
+        EXPECT_FALSE(ClassBindingLoad(call, book())) << id;
+        EXPECT_EQ(call.status, status::damaged) << id;
+    }
+    ClassRegistry registry(call, book());
+    registry.find("dial", "DIALS.QVX")->id = 61;
+    EXPECT_TRUE(ClassBindingLoad(call, book())) << int{call.status};
+}
+
+TEST_F(ExtensionsTest, ChangesOfTheirPropertiesCanBeUndone) {
+    ASSERT_EQ(addExtension("dials.qvx"), AddedLibrary::added);
+    const Reference dial = draw("dial");
+    CDBSETVALUE(call, dial, levelNumber, 3);
+    {
+        const UndoGroup group(client);
+        CDBSETVALUE(call, dial, levelNumber, 4);
+    }
+    CDBSENDUNDO(call, client, data::command::undo);
+    EXPECT_EQ(get(dial, levelNumber), 3);
 }
 
 TEST_F(ExtensionsTest, LeaveNothingBehindWhenTheyAreRefused) {

@@ -18,6 +18,7 @@
 #include "engine/values/numbers.h"
 #include "engine/values/points.h"
 #include "engine/values/strings.h"
+#include "platform/modules.h"
 #include "utilities/fatal.h"
 #include "utilities/units.h"
 
@@ -124,6 +125,15 @@ bool QVXSETSTATUSTEXT(CallRecord &call, Client client, std::string_view text) {
 }
 void QVXNOTIFYFILEVIEWERS(const void *object, uint8_t event, MessageValue argument, MessageValue value) {
     if (const BookFile *const book = bookOfObject(object)) CdbNotifyBookViews(*book, event, argument, value);
+}
+
+// Two arrows that step a value, from the library of pictures and controls.
+uint16_t QVXREGISTERSPINCLASS(platform::Module module, std::string_view className) {
+    const platform::Module library = platform::LoadLibrary("QV40BMP");
+    if (library.number() < platform::lowestModule) return 0;
+    const auto make =
+        platform::procedure<uint16_t(platform::Module, std::string_view)>(library, "MSFREGISTERMSCROLL");
+    return make ? make(module, className) : uint16_t{0};
 }
 
 // ---- Values ----
@@ -311,7 +321,7 @@ constinit const ExtensionInterface extensionInterface{
                            ColorRef color) { return paint.dcState.SelectTablePen(penIndex, color); },
     .QVXGETHELPSUPPORT = platform::WinHelp,
     .QVXRESMGRGETNAME = RESMGRGETNAME,
-    .QVXREGISTERSPINCLASS = [] { return false; },
+    .QVXREGISTERSPINCLASS = QVXREGISTERSPINCLASS,
     .REGISTERSYSBOOK = REGISTERSYSBOOK,
     .QVXVALUEFREE = VALUEFREE,
     .QVXRESMGRMERGE = RESMGRCOPY,

@@ -155,7 +155,7 @@ struct ExtensionInterface {
     bool (*QVXSELECTTEMPPEN)(PaintRecord &, uint8_t penIndex, ColorRef);
     bool (*QVXGETHELPSUPPORT)(const platform::HelpCall &);
     std::string (*QVXRESMGRGETNAME)(CallRecord &, ResourceReference);
-    bool (*QVXREGISTERSPINCLASS)(); // there is no such control
+    uint16_t (*QVXREGISTERSPINCLASS)(platform::Module, std::string_view className); // 0: the name is taken
     // Lets the book have a system book for as long as it has the library.
     bool (*REGISTERSYSBOOK)(CallRecord &, ExtensionRegistration &, std::string_view path);
     void (*QVXVALUEFREE)(CallRecord &, Value);

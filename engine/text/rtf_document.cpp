@@ -47,7 +47,7 @@ public:
         first_ = paragraph_ = plain_;
     }
 
-    RtfDocument read(int fontHeight) {
+    RtfDocument read(int fontHeight) { // of the field, in whole points
         while (!rest_.empty() && !isAtEnd_ && found_.characters.size() <= longestFieldText) {
             const size_t special = std::min(rest_.find_first_of("\\{}"), rest_.size());
             if (special > 0) {
@@ -346,7 +346,7 @@ private:
 RtfDocument ReadRtfDocument(const data::Field &field, const FontDescription &plain,
                             std::string_view document) {
     return Reader(*bookOfObject(&field), document, plain.style & fontStyle::look, ParagraphGet(field))
-        .read(std::abs(int{plain.height}));
+        .read(20 * wholePoints(plain));
 }
 
 } // namespace engine

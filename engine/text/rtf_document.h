@@ -8,6 +8,7 @@
 #include "engine/text/rtf_pictures.h"
 #include "engine/text/text.h"
 
+#include <cstdlib>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -15,6 +16,11 @@
 #include <vector>
 
 namespace engine {
+
+// Sizes in documents are whole points; those of fonts may be odd, to fit the screen.
+inline int wholePoints(const FontDescription &font) {
+    return (std::abs(int{font.height}) + 10) / 20;
+}
 
 struct RtfLetters {
     static constexpr int ofField = -1; // for which the document has nothing

@@ -95,7 +95,9 @@ private:
             font = known->second;
             font.height = plain_.height;
         }
-        if (letters.points != RtfLetters::ofField) font.height = static_cast<int16_t>(-20 * letters.points);
+        // Nor does it take another size for its own.
+        if (letters.points != RtfLetters::ofField && letters.points != wholePoints(plain_))
+            font.height = static_cast<int16_t>(-20 * letters.points);
         font.style = static_cast<uint8_t>((font.style & ~fontStyle::look) | letters.style);
         return font;
     }

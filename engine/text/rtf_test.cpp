@@ -111,6 +111,20 @@ TEST_F(RichText, ComesBackAsItWasWritten) {
     EXPECT_EQ(write(), written);
 }
 
+TEST_F(RichText, FollowsAFieldWhoseSizeFitsTheScreen) {
+    field->spacing = 2;
+    {
+        Text text(call, *field);
+        FontDescription font = TextDefaultFormat(text);
+        font.height = -165; // 8 points
+        ASSERT_TRUE(TextSetDefaultFormat(text, font));
+        ASSERT_TRUE(text.insert(0, "words", plain()));
+    }
+    ASSERT_TRUE(read(write()));
+    EXPECT_EQ(looks(), "[]words") << "they have no look of their own";
+    EXPECT_EQ(field->spacing, 2);
+}
+
 TEST_F(RichText, DamagedDocumentsEndSoon) {
     ASSERT_TRUE(
         read("{\\rtf1{\\fonttbl{\\f0 Times;}}{\\colortbl;\\red9;}\\f0\\b A\\par\\cf1 {\\uldb B}{\\v Name=C; "

@@ -9,6 +9,7 @@
 #include "engine/text/hotwords.h"
 #include "engine/text/looks.h"
 #include "engine/text/paragraphs.h"
+#include "engine/text/rtf_document.h"
 #include "engine/text/rtf_pictures.h"
 #include "engine/values/conversion.h"
 #include "engine/values/lists.h"
@@ -177,13 +178,11 @@ private:
         out_.word("fi", look.firstIndent - look.leftIndent);
         out_.word("li", look.leftIndent);
         out_.word("ri", look.rightIndent);
-        const int points = halfPoints(formats_[0].description) / 2;
+        const int points = wholePoints(formats_[0].description);
         out_.word("sl", look.spacing == 1 ? 30 * points : look.spacing == 2 ? 40 * points : 0);
         if (look.decimalTabs) out_.word("tqdec");
         out_.word("tx", look.tabSpacing);
     }
-
-    static int halfPoints(const FontDescription &font) { return (std::abs(int{font.height}) + 10) / 20 * 2; }
 
     void writeLetters(uint16_t format, size_t color, bool isHotword = false) {
         const auto known = std::ranges::find(formats_, format, &Format::format);
@@ -193,7 +192,7 @@ private:
         out_.onOff("i", is(fontStyle::italic));
         out_.onOff("strike", is(fontStyle::strikeout));
         out_.word("f", static_cast<int>(known->font));
-        out_.word("fs", halfPoints(font));
+        out_.word("fs", 2 * wholePoints(font));
         out_.word(isHotword ? "uldb" : is(fontStyle::underline) ? "ul" : "ulnone");
         constexpr int shift = 6;
         const int position = font.style & fontStyle::position;

@@ -3,6 +3,7 @@
 #include "app/shell/dialogs/boxes.h"
 #include "app/shell/messages.h"
 #include "platform/common_dialogs.h"
+#include "platform/modules.h"
 #include "platform/text.h"
 #include "platform/windows.h"
 #include "utilities/files.h"
@@ -126,6 +127,9 @@ platform::OPENFILENAME dialogFor(FilePurpose purpose, const std::string &path) {
         dialog.title = textOrNumber(extensionTitle);
         dialog.filter = textOrNumber(extensionFilter);
         dialog.file = textOrNumber(anyExtension);
+        // From other folders only system books can be taken.
+        if (const auto folders = platform::libraryFolders(); !folders.empty())
+            dialog.initialDirectory = folders.front();
         break;
     case FilePurpose::save: {
         const std::string_view extension = utilities::extensionOf(path);
