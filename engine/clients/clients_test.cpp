@@ -105,6 +105,19 @@ TEST_F(Clients, GetEventsOfTheirOwn) {
     EXPECT_EQ(events.size(), 1u);
 }
 
+TEST_F(Clients, FindNoRemovedPageInTheContext) {
+    const Reference page = addPage(1);
+    EXPECT_TRUE(CDBVIEWPAGEVALUE(call, client, page, ViewPageMode::repaint));
+    onEvent = [&](const Event &told) {
+        return told.number == event::toolNotice ? CDBSENDVALUE(call, call.book, objectMessage::deletePage, 1)
+                                                : 0;
+    };
+    CdbNotifyInstance(client, event::toolNotice);
+    EXPECT_EQ(context().page, nullptr);
+    EXPECT_EQ(CDBGETVALUE(call, page, property::name), 0);
+    EXPECT_EQ(call.status, 66);
+}
+
 // Whatever a client does while it is told something, the call that told it ends well.
 TEST_F(Clients, MayDoAnythingWhenTheyAreTold) {
     std::mt19937 random;

@@ -51,9 +51,11 @@ SavedContext::~SavedContext() {
     all.erase(std::find(all.begin(), all.end(), &saved_));
     context() = saved_;
     // The client may have used up the memory in which they were.
+    // It may also have removed the page.
     CallRecord own;
-    if (page_ && page_->exists()) LayerLoad(own, *page_);
-    if (background_ && background_->exists()) LayerLoad(own, *background_);
+    if (page_ && !(page_->exists() && LayerLoad(own, *page_))) context().page = nullptr;
+    if (background_ && !(background_->exists() && LayerLoad(own, *background_)))
+        context().background = nullptr;
 }
 
 void SavedContext::forget(const void *gone) {

@@ -74,7 +74,10 @@ bool MayRemoveSelection(CallRecord &call, const Thread &thread) {
     if (holder && classOf(holder) == objectClass::Group &&
         reinterpret_cast<const data::Group *>(holder)->memberCount < objects.size() + 2)
         return fail(call, status::groupOperationImpossible);
-    return DispatchSend(call, objects.front(), objectMessage::mayRemove) != 0;
+    // Programs that have one open bring it up to date before it goes.
+    return std::ranges::all_of(objects, [&](PageObject *object) {
+        return DispatchSend(call, object, objectMessage::mayRemove) != 0;
+    });
 }
 
 bool CutSelection(CallRecord &call, Client client) {
