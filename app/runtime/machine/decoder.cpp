@@ -450,8 +450,10 @@ private:
         const bool adds =
             sum && number && result.place == placeAt(depth) && result.size == numberSize &&
             (sum->operation == Operation::addInteger || sum->operation == Operation::subtractInteger);
+        // The number itself is gone then. It may have been kept in a variable before.
         if (!adds || number->operation != Operation::numberFromValue || number->a != sum->b ||
-            sum->integer == INT32_MIN || isAwaited(number->a, numberSize))
+            number->a != placeAt(depth + numberSize) || sum->integer == INT32_MIN ||
+            isAwaited(number->a, numberSize))
             return convert(Operation::valueFromNumber, numberSize, valueSize, 0);
         const int32_t value = number->b;
         const int32_t amount = sum->operation == Operation::addInteger ? sum->integer : -sum->integer;
