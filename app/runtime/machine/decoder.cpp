@@ -130,8 +130,8 @@ private:
     }
 
     // Nothing that is done at once goes across a breakpoint, as if something jumped there. Some instructions
-    // only come together: those of a call, and the first of each handler. One within them counts at their
-    // beginning, or behind them.
+    // only come together: those of a call, a literal and its place, and the first of each handler. One within
+    // them counts at their beginning, or behind them.
     void findBreakpoints() {
         stopsAt.resize(checked.steps.size());
         for (const uint16_t offset : made->breakpoints) {
@@ -141,7 +141,9 @@ private:
             };
             if (isAt(step + 1, Opcode::OP_CALL)) --step;
             if (isAt(step, Opcode::OP_CALL)) step -= 2;
-            if (isAt(step, Opcode::OP_FORWARD)) --step;
+            if (isAt(step, Opcode::OP_FORWARD) || isAt(step, Opcode::OP_PUSH_LITERAL_4) ||
+                isAt(step, Opcode::OP_PUSH_LITERAL_5))
+                --step;
             while (step < firstStep) ++step;
             if (step >= checked.steps.size()) continue;
             stopsAt[step] = true;
