@@ -20,3 +20,11 @@ echo 'name of this page = "First"' > small.txt
 "$1" tree Small.qvn | grep -q 'Page id .* "First"'
 chmod a-w Small.qvn
 ! "$1" make Small.qvn small.txt || fail "bookfile make replaces a read-only book"
+
+# A mistake is told with its line, one in a script that a line brings as well.
+printf 'x = 5\ntext of field "none" = x\n' > wrong.txt
+! "$1" make wrong.qvn wrong.txt 2> wrong.log || fail "bookfile make takes what can't be done"
+grep -q '(line 2)' wrong.log
+printf 'x = 5\nscript of this page = "to handle" & CRLF & "beep beep"\n' > wrong.txt
+! "$1" make wrong.qvn wrong.txt 2> wrong.log || fail "bookfile make takes a wrong script"
+grep -q '(line 1, column .* of a text in line 2)' wrong.log

@@ -5,6 +5,7 @@
 #include "engine/values/code_image.h"
 #include "engine/values/value.h"
 
+#include <string>
 #include <string_view>
 
 namespace app {
@@ -17,5 +18,7 @@ engine::Value EvaluateCompiledExpression(Runtime &runtime, const engine::CodePoi
 
 // Runs statements; `it` is what they find in it. True when no error is left.
 bool ExecuteScriptText(Runtime &runtime, std::string_view text, engine::Value it = engine::nullValue);
+// Where these statements are just now: "line 3". Nothing for a single line.
+std::string placeInRunningText(Runtime &runtime);
 
 } // namespace app

@@ -2,6 +2,7 @@
 
 #include "app/runtime/error_numbers.h"
 #include "app/runtime/machine/machine.h"
+#include "app/runtime/run_text.h"
 #include "app/runtime/runtime.h"
 #include "app/runtime/shell.h"
 #include "engine/values/conversion.h"
@@ -18,15 +19,12 @@ using engine::Value;
 
 namespace {
 
-// Statements and expressions that belong to no handler have names that no handler can have, but for this one.
-bool isText(std::string_view name) {
-    return name == "CmdWindow" || name.starts_with('<');
-}
-
-// The handler and its object, or nothing where there is none.
+// The handler and its object, or the line of a text. Nothing where nobody would learn from it. Statements and
+// expressions that belong to no handler have names that no handler can have, but for the first one.
 std::string placeOf(Runtime &runtime) {
     const Activation *const running = runtime.machine->running();
-    if (!running || isText(running->handler->name)) return {};
+    if (!running || running->handler->name.starts_with('<')) return {};
+    if (running->handler->name == "CmdWindow") return placeInRunningText(runtime);
     const engine::Reference object = runtime.machine->holderOf(*running->handler);
     if (!object) return {};
     const engine::TryOnly attempt(runtime.call);
@@ -48,7 +46,7 @@ void show(Runtime &runtime, const ScriptError &error) {
     const bool before = std::exchange(errors.busy, true);
     std::string place = placeOf(runtime);
     if (error.number == errorNumber::doesNotCompile)
-        place = errors.faultyText + (place.empty() ? "" : ", ") + place;
+        place = errors.faultyText + (place.empty() ? "" : " of a text in ") + place;
     runtime.shell.showScriptError(runtime, {error.number, error.message, std::move(place)});
     errors.busy = before;
 }

@@ -10,6 +10,7 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 
 namespace app {
 
@@ -20,6 +21,7 @@ struct ScriptErrors {
     engine::Value text = engine::nullValue; // syserror, a value of frame 0
     uint16_t number = 0;                    // syserrornumber
     std::string faultyText;                 // where the last text is wrong that did not compile
+    std::string_view runningText;           // the statements that ExecuteScriptText runs
     // One is being shown: what fails meanwhile is only kept.
     bool busy = false;
     // `break to system`, calls without end, or the user: everything that runs ends.

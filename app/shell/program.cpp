@@ -179,7 +179,11 @@ void Program::restoreSettings() {
 }
 
 bool Program::mayGoOn(uint16_t question) {
-    return showMessage(question, platform::MB_YESNO | platform::MB_ICONSTOP) == platform::IDYES;
+    using namespace platform;
+    constexpr uint16_t losesScript = 4013, cannotBeUndone = 7007; // these warn, the others ask
+    return question == losesScript || question == cannotBeUndone
+               ? showMessage(question, MB_OKCANCEL | MB_ICONEXCLAMATION) == IDOK
+               : showMessage(question, MB_YESNO | MB_ICONSTOP) == IDYES;
 }
 
 void Program::scriptsHaveEnded(Runtime &) {

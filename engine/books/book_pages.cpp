@@ -258,11 +258,7 @@ int transferPages(BookRequest book, BookFile *source, const PageTransfer *transf
     const BookUse use(file), sourceUse(*source);
     const size_t count = pagesToTransfer(book, *source->record, *transfer);
     if (!count) return 0;
-    // There may be objects of any of its extensions on them.
-    for (const std::string &name : librariesOf(call, *source)) {
-        const std::string_view library = name;
-        if (!DispatchSend(call, book.record, objectMessage::addExtension, &library)) return 0;
-    }
+    if (!bringLibraries(call, *source, file)) return 0;
     const UndoSuspended building;
     const auto position = std::min(transfer->position, uint16_t{book->pageCount});
     const size_t first = transfer->mode == PageTransfer::all ? 0 : transfer->first - size_t{1};

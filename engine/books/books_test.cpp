@@ -243,6 +243,15 @@ TEST_F(Books, MakeRoomWhenOnlyReferencesHaveOpenedThem) {
     EXPECT_EQ(call.status, status::targetIsOpenBook);
 }
 
+TEST_F(Books, AreNotWrittenOverAFileThatAnotherProgramHasOpen) {
+    ASSERT_TRUE(CDBFILESAVEAS(call, client, "C:\\OTHER.QVN"));
+    const platform::File held =
+        platform::_lopen("C:\\OTHER.QVN", platform::OF_READWRITE | platform::OF_SHARE_EXCLUSIVE);
+    EXPECT_FALSE(CDBFILESAVEAS(call, client, "C:\\OTHER.QVN", {.overwrite = true}));
+    EXPECT_EQ(call.status, status::targetIsOpenBook);
+    platform::_lclose(held);
+}
+
 // A new page may get the place and the number of one that was never saved.
 TEST_F(Books, OpenedAnewDontTakeOnePageForAnother) {
     continueIn("C:\\BOOK.QVN");

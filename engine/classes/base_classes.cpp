@@ -59,13 +59,18 @@ void tellOfChange(const AnyRequest &object, uint16_t change, std::byte *owner) {
     const bool isOnLayer = ownerClass == objectClass::Page || ownerClass == objectClass::Background;
     const bool isVisible = DispatchGet(own, object.record, property::visible) != 0;
     if (classId != objectClass::Page && classId != objectClass::Viewer && !(isOnLayer && isVisible)) return;
+    std::byte *const group =
+        isOnLayer ? holderOf(*reinterpret_cast<const data::PageObject *>(object.record)) : nullptr;
+    std::byte *const parent = group ? group : owner;
     ObjectStateEvent event{.classId = classId,
                            .id = idOf(object.record),
                            .layerId = isOnLayer ? idOf(owner) : 0,
                            .onBackground = ownerClass == objectClass::Background,
-                           .parentClass = isOnLayer ? ownerClass : uint16_t{objectClass::Book},
-                           .parentId = isOnLayer ? idOf(owner) : 0,
+                           .parentClass = isOnLayer ? classOf(parent) : uint16_t{objectClass::Book},
+                           .parentId = isOnLayer ? idOf(parent) : 0,
                            .state = isVisible};
+    DispatchGet(own, object.record, property::name, &event.name);
+    if (isOnLayer) DispatchGet(own, parent, property::name, &event.parentName);
     for (const Client client : listeners) CdbNotifyInstance(client, event::objectState, change, &event);
 }
 
@@ -78,7 +83,15 @@ void membership(AnyRequest &object, uint16_t change, std::byte *owner) {
     if (!status && (change == added || change == removed)) tellOfChange(object, change, owner);
     object.call.status = status;
 }
-constexpr MessageAnswer userMessages[] = {answer<objectMessage::membership, membership>};
+// Into a group, or out of one.
+void ownerChanged(AnyRequest &object, uint16_t, std::byte *layer) {
+    constexpr uint16_t moved = 3;
+    const uint8_t status = object.call.status;
+    tellOfChange(object, moved, layer);
+    object.call.status = status;
+}
+constexpr MessageAnswer userMessages[] = {answer<objectMessage::membership, membership>,
+                                          answer<objectMessage::ownerChanged, ownerChanged>};
 
 int classByName(AnyRequest &request, std::string_view name) {
     const BookFile *const book = bookOfObject(request.record);

@@ -148,8 +148,7 @@ Value CDBPARENTVALUE(CallRecord &call, Value reference) {
     if (parent.offset == holder.reference.offset) return referenceTo(holder);
     const std::byte *const found = nearRecord(target.record(), parent.offset, sizeof(data::Hotword));
     if (!found) return fail(call, status::damaged), noValue;
-    return referenceTo(call, *target.layer(), classOf(found),
-                       reinterpret_cast<const data::Hotword *>(found)->id);
+    return referenceTo(call, holder, classOf(found), reinterpret_cast<const data::Hotword *>(found)->id);
 }
 
 Value ReferenceFromObject(CallRecord &call, const void *object) {

@@ -11,6 +11,7 @@
 #include "engine/copying/viewer_stream.h"
 #include "engine/display/damage.h"
 #include "engine/editing/undo.h"
+#include "engine/extensions/libraries.h"
 #include "engine/objects/object_changes.h"
 #include "engine/objects/object_list.h"
 #include "engine/objects/page_object.h"
@@ -33,6 +34,7 @@ std::vector<uint32_t> CopyObjects(CallRecord &call, const Layer &from,
 LayerPointer CopyPageBehind(CallRecord &call, Layer &page, Layer &other) {
     call.status = 0;
     BookFile &book = *other.book;
+    if (!bringLibraries(call, *page.book, book)) return {};
     const UndoSuspended building;
     const int position = positionOf(call, other) + 1;
     const ObjectStream stream = SerialWritePage(call, page, true);

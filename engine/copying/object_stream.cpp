@@ -142,8 +142,15 @@ std::byte *SerialReadObject(CallRecord &call, void *layer, ReadBuffer &from) {
     if (from.ids == ObjectIds::fresh) object.id = id;
     object.parent.offset = principalOffset;
     countObject(record, 1);
-    if (readParts(call, object, *row, from))
+    // What a library has put into its fields may lead anywhere here. Until the class can see to that, an
+    // object that has to go again must not follow it.
+    const std::span<std::byte> ofLibrary(
+        record + (row->extension ? sizeof(data::ExtensionObject) : row->size), record + row->size);
+    std::ranges::fill(ofLibrary, std::byte{0});
+    if (readParts(call, object, *row, from)) {
+        std::ranges::copy(image.last(ofLibrary.size()), ofLibrary.begin());
         DispatchSend(call, record, objectMessage::readStream, &from, layer);
+    }
     if (!call.status) call.status = from.status();
     if (!call.status) return record;
     const uint8_t status = call.status;

@@ -109,10 +109,10 @@ void drawLineEnds(PaintRecord &paint, data::PageObject &line, std::span<const pl
 }
 
 platform::Rect DrawShadowedFrame(DCState &state, const platform::Rect &rect, bool systemShadow) {
-    constexpr int widest = 4;
-    const auto shadowOf = [=](int length) {
-        return length >= widest ? std::min(length / widest, widest) : 0;
-    };
+    constexpr int pixels = 4; // of the screen, also on paper
+    const int widest =
+        printMode().printing ? utilities::FMPXTTOCXT(pixels * displayMetrics().pixelWidth) : pixels;
+    const auto shadowOf = [=](int length) { return std::min(length / 4, widest); };
     const int across = shadowOf(rect.width()), down = shadowOf(rect.height());
     const platform::Rect inner{rect.left, rect.top, rect.right - across, rect.bottom - down};
     const SavedDCState saved(state);

@@ -91,6 +91,19 @@ TEST_F(SelectionTest, TellsWhoAsksWhatComesAndGoes) {
         EXPECT_TRUE(event.state);
     }
 
+    // Into a group, and out of it again.
+    const ObjectPlace places[] = {ObjectPlace(placeOf(add(objectClass::Rectangle, {0, 0, 50, 50}))),
+                                  ObjectPlace(placeOf(add(objectClass::Ellipse, {0, 0, 50, 50})))};
+    setText(Reference(ReferenceFromObject(call, nearRecord(layer->record, places[1]))), property::name,
+            "ball");
+    for (const ObjectPlace place : places) select(command::addToSelection, uint16_t{place.offset});
+    told.clear();
+    select(command::group);
+    const auto isBall = [](const auto &one) { return one.first == 3 && one.second.name == "ball"; };
+    const auto moved = std::ranges::find_if(told, isBall);
+    ASSERT_NE(moved, told.end());
+    EXPECT_EQ(moved->second.parentClass, objectClass::Group);
+
     told.clear();
     CDBSENDVALUE(call, bookReference(), objectMessage::newPage, 0, 1);
     const auto isPage = [](const auto &one) { return one.second.classId == objectClass::Page; };

@@ -44,7 +44,8 @@
 //     add some, put them at the end and raise `version`: books then take the new library, and refuse the old.
 //   - Properties of a class that builds on another one are numbered behind those of its base.
 //   - A field that leads to a record of its own is known to the class alone. Answer `destroy` to free it, and
-//     `writeStream` and `readStream` to send it along.
+//     `writeStream` and `readStream` to send it along. When `readStream` comes, such a field still has the
+//     place of the object that was copied: clear it first.
 //   - Pages are packed when a book is saved, unless a class on them doesn't answer `copyBlocks`. It gets the
 //     address of a copy, puts copies of such records beside it, and answers true. Without any it answers
 //     true.

@@ -77,7 +77,26 @@ bool copyText(Request<Title> title, Title *copy) {
     copy->text = {};
     return setNearText(title.call, copy, copy->text, textOfTitle(*title));
 }
-constexpr MessageAnswer titleMessages[] = {answer<objectMessage::copyBlocks, copyText>};
+int64_t destroyTitle(Request<Title> title) {
+    CallRecord own;
+    setNearText(own, title.record, title->text, {});
+    return title.passOn();
+}
+int64_t writeTitle(Request<Title> title, WriteBuffer *to) {
+    to->putText(textOfTitle(*title));
+    return title.passOn();
+}
+int64_t readTitle(Request<Title> title, ReadBuffer *from) {
+    title->text = {};
+    setNearText(title.call, title.record, title->text, from->text());
+    return title.passOn();
+}
+constexpr MessageAnswer titleMessages[] = {
+    answer<objectMessage::copyBlocks, copyText>,
+    answer<objectMessage::destroy, destroyTitle>,
+    answer<objectMessage::writeStream, writeTitle>,
+    answer<objectMessage::readStream, readTitle>,
+};
 constexpr PropertyAccess titleProperties[] = {has<textNumber, textOfTitle, setTitle>};
 constexpr ClassDescription title{.name = "title",
                                  .base = "caption",
@@ -320,24 +339,48 @@ TEST_F(ExtensionsTest, LeaveNothingBehindWhenTheyAreRefused) {
 TEST_F(ExtensionsTest, PagesArePackedWithWhatOnlyTheLibraryKnows) {
     ASSERT_EQ(addExtension("others.qvx"), AddedLibrary::added);
     ASSERT_EQ(addExtension("titles.qvx"), AddedLibrary::added);
-    const auto roomAfterSaving = [&] {
-        const Reference kept = draw("title");
-        EXPECT_TRUE(setText(kept, textNumber, "what the book is about")) << int{call.status};
-        for (int i = 0; i < 40; ++i) {
-            const Reference dropped = draw("title");
-            setText(dropped, textNumber, std::string(500, 'x'));
-            const Target target(call, dropped);
+    // Whether the newest object has another place after its page had many holes and was saved.
+    const auto isMovedBySaving = [&] {
+        std::vector<Reference> dropped;
+        for (int i = 0; i < 40; ++i)
+            setText(dropped.emplace_back(draw("title")), textNumber, std::string(500, 'x'));
+        setText(draw("title"), textNumber, "what the book is about");
+        const ObjectPlace before = objectsOf(call, *layer->page()).back();
+        for (const Reference &one : dropped) {
+            const Target target(call, one);
             DiscardNewObject(*reinterpret_cast<PageObject *>(target.record()), layer->record, true);
         }
+        dropped.clear();
         EXPECT_EQ(saveAndOpenAgain("C:\\TITLES.QVN"), 0);
-        const auto objects = objectsOf(call, *layer->page());
-        EXPECT_EQ(textOfTitle(*reinterpret_cast<const Title *>(nearRecord(layer->record, objects[0]))),
+        const ObjectPlace now = objectsOf(call, *layer->page()).back();
+        EXPECT_EQ(textOfTitle(*reinterpret_cast<const Title *>(nearRecord(layer->record, now))),
                   "what the book is about");
-        return freeRoom(call, book().file, layer->reference);
+        return !(now == before);
     };
-    EXPECT_GT(roomAfterSaving(), 95);
+    EXPECT_TRUE(isMovedBySaving());
     draw("caption1"); // which may lead to anything
-    EXPECT_LT(roomAfterSaving(), 90);
+    EXPECT_FALSE(isMovedBySaving());
+}
+
+TEST_F(ExtensionsTest, DamagedCopiesDoNoHarm) {
+    ASSERT_EQ(addExtension("others.qvx"), AddedLibrary::added);
+    ASSERT_EQ(addExtension("titles.qvx"), AddedLibrary::added);
+    const Reference drawn = draw("title");
+    setText(drawn, textNumber, "as it was");
+    setText(drawn, property::name, "heading");
+    PageObject *const object = nearRecord(layer->record, objectsOf(call, *layer->page())[0]);
+    const ObjectStream whole = SerialWriteObjects(call, *layer, {&object, 1});
+    for (size_t i = 0; i < whole.size(); ++i) {
+        ObjectStream damaged = whole;
+        damaged[i] ^= std::byte{0xFF};
+        std::ranges::for_each(SerialReadObjects(call, *layer, damaged), FreeObject);
+        ASSERT_EQ(getText(drawn, textNumber), "as it was") << i;
+    }
+    const auto copies = SerialReadObjects(call, *layer, whole);
+    ASSERT_EQ(copies.size(), 1u);
+    EXPECT_EQ(textOfTitle(*reinterpret_cast<const Title *>(copies[0])), "as it was");
+    FreeObject(copies[0]);
+    EXPECT_EQ(libraryDetails(call, book(), "titles.qvx").classes.at(0).objects, 1u);
 }
 
 TEST_F(ExtensionsTest, PagesBringTheirLibrariesIntoAnotherBook) {

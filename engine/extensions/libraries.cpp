@@ -95,7 +95,10 @@ std::string refusedLibrary() {
 bool addLibraries(CallRecord &call, ClassRegistry &registry, BookFile &book) {
     for (const std::string &name : registry.libraries())
         // What a book from elsewhere names may lie in no other folder.
-        if (!add(call, registry, *book.classes, plainName(name), book.path)) return false;
+        if (!add(call, registry, *book.classes, plainName(name), book.path)) {
+            const bool isItsFault = call.status != status::noMemory && call.status != status::damaged;
+            return fail(call, isItsFault ? status::extensionUnusable : call.status);
+        }
     const data::ClassEntry *const orphan =
         registry.find([&](const data::ClassEntry &entry) { return !book.classes->row(entry.id); });
     if (orphan) platform::shared<Refused>().name = registry.text(orphan->library);
@@ -115,6 +118,14 @@ AddedLibrary addLibrary(CallRecord &call, BookFile &book, std::string_view name)
     registry.removeLibrary(plain);
     call.status = status;
     return AddedLibrary::failed;
+}
+
+bool bringLibraries(CallRecord &call, const BookFile &from, BookFile &to) {
+    if (&from == &to) return true;
+    return std::ranges::all_of(from.classes->libraries, [&](const LoadedLibrary &library) {
+        const std::string_view name = library.name();
+        return DispatchSend(call, to.record.get(), objectMessage::addExtension, &name) != 0;
+    });
 }
 
 std::vector<std::string> librariesOf(CallRecord &call, const BookFile &book) {

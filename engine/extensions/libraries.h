@@ -21,6 +21,11 @@ enum class AddedLibrary : uint8_t { failed, added, known }; // known: the book h
 // By a file name, with or without a folder. On failure the book is as it was.
 AddedLibrary addLibrary(CallRecord &call, BookFile &book, std::string_view name);
 
+// Before pages go to another book: there may be objects of any extension on them. Its system books stay
+// behind, since the other book may lie where it would not find them. False, with a status, when it can't have
+// a library.
+bool bringLibraries(CallRecord &call, const BookFile &from, BookFile &to);
+
 // The book goes on without it. Its file counts as changed.
 enum class RemovedLibrary : uint8_t {
     failed,

@@ -408,7 +408,9 @@ void sendObjectState(PageObject &object, uint16_t state) {
                            .parentClass = classOf(parent),
                            .parentId = isInGroup ? uint32_t{reinterpret_cast<const PageObject *>(parent)->id}
                                                  : layerId,
-                           .state = state};
+                           .state = state,
+                           .name = std::string(nearText(&object, object.name))};
+    DispatchGet(own, const_cast<std::byte *>(parent), property::name, &event.parentName);
     CdbNotifyBookViews(*book, event::objectState, shownOrHidden, &event);
 }
 

@@ -16,6 +16,8 @@
 #include "engine/classes/object_flags.h"
 #include "engine/display/damage.h"
 
+#include <string>
+
 namespace engine {
 
 // What hotwords have in common with them, though they have no place of their own: name, id, dragging, clicks.
@@ -49,6 +51,7 @@ struct ObjectStateEvent {
     uint16_t parentClass;
     uint32_t parentId;
     uint16_t state;
+    std::string name = {}, parentName = {};
 };
 void sendObjectState(data::PageObject &object, uint16_t state);
 

@@ -145,7 +145,8 @@ bool copyBook(CallRecord &call, OpenBook &source, std::string_view path, bool ov
     const bool exists = target.exists();
     if (exists) {
         if (!overwrite) return fail(call, status::fileExists);
-        if (!target.open(call)) return false;
+        if (!target.open(call)) // another program has it open
+            return fail(call, call.status == status::fileNotOpened ? status::targetIsOpenBook : call.status);
         target.close();
         if (target.readOnly()) return fail(call, status::readOnlyFile);
     }

@@ -42,7 +42,7 @@ bool LargeBlocks::load(CallRecord &call) {
         Page &read = pages.emplace_back(Page{next, std::vector<Block>(page->capacity)});
         auto block = read.blocks.begin();
         for (const data::HugeEntry &entry : page->entries(page->capacity)) {
-            if (entry.position) *block = {entry.size, entry.position};
+            if (entry.size && entry.position) *block = {entry.size, entry.position};
             ++block;
         }
         next = {page->nextPosition, page->nextLength};

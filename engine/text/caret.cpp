@@ -51,8 +51,8 @@ void followChange(const Text &text, TextRange removed, int inserted) {
             position = std::min(position, removed.from);
     };
     forEachEdit(text, [&](TextEdit &edit) {
-        follow(edit.anchor);
-        follow(edit.caret);
+        for (int *const position : {&edit.anchor, &edit.caret, &edit.dragWord.from, &edit.dragWord.to})
+            follow(*position);
         edit.typingStep.reset();
     });
 }

@@ -11,6 +11,7 @@
 
 #include <deque>
 #include <map>
+#include <numeric>
 
 namespace engine {
 namespace {
@@ -257,10 +258,28 @@ void FontRemeasureBook(data::Book &book) {
         if (entry.uses && entry.book && entry.book == file) measure(entry, &book);
 }
 
+// Letters are whole pixels wide on the screen, mostly a little less than their size asks for, and lines on
+// paper are no longer than there. So letters that would need more room are made that much smaller.
+static platform::Font printedFont(const FontTableEntry &entry) {
+    const int pixels = pixelsOf(entry.description);
+    const platform::Font asked = makeFont(entry.description, pixels);
+    std::array<int, 26> widths{};
+    const platform::DeviceContext screen = platform::CreateIC("DISPLAY");
+    platform::SelectObject(screen, asked);
+    platform::GetCharWidth(screen, 'a', 'z', widths.data());
+    platform::DeleteDC(screen);
+    const int width = std::accumulate(widths.begin(), widths.end(), 0);
+    const int room =
+        utilities::FMPXTTOCXT(std::accumulate(entry.widths.begin() + 'a', entry.widths.begin() + 'z' + 1, 0));
+    if (width <= room) return asked;
+    platform::DeleteObject(asked);
+    return makeFont(entry.description, pixels * room / width);
+}
+
 platform::Font FontToDraw(const FontTableEntry &entry) {
     if (!printMode().printing) return entry.font;
     platform::Font &font = platform::shared<FontTable>().printed[&entry];
-    if (!font) font = makeFont(entry.description, pixelsOf(entry.description));
+    if (!font) font = printedFont(entry);
     return font ? font : entry.font;
 }
 void FontsDropPrinted() {

@@ -279,6 +279,16 @@ TEST_F(Keys, FollowWithTheMouse) {
     doubleClick({5 * character - 10, line + 10}); // on the last half letter
     EXPECT_EQ(state(), "one two<>[three|, four<><>five");
 
+    // The text may change while the button is down.
+    doubleClick(at(8, 1));
+    {
+        Text text(call, *field);
+        EXPECT_TRUE(text.replace({0, text.length()}, "so", plain()));
+    }
+    drag(at(1, 0));
+    EXPECT_EQ(state(), "[so|");
+    up(at(1, 0));
+
     field->textFlags = textFlag::singleLine;
     start("|one two");
     down(at(2, 3)); // a field may be higher than its line

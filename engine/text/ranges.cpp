@@ -57,8 +57,9 @@ TextLineNumber TextLineAtPoint(const Text &text, platform::Point point) {
     if (text.length() == 0) return {};
     const int line = LineAtHeight(text, point.y);
     const int position = LinePositionAtX(text, line, point.x, true);
-    const size_t start = part(text, 0, position).rfind('\n');
-    const std::string_view rest = text.characters().substr(start == std::string_view::npos ? 0 : start + 1);
+    const size_t lineBreak = part(text, 0, position).rfind("\r\n");
+    const std::string_view rest =
+        text.characters().substr(lineBreak == std::string_view::npos ? 0 : lineBreak + 2);
     return {TextLineNumberOf(text, position), static_cast<int>(CDBCHUNKEND(ChunkType::line, rest))};
 }
 

@@ -429,6 +429,23 @@ TEST_F(ComboTest, AnOpenListGoesWhenItsWindowMovesOrHides) {
     EXPECT_NE(GetClassName(GetActiveWindow()), "ComboLBox");
 }
 
+TEST_F(ComboTest, AListThatAlwaysShowsLetsTheMouseGo) {
+    const Window window = combo(CBS_SIMPLE);
+    const Window button = control("BUTTON", BS_PUSHBUTTON, {300, 0, 380, 24}, 11, "OK");
+    const Rect box = GetWindowRect(window);
+    const Point second{box.left + 10, box.top + 22 + 16 + 4};
+    click(second);
+    settle();
+    EXPECT_EQ(GetWindowText(window), "two");
+    drag({second.x, second.y - 16}, {400, 300});
+    settle();
+    EXPECT_FALSE(GetCapture());
+    told();
+    click(middleOf(button));
+    settle();
+    EXPECT_EQ(told(), "10:4 11:0");
+}
+
 TEST_F(ComboTest, TheClickThatClosesTheListCountsWhereItLands) {
     const Window window = combo(CBS_DROPDOWNLIST);
     const Window button = control("BUTTON", BS_PUSHBUTTON, {300, 0, 380, 24}, 11, "OK");

@@ -49,6 +49,8 @@ private:
     // Questions to the owner.
     Window owner() const override { return combo_ ? GetParent(combo_) : parent(); }
     Window self() const { return combo_ ? combo_ : window(); }
+    // The list of a combo box that opens: it holds the mouse until it closes. Others always show.
+    bool isDropDown() const { return combo_ && parent() != combo_; }
     unsigned ownerType() const { return combo_ ? ODT_COMBOBOX : ODT_LISTBOX; }
     int ownerId() const { return static_cast<int>(GetWindowLong(self(), GWW_ID)); }
     int askHeight(int index, MessageValue data);

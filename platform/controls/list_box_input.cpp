@@ -131,7 +131,7 @@ bool ListBox::letter(unsigned char code) {
 
 void ListBox::press(Point point, bool doubled) {
     const Rect client = GetClientRect(window());
-    if (combo_ && GetCapture() == window() && !PtInRect(client, point)) {
+    if (isDropDown() && GetCapture() == window() && !PtInRect(client, point)) {
         // The list of a combo box holds the mouse: its own bar is served here, and a press elsewhere closes
         // it. That press counts where it lands, but the button of the combo box would open the list again.
         const Point screen = ClientToScreen(window(), point);
@@ -185,12 +185,9 @@ void ListBox::release(Point point) {
     if (tracking_ || (combo_ && inside)) drag(point); // the last move may not have come
     if (!std::exchange(tracking_, false)) return;
     KillTimer(window(), scrollTimer);
-    if (combo_) {
-        if (inside) tell(listChosen);
-        return;
-    }
-    if (GetCapture() == window()) ReleaseCapture();
-    if (std::exchange(changed_, false)) tell(LBN_SELCHANGE);
+    if (!isDropDown() && GetCapture() == window()) ReleaseCapture();
+    if (!combo_ && std::exchange(changed_, false)) tell(LBN_SELCHANGE);
+    if (combo_ && (inside || !isDropDown())) tell(listChosen);
 }
 
 } // namespace platform

@@ -2,8 +2,7 @@
 # extensions.sh QV40RUN: a book with objects of an extension, which it needs from then on.
 set -e
 fail() { echo "$1"; exit 1; }
-cd "$(mktemp -d ./XXXXXX)"
-trap 'cp -f *.png .. 2>/dev/null; cd ..; rm -r "$OLDPWD"' EXIT
+rm -rf without *.qvn *.sbk
 
 cat > make.scenario <<'END'
 size 800 600
@@ -56,6 +55,13 @@ END
 "$1" --scenario show.scenario boiler.qvn
 cmp made.png opened.png || fail 'The page looks different after it was saved and opened.'
 
+# A page brings the extension into another book.
+cat > copy.scenario <<'END'
+script get copyObject(page 1 of book "boiler.qvn", page 1 of this book); go to page 2
+expect "GAUGE.QVX 70 bar" queryAddedExtension() && level of gauge "boiler" && label of gauge "boiler"
+END
+"$1" --scenario copy.scenario
+
 # Without the library the book can't be opened, and is left alone.
 programs=$(dirname "$1")
 mkdir without
@@ -101,3 +107,9 @@ script select item 1 of objects of this page; send clear; send removeExtension "
 expect "" queryAddedExtension()
 END
 "$1" --scenario remove.scenario bound.qvn
+
+# It can't be taken away from objects that need it.
+cat > used.scenario <<'END'
+script send removeExtension "gauge.qvx"
+END
+! "$1" --scenario used.scenario boiler.qvn 2> used.txt && grep -q 'still in use' used.txt || fail "$(cat used.txt)"

@@ -103,8 +103,16 @@ protected:
     }
     void copyTop(int32_t bytes) {
         const int32_t place = placeAt(depth);
-        if (!pending.empty() && pending.back().place == place && pending.back().size == bytes)
-            return push(Operand(pending.back().operand), bytes);
+        if (!pending.empty() && pending.back().place == place && pending.back().size == bytes) {
+            Pending &top = pending.back();
+            // An integer may lie where its number will, so the second one could not read it any more.
+            if (top.operand.kind == Operand::Kind::longPlace &&
+                top.operand.reads(place, place + bytes, bytes)) {
+                write(top);
+                top.operand = {Operand::Kind::place, place};
+            }
+            return push(Operand(top.operand), bytes);
+        }
         if (!pending.empty() && pending.back().place < place + bytes) settle();
         if (bytes == wordSize || bytes == valueSize || bytes == 8 || bytes == numberSize)
             return push({Operand::Kind::place, place}, bytes);

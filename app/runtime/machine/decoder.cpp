@@ -130,8 +130,8 @@ private:
     }
 
     // Nothing that is done at once goes across a breakpoint, as if something jumped there. Some instructions
-    // only come together: those of a call, and the first of each handler. One within them counts at their
-    // beginning, or behind them.
+    // only come together: those of a call, a literal and its place, and the first of each handler. One within
+    // them counts at their beginning, or behind them.
     void findBreakpoints() {
         stopsAt.resize(checked.steps.size());
         for (const uint16_t offset : made->breakpoints) {
@@ -141,7 +141,9 @@ private:
             };
             if (isAt(step + 1, Opcode::OP_CALL)) --step;
             if (isAt(step, Opcode::OP_CALL)) step -= 2;
-            if (isAt(step, Opcode::OP_FORWARD)) --step;
+            if (isAt(step, Opcode::OP_FORWARD) || isAt(step, Opcode::OP_PUSH_LITERAL_4) ||
+                isAt(step, Opcode::OP_PUSH_LITERAL_5))
+                --step;
             while (step < firstStep) ++step;
             if (step >= checked.steps.size()) continue;
             stopsAt[step] = true;
@@ -450,8 +452,10 @@ private:
         const bool adds =
             sum && number && result.place == placeAt(depth) && result.size == numberSize &&
             (sum->operation == Operation::addInteger || sum->operation == Operation::subtractInteger);
+        // The number itself is gone then. It may have been kept in a variable before.
         if (!adds || number->operation != Operation::numberFromValue || number->a != sum->b ||
-            sum->integer == INT32_MIN || isAwaited(number->a, numberSize))
+            number->a != placeAt(depth + numberSize) || sum->integer == INT32_MIN ||
+            isAwaited(number->a, numberSize))
             return convert(Operation::valueFromNumber, numberSize, valueSize, 0);
         const int32_t value = number->b;
         const int32_t amount = sum->operation == Operation::addInteger ? sum->integer : -sum->integer;

@@ -16,14 +16,6 @@ using engine::Value;
 
 namespace {
 
-// The place of a handler in its own code, also while it runs a text.
-uint16_t placeOf(const Activation &running) {
-    const bool runsText = running.texts && !running.texts->running.empty() && running.texts->running[0].host;
-    const Cell *const at = runsText ? running.texts->running[0].host : running.at;
-    const DecodedHandler &handler = *running.handler;
-    return at ? handler.stored().steps[handler.stepOfCell(at)].offset : uint16_t{0};
-}
-
 class VariablesOfSystem : public compiler::SystemVariables {
 public:
     explicit VariablesOfSystem(Runtime &runtime) : runtime_(runtime) {}
@@ -84,6 +76,13 @@ void inspect(Runtime &runtime, const Activation &running, std::string_view scrip
 
 } // namespace
 
+uint16_t codeOffsetOf(const Activation &running) {
+    const bool runsText = running.texts && !running.texts->running.empty() && running.texts->running[0].host;
+    const Cell *const at = runsText ? running.texts->running[0].host : running.at;
+    const DecodedHandler &handler = *running.handler;
+    return at ? handler.stored().steps[handler.stepOfCell(at)].offset : uint16_t{0};
+}
+
 size_t runningHandlers(const Runtime &runtime) {
     return runtime.machine->handlers().size();
 }
@@ -92,7 +91,7 @@ RunningHandler inspectHandler(Runtime &runtime, size_t depth) {
     const Activation &running = runtime.machine->handlers()[depth - 1];
     RunningHandler found{.name = running.handler->name,
                          .object = runtime.machine->holderOf(*running.handler),
-                         .codeOffset = placeOf(running)};
+                         .codeOffset = codeOffsetOf(running)};
     // Whoever looks changes nothing, not even the error that is being shown.
     const engine::ScriptError error = runtime.call.error;
     CDBRESETPLERR(runtime.call);

@@ -12,6 +12,7 @@
 
 namespace app {
 
+struct Activation;
 struct Runtime;
 
 struct RunningHandler {
@@ -28,6 +29,8 @@ struct RunningHandler {
 // runs it.
 size_t runningHandlers(const Runtime &runtime);
 RunningHandler inspectHandler(Runtime &runtime, size_t depth);
+// Where it is in its stored code, also while it runs a text.
+uint16_t codeOffsetOf(const Activation &running);
 
 // As texts with a line for each: the variables of the innermost handler, and where all of them are.
 std::string variablesText(Runtime &runtime);

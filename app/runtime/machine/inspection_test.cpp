@@ -88,7 +88,7 @@ TEST_F(InspectionTest, BreakpointsChangeNothing) {
                                 "  local LONG total\r\n"
                                 "  local INT some[5]\r\n"
                                 "  total = 0\r\n"
-                                "  s = null\r\n"
+                                "  s = \"\"\r\n"
                                 "  step i from 1 to 5\r\n"
                                 "    some[i] = i * n\r\n"
                                 "    total = total + some[i]\r\n"

@@ -87,7 +87,11 @@ Value selectAllObjects(Runtime &runtime, const DefaultCall &) {
     return Value::boolean(runtime.shell.selectText(runtime, {text.object, 0, toTheEnd}));
 }
 
+// The commands that follow mean the page, so no text keeps the focus.
 Value selectShownPage(Runtime &runtime, const DefaultCall &) {
+    Shell &shell = runtime.shell;
+    if (shell.setWindowProperty(runtime, shell.currentViewer(), property::focus, engine::nullValue) == false)
+        return Value::boolean(false);
     return Value::boolean(sendToSelection(runtime, command::selectPage));
 }
 

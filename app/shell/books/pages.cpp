@@ -369,6 +369,7 @@ bool showLevel(Program &program, Viewer &viewer, bool background) {
                    : CDBVIEWPAGEVALUE(own, viewer.instance, viewer.page, engine::ViewPageMode::repaint);
     if (!done) return refuse(program, own.status);
     viewer.showsBackground = background;
+    updatePageNumber(viewer);
     if (&viewer == &program.viewers.current()) program.viewers.makeCurrent(viewer);
     return true;
 }

@@ -235,7 +235,9 @@ bool saveViewerBook(Program &program, Viewer &viewer, std::string path, const Bo
     const bool isSaved =
         path == present ? saveAgain(program, viewer, own) : saveUnder(program, viewer, own, path, copy);
     if (isSaved && !copy.asProgram) renameInHistory(program, present, CDBFILEPATH(own, viewer.instance));
-    return isSaved || !own.status ? isSaved : refuse(program, own.status, std::string_view(path));
+    if (isSaved || !own.status) return isSaved;
+    const bool isNoPlace = own.status == status::notFound; // for a file
+    return refuse(program, isNoPlace ? errorNumber::notAFileName : own.status, std::string_view(path));
 }
 
 // ---- What scripts and menus do ----
@@ -262,10 +264,8 @@ void saveAs(Runtime &runtime, std::string_view name, bool replaces, bool asProgr
     Program &program = programOf(runtime);
     if (saveViewerBook(program, program.viewers.current(), path, how)) return keepOutcome(runtime);
     const uint16_t error = call.error.number;
-    const bool isNoPlace = error == status::notFound; // for a file
-    if (!isNoPlace && error != status::fileExists && error != status::readOnlyFile) return;
+    if (error != status::fileExists && error != status::readOnlyFile) return;
     CDBRESETPLERR(call);
-    if (isNoPlace) return CDBSETPLERR(call, errorNumber::notAFileName, name);
     keepOutcome(runtime, error == status::fileExists ? outcomeWord::fileExists : outcomeWord::readOnly);
 }
 

@@ -155,10 +155,11 @@ platform::OPENFILENAME dialogFor(FilePurpose purpose, const std::string &path) {
 bool askForFile(Program &program, FilePurpose purpose, std::string &path) {
     platform::OPENFILENAME dialog = dialogFor(purpose, path);
     const bool saves = purpose == FilePurpose::save;
-    constexpr uint16_t opens = 9, savesBook = 10, books = 1100, programs = 1112;
-    if (!runFileDialog(program, dialog, saves, saves ? savesBook : opens,
-                       purpose == FilePurpose::run ? programs : books))
-        return false;
+    constexpr uint16_t opens = 9, savesBook = 10, books = 1100, programs = 1112, extensions = 1131;
+    const uint16_t help = purpose == FilePurpose::run            ? programs
+                          : purpose == FilePurpose::addExtension ? extensions
+                                                                 : books;
+    if (!runFileDialog(program, dialog, saves, saves ? savesBook : opens, help)) return false;
     path = dialog.file;
     // Among all files, a name without an extension is that of a system book.
     if (saves && utilities::extensionOf(path).empty())

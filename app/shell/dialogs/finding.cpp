@@ -31,7 +31,7 @@ namespace property = engine::property;
 namespace {
 
 constexpr uint16_t notFound = 86, nothingToRepeat = 8112, wrapQuestion = 8119, isSearching = 8197,
-                   notARecordField = 8201;
+                   notOnBackground = 8198, notARecordField = 8201;
 
 // ---- Searching ----
 
@@ -60,16 +60,29 @@ Reference pageBehind(Program &program, Finding &finding, bool asks) {
     if (finding.hasWrapped && CDBSAMEVALUEP(finding.page, finding.start, engine::Sameness::layer)) return {};
     if (position >= count) {
         const unsigned style = platform::MB_YESNO | platform::MB_ICONQUESTION;
-        if (finding.hasWrapped || (asks && showMessage(wrapQuestion, style) != platform::IDYES)) return {};
+        if (finding.hasWrapped) return {};
+        finding.isDeclined = asks && showMessage(wrapQuestion, style) != platform::IDYES;
+        if (finding.isDeclined) return {};
         finding.hasWrapped = true;
         position = 0;
     }
     return findPage(program, own, book, engine::pageKind::position, position);
 }
 
+// Record fields are only on the pages of their background; another one has others with the same ids.
+bool mayHold(const Finding &finding, const Reference &page) {
+    if (finding.onlyRecordFields.empty()) return true;
+    engine::CallRecord own;
+    return CDBSAMEVALUEP(Reference(CDBCREATEBKGNDREF(own, page)),
+                         Reference(CDBCREATEBKGNDREF(own, finding.start)), engine::Sameness::layer);
+}
+
 // Goes on behind the last match, over the end of the book when the reader agrees.
 bool findNext(Program &program, Finding &finding, bool asks) {
-    if (finding.isNew || !finding.page) start(program.viewers.current(), finding);
+    const Viewer &viewer = program.viewers.current();
+    if (finding.isNew || !finding.page || !CDBSAMEVALUEP(finding.page, viewer.page, engine::Sameness::book))
+        start(viewer, finding);
+    finding.isDeclined = false;
     const engine::TextPattern pattern(finding.text, finding.options);
     finding.last.pattern = &pattern;
     finding.last.onlyRecordFields = finding.onlyRecordFields;
@@ -80,6 +93,7 @@ bool findNext(Program &program, Finding &finding, bool asks) {
         while (finding.page && !isFound) {
             engine::CallRecord own;
             isFound =
+                mayHold(finding, finding.page) &&
                 CDBSENDVALUE(own, finding.page, engine::objectMessage::findNextText, &finding.last) >= 0;
             if (own.status) break;
             if (!isFound) finding.page = pageBehind(program, finding, asks);
@@ -103,6 +117,7 @@ bool show(Program &program, const Finding &finding) {
     if (!CDBSAMEVALUEP(viewer.page, finding.page, engine::Sameness::layer) &&
         !showPage(program, viewer, finding.page))
         return false;
+    if (!showLevel(program, viewer, false)) return false;
     const Reference field = fieldOf(finding);
     const TextSelection found{field, static_cast<uint16_t>(finding.last.found.from),
                               static_cast<uint16_t>(finding.last.found.length())};
@@ -140,6 +155,8 @@ void listRecordFields(platform::Window window, FindDialog &dialog) {
     SendDlgItemMessage(window, fieldList, platform::LB_RESETCONTENT, 0, 0);
     for (const engine::ObjectId &field : found) {
         const Reference object(CDBCREATEGRAPHICREF(own, background, field.classId, field.id));
+        if (!CDBGETVALUE(own, object, property::visible) || !CDBGETVALUE(own, object, property::enabled))
+            continue;
         std::string name;
         CDBGETVALUE(own, object, property::name, &name);
         if (name.empty()) name = "recordField id " + std::to_string(field.id);
@@ -148,9 +165,12 @@ void listRecordFields(platform::Window window, FindDialog &dialog) {
     }
 }
 
+// At least one of the record fields is chosen when only they are searched.
 void enableControls(platform::Window window) {
     const bool onlyThese = IsDlgButtonChecked(window, onlyFields);
     EnableWindow(GetDlgItem(window, fieldList), onlyThese);
+    if (onlyThese && SendDlgItemMessage(window, fieldList, platform::LB_GETSELCOUNT, 0, 0) == 0)
+        SendDlgItemMessage(window, fieldList, platform::LB_SETSEL, 1, 0);
     EnableWindow(GetDlgItem(window, withoutBackground), !onlyThese);
     EnableWindow(GetDlgItem(window, find), !GetDlgItemText(window, textToFind).empty());
 }
@@ -188,9 +208,14 @@ void initialise(platform::Window window, FindDialog &dialog) {
     CheckDlgButton(window, thisPage, finding.isOnThisPage);
     CheckDlgButton(window, withoutBackground, !finding.withBackground);
     listRecordFields(window, dialog);
-    EnableWindow(GetDlgItem(window, onlyFields), !dialog.fields.empty());
+    const bool isOnPage = !dialog.program.viewers.current().showsBackground;
+    EnableWindow(GetDlgItem(window, onlyFields), isOnPage && !dialog.fields.empty());
+    EnableWindow(GetDlgItem(window, thisPage), isOnPage);
     EnableWindow(GetDlgItem(window, replace), false);
     enableControls(window);
+    if (finding.corner)
+        SetWindowPos(window, {}, finding.corner->x, finding.corner->y, 0, 0,
+                     platform::SWP_NOSIZE | platform::SWP_NOZORDER);
 }
 
 void findFromDialog(platform::Window window, FindDialog &dialog) {
@@ -199,11 +224,13 @@ void findFromDialog(platform::Window window, FindDialog &dialog) {
     if (dialog.finding.text.empty()) return void(showMessage(noText, platform::MB_OK));
     const bool isFound =
         findNext(dialog.program, dialog.finding, true) && show(dialog.program, dialog.finding);
-    if (!isFound) showMessage(notFound, platform::MB_OK | platform::MB_ICONINFORMATION);
+    if (!isFound && !dialog.finding.isDeclined)
+        showMessage(notFound, platform::MB_OK | platform::MB_ICONINFORMATION);
     SetDlgItemText(window, find, *utilities::LOADRESSTR(isFound ? findNextLabel : findLabel));
     EnableWindow(GetDlgItem(window, replace), isFound && mayType(dialog.program.viewers.current().focus));
     platform::SetActiveWindow(window);
     SetFocus(GetDlgItem(window, isFound ? find : textToFind));
+    if (!isFound) SendDlgItemMessage(window, textToFind, platform::EM_SETSEL, 0, platform::pack(0, -1));
 }
 
 void replaceFromDialog(platform::Window window, FindDialog &dialog) {
@@ -233,6 +260,7 @@ platform::LResult SEARCHDIALOGPROC(platform::Window window, unsigned message, pl
     case replace: replaceFromDialog(window, dialog); return 1;
     case platform::IDCANCEL:
         readOptions(window, dialog);
+        dialog.finding.corner = {GetWindowRect(window).left, GetWindowRect(window).top};
         EndDialog(window, 1);
         return 1;
     default: enableControls(window); return 1;
@@ -286,7 +314,9 @@ bool searchFor(Runtime &runtime, uint16_t words, Value fields, std::string_view 
         if (finding.text.empty()) return refuse(program, nothingToRepeat);
     } else {
         if (text.empty()) return false;
-        finding = {};
+        if (!fields.isNull() && program.viewers.current().showsBackground)
+            return refuse(program, notOnBackground);
+        finding = {.corner = finding.corner};
         finding.text = text;
         finding.options = {.wholeWords = (words & searchWord::wholeWords) != 0,
                            .exactCase = (words & searchWord::matchCase) != 0};

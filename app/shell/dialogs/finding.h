@@ -3,7 +3,9 @@
 
 #include "engine/clients/references.h"
 #include "engine/text/search.h"
+#include "platform/geometry.h"
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -16,12 +18,14 @@ struct Finding {
     bool isOnThisPage = false, withBackground = false;
     std::vector<uint32_t> onlyRecordFields;
 
-    bool isNew = true;         // text or options have changed: it starts where the reader is
-    bool isUnderWay = false;   // scripts that run meanwhile can't start another one
-    engine::Reference start;   // the page where it began
-    engine::Reference page;    // of the last match
-    bool hasWrapped = false;   // it has gone on at the beginning of the book
-    engine::TextSearch last{}; // the last match
+    bool isNew = true;                     // text or options have changed: it starts where the reader is
+    bool isUnderWay = false;               // scripts that run meanwhile can't start another one
+    engine::Reference start;               // the page where it began
+    engine::Reference page;                // of the last match
+    bool hasWrapped = false;               // it has gone on at the beginning of the book
+    bool isDeclined = false;               // the reader doesn't want that
+    engine::TextSearch last{};             // the last match
+    std::optional<platform::Point> corner; // of the dialog, where the reader has left it
 };
 
 } // namespace app

@@ -112,7 +112,7 @@ void Dialog::showDetails() {
     const std::string name = selected();
     const LibraryDetails found = detailsOf(name);
     enable(control::remove, !name.empty() && found.mayBeRemoved);
-    enable(control::more, !found.isSystemBook);
+    for (const int id : {control::more, control::less}) enable(id, !found.isSystemBook);
     if (found.isSystemBook) return isExpanded_ ? expand(false) : void();
     SetDlgItemText(window_, control::location, shortened(folderOf(name)));
     SetDlgItemText(window_, control::file, name);
@@ -131,7 +131,7 @@ void Dialog::take() {
     removed_.push_back(selected());
     installed_.erase(installed_.begin() + index);
     send(control::installed, LB_DELETESTRING, index);
-    SetDlgItemText(window_, control::location, "");
+    for (const int id : {control::location, control::file}) SetDlgItemText(window_, id, "");
     send(control::classes, LB_RESETCONTENT);
     for (const int id : {control::remove, control::more, control::less}) enable(id, false);
     enable(IDOK, true);

@@ -122,9 +122,13 @@ LResult FONTDLGHOOKPROC(Window window, unsigned message, WParam wParam, LParam l
     auto &dialog = *MessageValue(GetProp(window, "script")).to<CharacterDialog>();
     const int64_t script = SendDlgItemMessage(window, scriptBox, CB_GETCURSEL, 0, 0);
     dialog.script = static_cast<uint8_t>(std::clamp<int64_t>(script, 0, 2));
-    if (id == IDOK) return 0;
     LOGFONT chosen;
     SendMessage(window, WM_CHOOSEFONT_GETLOGFONT, 0, &chosen);
+    if (std::string_view(chosen.lfFaceName).find('"') != std::string_view::npos) {
+        constexpr uint16_t noFont = 4022;
+        return showMessage(noFont, MB_OK | MB_ICONEXCLAMATION), 1;
+    }
+    if (id == IDOK) return 0;
     applyFont(dialog.program, fontFrom(chosen, dialog.script));
     SetDlgItemText(window, IDCANCEL, text(closeLabel));
     return 1;
@@ -159,6 +163,7 @@ bool characterDialog(Program &program) {
 struct ParagraphDialog {
     Program &program;
     ParagraphLook look;
+    int alignments = 4; // that the text can have, from the left one on
 };
 struct Length {
     int edit, unit;
@@ -185,7 +190,9 @@ void showParagraph(Window window, const ParagraphDialog &dialog) {
         SetDlgItemText(window, length.edit, UnitsToMeasureText(dialog.look.*length.value, isMetric));
         SetDlgItemText(window, length.unit, text(isMetric ? 1012 : 1011));
     }
-    CheckRadioButton(window, firstAlignment, firstAlignment + 3, firstAlignment + dialog.look.alignment);
+    const int alignment = dialog.look.alignment < dialog.alignments ? dialog.look.alignment : 0;
+    CheckRadioButton(window, firstAlignment, firstAlignment + 3, firstAlignment + alignment);
+    for (int i = dialog.alignments; i < 4; ++i) EnableWindow(GetDlgItem(window, firstAlignment + i), false);
     CheckRadioButton(window, firstSpacing, firstSpacing + 2,
                      firstSpacing + std::min<int>(dialog.look.spacing, 2));
     CheckRadioButton(window, leftTabs, decimalTabs, dialog.look.decimalTabs ? decimalTabs : leftTabs);
@@ -239,9 +246,24 @@ LResult PARAGRAPHDIALOGPROC(Window window, unsigned message, WParam wParam, LPar
     }
 }
 
+// Lines that end nowhere, and those of lists, have only a left side.
+int possibleAlignments(Program &program) {
+    constexpr int wrapped = 1902, singleLine = 1904;
+    const auto typeOfText = [&]() -> int64_t {
+        engine::CallRecord own;
+        const TextSelection text = selectedText(program.viewers.current());
+        if (text.object) return CDBGETVALUE(own, text.object, property::fieldtype);
+        return CDBGETSELECTPROP(own, program.viewers.current().instance, property::fieldtype);
+    };
+    const int64_t type = typeOfText();
+    return type <= wrapped ? 4 : type == singleLine ? 3 : 1;
+}
+
 bool paragraphDialog(Program &program) {
-    ParagraphDialog dialog{program, read(program, property::paragraphFormat, property::paragraphFormat,
-                                         program.runtime.drawing.text.paragraph)};
+    ParagraphDialog dialog{program,
+                           read(program, property::paragraphFormat, property::paragraphFormat,
+                                program.runtime.drawing.text.paragraph),
+                           possibleAlignments(program)};
     runDialog(program, platform::systemDialog(719), PARAGRAPHDIALOGPROC, &dialog);
     return true;
 }

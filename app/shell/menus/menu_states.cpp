@@ -47,17 +47,22 @@ bool canPaste(const Viewer &viewer) {
 }
 
 // Cut, Copy and Clear.
-bool canEditSelection(const Viewer &viewer, uint16_t command) {
+bool canEditSelection(const Viewer &viewer) {
     if (hasTextFocus(viewer)) return mayType(viewer.focus) && selectedText(viewer).length > 0;
-    if (viewer.selection.kind != SelectionState::page) return viewer.selection.kind != 0;
-    engine::CallRecord own;
-    return command != message::Copy && CDBSENDSELECT(own, viewer.instance, data::command::mayRemove);
+    return viewer.selection.kind != 0;
 }
 
 ItemState undoState(const Viewer &viewer) {
     constexpr uint16_t undo = 5060, redo = 5061, cannotUndo = 5062;
     if (!viewer.selection.undoKind) return {.isGrey = true, .text = textOrNumber(cannotUndo)};
     return {.text = textOrNumber(viewer.selection.undoIsRedo ? redo : undo)};
+}
+
+bool hasExtensions(const Viewer &viewer) {
+    engine::CallRecord own;
+    std::vector<std::string> names;
+    CDBGETVALUE(own, viewer.book, property::extensionList, &names);
+    return !names.empty();
 }
 
 // Checked when all selected letters have that look.
@@ -113,7 +118,7 @@ MaybeState stateFor(Program &program, const Viewer &viewer, uint16_t command) {
     switch (command) {
     case message::Cut:
     case message::Copy:
-    case message::Clear: return enabled(canEditSelection(viewer, command));
+    case message::Clear: return enabled(canEditSelection(viewer));
     case message::Paste:
     case message::PasteSpecial: return enabled(canPaste(viewer));
     case message::Undo:
@@ -137,9 +142,8 @@ MaybeState stateFor(Program &program, const Viewer &viewer, uint16_t command) {
     case message::PrintReport:
     case message::SelectPage: return ItemState();
     case message::OleLinks: return enabled(hasOleLinks(viewer));
-    // Extensions are not there yet, and readers don't duplicate objects.
-    case message::RemoveExtension:
-    case message::Duplicate: return enabled(false);
+    case message::RemoveExtension: return enabled(hasExtensions(viewer));
+    case message::Duplicate: return enabled(false); // not for readers
     default: return std::nullopt;
     }
 }
@@ -186,6 +190,7 @@ uint16_t commandForState(const Viewer &viewer, uint16_t command) {
     constexpr int systemCommands = 0xF400;
     switch (command) {
     case message::Undo: return viewer.selection.undoIsRedo ? message::Redo : command;
+    case message::Background: return viewer.showsBackground ? message::Foreground : command;
     case message::Group: return viewer.selection.count == 1 ? message::Ungroup : command;
     case message::InsertGraphic: return isGraphicSelected(viewer) ? message::Graphic : command;
     case message::CreateHotword: return touchesHotword(viewer) ? message::RemoveHotword : command;

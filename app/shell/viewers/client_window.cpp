@@ -8,6 +8,7 @@
 #include "app/shell/scripts_from_outside.h"
 #include "app/shell/viewers/auto_close.h"
 #include "app/shell/viewers/painting.h"
+#include "app/shell/viewers/returned_messages.h"
 #include "app/shell/viewers/windows.h"
 #include "engine/values/objects.h"
 #include "platform/images.h"
@@ -140,6 +141,7 @@ platform::LResult clientProcedure(Window window, unsigned number, WParam wParam,
             sendCommand(own, *viewer, chosen->command);
             return 0;
         }
+        if (const auto answer = returnToControl(window, number, wParam, lParam)) return *answer;
         if (const auto answer = answerOtherProgram(own, number, wParam, lParam)) return *answer;
         break;
     }

@@ -243,7 +243,7 @@ void press(Program &program, Viewer &viewer, Point point) {
     if (const int button = buttonAt(bar, point); button >= 0) {
         setPressed(bar, button);
         SetCapture(bar.window);
-    } else if (PtInRect(partsOf(bar).page, point)) {
+    } else if (!viewer.showsBackground && PtInRect(partsOf(bar).page, point)) {
         beginEntry(program, viewer);
     }
 }
@@ -323,12 +323,14 @@ void showStatusPart(Viewer &viewer, StatusPart part, bool on) {
 
 void updatePageNumber(Viewer &viewer) {
     if (!viewer.statusBar.isShown || !viewer.page) return;
-    constexpr uint16_t of = 5039;
+    constexpr uint16_t background = 5035, of = 5039;
     engine::CallRecord own;
-    const auto count = CDBGETVALUE(own, viewer.book, engine::property::pageCount);
-    setText(viewer.statusBar, &StatusBar::page,
-            std::to_string(CDBQUERYVALUE(own, viewer.page).position + 1) + textOrNumber(of) +
-                std::to_string(count),
+    const auto numbers = [&] {
+        const auto count = CDBGETVALUE(own, viewer.book, engine::property::pageCount);
+        return std::to_string(CDBQUERYVALUE(own, viewer.page).position + 1) + textOrNumber(of) +
+               std::to_string(count);
+    };
+    setText(viewer.statusBar, &StatusBar::page, viewer.showsBackground ? textOrNumber(background) : numbers(),
             &Parts::page);
 }
 

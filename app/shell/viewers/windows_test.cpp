@@ -2,6 +2,7 @@
 #include "app/shell/dialogs/dialogs.h"
 #include "app/shell/messages.h"
 #include "app/shell/program_test_fixture.h"
+#include "app/shell/viewers/returned_messages.h"
 #include "platform/host.h"
 #include "platform/input.h"
 #include "platform/text.h"
@@ -37,6 +38,40 @@ TEST_F(ProgramTest, ScriptsLearnWhatHappensToTheWindow) {
                    "script act\nexpect \"WindowShown false Hidden  \" told()\n"
                    "script act\nexpect \"WindowShown true Shown  ActivateInstance  \" told()\n"),
               "");
+}
+
+struct Returned {
+    std::string text;
+};
+platform::LResult hearReturned(platform::Window window, unsigned message, platform::WParam wParam,
+                               platform::LParam lParam) {
+    if (message < returnedMessage) return platform::DefWindowProc(window, message, wParam, lParam);
+    platform::shared<Returned>().text += std::to_string(message - returnedMessage) + ' ';
+    return 7;
+}
+
+TEST_F(ProgramTest, ControlsOfExtensionsGetTheirMessagesBack) {
+    act = [&](Program &program) {
+        const platform::Window client = program.viewers.main().client;
+        for (const char *const name : {"NimbraSlider", "OtherSlider"}) {
+            platform::RegisterClass({.name = name, .procedure = hearReturned});
+            const platform::Window control =
+                platform::CreateWindow(name, "", platform::WS_CHILD | platform::WS_VISIBLE, 0, 0, 50, 20,
+                                       client, 5, program.start.instance);
+            const bool isOurs = name[0] == 'N';
+            EXPECT_EQ(SendMessage(client, platform::WM_COMMAND, 5, platform::pack(control.number(), 1)),
+                      isOurs ? 7 : 0);
+            platform::MeasureItem item{.id = 5};
+            SendMessage(client, platform::WM_MEASUREITEM, 5, &item);
+            DestroyWindow(control);
+        }
+        std::string all;
+        for (const unsigned message : {platform::WM_PARENTNOTIFY, platform::WM_COMMAND,
+                                       platform::WM_MEASUREITEM, platform::WM_PARENTNOTIFY})
+            all += std::to_string(message) + ' ';
+        EXPECT_EQ(platform::shared<Returned>().text, all);
+    };
+    EXPECT_EQ(play("script act\n"), "");
 }
 
 TEST_F(ProgramTest, TheEndOfTheSessionAsksAboutChanges) {
