@@ -314,6 +314,7 @@ AddedLibrary addExtension(BookRequest book, std::string_view name) {
     for (const Client instance : allInstances())
         isTaken &= CdbNotifyInstance(instance, event::systemBooks, 1, book.record) != 0;
     if (isTaken) return added;
+    removeLibrary(book.call, file, name);
     book.call.status = status::extensionUnusable;
     return AddedLibrary::failed;
 }

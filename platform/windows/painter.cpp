@@ -7,6 +7,7 @@
 #include "platform/regions.h"
 #include "platform/surface.h"
 #include "platform/windows/saved_pixels.h"
+#include "platform/windows/screen.h"
 #include "platform/windows/tree.h"
 
 #include <algorithm>
@@ -286,6 +287,38 @@ void UpdateWindow(Window window) {
     const WindowRecord *record = findWindow(window);
     if (!record || !record->isVisible() || record->isIconic()) return;
     for (const Window child : childrenOf(*record)) UpdateWindow(child);
+}
+
+void PaintBelow(Window window, const Rect &part) {
+    WindowRecord *record = findWindow(window);
+    if (!record || record->extendedStyle & WS_EX_TRANSPARENT) return;
+    const Point corner = record->rect.topLeft();
+    const Boxes where = Boxes(Rect{part.left + corner.x, part.top + corner.y, part.right + corner.x,
+                                   part.bottom + corner.y}) &
+                        visibleArea(*record);
+    if (where.empty()) return;
+    const auto setTransparent = [](WindowRecord &on, bool transparent) {
+        on.extendedStyle =
+            transparent ? on.extendedStyle | WS_EX_TRANSPARENT : on.extendedStyle & ~WS_EX_TRANSPARENT;
+        forgetAreas(on, on.rect);
+        refreshContexts();
+    };
+    setTransparent(*record, true);
+    WindowRecord &parent = *record->parent;
+    std::vector<Window> behind;
+    if (&parent == &tree().screen) {
+        paintBackground(where & visibleClient(parent));
+    } else if (parent.style & WS_CLIPCHILDREN) { // others would have this window painted again
+        damageClient(parent, where, true);
+        behind.push_back(parent.window);
+    }
+    const auto siblings = std::span(parent.children).subspan(orderOf(*record) + 1);
+    for (WindowRecord *const sibling : siblings) {
+        damageWindow(*sibling, where, true);
+        behind.push_back(sibling->window);
+    }
+    for (const Window below : behind) UpdateWindow(below);
+    if ((record = findWindow(window))) setTransparent(*record, false);
 }
 
 // --- painting that is held back

@@ -16,6 +16,8 @@
 #include "platform/text.h"
 #include "utilities/files.h"
 
+#include <cmath>
+
 namespace app {
 namespace {
 
@@ -180,8 +182,8 @@ engine::ScriptDatum toDatum(engine::CallRecord &call, Value value) {
     const engine::TryOnly trying(call);
     if (!value.isText()) {
         const auto real = engine::VALUEASC<double>(call, engine::valueType::double_, value);
-        const auto whole = static_cast<int32_t>(real.value_or(0));
-        if (real && whole == *real) return whole;
+        const bool isWhole = real && std::abs(*real) <= INT32_MAX && std::trunc(*real) == *real;
+        if (isWhole) return static_cast<int32_t>(*real);
         if (real) return *real;
     }
     return std::string(textOf(call, VALUETOSTRING(call, value)));
