@@ -291,19 +291,17 @@ void UpdateWindow(Window window) {
 
 void PaintBelow(Window window, const Rect &part) {
     WindowRecord *record = findWindow(window);
-    if (!record || record->extendedStyle & WS_EX_TRANSPARENT) return;
-    const Point corner = record->rect.topLeft();
-    const Boxes where = Boxes(Rect{part.left + corner.x, part.top + corner.y, part.right + corner.x,
-                                   part.bottom + corner.y}) &
-                        visibleArea(*record);
+    if (!record || !IsRectEmpty(record->showsThrough)) return;
+    Rect place = part;
+    OffsetRect(place, record->rect.left, record->rect.top);
+    const Boxes where = Boxes(place) & visibleArea(*record);
     if (where.empty()) return;
-    const auto setTransparent = [](WindowRecord &on, bool transparent) {
-        on.extendedStyle =
-            transparent ? on.extendedStyle | WS_EX_TRANSPARENT : on.extendedStyle & ~WS_EX_TRANSPARENT;
+    const auto showThrough = [](WindowRecord &on, const Rect &here) {
+        on.showsThrough = here;
         forgetAreas(on, on.rect);
         refreshContexts();
     };
-    setTransparent(*record, true);
+    showThrough(*record, place);
     WindowRecord &parent = *record->parent;
     std::vector<Window> behind;
     if (&parent == &tree().screen) {
@@ -312,13 +310,12 @@ void PaintBelow(Window window, const Rect &part) {
         damageClient(parent, where, true);
         behind.push_back(parent.window);
     }
-    const auto siblings = std::span(parent.children).subspan(orderOf(*record) + 1);
-    for (WindowRecord *const sibling : siblings) {
+    for (WindowRecord *const sibling : std::span(parent.children).subspan(orderOf(*record) + 1)) {
         damageWindow(*sibling, where, true);
         behind.push_back(sibling->window);
     }
     for (const Window below : behind) UpdateWindow(below);
-    if ((record = findWindow(window))) setTransparent(*record, false);
+    if ((record = findWindow(window))) showThrough(*record, {});
 }
 
 // --- painting that is held back
