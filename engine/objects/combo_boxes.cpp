@@ -6,6 +6,7 @@
 #include "engine/copying/stream_buffers.h"
 #include "engine/engine_start.h"
 #include "engine/objects/combo_list.h"
+#include "engine/objects/font_properties.h"
 #include "engine/objects/object_points.h"
 #include "engine/objects/page_object.h"
 #include "engine/text/keys.h"
@@ -121,6 +122,13 @@ int64_t setFont(AnyRequest &set) {
     fit(combo, false, true);
     tellGroupOf(*combo);
     return answer;
+}
+
+// There is no room for raised or lowered letters.
+int64_t setFontstyle(AnyRequest &set) {
+    FontDescription font;
+    if (!FontStyleFromList(set.call, font, Value(static_cast<uint32_t>(set.a)))) return 0;
+    return font.style & fontStyle::position ? set.fail(status::valueNotAllowed) : setFont(set);
 }
 
 // ---- Life, and on the way ----
@@ -351,7 +359,7 @@ constexpr PropertyAccess properties[] = {
     {property::size, nullptr, setPlace},
     {property::fontface, nullptr, setFont},
     {property::fontsize, nullptr, setFont},
-    {property::fontstyle, nullptr, setFont},
+    {property::fontstyle, nullptr, setFontstyle},
     {property::fontDescription, nullptr, setFont},
 };
 

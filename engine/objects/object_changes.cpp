@@ -7,6 +7,7 @@
 #include "engine/objects/page_object.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace engine {
 namespace {
@@ -29,8 +30,8 @@ PageObject *find(CallRecord &call, const Layer &layer, uint32_t id) {
 
 // In the list of the page, or of a group there.
 struct PlaceInList {
-    int index = 0; // -1: somebody else has removed the object
-    uint32_t group = 0;
+    int index = 0;                 // -1: somebody else has removed the object
+    std::optional<uint32_t> group; // its id
 };
 // New objects join the group that the author has opened on their page. Null: there is none.
 data::Group *groupForNew(const std::byte *layer) {
@@ -67,7 +68,7 @@ RemovedObjects takeOut(CallRecord &call, Layer &layer, std::span<const uint32_t>
             data::Group *const group = groupOf(*object);
             void *const holder = group ? static_cast<void *>(group) : layer.record;
             from = {static_cast<int>(DispatchSend(own, holder, objectMessage::indexOf, place)),
-                    group ? uint32_t{group->id} : 0};
+                    group ? std::optional(uint32_t{group->id}) : std::nullopt};
             DispatchSend(own, layer.record, objectMessage::removeObject, place);
             if (own.status)
                 from.index = -1;
@@ -88,7 +89,7 @@ bool insertAll(CallRecord &call, Layer &layer, std::span<PageObject *const> obje
     size_t left = objects.size();
     while (left > 0 && !call.status) {
         --left;
-        const PageObject *const group = places[left].group ? find(call, layer, places[left].group) : nullptr;
+        const PageObject *const group = places[left].group ? find(call, layer, *places[left].group) : nullptr;
         if (!call.status)
             DispatchSend(call, layer.record, objectMessage::insertObject, places[left].index,
                          pack(placeOf(*objects[left]), group ? placeOf(*group) : 0));
@@ -167,7 +168,7 @@ std::vector<uint32_t> InsertObjects(CallRecord &call, Layer &layer, std::span<Pa
     data::Group *const group = groupForNew(layer.record);
     void *const holder = group ? static_cast<void *>(group) : layer.record;
     const PlaceInList front{static_cast<int>(DispatchSend(call, holder, objectMessage::count)),
-                            group ? uint32_t{group->id} : 0};
+                            group ? std::optional(uint32_t{group->id}) : std::nullopt};
     DispatchSend(call, layer.record, objectMessage::reserve, objects.size());
     return insertAll(call, layer, objects, std::vector(objects.size(), front)) ? ids
                                                                                : std::vector<uint32_t>();
