@@ -437,7 +437,6 @@ void Analysis::operators(BinaryExpr &top) {
             const TypeNumber wanted = operand == level->first ? first : second;
             if (operand == level->inner) {
                 operand->wantedType = wanted;
-                chunks(operand->chunks);
             } else if (!compared || operand == compared) {
                 read(*operand, wanted);
                 // Numbers are compared best, so this is no reason to keep a variable as a value.
