@@ -16,7 +16,7 @@ TEST(Texts, HoldCharactersOfWindows1252AndKeepBlanksAndEscapes) {
     EXPECT_EQ(findText(TextBlock::status, 1),
               "The object type specified is not valid.  Please check the spelling.");
     EXPECT_EQ(findText(TextBlock::run, 4404),
-              "The terms of use are in the notes\r\nthat come with the program.\r\n\r\n");
+              "How to write a book stands in the handbook.\r\nPress F1 to open it.\r\n\r\n");
     EXPECT_FALSE(findText(TextBlock::status, 2500));
     EXPECT_EQ(findText(TextBlock::names, 150), ":PHYSSIZE");
     for (const Text &text : texts) EXPECT_EQ(text.text.find("\xC3"), text.text.npos) << text.number;

@@ -39,6 +39,9 @@ void ValidateRgn(Window window, Region region);
 Rect GetUpdateRect(Window window, bool erase = false);
 // Sends WM_PAINT at once to the window and its children where they are damaged.
 void UpdateWindow(Window window);
+// The windows behind this one paint at once what they have below a part of it, which can then show through.
+// (0, 0) is the window's corner.
+void PaintBelow(Window window, const Rect &part);
 // Holds back all painting of a window and its children; 0 lets it go on and repaints what was missed. False:
 // another one is locked.
 bool LockWindowUpdate(Window window);

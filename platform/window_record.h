@@ -79,6 +79,7 @@ struct WindowRecord {
     Window lastActivePopup;
     Rect normalPlace;             // to return to from minimised and maximised, as in `place`
     bool wasMaximised = false;    // before it was minimised
+    Rect showsThrough;            // on the screen: hides nothing there for the moment
     bool hiddenWithOwner = false; // to be shown again with it
     bool centred = false;         // until it is shown, or somebody gives it a place
     bool destroying = false;

@@ -118,7 +118,10 @@ public:
         switch (message) {
         case WM_PAINT: paint(); return 0;
         case WM_ERASEBKGND: return 1;
-        case WM_GETDLGCODE: return DLGC_WANTARROWS | DLGC_WANTCHARS;
+        case WM_GETDLGCODE: { // Enter closes the dialog, and begins a new line with Ctrl
+            const bool beginsLine = wParam.lo() == VK_RETURN && GetKeyState(VK_CONTROL) < 0;
+            return DLGC_WANTARROWS | DLGC_WANTCHARS | (beginsLine ? DLGC_WANTALLKEYS : 0);
+        }
         case WM_SETFOCUS:
         case WM_KILLFOCUS: {
             engine::CallRecord own;
@@ -156,7 +159,7 @@ public:
             return 0;
         }
         case WM_CHAR:
-            if (wParam.lo() != '\b' && wParam.lo() != '\t') use(focusCommand::character, wParam.lo());
+            if (wParam.lo() != '\b') use(focusCommand::character, wParam.lo());
             return 0;
         default: return std::nullopt;
         }

@@ -86,6 +86,7 @@ struct OptionsDialog {
     PrintMargins custom;           // as the boxes have them, while they can be changed
     PrintMargins margins = custom; // that are shown
     int scaling = 0;               // the button
+    bool hasChosenScaling = false; // else it stays, also one that has no button here
 };
 
 PrintMargins customMarginsOf(const data::PrintSettings &values) {
@@ -156,9 +157,10 @@ bool take(Window window, OptionsDialog &dialog) {
     for (const auto &[control, which] : boxes)
         if (GetDlgItem(window, control))
             setPrintSwitch(dialog.program, which, IsDlgButtonChecked(window, control));
-    setPrintScaling(dialog.program, dialog.scaling == customMargins    ? printScaling::customMargins
-                                    : dialog.scaling == printerMargins ? printScaling::printerMargins
-                                                                       : printScaling::actualSize);
+    if (dialog.hasChosenScaling)
+        setPrintScaling(dialog.program, dialog.scaling == customMargins    ? printScaling::customMargins
+                                        : dialog.scaling == printerMargins ? printScaling::printerMargins
+                                                                           : printScaling::actualSize);
     return true;
 }
 
@@ -178,7 +180,9 @@ platform::LResult PRINTOPTIONSDIALOGPROC(Window window, unsigned message, platfo
     } else if (id == IDCANCEL) {
         EndDialog(window, 0);
     } else if (id >= actualSize && id <= customMargins) {
-        if (id != dialog.scaling) chooseScaling(window, dialog, id);
+        if (id == dialog.scaling) return 1;
+        chooseScaling(window, dialog, id);
+        dialog.hasChosenScaling = true;
     } else if (id == units && lParam.hi() == CBN_SELCHANGE) {
         const int unit = static_cast<int>(SendDlgItemMessage(window, units, CB_GETCURSEL, 0, 0));
         if (readMargins(window, dialog))

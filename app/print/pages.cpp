@@ -7,6 +7,9 @@
 #include "app/shell/program.h"
 #include "engine/books/navigation.h"
 
+#include <algorithm>
+#include <iterator>
+
 namespace app {
 
 using engine::Reference;
@@ -61,15 +64,20 @@ bool PageChoice::isWanted(const Reference &page) {
     const Reference background(CDBCREATEBKGNDREF(own, page));
     const Value pageBefore = std::exchange(runtime.call.page, page),
                 backgroundBefore = std::exchange(runtime.call.background, background);
+    const ErrorsKept quietly(runtime.errors);
+    keepScriptError(runtime, 0, engine::nullValue);
     const Value answer = EvaluateCompiledExpression(runtime, condition_);
     runtime.call.page = pageBefore;
     runtime.call.background = backgroundBefore;
-    const uint16_t error = runtime.call.error.number;
-    ResetScriptError(runtime);
-    if (!error) return answer == Value::boolean(true);
-    if (error == noSuchObject || error == notValidHere || error == otherClass ||
-        error == errorNumber::notAReference)
+    if (runtime.errors.lastRun != ScriptErrors::RunEnd::regular) { // the user has stopped it
+        hasFailed_ = true;
         return false;
+    }
+    const uint16_t error = runtime.errors.number;
+    keepScriptError(runtime, 0, engine::nullValue); // scripts don't hear of pages that are left out
+    if (answer == Value::boolean(true)) return true;
+    constexpr uint16_t sayingNo[] = {0, noSuchObject, notValidHere, otherClass, errorNumber::notAReference};
+    if (std::ranges::find(sayingNo, error) != std::end(sayingNo)) return false;
     showError(notAClause, platform::MB_OK | platform::MB_ICONEXCLAMATION);
     hasFailed_ = true;
     return false;

@@ -146,10 +146,9 @@ bool readNumbers(Window window, PagesDialog &dialog) {
 // False: something is wrong, and the dialog stays.
 bool take(Window window, PagesDialog &dialog) {
     if (dialog.range == printRange::fromTo && !readNumbers(window, dialog)) return false;
-    const std::string where = GetDlgItemText(window, whereEdit);
-    if (dialog.range != printRange::where) {
-        takeConditions(dialog.program, {});
-    } else if (!takeConditions(dialog.program, where)) {
+    // For other pages the conditions wait until they are wanted again.
+    if (dialog.range == printRange::where &&
+        !takeConditions(dialog.program, GetDlgItemText(window, whereEdit))) {
         chooseRange(window, dialog, printRange::where, true);
         return false;
     }
@@ -230,7 +229,8 @@ PagesAnswer runPrintPages(Program &program) {
     const int64_t button = runDialog(program, platform::systemDialog(725), PRINTPAGEDIALOGPROC, &dialog);
     if (button != platform::IDOK && button != previewButton) return {};
     PagesAnswer answer{button == platform::IDOK ? PrintAnswer::print : PrintAnswer::preview,
-                       {dialog.from, dialog.to, {}, printSettings(program).conditions}};
+                       {dialog.from, dialog.to}};
+    if (dialog.range == printRange::where) answer.range.conditions = printSettings(program).conditions;
     if (dialog.range == printRange::background) answer.range.withBackgroundOf = main.page;
     return answer;
 }

@@ -211,7 +211,9 @@ private:
             return;
         }
         paper_ = {printer.unitsAcross(printer.paper.width), printer.unitsDown(printer.paper.height)};
-        const int screen = platform::GetDeviceCaps(platform::CreateIC("DISPLAY"), platform::LOGPIXELSX);
+        const platform::DeviceContext window = platform::GetDC(window_);
+        const int screen = platform::GetDeviceCaps(window, platform::LOGPIXELSX);
+        ReleaseDC(window_, window);
         const auto pixels = [&](int length, int resolution) {
             return std::max(1, static_cast<int>(int64_t{length} * screen / resolution));
         };

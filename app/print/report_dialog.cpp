@@ -100,7 +100,7 @@ void open(Window window, ReportDialog &dialog) {
 // False: the conditions are none, and the dialog stays.
 bool take(Window window, ReportDialog &dialog) {
     const std::string where = GetDlgItemText(window, whereEdit);
-    if (!takeConditions(dialog.program, dialog.range == printRange::where ? where : std::string())) {
+    if ((dialog.range == printRange::where || !where.empty()) && !takeConditions(dialog.program, where)) {
         platform::SetFocus(GetDlgItem(window, whereEdit));
         return false;
     }
@@ -188,8 +188,8 @@ PagesAnswer runPrintReport(Program &program) {
     const int current = CDBQUERYVALUE(own, main.page).position,
               last = static_cast<int>(CDBGETVALUE(own, main.book, engine::property::pageCount)) - 1;
     const bool isOne = dialog.range == printRange::thisPage;
-    const PageRange range{isOne ? current : 0, isOne ? current : last, main.page,
-                          printSettings(program).conditions};
+    PageRange range{isOne ? current : 0, isOne ? current : last, main.page};
+    if (dialog.range == printRange::where) range.conditions = printSettings(program).conditions;
     setPrintRange(program, dialog.range, range.first, range.last);
     return {button == platform::IDOK ? PrintAnswer::print : PrintAnswer::preview, range};
 }

@@ -8,8 +8,11 @@ namespace app {
 
 using data::PrintField;
 
+namespace {
+constexpr uint8_t hasName = 2; // PrintField::flags
+}
+
 std::vector<PrintField> recordFieldsOf(engine::Value background) {
-    constexpr uint8_t hasName = 2;
     constexpr size_t longestName = 32;
     engine::CallRecord own;
     std::vector<engine::ObjectId> found;
@@ -31,6 +34,10 @@ std::vector<PrintField> recordFieldsOf(engine::Value background) {
         entry.name = name.empty() ? "ID " + std::to_string(one.id) : name.substr(0, longestName);
     }
     return fields;
+}
+
+bool hasOwnName(const PrintField &field) {
+    return field.flags & hasName;
 }
 
 std::string packFields(const std::vector<PrintField> &fields) {

@@ -11,6 +11,7 @@ namespace app {
 
 // Those of a background, with their names or "ID 3", in the order in which they lie. Groups count.
 std::vector<data::PrintField> recordFieldsOf(engine::Value background);
+bool hasOwnName(const data::PrintField &field); // not only its id
 
 // The stored form: 56 bytes for each field, and a last one with the id -1. Whatever a damaged book has
 // instead is no field.

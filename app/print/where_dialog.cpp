@@ -21,6 +21,7 @@ constexpr int clauseText = 3106, fieldList = 3108, operatorList = 3107, comparis
 
 struct WhereDialog {
     Program &program;
+    const std::vector<data::PrintField> fields; // as in their list
     std::string clause;
     std::string before; // what stands in the dialog that has opened this one
 };
@@ -43,21 +44,34 @@ std::string inMarks(std::string_view text) {
     return result + '"';
 }
 
+// Only blanks mean an empty text, since an empty box is a mistake. Who has typed the marks, too, gets no
+// others.
+std::string compared(std::string_view typed) {
+    if (typed.find_first_not_of(' ') == typed.npos) return inMarks({});
+    const bool hasMarks = typed.size() > 1 && typed.front() == '"' && typed.back() == '"';
+    return inMarks(hasMarks ? typed.substr(1, typed.size() - 2) : typed);
+}
+
 bool takesKind(const std::string &comparison) {
     return comparison != "is in" && comparison != "is not in" && comparison != "contains";
 }
 
 void showClause(Window window, WhereDialog &dialog) {
     constexpr uint16_t prefix = 5524, firstKindText = 5516;
-    const std::string field = chosenIn(window, fieldList), comparison = chosenIn(window, operatorList);
-    const bool isId = field.starts_with("ID ");
+    const auto line =
+        static_cast<size_t>(SendDlgItemMessage(window, fieldList, platform::LB_GETCURSEL, 0, 0));
+    std::string field;
+    if (line < dialog.fields.size()) {
+        const std::string name(std::string_view(dialog.fields[line].name));
+        field = (hasOwnName(dialog.fields[line]) ? inMarks(name) : name) + ' ';
+    }
+    const std::string comparison = chosenIn(window, operatorList);
     const bool hasKind = takesKind(comparison);
     for (int kind = firstKind; kind <= lastKind; ++kind) EnableWindow(GetDlgItem(window, kind), hasKind);
     EnableWindow(GetDlgItem(window, compareAs), hasKind);
 
-    dialog.clause = textOrNumber(prefix) + (field.empty() ? "" : (isId ? field : inMarks(field)) + ' ') +
-                    (comparison.empty() ? "" : comparison + ' ') +
-                    inMarks(GetDlgItemText(window, comparisonEdit)) + ' ';
+    dialog.clause = textOrNumber(prefix) + field + (comparison.empty() ? "" : comparison + ' ') +
+                    compared(GetDlgItemText(window, comparisonEdit)) + ' ';
     for (int kind = firstKind; kind <= lastKind; ++kind)
         if (hasKind && IsDlgButtonChecked(window, kind))
             dialog.clause += textOrNumber(static_cast<uint16_t>(firstKindText + kind - firstKind));
@@ -90,7 +104,7 @@ platform::LResult DEFINEWHEREDIALOGPROC(Window window, unsigned message, platfor
         constexpr int longest = 156;
         SetWindowLong(window, DWL_USER, lParam);
         auto &dialog = *lParam.to<WhereDialog>();
-        for (const data::PrintField &field : recordFieldsOf(dialog.program.viewers.main().background))
+        for (const data::PrintField &field : dialog.fields)
             SendDlgItemMessage(window, fieldList, LB_ADDSTRING, 0,
                                std::string(std::string_view(field.name)).c_str());
         std::istringstream words(textOrNumber(operators));
@@ -123,7 +137,7 @@ platform::LResult DEFINEWHEREDIALOGPROC(Window window, unsigned message, platfor
 } // namespace
 
 std::optional<std::string> runDefineWhere(Program &program, const std::string &before) {
-    WhereDialog dialog{program, {}, before};
+    WhereDialog dialog{program, recordFieldsOf(program.viewers.main().background), {}, before};
     if (runDialog(program, platform::systemDialog(709), DEFINEWHEREDIALOGPROC, &dialog) != 1)
         return std::nullopt;
     return dialog.clause;

@@ -152,10 +152,21 @@ AfterFailure Program::tellFailure(uint8_t status, bool mayRetry) {
     return showError(status, style) == platform::IDRETRY ? AfterFailure::retry : AfterFailure::stop;
 }
 
+// For whoever has only this line to go by: the place, and the statement when a handler has failed.
+static std::string inOneLine(Runtime &runtime, const ErrorReport &error) {
+    std::string place = error.place;
+    const size_t depth = runningHandlers(runtime);
+    const std::string statement = depth ? inspectHandler(runtime, depth).statement : std::string();
+    if (!statement.empty()) {
+        if (place.ends_with('.')) place.pop_back();
+        place += (place.empty() ? "" : ": ") + statement.substr(0, statement.find_first_of("\r\n"));
+    }
+    return error.message + (place.empty() ? "" : " (" + place + ")");
+}
+
 void Program::showScriptError(Runtime &, const ErrorReport &error) {
     if (errorInstead) {
-        if (errorInstead->empty())
-            *errorInstead = error.message + (error.place.empty() ? "" : " (" + error.place + ")");
+        if (errorInstead->empty()) *errorInstead = inOneLine(runtime, error);
         return;
     }
     const ScriptPause pause(*this);

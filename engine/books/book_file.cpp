@@ -7,6 +7,7 @@
 #include "engine/books/layers.h"
 #include "engine/books/older_orders.h"
 #include "engine/books/page_order.h"
+#include "engine/books/reference_numbers.h"
 #include "engine/books/viewers.h"
 #include "engine/classes/class_registry.h"
 #include "engine/clients/clients.h"
@@ -15,7 +16,6 @@
 #include "engine/resources/resources.h"
 #include "engine/status.h"
 #include "engine/text/text.h"
-#include "platform/handle_table.h"
 #include "platform/machine.h"
 #include "platform/modules.h"
 
@@ -25,8 +25,8 @@ namespace engine {
 namespace {
 
 struct BookList {
-    platform::HandleTable<BookFile> books{1, 32767}; // references carry twice the number
-    uint32_t stamps = 0;                             // that have been given
+    ReferenceNumbers<BookFile> books;
+    uint32_t stamps = 0; // that have been given
 };
 BookList &bookList() {
     return platform::shared<BookList>();

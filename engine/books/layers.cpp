@@ -3,12 +3,12 @@
 #include "engine/books/book_file.h"
 #include "engine/books/layer_check.h"
 #include "engine/books/page_order.h"
+#include "engine/books/reference_numbers.h"
 #include "engine/clients/clients.h"
 #include "engine/clients/references.h"
 #include "engine/display/view.h"
 #include "engine/extensions/older_objects.h"
 #include "engine/status.h"
-#include "platform/handle_table.h"
 #include "platform/machine.h"
 
 #include <unordered_map>
@@ -17,7 +17,7 @@ namespace engine {
 namespace {
 
 struct LayerData {
-    platform::HandleTable<Layer> layers{1, 32767}; // references carry twice the number
+    ReferenceNumbers<Layer> layers;
     std::unordered_map<uint64_t, Layer *> byReference;
     LayerCounters counters[2]; // of backgrounds, of pages
 };

@@ -126,7 +126,7 @@ bool isStillIn(CallRecord &call, Client client, const BookFile &book) {
 
 void dropSelection(Thread &thread) {
     thread.selected.reset();
-    thread.openGroup = 0;
+    thread.openGroup.reset();
 }
 
 bool showPage(CallRecord &call, Client client, const LayerPointer &page, ViewPageMode mode) {

@@ -1,11 +1,11 @@
 #include "engine/clients/reference_table.h"
 
 #include "engine/books/book_file.h"
+#include "engine/books/reference_numbers.h"
 #include "engine/classes/class_table.h"
 #include "engine/classes/id_table.h"
 #include "engine/clients/references.h"
 #include "engine/status.h"
-#include "platform/handle_table.h"
 #include "platform/machine.h"
 
 #include <unordered_map>
@@ -14,7 +14,7 @@ namespace engine {
 namespace {
 
 struct ReferenceData {
-    platform::HandleTable<ObjectReference> objects{1, 32767};
+    ReferenceNumbers<ObjectReference> objects;
     std::unordered_map<uint64_t, ObjectReference *> byId;
     ReferenceCounters counters;
 };

@@ -1,6 +1,7 @@
 #include "engine/clients/object_texts.h"
 #include "engine/clients/shown_book_test_fixture.h"
 #include "engine/objects/page_test_fixture.h"
+#include "engine/scripts/handler_cache.h"
 #include "engine/values/conversion.h"
 
 #include <random>
@@ -151,6 +152,20 @@ TEST_F(ObjectReferences, FindObjectsAndNoticeWhenTheyGo) {
     EXPECT_EQ(call.status, 66);
     EXPECT_EQ(CDBQUERYVALUE(call, byId).id, 1u);
     EXPECT_EQ(call.status, 66);
+}
+
+// Caches of handlers know objects by their references, without counting these.
+TEST_F(ObjectReferences, TellWhenANumberComesBack) {
+    const PageObject &first = add(objectClass::Rectangle, PageRect{0, 0, 720, 720});
+    const PageObject &second = add(objectClass::Rectangle, PageRect{0, 0, 720, 720});
+    const auto wordOf = [&](const PageObject &object) {
+        return Value(Reference(ReferenceFromObject(call, &object))).word;
+    };
+    const uint32_t word = wordOf(first), stamp = handlerStamp();
+    int made = 0;
+    while (wordOf(second) != word && made < 40000) ++made;
+    EXPECT_LT(made, 40000);
+    EXPECT_NE(handlerStamp(), stamp);
 }
 
 } // namespace

@@ -6,6 +6,8 @@
 #include "engine/copying/stream_buffers.h"
 #include "engine/engine_start.h"
 #include "engine/objects/combo_list.h"
+#include "engine/objects/font_properties.h"
+#include "engine/objects/object_points.h"
 #include "engine/objects/page_object.h"
 #include "engine/text/keys.h"
 #include "engine/text/lines.h"
@@ -90,7 +92,9 @@ void fit(ComboRequest combo, bool keepsBottom = false, bool grows = false) {
     if (bounds.height() > height || (grows && bounds.height() != height)) {
         (keepsBottom ? bounds.top : bounds.bottom) =
             keepsBottom ? bounds.bottom - height : bounds.top + height;
+        if (isPainted(*combo)) DamageObjectExtent(*combo);
         placeObject(*combo, bounds);
+        if (isPainted(*combo)) DamageObjectExtent(*combo);
     }
     combo->savedBounds = combo->bounds;
     combo->layoutFlags |= layoutFlag::layoutWanted;
@@ -105,13 +109,26 @@ int64_t resized(AnyRequest &request) {
 }
 int64_t setPlace(AnyRequest &set) {
     const int64_t answer = set.passOn();
-    if (!set.call.status) fit(ComboRequest(set));
+    if (set.call.status) return answer;
+    const ComboRequest combo(set);
+    fit(combo);
+    if (set.number != property::boundsNoNotify) tellGroupOf(*combo);
     return answer;
 }
 int64_t setFont(AnyRequest &set) {
     const int64_t answer = set.passOn();
-    if (!set.call.status) fit(ComboRequest(set), false, true);
+    if (set.call.status) return answer;
+    const ComboRequest combo(set);
+    fit(combo, false, true);
+    tellGroupOf(*combo);
     return answer;
+}
+
+// There is no room for raised or lowered letters.
+int64_t setFontstyle(AnyRequest &set) {
+    FontDescription font;
+    if (!FontStyleFromList(set.call, font, Value(static_cast<uint32_t>(set.a)))) return 0;
+    return font.style & fontStyle::position ? set.fail(status::valueNotAllowed) : setFont(set);
 }
 
 // ---- Life, and on the way ----
@@ -342,7 +359,7 @@ constexpr PropertyAccess properties[] = {
     {property::size, nullptr, setPlace},
     {property::fontface, nullptr, setFont},
     {property::fontsize, nullptr, setFont},
-    {property::fontstyle, nullptr, setFont},
+    {property::fontstyle, nullptr, setFontstyle},
     {property::fontDescription, nullptr, setFont},
 };
 

@@ -179,6 +179,7 @@ constexpr PropertyAccess properties[] = {
     {property::rangeSize, firstIsRange, firstIsRange},
     {property::rangeStyle, firstIsRange, firstIsRange},
     {property::rangeColor, firstIsRange, firstIsRange},
+    {property::graphic, firstIsRange, firstIsRange},
 };
 
 } // namespace

@@ -7,6 +7,7 @@
 #include "engine/classes/object_flags.h"
 #include "engine/clients/clients.h"
 #include "engine/clients/references.h"
+#include "engine/objects/page_object.h"
 #include "engine/objects/page_watch.h"
 #include "engine/scripts/object_scripts.h"
 #include "engine/values/lists.h"
@@ -114,7 +115,7 @@ int walkObjects(AnyRequest &holder, const ObjectWalker *walker) {
         [&](const std::byte *record, uint32_t id, uint16_t classId) {
             const auto *const object = reinterpret_cast<const PageObject *>(record);
             ObjectDetails details{id, classId, std::string(nearText(record, object->name)),
-                                  (object->displayFlags & displayFlag::visible) != 0,
+                                  object->displayFlags & displayFlag::visible && ParentChainVisible(*object),
                                   classId == objectClass::Group};
             if (classId == objectClass::Field || classId == objectClass::RecordField)
                 details.hasMembers = reinterpret_cast<const data::Field *>(record)->hotwordCount != 0;

@@ -24,7 +24,7 @@ struct TextEdit {
     // Of the focus, as CDBSETFOCUS sets it.
     static constexpr uint16_t unseen = 0, edited = 2; // the selection does not show; there is a caret
     FieldName field;                                  // whose text it is
-    uint16_t segment = 0; // of the words: those of a record field are different on each page
+    std::optional<uint16_t> segment; // of the words: those of a record field are different on each page
 
     uint16_t mode = edited;
     int anchor = 0, caret = 0;      // the selection lies between them

@@ -96,5 +96,23 @@ TEST_F(RecordTexts, TakeTheirLinesWithTheirPage) {
     EXPECT_EQ(linesOnNewPage(""), 1);
 }
 
+// Also behind the page that lies in segment 0 of the book.
+TEST_F(RecordTexts, AreNoneOnTheBackgroundAlone) {
+    const uint32_t background = uint32_t{threadOf(client)->page->page()->background.number()};
+    data::Field &notes = addRecordField(10);
+    for (int page = 0; page < 16; ++page) {
+        CDBSENDVALUE(call, bookReference(), objectMessage::newPage, background, 0);
+        view(0);
+        {
+            Text text(call, notes);
+            text.insert(0, "a\r\nb", plain());
+            EXPECT_EQ(LineCount(text), 2);
+        }
+        ASSERT_TRUE(CDBVIEWBKGND(call, client));
+        ASSERT_TRUE(CdbEnterClient(call, client, ClientKind::any));
+        EXPECT_EQ(LineCount(Text(call, notes)), 1);
+    }
+}
+
 } // namespace
 } // namespace engine

@@ -140,7 +140,8 @@ TEST_F(RichText, DamagedDocumentsEndSoon) {
         call.status = 0;
         ASSERT_LE(Text(call, *field).length(), longestFieldText);
     }
-    EXPECT_TRUE(read(std::string(1'000'000, '{') + "deep"));
+    std::string deep(1'000'000, '{');
+    EXPECT_TRUE(read(deep += "deep"));
     EXPECT_EQ(looks(), "[]deep");
     EXPECT_FALSE(read(std::string(40'000, 'x')));
     EXPECT_EQ(call.status, 114);

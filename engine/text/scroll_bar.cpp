@@ -172,18 +172,29 @@ void ScrollBarMouseUp(Text &text, PagePoint point) {
     damage(text);
 }
 
+namespace {
+
 // Around the arrow of the system for it.
-static platform::Size dropButton() {
-    platform::BITMAP arrow{};
-    platform::GetObject(platform::LoadBitmap({}, platform::OBM_COMBO), sizeof arrow, &arrow);
-    constexpr int around = 10;
-    return {arrow.bmWidth + around, arrow.bmHeight + around};
-}
+struct DropButton {
+    platform::Size size;
+
+    DropButton() {
+        const platform::Bitmap picture = platform::LoadBitmap({}, platform::OBM_COMBO);
+        platform::BITMAP arrow{};
+        platform::GetObject(picture, sizeof arrow, &arrow);
+        platform::DeleteObject(picture);
+        constexpr int around = 10;
+        size = {arrow.bmWidth + around, arrow.bmHeight + around};
+    }
+};
+
+} // namespace
+
 int dropButtonWidth() {
-    return pixelsAcross(dropButton().width);
+    return pixelsAcross(platform::shared<DropButton>().size.width);
 }
 int dropButtonHeight() {
-    return pixelsDown(dropButton().height);
+    return pixelsDown(platform::shared<DropButton>().size.height);
 }
 
 // ---- Drawing ----
@@ -267,7 +278,7 @@ private:
         drawBox(box, colors_.face);
         DrawEdges(state_, inside, pressed ? colors_.shadow : colors_.highlight,
                   pressed ? colors_.face : colors_.shadow);
-        if (pressed) return;
+        if (pressed || IsRectEmpty(inside)) return;
         FillBox(state_, {inside.right - 2, inside.top + 1, inside.right - 1, inside.bottom}, colors_.shadow);
         FillBox(state_, {inside.left + 1, inside.bottom - 2, inside.right, inside.bottom - 1},
                 colors_.shadow);

@@ -31,7 +31,7 @@ using platform::Rect;
 // Several windows may show a record field, each with the words of another page.
 struct WordsName {
     FieldName field;
-    uint16_t segment = 0; // in which the words lie
+    std::optional<uint16_t> segment; // in which the words lie
 
     friend auto operator<=>(const WordsName &, const WordsName &) = default;
 };
@@ -47,7 +47,8 @@ TextData &textData() {
 auto knownLines(const data::Field &field) {
     const FieldName name = nameOf(field);
     std::map<WordsName, TextLines> &lines = textData().lines;
-    return std::ranges::subrange(lines.lower_bound({name, 0}), lines.upper_bound({name, UINT16_MAX}));
+    return std::ranges::subrange(lines.lower_bound({name, std::nullopt}),
+                                 lines.upper_bound({name, UINT16_MAX}));
 }
 
 uint16_t segmentOf(const void *record) {
@@ -257,8 +258,8 @@ void TextHeaderFree(const void *inSegment, Near<TextHeader> header) {
 
 // ---- Reading ----
 
-uint16_t Text::segment() const {
-    return segment_ ? segmentOf(segment_) : uint16_t{0};
+std::optional<uint16_t> Text::segment() const {
+    return segment_ ? std::optional(segmentOf(segment_)) : std::nullopt;
 }
 
 size_t Text::runAt(int position) const {

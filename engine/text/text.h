@@ -25,6 +25,7 @@
 #include "platform/geometry.h"
 
 #include <memory>
+#include <optional>
 #include <span>
 #include <string_view>
 #include <vector>
@@ -119,7 +120,7 @@ public:
     uint16_t fontOf(const data::StyleRun &run) const;
     data::EmbeddedObject *objectOf(const data::StyleRun &run) const; // null: it is plain text
 
-    uint16_t segment() const; // in which the words lie
+    std::optional<uint16_t> segment() const; // in which the words lie; nothing: there can't be any
     // A record in that segment, or the field where there can't be any words.
     void *inSegment() const { return segment_ ? segment_ : &field_; }
     const platform::Rect &area() const { return area_; } // inside of the border

@@ -7,6 +7,7 @@
 #include "platform/regions.h"
 #include "platform/surface.h"
 #include "platform/windows/saved_pixels.h"
+#include "platform/windows/screen.h"
 #include "platform/windows/tree.h"
 
 #include <algorithm>
@@ -286,6 +287,35 @@ void UpdateWindow(Window window) {
     const WindowRecord *record = findWindow(window);
     if (!record || !record->isVisible() || record->isIconic()) return;
     for (const Window child : childrenOf(*record)) UpdateWindow(child);
+}
+
+void PaintBelow(Window window, const Rect &part) {
+    WindowRecord *record = findWindow(window);
+    if (!record || !IsRectEmpty(record->showsThrough)) return;
+    Rect place = part;
+    OffsetRect(place, record->rect.left, record->rect.top);
+    const Boxes where = Boxes(place) & visibleArea(*record);
+    if (where.empty()) return;
+    const auto showThrough = [](WindowRecord &on, const Rect &here) {
+        on.showsThrough = here;
+        forgetAreas(on, on.rect);
+        refreshContexts();
+    };
+    showThrough(*record, place);
+    WindowRecord &parent = *record->parent;
+    std::vector<Window> behind;
+    if (&parent == &tree().screen) {
+        paintBackground(where & visibleClient(parent));
+    } else if (parent.style & WS_CLIPCHILDREN) { // others would have this window painted again
+        damageClient(parent, where, true);
+        behind.push_back(parent.window);
+    }
+    for (WindowRecord *const sibling : std::span(parent.children).subspan(orderOf(*record) + 1)) {
+        damageWindow(*sibling, where, true);
+        behind.push_back(sibling->window);
+    }
+    for (const Window below : behind) UpdateWindow(below);
+    if ((record = findWindow(window))) showThrough(*record, {});
 }
 
 // --- painting that is held back

@@ -55,6 +55,19 @@ TEST_F(PaintingTest, WindowsInFrontCoverThoseBehind) {
     EXPECT_EQ(damage(front), Boxes({60, 50, 100, 100}));
 }
 
+TEST_F(PaintingTest, WindowsBehindPaintWhatIsToShowThrough) {
+    popup("back", {0, 0, 100, 100});
+    const Window front = popup("front", {50, 50, 150, 150});
+    settle();
+    fill(front, {0, 0, 100, 100}, RGB(255, 0, 0));
+    PaintBelow(front, {0, 0, 100, 10});
+    EXPECT_EQ(pixel(60, 55), white) << "the window behind";
+    EXPECT_EQ(pixel(120, 55), gray) << "the screen";
+    EXPECT_EQ(pixel(60, 65), red);
+    EXPECT_EQ(damage(front), Boxes());
+    EXPECT_EQ(area(front), Boxes({50, 50, 150, 150}));
+}
+
 TEST_F(PaintingTest, ChildrenAreCutOutOnlyWhereTheStylesSaySo) {
     struct Case {
         uint32_t parentStyle, childStyle;

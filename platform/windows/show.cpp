@@ -92,7 +92,7 @@ bool ShowWindow(Window window, int state) {
     case SW_SHOWMINNOACTIVE: wanted = WS_MINIMIZE; break;
     case SW_SHOWMAXIMIZED: wanted = WS_MAXIMIZE; break;
     case SW_SHOWNORMAL:
-    case SW_SHOWNOACTIVATE:
+    case SW_SHOWNOACTIVATE: wanted = 0; break;
     case SW_RESTORE: wanted = record->isIconic() && record->wasMaximised ? WS_MAXIMIZE : 0; break;
     default: break;
     }

@@ -20,6 +20,10 @@ Boxes moved(Boxes boxes, Point by) {
 bool hides(const WindowRecord &window) {
     return window.isVisible() && !window.appearing && !(window.extendedStyle & WS_EX_TRANSPARENT);
 }
+Boxes coverOf(const WindowRecord &window) {
+    const Boxes all(window.rect);
+    return IsRectEmpty(window.showsThrough) ? all : all - Boxes(window.showsThrough);
+}
 
 bool overlap(const Rect &a, const Rect &b) {
     Rect common;
@@ -132,7 +136,7 @@ const Boxes &visibleArea(WindowRecord &window) {
     if (isTopLevel(window) || window.style & WS_CLIPSIBLINGS) {
         for (const WindowRecord *sibling : parent.children) {
             if (sibling == &window) break;
-            if (hides(*sibling) && overlap(sibling->rect, inParent)) window.area -= Boxes(sibling->rect);
+            if (hides(*sibling) && overlap(sibling->rect, inParent)) window.area -= coverOf(*sibling);
         }
     }
     return window.area;
@@ -145,7 +149,7 @@ const Boxes &visibleClient(WindowRecord &window) {
     window.clientArea = area & Boxes(window.client);
     if (window.style & WS_CLIPCHILDREN && !window.isIconic()) {
         for (const WindowRecord *child : window.children)
-            if (hides(*child)) window.clientArea -= Boxes(child->rect);
+            if (hides(*child)) window.clientArea -= coverOf(*child);
     }
     return window.clientArea;
 }

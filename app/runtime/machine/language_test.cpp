@@ -77,6 +77,7 @@ TEST_F(RuntimeTest, GoesOnWhereTheQuickWayDoesNotFit) {
         {"a = 33554431\nb = \"33554431\"\nc = a + a\nreturn c + b & \" \" & a + 0.5 && a + -a",
          "100663293 33554431.5 0"},
         {"local LONG a[2]\nstep i from 1 to 3\n increment a[2] by round(5)\nend\nreturn a[2]", "15"},
+        {"v = null\nv = 7\nlocal REAL r\nr = v\nincrement r by r\nreturn r", "14"},
         {"v = 5\nlocal REAL r\nr = v\nv = r + 1\nreturn r & v", "56"},
         {"s = 2147483647\nlocal STACK l\nl = \"1,2.5\"\nstep i from 1 to 2\n s = s + item i of "
          "l\nend\nreturn s",

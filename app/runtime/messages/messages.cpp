@@ -69,6 +69,7 @@ bool Machine::deliver(const Cell &cell, std::byte *frame, Value &answer) {
                     .isFromMenu = site.ownArguments && top_->isFromMenu};
     if (!complete(message)) return false;
     const FoundHandler found = search(message, size / valueBytes);
+    const uint32_t stamp = runtime_.handlers.stamp(); // of this answer
     if (runtime_.call.error) return false;
     const DecodedHandler *const handler = found.script ? decoded(found) : nullptr;
     if (found.script && !handler) return false;
@@ -91,7 +92,7 @@ bool Machine::deliver(const Cell &cell, std::byte *frame, Value &answer) {
     const bool isSteady =
         !site.ownArguments && !site.isComputed && !found.holdsOnce && !isOwn && !runtime_.trace.isOn();
     site.handler = isSteady ? handler : nullptr;
-    site.stamp = runtime_.handlers.stamp();
+    site.stamp = stamp;
     site.receiver = message.receiver;
     site.holder = found.self();
     return true;

@@ -17,6 +17,8 @@ namespace app {
 
 namespace {
 
+constexpr size_t mostKnown = 10000;
+
 bool hasText(engine::CallRecord &call, engine::Value holder) {
     engine::ObjectScript script;
     CDBGETVALUE(call, holder, data::property::script, &script);
@@ -104,6 +106,9 @@ FoundHandler ObjectHandlers::find(Runtime &runtime, const Message &message) {
         message.kind == MessageKind::send && (!listeners(message, MessageKind::notifyBefore).empty() ||
                                               !listeners(message, MessageKind::notifyAfter).empty());
     engine::countLearnedAnswer(static_cast<bool>(handler.script));
+    // Whoever leafs through a large book for hours meets more objects than are worth knowing.
+    if (found_.size() >= mostKnown) engine::HCACHEPURGE();
+    forgetOld(); // what has been done here may have changed the stamp
     return found_[search] = handler;
 }
 

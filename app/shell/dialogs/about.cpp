@@ -4,6 +4,7 @@
 #include "platform/format.h"
 #include "platform/memory.h"
 #include "platform/messages.h"
+#include "platform/metrics.h"
 #include "platform/system.h"
 #include "platform/text.h"
 #include "platform/windows.h"
@@ -36,6 +37,12 @@ void roll(Window dialog) {
     SetDlgItemText(dialog, notice, all.substr(end + 1) + all.substr(0, end + 1));
 }
 
+void centreOnScreen(Window dialog) {
+    const Size size = GetWindowRect(dialog).size();
+    SetWindowPos(dialog, {}, (GetSystemMetrics(SM_CXSCREEN) - size.width) / 2,
+                 (GetSystemMetrics(SM_CYSCREEN) - size.height) / 2, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
+}
+
 LResult ABOUTDIALOGPROC(Window dialog, unsigned message, WParam wParam, LParam) {
     constexpr uint16_t percentFree = 1294, kilobytesFree = 1295, enhanced = 5526;
     switch (message) {
@@ -45,6 +52,7 @@ LResult ABOUTDIALOGPROC(Window dialog, unsigned message, WParam wParam, LParam) 
         SetDlgItemText(dialog, mode, text(enhanced));
         SetDlgItemText(dialog, notice, noticeText());
         SetTimer(dialog, firstLine, 1500);
+        centreOnScreen(dialog);
         return 1;
     case WM_TIMER:
         if (wParam == firstLine) {

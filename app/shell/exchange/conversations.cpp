@@ -95,7 +95,14 @@ void Conversations::hangUp(Window own) {
 // ---- Asking ----
 
 Conversations::Line *Conversations::connect(std::string_view application, std::string_view topic) {
-    if (Line *const known = find(application, topic)) return known;
+    if (Line *const known = find(application, topic)) {
+        // Those that have rested longest come first.
+        lines_.splice(lines_.end(), lines_, std::ranges::find(lines_, known->own, &Line::own));
+        return known;
+    }
+    constexpr int mostKept = 10;
+    const auto rests = [](const Line &line) { return !line.isServer && !line.isWaiting; };
+    if (std::ranges::count_if(lines_, rests) >= mostKept) hangUp(std::ranges::find_if(lines_, rests)->own);
     const Window own = newWindow();
     if (!own) return nullptr;
     Line &line = lines_.emplace_back();
@@ -217,6 +224,12 @@ Conversations::Answer Conversations::serve(Request request, const std::string &i
 LResult Conversations::handle(Window window, unsigned message, WParam wParam, LParam lParam) {
     Line *const line = find(window);
     const Window from(wParam.lo());
+    if (line && !line->isServer && line->partner && from != line->partner &&
+        message == platform::WM_DDE_ACK) { // one more answer to the search, and one is enough
+        takeName(lParam.lo()), takeName(lParam.hi());
+        PostMessage(from, platform::WM_DDE_TERMINATE, window.number(), 0);
+        return 0;
+    }
     if (!line || (line->partner && from != line->partner) || message < platform::WM_DDE_INITIATE ||
         message > platform::WM_DDE_EXECUTE)
         return DefWindowProc(window, message, wParam, lParam);
@@ -231,7 +244,7 @@ LResult Conversations::handle(Window window, unsigned message, WParam wParam, LP
         hangUp(window);
         return 0;
     case platform::WM_DDE_ACK:
-        if (!line->partner) { // the answer to the search; only the first one counts
+        if (!line->partner) { // the answer to the search
             takeName(lParam.lo()), takeName(lParam.hi());
             line->partner = from;
         } else if (std::exchange(line->isWaiting, false)) {

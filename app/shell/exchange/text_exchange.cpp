@@ -44,8 +44,8 @@ constexpr int widest = 32000;
 
 bool readDelimiter(Program &program, std::string_view text, RecordForm &form) {
     if (platform::lstrcmpi(text, "^t") == 0) text = "\t";
-    const bool isCaret = text.size() == 2 && text[0] == '^';
-    if (text.empty() || text[0] == '"' || isCaret) return refuse(program, badDelimiter, text);
+    // Two characters are a sign like ^T, and there is no other.
+    if (text.empty() || text[0] == '"' || text.size() == 2) return refuse(program, badDelimiter, text);
     form.delimiter = text.substr(0, 23);
     return true;
 }

@@ -68,6 +68,10 @@ void drawAround(const Viewer &viewer, Draw draw) {
 // ---- The border with a shadow ----
 
 void drawShadowed(const Viewer &viewer) {
+    const Size size = GetWindowRect(viewer.frame).size();
+    PaintBelow(viewer.frame, {0, size.height - 12, size.width, size.height});
+    PaintBelow(viewer.frame, {size.width - 12, 0, size.width, size.height - 12});
+    if (!viewer.isOpen()) return;
     drawAround(viewer, [](DeviceContext context, const Rect &all) {
         const Rect border{0, 0, all.right - 12, all.bottom - 12};
         outline(context, border, COLOR_WINDOWFRAME);
