@@ -122,7 +122,7 @@ public:
     ObjectsChange(uint16_t kind, LayerPointer layer, std::vector<uint32_t> ids, RemovedObjects removed = {})
         : Change(kind), layer_(std::move(layer)), ids_(std::move(ids)), removed_(std::move(removed)) {
         layer_->undoableRemovals += areGone();
-        if (const Thread *const thread = context().thread; thread && thread->selected)
+        if (const Thread *const thread = threadThere(); thread && thread->selected)
             selected_ = thread->selected->objects;
     }
     ~ObjectsChange() override { layer_->undoableRemovals -= areGone(); }
@@ -136,12 +136,16 @@ public:
         if (call.status) return;
         if (areGone() || !removed.isEmpty())
             RecordChange(std::make_unique<ObjectsChange>(inverse(kind), layer_, ids_, std::move(removed)));
-        if (const Thread *const thread = context().thread)
-            selectObjects(thread->number, std::move(selected_));
+        if (const Thread *const thread = threadThere()) selectObjects(thread->number, std::move(selected_));
     }
 
 private:
     bool areGone() const { return !removed_.isEmpty(); }
+    // Null: whoever undoes it has turned the page, and has other objects before him.
+    const Thread *threadThere() const {
+        const Thread *const thread = context().thread;
+        return thread && thread->layer() == layer_.get() ? thread : nullptr;
+    }
 
     LayerPointer layer_;
     std::vector<uint32_t> ids_;
