@@ -106,7 +106,7 @@ bool hasRoom(const Text &text, unsigned char character) {
 void moveToLine(Text &text, int line, bool extend) {
     TextEdit &edit = *text.edit();
     const int x = edit.goalX.value_or(PositionToX(text, edit.line, edit.caret));
-    if (line < 0 || line >= LineCount(text)) return;
+    if (line < 0 || line >= LineCount(text)) return ScrollToCaret(text);
     edit.goalX = x;
     CaretPlace(text, LinePositionAtX(text, line, x), {.extend = extend, .line = line, .keepGoal = true});
 }
