@@ -172,9 +172,12 @@ std::vector<std::byte> LargeBlocks::stored(const std::vector<Page> &pages, size_
 bool LargeBlocks::save(CallRecord &call, NewHomes &homes) {
     saved_ = pages_;
     for (Page &page : saved_) {
+        page.changed |= homes.isFar(page.home.position);
         for (Block &block : page.blocks) {
-            if (block.saved()) continue;
-            const uint32_t position = homes.take(call, block.size);
+            const bool stays = block.saved();
+            const uint32_t position =
+                stays ? homes.takeCloser(block.position, block.size) : homes.take(call, block.size);
+            if (stays && !position) continue;
             if (!position || !copy(call, block, 0, files_.book, position)) return false;
             homes.leave(block.position, block.size);
             block = {block.size, position};
