@@ -90,6 +90,22 @@ TEST_F(RuntimeTest, GoesOnWhereTheQuickWayDoesNotFit) {
     for (const auto &test : cases) EXPECT_EQ(run(test.statements), test.answer) << test.statements;
 }
 
+// Whatever else the handler does with it, and also when it runs texts.
+TEST_F(RuntimeTest, DeclaredVariablesThatAreCountedStartWithZero) {
+    const struct {
+        const char *script, *result;
+    } cases[] = {
+        {"local n\nstep i from 1 to 3\n n = n + i\nend\nreturn n", "6"},
+        {"local n\nincrement n\nreturn n & n & n", "111"},
+        {"local n\nincrement n\nexecute \"increment n\"\nreturn n", "2"},
+        {"local done\nwhile not done\n done = true\n i = 5\nend\nreturn i", "5"},
+        {"local n\nif n = \"\" then\n n = 5\nend\nincrement n\nreturn n & n", "66"},
+        {"local t\nput 1 after t\nreturn t", "1"},
+        {"increment n\nreturn n", "error 8144: Not a number: n."},
+    };
+    for (const auto &test : cases) EXPECT_EQ(run(test.script), test.result) << test.script;
+}
+
 TEST_F(RuntimeTest, HandsArraysOverByValueOrByReference) {
     load("to get changed LONG a[]\n a[1] = 5\n return a[1]\nend\n"
          "to get shared LONG a[] by ref\n a[1] = 6\n return a[1]\nend\n"
