@@ -43,7 +43,7 @@ void moveCloser(OpenBook &book, uint16_t number, Directory::Segment &segment, Ne
     ServedFile &file = book.files.book;
     if (!file.read(ignored, segment.position, bytes.data(), bytes.size()) ||
         !file.write(ignored, home, bytes.data(), bytes.size()))
-        return;
+        return homes.leave(home, segment.length);
     homes.leave(segment.position, segment.length);
     book.directory.move(number, segment, home);
 }
