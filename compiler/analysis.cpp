@@ -170,6 +170,8 @@ void Analysis::containerCommand(ContainerCommand &node) {
     case Token::TOK_INCREMENT:
     case Token::TOK_DECREMENT:
         if (node.source) read(*node.source, -type::Number);
+        if (const auto *name = as<VariableRef>(node.target); name && !name->chunks)
+            scope.noteChange(*name->name, -type::Number);
         target(*node.target, true);
         assign(*node.target, -type::Number);
         break;
@@ -255,7 +257,7 @@ void Analysis::target(ExpressionNode &container, bool changesText) {
     case NodeKind::VariableRef: {
         auto &reference = static_cast<VariableRef &>(container);
         if (scope.use(*reference.name).isArray()) fail(Error::ARRAY_MISUSED, container);
-        if (changesText || container.chunks) scope.noteRead(*reference.name, type::Void);
+        if (changesText || container.chunks) scope.noteChange(*reference.name, type::Void);
         if (container.chunks) usesTemporaries = true; // it may turn out to be a list: see isElement
         break;
     }
@@ -437,7 +439,6 @@ void Analysis::operators(BinaryExpr &top) {
             const TypeNumber wanted = operand == level->first ? first : second;
             if (operand == level->inner) {
                 operand->wantedType = wanted;
-                chunks(operand->chunks);
             } else if (!compared || operand == compared) {
                 read(*operand, wanted);
                 // Numbers are compared best, so this is no reason to keep a variable as a value.

@@ -176,15 +176,7 @@ TypeNumber Generator::binary(BinaryExpr &top) {
 
         BinaryExpr &done = *level;
         level = level->outer;
-        TypeNumber type = operatorRoutine(done).result;
-        if (done.chunks) {
-            emitter.convert(type, -type::String);
-            emitter.op(Opcode::OP_CHUNK_FROM_STRING);
-            chunks(done.chunks, ChunkSource::TEXT);
-            emitter.op(Opcode::OP_CHUNK_TO_STRING);
-            type = type::String;
-        }
-        emitter.convert(type, done.wantedType);
+        emitter.convert(operatorRoutine(done).result, done.wantedType);
         if (&done != level->first || comparedWithNothing(*level)) continue;
         // A copy is the operand, and the result goes into the first one. So the stack does not grow with the
         // text.
@@ -243,7 +235,7 @@ void Generator::jumpIfLogical(bool when, BinaryExpr &top, Label &target) {
         const bool firstWhen = isDecided ? level.when : !level.when;
         Label &firstTarget = isDecided ? *level.target : level.end;
         BinaryExpr *inner = level.node->inner;
-        if (!inner || !isLogical(*inner) || inner->chunks) {
+        if (!inner || !isLogical(*inner)) {
             jumpIf(firstWhen, *level.node->first, firstTarget);
             break;
         }

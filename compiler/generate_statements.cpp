@@ -513,8 +513,9 @@ void Generator::startVariable(const Variable &variable) {
     } else if (isRaw(variable.type)) {
         constants.write({Constant::OMITTED}, variable.type, {});
     } else if (variable.declaration || variable.isArray()) {
-        emitter.pushValue(NULL_VALUE);
-        if (variable.type == type::Stack) emitter.convert(type::Value, type::Stack);
+        constants.write({Constant::OMITTED}, variable.start, {});
+        if (variable.type == type::Stack || isRaw(variable.start))
+            emitter.convert(variable.start, variable.type);
     } else {
         constants.write({Constant::TEXT, 0, 0, variable.name}, type::String, {});
         emitter.convert(type::String, variable.type);

@@ -16,6 +16,11 @@ bool fitsLong(TypeNumber number) {
            number != -type::Dword;
 }
 
+// Declared variables of these types hold 0 or false until they are assigned.
+bool startsAtZero(TypeNumber number) {
+    return isRaw(number) && (isNumber(number) || number == -type::Bool);
+}
+
 // The narrowest type that holds the values of both; 0 holds nothing yet.
 TypeNumber commonType(TypeNumber a, TypeNumber b) {
     if (a == b || b == 0) return a;
@@ -120,10 +125,17 @@ Variable &Scope::use(Name &name) {
 
 // ------------------------------------------------------------------------------------------------- Uses
 
-void Scope::noteRead(Name &name, TypeNumber wanted) {
+void Scope::noteChange(Name &name, TypeNumber from) {
     Variable &variable = noted(name);
     variable.isRead = true;
-    variable.isReadUnassigned |= !isAssignedHere(variable);
+    if (variable.isReadUnassigned || isAssignedHere(variable)) return;
+    variable.isReadUnassigned = true;
+    if (variable.type == 0 && startsAtZero(from)) variable.start = from;
+}
+
+void Scope::noteRead(Name &name, TypeNumber wanted) {
+    noteChange(name, wanted);
+    Variable &variable = *name.variable;
     if (isRaw(wanted) && wanted != -type::String)
         ++variable.numberReads;
     else if (wanted != 0)
@@ -178,7 +190,8 @@ void Scope::settle(Frame &frame, bool isBeside, bool runsTexts) {
 void Scope::inferTypes() {
     const auto typeOf = [](const Variable &variable) {
         if (variable.type != 0) return storedType(variable.type);
-        return variable.isReadUnassigned ? type::Value : variable.assigned;
+        const bool hasStart = variable.declaration && startsAtZero(variable.assigned);
+        return variable.isReadUnassigned && !hasStart ? type::Value : variable.assigned;
     };
     // What a variable gets from another one is known when that one's type is; each round widens some type.
     for (bool isChanged = true; isChanged;) {

@@ -41,6 +41,9 @@ struct Variable {
     uint32_t block = 0; // in which it was first assigned; 0: not yet
     unsigned level = 0; // of that block
     bool isRead = false, isReadUnassigned = false;
+    // What a declared variable starts with is the zero of this type: 0 or false when it is read as such
+    // before anything else, nothing for Value.
+    TypeNumber start = data::type::Value;
 };
 
 class Scope {
@@ -61,6 +64,7 @@ public:
     void openBlock() { blocks.push_back(++lastBlock); }
     void closeBlock() { blocks.pop_back(); }
     void noteRead(Name &name, TypeNumber wanted); // 0: whatever it is
+    void noteChange(Name &name, TypeNumber from); // read to be written again, which is no reason for a type
     void noteKeyword(Name &name);                 // read where its text is a keyword
     void noteAssignment(Variable &variable, TypeNumber assigned);
     // The same with the type of another variable; `asNumber`: of a number made of it.

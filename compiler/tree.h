@@ -361,7 +361,7 @@ struct SortStatement : StatementNode {
     static constexpr auto KIND = NodeKind::SortStatement;
     ExpressionNode *from = nullptr; // null: all pages
     ExpressionNode *to = nullptr;
-    SortKey *keys = nullptr; // null: by the pages' names
+    SortKey *keys = nullptr; // null: by the text of the first record field
 };
 
 // return, break and continue in all their forms (TOK_RETURN, TOK_EXIT..., TOK_CONTINUE...).

@@ -49,8 +49,12 @@ int64_t drawBitmap(const FilterRequest &asked, View content) {
     switch (asked.message) {
     case request::drawThumbnail: {
         const Size box{room.width() - 1, room.height() - 1};
-        if (std::min(box.width, box.height) > 0)
-            drawBitmap(asked, *parts, centred(fitted(size, box), {0, 0, box.width, box.height}));
+        if (std::min(box.width, box.height) <= 0) return 1;
+        const Size shown = fitted(size, box);
+        Rect place = centred(shown, {0, 0, box.width, box.height});
+        // The row and the column that the box leaves free are the first ones.
+        OffsetRect(place, shown.width == box.width, shown.height == box.height);
+        drawBitmap(asked, *parts, place);
         return 1;
     }
     case request::drawPreview:

@@ -78,8 +78,12 @@ TEST_F(NetServerTest, ServesItsRequests) {
     request.mode |= OF_DELETE;
     EXPECT_EQ(ask(engine::openRequest, request), 0);
     EXPECT_EQ(ask(engine::existsRequest, request), 0);
-    request.path = "C:\\*.*"; // taken literally
-    EXPECT_EQ(ask(engine::existsRequest, request), 0);
+    makeDirectory("C:\\BOOKS");
+    for (const char *const path :
+         {"C:\\*.*", "C:\\BOOKS"}) { // names are taken literally, directories are no files
+        request.path = path;
+        EXPECT_EQ(ask(engine::existsRequest, request), 0) << path;
+    }
 }
 
 TEST_F(NetServerTest, EndsWhenNobodyElseUsesTheEngine) {

@@ -51,6 +51,14 @@ wait 2000
 shot half.png
 wait 3000
 
+# Another program turns back while an effect still brings the next page.
+script go to page 1
+script transition "wipe slow" to page 2
+wait 100
+script go to page 1
+wait 5000
+shot one-after-turning-back.png
+
 # Handlers change both pages, and turn to a third one.
 script go to page 1
 script send newPage

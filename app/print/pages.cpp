@@ -6,6 +6,10 @@
 #include "app/shell/dialogs/boxes.h"
 #include "app/shell/program.h"
 #include "engine/books/navigation.h"
+#include "engine/values/conversion.h"
+
+#include <algorithm>
+#include <iterator>
 
 namespace app {
 
@@ -51,6 +55,16 @@ Reference PageChoice::next() {
     return {};
 }
 
+namespace {
+
+// What a function of the book returns may also be the text "true".
+bool isTrue(engine::CallRecord &call, Value answer) {
+    const engine::TryOnly attempt(call);
+    return VALUEAS(call, engine::keywordType::bool_, answer) == Value::boolean(true);
+}
+
+} // namespace
+
 // The page is the one that scripts call theirs meanwhile. On many pages the object may be missing that the
 // condition asks for.
 bool PageChoice::isWanted(const Reference &page) {
@@ -61,15 +75,20 @@ bool PageChoice::isWanted(const Reference &page) {
     const Reference background(CDBCREATEBKGNDREF(own, page));
     const Value pageBefore = std::exchange(runtime.call.page, page),
                 backgroundBefore = std::exchange(runtime.call.background, background);
+    const ErrorsKept quietly(runtime.errors);
+    keepScriptError(runtime, 0, engine::nullValue);
     const Value answer = EvaluateCompiledExpression(runtime, condition_);
     runtime.call.page = pageBefore;
     runtime.call.background = backgroundBefore;
-    const uint16_t error = runtime.call.error.number;
-    ResetScriptError(runtime);
-    if (!error) return answer == Value::boolean(true);
-    if (error == noSuchObject || error == notValidHere || error == otherClass ||
-        error == errorNumber::notAReference)
+    if (runtime.errors.lastRun != ScriptErrors::RunEnd::regular) { // the user has stopped it
+        hasFailed_ = true;
         return false;
+    }
+    const uint16_t error = runtime.errors.number;
+    keepScriptError(runtime, 0, engine::nullValue); // scripts don't hear of pages that are left out
+    if (isTrue(runtime.call, answer)) return true;
+    constexpr uint16_t sayingNo[] = {0, noSuchObject, notValidHere, otherClass, errorNumber::notAReference};
+    if (std::ranges::find(sayingNo, error) != std::end(sayingNo)) return false;
     showError(notAClause, platform::MB_OK | platform::MB_ICONEXCLAMATION);
     hasFailed_ = true;
     return false;

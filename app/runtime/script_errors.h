@@ -31,6 +31,21 @@ struct ScriptErrors {
     enum class RunEnd : uint8_t { regular, error, breakToSystem } lastRun = RunEnd::regular;
 };
 
+// While it lives, errors are not shown: whoever runs the script asks for them afterwards.
+class ErrorsKept {
+public:
+    ErrorsKept(ScriptErrors &errors, bool keeps = true) : errors_(errors), before_(errors.suspend) {
+        if (keeps) errors.suspend = false;
+    }
+    ~ErrorsKept() { errors_.suspend = before_; }
+    ErrorsKept(const ErrorsKept &) = delete;
+    ErrorsKept &operator=(const ErrorsKept &) = delete;
+
+private:
+    ScriptErrors &errors_;
+    const bool before_;
+};
+
 // Leaves the running scripts up to where the innermost run began. Thrown past built-in routines, so they hold
 // what they must give back in objects.
 struct ScriptAbort {};

@@ -128,7 +128,7 @@ void MessageLoop::tellIdle() {
     const engine::CodePointer script = idleScript_;
     const bool isKnownToFail =
         failedScript_ && script.get() == failedScript_.get() && isSame(page, failedPage_);
-    std::string knownError;
+    std::string knownError = "known"; // so nobody looks for its place each time
     std::string *const before = program_.errorInstead;
     if (isKnownToFail) program_.errorInstead = &knownError;
     program_.runtime.errors.lastRun = RunEnd::regular;

@@ -152,10 +152,21 @@ AfterFailure Program::tellFailure(uint8_t status, bool mayRetry) {
     return showError(status, style) == platform::IDRETRY ? AfterFailure::retry : AfterFailure::stop;
 }
 
+// For whoever has only this line to go by: the place, and the statement when a handler has failed.
+static std::string inOneLine(Runtime &runtime, const ErrorReport &error) {
+    std::string place = error.place;
+    const size_t depth = runningHandlers(runtime);
+    const std::string statement = depth ? inspectHandler(runtime, depth).statement : std::string();
+    if (!statement.empty()) {
+        if (place.ends_with('.')) place.pop_back();
+        place += (place.empty() ? "" : ": ") + statement.substr(0, statement.find_first_of("\r\n"));
+    }
+    return error.message + (place.empty() ? "" : " (" + place + ")");
+}
+
 void Program::showScriptError(Runtime &, const ErrorReport &error) {
     if (errorInstead) {
-        if (errorInstead->empty())
-            *errorInstead = error.message + (error.place.empty() ? "" : " (" + error.place + ")");
+        if (errorInstead->empty()) *errorInstead = inOneLine(runtime, error);
         return;
     }
     const ScriptPause pause(*this);
@@ -187,7 +198,8 @@ bool Program::mayGoOn(uint16_t question) {
 }
 
 void Program::scriptsHaveEnded(Runtime &) {
-    endLeftSpooler(*this);
+    // One that waits for the user goes on printing afterwards.
+    if (!runtime.machine->running()) endLeftSpooler(*this);
     lockAllScreens(*this, false);
     // Whatever has changed without being shown at once, like a new object.
     engine::CallRecord own;

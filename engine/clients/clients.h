@@ -21,6 +21,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <span>
 #include <string_view>
 #include <vector>
@@ -80,7 +81,7 @@ struct Thread {
     bool edits = false;                  // holds the editor slot of its book
     LayerPointer page;                   // shown, or shown last before its background alone
     std::shared_ptr<Selection> selected; // null: nothing. Dropped with every change of the page
-    uint32_t openGroup = 0;              // whose members the author works on; dropped likewise (selection.h)
+    std::optional<uint32_t> openGroup;   // whose members the author works on; dropped likewise (selection.h)
     std::shared_ptr<UndoLog> undo;       // null: nothing has been changed yet
 
     Layer *layer() const { return shows == Shows::background ? page->background : page.get(); }

@@ -132,6 +132,7 @@ platform::Rect DrawShadowedFrame(DCState &state, const platform::Rect &rect, boo
 }
 
 void FillBox(DCState &state, const platform::Rect &box, ColorRef color, uint32_t operation) {
+    if (platform::IsRectEmpty(box)) return; // the wrong way round it would lie beside its place
     state.SelectSolidBrush(color);
     platform::PatBlt(state.hdc(), box.left, box.top, box.width(), box.height(), operation);
 }

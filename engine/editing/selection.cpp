@@ -66,7 +66,7 @@ void clearSelection(Client client) {
 
 data::Group *openGroup(const Thread &thread) {
     const Layer *const layer = thread.openGroup ? thread.layer() : nullptr;
-    PageObject *const group = layer && layer->record ? objectOn(*layer, thread.openGroup) : nullptr;
+    PageObject *const group = layer && layer->record ? objectOn(*layer, *thread.openGroup) : nullptr;
     return group && classOf(group) == objectClass::Group ? static_cast<data::Group *>(group) : nullptr;
 }
 
@@ -77,7 +77,7 @@ void reportSelection(Client client) {
     // Authors are in the group whose members they have selected. What scripts draw stays on the page.
     if (const auto objects = selectedObjects(*thread); instance->isAuthor && !objects.empty()) {
         const data::Group *const group = groupOf(*objects.front());
-        thread->openGroup = group ? uint32_t{group->id} : 0;
+        thread->openGroup = group ? std::optional(uint32_t{group->id}) : std::nullopt;
     }
     const SelectionState state = selectionState(*thread);
     CdbNotifyInstance(thread->instance, event::selection, &state);

@@ -416,7 +416,7 @@ int64_t editGroup(const SelectRequest &request) {
     if (request.a.lo()) {
         const PageObject *const group = objectAt(request);
         if (!group || classOf(group) != objectClass::Group) return 0;
-        thread.openGroup = group->id;
+        thread.openGroup = uint32_t{group->id};
         std::vector<uint32_t> ids;
         for (PageObject *const object : selected)
             if (groupOf(*object) == group && DispatchGet(request.call, object, property::visible))
@@ -424,7 +424,7 @@ int64_t editGroup(const SelectRequest &request) {
         selectObjects(request.client, std::move(ids));
         return 0;
     }
-    const bool wasOpen = std::exchange(thread.openGroup, 0) != 0;
+    const bool wasOpen = std::exchange(thread.openGroup, std::nullopt).has_value();
     if (selected.empty() || (!wasOpen && !groupOf(*selected.front()))) return 0;
     PageObject *outermost = selected.front();
     while (data::Group *const around = groupOf(*outermost)) outermost = around;

@@ -174,7 +174,9 @@ void GroupingChange::undo(CallRecord &call) {
         if (std::ranges::is_permutation(before, objectsIn(call, holder))) setObjectsIn(call, holder, before);
         DamageLayer(layer_->record);
     }
-    if (const Thread *const thread = context().thread) selectObjects(thread->number, changed);
+    // Whoever has turned the page has other objects before him.
+    if (const Thread *const thread = context().thread; thread && thread->layer() == layer_.get())
+        selectObjects(thread->number, changed);
 }
 
 } // namespace

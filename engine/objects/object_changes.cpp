@@ -7,6 +7,7 @@
 #include "engine/objects/page_object.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace engine {
 namespace {
@@ -29,8 +30,8 @@ PageObject *find(CallRecord &call, const Layer &layer, uint32_t id) {
 
 // In the list of the page, or of a group there.
 struct PlaceInList {
-    int index = 0; // -1: somebody else has removed the object
-    uint32_t group = 0;
+    int index = 0;                 // -1: somebody else has removed the object
+    std::optional<uint32_t> group; // its id
 };
 // New objects join the group that the author has opened on their page. Null: there is none.
 data::Group *groupForNew(const std::byte *layer) {
@@ -67,7 +68,7 @@ RemovedObjects takeOut(CallRecord &call, Layer &layer, std::span<const uint32_t>
             data::Group *const group = groupOf(*object);
             void *const holder = group ? static_cast<void *>(group) : layer.record;
             from = {static_cast<int>(DispatchSend(own, holder, objectMessage::indexOf, place)),
-                    group ? uint32_t{group->id} : 0};
+                    group ? std::optional(uint32_t{group->id}) : std::nullopt};
             DispatchSend(own, layer.record, objectMessage::removeObject, place);
             if (own.status)
                 from.index = -1;
@@ -88,7 +89,7 @@ bool insertAll(CallRecord &call, Layer &layer, std::span<PageObject *const> obje
     size_t left = objects.size();
     while (left > 0 && !call.status) {
         --left;
-        const PageObject *const group = places[left].group ? find(call, layer, places[left].group) : nullptr;
+        const PageObject *const group = places[left].group ? find(call, layer, *places[left].group) : nullptr;
         if (!call.status)
             DispatchSend(call, layer.record, objectMessage::insertObject, places[left].index,
                          pack(placeOf(*objects[left]), group ? placeOf(*group) : 0));
@@ -121,7 +122,7 @@ public:
     ObjectsChange(uint16_t kind, LayerPointer layer, std::vector<uint32_t> ids, RemovedObjects removed = {})
         : Change(kind), layer_(std::move(layer)), ids_(std::move(ids)), removed_(std::move(removed)) {
         layer_->undoableRemovals += areGone();
-        if (const Thread *const thread = context().thread; thread && thread->selected)
+        if (const Thread *const thread = threadThere(); thread && thread->selected)
             selected_ = thread->selected->objects;
     }
     ~ObjectsChange() override { layer_->undoableRemovals -= areGone(); }
@@ -135,12 +136,16 @@ public:
         if (call.status) return;
         if (areGone() || !removed.isEmpty())
             RecordChange(std::make_unique<ObjectsChange>(inverse(kind), layer_, ids_, std::move(removed)));
-        if (const Thread *const thread = context().thread)
-            selectObjects(thread->number, std::move(selected_));
+        if (const Thread *const thread = threadThere()) selectObjects(thread->number, std::move(selected_));
     }
 
 private:
     bool areGone() const { return !removed_.isEmpty(); }
+    // Null: whoever undoes it has turned the page, and has other objects before him.
+    const Thread *threadThere() const {
+        const Thread *const thread = context().thread;
+        return thread && thread->layer() == layer_.get() ? thread : nullptr;
+    }
 
     LayerPointer layer_;
     std::vector<uint32_t> ids_;
@@ -167,7 +172,7 @@ std::vector<uint32_t> InsertObjects(CallRecord &call, Layer &layer, std::span<Pa
     data::Group *const group = groupForNew(layer.record);
     void *const holder = group ? static_cast<void *>(group) : layer.record;
     const PlaceInList front{static_cast<int>(DispatchSend(call, holder, objectMessage::count)),
-                            group ? uint32_t{group->id} : 0};
+                            group ? std::optional(uint32_t{group->id}) : std::nullopt};
     DispatchSend(call, layer.record, objectMessage::reserve, objects.size());
     return insertAll(call, layer, objects, std::vector(objects.size(), front)) ? ids
                                                                                : std::vector<uint32_t>();

@@ -214,16 +214,33 @@ bool takeFrom(LayerRequest layer, std::byte *group, ObjectPlace place) {
     return true;
 }
 
-// What lies in a group comes along with it: what it wants to hear is entered, and on a page that is shown it
-// is made ready like those that were there before.
-void takeInMembers(LayerRequest layer, const std::vector<uint32_t> &members, Watch &watch) {
+// What comes and goes along with objects: the members of groups, and the hotwords of texts.
+std::vector<uint32_t> idsWithin(std::span<PageObject *const> all) {
+    std::vector<uint32_t> ids;
+    for (PageObject *const one : all) {
+        if (one != all.front()) ids.push_back(one->id);
+        if (classOf(one) != objectClass::Field || !static_cast<data::Field *>(one)->hotwordCount) continue;
+        CallRecord own;
+        std::vector<ObjectId> hotwords;
+        DispatchGet(own, one, property::objects, &hotwords);
+        for (const ObjectId &hotword : hotwords) ids.push_back(hotword.id);
+    }
+    return ids;
+}
+std::byte *withId(LayerRequest layer, uint32_t id) {
+    CallRecord own;
+    const Near<void> place = findById(own, layer.record, layer->ids, id);
+    return place ? nearRecord(layer.record, place.offset, sizeof(data::Hotword)) : nullptr;
+}
+
+// What they want to hear is entered, and on a page that is shown they are made ready like those that were
+// there before.
+void takeIn(LayerRequest layer, const std::vector<uint32_t> &members, Watch &watch) {
     constexpr int forView = 2;
     for (const uint32_t id : members) {
-        if (!watch.isThere()) return;
-        CallRecord own; // one that can't be made ready doesn't keep the others
-        const ObjectPlace place(findById(own, layer.record, layer->ids, id).offset);
-        PageObject *const member = place ? nearRecord(layer.record, place) : nullptr;
+        std::byte *const member = watch.isThere() ? withId(layer, id) : nullptr;
         if (!member) continue;
+        CallRecord own; // one that can't be made ready doesn't keep the others
         if (!NotifyEntriesRegister(layer.call, member)) return;
         const LayerPointer known = layerOfObject(own, layer.record);
         if (known && known->isAttached) DispatchSend(own, member, objectMessage::realize, forView);
@@ -249,12 +266,10 @@ int insertObject(LayerRequest layer, uint16_t index, MessageValue named) {
     OBJTOUCH(layer.record);
     DamageObject(*object, change::order);
     restackInAllViews(layer.record);
-    std::vector<uint32_t> members;
-    for (const PageObject *const one : all)
-        if (one != object) members.push_back(one->id);
+    const std::vector<uint32_t> members = idsWithin(all);
     Watch watch(layer.record);
     DispatchSend(call, object, objectMessage::membership, 1, layer.record);
-    if (!call.status) takeInMembers(layer, members, watch);
+    if (!call.status) takeIn(layer, members, watch);
     if (!call.status) return 0;
     // Its handlers for the messages of others found no room.
     CallRecord own;
@@ -297,10 +312,11 @@ int removeObject(LayerRequest layer, ObjectPlace place) {
 
     if (!takeFrom(layer, reinterpret_cast<std::byte *>(groupOf(*object)), place)) return 0;
     const std::vector<PageObject *> all = withMembers(*object);
+    for (const uint32_t member : idsWithin(all))
+        if (const std::byte *const record = withId(layer, member)) NotifyEntriesWithdraw(record);
     forgetIds(layer, all);
     for (PageObject *const one : all) {
         countRecordField(*layer, *one, -1);
-        NotifyEntriesWithdraw(one);
         // Pages may have dropped its words by the time it comes back.
         if (classOf(one) == objectClass::RecordField) TextDropLines(*reinterpret_cast<data::Field *>(one));
     }

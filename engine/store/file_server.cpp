@@ -68,7 +68,10 @@ int64_t serveFileRequest(unsigned code, FileServerRequest &request) {
     case readRequest: return transfer(request, false);
     case writeRequest: return transfer(request, true);
     case closeRequest: return close(request), 1;
-    case existsRequest: return fileFacts(request.path).has_value();
+    case existsRequest: {
+        const auto facts = fileFacts(request.path);
+        return facts && !(facts->attributes & directoryFile);
+    }
     default: return 0;
     }
 }

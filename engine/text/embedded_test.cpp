@@ -7,6 +7,7 @@
 #include "engine/objects/pictures_test_fixture.h"
 #include "engine/resources/images.h"
 #include "engine/resources/resource_values.h"
+#include "engine/text/lines.h"
 #include "engine/text/looks.h"
 #include "engine/text/rtf_pictures.h"
 #include "engine/text/rtf_reader.h"
@@ -52,6 +53,16 @@ protected:
     data::Field &field;
     ResourceReference sun, stop;
 };
+
+TEST_F(EmbeddedTest, ALineIsAsHighAsAPictureThatIsCutOff) {
+    field.textFlags = textFlag::singleLine;
+    field.layoutFlags |= layoutFlag::scrollsSideways | layoutFlag::layoutWanted;
+    field.bounds = {0, 0, 800, 300};
+    const Text text(call, field); // the second picture is beyond the right edge
+    EXPECT_GE(LineAt(text, 0).ascent, text.objectOf(text.runs()[text.runAt(2)])->height);
+    EXPECT_EQ(LineAt(text, 0).width, LineAvailWidth(text, 0));
+    EXPECT_EQ(LineAt(text, 0).end, 3);
+}
 
 TEST_F(EmbeddedTest, PicturesGoWithTheirCharacters) {
     EXPECT_EQ(words(), "I Btwo");

@@ -1,6 +1,7 @@
 #include "engine/text/layout.h"
 
 #include "engine/display/print_mode.h"
+#include "engine/engine_start.h"
 #include "engine/text/walk.h"
 #include "utilities/units.h"
 
@@ -92,7 +93,7 @@ private:
     LineMetrics highestRun() const {
         LineMetrics highest = standard_;
         for (const data::StyleRun &run : text_.runs())
-            if (run.format != plainFormat)
+            if (run.format != plainFormat || run.flags & runFlag::object)
                 raise(highest, metricsOf(FontEntry(text_.fontOf(run)), text_.objectOf(run)));
         return highest;
     }
@@ -157,8 +158,12 @@ private:
             const bool endsLine = end == Break::line || end == Break::paragraph;
             const bool isSeen = !endsLine && !(wraps && end == Break::word && walk.character == ' ');
             if (isSeen && walk.position > line.start && available < line.width + walk.pageWidth) {
-                // An object that is cut off shows as far as it goes.
-                if (walk.object && text_.is(textFlag::singleLine)) ++line.end;
+                // An object that is cut off shows as far as it goes, to the end of the line.
+                if (walk.object && text_.is(textFlag::singleLine)) {
+                    ++line.end;
+                    line.width = std::max(line.width, available);
+                    line.blanks = 0;
+                }
                 return;
             }
             if (walk.startsRun) raise(line, metricsOf(*walk.font, walk.object));
@@ -252,7 +257,7 @@ Rect changedArea(const Text &text, const LinesChange &change, const Line &last, 
                            !(last.hasTab && text.is(textFlag::decimalTabs));
     if (change.widthBefore && staysLeft) {
         // Only what stands behind the first changed character. Slanted letters lean out of their places.
-        const int lean = wholePixels(last.height() / 4);
+        const int lean = std::max(wholePixels(last.height() / 4), displayMetrics().pixelWidth);
         area.left = PositionToX(text, change.first, std::clamp(from, last.start, last.end)) - lean;
         // An empty line may have been selected.
         const int width = std::max({*change.widthBefore, last.width, last.ascent / 2});

@@ -1,6 +1,7 @@
 #include "engine/text/rtf_document.h"
 
 #include "data/rtf-words.h"
+#include "platform/text.h"
 
 #include <algorithm>
 #include <climits>
@@ -31,6 +32,15 @@ const RtfWord *findWord(std::string_view word) {
     return found == words.end() ? nullptr : found->second;
 }
 
+// 0: the system has no such letter.
+char letterFor(int unicode) {
+    if (unicode < 0) unicode += 0x10000; // words have 16 bits with a sign
+    for (int letter = ' '; letter < 256; ++letter)
+        if (platform::unicodeOf(static_cast<unsigned char>(letter)) == unicode)
+            return static_cast<char>(letter);
+    return 0;
+}
+
 int hexDigit(char c) {
     if (c >= '0' && c <= '9') return c - '0';
     const int letter = (c | 0x20) - 'a';
@@ -56,8 +66,9 @@ public:
             }
             switch (take(1)[0]) {
             case '{':
-                groups_.push_back({letters_, place_});
+                groups_.push_back({letters_, place_, substitutes_});
                 opensGroup_ = true;
+                toSkip_ = 0;
                 break;
             case '}': closeGroup(); break;
             default: readWord();
@@ -76,6 +87,7 @@ private:
     struct Group {
         RtfLetters letters;
         Place place;
+        int substitutes;
     };
 
     std::string_view take(size_t count) {
@@ -90,7 +102,9 @@ private:
         if (closed == Place::fonts) addFont();
         letters_ = groups_.back().letters;
         place_ = groups_.back().place;
+        substitutes_ = groups_.back().substitutes;
         groups_.pop_back();
+        toSkip_ = 0;
         if (closed == Place::picture && place_ == Place::text) addPicture();
         opensGroup_ = isOptional_ = false;
         isAtEnd_ = groups_.empty();
@@ -171,8 +185,16 @@ private:
             else if (found_.fonts.contains(number))
                 letters_.font = number;
             return;
+        case RtfEffect::substitutes: substitutes_ = std::clamp(number, 0, 9); return;
+        case RtfEffect::unicode:
+            toSkip_ = 0;
+            if (const char letter = letterFor(number)) {
+                add({&letter, 1});
+                toSkip_ = substitutes_;
+            }
+            return;
         case RtfEffect::character: return add(std::string(1, static_cast<char>(word.value)));
-        case RtfEffect::paragraphEnd: return add("\r\n");
+        case RtfEffect::paragraphEnd: toSkip_ = 0; return add("\r\n");
         default: break;
         }
         if (place_ != Place::text) return;
@@ -259,6 +281,10 @@ private:
 
     void add(std::string_view text) {
         opensGroup_ = isOptional_ = false;
+        const size_t skipped = std::min(text.size(), static_cast<size_t>(toSkip_));
+        toSkip_ -= static_cast<int>(skipped);
+        text.remove_prefix(skipped);
+        if (text.empty()) return;
         switch (place_) {
         case Place::text: return letters_.isHidden ? addHidden(text) : addVisible(text);
         case Place::fonts:
@@ -329,6 +355,9 @@ private:
     Paragraph plain_, paragraph_, first_;
     std::vector<Group> groups_;
     bool opensGroup_ = false, isOptional_ = false, isAtEnd_ = false;
+    // For old readers so many letters follow each one that is told by its Unicode. They are still to be
+    // skipped.
+    int substitutes_ = 1, toSkip_ = 0;
     std::optional<int> markedFrom_; // where words begin that become a hotword if hidden text follows
 
     int defaultFont_ = 0, newFontNumber_ = 0;

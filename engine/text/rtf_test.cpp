@@ -57,6 +57,7 @@ TEST_F(RichText, IsReadAsItsWordsAndLooks) {
         {"a{\\i b{\\f0\\fs25 c}d}e", "[]a[Arial 10i]b[Times 12i]c[Arial 10i]d[]e"},
         {"\\cf1 red \\b and bold}", "[#255]red [Arial 10b#255]and bold"},
         {"H{\\sub 2}O\\up6 3\\up0 !", "[]H[Arial 10v]2[]O[Arial 10^]3[]!"},
+        {"\\u8364?\\u-10179?{\\uc0\\u8217 s}\\u8211\\'96\\u233e\\par", "[]\x80?\x92s\x96\xE9\r\n"},
         {"caf\\'e9 \\\\\\{\\}\\~x\\PAR\\tab\\line\\kpcr y", "[]caf\xE9 \\{} x\r\n\t\n\ry"},
         {"a\r\nb\\\r\nc", "[]ab\r\nc"},
         {"{\\*\\unknown {x}}{\\header top}{\\footnote {\\}} below}a\\bin3 }}}b", "[]ab"},
@@ -140,7 +141,8 @@ TEST_F(RichText, DamagedDocumentsEndSoon) {
         call.status = 0;
         ASSERT_LE(Text(call, *field).length(), longestFieldText);
     }
-    EXPECT_TRUE(read(std::string(1'000'000, '{') + "deep"));
+    std::string deep(1'000'000, '{');
+    EXPECT_TRUE(read(deep += "deep"));
     EXPECT_EQ(looks(), "[]deep");
     EXPECT_FALSE(read(std::string(40'000, 'x')));
     EXPECT_EQ(call.status, 114);

@@ -278,7 +278,7 @@ private:
         drawBox(box, colors_.face);
         DrawEdges(state_, inside, pressed ? colors_.shadow : colors_.highlight,
                   pressed ? colors_.face : colors_.shadow);
-        if (pressed) return;
+        if (pressed || IsRectEmpty(inside)) return;
         FillBox(state_, {inside.right - 2, inside.top + 1, inside.right - 1, inside.bottom}, colors_.shadow);
         FillBox(state_, {inside.left + 1, inside.bottom - 2, inside.right, inside.bottom - 1},
                 colors_.shadow);

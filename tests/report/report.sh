@@ -6,3 +6,8 @@ rm -f result.txt
 "$1" run "$here/report.txt" "$here/orders.csv" result.txt | tee answer.txt
 echo "3 articles, 2,095.50 in all, 1 line left out" | diff - answer.txt
 diff "$here/expected.txt" result.txt
+
+# What fails is told with its place.
+printf 'to get main\n  total = 5\n  return total / 0\nend\n' > wrong.txt
+! "$1" run wrong.txt 2> wrong.log
+grep -q 'Divide by zero. (line 3, ' wrong.log

@@ -2,6 +2,7 @@
 #include "tools/velaxis/command.h"
 
 #include "app/runtime/error_numbers.h"
+#include "app/runtime/machine/inspection.h"
 #include "app/runtime/machine/machine.h"
 #include "app/runtime/messages/single_script.h"
 #include "app/runtime/run_text.h"
@@ -23,13 +24,20 @@ class Console : public app::Shell {
 public:
     explicit Console(app::Runtime &runtime) : runtime(runtime) {}
 
-    void showScriptError(app::Runtime &, const app::ErrorReport &error) override { shown = error; }
+    void showScriptError(app::Runtime &, const app::ErrorReport &error) override {
+        shown = error;
+        if (const compiler::Span place = runningStatement(runtime, script); place.length > 0)
+            shown.place = placeIn(script, place);
+        else if (!error.place.empty())
+            shown.place = " (" + error.place + ")";
+    }
     int64_t runDialog(const platform::DialogTemplate &, platform::DialogProcedure,
                       platform::LParam) override {
         notAvailable(runtime);
         return -1;
     }
 
+    std::string_view script; // from which handlers run
     app::ErrorReport shown;
 
 private:
@@ -44,7 +52,8 @@ struct Session {
     void finish(Value answer) {
         const Value text = runtime.call.error ? answer : VALUETOSTRING(runtime.call, answer);
         ReportPendingScriptError(runtime);
-        if (console.shown.number) throw CommandFailure{console.shown.number, console.shown.message};
+        const app::ErrorReport &error = console.shown;
+        if (error.number) throw CommandFailure{error.number, error.message, error.place};
         std::cout << platform::toUtf8(textOf(runtime.call, text)) << "\n";
     }
 };
@@ -69,6 +78,7 @@ void run(const Arguments &arguments) {
     }
     Session session;
     session.handlers.load(std::as_bytes(std::span(request.block)));
+    session.console.script = script;
     std::vector<Value> given;
     for (size_t i = 1; i < arguments.size(); ++i)
         given.push_back(VALUENEWSTRING(session.runtime.call, platform::fromUtf8(arguments[i])));

@@ -162,7 +162,7 @@ Operation Decoder::combined(size_t index) const {
             return static_cast<Operation>(static_cast<int>(Operation::jumpIfValueBelow) +
                                           static_cast<int>(second.operation) -
                                           static_cast<int>(Operation::jumpIfBelow));
-        if (second.operation != Operation::add || second.c != first.a) break;
+        if (second.operation != Operation::add || second.c != first.a || second.b == first.a) break;
         if (third.operation == Operation::valueFromNumber && third.b == second.a &&
             isGoneBehind(index + 2, first.a, valueSize) && isGoneBehind(index + 2, second.a, valueSize))
             return Operation::addValues;

@@ -32,36 +32,36 @@ private:
     Runtime &runtime_;
 };
 
-// Compiles the text of a handler once more, for all that a book doesn't keep. False: it is another text by
-// now.
-bool compileAgain(Runtime &runtime, const DecodedHandler &handler, std::string_view text,
-                  compiler::CompileRequest &request) {
+// Compiles a handler of a script once more, for all that a book doesn't keep. Its text; empty when the script
+// is another one by now.
+std::string_view compileAgain(Runtime &runtime, const DecodedHandler &handler, std::string_view script,
+                              compiler::CompileRequest &request) {
+    const data::HandlerImage &image = handler.header();
+    if (size_t{image.textStart} + image.textLength > script.size()) return {};
+    const std::string_view text = script.substr(image.textStart, image.textLength);
     constexpr uint16_t wanted = compiler::COMPILE_SCRIPT | compiler::COMPILE_BLOCK |
                                 compiler::COMPILE_VARIABLES | compiler::COMPILE_DEBUG_ENTRIES;
-    if (!compileText(runtime, request, text, wanted)) return false;
+    if (!compileText(runtime, request, text, wanted)) return {};
     const auto block = std::as_bytes(std::span(request.block));
     const auto *const made =
         reinterpret_cast<const data::HandlerImage *>(&block[engine::handlerAt(block, 0).offset]);
-    const data::HandlerImage &image = handler.header();
     const auto codeOf = [](const data::HandlerImage &image) {
         return image.code(image.nameOffset - sizeof image);
     };
-    return std::ranges::equal(codeOf(*made), codeOf(image));
+    return std::ranges::equal(codeOf(*made), codeOf(image)) ? text : std::string_view();
 }
 
 void inspect(Runtime &runtime, const Activation &running, std::string_view script, RunningHandler &found) {
-    const data::HandlerImage &image = running.handler->header();
-    if (size_t{image.textStart} + image.textLength > script.size()) return;
-    const std::string_view text = script.substr(image.textStart, image.textLength);
     compiler::CompileRequest request;
-    if (!compileAgain(runtime, *running.handler, text, request)) return;
+    const std::string_view text = compileAgain(runtime, *running.handler, script, request);
+    if (text.empty()) return;
     const compiler::Span place = statementAt(runtime, request.debugEntries, found.codeOffset);
     found.statement = text.substr(std::min<size_t>(place.start, text.size()), place.length);
 
     VariablesOfSystem ofSystem(runtime);
     TextsInFrame *const texts = running.texts.get();
     compiler::InspectedHandler inspected{runtime.call,
-                                         image,
+                                         running.handler->header(),
                                          request.variables,
                                          running.frame,
                                          texts ? std::span<const uint8_t>(texts->handler.addedVariables)
@@ -81,6 +81,15 @@ uint16_t codeOffsetOf(const Activation &running) {
     const Cell *const at = runsText ? running.texts->running[0].host : running.at;
     const DecodedHandler &handler = *running.handler;
     return at ? handler.stored().steps[handler.stepOfCell(at)].offset : uint16_t{0};
+}
+
+compiler::Span runningStatement(Runtime &runtime, std::string_view script) {
+    const Activation *const running = runtime.machine->running();
+    compiler::CompileRequest request;
+    if (!running || compileAgain(runtime, *running->handler, script, request).empty()) return {};
+    compiler::Span place = statementAt(runtime, request.debugEntries, codeOffsetOf(*running));
+    place.start += running->handler->header().textStart;
+    return place;
 }
 
 size_t runningHandlers(const Runtime &runtime) {

@@ -2,6 +2,7 @@
 // variables. Also while a routine runs, or a dialog is open, for which scripts wait.
 #pragma once
 
+#include "compiler/compiler.h"
 #include "compiler/debugger.h"
 #include "engine/clients/references.h"
 
@@ -31,6 +32,8 @@ size_t runningHandlers(const Runtime &runtime);
 RunningHandler inspectHandler(Runtime &runtime, size_t depth);
 // Where it is in its stored code, also while it runs a text.
 uint16_t codeOffsetOf(const Activation &running);
+// Where the innermost handler is in its script. Of no length: it stands in another one.
+compiler::Span runningStatement(Runtime &runtime, std::string_view script);
 
 // As texts with a line for each: the variables of the innermost handler, and where all of them are.
 std::string variablesText(Runtime &runtime);

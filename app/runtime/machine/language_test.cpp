@@ -77,6 +77,7 @@ TEST_F(RuntimeTest, GoesOnWhereTheQuickWayDoesNotFit) {
         {"a = 33554431\nb = \"33554431\"\nc = a + a\nreturn c + b & \" \" & a + 0.5 && a + -a",
          "100663293 33554431.5 0"},
         {"local LONG a[2]\nstep i from 1 to 3\n increment a[2] by round(5)\nend\nreturn a[2]", "15"},
+        {"v = null\nv = 7\nlocal REAL r\nr = v\nincrement r by r\nreturn r", "14"},
         {"v = 5\nlocal REAL r\nr = v\nv = r + 1\nreturn r & v", "56"},
         {"s = 2147483647\nlocal STACK l\nl = \"1,2.5\"\nstep i from 1 to 2\n s = s + item i of "
          "l\nend\nreturn s",
@@ -87,6 +88,22 @@ TEST_F(RuntimeTest, GoesOnWhereTheQuickWayDoesNotFit) {
          "bbc"},
     };
     for (const auto &test : cases) EXPECT_EQ(run(test.statements), test.answer) << test.statements;
+}
+
+// Whatever else the handler does with it, and also when it runs texts.
+TEST_F(RuntimeTest, DeclaredVariablesThatAreCountedStartWithZero) {
+    const struct {
+        const char *script, *result;
+    } cases[] = {
+        {"local n\nstep i from 1 to 3\n n = n + i\nend\nreturn n", "6"},
+        {"local n\nincrement n\nreturn n & n & n", "111"},
+        {"local n\nincrement n\nexecute \"increment n\"\nreturn n", "2"},
+        {"local done\nwhile not done\n done = true\n i = 5\nend\nreturn i", "5"},
+        {"local n\nif n = \"\" then\n n = 5\nend\nincrement n\nreturn n & n", "66"},
+        {"local t\nput 1 after t\nreturn t", "1"},
+        {"increment n\nreturn n", "error 8144: Not a number: n."},
+    };
+    for (const auto &test : cases) EXPECT_EQ(run(test.script), test.result) << test.script;
 }
 
 TEST_F(RuntimeTest, HandsArraysOverByValueOrByReference) {

@@ -2,6 +2,7 @@
 
 #include "app/runtime/run_text.h"
 #include "app/runtime/runtime.h"
+#include "app/runtime/script_errors.h"
 #include "engine/values/conversion.h"
 #include "engine/values/strings.h"
 
@@ -34,21 +35,6 @@ template<class T>
 std::string bytesOf(const T &item, size_t size = sizeof(T)) {
     return {reinterpret_cast<const char *>(&item), size};
 }
-
-// For as long as a request runs.
-class ErrorsKept {
-public:
-    ErrorsKept(ScriptErrors &errors, bool keeps) : errors_(errors), before_(errors.suspend) {
-        if (keeps) errors.suspend = false;
-    }
-    ~ErrorsKept() { errors_.suspend = before_; }
-    ErrorsKept(const ErrorsKept &) = delete;
-    ErrorsKept &operator=(const ErrorsKept &) = delete;
-
-private:
-    ScriptErrors &errors_;
-    const bool before_;
-};
 
 bool evaluate(Runtime &runtime, std::string_view expression, uint16_t form, FarAddress place, uint16_t room) {
     const engine::CodePointer compiled = CompileExpressionText(runtime, expression);

@@ -50,6 +50,7 @@ void paintPage(Viewer &viewer, engine::PaintRequest &request) {
     Rect seen{0, 0, pixels.width, pixels.height};
     OffsetRect(seen, viewer.layout.origin.x, viewer.layout.origin.y);
     if (!IntersectRect(seen, seen, request.area)) return;
+    viewer.screen.hasPainted = true;
     if (viewer.layout.magnification > 1) return paintMagnified(viewer, request, seen);
 
     const DeviceContext given = request.context;

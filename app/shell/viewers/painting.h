@@ -23,6 +23,7 @@ struct ScreenState {
     platform::Rect drawnFrame;                     // the same, as it is on the screen, which may be locked
     std::optional<support::EffectInfo> transition; // by which the screen changes when it is unlocked
     bool isWithoutPage = false;                    // a transition has ended in a colour
+    bool hasPainted = false;                       // something, since a transition began
 };
 
 // The engine wants to paint what has changed. While the screen is locked it is put off.

@@ -41,9 +41,13 @@ void showWithTransition(Viewer &viewer, const Transition &transition) {
         platform::HideCaret(viewer.client); // until the page comes back
     if (const support::Effect effect = support::ZORVQVNFXCREATEINFO(); effect && (!page || *page)) {
         *support::infoOf(effect) = transition;
+        viewer.screen.hasPainted = false;
         support::ZORVQVNFXBITBLT({.to = window, .size = room.size(), .from = page ? page->context() : window},
                                  effect);
         support::ZORVQVNFXDESTROYINFO(effect);
+        // Another program's script may have turned the page meanwhile: the effect has shown the one before.
+        if (std::exchange(viewer.screen.hasPainted, true) && page)
+            InvalidateRect(viewer.client, std::nullopt, false);
     }
     ReleaseDC(viewer.client, window);
 }
