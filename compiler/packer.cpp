@@ -43,6 +43,7 @@ constexpr bool continuesWord(Byte c) {
 
 struct Word {
     size_t length = 0;
+    uint32_t hash = HASH_START;
     int code = -1; // of a word of the list
 };
 
@@ -54,12 +55,11 @@ Word wordAt(std::string_view text) {
         return belongs;
     }();
     Word word;
-    uint32_t hash = HASH_START;
     for (; word.length < text.size() && belongs[Byte(text[word.length])]; ++word.length)
-        hash = hashStep(hash, Byte(text[word.length]));
+        word.hash = hashStep(word.hash, Byte(text[word.length]));
 
     constexpr uint32_t places = std::size(PACKER_WORDS);
-    for (uint32_t place = hash % places; PACKER_WORDS[place] >= 0; place = (place + 1) % places) {
+    for (uint32_t place = word.hash % places; PACKER_WORDS[place] >= 0; place = (place + 1) % places) {
         if (data::packerWords[PACKER_WORDS[place]].word != text.substr(0, word.length)) continue;
         word.code = PACKER_WORDS[place];
         break;
@@ -70,8 +70,7 @@ Word wordAt(std::string_view text) {
 class Packer {
 public:
     Packer(std::string_view text, bool escaped)
-        : text(text), packed(std::make_unique_for_overwrite<char[]>(room(text))),
-          older(std::make_unique_for_overwrite<uint16_t[]>(room(text))) {
+        : text(text), packed(std::make_unique_for_overwrite<char[]>(room(text))) {
         if (escaped) write(ESCAPED);
     }
 
@@ -102,23 +101,11 @@ private:
         return end - from;
     }
 
-    void write(int byte) {
-        packed[size] = char(byte);
-        older[size++] = NOT_LITERAL;
-        literals = 0;
-    }
+    void write(int byte) { packed[size++] = char(byte); }
 
-    // Literal characters can be referred to later, when at least three stand in a row.
     void writeLiteral(size_t length) {
-        for (const size_t end = at + length; at < end && size <= MAX_SIZE; ++at) {
-            packed[size] = text[at];
-            older[size++] = 0;
-            if (++literals >= 3)
-                older[size - 3] = std::exchange(newestAt(&packed[size - 3]), uint16_t(size - 2));
-        }
+        for (const size_t end = at + length; at < end && size <= MAX_SIZE; ++at) packed[size++] = text[at];
     }
-
-    uint16_t &newestAt(const char *three) { return newestPlaces[hashOf({three, 3}) % newestPlaces.size()]; }
 
     void packLine() {
         at += 2;
@@ -148,7 +135,11 @@ private:
     void packWord() {
         const Word word = wordAt(text.substr(at));
         if (word.code < 0) {
-            if (word.length < NEAR_MIN || !refer(word.length)) writeLiteral(word.length);
+            if (word.length < NEAR_MIN) return writeLiteral(word.length);
+            uint16_t &newest = newestPlaces[word.hash % newestPlaces.size()];
+            if (newest && refer(newest - 1u, word.length)) return;
+            newest = uint16_t(size + 1);
+            writeLiteral(word.length);
             return;
         }
         const size_t end = at + word.length;
@@ -162,60 +153,40 @@ private:
         at = end + blank;
     }
 
-    // Writes a reference to an earlier place that holds at least the whole word; false when there is none.
-    bool refer(size_t wordLength) {
-        constexpr int TRIES = 32;
-        size_t nearLength = 0, nearStart = 0, farLength = 0, farStart = 0;
-        unsigned place = newestAt(text.data() + at);
-        for (int i = 0; i < TRIES && place; ++i, place = older[place - 1]) {
-            const size_t start = place - 1;
-            const bool isNear = size - start <= NEAR_REACH;
-            const size_t length = match(start, isNear ? nearLength : farLength);
-            if (length == 0) continue;
-            (isNear ? nearLength : farLength) = length;
-            (isNear ? nearStart : farStart) = start;
-            if (length == FAR_MAX) break;
-        }
-        nearLength = std::min(nearLength, NEAR_MAX);
-        farLength = std::min(farLength, FAR_MAX);
-        if (farLength > nearLength && farLength >= std::max(FAR_MIN, std::min(wordLength, FAR_MAX))) {
-            const size_t distance = size - farStart;
-            if (distance > MAX_SIZE) return false;
-            write(FAR + int(farLength - FAR_MIN));
-            write(int(distance & 0xFF));
-            write(int(distance >> 8));
-            at += farLength;
+    // Writes a reference to an earlier word if it is the same and near enough. What follows it may belong to
+    // it too.
+    bool refer(size_t start, size_t wordLength) {
+        const size_t distance = size - start, length = match(start);
+        if (distance <= NEAR_REACH && length >= std::min(wordLength, NEAR_MAX)) {
+            const size_t used = std::min(length, NEAR_MAX);
+            write(NEAR + int(used - NEAR_MIN));
+            write(int(distance - NEAR_MIN));
+            at += used;
             return true;
         }
-        if (nearLength < std::max(NEAR_MIN, std::min(wordLength, NEAR_MAX))) return false;
-        const size_t distance = size - nearStart;
-        write(NEAR + int(nearLength - NEAR_MIN));
-        write(int(distance - NEAR_MIN));
-        at += nearLength;
+        if (length < std::max(FAR_MIN, std::min(wordLength, FAR_MAX)) || distance > MAX_SIZE) return false;
+        write(FAR + int(length - FAR_MIN));
+        write(int(distance & 0xFF));
+        write(int(distance >> 8));
+        at += length;
         return true;
     }
 
-    // How many characters of the text stand at an earlier place, or 0 when they are not more than `least`.
-    // Only literal ones count: a byte of a code can look like a character.
-    size_t match(size_t start, size_t least) const {
+    // How many characters of the text stand at an earlier place, where a word begins. What isn't a character
+    // there begins with a byte from 0x80 on.
+    size_t match(size_t start) const {
         const size_t most = std::min({FAR_MAX, text.size() - at, size - start});
-        if (least >= most || packed[start + least] != text[at + least]) return 0;
         size_t length = 0;
-        while (length < most && packed[start + length] == text[at + length] &&
-               older[start + length] != NOT_LITERAL)
+        while (length < most && packed[start + length] == text[at + length] && Byte(text[at + length]) < 0x80)
             ++length;
-        return length > least ? length : 0;
+        return length;
     }
 
     std::string_view text;
     size_t at = 0;
     std::unique_ptr<char[]> packed;
-    size_t size = 0;     // of it
-    size_t literals = 0; // characters with which it ends
-    // By place in it: the one before with the same three characters, + 1.
-    std::unique_ptr<uint16_t[]> older;
-    static constexpr uint16_t NOT_LITERAL = 0xFFFF;
-    std::array<uint16_t, 1024> newestPlaces{}; // by a hash of three characters: the last place, + 1
+    size_t size = 0;                           // of it
+    std::array<uint16_t, 1024> newestPlaces{}; // by the hash of a word: its last place, + 1
 };
 
 class Unpacker {

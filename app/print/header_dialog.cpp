@@ -28,6 +28,9 @@
 #include "support/buttons/bitmap_button.h"
 #include "utilities/units.h"
 
+#include <algorithm>
+#include <vector>
+
 namespace app {
 namespace {
 
@@ -256,6 +259,9 @@ struct HeaderDialog {
     HeaderEditor editor;
     std::string title;
     platform::Module module;
+    std::vector<platform::Bitmap> pictures = {}; // on its buttons, which don't own them
+
+    ~HeaderDialog() { std::ranges::for_each(pictures, platform::DeleteObject); }
 };
 
 // The window of the editor asks the dialog around it.
@@ -267,10 +273,10 @@ platform::LResult HEADFOOTWNDPROC(Window window, unsigned message, platform::WPa
     return answer ? *answer : DefWindowProc(window, message, wParam, lParam);
 }
 
-void showPicture(Window window, platform::Module module, int button, const char *name) {
-    support::ButtonBitmap picture{.bitmap = platform::LoadBitmap(module, name),
-                                  .isCentered = true,
-                                  .transparent = platform::RGB(255, 0, 255)};
+void showPicture(Window window, HeaderDialog &dialog, int button, const char *name) {
+    dialog.pictures.push_back(platform::LoadBitmap(dialog.module, name));
+    support::ButtonBitmap picture{
+        .bitmap = dialog.pictures.back(), .isCentered = true, .transparent = platform::RGB(255, 0, 255)};
     SendDlgItemMessage(window, button, support::buttonMessage::setBitmap, 0, &picture);
 }
 
@@ -280,9 +286,9 @@ platform::LResult HEADERDIALOGPROC(Window window, unsigned message, platform::WP
     if (message == WM_INITDIALOG) {
         auto &dialog = *lParam.to<HeaderDialog>();
         SetWindowText(window, dialog.title);
-        showPicture(window, dialog.module, pageButton, "page");
-        showPicture(window, dialog.module, timeButton, "time");
-        showPicture(window, dialog.module, dateButton, "date");
+        showPicture(window, dialog, pageButton, "page");
+        showPicture(window, dialog, timeButton, "time");
+        showPicture(window, dialog, dateButton, "date");
         if (!dialog.editor.open(window)) {
             EndDialog(window, 0);
             return 1;

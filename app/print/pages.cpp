@@ -6,6 +6,7 @@
 #include "app/shell/dialogs/boxes.h"
 #include "app/shell/program.h"
 #include "engine/books/navigation.h"
+#include "engine/values/conversion.h"
 
 #include <algorithm>
 #include <iterator>
@@ -54,6 +55,16 @@ Reference PageChoice::next() {
     return {};
 }
 
+namespace {
+
+// What a function of the book returns may also be the text "true".
+bool isTrue(engine::CallRecord &call, Value answer) {
+    const engine::TryOnly attempt(call);
+    return VALUEAS(call, engine::keywordType::bool_, answer) == Value::boolean(true);
+}
+
+} // namespace
+
 // The page is the one that scripts call theirs meanwhile. On many pages the object may be missing that the
 // condition asks for.
 bool PageChoice::isWanted(const Reference &page) {
@@ -75,7 +86,7 @@ bool PageChoice::isWanted(const Reference &page) {
     }
     const uint16_t error = runtime.errors.number;
     keepScriptError(runtime, 0, engine::nullValue); // scripts don't hear of pages that are left out
-    if (answer == Value::boolean(true)) return true;
+    if (isTrue(runtime.call, answer)) return true;
     constexpr uint16_t sayingNo[] = {0, noSuchObject, notValidHere, otherClass, errorNumber::notAReference};
     if (std::ranges::find(sayingNo, error) != std::end(sayingNo)) return false;
     showError(notAClause, platform::MB_OK | platform::MB_ICONEXCLAMATION);

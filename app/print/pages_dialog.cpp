@@ -15,6 +15,7 @@
 #include "platform/text.h"
 #include "platform/windows.h"
 
+#include <algorithm>
 #include <array>
 
 namespace app {
@@ -58,6 +59,11 @@ void enableArrangements(Window window, const PagesDialog &dialog) {
                  printSettings(dialog.program).values.scaling != printScaling::actualSize);
 }
 
+void showNumbers(Window window, const PagesDialog &dialog) {
+    SetDlgItemInt(window, fromEdit, dialog.from + 1);
+    SetDlgItemInt(window, toEdit, dialog.to + 1);
+}
+
 // The buttons and what they mean; `toEdit`: the user goes on there.
 void chooseRange(Window window, PagesDialog &dialog, int range, bool toTheEdit) {
     dialog.range = range;
@@ -65,8 +71,7 @@ void chooseRange(Window window, PagesDialog &dialog, int range, bool toTheEdit) 
     if (range != printRange::fromTo) {
         dialog.from = range == printRange::thisPage ? dialog.current : 0;
         dialog.to = range == printRange::thisPage ? dialog.current : dialog.last;
-        SetDlgItemInt(window, fromEdit, dialog.from + 1);
-        SetDlgItemInt(window, toEdit, dialog.to + 1);
+        showNumbers(window, dialog);
     }
     const int edit = range == printRange::where ? whereEdit : fromEdit;
     if (!toTheEdit || (range != printRange::where && range != printRange::fromTo)) return;
@@ -93,6 +98,9 @@ void open(Window window, PagesDialog &dialog) {
     constexpr int longestCondition = 256;
     SendDlgItemMessage(window, whereEdit, EM_LIMITTEXT, longestCondition, 0);
     SetDlgItemText(window, whereEdit, settings.conditions);
+    dialog.from = std::min<int>(settings.values.firstIndex, dialog.last);
+    dialog.to = std::clamp<int>(settings.values.lastIndex, dialog.from, dialog.last);
+    showNumbers(window, dialog);
     const int stored = settings.values.pageRange;
     const bool isButton = stored >= printRange::thisPage && stored <= printRange::all;
     chooseRange(window, dialog,

@@ -102,9 +102,10 @@ public:
     void write(platform::DeviceContext context, const Rect &box, std::string_view text) const {
         const Rect place{utilities::PXTTOCXT(box.left), utilities::PYTTOCYT(box.top),
                          utilities::PXTTOCXT(box.right), utilities::PYTTOCYT(box.bottom)};
-        SelectObject(context, engine::GETFONTHANDLE(number_));
+        const auto before = SelectObject(context, engine::GETFONTHANDLE(number_));
         SetBkMode(context, platform::TRANSPARENT);
         ExtTextOut(context, place.left, place.top, platform::ETO_CLIPPED, &place, text);
+        SelectObject(context, before); // the font goes with the sheet
     }
 
 private:

@@ -198,7 +198,8 @@ bool Program::mayGoOn(uint16_t question) {
 }
 
 void Program::scriptsHaveEnded(Runtime &) {
-    endLeftSpooler(*this);
+    // One that waits for the user goes on printing afterwards.
+    if (!runtime.machine->running()) endLeftSpooler(*this);
     lockAllScreens(*this, false);
     // Whatever has changed without being shown at once, like a new object.
     engine::CallRecord own;

@@ -152,6 +152,18 @@ TEST_F(ProgramTest, APageThatItsOwnScriptRemovesTakesNoOtherAlong) {
         "");
 }
 
+// What such a script still sends goes on to the book.
+TEST_F(ProgramTest, AScriptGoesOnWithoutItsObject) {
+    giveScript(bookReference(), readsNotes + notes("Once Twice"));
+    EXPECT_EQ(
+        play("script send newPage; draw rectangle from 100,100 to 900,900; name of selection = \"r\"\n"
+             "script script of rectangle \"r\" = \"to handle buttonClick\" & CRLF & \"select this page; send "
+             "clear; send once; script of this page = null; send twice\" & CRLF & \"end\"\n"
+             "script send buttonClick to rectangle \"r\"\n"
+             "expect \"Once Twice 1\" told() & pageCount of this book\n"),
+        "");
+}
+
 TEST_F(ProgramTest, AScriptThatAsksIsLeftAloneByOthers) {
     giveScript(bookReference(), readsNotes +
                                     "to handle keyChar\n select rectangle \"box\"\n request \"Go on?\"\n"

@@ -9,6 +9,7 @@
 #include "engine/display/paint_pass.h"
 #include "engine/display/view.h"
 #include "engine/editing/focus.h"
+#include "engine/editing/selection.h"
 #include "engine/editing/undo.h"
 #include "engine/status.h"
 
@@ -124,9 +125,10 @@ bool isStillIn(CallRecord &call, Client client, const BookFile &book) {
     return context().book == &book || fail(call, status::notAllowedNow);
 }
 
-void dropSelection(Thread &thread) {
-    thread.selected.reset();
+// True: the client has to be told, once it shows something else.
+bool dropSelection(Thread &thread) {
     thread.openGroup.reset();
+    return std::exchange(thread.selected, nullptr) != nullptr;
 }
 
 bool showPage(CallRecord &call, Client client, const LayerPointer &page, ViewPageMode mode) {
@@ -141,7 +143,7 @@ bool showPage(CallRecord &call, Client client, const LayerPointer &page, ViewPag
         if (!ShowLayersInView(call, *context().instance, *page, *page->background, sizeChanged)) return false;
     }
     Thread &thread = *context().thread;
-    dropSelection(thread);
+    const bool hadSelection = dropSelection(thread);
     thread.page = page;
     thread.shows = Thread::Shows::page;
     if (!CdbEnterClient(call, client, ClientKind::any)) return false;
@@ -150,6 +152,7 @@ bool showPage(CallRecord &call, Client client, const LayerPointer &page, ViewPag
         DispatchSend(call, page->background->record, objectMessage::windowsColors, 0, client.number());
     if (!viewer) return true;
     enterPage(viewer, backgroundChanges);
+    if (hadSelection) reportSelection(viewer);
     if (mode != ViewPageMode::changeOnly) bringViewUpToDate(call, viewer, sizeChanged);
     call.status = 0;
     return true;
@@ -189,9 +192,10 @@ bool CDBVIEWBKGND(CallRecord &call, Client client) {
             return false;
     }
     Thread &thread = *context().thread;
-    dropSelection(thread);
+    const bool hadSelection = dropSelection(thread);
     thread.page = page;
     thread.shows = Thread::Shows::background;
+    if (viewer && hadSelection) reportSelection(viewer);
     if (viewer) bringViewUpToDate(call, viewer, sizeChanged);
     call.status = 0;
     return true;
@@ -208,9 +212,10 @@ bool CDBVIEWNONE(CallRecord &call, Client client) {
         ClearView(*context().instance);
     }
     Thread &thread = *context().thread;
-    dropSelection(thread);
+    const bool hadSelection = dropSelection(thread);
     thread.shows = Thread::Shows::nothing;
     thread.page = {};
+    if (hadSelection) reportSelection(client);
     return true;
 }
 

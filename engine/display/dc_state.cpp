@@ -56,9 +56,8 @@ bool DCState::SelectPatternBrush(uint8_t pattern, ColorRef stroke, ColorRef fill
 
 bool DCState::SelectSolidBrush(ColorRef color) {
     constexpr int darkest = 0x80;
-    const bool isDark = platform::GetGValue(ColorToGray(color)) <= darkest;
-    return SelectPatternBrush(isMonochrome() && isDark ? fillPattern::solidStroke : fillPattern::solidFill,
-                              color, color);
+    const bool isBlack = isMonochrome() && platform::GetGValue(ColorToGray(color)) <= darkest;
+    return SelectPatternBrush(isBlack ? fillPattern::solidStroke : fillPattern::solidFill, color, color);
 }
 
 bool DCState::SelectTablePen(uint8_t penIndex, ColorRef color, int width) {

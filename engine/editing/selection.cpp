@@ -1,6 +1,6 @@
 #include "engine/editing/selection.h"
 
-#include "engine/classes/class_table.h"
+#include "engine/classes/id_table.h"
 #include "engine/editing/undo.h"
 #include "engine/objects/groups.h"
 
@@ -8,8 +8,8 @@ namespace engine {
 
 static PageObject *objectOn(const Layer &layer, uint32_t id) {
     CallRecord own;
-    const int64_t found = DispatchSend(own, layer.record, objectMessage::findObject, objectKind::id, id);
-    return reinterpret_cast<PageObject *>(static_cast<intptr_t>(found));
+    const Near<PageObject> place(findById(own, layer.record, layer.page()->ids, id).offset);
+    return place ? nearRecord(layer.record, place) : nullptr;
 }
 
 std::vector<PageObject *> selectedObjects(const Thread &thread) {

@@ -45,6 +45,14 @@ protected:
     SelectionState last;
 };
 
+TEST_F(SelectionTest, EndsWithThePageAndTellsTheClient) {
+    select(command::addToSelection, places[0]);
+    EXPECT_EQ(last.count, 1U);
+    CDBSENDVALUE(call, bookReference(), objectMessage::newPage, 0, 1);
+    EXPECT_TRUE(CDBVIEWPAGE(call, client, pageKind::last));
+    EXPECT_EQ(last.count, 0U);
+}
+
 TEST_F(SelectionTest, KeepsTheOrderOfThePageAndTellsTheClient) {
     select(command::addToSelection, places[2]);
     EXPECT_EQ(last.kind, objectClass::Rectangle);

@@ -165,7 +165,7 @@ bool Directory::save(CallRecord &call, NewHomes &homes) {
     for (int level = 3; level >= 0; --level) {
         for (unsigned number = 0; number < 1u << 4 * level; ++number) {
             Node &parent = node(level, static_cast<uint16_t>(number));
-            if (!parent.changed) continue;
+            if (!parent.changed && !(parent.loaded && homes.isFar(parent.position))) continue;
             data::DirectoryNode upper = {};
             data::DirectoryLeaf leaf = {};
             for (unsigned slot = 0; slot < 16; ++slot) {

@@ -3,6 +3,7 @@
 #include "data/records.h"
 
 #include <algorithm>
+#include <numeric>
 
 namespace engine {
 namespace {
@@ -26,9 +27,14 @@ std::optional<FreeSpace> FreeSpace::around(std::vector<Extent> used) {
     return space;
 }
 
-uint32_t FreeSpace::take(uint64_t length) {
+uint64_t FreeSpace::holes() const {
+    return std::accumulate(extents_.begin(), extents_.end() - 1, uint64_t{0},
+                           [](uint64_t sum, const Extent &hole) { return sum + hole.length; });
+}
+
+uint32_t FreeSpace::take(uint64_t length, uint64_t limit) {
     auto best = extents_.end();
-    for (auto extent = extents_.begin(); extent != extents_.end(); ++extent)
+    for (auto extent = extents_.begin(); extent != extents_.end() && extent->start < limit; ++extent)
         if (extent->length >= length && (best == extents_.end() || extent->length <= best->length))
             best = extent;
     if (best == extents_.end()) return 0;

@@ -26,14 +26,15 @@ public:
     // Nothing when two of them overlap.
     static std::optional<FreeSpace> around(std::vector<Extent> used);
 
-    // The start of the smallest extent that is long enough; 0 when there is none.
-    uint32_t take(uint64_t length);
+    // The start of the smallest extent that is long enough and begins before `limit`; 0 when there is none.
+    uint32_t take(uint64_t length, uint64_t limit = top);
     // Position 0 names nothing. Space that is free already stays free: a damaged file may give something back
     // twice.
     void giveBack(uint64_t start, uint64_t length);
 
     // Everything from here on is free: the length of the file.
     uint64_t usedEnd() const { return extents_.back().start; }
+    uint64_t holes() const; // bytes that are free in front of that
     const std::vector<Extent> &extents() const { return extents_; }
 
     // ---- The stored list ----

@@ -171,14 +171,22 @@ std::vector<std::byte> LargeBlocks::stored(const std::vector<Page> &pages, size_
 
 bool LargeBlocks::save(CallRecord &call, NewHomes &homes) {
     saved_ = pages_;
+    const auto moveTo = [&](CallRecord &own, Block &block, uint32_t position) {
+        const bool done = position && copy(own, block, 0, files_.book, position);
+        homes.leave(done ? block.position : position, block.size);
+        if (done) block = {block.size, position};
+        return done;
+    };
     for (Page &page : saved_) {
+        page.changed |= homes.isFar(page.home.position);
         for (Block &block : page.blocks) {
-            if (block.saved()) continue;
-            const uint32_t position = homes.take(call, block.size);
-            if (!position || !copy(call, block, 0, files_.book, position)) return false;
-            homes.leave(block.position, block.size);
-            block = {block.size, position};
-            page.changed = true;
+            CallRecord ignored; // a saved one can stay where it is
+            if (block.saved())
+                page.changed |= moveTo(ignored, block, homes.takeCloser(block.position, block.size));
+            else if (!moveTo(call, block, homes.take(call, block.size)))
+                return false;
+            else
+                page.changed = true;
         }
     }
     // A page names the next one, so all in front of one that moves must follow.

@@ -34,10 +34,24 @@ bool allSegmentsAreSound(OpenBook &book) {
     });
 }
 
+// Copies a segment that hasn't changed, when it should lie elsewhere. Nothing is lost when that fails.
+void moveCloser(OpenBook &book, uint16_t number, Directory::Segment &segment, NewHomes &homes) {
+    const uint32_t home = homes.takeCloser(segment.position, segment.length);
+    if (!home) return;
+    CallRecord ignored;
+    std::vector<std::byte> bytes(segment.length);
+    ServedFile &file = book.files.book;
+    if (!file.read(ignored, segment.position, bytes.data(), bytes.size()) ||
+        !file.write(ignored, home, bytes.data(), bytes.size()))
+        return homes.leave(home, segment.length);
+    homes.leave(segment.position, segment.length);
+    book.directory.move(number, segment, home);
+}
+
 bool saveSegments(CallRecord &call, OpenBook &book, NewHomes &homes) {
     std::vector<std::byte> buffer;
     return book.directory.forEachKnown([&](uint16_t number, Directory::Segment &segment) {
-        if (!segment.unsaved()) return true;
+        if (!segment.unsaved()) return moveCloser(book, number, segment, homes), true;
         const std::byte *const bytes = Segments::stored(call, book.files, segment, buffer);
         const uint32_t home = bytes ? homes.move(call, bytes, segment.length, segment.position) : 0;
         book.directory.move(number, segment, home);

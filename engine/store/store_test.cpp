@@ -440,10 +440,10 @@ protected:
     Killer killer;
 
     // Makes the old book, with holes and large blocks, and remembers what it holds.
-    void makeBook() {
+    void makeBook(int changes = 300) {
         std::mt19937 random(1);
         old.file = newStoreFile(call, currentBookType);
-        for (int i = 0; i < 300; ++i) ASSERT_NO_FATAL_FAILURE(old.change(random));
+        for (int i = 0; i < changes; ++i) ASSERT_NO_FATAL_FAILURE(old.change(random));
         ASSERT_TRUE(OBJFILECOPY(call, old.file, path, true, currentBookType));
         ASSERT_TRUE(OBJFILECLOSE(call, old.file, true));
     }
@@ -491,6 +491,41 @@ TEST_F(KillTest, AnInterruptedSaveLeavesTheOldOrTheNewBook) {
         }
         writeFile(path, original);
     }
+}
+
+// When everything has changed at once, the old book leaves a hole as large as itself. What lies behind it
+// moves there with the next saves, and these can be interrupted as well.
+TEST_F(KillTest, AFileClosesUpAgain) {
+    ASSERT_NO_FATAL_FAILURE(makeBook(1000));
+    const size_t length = fileBytes(path).size();
+    old.file = OBJFILEOPEN(call, currentBookType, path);
+    for (const auto &[ref, bytes] : old.records) OBJTOUCH(Locked<>(call, old.file, ref).get());
+    for (const auto &[id, bytes] : old.large) HugeBlockWrite(call, old.file, id, bytes);
+    ASSERT_TRUE(OBJFILECLOSE(call, old.file, false)) << int{call.status};
+    Bytes grown = fileBytes(path);
+    EXPECT_GT(grown.size(), length + length / 2 + 0x10000);
+
+    for (int step = 0;; step += 3) {
+        ASSERT_NO_FATAL_FAILURE(changeBook());
+        killer.arm(step, step % 2);
+        saveStoreFile(call, changed.file);
+        killer.disarm();
+        OBJFILECLOSE(call, changed.file, true);
+        ASSERT_NO_FATAL_FAILURE(expectOneOf(path, {oldBook, newBook}));
+        if (killer.steps <= step) break;
+        writeFile(path, grown);
+    }
+    changed.file = OBJFILEOPEN(call, currentBookType, path);
+    for (int i = 0; i < 3; ++i) {
+        setHeaderLong(call, changed.file, 4, 1);
+        ASSERT_TRUE(saveStoreFile(call, changed.file)) << int{call.status};
+        expectSound(path);
+    }
+    ASSERT_NO_FATAL_FAILURE(changed.expectAll());
+    ASSERT_TRUE(OBJFILECOPY(call, changed.file, "C:\\COPY.QVN", true, currentBookType));
+    OBJFILECLOSE(call, changed.file, true);
+    const size_t least = fileBytes("C:\\COPY.QVN").size();
+    EXPECT_LE(fileBytes(path).size(), least + least / 2 + 0x10000);
 }
 
 // After a disk that failed when the header was written, nobody knows which book the file has.

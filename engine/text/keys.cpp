@@ -86,14 +86,19 @@ void eraseAtCaret(Text &text, TextRange range) {
 // Lines that are not wrapped take no more than what shows of them.
 bool hasRoom(const Text &text, unsigned char character) {
     if (text.scrollsSideways() || !text.is(textFlag::singleLine | textFlag::noWrap)) return true;
-    if (!text.edit()->selection().isEmpty()) return true; // that goes
     const TextEdit &edit = *text.edit();
     const bool isChosen = edit.typing && edit.typing->font;
     const uint16_t font =
         isChosen ? FontTableAdd(text.book(), *edit.typing->font) : text.fontOf(styleBefore(text, edit.caret));
-    const int width = LineAt(text, edit.line).width + FONTCHARWIDTH(font, character);
+    const int width = FONTCHARWIDTH(font, character);
     if (isChosen) UNLOCKFONT(font);
-    return width <= LineAvailWidth(text, edit.line);
+    const TextRange selected = edit.selection();
+    if (selected.isEmpty()) return LineAt(text, edit.line).width + width <= LineAvailWidth(text, edit.line);
+    // What is selected goes, and the rest of its line with it as far as need be.
+    const int line = LineOfPosition(text, selected.from);
+    return selected.from <= LineAt(text, line).end &&
+           PositionToX(text, line, selected.from) - LineLeft(text, line) + width <=
+               LineAvailWidth(text, line);
 }
 
 // ---- Moves ----
@@ -101,7 +106,7 @@ bool hasRoom(const Text &text, unsigned char character) {
 void moveToLine(Text &text, int line, bool extend) {
     TextEdit &edit = *text.edit();
     const int x = edit.goalX.value_or(PositionToX(text, edit.line, edit.caret));
-    if (line < 0 || line >= LineCount(text)) return;
+    if (line < 0 || line >= LineCount(text)) return ScrollToCaret(text);
     edit.goalX = x;
     CaretPlace(text, LinePositionAtX(text, line, x), {.extend = extend, .line = line, .keepGoal = true});
 }

@@ -11,6 +11,8 @@
 #include "platform/messages.h"
 #include "platform/windows.h"
 
+#include <random>
+
 namespace engine {
 namespace {
 
@@ -341,6 +343,42 @@ TEST_F(Keys, ScrollWithTheCaret) {
     EXPECT_FALSE(ScrollPageUp(text));
     EXPECT_TRUE(ScrollPageDown(text));
     EXPECT_EQ(top(), 4);
+}
+
+TEST_F(Keys, NeverLoseTheCaret) {
+    constexpr uint8_t kinds[] = {0, textFlag::noWrap, textFlag::singleLine};
+    constexpr std::string_view words[] = {"a", "bc ", "longer ", "\r", "d-e", " ", "\r\r"};
+    constexpr uint16_t keys[] = {VK_LEFT, VK_RIGHT, VK_UP,   VK_DOWN, VK_HOME,
+                                 VK_END,  VK_PRIOR, VK_NEXT, VK_BACK, VK_DELETE};
+    for (unsigned seed = 0; seed < 60; ++seed) {
+        SCOPED_TRACE(seed);
+        std::mt19937 random(seed);
+        const auto one = [&](const auto &of) { return of[random() % std::size(of)]; };
+        field->textFlags = kinds[seed % 3];
+        field->layoutFlags = seed % 3 == 2 ? layoutFlag::scrollsSideways : uint8_t{0};
+        field->alignment = seed % 3 == 1 ? textAlignment::left : static_cast<uint8_t>(seed / 3 % 4);
+        setSize(3 + static_cast<int>(random() % 12), 1 + static_cast<int>(random() % 5));
+        start("|");
+        for (int step = 0; step < 120; ++step) {
+            const unsigned what = random() % 10;
+            if (what < 5) {
+                type(one(words));
+            } else if (what < 9) {
+                press(one(keys),
+                      static_cast<uint16_t>((random() % 4 ? 0 : shift) | (random() % 4 ? 0 : control)));
+            } else {
+                Text text(call, *field);
+                const auto place = at(static_cast<int>(random() % 15), static_cast<int>(random() % 5));
+                TextMouseDown(text, place, random() % 3 ? 0 : shift);
+                TextMouseUp(text, place);
+            }
+            const Text text(call, *field);
+            const TextEdit &edit = *text.edit();
+            const Line &there = LineAt(text, edit.line);
+            ASSERT_TRUE(there.start <= edit.caret && edit.caret <= there.end) << state(text);
+            ASSERT_FALSE(IsRectEmpty(CaretRect(text, edit))) << state(text);
+        }
+    }
 }
 
 TEST_F(Keys, MoveALineSideways) {

@@ -86,14 +86,20 @@ void ListFocusLine(Text &text, int line) {
     ScrollToCaret(text);
 }
 
+// The line may have been scrolled out of view since the last key.
+static void moveByKey(Text &text, int line) {
+    ListFocusLine(text, line);
+    ScrollToCaret(text);
+}
+
 void ListTypeKey(Text &text, unsigned char character) {
     const int line = text.edit()->line;
-    if (text.is(textFlag::multipleSelect)) {
-        if (character == ' ') return select(text, line, !isSelected(text, line));
-        return ListFocusLine(text, ListFindByFirstChar(text, character, line));
-    }
-    ListFocusLine(text, ListFindByFirstChar(text, character, line));
-    selectOnly(text, text.edit()->line);
+    const bool isToggled = character == ' ' && text.is(textFlag::multipleSelect);
+    moveByKey(text, isToggled ? line : ListFindByFirstChar(text, character, line));
+    if (isToggled)
+        select(text, line, !isSelected(text, line));
+    else if (!text.is(textFlag::multipleSelect))
+        selectOnly(text, text.edit()->line);
 }
 
 // The line stays where it is in the field while the list moves on by a page.
@@ -118,7 +124,7 @@ void ListKeyDown(Text &text, uint16_t key) {
     case platform::VK_DOWN: ++next; break;
     default: return;
     }
-    ListFocusLine(text, next);
+    moveByKey(text, next);
     if (!text.is(textFlag::multipleSelect) && isSelected(text, line)) selectOnly(text, text.edit()->line);
 }
 

@@ -101,7 +101,7 @@ void ScrollToCaret(Text &text) {
         scrollTo(text, FirstLineToShow(text, line));
         return;
     }
-    const int first = LineOfPosition(text, edit.selection().from);
+    const int first = std::min(LineOfPosition(text, edit.selection().from), line);
     const int selected =
         LineAt(text, LineOfPosition(text, edit.selection().to)).bottom() - LineAt(text, first).top;
     scrollTo(text, selected <= text.area().height() ? first : line);

@@ -49,6 +49,16 @@ FoundHandler ObjectHandlers::searchScripts(Runtime &runtime, const Message &mess
                            : RecompileForSearch(runtime, found.holder)))
         found = search();
     if (call.error) return {};
+    const Activation *const running = runtime.machine->running();
+    if (call.status == engine::status::objectNotFound && running && message.receiver != call.page &&
+        message.receiver == runtime.machine->holderOf(*running->handler)) {
+        // The script has deleted the object to which it belongs. What it still says, it says to the page.
+        Message toPage = message;
+        toPage.receiver = call.page;
+        FoundHandler handler = searchScripts(runtime, toPage, books, isPassedOn);
+        handler.holdsOnce = true;
+        return handler;
+    }
     if (call.status) {
         engine::CDBSETPLERR(call, call.status);
         return {};
@@ -98,10 +108,8 @@ FoundHandler ObjectHandlers::find(Runtime &runtime, const Message &message) {
             handler = searchScripts(runtime, message, books, toShared);
     }
     if (runtime.call.error) return {};
-    if (isPassedOn) {
-        handler.holdsOnce = true;
-        return handler;
-    }
+    handler.holdsOnce |= isPassedOn;
+    if (handler.holdsOnce) return handler;
     handler.hasListeners =
         message.kind == MessageKind::send && (!listeners(message, MessageKind::notifyBefore).empty() ||
                                               !listeners(message, MessageKind::notifyAfter).empty());

@@ -174,7 +174,8 @@ void setSelection(Runtime &runtime, Value objects) {
         VALUEAS(runtime.call, engine::constraintType::selectableObjects, objects); // also from their texts
     if (!objects) return;
     deselectAll(runtime);
-    selectObjects(runtime, objects);
+    const bool isEmpty = engine::isList(objects) && STACKGETSIZE(runtime.call, objects) == 0;
+    if (!isEmpty) selectObjects(runtime, objects);
 }
 
 bool sendToSelection(Runtime &runtime, uint16_t number, engine::MessageValue argument) {
