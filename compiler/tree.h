@@ -78,9 +78,6 @@ enum class NodeKind : uint8_t {
 constexpr bool isContainer(NodeKind kind) {
     return kind >= NodeKind::VariableRef && kind <= NodeKind::ArrayElementRef;
 }
-constexpr bool isConstant(NodeKind kind) {
-    return kind >= NodeKind::KeywordConstant;
-}
 
 struct Variable;
 

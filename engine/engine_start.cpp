@@ -23,7 +23,6 @@ namespace {
 
 struct EngineData {
     bool started = false;
-    platform::DateTime startTime;
     DisplayMetrics display;
     ClipboardFormats formats;
 };
@@ -121,7 +120,6 @@ bool CDBINIT(CallRecord &call) {
     registerFormats(data.formats);
     supplyReferences();
     setCompactor(makePacker());
-    data.startTime = platform::dateNow();
     return data.started = true;
 }
 
@@ -133,9 +131,6 @@ const DisplayMetrics &displayMetrics() {
 }
 const ClipboardFormats &clipboardFormats() {
     return engineData().formats;
-}
-const platform::DateTime &engineStartTime() {
-    return engineData().startTime;
 }
 
 uint32_t CDBMETRICS(uint16_t number) {

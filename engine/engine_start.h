@@ -49,6 +49,4 @@ struct ClipboardFormats {
 };
 const ClipboardFormats &clipboardFormats();
 
-const platform::DateTime &engineStartTime();
-
 } // namespace engine

@@ -71,8 +71,8 @@ Bitmap CreateCompatibleBitmap(DeviceContext context, int width, int height);
 int GetBitmapBits(Bitmap bitmap, std::span<std::byte> out);
 int SetBitmapBits(Bitmap bitmap, std::span<const std::byte> bits);
 
-// No bitmap and no picture may take more memory than this; 64 MB unless it is set.
-void setPictureLimit(uint64_t bytes);
+// No bitmap and no picture may take more memory.
+constexpr uint64_t pictureLimit = 64 << 20;
 
 // ---- Device-independent pictures ----
 

@@ -241,8 +241,5 @@ constexpr unsigned DDL_EXCLUSIVE = 0x8000; // only what the other bits name
 // Fills a list box of the dialog with the files that fit the path, makes the path's directory the current one
 // and shows it in a static control (0: none). `path` is cut to its pattern. False: there is no such path.
 bool DlgDirList(Window dialog, std::string &path, int list, int directoryLabel, unsigned attributes);
-// The chosen entry without its brackets: directories end with a backslash, drives with a colon. True: it is
-// one of those, not a file.
-bool DlgDirSelectEx(Window dialog, std::string &name, int list);
 
 } // namespace platform

@@ -99,7 +99,6 @@ int makeDirectory(std::string_view name);
 int removeDirectory(std::string_view name);
 std::optional<PackedDate> fileDate(File file);
 bool setFileDate(File file, PackedDate date);
-bool isCharacterDevice(File file);
 
 // Each task has its own current drive and directory.
 char currentDrive();

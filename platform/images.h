@@ -32,9 +32,8 @@ Icon CreateIcon(Module module, int width, int height, int planes, int bitsPixel,
 // From such a stored picture, as icon files hold it too.
 Cursor createCursor(std::span<const std::byte> stored);
 Icon createIcon(std::span<const std::byte> stored);
-// The windows layer keeps the cursor that is shown from being destroyed (input.h); system images stay, too.
+// The images of the system stay.
 bool destroyImage(Handle<ImageKind> image);
-bool DestroyIcon(Icon icon);
 
 // In the system's size for icons, whatever the picture's own and the mapping are.
 bool DrawIcon(DeviceContext context, int x, int y, Icon icon);

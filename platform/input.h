@@ -69,7 +69,6 @@ Cursor SetCursor(Cursor cursor);
 int ShowCursor(bool show); // the counter; the cursor shows from 0 up
 // What the user sees now: 0 when none shows.
 Cursor shownCursor();
-bool DestroyCursor(Cursor cursor); // refused while it is shown
 
 // A picture that is carried over all windows, as that of an object on its way to another place. It steps
 // aside for whatever is drawn below it, so no window paints anew because it has moved. The mask has 1 bit a

@@ -48,8 +48,6 @@ uint16_t LocalAlloc(uint16_t selector, unsigned flags, uint16_t size); // 0 when
 // Stays in place when it can; else moves, with a new handle, when LMEM_MOVEABLE is given. 0: nothing changed.
 uint16_t LocalReAlloc(uint16_t selector, uint16_t handle, uint16_t size, unsigned flags);
 uint16_t LocalFree(uint16_t selector, uint16_t handle); // 0 when done; the handle when it was not allocated
-uint16_t LocalLock(uint16_t selector, uint16_t handle); // the offset; 0 for a stale one
-bool LocalUnlock(uint16_t selector, uint16_t handle);   // true while still locked
 uint16_t LocalSize(uint16_t selector, uint16_t handle);
 
 // True = bad. No bytes at all are never bad.

@@ -80,7 +80,5 @@ constexpr int COLOR_3DDKSHADOW = 21;
 constexpr int COLOR_3DLIGHT = 22;
 
 uint32_t GetSysColor(int index); // 0x00BBGGRR
-// Tells all top-level windows with WM_SYSCOLORCHANGE and paints everything again.
-void setSystemColour(int index, uint32_t colour);
 
 } // namespace platform

@@ -130,7 +130,6 @@ enum class OleMethod : uint8_t {
 // The last request: whether the object is still busy with it, and how it has ended.
 OleStatus OleQueryReleaseStatus(OleObject object);
 OleStatus OleQueryReleaseError(OleObject object);
-OleMethod OleQueryReleaseMethod(OleObject object);
 
 // ---- The clipboard ----
 

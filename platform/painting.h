@@ -33,7 +33,6 @@ bool ReleaseDC(Window window, DeviceContext context);
 void InvalidateRect(Window window, std::optional<Rect> rect = std::nullopt, bool erase = true);
 void InvalidateRgn(Window window, Region region, bool erase = true); // region 0: all
 void ValidateRect(Window window, std::optional<Rect> rect = std::nullopt);
-void ValidateRgn(Window window, Region region);
 // Bounds of the visible damage, empty when there is none. With `erase`, WM_ERASEBKGND is sent now if it is
 // due.
 Rect GetUpdateRect(Window window, bool erase = false);

@@ -16,8 +16,7 @@ uint32_t GetWinFlags(); // protected and enhanced mode
 inline constexpr int GFSR_SYSTEMRESOURCES = 0, GFSR_GDIRESOURCES = 1, GFSR_USERRESOURCES = 2;
 int GetFreeSystemResources(int kind); // percent
 
-// For tests: of the newer look of windows, and of what happens when resources run out.
-void setVersion(int major, int minor);
+// For tests of what happens when resources run out.
 void setFreeSystemResources(int percent);
 
 // Shows the text in a box in front of everything, and ends the task.

@@ -4,4 +4,4 @@ set -euo pipefail
 folder=$(mktemp -d)
 trap 'rm -rf "$folder"' EXIT
 cp "$2"/{shelf,tour,album,quiz,people,sky,homes}.qvn "$folder"
-"$1" --scenario "$(dirname "$0")/gallery.scenario" "$folder/shelf.qvn"
+"$1" --scenario "$(dirname "$0")/gallery.scenario" "$folder/shelf.qvn" | { ! grep '^Error'; }

@@ -22,6 +22,7 @@ pdftotext tour.pdf - | tr '\n' ' ' | grep -q 'But its pages can do things: a pag
     pdftotext third.pdf - | grep -q 'Your own book' &&
     pdfinfo third.pdf | grep -q 'A4' && pdftotext fifth.pdf - | grep -q 'The tour, sheet 2' && pdfinfo third.pdf | grep -q 'Pages: *3' &&
     pdftotext sixth.pdf - | tr '\n' ' ' | grep -q 'The tour, sheet 1.*The end' &&
+    pdftotext seventh.pdf - | tr '\n' ' ' | grep -q 'one line two lines three lines four lines five lines' &&
     pdftotext -layout report.pdf - | grep -q 'Blaise  *Paris' &&
     pdftotext -layout chosen.pdf - | grep -q 'Blaise  *Clermont "Ferrand"' && ! pdftotext chosen.pdf - | grep -q 'Ada' &&
     pdfinfo chosen.pdf | grep -q 'Page size: *792 x 612' && ! pdffonts tour.pdf | tail -n +3 | grep -qv ' yes yes yes ' || { echo "Words are missing."; exit 1; }

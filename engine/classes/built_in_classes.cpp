@@ -10,7 +10,7 @@
 #include "engine/objects/groups.h"
 #include "engine/objects/hotword_class.h"
 #include "engine/objects/pictures.h"
-#include "engine/objects/shapes.h"
+#include "engine/objects/shapes/shapes.h"
 #include "engine/ole/ole_objects.h"
 
 namespace engine {

@@ -2,9 +2,9 @@
 
 #include "data/commands.h"
 #include "engine/editing/undo.h"
-#include "engine/objects/arc_figure.h"
 #include "engine/objects/object_transforms.h"
 #include "engine/objects/page_test_fixture.h"
+#include "engine/objects/shapes/arc_figure.h"
 
 #include <gtest/gtest.h>
 

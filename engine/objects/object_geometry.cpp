@@ -3,8 +3,8 @@
 #include "engine/classes/class_table.h"
 #include "engine/display/record_styles.h"
 #include "engine/engine_start.h"
-#include "engine/objects/arc_figure.h"
 #include "engine/objects/object_points.h"
+#include "engine/objects/shapes/arc_figure.h"
 #include "utilities/units.h"
 
 #include <array>

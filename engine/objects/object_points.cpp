@@ -2,8 +2,8 @@
 
 #include "engine/classes/class_table.h"
 #include "engine/classes/near_arrays.h"
-#include "engine/objects/arc_figure.h"
 #include "engine/objects/page_object.h"
+#include "engine/objects/shapes/arc_figure.h"
 #include "engine/status.h"
 #include "utilities/units.h"
 

@@ -1,8 +1,8 @@
 #include "engine/objects/object_transforms.h"
 
 #include "engine/classes/class_table.h"
-#include "engine/objects/arc_figure.h"
 #include "engine/objects/object_points.h"
+#include "engine/objects/shapes/arc_figure.h"
 
 #include <algorithm>
 #include <utility>

@@ -93,20 +93,6 @@ ObjRef OBJNEWSEG(CallRecord &call, StoreFile file, uint16_t classId, uint32_t si
     return {loaded->number, principalOffset};
 }
 
-ObjRef copySegment(CallRecord &call, StoreFile target, StoreFile source, ObjRef record) {
-    OpenBook *const to = bookOf(call, target);
-    OpenBook *const from = to ? bookOf(call, source) : nullptr;
-    const Locked<> locked(call, source, ObjRef(record.segment, principalOffset));
-    if (!from || !locked) return {};
-    const Loaded &original = *storeData().segments.holding(locked.get());
-    const uint32_t end = Segments::arena(original).end();
-    Loaded *const copy = newSegment(call, *to, end);
-    if (!copy) return {};
-    std::memcpy(addressIn(*copy, Arena::start), addressIn(original, Arena::start), end - Arena::start);
-    copy->segment->classId = original.segment->classId;
-    return {copy->number, record.offset};
-}
-
 bool OBJFREE(CallRecord &call, StoreFile file, ObjRef record) {
     Loaded *const loaded = load(call, bookOf(call, file), record.segment);
     return loaded && freeRecord(call, *loaded, record.offset);

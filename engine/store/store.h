@@ -115,8 +115,6 @@ inline constexpr uint32_t largestRecord = 65516;
 
 // A new segment with its principal record.
 ObjRef OBJNEWSEG(CallRecord &call, StoreFile file, uint16_t classId, uint32_t size);
-// A segment of `target` that is the image of one of `source`: same offsets, new segment number.
-ObjRef copySegment(CallRecord &call, StoreFile target, StoreFile source, ObjRef record);
 // Frees a record; its segment goes with its last one.
 bool OBJFREE(CallRecord &call, StoreFile file, ObjRef record);
 bool OBJFREESEG(CallRecord &call, StoreFile file, uint16_t segment);

@@ -46,6 +46,10 @@ public:
         platform::GetClipBox(hdc(), clip);
         if (platform::IsRectEmpty(clip)) return;
         state_.SetBkModeCached(platform::TRANSPARENT);
+        // On paper the words come last: what is drawn over words makes pixels of them.
+        const bool hasBaselines = text_.field().layoutFlags & layoutFlag::baselines,
+                   isOnPaper = printMode().printing;
+        if (hasBaselines && isOnPaper) drawBaselines(clip);
         const bool hasOneLine = text_.is(textFlag::singleLine);
         const int count = LineCount(text_);
         int line = FirstVisibleLine(text_);
@@ -55,7 +59,7 @@ public:
             if (box.bottom + text_.lines().reachesDown > clip.top) draw(line, box);
             if (hasOneLine) break;
         }
-        if (text_.field().layoutFlags & layoutFlag::baselines) drawBaselines(clip);
+        if (hasBaselines && !isOnPaper) drawBaselines(clip);
         if (isMonochrome() && text_.is(textFlag::disabled)) LeaveOutPixels(state_, clip);
     }
 

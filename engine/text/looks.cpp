@@ -161,12 +161,6 @@ bool TextSetStyle(Text &text, uint16_t kind, uint16_t value) {
     return changeSelectedFont(text, [&](FontDescription &font) { StyleApply(font, kind, value); });
 }
 
-bool TextSetColor(Text &text, uint32_t color) {
-    return changeSelected(
-        text, [&](TextRange range) { return TextSetRangeColor(text, range, color); },
-        [&](TextLook &look) { look.color = color; });
-}
-
 FontDescription TextGetFormat(const Text &text) {
     const TextRange selected = text.edit() ? text.edit()->selection() : TextRange();
     if (!selected.isEmpty()) return TextMergeFormats(text, selected).font;

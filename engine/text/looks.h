@@ -41,7 +41,6 @@ uint32_t TextInverseColour(uint32_t color);
 // Where nothing is, these concern what is typed next. The changes can be undone.
 bool TextSetFormat(Text &text, const FontChange &change);
 bool TextSetStyle(Text &text, uint16_t kind, uint16_t value); // as StyleApply
-bool TextSetColor(Text &text, uint32_t color);
 FontDescription TextGetFormat(const Text &text);
 
 // ---- The whole text ----

@@ -320,11 +320,6 @@ bool VALUEARRAYCHKDIMS(CallRecord &call, Value array, TypeCode elementType, Arra
     return fits || fail(call, errorNumber::otherArray);
 }
 
-bool checkDimensionCount(CallRecord &call, Value array, unsigned count) {
-    const ArrayDatum *datum = arrayOf(call, array);
-    return datum && (datum->dimensions == count || fail(call, errorNumber::otherArray));
-}
-
 bool emptyArray(CallRecord &call, Value array) {
     ArrayDatum *datum = arrayOf(call, array);
     if (!datum) return false;

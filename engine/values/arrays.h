@@ -40,7 +40,6 @@ Value VALUEARRAYGETVALUE(CallRecord &call, Value array, ArrayIndex index); // al
 
 // Whether an array has this shape; a size of 0 fits any. Error 8312 when not.
 bool VALUEARRAYCHKDIMS(CallRecord &call, Value array, TypeCode elementType, ArrayIndex sizes);
-bool checkDimensionCount(CallRecord &call, Value array, unsigned count);
 // Takes all elements out of an open array; leaves a fixed one as it is.
 bool emptyArray(CallRecord &call, Value array);
 

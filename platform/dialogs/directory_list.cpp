@@ -74,22 +74,4 @@ bool DlgDirList(Window dialog, std::string &path, int list, int directoryLabel, 
     return true;
 }
 
-bool DlgDirSelectEx(Window dialog, std::string &name, int list) {
-    const Window box = GetDlgItem(dialog, list);
-    const LResult chosen = SendMessage(box, LB_GETCURSEL);
-    const LResult length = SendMessage(box, LB_GETTEXTLEN, chosen);
-    name.assign(static_cast<size_t>(std::max<LResult>(length, 0)), '\0');
-    if (length <= 0) return false;
-    name.push_back('\0');
-    SendMessage(box, LB_GETTEXT, chosen, name.data());
-    name.pop_back();
-    if (name.front() != '[') return false;
-    name = name.substr(1, name.size() - 2);
-    if (name.size() == 3 && name.front() == '-' && name.back() == '-')
-        name = std::string{name[1], ':'};
-    else
-        name += '\\';
-    return true;
-}
-
 } // namespace platform

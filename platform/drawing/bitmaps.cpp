@@ -46,11 +46,7 @@ int setCallersBits(Surface &surface, std::span<const std::byte> bits) {
 bool fitsMemory(int width, int height, int bits) {
     constexpr int longest = 32767;
     if (width < 1 || height < 1 || width > longest || height > longest) return false;
-    return uint64_t(width) * height * bits / 8 <= drawingData().pictureLimit;
-}
-
-void setPictureLimit(uint64_t bytes) {
-    drawingData().pictureLimit = bytes;
+    return uint64_t(width) * height * bits / 8 <= pictureLimit;
 }
 
 Bitmap createBitmap(Size size, PixelFormat format) {

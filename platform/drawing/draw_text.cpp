@@ -125,24 +125,29 @@ int DrawText(DeviceContext handle, std::string_view marked, Rect &box, int forma
     const int alignment = SetTextAlign(handle, TA_LEFT | TA_TOP);
     const int clipped = format & DT_NOCLIP ? 0 : ETO_CLIPPED;
     const RealFont::Figures &figures = realFont(*context).figures;
+    const auto underline = [&](std::string_view piece, int x) {
+        const size_t start = static_cast<size_t>(piece.data() - text.data());
+        for (const size_t index : plain.underlined) {
+            if (index < start || index >= start + piece.size()) continue;
+            const Point at =
+                context->toSurface(Point{x + GetTextExtent(handle, piece.substr(0, index - start)).width, y});
+            const int width = realFont(*context).width(text[index]), top = at.y + figures.ascent + 1;
+            Painter painter(*context, "DrawText", {at.x, top, at.x + width, top + 1});
+            if (clipped) painter.limitTo(inOrder(context->toSurface(box)));
+            if (painter)
+                painter.fill(painter.visible(), Ink(context->format(), context->pixel(context->state.text)));
+        }
+    };
+    // What is drawn over words makes pixels of them on paper.
+    const bool wordsCover = context->state.backgroundMode == OPAQUE;
     for (const std::string_view line : lines) {
         int left = box.left;
         if (format & DT_CENTER) left += (box.width() - layout.width(line)) / 2;
         if (format & DT_RIGHT) left = box.right - layout.width(line);
         layout.eachPiece(line, [&](std::string_view piece, int x) {
+            if (!wordsCover) underline(piece, left + x);
             if (!piece.empty()) ExtTextOut(handle, left + x, y, clipped, &box, piece);
-            for (const size_t index : plain.underlined) {
-                const size_t start = static_cast<size_t>(piece.data() - text.data());
-                if (index < start || index >= start + piece.size()) continue;
-                const Point at = context->toSurface(
-                    Point{left + x + GetTextExtent(handle, piece.substr(0, index - start)).width, y});
-                const int width = realFont(*context).width(text[index]), top = at.y + figures.ascent + 1;
-                Painter painter(*context, "DrawText", {at.x, top, at.x + width, top + 1});
-                if (clipped) painter.limitTo(inOrder(context->toSurface(box)));
-                if (painter)
-                    painter.fill(painter.visible(),
-                                 Ink(context->format(), context->pixel(context->state.text)));
-            }
+            if (wordsCover) underline(piece, left + x);
         });
         y += layout.lineHeight;
     }

@@ -176,10 +176,6 @@ bool destroyImage(Handle<ImageKind> image) {
     return true;
 }
 
-bool DestroyIcon(Icon icon) {
-    return destroyImage(icon);
-}
-
 const Image *findImage(Handle<ImageKind> image) {
     const OwnedImage *owned = shared<Images>().table.find(image.number());
     return owned ? &owned->image : nullptr;

@@ -135,7 +135,6 @@ public:
     void keepMemory(Surface &&surface);
 
     DisplayPalette display;
-    uint64_t pictureLimit = 64 << 20;
     DrawingLog *log = nullptr;
 
 private:

@@ -1,5 +1,6 @@
 #include "platform/drawing/png.h"
 
+#include "platform/bitmaps.h"
 #include "platform/drawing/objects.h"
 #include "platform/drawing/raster.h"
 
@@ -36,8 +37,7 @@ std::optional<Surface> readPng(std::string_view png) {
     const uint64_t bytes = uint64_t{image.width} * image.height * 4;
     constexpr uint32_t longestSide = 32767;
     std::vector<png_byte> pixels;
-    const bool fits =
-        image.width <= longestSide && image.height <= longestSide && bytes <= drawingData().pictureLimit;
+    const bool fits = image.width <= longestSide && image.height <= longestSide && bytes <= pictureLimit;
     if (fits) pixels.resize(PNG_IMAGE_SIZE(image));
     const png_color white = {255, 255, 255};
     if (!fits || !png_image_finish_read(&image, &white, pixels.data(), 0, nullptr)) {

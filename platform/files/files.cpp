@@ -445,8 +445,4 @@ bool setFileDate(File file, PackedDate date) {
     return futimens(opened->descriptor, times) == 0 || (fileErrorOfHost(), false);
 }
 
-bool isCharacterDevice(File file) {
-    return file >= 0 && file <= 2 && isatty(file);
-}
-
 } // namespace platform

@@ -11,7 +11,6 @@ namespace platform {
 namespace {
 
 struct SystemFacts {
-    uint32_t version = 3 | 10 << 8;
     int freeResources = 90;
     std::vector<std::string> log;
 };
@@ -19,7 +18,7 @@ struct SystemFacts {
 } // namespace
 
 uint32_t GetVersion() {
-    return shared<SystemFacts>().version | 0x06000000;
+    return 3 | 10 << 8 | 6 << 24;
 }
 
 uint32_t GetWinFlags() {
@@ -29,10 +28,6 @@ uint32_t GetWinFlags() {
 
 int GetFreeSystemResources(int) {
     return shared<SystemFacts>().freeResources;
-}
-
-void setVersion(int major, int minor) {
-    shared<SystemFacts>().version = static_cast<uint32_t>(major | minor << 8);
 }
 
 void setFreeSystemResources(int percent) {

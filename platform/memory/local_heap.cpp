@@ -22,10 +22,6 @@ constexpr uint32_t room(uint16_t size) {
 
 class LocalHeap {
 public:
-    struct Used {
-        uint16_t size, locks;
-    };
-
     LocalHeap(FarAddress block, uint32_t first, uint32_t end) : block_(block), end_(end) {
         const uint32_t begin = std::max((first + 1) & ~1u, lowestHandle);
         if (begin < end) give(begin, end - begin);
@@ -39,7 +35,7 @@ public:
                 if (it->second < wanted) continue;
                 const uint32_t handle = it->first;
                 take(it, wanted);
-                used_[handle] = {size, 0};
+                used_[handle] = size;
                 return static_cast<uint16_t>(handle);
             }
         } while (grow(wanted));
@@ -48,8 +44,8 @@ public:
 
     // Changes the size where the block stands.
     bool resize(uint32_t handle, uint16_t size) {
-        Used &block = used_[handle];
-        const uint32_t old = room(block.size), wanted = room(size);
+        uint16_t &known = used_[handle];
+        const uint32_t old = room(known), wanted = room(size);
         if (wanted < old) {
             give(handle + wanted, old - wanted);
         } else if (wanted > old) {
@@ -57,17 +53,18 @@ public:
             if (behind == free_.end() || behind->second < wanted - old) return false;
             take(behind, wanted - old);
         }
-        block.size = size;
+        known = size;
         return true;
     }
 
-    Used *find(uint16_t handle) {
+    // Its size; null when it is none.
+    const uint16_t *find(uint16_t handle) const {
         const auto it = used_.find(handle);
         return it == used_.end() ? nullptr : &it->second;
     }
     void release(uint16_t handle) {
         const auto it = used_.find(handle);
-        const uint32_t size = room(it->second.size);
+        const uint32_t size = room(it->second);
         used_.erase(it);
         give(handle, size);
     }
@@ -111,7 +108,7 @@ private:
     uint32_t end_;
     bool growing_;
     Free free_;
-    std::unordered_map<uint32_t, Used> used_;
+    std::unordered_map<uint32_t, uint16_t> used_; // their sizes
 };
 
 struct LocalHeaps {
@@ -151,19 +148,19 @@ uint16_t LocalAlloc(uint16_t selector, unsigned flags, uint16_t size) {
 
 uint16_t LocalReAlloc(uint16_t selector, uint16_t handle, uint16_t size, unsigned flags) {
     LocalHeap *heap = heapOf(selector);
-    const LocalHeap::Used *block = heap ? heap->find(handle) : nullptr;
-    if (!block || allocationFails()) return 0;
-    const LocalHeap::Used old = *block;
+    const uint16_t *known = heap ? heap->find(handle) : nullptr;
+    if (!known || allocationFails()) return 0;
+    const uint16_t old = *known;
     uint16_t result = handle;
     std::byte *bytes = farSpace().pointer(FarAddress(selector, 0));
     if (!heap->resize(handle, size)) {
-        if (old.locks || !(flags & LMEM_MOVEABLE)) return 0;
+        if (!(flags & LMEM_MOVEABLE)) return 0;
         result = heap->allocate(size);
         if (!result) return 0;
-        std::memcpy(bytes + result, bytes + handle, old.size);
+        std::memcpy(bytes + result, bytes + handle, old);
         heap->release(handle);
     }
-    if (flags & LMEM_ZEROINIT && size > old.size) std::memset(bytes + result + old.size, 0, size - old.size);
+    if (flags & LMEM_ZEROINIT && size > old) std::memset(bytes + result + old, 0, size - old);
     return result;
 }
 
@@ -174,24 +171,10 @@ uint16_t LocalFree(uint16_t selector, uint16_t handle) {
     return 0;
 }
 
-uint16_t LocalLock(uint16_t selector, uint16_t handle) {
-    LocalHeap *heap = heapOf(selector);
-    LocalHeap::Used *block = heap ? heap->find(handle) : nullptr;
-    if (!block) return 0;
-    ++block->locks;
-    return handle;
-}
-
-bool LocalUnlock(uint16_t selector, uint16_t handle) {
-    LocalHeap *heap = heapOf(selector);
-    LocalHeap::Used *block = heap ? heap->find(handle) : nullptr;
-    return block && block->locks && --block->locks;
-}
-
 uint16_t LocalSize(uint16_t selector, uint16_t handle) {
     LocalHeap *heap = heapOf(selector);
-    const LocalHeap::Used *block = heap ? heap->find(handle) : nullptr;
-    return block ? block->size : 0;
+    const uint16_t *size = heap ? heap->find(handle) : nullptr;
+    return size ? *size : 0;
 }
 
 } // namespace platform

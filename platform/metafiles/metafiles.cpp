@@ -1,6 +1,7 @@
 // Metafiles as things that callers hold, in memory and in files.
 #include "platform/metafiles.h"
 
+#include "platform/bitmaps.h"
 #include "platform/drawing/context.h"
 #include "platform/files.h"
 #include "platform/memory.h"
@@ -71,7 +72,7 @@ Metafile GetMetaFile(std::string_view name) {
     if (file == noFile) return {};
     Words words;
     const int64_t length = FileLength(file);
-    if (length > 0 && static_cast<uint64_t>(length) <= drawingData().pictureLimit)
+    if (length > 0 && static_cast<uint64_t>(length) <= pictureLimit)
         words.resize(static_cast<size_t>(length) / 2);
     const bool isRead =
         _lread(file, words.data(), words.size() * 2) == static_cast<int64_t>(words.size() * 2);

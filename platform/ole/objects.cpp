@@ -197,10 +197,6 @@ OleStatus OleQueryReleaseError(OleObject object) {
     const Object *const known = find(object);
     return known ? known->error : OleStatus::gone;
 }
-OleMethod OleQueryReleaseMethod(OleObject object) {
-    const Object *const known = find(object);
-    return known ? known->method : OleMethod::none;
-}
 
 // ---- Servers ----
 

@@ -472,10 +472,6 @@ Cursor shownCursor() {
     return input().cursorCounter >= 0 ? input().cursor : Cursor();
 }
 
-bool DestroyCursor(Cursor cursor) {
-    return cursor != input().cursor && destroyImage(cursor);
-}
-
 void noticeInterruptions(void (*notice)()) {
     Machine::Inside::here().interrupt = notice;
 }

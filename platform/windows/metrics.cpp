@@ -98,12 +98,4 @@ uint32_t GetSysColor(int index) {
     return index >= 0 && index < static_cast<int>(colours.size()) ? colours[static_cast<size_t>(index)] : 0;
 }
 
-void setSystemColour(int index, uint32_t colour) {
-    auto &colours = shared<SystemColours>().colours;
-    if (index < 0 || index >= static_cast<int>(colours.size())) return;
-    colours[static_cast<size_t>(index)] = colour;
-    SendMessage(HWND_BROADCAST, WM_SYSCOLORCHANGE);
-    InvalidateRect({});
-}
-
 } // namespace platform

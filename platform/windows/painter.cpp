@@ -263,10 +263,6 @@ void ValidateRect(Window window, std::optional<Rect> rect) {
     validate(window, boxesOf(rect));
 }
 
-void ValidateRgn(Window window, Region region) {
-    validate(window, boxesOf(region));
-}
-
 Rect GetUpdateRect(Window window, bool erase) {
     WindowRecord *record = findWindow(window);
     if (!record) return {};

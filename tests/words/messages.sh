@@ -1,9 +1,9 @@
 #!/bin/sh
-# every_message.sh QV40RUN DATA: sends each standard message once, with and without a selected object, and closes
+# messages.sh QV40RUN DATA: sends each standard message once, with and without a selected object, and closes
 # what it opens. Those that the table calls unavailable say so, and no others.
 set -e
 names=$(awk -F'\t' '/^[0-9]/ && $2 != "" && $2 != "Exit" { print $2 }' "$2/default-handlers.tsv")
-refused=$(awk -F'\t' '$3 == "unavailable" && $7 == 8021 && $2 != "" { printf "%s ", $2 }' "$2/default-handlers.tsv")
+refused=$(awk -F'\t' '$3 == "unavailable" && $6 == 8021 && $2 != "" { printf "%s ", $2 }' "$2/default-handlers.tsv")
 for chosen in null "last item of objects of this page"; do
     {
         echo 'size 640 480'

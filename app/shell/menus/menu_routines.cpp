@@ -56,6 +56,7 @@ struct Target {
 
     // The menu to which a list of names leads. Null, with the error recorded: there is none.
     Menu menu(Value names) const {
+        if (!viewer) return {};
         engine::CallRecord &call = runtime.call;
         Menu menu = bar().menu;
         for (uint32_t left = STACKGETSIZE(call, names); left > 0; --left) {
@@ -105,13 +106,33 @@ MenuEntry entryFor(std::string_view text, std::string_view alias, std::string_vi
     return {cleanMenuName(alias.empty() ? text : alias), std::string(help)};
 }
 
-// ---- Menus ----
+// ---- Menus and items ----
+
+// `find` is Target::popup or Target::item.
+using Find = MenuPlace (Target::*)(Value menus, std::string_view name) const;
+
+template<Find find>
+void removeFrom(Runtime &runtime, std::string_view name, Value menus, uint16_t level) {
+    const Target target(runtime, level);
+    const MenuPlace place = (target.*find)(menus, name);
+    if (!place) return;
+    target.bar().remove(place);
+    target.changed(place.menu);
+}
+
+template<Find find, auto change, unsigned state>
+void setState(Runtime &runtime, std::string_view name, Value menus, uint16_t level) {
+    const Target target(runtime, level);
+    const MenuPlace place = (target.*find)(menus, name);
+    if (!place) return;
+    change(place.menu, place.position, platform::MF_BYPOSITION | state);
+    target.changed(place.menu);
+}
 
 void addMenu(Runtime &runtime, std::string_view name, std::string_view alias, Value menus, uint16_t position,
              uint16_t level, std::string_view help) {
     constexpr uint16_t mostMenus = 60;
     const Target target(runtime, level);
-    if (!target) return;
     const Menu menu = target.menu(menus);
     if (!menu || !isShort(runtime, name)) return;
     if (position > mostMenus) return CDBSETPLERR(runtime.call, tooManyMenus);
@@ -127,35 +148,16 @@ void addMenu(Runtime &runtime, std::string_view name, std::string_view alias, Va
     target.changed(menu);
 }
 
-void removeMenu(Runtime &runtime, std::string_view name, Value menus, uint16_t level) {
-    const Target target(runtime, level);
-    const MenuPlace place = target ? target.popup(menus, name) : MenuPlace();
-    if (!place) return;
-    target.bar().remove(place);
-    target.changed(place.menu);
-}
-
-template<unsigned state>
-void setMenuState(Runtime &runtime, std::string_view name, Value menus, uint16_t level) {
-    const Target target(runtime, level);
-    const MenuPlace place = target ? target.popup(menus, name) : MenuPlace();
-    if (!place) return;
-    EnableMenuItem(place.menu, place.position, platform::MF_BYPOSITION | state);
-    target.changed(place.menu);
-}
-
 void restore(Runtime &runtime, uint16_t level) {
     const Target target(runtime, level);
     if (target && target.bar().isChanged) restoreMenuBar(*target.viewer);
 }
 
-// ---- Items ----
-
 void addMenuItem(Runtime &runtime, std::string_view text, std::string_view alias, Value menus,
                  uint16_t position, uint16_t level, std::string_view help) {
     constexpr int mostItems = 255, rowsOfColumn = 20;
     const Target target(runtime, level);
-    const Menu menu = target ? target.menu(menus) : Menu();
+    const Menu menu = target.menu(menus);
     if (!menu) return;
     const int count = GetMenuItemCount(menu);
     if (count >= mostItems) return CDBSETPLERR(runtime.call, tooManyMenus);
@@ -170,17 +172,9 @@ void addMenuItem(Runtime &runtime, std::string_view text, std::string_view alias
     target.changed(menu);
 }
 
-void removeMenuItem(Runtime &runtime, std::string_view name, Value menus, uint16_t level) {
-    const Target target(runtime, level);
-    const MenuPlace place = target ? target.item(menus, name) : MenuPlace();
-    if (!place) return;
-    target.bar().remove(place);
-    target.changed(place.menu);
-}
-
 void removeMenuSeparator(Runtime &runtime, uint16_t which, Value menus, uint16_t level) {
     const Target target(runtime, level);
-    const Menu menu = target ? target.menu(menus) : Menu();
+    const Menu menu = target.menu(menus);
     if (!menu) return;
     for (int i = 0; i < GetMenuItemCount(menu); ++i)
         if (const MenuPlace place{menu, i}; place.isSeparator() && --which == 0) {
@@ -190,20 +184,11 @@ void removeMenuSeparator(Runtime &runtime, uint16_t which, Value menus, uint16_t
     CDBSETPLERR(runtime.call, notFound);
 }
 
-template<auto change, unsigned state>
-void setItemState(Runtime &runtime, std::string_view name, Value menus, uint16_t level) {
-    const Target target(runtime, level);
-    const MenuPlace place = target ? target.item(menus, name) : MenuPlace();
-    if (!place) return;
-    change(place.menu, place.position, platform::MF_BYPOSITION | state);
-    target.changed(place.menu);
-}
-
 // ---- Questions ----
 
 // The flags of an item as it would be seen now. Nothing: there is none.
 std::optional<unsigned> itemFlags(const Target &target, Value menus, std::string_view name) {
-    const MenuPlace place = target ? target.item(menus, name) : MenuPlace();
+    const MenuPlace place = target.item(menus, name);
     if (!place) return std::nullopt;
     updateMenuItem(programOf(target.runtime), *target.viewer, target.bar(), place);
     return GetMenuState(place.menu, place.position, platform::MF_BYPOSITION);
@@ -228,21 +213,17 @@ Value menuItemChecked(Runtime &runtime, uint16_t level, std::string_view name, V
     const auto flags = itemFlags(Target(runtime, level, viewer), menus, name);
     return flags ? Value::boolean(*flags & platform::MF_CHECKED) : engine::nullValue;
 }
-Value menuItemPosition(Runtime &runtime, uint16_t level, std::string_view name, Value menus, Value viewer) {
-    const Target target(runtime, level, viewer);
-    const MenuPlace place = target ? target.item(menus, name) : MenuPlace();
-    return place ? Value::integer(place.position + 1) : engine::nullValue;
-}
 Value menuEnabled(Runtime &runtime, uint16_t level, std::string_view name, Value menus, Value viewer) {
     const Target target(runtime, level, viewer);
-    const MenuPlace place = target ? target.popup(menus, name) : MenuPlace();
+    const MenuPlace place = target.popup(menus, name);
     if (!place) return engine::nullValue;
     const int flags = GetMenuState(place.menu, place.position, platform::MF_BYPOSITION);
     return Value::boolean(!isGrey(static_cast<unsigned>(flags)));
 }
-Value menuPosition(Runtime &runtime, uint16_t level, std::string_view name, Value menus, Value viewer) {
+template<Find find>
+Value positionOf(Runtime &runtime, uint16_t level, std::string_view name, Value menus, Value viewer) {
     const Target target(runtime, level, viewer);
-    const MenuPlace place = target ? target.popup(menus, name) : MenuPlace();
+    const MenuPlace place = (target.*find)(menus, name);
     return place ? Value::integer(place.position + 1) : engine::nullValue;
 }
 
@@ -267,25 +248,11 @@ Value setHelp(const Target &target, const MenuPlace &place, std::string_view tex
     return TextToValue(target.runtime.call, std::exchange(entry->help, std::string(text)));
 }
 
-Value setMenuName(Runtime &runtime, std::string_view name, Value menus, uint16_t level, std::string_view text,
-                  Value viewer) {
+template<Find find, auto set>
+Value setWords(Runtime &runtime, std::string_view name, Value menus, uint16_t level, std::string_view text,
+               Value viewer) {
     const Target target(runtime, level, viewer);
-    return setText(target, target ? target.popup(menus, name) : MenuPlace(), text);
-}
-Value setMenuHelpText(Runtime &runtime, std::string_view name, Value menus, uint16_t level,
-                      std::string_view text, Value viewer) {
-    const Target target(runtime, level, viewer);
-    return setHelp(target, target ? target.popup(menus, name) : MenuPlace(), text);
-}
-Value setMenuItemName(Runtime &runtime, std::string_view name, Value menus, uint16_t level,
-                      std::string_view text, Value viewer) {
-    const Target target(runtime, level, viewer);
-    return setText(target, target ? target.item(menus, name) : MenuPlace(), text);
-}
-Value setMenuItemHelpText(Runtime &runtime, std::string_view name, Value menus, uint16_t level,
-                          std::string_view text, Value viewer) {
-    const Target target(runtime, level, viewer);
-    return setHelp(target, target ? target.item(menus, name) : MenuPlace(), text);
+    return set(target, (target.*find)(menus, name), text);
 }
 
 // ---- Menus anywhere ----
@@ -340,28 +307,29 @@ Value popupMenu(Runtime &runtime, engine::Point point, Value resource, std::stri
 
 constexpr Binding routines[] = {
     bind<builtin::addMenu, addMenu>,
-    bind<builtin::removeMenu, removeMenu>,
-    bind<builtin::enableMenu, setMenuState<platform::MF_ENABLED>>,
-    bind<builtin::disableMenu, setMenuState<platform::MF_GRAYED | platform::MF_DISABLED>>,
+    bind<builtin::removeMenu, removeFrom<&Target::popup>>,
+    bind<builtin::enableMenu, setState<&Target::popup, platform::EnableMenuItem, platform::MF_ENABLED>>,
+    bind<builtin::disableMenu,
+         setState<&Target::popup, platform::EnableMenuItem, platform::MF_GRAYED | platform::MF_DISABLED>>,
     bind<builtin::restoreMenuBar, restore>,
     bind<builtin::addMenuItem, addMenuItem>,
-    bind<builtin::removeMenuItem, removeMenuItem>,
+    bind<builtin::removeMenuItem, removeFrom<&Target::item>>,
     bind<builtin::removeMenuSeparator, removeMenuSeparator>,
-    bind<builtin::activateMenuItem, setItemState<platform::EnableMenuItem, platform::MF_ENABLED>>,
-    bind<builtin::deactivateMenuItem, setItemState<platform::EnableMenuItem, platform::MF_GRAYED>>,
-    bind<builtin::checkMenuItem, setItemState<platform::CheckMenuItem, platform::MF_CHECKED>>,
-    bind<builtin::uncheckMenuItem, setItemState<platform::CheckMenuItem, 0u>>,
+    bind<builtin::activateMenuItem, setState<&Target::item, platform::EnableMenuItem, platform::MF_ENABLED>>,
+    bind<builtin::deactivateMenuItem, setState<&Target::item, platform::EnableMenuItem, platform::MF_GRAYED>>,
+    bind<builtin::checkMenuItem, setState<&Target::item, platform::CheckMenuItem, platform::MF_CHECKED>>,
+    bind<builtin::uncheckMenuItem, setState<&Target::item, platform::CheckMenuItem, 0u>>,
     bind<builtin::menuState, menuState>,
     bind<builtin::menuItemEnabled, menuItemEnabled>,
     bind<builtin::menuItemChecked, menuItemChecked>,
-    bind<builtin::menuItemPosition, menuItemPosition>,
+    bind<builtin::menuItemPosition, positionOf<&Target::item>>,
     bind<builtin::menuEnabled, menuEnabled>,
-    bind<builtin::menuPosition, menuPosition>,
+    bind<builtin::menuPosition, positionOf<&Target::popup>>,
     bind<builtin::popupmenu, popupMenu>,
-    bind<builtin::setMenuName, setMenuName>,
-    bind<builtin::setMenuHelpText, setMenuHelpText>,
-    bind<builtin::setMenuItemName, setMenuItemName>,
-    bind<builtin::setMenuItemHelpText, setMenuItemHelpText>,
+    bind<builtin::setMenuName, setWords<&Target::popup, setText>>,
+    bind<builtin::setMenuHelpText, setWords<&Target::popup, setHelp>>,
+    bind<builtin::setMenuItemName, setWords<&Target::item, setText>>,
+    bind<builtin::setMenuItemHelpText, setWords<&Target::item, setHelp>>,
 };
 
 } // namespace

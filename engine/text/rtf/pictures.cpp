@@ -1,4 +1,4 @@
-#include "engine/text/rtf_pictures.h"
+#include "engine/text/rtf/pictures.h"
 
 #include "engine/resources/bitmap_data.h"
 #include "engine/resources/images.h"

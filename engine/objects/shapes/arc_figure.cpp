@@ -1,4 +1,4 @@
-#include "engine/objects/arc_figure.h"
+#include "engine/objects/shapes/arc_figure.h"
 
 #include "engine/objects/object_points.h"
 #include "engine/store/store.h"

@@ -1,4 +1,4 @@
-#include "engine/objects/curve_lines.h"
+#include "engine/objects/shapes/curve_lines.h"
 
 #include <cstdlib>
 

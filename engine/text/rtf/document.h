@@ -5,7 +5,7 @@
 #pragma once
 
 #include "engine/text/paragraphs.h"
-#include "engine/text/rtf_pictures.h"
+#include "engine/text/rtf/pictures.h"
 #include "engine/text/text.h"
 
 #include <cstdlib>

@@ -2,10 +2,10 @@
 #include "engine/display/painting.h"
 #include "engine/display/record_styles.h"
 #include "engine/engine_start.h"
-#include "engine/objects/curve_lines.h"
 #include "engine/objects/object_points.h"
 #include "engine/objects/page_object.h"
-#include "engine/objects/shapes.h"
+#include "engine/objects/shapes/curve_lines.h"
+#include "engine/objects/shapes/shapes.h"
 #include "platform/drawing.h"
 #include "utilities/units.h"
 

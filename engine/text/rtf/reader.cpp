@@ -1,11 +1,11 @@
-#include "engine/text/rtf_reader.h"
+#include "engine/text/rtf/reader.h"
 
 #include "engine/classes/near_text.h"
 #include "engine/classes/user_properties.h"
 #include "engine/text/embedded.h"
 #include "engine/text/hotwords.h"
 #include "engine/text/looks.h"
-#include "engine/text/rtf_document.h"
+#include "engine/text/rtf/document.h"
 #include "engine/text/text_stream.h"
 #include "engine/values/strings.h"
 #include "platform/text.h"

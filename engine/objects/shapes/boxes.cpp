@@ -3,7 +3,7 @@
 #include "engine/objects/drawing_style.h"
 #include "engine/objects/object_geometry.h"
 #include "engine/objects/page_object.h"
-#include "engine/objects/shapes.h"
+#include "engine/objects/shapes/shapes.h"
 #include "platform/drawing.h"
 #include "utilities/units.h"
 

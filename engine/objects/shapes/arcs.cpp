@@ -1,14 +1,14 @@
 // Arc and Pie. Drawn with the mouse, they are quarters of an ellipse; their ends can be moved along it later.
 #include "engine/display/painting.h"
 #include "engine/display/record_styles.h"
-#include "engine/objects/arc_figure.h"
 #include "engine/objects/drawing_style.h"
 #include "engine/objects/object_geometry.h"
 #include "engine/objects/object_handles.h"
 #include "engine/objects/object_points.h"
 #include "engine/objects/object_transforms.h"
 #include "engine/objects/page_object.h"
-#include "engine/objects/shapes.h"
+#include "engine/objects/shapes/arc_figure.h"
+#include "engine/objects/shapes/shapes.h"
 #include "platform/drawing.h"
 #include "utilities/units.h"
 

@@ -1,4 +1,4 @@
-#include "engine/text/rtf_writer.h"
+#include "engine/text/rtf/writer.h"
 
 #include "data/rtf-words.h"
 #include "engine/classes/near_text.h"
@@ -9,8 +9,8 @@
 #include "engine/text/hotwords.h"
 #include "engine/text/looks.h"
 #include "engine/text/paragraphs.h"
-#include "engine/text/rtf_document.h"
-#include "engine/text/rtf_pictures.h"
+#include "engine/text/rtf/document.h"
+#include "engine/text/rtf/pictures.h"
 #include "engine/values/conversion.h"
 #include "engine/values/lists.h"
 #include "engine/values/strings.h"

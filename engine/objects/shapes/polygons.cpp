@@ -2,7 +2,7 @@
 #include "engine/display/painting.h"
 #include "engine/objects/object_points.h"
 #include "engine/objects/page_object.h"
-#include "engine/objects/shapes.h"
+#include "engine/objects/shapes/shapes.h"
 #include "platform/drawing.h"
 #include "platform/machine.h"
 #include "utilities/units.h"

@@ -1,4 +1,4 @@
-#include "engine/text/rtf_document.h"
+#include "engine/text/rtf/document.h"
 
 #include "data/rtf-words.h"
 #include "platform/text.h"

@@ -1,8 +1,8 @@
 #include "engine/classes/near_text.h"
 #include "engine/text/hotwords.h"
 #include "engine/text/looks.h"
-#include "engine/text/rtf_reader.h"
-#include "engine/text/rtf_writer.h"
+#include "engine/text/rtf/reader.h"
+#include "engine/text/rtf/writer.h"
 #include "engine/text/text_test_fixture.h"
 
 #include <random>

@@ -4,7 +4,7 @@
 #include "engine/objects/drawing_style.h"
 #include "engine/objects/object_points.h"
 #include "engine/objects/page_object.h"
-#include "engine/objects/shapes.h"
+#include "engine/objects/shapes/shapes.h"
 #include "platform/drawing.h"
 
 namespace engine {
