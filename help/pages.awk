@@ -60,7 +60,9 @@ function check(kind, head,   count, parts, i) {
 function titleFor(kind, title,   names) {
     names["functions"] = "Functions"; names["messages"] = "Messages"; names["properties"] = "Properties"
     names["system"] = "Settings"; names["objects"] = "Kinds of objects"
-    return kind in names ? names[kind] ": " tolower(substr(title, 1, 1)) substr(title, 2) : title
+    if (!(kind in names)) return title
+    if (title !~ /^[A-Z][A-Z]/) title = tolower(substr(title, 1, 1)) substr(title, 2)
+    return names[kind] ": " title
 }
 
 function addEntry(kind, head, meaning,   key, count, parts, i, all, info, shown) {
