@@ -125,16 +125,25 @@ private:
         platform::TextOut(hdc(), PXTTOCXT(piece.x),
                           PYTTOCYT(baseline - piece.font->ascent + piece.font->shift), words);
         platform::SetTextJustification(hdc(), 0, 0);
+        platform::SetTextCharacterExtra(hdc(), 0);
     }
 
     // On paper letters have finer widths, and a line is to be as long as on the screen: its blanks take up
-    // the rest.
+    // the rest. Where they would become too narrow, the letters move together.
     void fitWidth(const TextPiece &piece, std::string_view words) {
-        const auto blanks = static_cast<int>(std::ranges::count(words, ' '));
-        if (!blanks) return;
-        const int rest = utilities::FMPXTTOCXT(piece.width) - platform::GetTextExtent(hdc(), words).width;
-        const int narrowest = -platform::GetTextExtent(hdc(), " ").width * blanks / 2;
-        platform::SetTextJustification(hdc(), std::max(rest, narrowest), blanks);
+        if (words.empty()) return;
+        const auto blanks = static_cast<int>(std::ranges::count(words, ' ')),
+                   letters = static_cast<int>(words.size());
+        int rest =
+            PXTTOCXT(piece.x + piece.width) - PXTTOCXT(piece.x) - platform::GetTextExtent(hdc(), words).width;
+        const int blank = platform::GetTextExtent(hdc(), " ").width,
+                  narrowest = blanks ? -blank * blanks / 4 : -blank;
+        if (rest < narrowest) {
+            const int closer = (narrowest - rest + letters - 1) / letters;
+            platform::SetTextCharacterExtra(hdc(), -closer);
+            rest += closer * letters;
+        }
+        if (blanks) platform::SetTextJustification(hdc(), rest, blanks);
     }
 
     void drawObject(const TextPiece &piece, int baseline) {
