@@ -6,6 +6,12 @@
 # A page of words is "= Title" and lines "word: What it does. | example"; "; " parts its statements. "= " in front of
 # an example stands for its value, "~ " for what can't be played.
 
+# ---- What other languages call it: "entry: word, word" ----
+FILENAME ~ /\/synonyms\.txt$/ {
+    if (/^#/) next
+    at = index($0, ": "); synonyms[tolower(substr($0, 1, at - 1))] = substr($0, at + 2); next
+}
+
 # ---- Topics: title, keys, text. What is indented is script. Those for readers begin with an r. ----
 FILENAME ~ /\/topics\// {
     if (FNR == 1) { endPage(); kind = FILENAME ~ /\/r[0-9]/ ? "reading" : "topics"; title = $0; beginPage(); addKey(title); next }
@@ -36,6 +42,8 @@ END {
         if (!(topicTitle[i] in hasPage)) { print "help/topics has no page " topicTitle[i] > "/dev/stderr"; failed = 1 }
         printf "%s\r\n", topicTitle[i] > (out "/topics.txt")
     }
+    for (i in synonyms)
+        if (synonyms[i] && !isUsed[i]) { print "help/synonyms.txt: there is no entry " i > "/dev/stderr"; failed = 1 }
     exit failed
 }
 
@@ -52,7 +60,9 @@ function check(kind, head,   count, parts, i) {
 function titleFor(kind, title,   names) {
     names["functions"] = "Functions"; names["messages"] = "Messages"; names["properties"] = "Properties"
     names["system"] = "Settings"; names["objects"] = "Kinds of objects"
-    return kind in names ? names[kind] ": " tolower(substr(title, 1, 1)) substr(title, 2) : title
+    if (!(kind in names)) return title
+    if (title !~ /^[A-Z][A-Z]/) title = tolower(substr(title, 1, 1)) substr(title, 2)
+    return names[kind] ": " title
 }
 
 function addEntry(kind, head, meaning,   key, count, parts, i, all, info, shown) {
@@ -60,6 +70,8 @@ function addEntry(kind, head, meaning,   key, count, parts, i, all, info, shown)
     addKey(kind == "objects" ? head : nice(head))
     count = split(head, parts, /[\/ ]/)
     if (count > 1) for (i = 1; i <= count; ++i) if (length(parts[i]) > 2) addKey(parts[i])
+    count = split(synonyms[key], all, /, /); isUsed[key] = 1
+    for (i = 1; i <= count; ++i) addKey(all[i] " (" nice(parts[1]) ")")
     info = kind == "statements" ? "" : known[kind, key]
     if (length(head) > 20) { addLine("{\\b " nice(head) "}"); shown = "" } # too long to have something beside it
     else shown = "{\\b " plainText(kind == "objects" ? head : nice(head)) "}"

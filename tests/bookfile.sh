@@ -21,6 +21,15 @@ echo 'name of this page = "First"' > small.txt
 chmod a-w Small.qvn
 ! "$1" make Small.qvn small.txt || fail "bookfile make replaces a read-only book"
 
+# Files that the script reads may be UTF-8, as it is itself, or Windows-1252.
+printf 'café' > utf8.txt
+printf 'caf\351' > ansi.txt
+for name in utf8 ansi; do
+    printf 'openFile "%s.txt"\nreadFile "%s.txt" for 0\nname of this page = it\n' $name $name > letters.txt
+    "$1" make letters.qvn letters.txt
+    "$1" tree letters.qvn | grep -q '"café"' || fail "bookfile make reads other letters from $name.txt"
+done
+
 # A mistake is told with its line, one in a script that a line brings as well.
 printf 'x = 5\ntext of field "none" = x\n' > wrong.txt
 ! "$1" make wrong.qvn wrong.txt 2> wrong.log || fail "bookfile make takes what can't be done"

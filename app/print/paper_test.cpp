@@ -160,6 +160,28 @@ TEST_F(OnPaper, ALongTextGoesOnWhereItStopped) {
         "");
 }
 
+TEST_F(OnPaper, SmallPagesHaveBarsInsteadOfLetters) {
+    act = [](Program &program) {
+        engine::CallRecord own;
+        const Reference field(
+            CDBCREATEGRAPHICREF(own, program.viewers.main().page, engine::objectClass::Field, 0));
+        PaperPicture paper;
+        const engine::PrintPass pass(paper.printer.context, 100, true);
+        const platform::DrawingLog log;
+        engine::TextOutput output{.context = paper.printer.target, .box = {0, 0, 5000, 3000}, .asBars = true};
+        CDBSENDVALUE(own, field, engine::objectMessage::printLines, &output);
+        ASSERT_EQ(log.calls().size(), 3u);
+        const Rect &capital = log.calls()[0].box, &small = log.calls()[1].box, &next = log.calls()[2].box;
+        EXPECT_GT(capital.height(), small.height() * 3 / 2);
+        EXPECT_EQ(capital.bottom, small.bottom);
+        EXPECT_LT(capital.right, small.left);
+        EXPECT_GT(next.left - small.right, small.left - capital.right) << "a blank lies between them";
+        EXPECT_EQ(output.line, -1);
+    };
+    EXPECT_EQ(play("script draw field from 300,300 to 4000,2000; text of selection = \"Aa a\"\nscript act\n"),
+              "");
+}
+
 // But for words, which the printer itself makes black or white.
 TEST_F(OnPaper, ABlackPrinterGetsGrays) {
     act = [](Program &program) {

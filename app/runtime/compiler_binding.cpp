@@ -49,9 +49,13 @@ bool compileText(Runtime &runtime, compiler::CompileRequest &request, std::strin
 void refuseText(Runtime &runtime, const compiler::CompileRequest &request, std::string_view text) {
     engine::CDBSETPLERR(runtime.call, errorNumber::doesNotCompile, std::string_view(request.message));
     const std::string_view before = text.substr(0, request.place.start);
+    const size_t lineStart = before.rfind('\n') + 1; // npos + 1 is 0
     const auto line = static_cast<int>(std::ranges::count(before, '\n')) + 1;
-    const auto column = static_cast<int>(before.size() - (before.rfind('\n') + 1)) + 1; // npos + 1 is 0
+    const auto column = static_cast<int>(before.size() - lineStart) + 1;
     runtime.errors.faultyText = platform::wsprintf("line %d, column %d", line, column);
+    const std::string_view rest = text.substr(lineStart);
+    runtime.errors.faultyLine =
+        platform::wsprintf("Line %d: %.100s", line, rest.substr(0, rest.find_first_of("\r\n")));
 }
 
 bool expandText(Runtime &runtime, std::string &text, std::string_view packed) {

@@ -51,7 +51,8 @@ struct DeadScriptDialog {
 AfterError showErrorBox(Window owner, platform::Module program, const ErrorReport &error) {
     const auto caption = utilities::LOADRESSTR(errorCaption);
     if (caption) {
-        MessageBox(owner, error.message, *caption, platform::MB_TASKMODAL | platform::MB_ICONINFORMATION);
+        const std::string text = error.message + (error.line.empty() ? "" : "\n\n" + error.line);
+        MessageBox(owner, text, *caption, platform::MB_TASKMODAL | platform::MB_ICONINFORMATION);
         if (platform::GetKeyState(platform::VK_CONTROL) >= 0) return AfterError::cancel;
     }
     const int64_t button =

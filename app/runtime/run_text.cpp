@@ -46,6 +46,10 @@ Value EvaluateCompiledExpression(Runtime &runtime, const engine::CodePointer &ex
     return runFirst(runtime, expression);
 }
 
+bool hasRunToItsEnd(const Runtime &runtime) {
+    return !runtime.call.error && runtime.errors.lastRun == ScriptErrors::RunEnd::regular;
+}
+
 bool ExecuteScriptText(Runtime &runtime, std::string_view text, Value it) {
     const engine::CodePointer script = compile(runtime, text, statements);
     if (script) {
@@ -56,7 +60,7 @@ bool ExecuteScriptText(Runtime &runtime, std::string_view text, Value it) {
         runtime.errors.runningText = around;
         given = before;
     }
-    return !runtime.call.error;
+    return hasRunToItsEnd(runtime);
 }
 
 std::string placeInRunningText(Runtime &runtime) {

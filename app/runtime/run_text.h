@@ -16,7 +16,10 @@ struct Runtime;
 engine::CodePointer CompileExpressionText(Runtime &runtime, std::string_view text);
 engine::Value EvaluateCompiledExpression(Runtime &runtime, const engine::CodePointer &expression);
 
-// Runs statements; `it` is what they find in it. True when no error is left.
+// Whether the last text was one, and ran to its end. An error that was shown has ended it, too.
+bool hasRunToItsEnd(const Runtime &runtime);
+
+// Runs statements; `it` is what they find in it. True when they have run to their end.
 bool ExecuteScriptText(Runtime &runtime, std::string_view text, engine::Value it = engine::nullValue);
 // Where these statements are just now: "line 3". Nothing for a single line.
 std::string placeInRunningText(Runtime &runtime);

@@ -45,9 +45,12 @@ void show(Runtime &runtime, const ScriptError &error) {
     ScriptErrors &errors = runtime.errors;
     const bool before = std::exchange(errors.busy, true);
     std::string place = placeOf(runtime);
-    if (error.number == errorNumber::doesNotCompile)
+    std::string line;
+    if (error.number == errorNumber::doesNotCompile) {
         place = errors.faultyText + (place.empty() ? "" : " of a text in ") + place;
-    runtime.shell.showScriptError(runtime, {error.number, error.message, std::move(place)});
+        line = errors.faultyLine;
+    }
+    runtime.shell.showScriptError(runtime, {error.number, error.message, std::move(place), std::move(line)});
     errors.busy = before;
 }
 

@@ -21,6 +21,7 @@ struct ScriptErrors {
     engine::Value text = engine::nullValue; // syserror, a value of frame 0
     uint16_t number = 0;                    // syserrornumber
     std::string faultyText;                 // where the last text is wrong that did not compile
+    std::string faultyLine;                 // and what stands there
     std::string_view runningText;           // the statements that ExecuteScriptText runs
     // One is being shown: what fails meanwhile is only kept.
     bool busy = false;

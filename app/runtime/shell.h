@@ -24,6 +24,7 @@ struct ErrorReport {
     uint16_t number = 0;
     std::string message; // why
     std::string place;   // where: the handler and its object; empty when nobody would learn from it
+    std::string line;    // of a text that does not compile: the line that is wrong, with its number
 };
 
 // What follows when a call of the engine has failed.

@@ -70,6 +70,14 @@ using ExtensionInit = bool(CallRecord &call, const ExtensionInterface &engine,
 template<class Record>
 inline constexpr uint32_t ownSize = sizeof(Record) - sizeof(data::ExtensionObject);
 
+// The argument of objectMessage::prepareColors, with which a control of an object gets ready to draw itself.
+// The answer is the brush for its ground. A colour with its highest bit set has the number of a system colour
+// below.
+struct ControlColors {
+    platform::DeviceContext context;
+    ColorRef text = 0, ground = 0xFFFFFF;
+};
+
 // The base of all classes of extensions. It draws a box with two diagonals.
 extern const ClassProcedures extensionObjectClass;
 

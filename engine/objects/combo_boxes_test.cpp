@@ -3,23 +3,35 @@
 #include "engine/objects/combo_list.h"
 #include "engine/objects/page_test_fixture.h"
 #include "platform/controls.h"
+#include "platform/drawing.h"
 #include "platform/input.h"
+#include "platform/painting.h"
 #include "platform/windows.h"
 
 namespace engine {
 namespace {
 
-class ComboBoxesTest : public PageTest {};
+class ComboBoxesTest : public PageTest {
+protected:
+    // Shows the page in a window of its own, so that lists can open.
+    platform::Window showIn(bool isAuthor) {
+        const platform::Window window =
+            platform::CreateWindow("STATIC", "", platform::WS_VISIBLE, 0, 0, 400, 300, {}, {}, {});
+        Instance &instance = *instanceOf(client);
+        instance.window = window;
+        instance.isAuthor = isAuthor;
+        instance.notify = [](const Event &event) -> int64_t {
+            return event.number == event::pageToClient ? int64_t{event.argument} : 0;
+        };
+        return window;
+    }
+    void pressButton(data::ComboBox &combo) {
+        send(combo, objectMessage::buttonDown, pack(combo.bounds.right - 3, combo.bounds.top + 3));
+    }
+};
 
 TEST_F(ComboBoxesTest, AuthorsWriteTheirItems) {
-    const platform::Window window =
-        platform::CreateWindow("STATIC", "", platform::WS_VISIBLE, 0, 0, 400, 300, {}, {}, {});
-    Instance &author = *instanceOf(client);
-    author.window = window;
-    author.isAuthor = true;
-    author.notify = [](const Event &event) -> int64_t {
-        return event.number == event::pageToClient ? int64_t{event.argument} : 0;
-    };
+    const platform::Window window = showIn(true);
     auto &combo = add<data::ComboBox>(objectClass::ComboBox, {0, 0, 300, 20});
     send(combo, objectMessage::initialise);
     set(combo, property::sortitems, 1);
@@ -29,7 +41,7 @@ TEST_F(ComboBoxesTest, AuthorsWriteTheirItems) {
         return text;
     };
     const auto open = [&] {
-        send(combo, objectMessage::buttonDown, pack(combo.bounds.right - 3, combo.bounds.top + 3));
+        pressButton(combo);
         EXPECT_TRUE(isComboListOpen(&combo));
         return platform::GetFocus();
     };
@@ -47,6 +59,26 @@ TEST_F(ComboBoxesTest, AuthorsWriteTheirItems) {
     SetFocus(window);
     EXPECT_FALSE(isComboListOpen(&combo));
     EXPECT_EQ(items(), "");
+}
+
+TEST_F(ComboBoxesTest, HaveListsInTheirColours) {
+    constexpr platform::ColorRef yellow = platform::RGB(255, 255, 0);
+    auto &combo = add<data::ComboBox>(objectClass::ComboBox, {0, 0, 300, 20});
+    send(combo, objectMessage::initialise);
+    set(combo, property::rgbFill, yellow);
+    const std::string_view items = "a\r\nb\r\nc";
+    set(combo, property::dropdownitems, &items);
+    for (const bool isAuthor : {false, true}) {
+        const platform::Window window = showIn(isAuthor);
+        pressButton(combo);
+        const platform::Window list = platform::WindowFromPoint({290, combo.bounds.bottom + 30});
+        UpdateWindow(list);
+        const platform::DeviceContext context = GetDC(list);
+        EXPECT_EQ(GetPixel(context, 100, 20), yellow) << isAuthor;
+        ReleaseDC(list, context);
+        closeComboList(&combo);
+        DestroyWindow(window);
+    }
 }
 
 TEST_F(ComboBoxesTest, LoseNoItemBySorting) {

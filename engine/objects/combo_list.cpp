@@ -6,10 +6,12 @@
 #include "engine/display/paint_pass.h"
 #include "engine/engine_start.h"
 #include "engine/objects/combo_boxes.h"
+#include "engine/text/drawing.h"
 #include "engine/text/fonts.h"
 #include "engine/text/lines.h"
 #include "engine/text/text_stream.h"
 #include "platform/controls.h"
+#include "platform/drawing_objects.h"
 #include "platform/input.h"
 #include "platform/machine.h"
 #include "platform/metrics.h"
@@ -26,12 +28,16 @@ using platform::LParam, platform::LResult, platform::Window, platform::WParam;
 constexpr const char *windowClass = "ZORVCOMBOBOXQV40";
 constexpr unsigned destroyLater = platform::WM_USER + 1;
 
+// What the owner of a list keeps beside its window.
+constexpr int listWindow = 0, groundBrush = sizeof(uint32_t), windowExtra = 2 * sizeof(uint32_t);
+
 struct OpenList {
     FieldName name;
     Reference combo;
     Client client;
     Window owner, list; // the owner hears of what the user does in the list
     std::string before; // the line of the combo box
+    platform::ColorRef textColor = 0, ground = 0;
     bool isHeld = false;
     bool isText = false; // `list` is an edit control with the items, which authors change there
 };
@@ -139,10 +145,17 @@ LResult COMBOWNDPROC(Window window, unsigned message, WParam wParam, LParam lPar
         }
         return 0;
     }
+    if (message == platform::WM_CTLCOLOR && isOpen) {
+        const platform::DeviceContext context(wParam.lo());
+        SetTextColor(context, all.open->textColor);
+        SetBkColor(context, all.open->ground);
+        return GetWindowLong(window, groundBrush);
+    }
     if (message == destroyLater) return DestroyWindow(window), 0;
     if (message == platform::WM_DESTROY) {
         // Its list is no child that would go with it.
-        DestroyWindow(Window(static_cast<uint16_t>(GetWindowLong(window, 0))));
+        DestroyWindow(Window(static_cast<uint16_t>(GetWindowLong(window, listWindow))));
+        DeleteObject(platform::Brush(static_cast<uint16_t>(GetWindowLong(window, groundBrush))));
         if (isOpen) all.open.reset();
         return 0;
     }
@@ -175,6 +188,18 @@ const FontTableEntry &fontOf(data::ComboBox &combo) {
     return FontEntry(text.fontOf(text.runs()[0]));
 }
 
+void takeLook(data::ComboBox &combo, OpenList &open) {
+    CallRecord own;
+    const Text text(own, combo);
+    open.before = text.characters();
+    open.textColor = TextColour(text, false);
+    open.ground = TextGround(text, false);
+}
+
+void keepGround(const OpenList &open) {
+    SetWindowLong(open.owner, groundBrush, platform::CreateSolidBrush(open.ground).number());
+}
+
 // It has the keyboard. What stands there when the author leaves it are the new items.
 void openItemText(const Instance &instance, data::ComboBox &combo, OpenList open) {
     const std::string items(plainWords(&combo, combo.items));
@@ -192,6 +217,7 @@ void openItemText(const Instance &instance, data::ComboBox &combo, OpenList open
                                            platform::ES_AUTOHSCROLL | bar,
                                        0, 0, place.width(), place.height(), open.owner, 0, {});
     if (!open.list) return void(DestroyWindow(open.owner));
+    keepGround(open);
     SetWindowLong(open.list, platform::GWL_WNDPROC, itemsProcedure);
     SendMessage(open.list, platform::WM_SETFONT, font.font.number(), 0);
     SendMessage(open.list, platform::EM_LIMITTEXT, longestFieldText);
@@ -220,9 +246,9 @@ void openComboList(const data::ComboBox &record, bool isHeld) {
     auto &combo = *reinterpret_cast<data::ComboBox *>(target.record());
     const std::vector<std::string> items = itemsOf(combo);
 
-    platform::RegisterClass(
-        {.name = windowClass, .procedure = COMBOWNDPROC, .windowExtra = sizeof(uint32_t)});
+    platform::RegisterClass({.name = windowClass, .procedure = COMBOWNDPROC, .windowExtra = windowExtra});
     OpenList open{.name = nameOf(combo), .combo = reference, .client = client, .isHeld = isHeld};
+    takeLook(combo, open);
     if (instance->isAuthor) return openItemText(*instance, combo, std::move(open));
     open.owner =
         platform::CreateWindow(windowClass, "", platform::WS_CHILD, 0, 0, 0, 0, instance->window, 0, {});
@@ -233,8 +259,8 @@ void openComboList(const data::ComboBox &record, bool isHeld) {
                                              platform::LBS_NOINTEGRALHEIGHT | bar,
                                          0, 0, 0, 0, {}, 0, {}, open.owner);
     if (!open.owner || !open.list) return;
-    SetWindowLong(open.owner, 0, open.list.number());
-    open.before = Text(own, combo).characters();
+    SetWindowLong(open.owner, listWindow, open.list.number());
+    keepGround(open);
     SendMessage(open.list, platform::WM_SETFONT, fontOf(combo).font.number(), 0);
     const auto lineHeight = static_cast<int>(SendMessage(open.list, platform::LB_GETITEMHEIGHT));
     for (const std::string &item : items) SendMessage(open.list, platform::LB_ADDSTRING, 0, item.c_str());

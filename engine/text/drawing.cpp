@@ -18,9 +18,11 @@
 #include "platform/drawing.h"
 #include "platform/fonts.h"
 #include "platform/metrics.h"
+#include "platform/text.h"
 #include "utilities/units.h"
 
 #include <algorithm>
+#include <cstring>
 
 namespace engine {
 namespace {
@@ -73,6 +75,10 @@ public:
             if (mustFit && output.bottom + height > output.box.bottom) return;
             if (!output.context) continue;
             const int baseline = output.bottom + LineAt(text_, output.line).ascent;
+            if (output.asBars) {
+                drawBars(output.line, baseline);
+                continue;
+            }
             for (const TextPiece &piece : TextPieces(text_, output.line))
                 if (!piece.object) draw(piece, baseline, false);
         }
@@ -125,16 +131,39 @@ private:
         platform::TextOut(hdc(), PXTTOCXT(piece.x),
                           PYTTOCYT(baseline - piece.font->ascent + piece.font->shift), words);
         platform::SetTextJustification(hdc(), 0, 0);
+        platform::SetTextCharacterExtra(hdc(), 0);
+    }
+
+    // One for each letter, high ones for capitals. Blanks leave gaps.
+    void drawBars(int line, int baseline) {
+        for (TextWalk walk(text_, line); walk.next();) {
+            if (!walk.object && std::strchr("\t\n\r ", walk.character)) continue;
+            const bool isHigh = walk.object || platform::IsCharUpper(walk.character);
+            const int ascent = walk.object ? int{walk.object->height} : walk.font->ascent,
+                      height = isHigh ? ascent - ascent / 5 : ascent / 2,
+                      width = walk.width - walk.width / (isHigh ? 4 : 5);
+            const int left = PXTTOCXT(walk.x), top = PYTTOCYT(baseline - height);
+            platform::PatBlt(hdc(), left, top, PXTTOCXT(walk.x + width) - left, PYTTOCYT(baseline) - top,
+                             platform::BLACKNESS);
+        }
     }
 
     // On paper letters have finer widths, and a line is to be as long as on the screen: its blanks take up
-    // the rest.
+    // the rest. Where they would become too narrow, the letters move together.
     void fitWidth(const TextPiece &piece, std::string_view words) {
-        const auto blanks = static_cast<int>(std::ranges::count(words, ' '));
-        if (!blanks) return;
-        const int rest = utilities::FMPXTTOCXT(piece.width) - platform::GetTextExtent(hdc(), words).width;
-        const int narrowest = -platform::GetTextExtent(hdc(), " ").width * blanks / 2;
-        platform::SetTextJustification(hdc(), std::max(rest, narrowest), blanks);
+        if (words.empty()) return;
+        const auto blanks = static_cast<int>(std::ranges::count(words, ' ')),
+                   letters = static_cast<int>(words.size());
+        int rest =
+            PXTTOCXT(piece.x + piece.width) - PXTTOCXT(piece.x) - platform::GetTextExtent(hdc(), words).width;
+        const int blank = platform::GetTextExtent(hdc(), " ").width,
+                  narrowest = blanks ? -blank * blanks / 4 : -blank;
+        if (rest < narrowest) {
+            const int closer = (narrowest - rest + letters - 1) / letters;
+            platform::SetTextCharacterExtra(hdc(), -closer);
+            rest += closer * letters;
+        }
+        if (blanks) platform::SetTextJustification(hdc(), rest, blanks);
     }
 
     void drawObject(const TextPiece &piece, int baseline) {

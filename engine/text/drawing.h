@@ -19,6 +19,7 @@ struct TextOutput {
     int line = 0;        // the first one; afterwards the next, or -1 behind the last
     bool isAtTop = true; // of the paper: a line that is higher than the box shows as far as it goes
     int bottom = 0;      // afterwards: of the lines
+    bool asBars = false; // instead of letters, for pages that are too small to be read
 };
 void TextPrintLines(CallRecord &call, data::Field &field, TextOutput &output);
 

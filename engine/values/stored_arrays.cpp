@@ -180,7 +180,8 @@ private:
             if (!VALUEARRAYSET(call_, Value(HEAPPOINTERTOVALUE(*call_.heap, array_)), {index_}, element))
                 return false;
         }
-        return advance(dimension);
+        advance(dimension);
+        return true;
     }
 
     bool readInner(size_t dimension) {
@@ -188,17 +189,20 @@ private:
         return readChunks(dimension);
     }
 
-    // On to the next element of this dimension; in a fixed array over all dimensions.
-    bool advance(size_t dimension) {
-        if (array_->open) return ++index_[dimension - 1] != 0;
+    // On to the next element of this dimension; in a fixed array over all dimensions. Behind the 65,535th one
+    // comes 0, which no array takes.
+    void advance(size_t dimension) {
+        if (array_->open) {
+            ++index_[dimension - 1];
+            return;
+        }
         for (size_t i = dimensions_; i-- > 0;) {
             if (index_[i] < array_->sizes[i]) {
                 ++index_[i];
-                return true;
+                return;
             }
             index_[i] = 1;
         }
-        return true;
     }
 
     CallRecord &call_;

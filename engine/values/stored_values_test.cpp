@@ -128,6 +128,16 @@ TEST_F(StoredValuesTest, ArraysComeBackWithAllTheyHold) {
     EXPECT_EQ(shown(VALUEARRAYGETVALUE(call, again.value, {{{300, 250}}})), "4711");
 }
 
+TEST_F(StoredValuesTest, TheLongestArrayComesBack) {
+    const uint16_t open[] = {0}, last[] = {65535};
+    const Value array = VALUENEWARRAY(call, constraintType::int_, 2, open);
+    const int16_t seven = 7;
+    ASSERT_TRUE(VALUEARRAYSET(call, array, {last}, &seven));
+    const Value read = ValueReadStored(call, ValueWriteStored(call, array)).value;
+    ASSERT_TRUE(read);
+    EXPECT_EQ(VALUEARRAYGETVALUE(call, read, {last}), Value::integer(7));
+}
+
 TEST_F(StoredValuesTest, DamageIsRefusedOrHarmless) {
     std::mt19937 random(11);
     const Value values[] = {arrayOfEverything(),       openArray(),

@@ -11,9 +11,9 @@ void Control::notify(int notification) const {
     SendMessage(owner(), WM_COMMAND, id(), pack(window_.number(), notification));
 }
 
-Brush Control::askColours(DeviceContext context, int kind) const {
+Brush Control::askColours(DeviceContext context, int kind, Window asked) const {
     const LParam which = pack(window_.number(), kind);
-    LResult brush = SendMessage(owner(), WM_CTLCOLOR, context, which);
+    LResult brush = SendMessage(asked ? asked : owner(), WM_CTLCOLOR, context, which);
     if (!brush) brush = DefWindowProc(window_, WM_CTLCOLOR, context, which);
     return Brush(static_cast<uint16_t>(brush));
 }

@@ -38,7 +38,7 @@ protected:
     void notify(int notification) const;
     // Asks the parent for text and background colour, which the context then has, and the brush. Colours are
     // set anew; a brush of the caller's own stands for what it does not answer.
-    Brush askColours(DeviceContext context, int kind) const;
+    Brush askColours(DeviceContext context, int kind, Window asked = {}) const; // null: the owner
 
     // What the messages that set tab stops bring, in pixels from the left.
     std::vector<int> readTabStops(WParam count, LParam stops) const;

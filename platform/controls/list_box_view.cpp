@@ -153,7 +153,7 @@ void ListBox::changed() {
 }
 
 void ListBox::paint(DeviceContext context, const Rect &damaged) {
-    const Brush brush = askColours(context, CTLCOLOR_LISTBOX);
+    const Brush brush = askColours(context, CTLCOLOR_LISTBOX, combo_);
     FillRect(context, damaged, brush);
     SetBkMode(context, TRANSPARENT);
     const Rect client = GetClientRect(window());

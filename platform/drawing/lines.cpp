@@ -31,21 +31,35 @@ Boxes pathOf(std::span<const Point> points, const Stroke &stroke, const Rect &vi
     return Boxes::fromRows(std::move(rows));
 }
 
+BrokenLine::BrokenLine(Painter &painter, const Stroke &stroke)
+    : painter_(painter), stroke_(stroke),
+      period_(std::accumulate(stroke.dashes.begin(), stroke.dashes.end(), 0u)) {}
+
 void BrokenLine::add(Point pixel, unsigned position) {
-    const std::span<const int> dashes = stroke_.dashes;
-    const auto period = static_cast<unsigned>(std::accumulate(dashes.begin(), dashes.end(), 0));
-    int rest = static_cast<int>(position / static_cast<unsigned>(stroke_.width) % period);
+    int rest = static_cast<int>(position / static_cast<unsigned>(stroke_.width) % period_);
     size_t part = 0;
-    while (rest >= dashes[part]) rest -= dashes[part++];
+    while (rest >= stroke_.dashes[part]) rest -= stroke_.dashes[part++];
+    const bool isGap = part % 2;
     const Rect box{pixel.x, pixel.y, pixel.x + 1, pixel.y + 1};
-    const std::optional<Ink> &ink = part % 2 ? stroke_.gaps : stroke_.ink;
-    if (stroke_.width > 1)
-        (part % 2 ? gaps_ : lines_).push_back(box);
-    else if (ink)
-        painter_.fill(box, *ink);
+    if (stroke_.width > 1) {
+        (isGap ? gaps_ : lines_).push_back(box);
+        return;
+    }
+    if (isGap == runIsGap_ && box.top == run_.top && box.bottom == run_.bottom) {
+        if (box.left == run_.right) return void(run_.right = box.right);
+        if (box.right == run_.left) return void(run_.left = box.left);
+    }
+    fillRun();
+    run_ = box;
+    runIsGap_ = isGap;
+}
+
+void BrokenLine::fillRun() {
+    if (const std::optional<Ink> &ink = runIsGap_ ? stroke_.gaps : stroke_.ink) painter_.fill(run_, *ink);
 }
 
 BrokenLine::~BrokenLine() {
+    fillRun();
     if (stroke_.width == 1) return;
     const Boxes lines = sweep(Boxes::fromRows(std::move(lines_)), stroke_.width);
     painter_.fill(lines, *stroke_.ink);

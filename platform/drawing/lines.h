@@ -22,10 +22,10 @@ void strokeLine(Painter &painter, const Stroke &stroke, std::span<const Point> p
 constexpr bool tooLargeToWalk(const Rect &box) {
     return box.width() > 1 << 16 || box.height() > 1 << 16;
 }
-// Draws a broken line pixel by pixel along its path. A wide one shows when the object goes.
+// Draws a broken line whose path is given pixel by pixel. The whole of it shows when the object goes.
 class BrokenLine {
 public:
-    BrokenLine(Painter &painter, const Stroke &stroke) : painter_(painter), stroke_(stroke) {}
+    BrokenLine(Painter &painter, const Stroke &stroke);
     ~BrokenLine();
     BrokenLine(const BrokenLine &) = delete;
     BrokenLine &operator=(const BrokenLine &) = delete;
@@ -33,8 +33,13 @@ public:
     void add(Point pixel, unsigned position);
 
 private:
+    void fillRun();
+
     Painter &painter_;
     const Stroke &stroke_;
+    const unsigned period_;
+    Rect run_; // neighbours in a row that are still to be filled
+    bool runIsGap_ = false;
     std::vector<Rect> lines_, gaps_; // of a wide one
 };
 

@@ -28,7 +28,7 @@ RoundedBox::RoundedBox(const Rect &box, Size corner)
                          std::clamp(corner.height, 0, std::max(0, box.height()))} {}
 
 int RoundedBox::cut(int fromEdge) const {
-    Known &known = known_[fromEdge % 4];
+    Known &known = known_[static_cast<size_t>(fromEdge) % std::size(known_)];
     if (known.fromEdge != fromEdge) known = {fromEdge, computeCut(fromEdge)};
     return known.cut;
 }
@@ -160,8 +160,8 @@ Sector::Sector(const Rect &box, Point start, Point end) : box_(box) {
                    2 * int64_t{p.y} + box.height() % 2 - box.top - box.bottom};
     };
     start_ = ray(start);
-    end_ = ray(end);
-    allAround_ = cross(start_, end_) == 0 && dot(start_, end_) >= 0;
+    end_ = turned(ray(end));
+    allAround_ = cross(start_, end_.ray) == 0 && dot(start_, end_.ray) >= 0;
 }
 
 Sector::Ray Sector::to(Point pixel) const {
@@ -169,17 +169,17 @@ Sector::Ray Sector::to(Point pixel) const {
             2 * int64_t{pixel.y} + 1 - box_.top - box_.bottom};
 }
 
-bool Sector::before(const Ray &a, const Ray &b) const {
-    const auto secondHalf = [&](const Ray &ray) {
-        const int64_t side = cross(start_, ray);
-        return side > 0 || (side == 0 && dot(start_, ray) < 0);
-    };
-    const bool half = secondHalf(a);
-    return half != secondHalf(b) ? !half : cross(a, b) < 0;
+Sector::Turned Sector::turned(const Ray &ray) const {
+    const int64_t side = cross(start_, ray);
+    return {ray, side > 0 || (side == 0 && dot(start_, ray) < 0)};
 }
 
-bool Sector::contains(Point pixel) const {
-    return allAround_ || before(to(pixel), end_);
+bool Sector::before(const Turned &a, const Turned &b) {
+    return a.secondHalf != b.secondHalf ? b.secondHalf : cross(a.ray, b.ray) < 0;
+}
+
+bool Sector::contains(const Turned &ray) const {
+    return allAround_ || before(ray, end_);
 }
 
 Boxes Sector::part(const Boxes &pixels) const {
@@ -187,22 +187,28 @@ Boxes Sector::part(const Boxes &pixels) const {
     for (const Rect &box : pixels.list())
         for (int y = box.top; y < box.bottom; ++y)
             for (int x = box.left; x < box.right; ++x)
-                if (contains({x, y})) rows.push_back({x, y, x + 1, y + 1});
+                if (contains(turned(to({x, y})))) rows.push_back({x, y, x + 1, y + 1});
     return Boxes::fromRows(std::move(rows));
 }
 
 std::vector<Point> Sector::inOrder(const Boxes &pixels, bool withSecondRay) const {
-    std::vector<Point> found;
-    const auto belongs = [&](Point pixel) {
-        const Ray ray = to(pixel);
-        return contains(pixel) || (withSecondRay && cross(ray, end_) == 0 && dot(ray, end_) > 0);
+    struct Found {
+        Turned ray;
+        Point pixel;
     };
+    std::vector<Found> found;
     for (const Rect &box : pixels.list())
         for (int y = box.top; y < box.bottom; ++y)
-            for (int x = box.left; x < box.right; ++x)
-                if (belongs({x, y})) found.push_back({x, y});
-    std::stable_sort(found.begin(), found.end(), [&](Point a, Point b) { return before(to(a), to(b)); });
-    return found;
+            for (int x = box.left; x < box.right; ++x) {
+                const Turned ray = turned(to({x, y}));
+                if (contains(ray) ||
+                    (withSecondRay && cross(ray.ray, end_.ray) == 0 && dot(ray.ray, end_.ray) > 0))
+                    found.push_back({ray, {x, y}});
+            }
+    std::ranges::stable_sort(found, before, &Found::ray);
+    std::vector<Point> ordered(found.size());
+    std::ranges::transform(found, ordered.begin(), &Found::pixel);
+    return ordered;
 }
 
 } // namespace platform

@@ -99,11 +99,11 @@ private:
 
     Rect box_;
     Size corner_;
-    // Neighbouring rows are asked for again and again.
+    // The same rows are asked for again and again, those of the upper half also for the lower one.
     struct Known {
         int fromEdge = -1, cut = 0;
     };
-    mutable Known known_[4];
+    mutable Known known_[64];
 };
 
 // The pixels whose centres lie inside, the corners being pixel centres themselves. A centre on a left or
@@ -116,7 +116,6 @@ class Sector {
 public:
     Sector(const Rect &box, Point start, Point end);
 
-    bool contains(Point pixel) const;
     // The pixels that it contains, as a set and in order from the first ray on; the latter also with those on
     // the second ray.
     Boxes part(const Boxes &pixels) const;
@@ -126,11 +125,19 @@ private:
     struct Ray {
         int64_t x, y;
     };
+    // With the half of the turn in which it lies, seen from the first ray.
+    struct Turned {
+        Ray ray;
+        bool secondHalf;
+    };
     Ray to(Point pixel) const; // the pixel's centre, seen from the centre of the box, doubled
-    bool before(const Ray &a, const Ray &b) const;
+    Turned turned(const Ray &ray) const;
+    static bool before(const Turned &a, const Turned &b);
+    bool contains(const Turned &ray) const;
 
     Rect box_;
-    Ray start_, end_;
+    Ray start_;
+    Turned end_;
     bool allAround_;
 };
 

@@ -82,6 +82,12 @@ std::string HostRules::program(std::string_view name) const {
     return "";
 }
 
+std::string HostRules::printing() const {
+    constexpr const char *ownOfHost = "/usr/bin/lp";
+    const std::string listed = program("lp");
+    return !listed.empty() || access(ownOfHost, X_OK) != 0 ? listed : ownOfHost;
+}
+
 std::string followLinks(const std::string &host) {
     constexpr int mostLinks = 40;
     std::string path = host;

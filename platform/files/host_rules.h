@@ -30,6 +30,9 @@ struct HostRules {
 
     // The host path of a program; empty when it may not be started. Names ignore case.
     std::string program(std::string_view name) const;
+    // The one that brings files to paper: what the user has listed as lp, or the host's own. Books can't
+    // start that one by themselves, since it could send any file to other computers.
+    std::string printing() const;
 
     struct Program {
         std::string name, path;

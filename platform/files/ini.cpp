@@ -74,8 +74,8 @@ void addCustoms(IniText &text, const std::string &path) {
     if (!text.hasSection("devices")) {
         text.set("devices", "PDF", "QVPDF,FILE:");
         text.set("windows", "device", "PDF,QVPDF,FILE:");
-        // To real paper, when the user has allowed that program.
-        if (!shared<FileSystem>().rules().program("lp").empty()) text.set("devices", "Paper", "QVPDF,LP:");
+        // To real paper.
+        if (!shared<FileSystem>().rules().printing().empty()) text.set("devices", "Paper", "QVPDF,LP:");
     }
 }
 

@@ -184,6 +184,24 @@ void MenuSession::showPopup(Level &level) {
     UpdateWindow(level.window);
 }
 
+// Whoever is told that a popup opens may change the bar, and even take the popup away.
+bool MenuSession::isStillThere(Menu popup) {
+    if (!IsMenu(popup) || !IsWindow(owner_)) return false;
+    Level &bar = levels_.front();
+    if (!hasBar_ || bar.selected == systemBox) return true;
+    const Menu menu = GetMenu(owner_), opened = levels_.size() > 1 ? levels_[1].menu : popup;
+    MenuLayout layout = layOutBar(menu, owner_, bar.layout.size.width);
+    int place = GetMenuItemCount(menu) - 1;
+    while (place >= 0 && GetSubMenu(menu, place) != opened) --place;
+    if (menu != bar.menu || place != bar.selected || layout.items != bar.layout.items) {
+        bar.menu = menu;
+        bar.layout = std::move(layout);
+        bar.selected = place;
+        DrawMenuBar(owner_);
+    }
+    return place != none;
+}
+
 bool MenuSession::open(size_t index, bool selectFirst) {
     const int item = levels_[index].selected;
     const Menu popup = popupOf(levels_[index], item);
@@ -192,6 +210,10 @@ bool MenuSession::open(size_t index, bool selectFirst) {
     if (item == systemBox) updateSystemMenu(owner_);
     SendMessage(owner_, WM_INITMENUPOPUP, popup, pack(std::max(item, 0), item == systemBox));
     if (over_ || levels_.size() != index + 1) return false;
+    if (!isStillThere(popup)) {
+        finish();
+        return false;
+    }
 
     Level next{popup, {}, layOutPopup(popup, owner_), {}};
     const Level &from = levels_[index];

@@ -53,6 +53,7 @@ private:
     void select(size_t level, int item);
     void repaint(const Level &level, int item);
     bool open(size_t level, bool selectFirst);
+    bool isStillThere(Menu popup);
     void closeFrom(size_t level);
     void showPopup(Level &level);
     void bringIntoView(Level &level, int item);

@@ -162,6 +162,44 @@ TEST_F(MenuTest, KeysAndMouseChoose) {
     EXPECT_EQ(chosen(), std::to_string(SC_CLOSE) + " ");
 }
 
+TEST_F(MenuTest, TheBarMayChangeWhenAPopupOpens) {
+    const auto change = [](Window owner, unsigned message, WParam wParam, LParam lParam) -> LResult {
+        const Menu bar = GetMenu(owner);
+        if (message == WM_INITMENUPOPUP && wParam == GetSubMenu(bar, 0).number()) {
+            RemoveMenu(bar, 0, MF_BYPOSITION); // the one that opens
+            DrawMenuBar(owner);
+        } else if (message == WM_INITMENUPOPUP) {
+            ChangeMenu(bar, 0, "Before the others", 401, MF_INSERT | MF_BYPOSITION);
+            DrawMenuBar(owner);
+        }
+        return choosing(owner, message, wParam, lParam);
+    };
+    const auto isMarked = [](Window owner) {
+        const DeviceContext context = GetWindowDC(owner);
+        const int y = GetSystemMetrics(SM_CYFRAME) + GetSystemMetrics(SM_CYCAPTION) + 1;
+        bool found = false;
+        for (int x = 10; x < 390; ++x)
+            found = found || GetPixel(context, x, y) == GetSysColor(COLOR_HIGHLIGHT);
+        ReleaseDC(owner, context);
+        return found;
+    };
+    AppendMenu(bar_, MF_POPUP, recent_.number(), "&Recent");
+    const Window window = this->window();
+    SetWindowLong(window, GWL_WNDPROC, +change);
+    keys({VK_MENU, 'R'});
+    keys({VK_RETURN});
+    settle();
+    EXPECT_EQ(std::exchange(shared<Chosen>().text, {}), "111 ");
+    EXPECT_FALSE(isMarked(window));
+    RemoveMenu(bar_, 0, MF_BYPOSITION);
+    keys({VK_MENU, 'F'});
+    keys({VK_DOWN});
+    keys({VK_RETURN});
+    settle();
+    EXPECT_EQ(shared<Chosen>().text, "");
+    EXPECT_FALSE(isMarked(window));
+}
+
 TEST_F(MenuTest, OnlyAltOpensMenus) {
     const Window window = this->window();
     SetWindowLong(window, GWL_WNDPROC, choosing);

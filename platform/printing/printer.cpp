@@ -4,6 +4,9 @@
 #include "platform/contexts.h"
 #include "platform/drawing/context.h"
 #include "platform/drawing/raster.h"
+#include "platform/files/file_system.h"
+#include "platform/machine.h"
+#include "platform/machine/host_programs.h"
 #include "platform/modules.h"
 #include "platform/text.h"
 
@@ -270,10 +273,12 @@ bool Printer::askForFile() {
 bool Printer::deliver() {
     if (file_.size() > 2 && file_.ends_with(':')) {
         // The program reads the file when it has time.
-        const std::string program = file_.substr(0, file_.size() - 1);
+        const auto whenRead = [file = spoolFile_] { deleteFile(file); };
+        const std::string program = file_.substr(0, file_.size() - 1), argument = '"' + spoolFile_ + '"';
         constexpr unsigned started = 32;
-        return WinExec(program + " \"" + spoolFile_ + '"', 1, [file = spoolFile_] { deleteFile(file); }) >
-               started;
+        return (lstrcmpi(program, "lp") == 0
+                    ? startHostProgram(shared<FileSystem>().rules().printing(), argument, whenRead)
+                    : WinExec(program + ' ' + argument, 1, whenRead)) > started;
     }
     if (ReplaceFile(spoolFile_, file_)) return true;
     failure_ = lastFileError() == diskFull ? SP_OUTOFDISK : SP_ERROR;

@@ -4,12 +4,16 @@
 #include "platform/drawing.h"
 #include "platform/files.h"
 #include "platform/fonts.h"
+#include "platform/ini.h"
 #include "platform/machine_test_fixture.h"
+#include "platform/messages.h"
 
 #include <cstdlib>
 #include <fstream>
 #include <random>
 #include <sstream>
+
+#include <unistd.h>
 
 namespace platform {
 namespace {
@@ -177,6 +181,35 @@ TEST_F(PrintingTest, NoJobGoesToAnUnknownProgram) {
     EndPage(other);
     EXPECT_EQ(EndDoc(other), SP_ERROR);
     EXPECT_EQ(files(), 0u);
+}
+
+// But that for printing gets the finished file, and the file goes when it has been read.
+TEST_F(PrintingTest, PaperIsForTheProgramOfTheHost) {
+    const std::string program = folder() + "/lp", copy = folder() + "/copy";
+    std::ofstream(program) << "#!/bin/sh\ncp \"$1\" " << copy << '\n';
+    chmod(program.c_str(), 0755);
+    std::ofstream(settings() + "/host.ini") << "[programs]\nlp=" << program << '\n';
+    Machine other({.root = folder(), .settings = settings(), .temporary = folder()});
+    const TaskHere here(other);
+    EXPECT_EQ(GetProfileString("devices", "Paper", ""), "QVPDF,LP:");
+    const DeviceContext paper = CreateDC("QVPDF", "Paper", "LP:");
+    const size_t before = files();
+    StartDoc(paper, "Paper");
+    StartPage(paper);
+    Rectangle(paper, 10, 10, 100, 100);
+    EndPage(paper);
+    EXPECT_GT(EndDoc(paper), 0);
+    EXPECT_EQ(files(), before + 1);
+    setClockJumps(true);
+    while (files() != before + 1 || !std::ifstream(copy)) {
+        platform::Message message;
+        GetMessage(message);
+        DispatchMessage(message);
+        usleep(1000);
+    }
+    std::string start(4, ' ');
+    std::ifstream(copy, std::ios::binary).read(start.data(), 4);
+    EXPECT_EQ(start, "%PDF");
 }
 
 TEST_F(PrintingTest, ThePrinterKnowsItsPaper) {

@@ -50,6 +50,7 @@ void make(const Arguments &arguments) {
     platform::ScenarioScripts scripts = app::scenarioScripts();
     scripts.run = [&, run = scripts.run](const std::string &) {
         app::Runtime &runtime = app::program().runtime;
+        runtime.files.maybeUtf8 = true;
         try {
             run(statements);
             isMade = saveViewerBook(app::program(), app::program().viewers.current(),

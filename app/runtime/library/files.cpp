@@ -8,6 +8,7 @@
 #include "app/runtime/script_errors.h"
 #include "engine/values/numbers.h"
 #include "engine/values/strings.h"
+#include "platform/text.h"
 
 namespace app {
 
@@ -59,8 +60,9 @@ template<class Operation>
 Value read(Runtime &runtime, string_view name, Operation operation) {
     ScriptFile *const file = runtime.files.find(name);
     const ScriptFile::Read read = file ? operation(*file) : ScriptFile::Read{FileState::notFound, {}};
-    return reportFile(runtime, read.state, name) ? VALUENEWSTRING(runtime.call, read.text)
-                                                 : engine::nullValue;
+    if (!reportFile(runtime, read.state, name)) return engine::nullValue;
+    const bool isUtf8 = runtime.files.maybeUtf8 && platform::isUtf8(read.text);
+    return VALUENEWSTRING(runtime.call, isUtf8 ? platform::fromUtf8(read.text) : std::string(read.text));
 }
 Value readFileTo(Runtime &runtime, string_view name, string_view stop) {
     return read(runtime, name, [=](ScriptFile &file) { return file.readTo(stop.empty() ? '\0' : stop[0]); });

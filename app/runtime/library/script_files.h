@@ -66,6 +66,9 @@ class ScriptFiles {
 public:
     ~ScriptFiles();
 
+    // Texts that scripts read are Windows-1252, but whoever makes a book has an editor of today.
+    bool maybeUtf8 = false;
+
     FileState open(std::string_view name);
     FileState create(std::string_view name); // or empty it
     FileState close(std::string_view name);

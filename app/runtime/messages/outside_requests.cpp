@@ -39,7 +39,7 @@ std::string bytesOf(const T &item, size_t size = sizeof(T)) {
 bool evaluate(Runtime &runtime, std::string_view expression, uint16_t form, FarAddress place, uint16_t room) {
     const engine::CodePointer compiled = CompileExpressionText(runtime, expression);
     const Value value = compiled ? EvaluateCompiledExpression(runtime, compiled) : engine::nullValue;
-    if (runtime.call.error) return false;
+    if (!hasRunToItsEnd(runtime)) return false;
     if (form >= none || (form == text && room == 0)) return true;
     std::optional<std::string> answer = ValueToCType(runtime.call, value, form);
     if (!answer) return false;

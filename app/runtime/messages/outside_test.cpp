@@ -101,6 +101,10 @@ TEST_F(RuntimeTest, OtherProgramsAskForValues) {
     EXPECT_TRUE(ExecuteRequest(runtime, true, block));
     EXPECT_EQ(evaluate("sysError"), "5");
     EXPECT_TRUE(runtime.errors.suspend);
+
+    std::memcpy(bytes, "get 1 / 0", 10);
+    EXPECT_FALSE(ExecuteRequest(runtime, false, block)) << "an error that was shown has ended it";
+    EXPECT_NE(errors, "");
 }
 
 } // namespace

@@ -381,7 +381,7 @@ Value answerGet(Runtime &runtime, const DefaultCall &call) {
     if (conversations.requested() != Request::get) return engine::nullValue;
     const engine::CodePointer expression = CompileExpressionText(runtime, argument(runtime, call, 0));
     const Value value = expression ? EvaluateCompiledExpression(runtime, expression) : engine::nullValue;
-    if (runtime.call.error) return engine::nullValue;
+    if (!hasRunToItsEnd(runtime)) return engine::nullValue;
     const Value text = value.isNull() ? value : VALUETOSTRING(runtime.call, value);
     conversations.respond(0,
                           text && !text.isNull() ? std::string(textOf(runtime.call, text)) : std::string());

@@ -4,6 +4,7 @@
 
 #include "app/runtime/library/system_property_names.h"
 #include "app/shell/viewers/placement.h"
+#include "app/shell/viewers/status_bar.h"
 #include "app/shell/viewers/transitions.h"
 #include "engine/display/display_state.h"
 #include "engine/display/paint_pass.h"
@@ -149,6 +150,7 @@ void lockScreen(Program &program, Viewer &viewer, bool on) {
     const Rect missed = std::exchange(viewer.screen.missed, {});
     if (!IsRectEmpty(missed)) InvalidateRect(viewer.client, missed, false);
     doPostponed(program, viewer);
+    updatePageNumber(viewer); // nobody has told of a page that was turned meanwhile
     if (const auto transition = std::exchange(viewer.screen.transition, {}))
         showWithTransition(viewer, *transition);
     CDBSYNCSCREENS(own, viewer.instance);

@@ -37,5 +37,15 @@ TEST_F(ProgramTest, ALockedScreenGetsItsStatusBarLater) {
               "");
 }
 
+TEST_F(ProgramTest, TheStatusBarTellsAPageThatWasTurnedWhileTheScreenWasLocked) {
+    std::string told;
+    act = [&](Program &program) { told += program.viewers.main().statusBar.page + ". "; };
+    EXPECT_EQ(play("script show statusBar; send newPage\nscript act\n"
+                   "script sysLockScreen = true; go to page 1; sysLockScreen = false\nscript act\n"
+                   "script transition \"wipe fast\" to page 2\nwait 2000\nscript act\n"),
+              "");
+    EXPECT_EQ(told, "2 of 2. 1 of 2. 2 of 2. ");
+}
+
 } // namespace
 } // namespace app
