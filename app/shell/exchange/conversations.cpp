@@ -292,15 +292,7 @@ namespace {
 
 using Request = Conversations::Request;
 
-enum : uint16_t {
-    wordOk = 8123,
-    wordDenied,
-    wordBusy,
-    wordNoMemory,
-    wordNoServer,
-    wordInterrupted,
-    wordForm
-};
+enum : uint16_t { wordOk = 8123, wordDenied, wordBusy, wordNoMemory, wordNoServer, wordInterrupted };
 
 std::string wordOf(uint16_t status) {
     const uint16_t word = status & Conversations::refused
