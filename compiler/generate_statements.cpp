@@ -10,7 +10,6 @@ namespace {
 
 constexpr unsigned PARENT = 0x4020, SHARED_SCRIPT = 0x426A, PAGE_NUMBER = 0x401F; // properties
 constexpr unsigned BEFORE = 4, AFTER = 8;                                         // kinds of sends
-constexpr int LIBRARY_VOID = 10;
 constexpr int FIRST_ARGUMENT = 8; // of a set handler: the new value
 
 // The type behind each type of library functions.

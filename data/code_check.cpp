@@ -11,7 +11,7 @@ namespace {
 
 constexpr int FIRST_ARGUMENT = 8; // frame offset
 constexpr int VALUE = 4;
-constexpr int CONSTANT_VALUE_TYPES = 34, FIRST_KEYWORD_TYPE = 128, LAST_KEYWORD_TYPE = 196;
+constexpr int FIRST_KEYWORD_TYPE = 128; // of the numbers of types
 
 int rawSizeOf(int typeCode) {
     for (const Type &type : types)

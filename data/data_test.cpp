@@ -18,7 +18,7 @@ TEST(Texts, HoldCharactersOfWindows1252AndKeepBlanksAndEscapes) {
     EXPECT_EQ(findText(TextBlock::run, 4404),
               "How to write a book stands in the handbook.\r\nPress F1 to open it.\r\n\r\n");
     EXPECT_FALSE(findText(TextBlock::status, 2500));
-    EXPECT_EQ(findText(TextBlock::names, 150), ":PHYSSIZE");
+    EXPECT_EQ(findText(TextBlock::names, 271), "&Cancel");
     for (const Text &text : texts) EXPECT_EQ(text.text.find("\xC3"), text.text.npos) << text.number;
 }
 

@@ -1,6 +1,7 @@
 #include "engine/resources/filters.h"
 #include "engine/status.h"
 #include "platform/contexts.h"
+#include "platform/drawing.h"
 #include "platform/drawing_objects.h"
 #include "platform/files.h"
 #include "platform/images.h"
@@ -92,6 +93,27 @@ TEST_F(FiltersTest, TellWhatIsInThem) {
     EXPECT_EQ(query(resourceType::cursor, hand, filterQuery::hotSpot), platform::pack(3, 5));
     EXPECT_EQ(query(resourceType::icon, stop, filterQuery::bitsPerPixel), 4);
     EXPECT_EQ(query(resourceType::palette, colours, filterQuery::paletteSize), 3);
+}
+
+TEST_F(FiltersTest, AllCanBeSeenInLists) {
+    constexpr platform::Rect room{0, 0, 40, 36};
+    const platform::DeviceContext context = platform::CreateDC("DISPLAY");
+    for (const auto &[type, file] : samples) {
+        FillRect(context, room, GetStockObject(platform::GRAY_BRUSH));
+        const platform::ColorRef ground = platform::GetPixel(context, 0, 0);
+        const ResourceBytes data = import(type, string("C:\\") + file);
+        FilterRequest draw{.type = type,
+                           .message = filterRequest::drawPreviewInset,
+                           .data = data,
+                           .context = context,
+                           .rectangle = room};
+        ask(draw);
+        int drawn = 0;
+        for (int y = 0; y < room.height(); ++y)
+            for (int x = 0; x < room.width(); ++x) drawn += GetPixel(context, x, y) != ground;
+        EXPECT_GT(drawn, 20) << file;
+    }
+    platform::DeleteDC(context);
 }
 
 TEST_F(FiltersTest, PicturesOfTheSystemBecomeBitmaps) {

@@ -201,8 +201,10 @@ std::span<const FilterDescriptor> QVREGISTERFILTER() {
     return filters;
 }
 
-const platform::ModuleRegistration registration{
-    {.name = "QV40FLT", .fileName = "QV40FLT.DLL", .entries = {{"QVREGISTERFILTER", QVREGISTERFILTER}}}};
+const platform::ModuleRegistration registration({.name = "QV40FLT",
+                                                 .fileName = "QV40FLT.DLL",
+                                                 .entries = {{"QVREGISTERFILTER", QVREGISTERFILTER}},
+                                                 .resources = platform::picturesOf("QV40FLT")});
 
 } // namespace
 

@@ -102,7 +102,6 @@ Size GetWindowExt(DeviceContext context);
 Size GetViewportExt(DeviceContext context);
 
 bool LPtoDP(DeviceContext context, std::span<Point> points);
-bool DPtoLP(DeviceContext context, std::span<Point> points);
 // For one corner pair or point; callers need them all the time.
 bool LPtoDP(DeviceContext context, Rect &corners);
 bool DPtoLP(DeviceContext context, Rect &corners);

@@ -27,7 +27,6 @@ inline constexpr std::string_view printerDriver = "QVPDF";
 struct PrinterFacts {
     Size paper;
     Point offset; // of the printable area on the paper
-    std::string technology;
 };
 std::optional<PrinterFacts> printerFacts(DeviceContext context); // none: it is no printer
 

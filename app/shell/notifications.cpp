@@ -9,6 +9,7 @@
 #include "app/shell/viewers/painting.h"
 #include "app/shell/viewers/viewer_settings.h"
 #include "app/shell/viewers/windows.h"
+#include "engine/books/pages.h"
 #include "engine/display/paint_pass.h"
 #include "engine/resources/resource_types.h"
 #include "engine/values/points.h"
@@ -126,6 +127,7 @@ int64_t answer(Program &program, const engine::Event &event) {
         return 0;
     }
     case event::pageToClient: return platform::pack(viewer->toClient(event.argument.point()));
+    case event::scrollState: *event.argument.to<engine::PageView>() = viewOf(*viewer); return 1;
     case event::coloursChanged:
     case event::solidColours: InvalidateRect(viewer->client, std::nullopt, false); return 1;
     case event::resourceChanged:

@@ -235,13 +235,13 @@ TEST_F(ProgramTest, OtherProgramsRunScriptsUnlessThatIsSuspended) {
               "");
 }
 
-TEST_F(ProgramTest, LibrariesUseOpenFilesAndSetCaptions) {
+TEST_F(ProgramTest, LibrariesUseOpenFilesSetCaptionsAndLearnWhatIsSeen) {
     engine::PageObject &button = add(engine::objectClass::Button, {1440, 1440, 4320, 2880});
     const engine::ObjectId id{engine::objectClass::Button, button.id};
     act = [id](Program &program) {
         using engine::FileRequest;
         namespace event = engine::event;
-        const auto ask = [&](uint8_t number, const auto &request) {
+        const auto ask = [&](uint8_t number, auto &&request) {
             return answerEngine(program, {number, &request, {}, program.viewers.main().client});
         };
         const auto use = [&](FileRequest::Kind kind, std::string &text, int distance = 0, int from = 0) {
@@ -258,8 +258,14 @@ TEST_F(ProgramTest, LibrariesUseOpenFilesAndSetCaptions) {
 
         EXPECT_EQ(ask(event::setCaption, engine::CaptionRequest{id, "Go"}), 1);
         EXPECT_EQ(ask(event::setCaption, engine::CaptionRequest{{id.classId, 999}, "Go"}), 0);
+
+        engine::PageView view{};
+        EXPECT_EQ(ask(event::scrollState, view), 1);
+        EXPECT_EQ(view.magnification, 4);
+        EXPECT_EQ(view.originX, 20);
     };
-    EXPECT_EQ(play("script createFile \"C:\\notes.txt\"\nscript act\nscript closeFile \"C:\\notes.txt\"\n"
+    EXPECT_EQ(play("script magnify 4; sysPageScroll = 300,0\n"
+                   "script createFile \"C:\\notes.txt\"\nscript act\nscript closeFile \"C:\\notes.txt\"\n"
                    "expect \"Go\" caption of item 1 of objects of this page\n"),
               "");
 }

@@ -24,12 +24,6 @@ bool concernsSelection(uint16_t number) {
     return number >= property::currentHotword && number < firstLibraryProperty;
 }
 
-int64_t dispatch(CallRecord &call, StoreFile file, ObjRef object, DispatchMode mode, uint16_t number,
-                 MessageValue a, MessageValue b) {
-    const Locked<> record(call, file, object);
-    return record ? Dispatch(call, record.get(), mode, number, a, b) : 0;
-}
-
 } // namespace
 
 int64_t AnyRequest::passOn() {
@@ -63,15 +57,8 @@ int64_t DispatchSet(CallRecord &call, void *object, uint16_t property, MessageVa
 }
 int64_t DispatchSend(CallRecord &call, StoreFile file, ObjRef object, uint16_t message, MessageValue a,
                      MessageValue b) {
-    return dispatch(call, file, object, DispatchMode::send, message, a, b);
-}
-int64_t DispatchGet(CallRecord &call, StoreFile file, ObjRef object, uint16_t property, MessageValue a,
-                    MessageValue b) {
-    return dispatch(call, file, object, DispatchMode::get, property, a, b);
-}
-int64_t DispatchSet(CallRecord &call, StoreFile file, ObjRef object, uint16_t property, MessageValue a,
-                    MessageValue b) {
-    return dispatch(call, file, object, DispatchMode::set, property, a, b);
+    const Locked<> record(call, file, object);
+    return record ? DispatchSend(call, record.get(), message, a, b) : 0;
 }
 
 const ClassRow *ClassTable::find(std::string_view name) const {

@@ -34,15 +34,11 @@ int64_t DispatchSet(CallRecord &call, void *object, uint16_t property, MessageVa
                     MessageValue b = {});
 int64_t DispatchSend(CallRecord &call, StoreFile file, ObjRef object, uint16_t message, MessageValue a = {},
                      MessageValue b = {});
-int64_t DispatchGet(CallRecord &call, StoreFile file, ObjRef object, uint16_t property, MessageValue a = {},
-                    MessageValue b = {});
-int64_t DispatchSet(CallRecord &call, StoreFile file, ObjRef object, uint16_t property, MessageValue a = {},
-                    MessageValue b = {});
 
 // What message `enumerate` takes as the address in `a`: called for each object; true stops.
 using ObjectVisitor = std::function<bool(std::byte *object, uint32_t id, uint16_t classId)>;
 
-// One class: the facts of data/classes.tsv (size, marks, where styles and vertices lie in the record), and
+// One class: the facts of data/classes.tsv (size, marks, where styles lie in the record), and
 // what serves it in this book.
 struct ClassRow : data::ObjectClass {
     const ClassProcedures *procedures = nullptr; // null: nothing answers

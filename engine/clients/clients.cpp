@@ -140,12 +140,6 @@ std::vector<Client> instancesShowing(const Layer &layer) {
     return instancesThat([&](const Instance &instance) { return shows(*instance.thread, layer); });
 }
 
-bool isShown(const Layer &layer) {
-    bool found = false;
-    clientData().threads.forEach([&](uint16_t, const Thread &thread) { found |= shows(thread, layer); });
-    return found;
-}
-
 Client instanceWithFocus() {
     const platform::Window window = platform::GetFocus();
     const std::vector<Client> found =

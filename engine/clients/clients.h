@@ -168,8 +168,7 @@ void CdbNotifyBookViews(const BookFile &book, uint8_t number, platform::MessageV
 std::vector<Client> allInstances();
 std::vector<Client> instancesOfBook(const BookFile &book);
 std::vector<Client> instancesShowing(const Layer &layer);
-Client instanceWithFocus();       // whose window has the keyboard; none for a window of others
-bool isShown(const Layer &layer); // by any thread
+Client instanceWithFocus(); // whose window has the keyboard; none for a window of others
 
 // ---- Exports ----
 

@@ -87,6 +87,15 @@ Palette ViewPalette::of(View &view) {
     return palette_;
 }
 
+Palette standardPalette(const BookFile &book) {
+    constexpr int leastBits = 6;
+    if (displayMetrics().colorBits < leastBits) return {};
+    std::vector<ColorRef> colors;
+    merge(colors, utilities::baseColours);
+    mergePaletteOf(colors, book);
+    return utilities::CLRMGRCREATEIDENTITYPALETTE(colors);
+}
+
 void showColors(Client client) {
     View *const view = displayMetrics().hasPalette ? shownView(client) : nullptr;
     if (!view) return;

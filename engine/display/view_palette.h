@@ -10,6 +10,7 @@
 
 namespace engine {
 
+struct BookFile;
 struct View;
 
 class ViewPalette {
@@ -29,6 +30,10 @@ private:
     std::vector<platform::ColorRef> colors_;
     platform::Palette palette_;
 };
+
+// For whoever draws for a book outside of its views: the colours of the system, those that scripts name, and
+// those of the book's own palette. 0 on displays with few colours. The caller deletes it.
+platform::Palette standardPalette(const BookFile &book);
 
 // Brings the colours of an instance's page to the display, as many as other windows leave room for. Views are
 // damaged as a whole when their colours have other numbers than before.

@@ -1,7 +1,12 @@
 // Extensions: libraries that bring classes of objects. This header is all that such a library includes.
 //
-// The library is a shared object, built with these headers and linked with QV40BAS. It lies beside the
-// program or in a folder that the user has listed in host.ini, and a script adds it to a book:
+// The library is a shared object, built with these headers and linked with QV40BAS:
+//
+//     g++ -std=gnu++20 -O2 -fPIC -shared -fno-gnu-unique -I SOURCES -I SOURCES/build/generated lamp.cpp
+//       -L SOURCES/build/bin -l:QV40BAS.so -o LAMP.QVX
+//
+// It lies beside the program or in a folder that the user has listed in host.ini, and a script adds it to a
+// book:
 //
 //     add extension "lamp.qvx"
 //
@@ -69,6 +74,14 @@ using ExtensionInit = bool(CallRecord &call, const ExtensionInterface &engine,
 // What a record adds to that of all extension objects.
 template<class Record>
 inline constexpr uint32_t ownSize = sizeof(Record) - sizeof(data::ExtensionObject);
+
+// The argument of objectMessage::prepareColors, with which a control of an object gets ready to draw itself.
+// The answer is the brush for its ground. A colour with its highest bit set has the number of a system colour
+// below.
+struct ControlColors {
+    platform::DeviceContext context;
+    ColorRef text = 0, ground = 0xFFFFFF;
+};
 
 // The base of all classes of extensions. It draws a box with two diagonals.
 extern const ClassProcedures extensionObjectClass;

@@ -4,6 +4,7 @@
 #include "engine/extensions/extension.h"
 #include "engine/objects/object_geometry.h"
 #include "platform/drawing.h"
+#include "platform/metrics.h"
 
 namespace engine {
 namespace {
@@ -60,6 +61,16 @@ int64_t viewRegistration(AnyRequest &object, Client instance) {
     return view ? view->registration : 0;
 }
 
+int prepareColors(const ExtensionObject &object, const ControlColors *control) {
+    const auto shown = [](ColorRef color) {
+        return color >> 31 ? platform::GetSysColor(static_cast<int>(color & 0xFFFF)) : color;
+    };
+    platform::SelectObject(control->context, displayMetrics().defaultFont);
+    platform::SetTextColor(control->context, shown(control->text));
+    platform::SetBkColor(control->context, shown(control->ground));
+    return object.brush;
+}
+
 // Nobody knows what else the record may lead to.
 int none(const ExtensionObject &) {
     return 0;
@@ -69,6 +80,7 @@ constexpr MessageAnswer messages[] = {
     answer<objectMessage::draw, drawPlaceholder>,
     answer<objectMessage::pointInObject, pointInObject>,
     answer<objectMessage::copyBlocks, none>,
+    answer<objectMessage::prepareColors, prepareColors>,
 };
 constexpr PropertyAccess properties[] = {
     has<property::paintBounds, paintBounds>,

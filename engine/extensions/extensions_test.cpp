@@ -9,6 +9,8 @@
 #include "engine/extensions/registration.h"
 #include "engine/objects/new_objects.h"
 #include "engine/objects/page_test_fixture.h"
+#include "platform/metrics.h"
+#include "utilities/palettes.h"
 
 #include <gtest/gtest.h>
 
@@ -439,6 +441,29 @@ TEST_F(ExtensionsTest, EveryServiceHasAnEntry) {
     EXPECT_EQ(extensionInterface.QVXSENDINST({}, event::systemBooks, {}, {}), 0);
     EXPECT_EQ(extensionInterface.QVXCURRENTCDBID(), client);
     EXPECT_EQ(shown(extensionInterface.QVXCTOVALUE(call, uint16_t{65535})), "65535");
+}
+
+TEST_F(ExtensionsTest, DrawInTheColoursOfABook) {
+    ASSERT_EQ(addExtension("panes.qvx"), AddedLibrary::added);
+    const platform::DeviceContext context = platform::CreateDC("DISPLAY");
+    const ControlColors control{context, 0x80000000 | platform::COLOR_WINDOWTEXT, 0x123456};
+    const Reference pane = draw("pane");
+    CDBSENDVALUE(call, pane, objectMessage::prepareColors, &control);
+    EXPECT_EQ(call.status, 0);
+    EXPECT_EQ(platform::GetTextColor(context), platform::GetSysColor(platform::COLOR_WINDOWTEXT));
+    EXPECT_EQ(platform::GetBkColor(context), 0x123456u);
+    platform::DeleteDC(context);
+
+    const platform::Palette palette = extensionInterface.QVXGETSTANDARDQVPALETTE(call, layer->record);
+    std::vector<platform::PALETTEENTRY> entries(256);
+    ASSERT_EQ(platform::GetPaletteEntries(palette, 0, entries), 256);
+    const auto isThere = [&](platform::ColorRef color) {
+        return std::ranges::any_of(entries, [&](const platform::PALETTEENTRY &entry) {
+            return platform::RGB(entry.peRed, entry.peGreen, entry.peBlue) == color;
+        });
+    };
+    EXPECT_TRUE(std::ranges::all_of(utilities::baseColours, isThere));
+    platform::DeleteObject(palette);
 }
 
 } // namespace

@@ -8,6 +8,7 @@
 #include "engine/clients/target.h"
 #include "engine/display/damage.h"
 #include "engine/display/print_mode.h"
+#include "engine/display/view_palette.h"
 #include "engine/editing/focus.h"
 #include "engine/engine_start.h"
 #include "engine/extensions/registration.h"
@@ -302,7 +303,11 @@ constinit const ExtensionInterface extensionInterface{
     .QVXGETCURRENTBOOKID = QVXGETCURRENTBOOKID,
     .QVXRESMGRADD = QVXRESMGRADD,
     .QVXRESMGRDELETE = RESMGRDELETE,
-    .QVXGETSTANDARDQVPALETTE = [](CallRecord &) { return platform::Palette(); },
+    .QVXGETSTANDARDQVPALETTE =
+        [](CallRecord &, const void *object) {
+            const BookFile *const book = bookOfObject(object);
+            return book ? standardPalette(*book) : platform::Palette();
+        },
     .QVXNOTIFYFILEVIEWERS = QVXNOTIFYFILEVIEWERS,
     .QVXGETDATAOBJECTFROMDATAPROXY = [](CallRecord &, uint32_t) -> std::byte * { return nullptr; },
     .QVXEXECSCRIPTDYNAMIC = QVXEXECSCRIPT,

@@ -104,7 +104,7 @@ struct ExtensionInterface {
 
     ObjRef (*QVXVALUETOOO)(CallRecord &, Value reference);               // where its record stands
     std::vector<Client> (*QVXENUMCDBIDINSTANCES)(const void *object);    // that work in its book
-    Window (*QVXGETHWNDINSERTAFTER)(Window, const void *object, Client); // nobody orders windows: none
+    Window (*QVXGETHWNDINSERTAFTER)(Window, const void *object, Client); // `restack` tells: none
     Client (*GETCDBID)(const Client &held);
     std::byte *(*QVXOBJPRINCIPALOO)(CallRecord &, const void *object);
     void (*QVXOBJTOUCH)(const void *object);
@@ -138,7 +138,7 @@ struct ExtensionInterface {
     ResourceReference (*QVXRESMGRADD)(CallRecord &, const void *object, uint16_t type, std::string_view name,
                                       Bytes);
     bool (*QVXRESMGRDELETE)(CallRecord &, ResourceReference);
-    platform::Palette (*QVXGETSTANDARDQVPALETTE)(CallRecord &); // each view has its own: none
+    platform::Palette (*QVXGETSTANDARDQVPALETTE)(CallRecord &, const void *object); // to be deleted
     void (*QVXNOTIFYFILEVIEWERS)(const void *object, uint8_t event, MessageValue argument,
                                  MessageValue value);
     std::byte *(*QVXGETDATAOBJECTFROMDATAPROXY)(CallRecord &, uint32_t proxy); // there are none

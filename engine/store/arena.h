@@ -15,8 +15,7 @@ namespace engine {
 
 class Arena {
 public:
-    static constexpr uint32_t start = 8; // of the arena in the segment
-    static constexpr uint32_t largestEnd = 0x10000;
+    static constexpr uint32_t start = 8;              // of the arena in the segment
     static constexpr uint32_t principal = start + 12; // the first record of a new arena
 
     explicit Arena(std::byte *segment) : segment_(segment) {}

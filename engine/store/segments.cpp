@@ -142,7 +142,6 @@ void Segments::makeRoom(uint32_t size) {
     // An eighth more than needed, so that the next ones find room without a search.
     const uint64_t bytes = limits_.bytes - std::min<uint64_t>(limits_.bytes, size + limits_.bytes / 8);
     if (evict(Pass::unchanged, bytes) || evict(Pass::changed, bytes)) return;
-    if (memoryShort_) memoryShort_();
     evict(Pass::all, bytes);
 }
 

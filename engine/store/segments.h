@@ -69,7 +69,6 @@ public:
 
     void setLimits(const StoreLimits &limits) { limits_ = limits; }
     void keepClasses(std::span<const uint16_t> classes);
-    void onMemoryShort(void (*release)()) { memoryShort_ = release; }
     const StoreCounters &counters() const { return counters_; }
 
 private:
@@ -93,7 +92,6 @@ private:
     uint32_t placed_ = 0; // all in all
     StoreLimits limits_;
     std::vector<uint16_t> keptClasses_;
-    void (*memoryShort_)() = nullptr;
     StoreCounters counters_;
 };
 

@@ -198,10 +198,6 @@ void setCompactor(std::unique_ptr<Compactor> compactor) {
     storeData().compactor = std::move(compactor);
 }
 
-void onMemoryShort(void (*release)()) {
-    storeData().segments.onMemoryShort(release);
-}
-
 void setStoreLimits(const StoreLimits &limits) {
     storeData().segments.setLimits(limits);
 }

@@ -247,9 +247,6 @@ public:
 // Null: nothing is worth packing.
 void setCompactor(std::unique_ptr<Compactor> compactor);
 
-// Called when segments have to leave memory although nobody wants them to: caches give back what they hold.
-void onMemoryShort(void (*release)());
-
 // How much of all open books stays in memory. Locked segments count, but never leave.
 struct StoreLimits {
     uint32_t unchanged = 64; // segments without a lock that are as their file has them

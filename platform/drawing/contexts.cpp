@@ -387,12 +387,6 @@ bool LPtoDP(DeviceContext handle, std::span<Point> points) {
     for (Point &point : points) point = context->state.mapping.toDevice(point);
     return true;
 }
-bool DPtoLP(DeviceContext handle, std::span<Point> points) {
-    const Context *context = findContext(handle);
-    if (!context) return false;
-    for (Point &point : points) point = context->state.mapping.toLogical(point);
-    return true;
-}
 bool LPtoDP(DeviceContext handle, Rect &corners) {
     const Context *context = findContext(handle);
     if (context) corners = context->state.mapping.toDevice(corners);

@@ -35,7 +35,7 @@ public:
     void boxes(std::span<const PlainBox> boxes) override;
 
     Surface &page() { return page_; }
-    PrinterFacts facts() const { return {paper_, offset_, "Raster"}; }
+    PrinterFacts facts() const { return {paper_, offset_}; }
 
     int startDocument(std::string_view title);
     int startPage();

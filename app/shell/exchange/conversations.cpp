@@ -123,6 +123,8 @@ Conversations::Line *Conversations::connect(std::string_view application, std::s
 Conversations::Answer Conversations::ask(Request request, std::string_view application,
                                          std::string_view topic, std::string_view item,
                                          std::string_view text) {
+    constexpr size_t longestName = 255;
+    if (request != Request::execute && item.size() > longestName) return {noMemory, {}};
     Line *const found = connect(application, topic);
     if (!found) return {noServer, {}};
     const Window own = found->own, partner = found->partner;
@@ -183,7 +185,7 @@ void Conversations::accept(Window client, uint16_t application, uint16_t topic) 
     const std::string_view book = utilities::fileNameOf(path);
     const std::string wanted = topic ? platform::GlobalGetAtomName(topic) : systemTopic;
     if ((application && !isSame(platform::GlobalGetAtomName(application), applicationName)) ||
-        (!isSame(wanted, systemTopic) && !isSame(wanted, book)))
+        (!isSame(wanted, systemTopic) && !isSame(wanted, book) && !isSame(wanted, path)))
         return;
     const Window window = newWindow();
     if (!window) return;
@@ -290,15 +292,7 @@ namespace {
 
 using Request = Conversations::Request;
 
-enum : uint16_t {
-    wordOk = 8123,
-    wordDenied,
-    wordBusy,
-    wordNoMemory,
-    wordNoServer,
-    wordInterrupted,
-    wordForm
-};
+enum : uint16_t { wordOk = 8123, wordDenied, wordBusy, wordNoMemory, wordNoServer, wordInterrupted };
 
 std::string wordOf(uint16_t status) {
     const uint16_t word = status & Conversations::refused

@@ -52,14 +52,18 @@ void updateBars(const PageLayout &layout) {
 // Objects that own windows bring them along.
 void tellPage(const Viewer &viewer) {
     if (!viewer.page) return;
-    const PageLayout &layout = viewer.layout;
-    const engine::PageView view{static_cast<int16_t>(layout.magnification),
-                                static_cast<int16_t>(layout.origin.x), static_cast<int16_t>(layout.origin.y)};
+    const engine::PageView view = viewOf(viewer);
     engine::CallRecord own;
     CDBSENDVALUE(own, viewer.page, engine::objectMessage::viewScrolled, &view, viewer.instance);
 }
 
 } // namespace
+
+engine::PageView viewOf(const Viewer &viewer) {
+    const PageLayout &layout = viewer.layout;
+    return {static_cast<int16_t>(layout.magnification), static_cast<int16_t>(layout.origin.x),
+            static_cast<int16_t>(layout.origin.y)};
+}
 
 // ---- Places ----
 

@@ -11,6 +11,10 @@
 
 #include <cstdint>
 
+namespace engine {
+struct PageView;
+}
+
 namespace app {
 
 class Program;
@@ -38,6 +42,8 @@ struct PageLayout {
                 (client.height + magnification - 1) / magnification};
     }
 };
+
+engine::PageView viewOf(const Viewer &viewer); // as objects of the page learn it
 
 // The page has this size from now on, in page units. The window follows where the book wants it.
 void takePageSize(Viewer &viewer, platform::Size size);
