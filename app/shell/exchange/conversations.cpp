@@ -270,13 +270,16 @@ LResult Conversations::handle(Window window, unsigned message, WParam wParam, LP
         if (given.status & refused) return answer(given, lParam.hi()), 0;
         const Block data = platform::makeDdeBlock(
             {platform::DDE_RELEASE | platform::DDE_REQUESTED, platform::CF_TEXT, given.text + '\0'});
-        PostMessage(from, platform::WM_DDE_DATA, window.number(), platform::pack(data.number(), lParam.hi()));
+        if (!PostMessage(from, platform::WM_DDE_DATA, window.number(),
+                         platform::pack(data.number(), lParam.hi())))
+            GlobalFree(data);
         return 0;
     }
     case platform::WM_DDE_POKE: {
         const Block data(lParam.lo());
         const Answer given = serve(Request::set, platform::GlobalGetAtomName(lParam.hi()), textOf(data));
-        if (!(given.status & refused)) GlobalFree(data);
+        // Who has gone meanwhile has taken it along.
+        if (!(given.status & refused) && IsWindow(from)) GlobalFree(data);
         answer(given, lParam.hi());
         return 0;
     }
