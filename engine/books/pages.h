@@ -27,13 +27,13 @@ struct NewLayers {
     ObjRef page{}, background{};
     bool isNewBackground = false; // else the book has it already
 };
+// Gives back all that belongs to one, and the record itself. Nobody may refer to it any more.
+bool freeLayerRecord(CallRecord &call, StoreFile file, ObjRef layer);
+
 // What message `viewScrolled` brings to the objects of a page: how a client sees it now.
 struct PageView {
     int16_t magnification, originX, originY; // the pixel of the page in the corner of the window
 };
-
-// Gives back all that belongs to one, and the record itself. Nobody may refer to it any more.
-bool freeLayerRecord(CallRecord &call, StoreFile file, ObjRef layer);
 
 // The size of what is shown: a page has that of its background, which may have that of the book.
 platform::Size layerSize(CallRecord &call, const void *layer);

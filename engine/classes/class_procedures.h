@@ -96,8 +96,8 @@ struct PropertyAccess { // null: the base class answers
     Procedure get, set;
 };
 
-// The numbers of properties that only a library knows.
-inline constexpr uint16_t firstLibraryProperty = 0x9000, lastLibraryProperty = 0xA000;
+// From here on, properties are known to their library alone.
+inline constexpr uint16_t firstLibraryProperty = 0x9000;
 
 // Answer, before the base does, whatever the tables of a class don't list: for classes that forward to
 // another object, and for those that come from libraries.
@@ -144,20 +144,22 @@ public:
     }
 
 private:
-    static constexpr size_t firstMessage = 0x3000, firstProperty = 0x4000, commonProperties = 0x290,
-                            ofFocusCount = 0x10;
-    static constexpr size_t messageSlots = 0x160, propertySlots = commonProperties + ofFocusCount + 0x40;
+    static constexpr size_t messageSlots = 0x160;
     // Messages below 0x3000 are few and old: 10, destroy.
     static constexpr size_t messageSlot(uint16_t number) {
-        return number == data::objectMessage::destroy ? 0 : static_cast<size_t>(number) - firstMessage;
+        constexpr size_t first = 0x3000;
+        return number == data::objectMessage::destroy ? 0 : number - first;
     }
-    // A few properties of the text that has the focus come from 0x5000 on, those of libraries from 0x9000 on.
+    // Properties are numbered in three ranges: most of them, a few of the text that has the focus, and those
+    // of libraries. Any other number is beyond the slots.
+    static constexpr size_t commonProperties = 0x290, focusProperties = 0x10, libraryProperties = 0x40,
+                            propertySlots = commonProperties + focusProperties + libraryProperties;
     static constexpr size_t propertySlot(uint16_t number) {
-        constexpr uint16_t ofFocus = 0x5000;
-        if (number < ofFocus) return number - firstProperty;
-        if (number >= firstLibraryProperty)
-            return commonProperties + ofFocusCount + (number - firstLibraryProperty);
-        return std::min(commonProperties + (number - ofFocus), propertySlots);
+        constexpr size_t firstCommon = 0x4000, firstOfFocus = 0x5000;
+        if (number - firstCommon < commonProperties) return number - firstCommon;
+        if (number - firstOfFocus < focusProperties) return commonProperties + (number - firstOfFocus);
+        const size_t ofLibrary = number - size_t{firstLibraryProperty};
+        return ofLibrary < libraryProperties ? commonProperties + focusProperties + ofLibrary : propertySlots;
     }
 
     const ClassProcedures *base_;

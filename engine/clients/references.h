@@ -18,10 +18,9 @@
 
 namespace engine {
 
-struct PropertyDescription;
-
 struct BookFile;
 struct Layer;
+struct PropertyDescription;
 
 // ---- Counting ----
 
