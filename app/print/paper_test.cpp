@@ -54,16 +54,9 @@ std::vector<Line> linesIn(const platform::DrawingLog &log) {
 class OnPaper : public ProgramTest {
 protected:
     // A text that is long enough to be broken, in some fonts and alignments.
-    const std::string makesFields = "script size of this background = 9000,6000\n"
-                                    "script local i, s; step i from 0 to 5; draw field from 150 + 2700 * (i "
-                                    "mod 3),150 + 2400 * (i div 3) to "
-                                    "2700 + 2700 * (i mod 3),2400 + 2400 * (i div 3); s = selection; text of "
-                                    "s = \"The quick brown fox jumps "
-                                    "over the lazy dog, and then it runs back into the wood where it "
-                                    "lives.\"; fontFace of s = item i mod 3 "
-                                    "+ 1 of \"Arial,Times New Roman,Courier New\"; fontSize of s = 8 + i; "
-                                    "textAlignment of s = item i mod 4 "
-                                    "+ 1 of \"left,right,center,justify\"; end; clear selection\n";
+    const std::string makesFields = R"(script size of this background = 9000,6000
+script local i, s; step i from 0 to 5; draw field from 150 + 2700 * (i mod 3),150 + 2400 * (i div 3) to 2700 + 2700 * (i mod 3),2400 + 2400 * (i div 3); s = selection; text of s = "The quick brown fox jumps over the lazy dog, and then it runs back into the wood where it lives."; fontFace of s = item i mod 3 + 1 of "Arial,Times New Roman,Courier New"; fontSize of s = 8 + i; textAlignment of s = item i mod 4 + 1 of "left,right,center,justify"; end; clear selection
+)";
 };
 
 TEST_F(OnPaper, TextsHaveTheLinesOfTheScreen) {

@@ -323,13 +323,16 @@ private:
     }
     Rect lineOf(const Guide &guide) const { // of one pixel
         const Rect paper = paperInWindow();
-        const int length = guide.isAcross ? size_.height : size_.width;
-        const int pixels = static_cast<int>(int64_t{guide.at} * length / lengthOfPaper(guide));
+        const int pixels = static_cast<int>(int64_t{guide.at} * pixelsAlong(guide) / unitsAlong(guide));
         return guide.isAcross ? Rect{paper.left, paper.top + pixels, paper.right, paper.top + pixels + 1}
                               : Rect{paper.left + pixels, paper.top, paper.left + pixels + 1, paper.bottom};
     }
-    int lengthOfPaper(const Guide &guide) const {
+    // How long the paper is in the direction in which a guide is dragged.
+    int unitsAlong(const Guide &guide) const {
         return std::max(guide.isAcross ? paper_.height : paper_.width, 1);
+    }
+    int pixelsAlong(const Guide &guide) const {
+        return std::max(guide.isAcross ? size_.height : size_.width, 1);
     }
     void paintGuides(platform::DeviceContext context) const {
         for (const Guide &guide : guides_) {
@@ -359,9 +362,8 @@ private:
         const Rect paper = paperInWindow();
         Guide &guide = *dragged_;
         const int pixels = guide.isAcross ? at.y - paper.top : at.x - paper.left;
-        const int length = std::max(guide.isAcross ? size_.height : size_.width, 1);
-        const int wanted = static_cast<int>(int64_t{pixels} * lengthOfPaper(guide) / length);
-        guide.at = std::max(std::min(wanted, guide.most), guide.least);
+        const int wanted = static_cast<int>(int64_t{pixels} * unitsAlong(guide) / pixelsAlong(guide));
+        guide.at = std::max(std::min(wanted, guide.most), guide.least); // the most may be less than the least
         SetWindowText(window_, textOrNumber(guide.name) +
                                    UnitsToMeasureText(guide.length(), program_.runtime.switches.isMetric));
         InvalidateRect(window_, std::nullopt, false);

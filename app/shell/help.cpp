@@ -136,8 +136,8 @@ bool answer(Program &program, const HelpCall &call) {
     const Task reader = call.window ? GetWindowTask(call.window) : platform::GetCurrentTask();
     if (call.command == platform::HELP_QUIT) return leave(handbook, reader);
     const std::string path = pathOf(program, call.file);
-    if (!IsWindow(handbook.frame) || handbook.path != path)
-        if (!start(program, handbook, path)) return false;
+    const bool isOpen = IsWindow(handbook.frame) && handbook.path == path;
+    if (!isOpen && !start(program, handbook, path)) return false;
     const Window frame = handbook.frame;
     if (reader != GetWindowTask(frame) &&
         std::ranges::find(handbook.readers, reader) == handbook.readers.end())

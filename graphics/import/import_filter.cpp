@@ -40,7 +40,8 @@ Reader *readerFor(std::span<const std::byte> file) {
     return nullptr;
 }
 
-// For screens with 256 colours. Pictures with a colour table bring their own.
+// For screens with 256 colours: those in which books show true colour there. Pictures with a colour table
+// bring their own.
 platform::Palette photographPalette() {
     std::vector<platform::ColorRef> cube;
     for (int i = 0; i < 6 * 6 * 6; ++i)

@@ -121,7 +121,7 @@ void Decoder::findBreakpoints() {
         if (isAt(step, Opcode::OP_FORWARD) || isAt(step, Opcode::OP_PUSH_LITERAL_4) ||
             isAt(step, Opcode::OP_PUSH_LITERAL_5))
             --step;
-        while (step < firstStep) ++step;
+        step = std::max(step, firstStep);
         if (step >= checked.steps.size()) continue;
         stopsAt[step] = true;
         ++jumpsTo[step];
@@ -488,6 +488,7 @@ void Decoder::skip(size_t count) {
         made->cellOfStep.push_back(static_cast<uint32_t>(made->cells.size()));
     }
 }
+
 size_t DecodedHandler::stepOfCell(const Cell *cell) const {
     // Steps without a cell of their own stand before the one that has it.
     const auto behind = std::ranges::upper_bound(cellOfStep, static_cast<uint32_t>(cell - cells.data()));

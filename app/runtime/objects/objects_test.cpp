@@ -1,3 +1,4 @@
+#include "app/runtime/builtin.h"
 #include "app/runtime/messages/object_handlers.h"
 #include "app/runtime/run_text.h"
 #include "app/runtime/runtime.h"
@@ -10,9 +11,13 @@
 #include "engine/editing/selection.h"
 #include "engine/objects/page_test_fixture.h"
 #include "engine/values/conversion.h"
+#include "engine/values/objects.h"
 #include "engine/values/strings.h"
 
 namespace app {
+
+extern const std::span<const Binding> referenceRoutines;
+
 namespace {
 
 using engine::Value;
@@ -51,6 +56,36 @@ protected:
     Runtime runtime{*this, handlers};
     std::string lastError;
 };
+
+// The general form of references, as code from elsewhere may have it.
+TEST_F(ObjectsTest, OneRoutineMakesAllReferences) {
+    const platform::FarAddress text = runtime.space->allocate(platform::SelectorKind::block, 100);
+    const auto make = [&](Value owner, std::string_view name, uint32_t number, uint16_t classId,
+                          uint16_t form) {
+        std::ranges::copy(std::string(name) + '\0', reinterpret_cast<char *>(runtime.space->pointer(text)));
+        std::byte arguments[12];
+        put(arguments, form);
+        put(arguments + 2, classId);
+        name.empty() ? put(arguments + 4, number) : put(arguments + 4, text);
+        put(arguments + 8, owner);
+        const auto routine =
+            std::ranges::find(referenceRoutines, data::builtin::makeReference, &Binding::slot);
+        const uint32_t made = routine->adapter(runtime, arguments, sizeof arguments);
+        EXPECT_FALSE(runtime.call.error);
+        return std::string(textOf(runtime.call, VALUETOSTRING(runtime.call, Value{made})));
+    };
+    using namespace data::objectClass;
+    const engine::TemporaryValues values(runtime.call);
+    const Value onPage = VALUEFROMCDBVALUE(runtime.call, shownPage),
+                inBook = VALUEFROMCDBVALUE(runtime.call, shownBook);
+    EXPECT_EQ(make(onPage, "b", 0, Rectangle, 1), evaluate("rectangle \"b\""));
+    EXPECT_EQ(make(onPage, "", 1, Rectangle, 3), evaluate("rectangle id 1"));
+    EXPECT_EQ(make(inBook, "1", 0, Page, 1), evaluate("page 1"));
+    EXPECT_EQ(make(inBook, "", 1, Page, 0), evaluate("page 1"));
+    EXPECT_EQ(make(inBook, "", 0, Background, 3), evaluate("background id 0"));
+    EXPECT_EQ(make(onPage, "none", 0, Rectangle, 1), "");
+    EXPECT_EQ(make(inBook, "none", 0, Page, 1), "");
+}
 
 TEST_F(ObjectsTest, ScriptsReadAndChangeProperties) {
     const struct {

@@ -138,6 +138,31 @@ Value pageNeighbour(Runtime &runtime, Value owner, uint16_t code) {
     return forward ? engine::nullValue : pageByPosition(runtime, owner, static_cast<uint16_t>(place::last));
 }
 
+// Any of these in the general form, which other compilers write. What isn't there is null.
+Value makeReference(Runtime &runtime, Value owner, uint32_t key, uint16_t classId, uint16_t form) {
+    enum Form : uint16_t { position, name, neighbour, id };
+    CallRecord &call = runtime.call;
+    const engine::TryOnly attempt(call);
+    const auto text = [&] { return load<string_view>(runtime, reinterpret_cast<const std::byte *>(&key)); };
+    const auto make = [&] {
+        switch (classId) {
+        case 0xFFFF: return engine::nullValue; // a control of another maker
+        case objectClass::Book: return bookByName(call, text());
+        case objectClass::Background:
+            return form == id ? backgroundById(call, owner, key) : backgroundByName(call, owner, text());
+        case objectClass::Page:
+            if (form == position) return pageByPosition(runtime, owner, static_cast<uint16_t>(key));
+            if (form == neighbour) return pageNeighbour(runtime, owner, static_cast<uint16_t>(key));
+            return form == id ? pageById(call, owner, key) : pageByName(runtime, owner, text());
+        default:
+            return form == id ? graphicById(call, owner, key, classId)
+                              : graphicByName(call, owner, text(), classId);
+        }
+    };
+    const Value made = make();
+    return made ? made : engine::nullValue;
+}
+
 // ---- By functions: pages that readers pass over do not count, and behind the last there is none ----
 
 Value pageOrNull(Runtime &runtime, Value from, uint16_t kind, uint32_t key) {
@@ -191,6 +216,7 @@ constexpr Binding list[] = {
     bind<builtin::pageByName, pageByName>,
     bind<builtin::pageByPosition, pageByPosition>,
     bind<builtin::pageNeighbour, pageNeighbour>,
+    bind<builtin::makeReference, makeReference>,
     bind<builtin::firstPage, outermostPage<pageKind::firstUnskipped>>,
     bind<builtin::lastPage, outermostPage<pageKind::lastUnskipped>>,
     bind<builtin::nextPage, pageBeside<pageKind::nextUnskipped>>,

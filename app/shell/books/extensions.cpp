@@ -19,9 +19,24 @@
 #include <cmath>
 
 namespace app {
-namespace {
 
 using engine::Value;
+
+std::vector<std::string> extensionsOf(Value book) {
+    engine::CallRecord own;
+    std::vector<std::string> names;
+    CDBGETVALUE(own, book, data::property::extensionList, &names);
+    return names;
+}
+
+engine::LibraryDetails extensionDetails(engine::CallRecord &call, Value book, std::string_view name) {
+    engine::LibraryDetails details;
+    CDBSENDVALUE(call, book, data::objectMessage::extensionInfo, &name, &details);
+    return details;
+}
+
+namespace {
+
 using std::string_view;
 namespace objectMessage = data::objectMessage;
 namespace property = data::property;
@@ -53,9 +68,8 @@ bool remove(Program &program, string_view name) {
     constexpr uint16_t notThere = 8412, objectsLeft = 8413, isNeeded = 8414;
     Runtime &runtime = program.runtime;
     if (!SendObjectMessage(runtime, runtime.call.book, objectMessage::closeUndo)) return false;
-    engine::LibraryDetails details;
     engine::CallRecord own;
-    CDBSENDVALUE(own, runtime.call.book, objectMessage::extensionInfo, &name, &details);
+    const bool isSystemBook = extensionDetails(own, runtime.call.book, name).isSystemBook;
     const auto answer = SendObjectMessage(runtime, runtime.call.book, objectMessage::removeExtension, &name);
     if (!answer) return false;
     switch (static_cast<engine::RemovedLibrary>(*answer)) {
@@ -63,7 +77,7 @@ bool remove(Program &program, string_view name) {
     case engine::RemovedLibrary::inUse: return refuse(program, objectsLeft);
     case engine::RemovedLibrary::isNeeded: return refuse(program, isNeeded);
     default:
-        if (details.isSystemBook) leaveSystemBook(runtime, name);
+        if (isSystemBook) leaveSystemBook(runtime, name);
         return !runtime.call.error;
     }
 }
@@ -132,10 +146,9 @@ Value allAdded(Runtime &runtime, Value book) {
 
 // The classes that it has brought.
 Value classesOf(Runtime &runtime, string_view name, Value book) {
-    engine::LibraryDetails details;
     engine::CallRecord own;
-    CDBSENDVALUE(own, objectBehind(runtime, bookOr(runtime, book)), objectMessage::extensionInfo, &name,
-                 &details);
+    const engine::LibraryDetails details =
+        extensionDetails(own, objectBehind(runtime, bookOr(runtime, book)), name);
     if (own.status) CDBSETPLERR(runtime.call, errorNumber::extensionNotAdded, name);
     std::vector<std::string> names;
     for (const auto &one : details.classes) names.push_back(one.name);

@@ -162,7 +162,7 @@ std::string nameOfObject(engine::CallRecord &call) {
     const platform::OleLink link =
         platform::readOleLink(engine::TakeFromClipboard(call, platform::oleFormats().ownerLink));
     std::string name = link.className + std::string(*data::findText(data::TextBlock::notices, object));
-    name.pop_back();
+    name.pop_back(); // the text ends with a blank
     return name;
 }
 

@@ -1,14 +1,13 @@
 #include "app/shell/dialogs/remove_extension.h"
 
-#include "app/runtime/objects/object_calls.h"
+#include "app/shell/books/extensions.h"
 #include "app/shell/dialogs/dialogs.h"
-#include "data/properties.h"
-#include "engine/extensions/libraries.h"
 #include "platform/controls.h"
 #include "platform/format.h"
 #include "platform/modules.h"
 #include "platform/windows.h"
 #include "utilities/files.h"
+#include "utilities/help_context.h"
 
 #include <array>
 
@@ -16,11 +15,10 @@ namespace app {
 namespace {
 
 using namespace platform;
-using engine::LibraryDetails;
 
 namespace control {
-constexpr int help = 3, installed = 4575, location = 4576, classes = 4577, remove = 4578, more = 4579,
-              less = 4580, end = 4581, file = 4582, locationLabel = 4583, fileLabel = 4584, removed = 4585;
+constexpr int installed = 4575, location = 4576, classes = 4577, remove = 4578, more = 4579, less = 4580,
+              end = 4581, file = 4582, locationLabel = 4583, fileLabel = 4584, removed = 4585;
 }
 constexpr std::array details{control::locationLabel, control::location, control::fileLabel, control::file,
                              control::classes};
@@ -47,7 +45,6 @@ private:
     void enable(int id, bool on) const { EnableWindow(GetDlgItem(window_, id), on); }
     void show(int id, bool on) const { ShowWindow(GetDlgItem(window_, id), on ? SW_SHOW : SW_HIDE); }
     std::string selected() const;
-    LibraryDetails detailsOf(const std::string &name) const;
     std::string folderOf(const std::string &name) const;
 
     void expand(bool on);
@@ -62,11 +59,10 @@ private:
 
 void Dialog::begin(Window window) {
     window_ = window;
-    engine::CallRecord own;
-    CDBGETVALUE(own, program_.runtime.call.book, data::property::extensionList, &installed_);
+    installed_ = extensionsOf(program_.runtime.call.book);
     for (const std::string &name : installed_) send(control::installed, LB_INSERTSTRING, -1, name.c_str());
     for (const int id : {IDOK, control::remove, control::more}) enable(id, false);
-    for (const int id : {control::help, control::removed}) show(id, false); // there is no help
+    show(control::removed, false); // they are kept here
     const int tab = 85;
     send(control::classes, LB_SETTABSTOPS, 1, &tab);
     expand(false);
@@ -91,14 +87,6 @@ std::string Dialog::selected() const {
     return index < 0 ? std::string() : installed_.at(static_cast<size_t>(index));
 }
 
-LibraryDetails Dialog::detailsOf(const std::string &name) const {
-    LibraryDetails found;
-    engine::CallRecord own;
-    const std::string_view text = name;
-    CDBSENDVALUE(own, program_.runtime.call.book, data::objectMessage::extensionInfo, &text, &found);
-    return found;
-}
-
 std::string Dialog::folderOf(const std::string &name) const {
     engine::CallRecord own;
     const Module module = GetModuleHandle(name);
@@ -110,7 +98,8 @@ std::string Dialog::folderOf(const std::string &name) const {
 
 void Dialog::showDetails() {
     const std::string name = selected();
-    const LibraryDetails found = detailsOf(name);
+    engine::CallRecord own;
+    const engine::LibraryDetails found = extensionDetails(own, program_.runtime.call.book, name);
     enable(control::remove, !name.empty() && found.mayBeRemoved);
     for (const int id : {control::more, control::less}) enable(id, !found.isSystemBook);
     if (found.isSystemBook) return isExpanded_ ? expand(false) : void();
@@ -118,7 +107,7 @@ void Dialog::showDetails() {
     SetDlgItemText(window_, control::file, name);
     send(control::classes, LB_RESETCONTENT);
     send(control::classes, LB_ADDSTRING, 0, "Control\tReference Count");
-    for (const LibraryDetails::Class &one : found.classes) {
+    for (const engine::LibraryDetails::Class &one : found.classes) {
         constexpr size_t longest = 20;
         const std::string line = wsprintf("%s\t%lu", one.name.substr(0, longest), one.objects);
         send(control::classes, LB_ADDSTRING, 0, line.c_str());
@@ -161,6 +150,7 @@ LResult DEINSTALLDIALOGPROC(Window window, unsigned message, WParam wParam, LPar
         return 1;
     }
     auto *const dialog = MessageValue(GetWindowLong(window, DWL_USER)).to<Dialog>();
+    if (utilities::DEFHELPHOOK(window, message, wParam, lParam)) return 1;
     return dialog && message == WM_COMMAND ? dialog->command(wParam.lo(), lParam.hi()) : 0;
 }
 

@@ -123,6 +123,8 @@ Conversations::Line *Conversations::connect(std::string_view application, std::s
 Conversations::Answer Conversations::ask(Request request, std::string_view application,
                                          std::string_view topic, std::string_view item,
                                          std::string_view text) {
+    constexpr size_t longestName = 255;
+    if (request != Request::execute && item.size() > longestName) return {noMemory, {}};
     Line *const found = connect(application, topic);
     if (!found) return {noServer, {}};
     const Window own = found->own, partner = found->partner;
@@ -183,7 +185,7 @@ void Conversations::accept(Window client, uint16_t application, uint16_t topic) 
     const std::string_view book = utilities::fileNameOf(path);
     const std::string wanted = topic ? platform::GlobalGetAtomName(topic) : systemTopic;
     if ((application && !isSame(platform::GlobalGetAtomName(application), applicationName)) ||
-        (!isSame(wanted, systemTopic) && !isSame(wanted, book)))
+        (!isSame(wanted, systemTopic) && !isSame(wanted, book) && !isSame(wanted, path)))
         return;
     const Window window = newWindow();
     if (!window) return;
@@ -268,13 +270,16 @@ LResult Conversations::handle(Window window, unsigned message, WParam wParam, LP
         if (given.status & refused) return answer(given, lParam.hi()), 0;
         const Block data = platform::makeDdeBlock(
             {platform::DDE_RELEASE | platform::DDE_REQUESTED, platform::CF_TEXT, given.text + '\0'});
-        PostMessage(from, platform::WM_DDE_DATA, window.number(), platform::pack(data.number(), lParam.hi()));
+        if (!PostMessage(from, platform::WM_DDE_DATA, window.number(),
+                         platform::pack(data.number(), lParam.hi())))
+            GlobalFree(data);
         return 0;
     }
     case platform::WM_DDE_POKE: {
         const Block data(lParam.lo());
         const Answer given = serve(Request::set, platform::GlobalGetAtomName(lParam.hi()), textOf(data));
-        if (!(given.status & refused)) GlobalFree(data);
+        // Who has gone meanwhile has taken it along.
+        if (!(given.status & refused) && IsWindow(from)) GlobalFree(data);
         answer(given, lParam.hi());
         return 0;
     }

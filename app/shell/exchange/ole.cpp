@@ -38,13 +38,6 @@ bool succeeds(Program &program, Call call) {
     return own.status == 0;
 }
 
-std::string referenceOf(Value object) {
-    engine::CallRecord own;
-    std::string text;
-    CDBGETVALUE(own, object, property::reference, &text);
-    return text;
-}
-
 // ---- The selected object ----
 
 bool isOleSelected(const Viewer &viewer) {
@@ -145,9 +138,12 @@ Value oleLinks(Runtime &runtime, const DefaultCall &) {
     const std::vector<Reference> objects = linkedObjects(program.viewers.current());
     std::vector<OleLinkEntry> links;
     engine::CallRecord own;
-    for (const Reference &object : objects)
-        links.push_back({.reference = OleReference::from(referenceOf(object)),
+    for (const Reference &object : objects) {
+        std::string reference;
+        CDBGETVALUE(own, object, property::reference, &reference);
+        links.push_back({.reference = OleReference::from(reference),
                          .isManual = CDBGETVALUE(own, object, property::updatetype) == manual});
+    }
     if (!editOleLinks(program, links)) return Value::boolean(false);
     for (size_t i = 0; i < links.size(); ++i) carryOut(program, objects[i], links[i]);
     return Value::boolean(true);
@@ -155,7 +151,7 @@ Value oleLinks(Runtime &runtime, const DefaultCall &) {
 
 // ---- What programs can do ----
 
-Value listOf(engine::CallRecord &call, const std::vector<std::string> &texts) {
+Value toList(engine::CallRecord &call, const std::vector<std::string> &texts) {
     const Value list = engine::VALUENEWSTACK(call);
     for (const std::string &text : texts) appendBelow(call, list, VALUENEWSTRING(call, text));
     return list;
@@ -163,12 +159,12 @@ Value listOf(engine::CallRecord &call, const std::vector<std::string> &texts) {
 Value oleclasslist(Runtime &runtime) {
     std::vector<std::string> titles;
     for (platform::OleClass &each : platform::servedOleClasses()) titles.push_back(std::move(each.title));
-    return listOf(runtime.call, titles);
+    return toList(runtime.call, titles);
 }
 Value oleactionlist(Runtime &runtime, std::string_view className) {
     std::vector<std::string> verbs = platform::oleVerbs(className);
     for (std::string &verb : verbs) verb = platform::withoutAmpersands(std::move(verb));
-    return listOf(runtime.call, verbs);
+    return toList(runtime.call, verbs);
 }
 
 constexpr Binding routines[] = {
@@ -201,7 +197,8 @@ void updateOleItem(const Viewer &viewer, MenuBar &bar, const MenuPlace &place) {
     std::vector<std::string> verbs =
         canAct ? platform::oleVerbs(reference.className) : std::vector<std::string>();
     verbs.resize(std::min(verbs.size(), mostVerbs));
-    const std::string object = textOrNumber(objectWord), ofClass = platform::oleTitleOf(reference.className) + ' ' + object;
+    const std::string object = textOrNumber(objectWord),
+                      ofClass = platform::oleTitleOf(reference.className) + ' ' + object;
 
     bar.remove(place);
     const MenuPlace before =

@@ -55,7 +55,7 @@ protected:
     }
 };
 
-// The middle of each object on the screen.
+// Takes the thing in its middle.
 constexpr const char *pick = "press 125 160\nwait 300\nmove 126 160\n";
 
 // Nothing lies over the windows, and what the page shows is what painting it anew gives.

@@ -127,7 +127,8 @@ bool isTakenByObject(const Viewer &viewer, uint16_t number, Value receiver, Poin
                           (isDown(platform::VK_RBUTTON) ? platform::MK_RBUTTON : 0) |
                           (isDown(platform::VK_SHIFT) ? platform::MK_SHIFT : 0) |
                           (isDown(platform::VK_CONTROL) ? platform::MK_CONTROL : 0);
-    const platform::Message message{viewer.client, windowMessage, static_cast<int>(keys), platform::pack(page)};
+    const platform::Message message{viewer.client, windowMessage, static_cast<int>(keys),
+                                    platform::pack(page)};
     engine::CallRecord own;
     return CDBSENDVALUEEX(own, viewer.instance, receiver, engine::objectMessage::windowMessage, &message) !=
            0;

@@ -1,5 +1,6 @@
 #include "app/shell/menus/menu_states.h"
 
+#include "app/shell/books/extensions.h"
 #include "app/shell/dialogs/boxes.h"
 #include "app/shell/exchange/ole.h"
 #include "app/shell/input/focus.h"
@@ -56,13 +57,6 @@ ItemState undoState(const Viewer &viewer) {
     constexpr uint16_t undo = 5060, redo = 5061, cannotUndo = 5062;
     if (!viewer.selection.undoKind) return {.isGrey = true, .text = textOrNumber(cannotUndo)};
     return {.text = textOrNumber(viewer.selection.undoIsRedo ? redo : undo)};
-}
-
-bool hasExtensions(const Viewer &viewer) {
-    engine::CallRecord own;
-    std::vector<std::string> names;
-    CDBGETVALUE(own, viewer.book, property::extensionList, &names);
-    return !names.empty();
 }
 
 // Checked when all selected letters have that look.
@@ -142,7 +136,7 @@ MaybeState stateFor(Program &program, const Viewer &viewer, uint16_t command) {
     case message::PrintReport:
     case message::SelectPage: return ItemState();
     case message::OleLinks: return enabled(hasOleLinks(viewer));
-    case message::RemoveExtension: return enabled(hasExtensions(viewer));
+    case message::RemoveExtension: return enabled(!extensionsOf(viewer.book).empty());
     case message::Duplicate: return enabled(false); // not for readers
     default: return std::nullopt;
     }
