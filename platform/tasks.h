@@ -49,5 +49,7 @@ void atTaskEnd(std::function<void()> work);
 // For calls that draw, look for messages or ask for the time: lets the host show the screen and bring input
 // when its turn has come, 16 ms after the last. Costs a look at the clock.
 void giveHostItsTurn();
+// Whether its turn has come. On a headless machine never: what is painted there doesn't hang on its speed.
+bool isHostsTurn();
 
 } // namespace platform

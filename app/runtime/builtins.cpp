@@ -3,6 +3,8 @@
 #include "app/runtime/builtin.h"
 #include "app/runtime/error_numbers.h"
 
+#include <algorithm>
+
 namespace app {
 
 // One line for each family; its file says what belongs to it.
@@ -78,6 +80,21 @@ std::vector<Adapter *> routineTable(std::span<const Feature *const> features) {
         add(family);
     for (const Feature *const feature : features) add(feature->routines);
     return table;
+}
+
+std::vector<Adapter *> routinesThatOnlyChange() {
+    constexpr uint16_t showing[] = {builtin::show, builtin::hide, builtin::moveTo, builtin::moveBy};
+    std::vector<Adapter *> routines;
+    for (const auto family :
+         {arithmeticRoutines, arrayRoutines, formatRoutines, listRoutines, mathematicalRoutines,
+          objectPropertyRoutines, objectTextRoutines, operatorRoutines, referenceRoutines, textLookRoutines,
+          textRoutines, userPropertyRoutines})
+        for (const Binding &routine : family) routines.push_back(routine.adapter);
+    for (const Binding &routine : showingRoutines)
+        if (std::ranges::find(showing, routine.slot) != std::end(showing))
+            routines.push_back(routine.adapter);
+    std::ranges::sort(routines);
+    return routines;
 }
 
 } // namespace app

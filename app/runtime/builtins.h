@@ -11,4 +11,8 @@ namespace app {
 // null: a slot without a routine raises the script error "Cannot execute this command in runtime version".
 std::vector<Adapter *> routineTable(std::span<const Feature *const> features);
 
+// Those that read and change objects, show and move them, or calculate, in the order of their addresses. They
+// neither wait for anything nor draw.
+std::vector<Adapter *> routinesThatOnlyChange();
+
 } // namespace app

@@ -69,6 +69,8 @@ public:
     // The outermost handler of an event has ended: saves that were put off can be made, and the viewer that
     // was current when the event began becomes so again.
     virtual void scriptsHaveEnded(Runtime &) {}
+    // Paints what a script has changed on pages and what was not painted at once (Machine::mayScreenWait).
+    virtual void showChanges() {}
     // `restore system`: what the program keeps for scripts is as it was at the start.
     virtual void restoreSettings() {}
 

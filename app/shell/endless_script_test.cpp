@@ -33,19 +33,55 @@ struct ImpatientUser : platform::Host {
     }
 };
 
-TEST_F(ProgramTest, TheUserCanStopAScriptThatNeverEnds) {
+class EndlessScript : public ProgramTest {
+protected:
+    int runWith(platform::Host &user) {
+        platform::MachineOptions options = testOptions();
+        options.headless = false;
+        options.root = options.temporary = folder();
+        options.settings = settings();
+        platform::Machine machine(options);
+        return machine.run("QV40RUN", "C:\\ENDLESS.QVN", 1, &user);
+    }
+};
+
+TEST_F(EndlessScript, TheUserCanStopAScriptThatNeverEnds) {
     giveScript(bookReference(), "to handle firstIdle\n sysSuspend = false\n while true\n"
                                 "  send goRound\n end\nend\n"
                                 "to handle goRound\n i = 0\n while i < 1000\n  i = i + 1\n end\nend\n");
     ASSERT_TRUE(CDBFILESAVEAS(call, client, "C:\\endless.qvn"));
-    platform::MachineOptions options = testOptions();
-    options.headless = false;
-    options.root = options.temporary = folder();
-    options.settings = settings();
-    platform::Machine machine(options);
     ImpatientUser user;
-    EXPECT_EQ(machine.run("QV40RUN", "C:\\ENDLESS.QVN", 1, &user), 0);
+    EXPECT_EQ(runWith(user), 0);
     EXPECT_GT(user.presses, 0);
+}
+
+// Waits until something blue is on the screen, and closes the window; after ten seconds in any case.
+struct WatchingUser : platform::Host {
+    bool hasSeenIt = false;
+
+    void show(const platform::Surface &screen, const platform::Boxes &) override {
+        constexpr uint32_t blue = 0x0000FF;
+        for (int y = 0; y < screen.size().height; y += 20)
+            for (int x = 0; x < screen.size().width; x += 20) hasSeenIt |= screen.pixel(x, y) == blue;
+    }
+    bool serve(std::optional<uint64_t>) override {
+        constexpr uint64_t patience = 10000;
+        if (!hasSeenIt && platform::ticksNow() < patience) return true;
+        ImpatientUser::press(platform::VK_RETURN); // "A script is still running. Stop it?"
+        platform::takeInput({.kind = platform::InputEvent::closeRequest});
+        return true;
+    }
+};
+
+// The second colour comes too soon after the first one to be painted at once.
+TEST_F(EndlessScript, WhatAScriptHasChangedIsSeenWhileItRunsOn) {
+    giveScript(bookReference(), "to handle firstIdle\n draw rectangle from 0,0 to 6000,6000\n"
+                                " rgbFill of selection = 255,0,0\n rgbFill of selection = 0,0,255\n"
+                                " i = 0\n while true\n  i = i + 1\n end\nend\n");
+    ASSERT_TRUE(CDBFILESAVEAS(call, client, "C:\\endless.qvn"));
+    WatchingUser user;
+    runWith(user);
+    EXPECT_TRUE(user.hasSeenIt);
 }
 
 } // namespace

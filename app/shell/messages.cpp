@@ -73,6 +73,7 @@ ScriptPause::ScriptPause(Program &program)
       hasSelectedObjects_(program.runtime.hasSelectedObjects), locksScreen_(program.locksScreen),
       leavesAll_(std::exchange(program.runtime.errors.leavesAll, false)),
       breaksToSystem_(std::exchange(program.runtime.errors.breaksToSystem, false)) {
+    program.runtime.machine->showChanges();
     waiting_.emplace(*program.runtime.machine);
 }
 

@@ -1,5 +1,6 @@
 #include "app/shell/notifications.h"
 
+#include "app/runtime/machine/machine.h"
 #include "app/shell/books/extensions.h"
 #include "app/shell/books/history.h"
 #include "app/shell/dialogs/boxes.h"
@@ -89,7 +90,13 @@ int64_t answer(Program &program, const engine::Event &event) {
     switch (event.number) {
     case event::irreversible:
         return showMessage(irreversible, platform::MB_OKCANCEL | platform::MB_ICONSTOP) == platform::IDOK;
-    case event::paint: paintPage(*viewer, *event.argument.to<engine::PaintRequest>()); return 1;
+    case event::paint: {
+        auto &request = *event.argument.to<engine::PaintRequest>();
+        Machine &machine = *program.runtime.machine;
+        if (!request.context && machine.mayScreenWait()) return machine.screenWaits = true;
+        paintPage(*viewer, request);
+        return 1;
+    }
     case event::pageSize:
         takePageSize(*viewer, {static_cast<int>(event.argument), static_cast<int>(event.value)});
         return 1;

@@ -206,6 +206,10 @@ void Program::scriptsHaveEnded(Runtime &) {
     CDBSYNCSCREENS(own, viewers.current().instance);
 }
 
+void Program::showChanges() {
+    for (const Viewer *const viewer : viewers.open()) engine::RequestPaint(viewer->instance);
+}
+
 bool Program::askBookPassword(Runtime &runtime, Value book, BookPassword kind) {
     constexpr uint16_t prompt = 1049, wrongPassword = 4003; // behind the first come what the kinds are for
     const auto isSame = [&](const Granted &given) {

@@ -76,6 +76,7 @@ public:
     void showScriptError(Runtime &runtime, const ErrorReport &error) override;
     bool askToStopScript(Runtime &runtime, bool leaves) override;
     void scriptsHaveEnded(Runtime &runtime) override;
+    void showChanges() override;
     void restoreSettings() override;
     platform::Window dialogOwner() override { return viewers.main().frame; }
     platform::Module module() override { return start.instance; }

@@ -412,4 +412,10 @@ void giveHostItsTurn() {
     inside.take();
 }
 
+bool isHostsTurn() {
+    const auto &inside = Machine::Inside::here();
+    return inside.host && !inside.options.headless &&
+           inside.clock.hostNow() - inside.lastHostTurn >= hostPeriod;
+}
+
 } // namespace platform

@@ -1,6 +1,7 @@
 #include "app/runtime/library/linked_libraries.h"
 
 #include "app/runtime/builtin.h"
+#include "app/runtime/machine/machine.h"
 #include "app/runtime/machine/raw_values.h"
 #include "app/runtime/runtime.h"
 #include "data/byte_code.h"
@@ -217,6 +218,7 @@ std::optional<Value> LinkedLibraries::call(Runtime &runtime, std::string_view na
         words.push_back(
             wordOf(runtime, i < arguments.size() ? arguments[i] : engine::nullValue, function.arguments[i]));
     if (call.error) return engine::nullValue;
+    runtime.machine->showChanges(); // it may draw
     const std::optional<int64_t> answer = function.entry->call(words);
     if (!answer) return CDBSETPLERR(call, cannotLink, name), engine::nullValue;
 

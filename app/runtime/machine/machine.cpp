@@ -38,7 +38,7 @@ struct DecodedScript : engine::CodeImage::Decoded {
 } // namespace
 
 Machine::Machine(Runtime &runtime)
-    : routines(routineTable(runtime.features)), runtime_(runtime),
+    : routines(routineTable(runtime.features)), quickRoutines(routinesThatOnlyChange()), runtime_(runtime),
       activations_(std::make_unique<Activation[]>(engine::mostFrames + 1)), top_(activations_.get()),
       eventsBegin_(top_) {
     std::ranges::fill(systemValues, engine::nullValue);
@@ -149,6 +149,7 @@ void Machine::endEvent() {
     runtime_.hasSelectedObjects = false;
     runtime_.offeredPassword.clear();
     if (runtime_.call.error.kind == engine::ScriptError::Kind::silent) ResetScriptError(runtime_);
+    showChanges();
     runtime_.shell.scriptsHaveEnded(runtime_);
 }
 
@@ -183,10 +184,37 @@ std::vector<Value> Machine::arguments() const {
 uint32_t Machine::callOut(Adapter *routine, const std::byte *arguments, int size) {
     if (wantsCollection(*runtime_.call.heap)) [[unlikely]]
         collect();
+    if (screenWaits && !std::ranges::binary_search(quickRoutines, routine)) [[unlikely]]
+        showChanges();
     return routine(runtime_, arguments, static_cast<unsigned>(size));
 }
 
+bool Machine::mayScreenWait() const {
+    if (isShowingChanges_ || !isInScript() || !top_->at) return false;
+    const Cell &cell = *top_->at;
+    switch (cell.operation) {
+    case Operation::callRoutine:
+    case Operation::callRoutineWord:
+    case Operation::callRoutineLong:
+        if (!std::ranges::binary_search(quickRoutines, cell.adapter)) return false;
+        break;
+    case Operation::callNamed:
+        if (cell.message->kind != static_cast<uint8_t>(MessageKind::set)) return false;
+        break;
+    default: return false;
+    }
+    return !platform::isHostsTurn();
+}
+
+void Machine::showChanges() {
+    if (!std::exchange(screenWaits, false)) return;
+    isShowingChanges_ = true;
+    runtime_.shell.showChanges();
+    isShowingChanges_ = false;
+}
+
 void Machine::heedUser() {
+    showChanges();
     const platform::Interruption wish = platform::takeInterruption();
     if (wish == platform::Interruption::none) return;
     if (!runtime_.shell.askToStopScript(runtime_, wish == platform::Interruption::close)) return;

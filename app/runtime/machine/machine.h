@@ -44,7 +44,8 @@ public:
     // The decoded form of a handler. Null when its code is damaged: a script error says so.
     const DecodedHandler *decoded(const FoundHandler &found);
 
-    const std::vector<Adapter *> routines; // what answers each slot of data/builtins.tsv
+    const std::vector<Adapter *> routines;      // what answers each slot of data/builtins.tsv
+    const std::vector<Adapter *> quickRoutines; // in the order of their addresses
 
     // The running handler; null outside of handlers.
     Activation *running() const { return top_ != activations_.get() ? top_ : nullptr; }
@@ -70,6 +71,14 @@ public:
         Machine &machine_;
         Activation *const before_;
     };
+
+    // Whether what the running statement changes may be painted a little later: no host would show it yet,
+    // and the script goes on at once. Who puts it off sets `screenWaits`. Then the shell is asked to paint
+    // before the script does anything but change objects and calculate, before the host's next turn, and at
+    // the end.
+    bool mayScreenWait() const;
+    bool screenWaits = false;
+    void showChanges();
 
     // Its arguments as values, without the new value that a set handler gets first.
     std::vector<engine::Value> arguments() const;
@@ -134,6 +143,7 @@ private:
     std::unique_ptr<Activation[]> activations_; // the first is none
     Activation *top_;
     Activation *eventsBegin_; // the top outside of events
+    bool isShowingChanges_ = false;
 };
 
 // Indexes of system values.

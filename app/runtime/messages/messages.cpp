@@ -140,9 +140,11 @@ Value Machine::answerWithoutHandler(const Message &message, std::span<const Valu
     if (isSent || isGet) {
         const data::Symbol *const symbol = data::findSymbol(data::SymbolTable::messages, message.name);
         const uint16_t number = symbol ? symbol->number : message.number;
-        if (isSent ? number != 0 : number == message::AllowDrag || number == message::AllowDrop)
+        if (isSent ? number != 0 : number == message::AllowDrag || number == message::AllowDrop) {
+            showChanges();
             return runDefaultHandler(runtime_, number, isSent ? message.receiver : message.target, arguments,
                                      message.isFromMenu);
+        }
     }
     if (isGet)
         if (const std::optional<Value> answer = runtime_.libraries.call(runtime_, message.name, arguments))

@@ -3,6 +3,7 @@
 #include "app/shell/program.h"
 
 #include "app/runtime/library/system_property_names.h"
+#include "app/runtime/machine/machine.h"
 #include "app/shell/viewers/placement.h"
 #include "app/shell/viewers/status_bar.h"
 #include "app/shell/viewers/transitions.h"
@@ -140,7 +141,9 @@ void showFocusFrame(Viewer &viewer, const Rect &frame) {
 }
 
 void lockScreen(Program &program, Viewer &viewer, bool on) {
-    if (std::exchange(viewer.screen.isLocked, on) == on) return;
+    if (viewer.screen.isLocked == on) return;
+    program.runtime.machine->showChanges();
+    viewer.screen.isLocked = on;
     namespace displayState = engine::displayState;
     engine::CallRecord own;
     const uint16_t change = on ? displayState::set : displayState::clear;
