@@ -1,8 +1,7 @@
 // What the registration database (registry.h) says about the classes of objects: "Chart" has a title as its
 // text, and a program that serves it, when there is "Chart\protocol\StdFileEditing\server". What can be done
-// with its objects stands below "verb" there, numbered from 0. Files are known by their extension: the text
-// of
-// ".cht" is a class.
+// with its objects stands below "verb" there, numbered from 0. The text of an extension, such as ".cht", is
+// the class of these files.
 #pragma once
 
 #include <string>

@@ -34,7 +34,8 @@ bool CLRMGRISSTOCKPALETTESUBSET(std::span<const ColorRef> colours); // at most 1
 // Exactly the stock colours in their order, or black and white.
 bool CLRMGRISSTOCKPALETTE(std::span<const ColorRef> colours);
 
-// The colours in front of a picture in one piece (platform/bitmaps.h). None: it has true colours, or is damaged.
+// The colours in front of a picture in one piece (platform/bitmaps.h). None: it has true colours, or is
+// damaged.
 std::vector<ColorRef> coloursOfDib(std::span<const std::byte> dib);
 
 // Exactly these; 0 for none.

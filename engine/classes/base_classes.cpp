@@ -52,25 +52,11 @@ void tellOfChange(const AnyRequest &object, uint16_t change, std::byte *owner) {
     if (listeners.empty()) return;
 
     CallRecord own;
-    const auto idOf = [&](std::byte *record) {
-        return static_cast<uint32_t>(DispatchGet(own, record, property::idNumber));
-    };
     const uint16_t classId = classOf(object.record), ownerClass = classOf(owner);
     const bool isOnLayer = ownerClass == objectClass::Page || ownerClass == objectClass::Background;
     const bool isVisible = DispatchGet(own, object.record, property::visible) != 0;
     if (classId != objectClass::Page && classId != objectClass::Viewer && !(isOnLayer && isVisible)) return;
-    std::byte *const group =
-        isOnLayer ? holderOf(*reinterpret_cast<const data::PageObject *>(object.record)) : nullptr;
-    std::byte *const parent = group ? group : owner;
-    ObjectStateEvent event{.classId = classId,
-                           .id = idOf(object.record),
-                           .layerId = isOnLayer ? idOf(owner) : 0,
-                           .onBackground = ownerClass == objectClass::Background,
-                           .parentClass = isOnLayer ? classOf(parent) : uint16_t{objectClass::Book},
-                           .parentId = isOnLayer ? idOf(parent) : 0,
-                           .state = isVisible};
-    DispatchGet(own, object.record, property::name, &event.name);
-    if (isOnLayer) DispatchGet(own, parent, property::name, &event.parentName);
+    ObjectStateEvent event = objectState(object.record, owner, isVisible);
     for (const Client client : listeners) CdbNotifyInstance(client, event::objectState, change, &event);
 }
 

@@ -50,8 +50,7 @@ SavedContext::~SavedContext() {
     std::vector<Context *> &all = clientData().saved;
     all.erase(std::find(all.begin(), all.end(), &saved_));
     context() = saved_;
-    // The client may have used up the memory in which they were.
-    // It may also have removed the page.
+    // The client may have used up the memory in which they were, or removed the page.
     CallRecord own;
     if (page_ && !(page_->exists() && LayerLoad(own, *page_))) context().page = nullptr;
     if (background_ && !(background_->exists() && LayerLoad(own, *background_)))

@@ -1,23 +1,17 @@
 #include "engine/editing/selection.h"
 
-#include "engine/classes/id_table.h"
 #include "engine/editing/undo.h"
 #include "engine/objects/groups.h"
+#include "engine/objects/object_list.h"
 
 namespace engine {
-
-static PageObject *objectOn(const Layer &layer, uint32_t id) {
-    CallRecord own;
-    const Near<PageObject> place(findById(own, layer.record, layer.page()->ids, id).offset);
-    return place ? nearRecord(layer.record, place) : nullptr;
-}
 
 std::vector<PageObject *> selectedObjects(const Thread &thread) {
     std::vector<PageObject *> objects;
     const Layer *const layer = thread.selected ? thread.layer() : nullptr;
     if (!layer || !layer->record) return objects;
     for (const uint32_t id : thread.selected->objects)
-        if (PageObject *const object = objectOn(*layer, id)) objects.push_back(object);
+        if (PageObject *const object = objectWithId(*layer, id)) objects.push_back(object);
     return objects;
 }
 
@@ -66,7 +60,7 @@ void clearSelection(Client client) {
 
 data::Group *openGroup(const Thread &thread) {
     const Layer *const layer = thread.openGroup ? thread.layer() : nullptr;
-    PageObject *const group = layer && layer->record ? objectOn(*layer, *thread.openGroup) : nullptr;
+    PageObject *const group = layer && layer->record ? objectWithId(*layer, *thread.openGroup) : nullptr;
     return group && classOf(group) == objectClass::Group ? static_cast<data::Group *>(group) : nullptr;
 }
 

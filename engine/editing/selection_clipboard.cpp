@@ -67,24 +67,27 @@ bool CopySelection(CallRecord &call, const Thread &thread) {
 
 // ---- Cutting ----
 
-bool MayRemoveSelection(CallRecord &call, const Thread &thread) {
-    const std::vector<PageObject *> objects = selectedObjects(thread);
+bool MayRemoveSelection(CallRecord &call, Client client) {
+    const std::vector<PageObject *> objects = selectedObjects(*threadOf(client));
     if (objects.empty()) return true;
     const std::byte *const holder = holderOf(*objects.front());
     if (holder && classOf(holder) == objectClass::Group &&
         reinterpret_cast<const data::Group *>(holder)->memberCount < objects.size() + 2)
         return fail(call, status::groupOperationImpossible);
-    // Programs that have one open bring it up to date before it goes.
-    return std::ranges::all_of(objects, [&](PageObject *object) {
-        return DispatchSend(call, object, objectMessage::mayRemove) != 0;
-    });
+    const LayerPointer layer(threadOf(client)->layer());
+    std::vector<uint32_t> ids;
+    for (const PageObject *const object : objects) ids.push_back(object->id);
+    for (const uint32_t id : ids)
+        if (PageObject *const object = objectWithId(*layer, id))
+            if (!DispatchSend(call, object, objectMessage::mayRemove)) return false;
+    const Thread *const thread = threadOf(client);
+    return (thread && thread->layer() == layer.get()) || fail(call, status::notAllowedNow);
 }
 
 bool CutSelection(CallRecord &call, Client client) {
-    const Thread *thread = threadOf(client);
-    if (isPageSelected(*thread)) return fail(call, status::inUse);
-    if (!MayRemoveSelection(call, *thread) || !CopySelection(call, *thread)) return false;
-    thread = threadOf(client); // others have learned of the new clipboard
+    if (isPageSelected(*threadOf(client))) return fail(call, status::inUse);
+    if (!MayRemoveSelection(call, client) || !CopySelection(call, *threadOf(client))) return false;
+    const Thread *const thread = threadOf(client); // others have learned of the new clipboard
     if (!thread || !thread->layer()) return true;
     const std::vector<uint32_t> viewers = selectedViewers(*thread);
     std::vector<uint32_t> objects;

@@ -23,7 +23,8 @@ int64_t PasteToSelection(CallRecord &call, Client client, unsigned format,
 bool InsertNewObject(CallRecord &call, Client client, Layer &layer, data::PageObject &object,
                      const DrawingStyle *style, uint16_t kind);
 
-// Status 163: a group keeps at least two members.
-bool MayRemoveSelection(CallRecord &call, const Thread &thread);
+// Status 163: a group keeps at least two members. Programs that have some of it open bring that up to date
+// first, and scripts may do anything meanwhile. True: the client still shows the same page.
+bool MayRemoveSelection(CallRecord &call, Client client);
 
 } // namespace engine

@@ -62,11 +62,6 @@ void keepShape(PageObject &object) {
         if (classOf(one) != objectClass::Group)
             keepProperty(*one, hasOwnPoints(*one) ? property::vertices : property::bounds);
 }
-// In whose list an object stands.
-std::byte *listOf(const SelectRequest &request, const PageObject &object) {
-    data::Group *const group = groupOf(object);
-    return group ? reinterpret_cast<std::byte *>(group) : request.layer().record;
-}
 
 // ---- What is selected ----
 
@@ -125,7 +120,7 @@ int64_t add(const SelectRequest &request, PageObject *object, bool extends) {
     // Behind the first one that lies in front of it.
     const auto isInFront = [&](const PageObject *other) {
         CallRecord own;
-        return DispatchSend(own, listOf(request, *object), objectMessage::isBefore, placeOf(*object),
+        return DispatchSend(own, listAround(*object), objectMessage::isBefore, placeOf(*object),
                             placeOf(*other)) != 0;
     };
     const auto next = std::ranges::find_if(others, isInFront);
@@ -316,8 +311,8 @@ int64_t reorder(const SelectRequest &request) {
     if (mode == Reorder::before || mode == Reorder::forward) std::ranges::reverse(objects);
     for (PageObject *const object : objects) {
         keepProperty(*object, property::layer);
-        DispatchSend(request.call, listOf(request, *object), objectMessage::reorder,
-                     pack(0, placeOf(*object)), request.a.lo());
+        DispatchSend(request.call, listAround(*object), objectMessage::reorder, pack(0, placeOf(*object)),
+                     request.a.lo());
         if (request.call.status) break;
     }
     return 0;
@@ -375,10 +370,9 @@ int64_t clear(const SelectRequest &request) {
         return std::ranges::all_of(
             viewers, [&](uint32_t id) { return removeViewer(request.call, *context().book->record, id); });
     }
-    const Objects objects = someObjects(request);
-    if (objects.empty() || !MayRemoveSelection(request.call, request.thread())) return 0;
+    if (someObjects(request).empty() || !MayRemoveSelection(request.call, request.client)) return 0;
     std::vector<uint32_t> ids;
-    for (const PageObject *const object : objects) ids.push_back(object->id);
+    for (const PageObject *const object : selectedObjects(request.thread())) ids.push_back(object->id);
     const bool done = RemoveObjects(request.call, request.layer(), ids);
     if (threadOf(request.client)) clearSelection(request.client);
     return done;
@@ -464,7 +458,7 @@ int64_t setImageOption(const SelectRequest &request) {
     return 0;
 }
 int64_t mayRemove(const SelectRequest &request) {
-    return MayRemoveSelection(request.call, request.thread());
+    return MayRemoveSelection(request.call, request.client);
 }
 
 // Messages that only one object can answer.

@@ -30,7 +30,7 @@ struct Refused {
 };
 
 std::string plainName(std::string_view path) {
-    return platform::AnsiUpper(path.substr(path.find_last_of("\\/:") + 1));
+    return platform::AnsiUpper(utilities::fileNameOf(path));
 }
 
 // Empty when there is no such file, or when it is no book.

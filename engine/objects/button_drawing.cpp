@@ -35,15 +35,16 @@ public:
 
     void draw() {
         drawFace();
-        if (!isOnGraphic()) drawCaption();
+        if (!captionIsOnGraphic()) drawCaption();
         if (layout_.is(buttonFlag::inverted)) drawInverted();
         drawGraphic();
-        if (isOnGraphic()) drawCaption();
+        if (captionIsOnGraphic()) drawCaption();
     }
 
 private:
-    // The caption.
-    bool isOnGraphic() const { return layout_.graphic && layout_.position() == captionPosition::center; }
+    bool captionIsOnGraphic() const {
+        return layout_.graphic && layout_.position() == captionPosition::center;
+    }
     bool isTransparent() const { return layout_.button.displayFlags & displayFlag::transparent; }
     bool windowsColors() const {
         return layout_.button.displayFlags & displayFlag::windowsColors && !isMonochrome();
@@ -256,7 +257,7 @@ void ButtonPainter::drawCaption() {
     platform::OffsetRect(shine, isEngraved, isEngraved);
     platform::IntersectRect(shine, shine, onPage ? object_ : inner_);
     // What doesn't stand on the face of its button brings a ground of that colour along.
-    if ((onPage || isOnGraphic()) && !isTransparent())
+    if ((onPage || captionIsOnGraphic()) && !isTransparent())
         fill({text.left, text.top, shine.right, shine.bottom},
              onPage ? color(platform::COLOR_WINDOW, own_.fill) : faceColor());
 

@@ -17,16 +17,10 @@ namespace {
 using data::Group;
 
 // Others may do anything when they are told something: each object is looked up anew afterwards.
-PageObject *withId(const Layer &layer, uint32_t id) {
-    CallRecord own;
-    if (!layer.exists()) return nullptr;
-    const Near<void> place = findById(own, layer.record, layer.page()->ids, id);
-    return place ? nearRecord(layer.record, ObjectPlace(place.offset)) : nullptr;
-}
 template<class Work>
 void eachStill(const Layer &layer, std::span<const uint32_t> ids, Work work) {
     for (const uint32_t id : ids)
-        if (PageObject *const object = withId(layer, id)) work(*object);
+        if (PageObject *const object = objectWithId(layer, id)) work(*object);
 }
 
 std::vector<uint32_t> idsOf(const std::byte *holder) {
@@ -40,10 +34,6 @@ ObjectOrder placesOf(const Layer &layer, std::span<const uint32_t> ids) {
     ObjectOrder places;
     eachStill(layer, ids, [&](const PageObject &object) { places.push_back(ObjectPlace(placeOf(object))); });
     return places;
-}
-std::byte *holderIn(const Layer &layer, const PageObject &object) {
-    Group *const group = groupOf(object);
-    return group ? reinterpret_cast<std::byte *>(group) : layer.record;
 }
 
 // Whoever groups knows what he has selected himself.
@@ -106,9 +96,9 @@ void tellMembers(CallRecord &call, const Layer &layer, std::span<const uint32_t>
 }
 
 bool form(CallRecord &call, Layer &layer, Group &group, const std::vector<uint32_t> &members) {
-    const PageObject *const first = withId(layer, members.front());
+    const PageObject *const first = objectWithId(layer, members.front());
     if (!first) return fail(call, status::objectNotFound);
-    std::byte *const holder = holderIn(layer, *first);
+    std::byte *const holder = listAround(*first);
     std::vector<uint32_t> order = idsOf(holder);
     const uint32_t id = group.id;
     const Near<data::IdTable> ids = layer.page()->ids;
@@ -134,9 +124,9 @@ bool dissolve(CallRecord &call, Layer &layer, uint32_t id) {
     eachStill(layer, {&id, 1}, [&](PageObject &group) {
         DispatchSend(call, &group, objectMessage::membership, 2, layer.record);
     });
-    PageObject *const group = withId(layer, id);
+    PageObject *const group = objectWithId(layer, id);
     if (!group || classOf(group) != Group::classId) return fail(call, status::objectNotFound);
-    std::byte *const holder = holderIn(layer, *group);
+    std::byte *const holder = listAround(*group);
     const std::vector<uint32_t> members = idsOf(reinterpret_cast<std::byte *>(group));
     std::vector<uint32_t> order = idsOf(holder);
     if (!scatter(call, holder, static_cast<Group &>(*group))) return false;
@@ -168,8 +158,8 @@ void GroupingChange::undo(CallRecord &call) {
     }
     // All in their old order, if nobody has added or removed anything meanwhile.
     const std::vector<uint32_t> changed = alone_.empty() ? members_ : std::vector{group_};
-    if (const PageObject *const one = withId(*layer_, changed.front())) {
-        std::byte *const holder = holderIn(*layer_, *one);
+    if (const PageObject *const one = objectWithId(*layer_, changed.front())) {
+        std::byte *const holder = listAround(*one);
         const ObjectOrder before = placesOf(*layer_, order_);
         if (std::ranges::is_permutation(before, objectsIn(call, holder))) setObjectsIn(call, holder, before);
         DamageLayer(layer_->record);
@@ -187,12 +177,12 @@ int64_t groupObjects(LayerRequest layer, const std::vector<uint32_t> *ids) {
     CallRecord &call = layer.call;
     if (!ids || ids->size() < 2) return layer.fail(status::valueNotAllowed);
     const LayerPointer known = layerOfObject(call, layer.record);
-    const PageObject *const first = known ? withId(*known, ids->front()) : nullptr;
+    const PageObject *const first = known ? objectWithId(*known, ids->front()) : nullptr;
     if (!first) return layer.fail(status::objectNotFound);
     const Group *const around = groupOf(*first);
     int deepest = 0;
     for (const uint32_t id : *ids) {
-        const PageObject *const object = withId(*known, id);
+        const PageObject *const object = objectWithId(*known, id);
         if (!object) return layer.fail(status::objectNotFound);
         if (groupOf(*object) != around) return layer.fail(status::groupOperationImpossible);
         deepest = std::max(deepest, groupsWithin(*object));
@@ -200,7 +190,7 @@ int64_t groupObjects(LayerRequest layer, const std::vector<uint32_t> *ids) {
     if (around && ids->size() >= around->memberCount) return layer.fail(status::groupOperationImpossible);
     if (groupsAround(around) + 1 + deepest > mostGroups) return layer.fail(status::groupsTooDeep);
 
-    std::vector<uint32_t> members = idsOf(holderIn(*known, *first)); // in the order of their list
+    std::vector<uint32_t> members = idsOf(listAround(*first)); // in the order of their list
     std::erase_if(members, [&](uint32_t id) { return std::ranges::find(*ids, id) == ids->end(); });
     PageObject *const group = NewPageObjectRecord(call, layer.record, objectClass::Group);
     if (!group) return 0;
@@ -219,7 +209,7 @@ int64_t groupByIds(LayerRequest layer, uint16_t count, const uint32_t *ids) {
 
 int ungroupObjects(LayerRequest layer, uint32_t id) {
     const LayerPointer known = layerOfObject(layer.call, layer.record);
-    PageObject *const group = known ? withId(*known, id) : nullptr;
+    PageObject *const group = known ? objectWithId(*known, id) : nullptr;
     if (!group || classOf(group) != Group::classId) return layer.fail(status::wrongSelection);
     const int members = static_cast<Group *>(group)->memberCount;
     return dissolve(layer.call, *known, id) ? members : 0;

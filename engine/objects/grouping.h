@@ -7,7 +7,8 @@
 namespace engine {
 
 // The group takes the place of the frontmost of them. Answers its id; 0 with a status: 54 fewer than two
-// objects, 163 they don't lie in one list, or are all that their group has, 106 groups are nested too deeply. Nothing has changed then.
+// objects, 163 they don't lie in one list, or are all that their group has, 106 groups are nested too deeply.
+// Nothing has changed then.
 int64_t groupObjects(LayerRequest layer, const std::vector<uint32_t> *ids);
 int64_t groupByIds(LayerRequest layer, uint16_t count, const uint32_t *ids);
 // Its members take its place, and it goes with its name and script. Answers how many there are. Status 62: it

@@ -37,25 +37,20 @@ void collect(PageObject &object, std::vector<PageObject *> &all, int depth) {
 template<class Work>
 void eachMember(const Group &group, Work work) {
     CallRecord own;
-    std::vector<PageObject *> members;
-    std::vector<uint32_t> ids;
-    for (const GroupMember &member : entriesOf(group)) {
-        PageObject *const found = nearRecord(&group, member.object);
-        if (!found) continue;
-        members.push_back(found);
-        ids.push_back(found->id);
-    }
+    std::vector<std::pair<PageObject *, uint32_t>> members; // with their ids
+    for (const GroupMember &entry : entriesOf(group))
+        if (PageObject *const member = nearRecord(&group, entry.object))
+            members.emplace_back(member, member->id);
     const auto &layer = *reinterpret_cast<data::Page *>(OBJPRINCIPALOO(own, &group));
-    if (findById(own, &layer, layer.ids, group.id).offset != placeOf(group)) {
-        // A new group that is not on its page yet: nobody else knows of it.
-        for (PageObject *const member : members)
-            if (!work(*member)) return;
-        return;
-    }
-    for (const uint32_t id : ids) {
-        const ObjectPlace place(findById(own, &layer, layer.ids, id).offset);
-        PageObject *const member = place ? nearRecord(&layer, place) : nullptr;
-        if (member && groupOf(*member) == &group && !work(*member)) return;
+    // Nobody else knows of a new group, whose members have no ids there yet.
+    const bool isOnLayer = findById(own, &layer, layer.ids, group.id).offset == placeOf(group);
+    for (auto [member, id] : members) {
+        if (isOnLayer) {
+            const ObjectPlace place(findById(own, &layer, layer.ids, id).offset);
+            member = place ? nearRecord(&layer, place) : nullptr;
+            if (!member || groupOf(*member) != &group) continue;
+        }
+        if (!work(*member)) return;
     }
 }
 

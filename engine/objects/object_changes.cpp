@@ -65,9 +65,8 @@ RemovedObjects takeOut(CallRecord &call, Layer &layer, std::span<const uint32_t>
         PlaceInList from{-1};
         if (object) {
             const uint16_t place = placeOf(*object);
-            data::Group *const group = groupOf(*object);
-            void *const holder = group ? static_cast<void *>(group) : layer.record;
-            from = {static_cast<int>(DispatchSend(own, holder, objectMessage::indexOf, place)),
+            const data::Group *const group = groupOf(*object);
+            from = {static_cast<int>(DispatchSend(own, listAround(*object), objectMessage::indexOf, place)),
                     group ? std::optional(uint32_t{group->id}) : std::nullopt};
             DispatchSend(own, layer.record, objectMessage::removeObject, place);
             if (own.status)

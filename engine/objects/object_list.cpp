@@ -105,6 +105,18 @@ bool setObjectsIn(CallRecord &call, std::byte *holder, const ObjectOrder &object
 
 // ---- Finding ----
 
+PageObject *objectWithId(const Layer &layer, uint32_t id) {
+    CallRecord own;
+    if (!layer.exists()) return nullptr;
+    const ObjectPlace place(findById(own, layer.record, layer.page()->ids, id).offset);
+    return place ? nearRecord(layer.record, place) : nullptr;
+}
+std::byte *listAround(const PageObject &object) {
+    data::Group *const group = groupOf(object);
+    return reinterpret_cast<std::byte *>(group ? static_cast<void *>(group)
+                                               : &layerAround(reinterpret_cast<const std::byte *>(&object)));
+}
+
 PageObject *findObject(LayerRequest layer, uint16_t kind, MessageValue key) {
     const auto objects = objectsOf(layer.call, *layer);
     if (kind == objectKind::id) {

@@ -7,6 +7,7 @@
 #pragma once
 
 #include "data/records.h"
+#include "engine/books/layers.h"
 #include "engine/books/pages.h"
 #include "engine/classes/class_table.h"
 
@@ -39,6 +40,10 @@ namespace objectKind {                                 // how `findObject` and `
 inline constexpr uint16_t index = 0, id = 1, name = 2; // const std::string_view *
 }
 PageObject *findObject(LayerRequest layer, uint16_t kind, MessageValue key);
+// For those who keep ids while others may do anything. Null: it has gone, perhaps with its layer.
+PageObject *objectWithId(const Layer &layer, uint32_t id);
+// In whose list an object lies: that of a group, or of the page or background itself.
+std::byte *listAround(const PageObject &object);
 int64_t idOf(LayerRequest layer, uint16_t kind, MessageValue key); // status 66: there is none
 int objectCount(AnyRequest &holder);
 int indexOf(AnyRequest &holder, ObjectPlace object); // status 7: it is not in the list
@@ -107,8 +112,8 @@ int offerToObjects(LayerRequest layer);
 
 // Objects of extensions can have windows in a view, which lie behind one another as the objects do. From the
 // front to the back, each is told behind which window its own belongs, and puts its last one in that place.
-// Those of the background follow when it is shown anew, too. An object makes its window when it hears of a view
-// for the first time, and closes it by message `leave`.
+// Those of the background follow when it is shown anew, too. An object makes its window when it hears of a
+// view for the first time, and closes it by message `leave`.
 int restackWindows(LayerRequest layer, const uint16_t *withBackground, uint16_t client);
 // In all views, after the order of the objects has changed.
 void restackInAllViews(std::byte *layer);

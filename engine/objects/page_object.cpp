@@ -391,26 +391,35 @@ uint16_t placeOf(const PageObject &object) {
     return OBJOPTOOH(own, &object).offset;
 }
 
+ObjectStateEvent objectState(std::byte *object, std::byte *owner, uint16_t state) {
+    CallRecord own;
+    const auto idOf = [&](std::byte *record) {
+        return static_cast<uint32_t>(DispatchGet(own, record, property::idNumber));
+    };
+    const uint16_t ownerClass = classOf(owner);
+    const bool isOnLayer = ownerClass == objectClass::Page || ownerClass == objectClass::Background;
+    std::byte *const holder = isOnLayer ? holderOf(*reinterpret_cast<const PageObject *>(object)) : nullptr;
+    std::byte *const parent = holder ? holder : owner;
+    ObjectStateEvent event{.classId = classOf(object),
+                           .id = idOf(object),
+                           .layerId = isOnLayer ? idOf(owner) : 0,
+                           .onBackground = ownerClass == objectClass::Background,
+                           .parentClass = classOf(parent),
+                           .parentId = isOnLayer ? idOf(parent) : 0,
+                           .state = state};
+    DispatchGet(own, object, property::name, &event.name);
+    if (isOnLayer) DispatchGet(own, parent, property::name, &event.parentName);
+    return event;
+}
+
 void sendObjectState(PageObject &object, uint16_t state) {
     constexpr uint16_t shownOrHidden = 4;
     const Instance *const instance = context().instance;
     const BookFile *const book = bookOfObject(&object);
-    const std::byte *const parent = holderOf(object);
-    if (!instance || !instance->wantsObjectStates || !book || !parent) return;
+    if (!instance || !instance->wantsObjectStates || !book || !holderOf(object)) return;
     CallRecord own;
-    const std::byte *const layer = OBJPRINCIPALOO(own, &object);
-    const bool isInGroup = classOf(parent) == objectClass::Group;
-    const uint32_t layerId = reinterpret_cast<const data::Page *>(layer)->id;
-    ObjectStateEvent event{.classId = classOf(&object),
-                           .id = object.id,
-                           .layerId = layerId,
-                           .onBackground = classOf(layer) == objectClass::Background,
-                           .parentClass = classOf(parent),
-                           .parentId = isInGroup ? uint32_t{reinterpret_cast<const PageObject *>(parent)->id}
-                                                 : layerId,
-                           .state = state,
-                           .name = std::string(nearText(&object, object.name))};
-    DispatchGet(own, const_cast<std::byte *>(parent), property::name, &event.parentName);
+    ObjectStateEvent event =
+        objectState(reinterpret_cast<std::byte *>(&object), OBJPRINCIPALOO(own, &object), state);
     CdbNotifyBookViews(*book, event::objectState, shownOrHidden, &event);
 }
 

@@ -53,6 +53,8 @@ struct ObjectStateEvent {
     uint16_t state;
     std::string name = {}, parentName = {};
 };
+// Of an object on a page or background; or of a page or viewer, whose owner is the book.
+ObjectStateEvent objectState(std::byte *object, std::byte *owner, uint16_t state);
 void sendObjectState(data::PageObject &object, uint16_t state);
 
 // ---- Properties that can be seen ----

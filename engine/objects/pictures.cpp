@@ -216,16 +216,16 @@ int convertToBitmap(PictureRequest picture, Client client) {
     if (!made) return 0;
     takeOver(call, *picture, *made, *layer->book->classes);
     const uint32_t id = picture->id;
-    data::Group *const group = groupOf(*picture);
-    void *const holder = group ? static_cast<void *>(group) : layer->record;
-    const auto index = DispatchSend(call, holder, objectMessage::indexOf, placeOf(*picture));
+    const data::Group *const group = groupOf(*picture);
+    const uint16_t groupPlace = group ? placeOf(*group) : uint16_t{0};
+    const auto index = DispatchSend(call, listAround(*picture), objectMessage::indexOf, placeOf(*picture));
     if (call.status) return FreeObject(made), 0;
 
     openUndoGroup(client);
     if (RemoveObjects(call, *layer, {&id, 1})) {
         made->id = id;
         DispatchSend(call, layer->record, objectMessage::insertObject, index,
-                     pack(placeOf(*made), group ? placeOf(*group) : 0));
+                     pack(placeOf(*made), groupPlace));
         RecordNewObjects(*layer, {&id, 1});
         selectObjects(client, {id});
     } else {

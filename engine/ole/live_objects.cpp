@@ -9,6 +9,7 @@
 #include "engine/ole/server_wait.h"
 #include "engine/status.h"
 #include "platform/clipboard.h"
+#include "platform/dialogs.h"
 #include "platform/format.h"
 #include "platform/handle_table.h"
 #include "platform/machine.h"
@@ -161,12 +162,9 @@ LiveOle *replaceOle(CallRecord &call, data::OleObject &object, const platform::N
 }
 
 bool closeOle(CallRecord &call, data::OleObject &object) {
-    LiveOle *live = liveOle(object);
+    LiveOle *const live = liveOle(object);
     if (!live || OleQueryOpen(live->object) != OleStatus::ok) return true;
-    const platform::OleObject ole = live->object;
-    if (!finishOleRequest(call, ole, OleClose(ole))) return false;
-    live = liveOle(ole);
-    if (!live) return fail(call, status::objectNotFound);
+    if (!finishOleRequest(call, live->object, OleClose(live->object))) return false;
     live->isOpen = false;
     live->action.clear();
     return saveOle(call, object);
@@ -219,22 +217,21 @@ void releaseOleObjects(const BookFile &book) {
 }
 
 int closeOpenOle(CallRecord &call, const BookFile &book, const std::function<int()> *ask) {
-    enum Button : int { ok = 1, cancel = 2, yes = 6, no = 7 };
     std::vector<platform::OleObject> open;
     liveObjects().table.forEach([&](uint16_t, const LiveOle &live) {
         if (live.layer->book == &book && live.isOpen) open.push_back(live.object);
     });
-    if (open.empty()) return ok;
+    if (open.empty()) return platform::IDOK;
     if (std::ranges::any_of(open, isOleBusy)) return fail(call, status::serverBusy);
-    const int answer = ask ? (*ask)() : no;
-    if (answer == cancel) return cancel;
+    const int answer = ask ? (*ask)() : platform::IDNO;
+    if (answer == platform::IDCANCEL) return answer;
     for (const platform::OleObject ole : open) {
         const LiveOle *const live = liveOle(ole); // it may have gone
         const LayerPointer layer(live ? live->layer : nullptr);
         auto *const object =
             layer && LayerLoad(call, *layer) ? objectOn(call, *layer, objectClass::OLE, live->id) : nullptr;
         if (!object) continue;
-        if (answer != no && !finishOleRequest(call, ole, OleUpdate(ole))) return 0;
+        if (answer != platform::IDNO && !finishOleRequest(call, ole, OleUpdate(ole))) return 0;
         if (!closeOle(call, *reinterpret_cast<data::OleObject *>(object))) return 0;
     }
     return answer;

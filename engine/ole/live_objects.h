@@ -57,8 +57,8 @@ platform::OleHost oleHostOf(const BookFile &book, uint32_t number);
 void tellOleSaved(const BookFile &book);
 void releaseOleObjects(const BookFile &book); // which closes
 // Closes what programs have open, when the book is about to close. `ask` tells once whether they shall bring
-// it up to date before: a button of message boxes, 2 (Cancel) keeps all as it is. Answers that button, or 1
-// when nothing was open; 0 with status 136 when a program is busy.
+// it up to date before: a button of message boxes, where IDCANCEL keeps all as it is. Answers that button, or
+// IDOK when nothing was open; 0 with status 136 when a program is busy.
 int closeOpenOle(CallRecord &call, const BookFile &book, const std::function<int()> *ask);
 
 } // namespace engine

@@ -18,6 +18,10 @@ namespace oleFlag { // OleObject::oleFlags
 inline constexpr uint8_t tracksSize = 0x01, isShown = 0x04, rgbQuads = 0x08, paletteInvalid = 0x10;
 }
 
+namespace oleUpdate { // OleObject::updateType, of links
+inline constexpr uint16_t automatic = 115, manual = 116;
+}
+
 // As it stands in records and in the property `reference`: type,class,document,item.
 struct OleReference {
     std::string type; // a word, of which the first letter counts

@@ -21,9 +21,8 @@ using OleRequest = Request<data::OleObject>;
 // ---- Coming and going ----
 
 int64_t initialise(OleRequest object, MessageValue, const PageRect *drawn) {
-    constexpr uint16_t automatic = 115;
     object->oleFlags = oleFlag::isShown;
-    object->updateType = automatic;
+    object->updateType = oleUpdate::automatic;
     setReference(object.call, *object, OleReference::of(platform::OleType::unknown));
     if (drawn) placeObject(*object, *drawn);
     return object.passOn();

@@ -76,8 +76,8 @@ bool update(OleRequest object) {
            saveOle(object.call, *object);
 }
 
-constexpr uint16_t automatic = 115, manual = 116;
 bool setUpdatetype(OleRequest object, uint16_t type) {
+    using namespace oleUpdate;
     if (referenceOf(*object).kind() != OleType::linked) return false;
     if (type != automatic && type != manual) return object.fail(status::valueNotAllowed);
     const LiveOle *const live = loadOle(object.call, *object);
@@ -120,17 +120,16 @@ int verbOf(const data::OleObject &object, std::string_view action) {
 
 bool open(OleRequest object, std::string_view action) {
     CallRecord &call = object.call;
-    const LiveOle *const loaded = loadOle(call, *object);
-    if (!loaded) return false;
-    const platform::OleObject ole = loaded->object;
+    LiveOle *const live = loadOle(call, *object);
+    if (!live) return false;
+    const platform::OleObject ole = live->object;
     if (isOleBusy(ole)) return object.fail(status::serverBusy);
     const int verb = verbOf(*object, action);
     if (verb < 0) return object.fail(status::noServerAction);
     const std::string name(action.empty() ? word(actionWord::primary) : action);
     const std::string path = bookOfObject(object.record)->path;
-    if (!finishOleRequest(call, ole, OleActivate(ole, verb))) return false;
-    LiveOle *const live = liveOle(ole); // anything may have happened
-    if (!live || OleQueryOpen(ole) != OleStatus::ok) return false;
+    if (!finishOleRequest(call, ole, OleActivate(ole, verb)) || OleQueryOpen(ole) != OleStatus::ok)
+        return false;
     live->isOpen = true;
     live->action = name;
     OleSetHostNames(ole, utilities::fileNameOf(path));

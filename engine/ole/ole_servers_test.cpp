@@ -1,3 +1,4 @@
+#include "engine/objects/object_changes.h"
 #include "engine/ole/live_objects.h"
 #include "engine/ole/ole_test_fixture.h"
 #include "engine/ole/server_notices.h"
@@ -174,6 +175,22 @@ TEST_F(OleServersTest, AnObjectMayGoWhileItsProgramWorks) {
     const std::string_view wanted = "embedded,Chart";
     CDBSETVALUE(call, kept, property::reference, &wanted);
     EXPECT_NE(call.status, 0);
+    EXPECT_TRUE(objectsOf(call, *layer->page()).empty());
+}
+
+TEST_F(OleServersTest, AnotherObjectMayGoWhileTheSelectionIsDeleted) {
+    ASSERT_EQ(act(""), 0);
+    const uint32_t first = object->id;
+    copyFromProgram(native);
+    const uint32_t second = paste()->id;
+    selectObjects(client, {first, second});
+    milliseconds = 3000;
+    platform::SetTimer({}, 0, 1000, [&](platform::Window, unsigned, unsigned timer, uint32_t) {
+        platform::KillTimer({}, timer);
+        CallRecord own;
+        RemoveObjects(own, *layer, {&second, 1});
+    });
+    EXPECT_TRUE(CDBSENDSELECT(call, client, data::command::clear)) << int{call.status};
     EXPECT_TRUE(objectsOf(call, *layer->page()).empty());
 }
 
