@@ -9,10 +9,15 @@
 #include "engine/values/points.h"
 
 #include <algorithm>
+#include <cstddef>
 #include <cstring>
 
 namespace engine {
 namespace {
+
+// Where elementInPlace looks for them.
+static_assert(offsetof(ArrayDatum, holdsValues) == 2 && offsetof(ArrayDatum, elementSize) == 4 &&
+              offsetof(ArrayDatum, dimensions) == 6);
 
 // Types whose elements are data although they have the size of a value.
 bool isData(TypeCode type) {

@@ -57,10 +57,11 @@ inline std::byte *elementInPlace(const CallRecord &call, Value array, uint16_t n
     }
     const auto &datum = *reinterpret_cast<const ArrayDatum *>(HEAPVALUETOPOINTER(heap, array));
     // One comparison tells that all three are as expected: holdsValues, elementSize and dimensions.
+    constexpr uint64_t compared = 0xFFFF'FFFF'00FF'0000;
+    const uint64_t expected = uint64_t{isValue} << 16 | uint64_t{size} << 32 | uint64_t{1} << 48;
     uint64_t shape;
     std::memcpy(&shape, &datum, sizeof shape);
-    if (shape >> 24 != (uint64_t{isValue} | size << 8 | uint64_t{1} << 24) || number - 1u >= datum.sizes[0])
-        return nullptr;
+    if ((shape & compared) != expected || number - 1u >= datum.sizes[0]) return nullptr;
     const size_t before = datum.open ? sizeof(ArrayLevel) : 0;
     return heap.base + datum.elements + before + (number - 1u) * size;
 }

@@ -111,6 +111,18 @@ TEST_F(ValuesTest, OpenArraysGrowAsTheyAreWritten) {
     EXPECT_EQ(info.sizes[0], 0);
 }
 
+TEST_F(ValuesTest, ElementsAreFoundInTheirPlacesAsWhatTheyAre) {
+    const uint16_t three[] = {3};
+    const Value values = VALUENEWARRAY(call, valueType::any, sizeof(Value), three),
+                numbers = VALUENEWARRAY(call, constraintType::long_, 4, three);
+    EXPECT_TRUE(elementInPlace(call, values, 3, 4, true));
+    EXPECT_TRUE(elementInPlace(call, numbers, 3, 4));
+    EXPECT_FALSE(elementInPlace(call, values, 3, 4)) << "a value is no number";
+    EXPECT_FALSE(elementInPlace(call, numbers, 3, 4, true));
+    EXPECT_FALSE(elementInPlace(call, numbers, 3, 2));
+    EXPECT_FALSE(elementInPlace(call, numbers, 4, 4));
+}
+
 TEST_F(ValuesTest, ArraysHoldDataOfEveryType) {
     const struct {
         TypeCode type;
