@@ -75,9 +75,7 @@ bool MayRemoveSelection(CallRecord &call, Client client) {
         reinterpret_cast<const data::Group *>(holder)->memberCount < objects.size() + 2)
         return fail(call, status::groupOperationImpossible);
     const LayerPointer layer(threadOf(client)->layer());
-    std::vector<uint32_t> ids;
-    for (const PageObject *const object : objects) ids.push_back(object->id);
-    for (const uint32_t id : ids)
+    for (const uint32_t id : idsOf(objects))
         if (PageObject *const object = objectWithId(*layer, id))
             if (!DispatchSend(call, object, objectMessage::mayRemove)) return false;
     const Thread *const thread = threadOf(client);
@@ -90,8 +88,7 @@ bool CutSelection(CallRecord &call, Client client) {
     const Thread *const thread = threadOf(client); // others have learned of the new clipboard
     if (!thread || !thread->layer()) return true;
     const std::vector<uint32_t> viewers = selectedViewers(*thread);
-    std::vector<uint32_t> objects;
-    for (const PageObject *const object : selectedObjects(*thread)) objects.push_back(object->id);
+    const std::vector<uint32_t> objects = idsOf(selectedObjects(*thread));
     Layer &layer = *thread->layer();
     bool done = true;
     for (const uint32_t viewer : viewers) done = done && removeViewer(call, *layer.book->record, viewer);

@@ -371,9 +371,7 @@ int64_t clear(const SelectRequest &request) {
             viewers, [&](uint32_t id) { return removeViewer(request.call, *context().book->record, id); });
     }
     if (someObjects(request).empty() || !MayRemoveSelection(request.call, request.client)) return 0;
-    std::vector<uint32_t> ids;
-    for (const PageObject *const object : selectedObjects(request.thread())) ids.push_back(object->id);
-    const bool done = RemoveObjects(request.call, request.layer(), ids);
+    const bool done = RemoveObjects(request.call, request.layer(), idsOf(selectedObjects(request.thread())));
     if (threadOf(request.client)) clearSelection(request.client);
     return done;
 }
@@ -570,12 +568,14 @@ int64_t CDBSETSELECTPROP(CallRecord &call, Client client, uint16_t property, Mes
     if (!enter(call, client)) return 0;
     const LayerPointer kept(context().thread->layer());
     const KeepInMemory atWork(kept->record);
-    const Objects objects = someObjects({call, client, 0, a, b});
-    if (objects.empty()) return 0;
+    const std::vector<uint32_t> ids = idsOf(someObjects({call, client, 0, a, b}));
+    if (ids.empty()) return 0;
     {
         const UndoGroup group(client);
-        for (size_t i = objects.size(); i-- > 0;) {
-            DispatchSet(call, objects[i], property, a, b);
+        for (size_t i = ids.size(); i-- > 0;) {
+            PageObject *const object = objectWithId(*kept, ids[i]); // scripts may have run since
+            if (!object) continue;
+            DispatchSet(call, object, property, a, b);
             if (call.status && call.status != status::unknownProperty) return 0;
         }
     }

@@ -1,5 +1,6 @@
 #include "engine/objects/combo_boxes.h"
 
+#include "data/default-handlers.h"
 #include "engine/objects/combo_list.h"
 #include "engine/objects/page_test_fixture.h"
 #include "platform/controls.h"
@@ -79,6 +80,27 @@ TEST_F(ComboBoxesTest, HaveListsInTheirColours) {
         closeComboList(&combo);
         DestroyWindow(window);
     }
+}
+
+TEST_F(ComboBoxesTest, OpenNoListWhenTheScriptOfAnotherOneHasClosedTheViewer) {
+    auto &first = add<data::ComboBox>(objectClass::ComboBox, {0, 0, 300, 20}),
+         &second = add<data::ComboBox>(objectClass::ComboBox, {0, 1000, 300, 1020});
+    for (data::ComboBox *const combo : {&first, &second}) send(*combo, objectMessage::initialise);
+    showIn(false);
+    pressButton(first);
+    ASSERT_TRUE(isComboListOpen(&first));
+    instanceOf(client)->notify = [this](const Event &event) -> int64_t {
+        CallRecord own;
+        if (event.number == event::scriptMessage && event.argument == data::message::LeaveDropDown) {
+            CDBVIEWNONE(own, client);
+            CDBFILECLOSE(own, client, true);
+            CDBDESTROYINSTANCE(own, client);
+        }
+        return 0;
+    };
+    pressButton(second);
+    EXPECT_FALSE(instanceOf(client));
+    EXPECT_FALSE(isComboListOpen(nullptr));
 }
 
 TEST_F(ComboBoxesTest, LoseNoItemBySorting) {

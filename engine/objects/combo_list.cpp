@@ -232,12 +232,13 @@ void openItemText(const Instance &instance, data::ComboBox &combo, OpenList open
 
 void openComboList(const data::ComboBox &record, bool isHeld) {
     if (!context().instance || isComboListOpen(&record)) return;
-    leave(true);
     CallRecord own;
     const Client client = context().instance->number;
     const Reference reference(ReferenceFromObject(own, &record));
-    sendScriptMessage(client, data::message::enterDropDown, &record);
-    // A script may have done anything.
+    // Scripts that hear of either may do anything.
+    leave(true);
+    if (const Target target(own, reference); target)
+        sendScriptMessage(client, data::message::enterDropDown, target.record());
     const Target target(own, reference);
     const Instance *const instance = instanceOf(client);
     if (!target || !instance) return;

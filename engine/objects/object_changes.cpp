@@ -83,8 +83,7 @@ RemovedObjects takeOut(CallRecord &call, Layer &layer, std::span<const uint32_t>
 // failure all of them go.
 bool insertAll(CallRecord &call, Layer &layer, std::span<PageObject *const> objects,
                std::span<const PlaceInList> places) {
-    std::vector<uint32_t> ids;
-    for (const PageObject *const object : objects) ids.push_back(object->id);
+    const std::vector<uint32_t> ids = idsOf(objects);
     size_t left = objects.size();
     while (left > 0 && !call.status) {
         --left;
@@ -166,8 +165,7 @@ bool PutInFront(CallRecord &call, std::byte *layer, PageObject &object) {
 
 std::vector<uint32_t> InsertObjects(CallRecord &call, Layer &layer, std::span<PageObject *const> objects) {
     call.status = 0;
-    std::vector<uint32_t> ids;
-    for (const PageObject *const object : objects) ids.push_back(object->id);
+    const std::vector<uint32_t> ids = idsOf(objects);
     data::Group *const group = groupForNew(layer.record);
     void *const holder = group ? static_cast<void *>(group) : layer.record;
     const PlaceInList front{static_cast<int>(DispatchSend(call, holder, objectMessage::count)),

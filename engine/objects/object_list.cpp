@@ -111,6 +111,11 @@ PageObject *objectWithId(const Layer &layer, uint32_t id) {
     const ObjectPlace place(findById(own, layer.record, layer.page()->ids, id).offset);
     return place ? nearRecord(layer.record, place) : nullptr;
 }
+std::vector<uint32_t> idsOf(std::span<PageObject *const> objects) {
+    std::vector<uint32_t> ids;
+    for (const PageObject *const object : objects) ids.push_back(object->id);
+    return ids;
+}
 std::byte *listAround(const PageObject &object) {
     data::Group *const group = groupOf(object);
     return reinterpret_cast<std::byte *>(group ? static_cast<void *>(group)

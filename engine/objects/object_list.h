@@ -42,6 +42,7 @@ inline constexpr uint16_t index = 0, id = 1, name = 2; // const std::string_view
 PageObject *findObject(LayerRequest layer, uint16_t kind, MessageValue key);
 // For those who keep ids while others may do anything. Null: it has gone, perhaps with its layer.
 PageObject *objectWithId(const Layer &layer, uint32_t id);
+std::vector<uint32_t> idsOf(std::span<PageObject *const> objects);
 // In whose list an object lies: that of a group, or of the page or background itself.
 std::byte *listAround(const PageObject &object);
 int64_t idOf(LayerRequest layer, uint16_t kind, MessageValue key); // status 66: there is none

@@ -26,9 +26,9 @@ protected:
             requests += std::to_string(int(request.method)) + ":" + std::to_string(request.verb) + " ";
             if (!milliseconds || request.method == OleMethod::setHostNames) return OleStatus::ok;
             platform::SetTimer({}, 0, milliseconds,
-                               [this](platform::Window, unsigned, unsigned timer, uint32_t) {
+                               [this, asked = ole](platform::Window, unsigned, unsigned timer, uint32_t) {
                                    platform::KillTimer({}, timer);
-                                   platform::oleRequestDone(ole, outcome);
+                                   platform::oleRequestDone(asked, outcome);
                                });
             return OleStatus::waitForRelease;
         });
@@ -178,18 +178,25 @@ TEST_F(OleServersTest, AnObjectMayGoWhileItsProgramWorks) {
     EXPECT_TRUE(objectsOf(call, *layer->page()).empty());
 }
 
-TEST_F(OleServersTest, AnotherObjectMayGoWhileTheSelectionIsDeleted) {
-    ASSERT_EQ(act(""), 0);
+TEST_F(OleServersTest, SelectedObjectsMayGoWhileAProgramWorksOnAnotherOne) {
     const uint32_t first = object->id;
     copyFromProgram(native);
     const uint32_t second = paste()->id;
-    selectObjects(client, {first, second});
-    milliseconds = 3000;
-    platform::SetTimer({}, 0, 1000, [&](platform::Window, unsigned, unsigned timer, uint32_t) {
-        platform::KillTimer({}, timer);
-        CallRecord own;
-        RemoveObjects(own, *layer, {&second, 1});
-    });
+    copyFromProgram(native);
+    const uint32_t third = paste()->id;
+    const auto removeSoon = [&](const uint32_t &id) {
+        milliseconds = 3000;
+        platform::SetTimer({}, 0, 1000, [&](platform::Window, unsigned, unsigned timer, uint32_t) {
+            platform::KillTimer({}, timer);
+            CallRecord own;
+            RemoveObjects(own, *layer, {&id, 1});
+        });
+    };
+    selectObjects(client, {first, second, third});
+    const std::string_view anything;
+    removeSoon(first);
+    EXPECT_TRUE(CDBSETSELECTPROP(call, client, property::action, &anything)) << int{call.status};
+    removeSoon(third);
     EXPECT_TRUE(CDBSENDSELECT(call, client, data::command::clear)) << int{call.status};
     EXPECT_TRUE(objectsOf(call, *layer->page()).empty());
 }
