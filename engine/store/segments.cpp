@@ -35,8 +35,9 @@ const std::byte *Segments::stored(CallRecord &call, BookFiles &files, const Dire
 }
 
 Segments::Loaded *Segments::at(const void *pointer) {
-    if (!farSpace().contains(pointer)) return nullptr;
-    const uint16_t selector = farSpace().addressOf(pointer).selector();
+    const platform::FarSpace &space = farSpace();
+    if (!space.contains(pointer)) return nullptr;
+    const uint16_t selector = space.addressOf(pointer).selector();
     return selector < loaded_.size() ? &loaded_[selector] : nullptr;
 }
 Segments::Loaded *Segments::holding(const void *pointer) {

@@ -12,7 +12,7 @@
 
 namespace platform {
 
-thread_local TaskRecord *currentRecord = nullptr;
+[[gnu::tls_model("initial-exec")]] constinit thread_local TaskRecord *currentRecord = nullptr;
 
 unsigned DataSet::newSlot() {
     static std::atomic<unsigned> slots = 0;

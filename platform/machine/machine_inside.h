@@ -112,6 +112,8 @@ struct Machine::Inside {
 };
 
 // The task, or the machine's own thread, that runs in this thread. Null outside any machine.
-extern thread_local TaskRecord *currentRecord;
+// Nearly every call asks for it. The platform is loaded with the program, so its place in the thread is
+// fixed.
+[[gnu::tls_model("initial-exec")]] extern constinit thread_local TaskRecord *currentRecord;
 
 } // namespace platform
