@@ -7,6 +7,8 @@
 #include "benchmarks/measure.h"
 #include "platform/machine.h"
 
+#include <ctime>
+
 namespace {
 
 constexpr struct {
@@ -76,9 +78,9 @@ double runOurs(const char *script) {
         return 0;
     }
     handlers.load(std::as_bytes(std::span(request.block)));
-    const benchmarks::StopWatch watch;
+    const std::clock_t before = std::clock(); // of the processor, as Lua's: others may use it, too
     SendNamedProtected(runtime, "test", app::MessageKind::get, {}, engine::nullValue);
-    return watch.milliseconds();
+    return static_cast<double>(std::clock() - before) * 1000 / CLOCKS_PER_SEC;
 }
 
 double runLua(const char *script) {
@@ -98,7 +100,7 @@ int main() {
     const platform::TaskHere task(machine);
     for (const auto &subject : subjects) {
         double ours = 1e9, lua = 1e9;
-        for (int round = 0; round < 3; ++round) {
+        for (int round = 0; round < 7; ++round) {
             ours = std::min(ours, runOurs(subject.ours));
             lua = std::min(lua, runLua(subject.lua));
         }

@@ -65,11 +65,13 @@ public:
 
 private:
     void add(int index) {
+        // A page has no room for as many polygons.
         constexpr uint16_t kinds[] = {objectClass::Rectangle, objectClass::Ellipse,
-                                      objectClass::IrregularPolygon};
+                                      objectClass::IrregularPolygon, objectClass::Ellipse};
+        const uint16_t kind = kinds[index % 4];
         const int width = (10 + random(75)) * pixel, height = (10 + random(75)) * pixel;
         const int left = random(screen.width - 85) * pixel, top = random(screen.height - 85) * pixel;
-        data::PageObject *const object = NewPageObjectRecord(call_, layer_->record, kinds[index % 3]);
+        data::PageObject *const object = NewPageObjectRecord(call_, layer_->record, kind);
         if (!object) stop("There is no room for an object.");
         object->id = static_cast<uint32_t>(index);
         object->strokeColor = storedColor(static_cast<ColorRef>(random(0xFFFFFF)));
@@ -83,7 +85,8 @@ private:
                                      {left + width, top + height},
                                      {left, top + height},
                                      {left, top + height / 2}};
-        if (index % 3 == 2) DispatchSet(call_, object, property::vertices, corners, std::size(corners));
+        if (kind == objectClass::IrregularPolygon)
+            DispatchSet(call_, object, property::vertices, corners, std::size(corners));
         lockStyles(call_, styles);
         DispatchSend(call_, layer_->record, objectMessage::insertObject, UINT16_MAX, placeOf(*object));
         if (call_.status) stop("An object cannot be made.");
