@@ -281,7 +281,7 @@ constexpr MessageAnswer layerMessages[] = {
     answer<objectMessage::setNextId, setNextId>,
     answer<objectMessage::reorderById, reorderById>,
     answer<objectMessage::displayChanged, displayChanged>,
-    answer<objectMessage::enter, restackWindows>,
+    answer<objectMessage::enter, restackWindows>, // and `restack`, which is the same number
     answer<objectMessage::leave, leave>,
     answer<objectMessage::viewerFocus, viewerFocus>,
     answer<objectMessage::usesResource, offerToObjects>,
