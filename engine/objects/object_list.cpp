@@ -282,12 +282,14 @@ int insertObject(LayerRequest layer, uint16_t index, MessageValue named) {
     for (const PageObject *const one : all) countRecordField(*layer, *one, 1);
     OBJTOUCH(layer.record);
     DamageObject(*object, change::order);
-    restackInAllViews(layer.record);
     const std::vector<uint32_t> members = idsWithin(all);
     Watch watch(layer.record);
     DispatchSend(call, object, objectMessage::membership, 1, layer.record);
     if (!call.status) takeIn(layer, members, watch);
-    if (!call.status) return 0;
+    if (!call.status) {
+        if (watch.isThere()) restackInAllViews(layer.record); // its class may do anything then
+        return 0;
+    }
     // Its handlers for the messages of others found no room.
     CallRecord own;
     DispatchSend(own, layer.record, objectMessage::removeObject, named.lo());
