@@ -93,7 +93,7 @@ int64_t answer(Program &program, const engine::Event &event) {
     case event::paint: {
         auto &request = *event.argument.to<engine::PaintRequest>();
         Machine &machine = *program.runtime.machine;
-        if (!request.context && machine.mayScreenWait()) return machine.screenWaits = true;
+        if (request.mayWait && machine.mayScreenWait()) return machine.screenWaits = true;
         paintPage(*viewer, request);
         return 1;
     }

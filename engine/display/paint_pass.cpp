@@ -199,7 +199,8 @@ void requestPaint(Client client, DeviceContext context, Painter painter) {
     PaintRequest request{.context = context,
                          .paint = std::move(painter),
                          .instance = client,
-                         .printing = printMode().printing};
+                         .printing = printMode().printing,
+                         .mayWait = !context};
     for (const LevelDamage &one : view->damage) platform::UnionRect(request.area, request.area, one.bounds());
     request.drawsDirectly = !lists[level::backgroundDirect].empty() || !lists[level::pageDirect].empty();
     CdbNotifyInstance(client, event::paint, &request);

@@ -40,6 +40,7 @@ struct PaintRequest {
     Client instance;
     bool drawsDirectly = false; // some objects are drawn into the context, and not into a bitmap before
     bool printing = false;
+    bool mayWait = false; // a client that doesn't paint now is asked again
 };
 
 // Paints what is damaged: the objects into the bitmaps of the view, those into the context, and on top of
