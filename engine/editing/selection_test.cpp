@@ -28,6 +28,10 @@ protected:
             return 0;
         };
     }
+    ~SelectionTest() override {
+        instanceOf(client)->notify = [](const Event &) { return 0; };
+    }
+
     int64_t select(uint16_t number, MessageValue a = {}, MessageValue b = {}) {
         return CDBSENDSELECT(call, client, number, a, b);
     }

@@ -4,7 +4,9 @@
 #include "support/effects/play.h"
 #include "support/effects/words.h"
 
+#include <algorithm>
 #include <cstring>
+#include <span>
 
 namespace support {
 namespace {
@@ -188,8 +190,7 @@ bool wordOf(uint16_t value, FarAddress buffer, uint16_t size) {
     std::byte *const place = size ? farSpace().resolve(buffer, size, Access::write) : nullptr;
     if (!place) return false;
     const std::string_view word = effectWord(wordClass, value, size);
-    std::memcpy(place, word.data(), word.size());
-    place[word.size()] = std::byte{0};
+    *std::ranges::copy(std::as_bytes(std::span(word)), place).out = std::byte{0};
     return !word.empty();
 }
 
