@@ -12,6 +12,10 @@ std::string_view fileNameOf(std::string_view path) {
     return path.substr(path.find_last_of(":\\/") + 1); // npos + 1 is 0
 }
 
+std::string_view folderOf(std::string_view path) {
+    return path.substr(0, path.size() - fileNameOf(path).size());
+}
+
 std::string_view extensionOf(std::string_view path) {
     const std::string_view name = fileNameOf(path);
     return name.substr(std::min(name.rfind('.'), name.size()));
@@ -24,7 +28,7 @@ std::string FILEINWINPATH(std::string_view name, std::string_view beside) {
     unsigned mode = OF_EXIST | OF_SHARE_DENY_NONE;
     if (name.find_first_of("\\:") == name.npos) {
         mode |= OF_SEARCH;
-        candidate.insert(0, beside.substr(0, beside.find_last_of("\\:") + 1)); // npos + 1 is 0
+        candidate.insert(0, folderOf(beside));
     }
     OpenFileRecord record;
     if (OpenFile(candidate, record, mode) != noFile) return record.path;

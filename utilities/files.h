@@ -11,6 +11,8 @@ namespace utilities {
 
 // What stands behind the folders of a path.
 std::string_view fileNameOf(std::string_view path);
+// The folders themselves, with the last backslash. Empty: there are none.
+std::string_view folderOf(std::string_view path);
 // With its point: ".qvn". Empty: there is none.
 std::string_view extensionOf(std::string_view path);
 

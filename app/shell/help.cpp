@@ -13,6 +13,7 @@
 #include "platform/modules.h"
 #include "platform/tasks.h"
 #include "platform/windows.h"
+#include "utilities/files.h"
 
 #include <algorithm>
 #include <cstring>
@@ -38,8 +39,7 @@ struct Handbook {
 // Help files without a path lie beside the program.
 std::string pathOf(const Program &program, const std::string &file) {
     if (file.find_first_of("\\:") != file.npos) return file;
-    const std::string own = GetModuleFileName(program.start.instance);
-    return own.substr(0, own.rfind('\\') + 1) + file;
+    return std::string(utilities::folderOf(GetModuleFileName(program.start.instance))) + file;
 }
 
 // What can't be opened is told here, so that no second program has to come for that.

@@ -13,6 +13,7 @@
 #include "engine/values/strings.h"
 #include "platform/files.h"
 #include "platform/text.h"
+#include "utilities/files.h"
 
 #include <algorithm>
 
@@ -282,8 +283,7 @@ static std::string whereBookLies(std::string_view name, Client client) {
     const Thread *const thread = threadOf(client);
     if (thread && thread->book && name.find_first_of("\\:") == std::string_view::npos &&
         !platform::fileFacts(name)) {
-        const std::string &own = thread->book->path;
-        const std::string beside = own.substr(0, own.rfind('\\') + 1).append(name);
+        const std::string beside = std::string(utilities::folderOf(thread->book->path)).append(name);
         if (platform::fileFacts(beside)) return beside;
     }
     return std::string(name);

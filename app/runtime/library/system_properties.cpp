@@ -25,6 +25,7 @@
 #include "platform/system.h"
 #include "platform/text.h"
 #include "platform/windows.h"
+#include "utilities/files.h"
 #include "utilities/texts.h"
 #include "utilities/units.h"
 
@@ -252,7 +253,7 @@ Value getText(Runtime &runtime, uint16_t number) {
     }
     case property("sysQuorvaneDirectory"): {
         const std::string program = GetModuleFileName(runtime.shell.module());
-        return VALUENEWSTRING(call, program.substr(0, program.rfind('\\') + 1));
+        return VALUENEWSTRING(call, utilities::folderOf(program));
     }
     }
     if (const auto text = getCountryText(call, number)) return *text;
