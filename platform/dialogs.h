@@ -10,6 +10,7 @@
 #include "platform/handles.h"
 #include "platform/messages.h"
 #include "platform/window_styles.h"
+#include "platform/windows.h"
 
 #include <optional>
 #include <span>
@@ -80,6 +81,11 @@ constexpr int DWL_MSGRESULT = 0;
 constexpr int DWL_DLGPROC = 4;
 constexpr int DWL_USER = 8;
 constexpr int DLGWINDOWEXTRA = 30;
+// What a dialog procedure has put into DWL_USER. Null: nothing yet.
+template<class Record>
+Record *dialogRecord(Window dialog) {
+    return GetWindowLong(dialog, DWL_USER).to<Record>();
+}
 
 // The default push button: lo its id, hi DC_HASDEFID; 0 when there is none.
 constexpr unsigned DM_GETDEFID = WM_USER + 0;

@@ -267,9 +267,9 @@ struct HeaderDialog {
 // The window of the editor asks the dialog around it.
 platform::LResult HEADFOOTWNDPROC(Window window, unsigned message, platform::WParam wParam,
                                   platform::LParam lParam) {
-    const MessageValue dialog = GetWindowLong(platform::GetParent(window), platform::DWL_USER);
-    const auto answer = dialog ? dialog.to<HeaderDialog>()->editor.handle(message, wParam, lParam)
-                               : std::optional<platform::LResult>();
+    auto *const dialog = platform::dialogRecord<HeaderDialog>(platform::GetParent(window));
+    const auto answer =
+        dialog ? dialog->editor.handle(message, wParam, lParam) : std::optional<platform::LResult>();
     return answer ? *answer : DefWindowProc(window, message, wParam, lParam);
 }
 
@@ -297,9 +297,9 @@ platform::LResult HEADERDIALOGPROC(Window window, unsigned message, platform::WP
         platform::SetFocus(GetDlgItem(window, ::app::editor));
         return 0;
     }
-    const MessageValue user = GetWindowLong(window, DWL_USER);
-    if (message != WM_COMMAND || !user || lParam.hi() != BN_CLICKED) return 0;
-    HeaderEditor &text = user.to<HeaderDialog>()->editor;
+    auto *const dialog = dialogRecord<HeaderDialog>(window);
+    if (message != WM_COMMAND || !dialog || lParam.hi() != BN_CLICKED) return 0;
+    HeaderEditor &text = dialog->editor;
     switch (wParam.lo()) {
     case dateButton: text.insertCode(1); return 1;
     case timeButton: text.insertCode(2); return 1;

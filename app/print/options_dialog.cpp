@@ -173,7 +173,7 @@ platform::LResult PRINTOPTIONSDIALOGPROC(Window window, unsigned message, platfo
         return 1;
     }
     if (message != WM_COMMAND) return 0;
-    auto &dialog = *MessageValue(GetWindowLong(window, DWL_USER)).to<OptionsDialog>();
+    auto &dialog = *dialogRecord<OptionsDialog>(window);
     const int id = wParam.lo();
     if (id == IDOK) {
         if (take(window, dialog)) EndDialog(window, 1);

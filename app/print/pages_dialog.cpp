@@ -185,9 +185,9 @@ platform::LResult PRINTPAGEDIALOGPROC(Window window, unsigned message, platform:
         item.width = item.height = side;
         return 1;
     }
-    const MessageValue user = GetWindowLong(window, DWL_USER);
-    if ((message != WM_COMMAND && message != WM_DRAWITEM) || !user) return 0;
-    auto &dialog = *user.to<PagesDialog>();
+    auto *const opened = dialogRecord<PagesDialog>(window);
+    if ((message != WM_COMMAND && message != WM_DRAWITEM) || !opened) return 0;
+    PagesDialog &dialog = *opened;
     if (message == WM_DRAWITEM) return drawArrangement(dialog, *lParam.to<const DrawItem>()), 1;
 
     const int id = wParam.lo(), news = lParam.hi();

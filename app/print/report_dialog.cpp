@@ -119,7 +119,7 @@ platform::LResult PRINTREPORTDIALOGPROC(Window window, unsigned message, platfor
         return 1;
     }
     if (message != WM_COMMAND) return 0;
-    auto &dialog = *MessageValue(GetWindowLong(window, DWL_USER)).to<ReportDialog>();
+    auto &dialog = *dialogRecord<ReportDialog>(window);
     const int id = wParam.lo(), news = lParam.hi();
     switch (id) {
     case IDOK:

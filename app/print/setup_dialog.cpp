@@ -73,7 +73,7 @@ platform::LResult PRINTSETUPDIALOGPROC(platform::Window window, unsigned message
         return 1;
     }
     if (message != WM_COMMAND) return 0;
-    auto &dialog = *MessageValue(GetWindowLong(window, DWL_USER)).to<SetupDialog>();
+    auto &dialog = *dialogRecord<SetupDialog>(window);
     const auto line = static_cast<size_t>(SendDlgItemMessage(window, printerList, LB_GETCURSEL, 0, 0));
     const PrinterName *const printer = line < dialog.printers.size() ? &dialog.printers[line] : nullptr;
     const int id = wParam.lo();

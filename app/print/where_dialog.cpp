@@ -116,7 +116,7 @@ platform::LResult DEFINEWHEREDIALOGPROC(Window window, unsigned message, platfor
         return 1;
     }
     if (message != WM_COMMAND) return 0;
-    auto &dialog = *MessageValue(GetWindowLong(window, DWL_USER)).to<WhereDialog>();
+    auto &dialog = *dialogRecord<WhereDialog>(window);
     const int id = wParam.lo(), news = lParam.hi();
     if (id == IDOK) {
         if (take(window, dialog)) EndDialog(window, 1);

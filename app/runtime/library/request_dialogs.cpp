@@ -52,10 +52,6 @@ Question ask(Runtime &runtime, const platform::DialogTemplate &dialog, platform:
     return question;
 }
 
-Question &questionOf(Window dialog) {
-    return *platform::MessageValue(platform::GetWindowLong(dialog, platform::DWL_USER)).to<Question>();
-}
-
 // The script gets the text of the button without the mark of its access key.
 std::string withoutMark(std::string text) {
     const size_t mark = text.find('&');
@@ -67,13 +63,13 @@ platform::LResult requestProcedure(Window dialog, unsigned message, platform::WP
                                    platform::LParam lParam) {
     if (message == platform::WM_INITDIALOG) {
         platform::SetWindowLong(dialog, platform::DWL_USER, lParam);
-        layOutRequest(dialog, prompt, firstButton, questionOf(dialog).buttons);
+        layOutRequest(dialog, prompt, firstButton, platform::dialogRecord<Question>(dialog)->buttons);
         return 1;
     }
     if (message != platform::WM_COMMAND) return 0;
     const int id = wParam.lo() == platform::IDOK ? firstButton : wParam.lo();
     if (id >= firstButton && id < firstButton + 3) {
-        questionOf(dialog).answer = withoutMark(platform::GetDlgItemText(dialog, id));
+        platform::dialogRecord<Question>(dialog)->answer = withoutMark(platform::GetDlgItemText(dialog, id));
         platform::EndDialog(dialog, 1);
     } else if (id == platform::IDCANCEL) {
         platform::EndDialog(dialog, 0);
@@ -95,7 +91,7 @@ platform::LResult askProcedure(Window dialog, unsigned message, platform::WParam
                                platform::LParam lParam) {
     if (message == platform::WM_INITDIALOG) {
         platform::SetWindowLong(dialog, platform::DWL_USER, lParam);
-        platform::SetDlgItemText(dialog, answerField, questionOf(dialog).answer);
+        platform::SetDlgItemText(dialog, answerField, platform::dialogRecord<Question>(dialog)->answer);
         const Window field = GetDlgItem(dialog, answerField);
         if (static_cast<uint32_t>(platform::GetWindowLong(field, platform::GWL_STYLE)) &
             platform::ES_PASSWORD) {
@@ -106,7 +102,7 @@ platform::LResult askProcedure(Window dialog, unsigned message, platform::WParam
     }
     if (message != platform::WM_COMMAND) return 0;
     if (wParam.lo() == platform::IDOK)
-        questionOf(dialog).answer = platform::GetDlgItemText(dialog, answerField);
+        platform::dialogRecord<Question>(dialog)->answer = platform::GetDlgItemText(dialog, answerField);
     if (wParam.lo() == platform::IDOK || wParam.lo() == platform::IDCANCEL)
         platform::EndDialog(dialog, wParam.lo() == platform::IDOK);
     return 1;

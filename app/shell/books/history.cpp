@@ -143,7 +143,7 @@ platform::LResult HISTORYDIALOGPROC(platform::Window window, unsigned message, p
     const int id = wParam.lo();
     const bool isChosen = id == IDOK || (id == list && lParam.hi() == LBN_DBLCLK);
     if (!isChosen && id != IDCANCEL) return 0;
-    auto &dialog = *MessageValue(GetWindowLong(window, DWL_USER)).to<HistoryDialog>();
+    auto &dialog = *dialogRecord<HistoryDialog>(window);
     if (isChosen) dialog.chosen = static_cast<int>(SendDlgItemMessage(window, list, LB_GETCURSEL, 0, 0));
     EndDialog(window, isChosen);
     return 1;

@@ -254,7 +254,7 @@ platform::LResult SEARCHDIALOGPROC(platform::Window window, unsigned message, pl
         return 1;
     }
     if (message != platform::WM_COMMAND) return 0;
-    auto &dialog = *platform::MessageValue(GetWindowLong(window, platform::DWL_USER)).to<FindDialog>();
+    auto &dialog = *platform::dialogRecord<FindDialog>(window);
     switch (wParam.lo()) {
     case find: findFromDialog(window, dialog); return 1;
     case replace: replaceFromDialog(window, dialog); return 1;

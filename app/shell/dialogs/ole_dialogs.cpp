@@ -25,6 +25,12 @@ int64_t chosenLine(Window dialog, int list) {
     return SendDlgItemMessage(dialog, list, platform::LB_GETCURSEL);
 }
 
+// Help and Cancel.
+void answerOthers(Window dialog, int button, int help) {
+    if (button == help) utilities::CXTHELPSHOWHELP(dialog);
+    if (button == platform::IDCANCEL) EndDialog(dialog, 0);
+}
+
 } // namespace
 
 int64_t runOleDialog(Program &program, int number, uint16_t help, platform::DialogProcedure procedure,
@@ -67,15 +73,13 @@ LResult OLEMINSERTOBJDLGPROC(Window dialog, unsigned message, WParam wParam, LPa
     if (message != platform::WM_COMMAND) return 0;
     const bool isDoubleClick = wParam.lo() == list && lParam.hi() == platform::LBN_DBLCLK;
     if (wParam.lo() == platform::IDOK || isDoubleClick) {
-        auto &choice = *GetWindowLong(dialog, platform::DWL_USER).to<InsertDialog>();
+        auto &choice = *platform::dialogRecord<InsertDialog>(dialog);
         const int64_t line = chosenLine(dialog, list);
         if (line < 0) return 1;
         choice.chosen = choice.classes[static_cast<size_t>(line)].name;
         EndDialog(dialog, 1);
-    } else if (wParam.lo() == help) {
-        utilities::CXTHELPSHOWHELP(dialog);
-    } else if (wParam.lo() == platform::IDCANCEL) {
-        EndDialog(dialog, 0);
+    } else {
+        answerOthers(dialog, wParam.lo(), help);
     }
     return 1;
 }
@@ -144,7 +148,7 @@ LResult OLEMPASTESPECIALDLGPROC(Window dialog, unsigned message, WParam wParam, 
         return 1;
     }
     if (message != platform::WM_COMMAND) return 0;
-    auto &state = *GetWindowLong(dialog, platform::DWL_USER).to<PasteDialog>();
+    auto &state = *platform::dialogRecord<PasteDialog>(dialog);
     const bool isDoubleClick = wParam.lo() == list && lParam.hi() == platform::LBN_DBLCLK;
     if (wParam.lo() == paste || wParam.lo() == link || isDoubleClick) {
         if (!IsWindowEnabled(GetDlgItem(dialog, isDoubleClick ? paste : wParam.lo()))) return 1;
@@ -154,10 +158,8 @@ LResult OLEMPASTESPECIALDLGPROC(Window dialog, unsigned message, WParam wParam, 
         EndDialog(dialog, 1);
     } else if (wParam.lo() == list && lParam.hi() == platform::LBN_SELCHANGE) {
         enableButtons(dialog, state);
-    } else if (wParam.lo() == help) {
-        utilities::CXTHELPSHOWHELP(dialog);
-    } else if (wParam.lo() == platform::IDCANCEL) {
-        EndDialog(dialog, 0);
+    } else {
+        answerOthers(dialog, wParam.lo(), help);
     }
     return 1;
 }

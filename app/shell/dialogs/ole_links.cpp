@@ -206,7 +206,7 @@ LResult OLEMLINKSDLGPROC(Window window, unsigned message, WParam wParam, LParam 
         return 1;
     }
     if (message != platform::WM_COMMAND) return 0;
-    GetWindowLong(window, platform::DWL_USER).to<LinksDialog>()->command(wParam.lo(), lParam.hi());
+    platform::dialogRecord<LinksDialog>(window)->command(wParam.lo(), lParam.hi());
     return 1;
 }
 

@@ -149,7 +149,7 @@ LResult DEINSTALLDIALOGPROC(Window window, unsigned message, WParam wParam, LPar
         dialog->begin(window);
         return 1;
     }
-    auto *const dialog = MessageValue(GetWindowLong(window, DWL_USER)).to<Dialog>();
+    auto *const dialog = dialogRecord<Dialog>(window);
     if (utilities::DEFHELPHOOK(window, message, wParam, lParam)) return 1;
     return dialog && message == WM_COMMAND ? dialog->command(wParam.lo(), lParam.hi()) : 0;
 }

@@ -328,7 +328,7 @@ LResult RESOURCEDIALOGPROC(Window window, unsigned message, WParam wParam, LPara
         start.chooser.begin(window, start.title);
         return 1;
     }
-    auto *const chooser = MessageValue(GetWindowLong(window, DWL_USER)).to<Chooser>();
+    auto *const chooser = dialogRecord<Chooser>(window);
     if (!chooser) return 0;
     if (utilities::DEFHELPHOOK(window, message, wParam, lParam)) return 1;
     if (message == WM_COMMAND) return chooser->command(wParam.lo(), lParam.hi());

@@ -231,7 +231,7 @@ LResult PARAGRAPHDIALOGPROC(Window window, unsigned message, WParam wParam, LPar
         return 1;
     }
     if (message != WM_COMMAND) return 0;
-    auto &dialog = *MessageValue(GetWindowLong(window, DWL_USER)).to<ParagraphDialog>();
+    auto &dialog = *dialogRecord<ParagraphDialog>(window);
     switch (wParam.lo()) {
     case IDOK:
         if (takeParagraph(window, dialog)) EndDialog(window, 1);

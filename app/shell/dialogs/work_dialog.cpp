@@ -28,7 +28,7 @@ platform::LResult WorkDialog::procedure(platform::Window window, unsigned messag
         return 1;
     }
     if (message != platform::WM_COMMAND || wParam.lo() != platform::IDCANCEL) return 0;
-    platform::MessageValue(GetWindowLong(window, platform::DWL_USER)).to<WorkDialog>()->isCancelled_ = true;
+    platform::dialogRecord<WorkDialog>(window)->isCancelled_ = true;
     return 1;
 }
 

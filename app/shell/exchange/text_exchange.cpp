@@ -253,9 +253,6 @@ struct ExchangeDialog {
     int from = 0, to = 0; // pages of a book, from 1; 0: all
     bool withBackground = true;
 };
-ExchangeDialog &dialogOf(Window window) {
-    return *platform::MessageValue(GetWindowLong(window, platform::DWL_USER)).to<ExchangeDialog>();
-}
 
 namespace textFormat {
 enum { fixed = 4203, delimited = 4204, widths = 4205, delimiter = 4206 };
@@ -265,7 +262,7 @@ LResult ASCIIFORMATDLGPROC(Window window, unsigned message, WParam wParam, LPara
     using namespace textFormat;
     if (message == WM_INITDIALOG) {
         SetWindowLong(window, DWL_USER, lParam);
-        const ExchangeDialog &dialog = dialogOf(window);
+        const ExchangeDialog &dialog = *platform::dialogRecord<ExchangeDialog>(window);
         SendDlgItemMessage(window, delimiter, EM_LIMITTEXT, 2, 0);
         SetDlgItemText(window, delimiter, dialog.delimiter);
         SetDlgItemText(window, widths, dialog.widths);
@@ -289,7 +286,7 @@ LResult ASCIIFORMATDLGPROC(Window window, unsigned message, WParam wParam, LPara
         SetFocus(GetDlgItem(window, edit));
         return 1;
     }
-    ExchangeDialog &dialog = dialogOf(window);
+    ExchangeDialog &dialog = *platform::dialogRecord<ExchangeDialog>(window);
     dialog.isFixed = isFixed;
     dialog.delimiter = GetDlgItemText(window, delimiter);
     dialog.widths = GetDlgItemText(window, widths);
@@ -321,7 +318,7 @@ LResult BOOKFORMATDLGPROC(Window window, unsigned message, WParam wParam, LParam
     if ((id == from || id == to) && lParam.hi() == EN_CHANGE) choose(pages);
     if (id == IDCANCEL) EndDialog(window, 0);
     if (id != IDOK) return 0;
-    ExchangeDialog &dialog = dialogOf(window);
+    ExchangeDialog &dialog = *platform::dialogRecord<ExchangeDialog>(window);
     const bool isPart = IsDlgButtonChecked(window, pages);
     dialog.from = isPart ? std::max(GetDlgItemInt(window, from).value_or(1), 1) : 0;
     dialog.to = isPart ? GetDlgItemInt(window, to).value_or(0) : 0;
