@@ -1,5 +1,5 @@
-// The rows of a table that is compiled once. Its users know where it begins and ends, but not how many rows it has:
-// so a new row builds nobody anew but the table.
+// The rows of a table that is compiled once. Its users know where it begins and ends, but not how many rows
+// it has: so a new row builds nobody anew but the table.
 #pragma once
 
 #include <cstddef>

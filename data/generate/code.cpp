@@ -206,7 +206,8 @@ std::string Code::rows(const Table &table) const {
             before += storage + memberType(table, column) + " " + poolName(table, column) + "[] = {" +
                       pools[column.name].first + "};\n";
     before += storage + table.rowName + " " + (table.inHeader ? name : "all") + "[] = {\n" + text + "};\n";
-    return before + (table.inHeader ? "" : "constinit const Rows<" + table.rowName + "> " + name + " = all;\n");
+    return before +
+           (table.inHeader ? "" : "constinit const Rows<" + table.rowName + "> " + name + " = all;\n");
 }
 
 std::string Code::header(const Table &table) const {
@@ -231,7 +232,9 @@ std::string Code::header(const Table &table) const {
     std::string text = "// Made from data/" + table.file + ".tsv: " + table.remark + "\n#pragma once\n\n";
     for (const std::string &include : includes) text += "#include " + include + "\n";
     return text + "\nnamespace data {\n\n" + definitions + "struct " + table.rowName + " {\n" + members +
-           "};\n\n" + (table.inHeader ? rows(table) : "extern const Rows<" + table.rowName + "> " + identifier(table.file) + ";\n") +
+           "};\n\n" +
+           (table.inHeader ? rows(table)
+                           : "extern const Rows<" + table.rowName + "> " + identifier(table.file) + ";\n") +
            "\n} // namespace data\n";
 }
 

@@ -3,8 +3,10 @@
 #include "engine/store/store.h"
 #include "platform/machine_test_fixture.h"
 
+#include <algorithm>
 #include <cstring>
 #include <map>
+#include <random>
 
 namespace engine {
 namespace {
@@ -112,8 +114,8 @@ TEST_F(CompactionTest, WrittenBooksHaveNoHoles) {
     EXPECT_EQ(*Locked<char>(call, copy, *Locked<ObjRef>(call, copy, index)), 'h');
 }
 
-// Years of editing leave small holes, and only some of the segments stay in memory. Making the packed image of one
-// wants room, which must not come from the very segment that is read.
+// Years of editing leave small holes, and only some of the segments stay in memory. Making the packed image
+// of one wants room, which must not come from the very segment that is read.
 TEST_F(CompactionTest, SegmentsStayWhileTheyArePacked) {
     constexpr int pages = 150;
     std::vector<ObjRef> refs;
@@ -129,8 +131,11 @@ TEST_F(CompactionTest, SegmentsStayWhileTheyArePacked) {
     ASSERT_TRUE(OBJFILECOPY(call, file, "C:\\OLD.QVN", true, currentBookType));
     setCompactor(std::make_unique<PageCompactor>());
     const StoreFile old = OBJFILEOPEN(call, currentBookType, "C:\\OLD.QVN");
-    for (int last = pages; last > 0; last -= 10) {
-        for (int i = last; i-- > 0;) Locked<Page>(call, old, refs[i]);
+    std::vector<ObjRef> read = refs;
+    std::mt19937 random;
+    for (int round = 0; round < 20; ++round) {
+        std::shuffle(read.begin(), read.end(), random);
+        for (const ObjRef ref : read) Locked<Page>(call, old, ref);
         ASSERT_TRUE(OBJFILECOPY(call, old, "C:\\COPY.QVN", true, currentBookType)) << int{call.status};
         EXPECT_TRUE(examineBook(call, "C:\\COPY.QVN").faults.empty());
     }
