@@ -179,9 +179,7 @@ private:
         }
     }
 
-    std::string &line(int level) {
-        return tree_.text.append(static_cast<size_t>(level) * 2, ' ');
-    }
+    std::string &line(int level) { return tree_.text.append(static_cast<size_t>(level) * 2, ' '); }
 
     CallRecord &call_;
     Value book_;

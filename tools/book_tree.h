@@ -1,5 +1,5 @@
-// What a book holds, as text: its backgrounds and pages with their objects, and its viewers, with their properties and
-// scripts.
+// What a book holds, as text: its backgrounds and pages with their objects, and its viewers, with their
+// properties and scripts.
 #pragma once
 
 #include "engine/call_record.h"

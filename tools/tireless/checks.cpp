@@ -1,5 +1,7 @@
 #include "tools/tireless/checks.h"
 
+#include "app/runtime/machine/machine.h"
+#include "app/shell/input/focus.h"
 #include "app/shell/program.h"
 #include "engine/books/books.h"
 #include "engine/display/paint_pass.h"
@@ -25,10 +27,10 @@ namespace {
 using platform::ScriptFailure;
 using platform::StepFailure;
 
-// What is no part of the book itself, and differs after undo and in a copy: how it lies in memory, and how far its texts
-// are scrolled.
-constexpr std::string_view passing[] = {"percentFreeSpace:", "isChanged:",      "imageInvalid:",
-                                        "scroll:",           "textoverflow:", "textunderflow:"};
+// What is no part of the book itself, and differs after undo and in a copy: how it lies in memory, and how
+// far its texts are scrolled.
+constexpr std::string_view passing[] = {
+    "percentFreeSpace:", "isChanged:", "imageInvalid:", "scroll:", "textoverflow:", "textunderflow:"};
 
 std::string treeOf(engine::Value book, engine::CallRecord &call) {
     const engine::BookTree tree = bookTree(call, book);
@@ -37,7 +39,8 @@ std::string treeOf(engine::Value book, engine::CallRecord &call) {
     std::istringstream lines(tree.text);
     std::string text;
     for (std::string line; std::getline(lines, line);) {
-        const std::string_view words = std::string_view(line).substr(std::min(line.find_first_not_of(' '), line.size()));
+        const std::string_view words =
+            std::string_view(line).substr(std::min(line.find_first_not_of(' '), line.size()));
         if (std::ranges::none_of(passing, [&](std::string_view one) { return words.starts_with(one); }))
             text += line + '\n';
     }
@@ -82,24 +85,52 @@ void checkSaved(const app::Viewer &viewer, const std::string &now) {
     expectSame("The saved book is another one", now, saved);
 }
 
+// Whoever types goes on typing somewhere, and both the program and the engine know where.
+void checkKeyboard(app::Program &program) {
+    std::vector<platform::Window> shown, usable;
+    const auto note = [&](platform::Window window, platform::MessageValue) {
+        if (IsWindowVisible(window)) {
+            shown.push_back(window);
+            if (IsWindowEnabled(window) && !IsIconic(window)) usable.push_back(window);
+        }
+        return true;
+    };
+    EnumTaskWindows(GetWindowTask(program.viewers.main().frame),
+                    platform::Callback<bool(platform::Window, platform::MessageValue)>(note), 0);
+    if (shown.empty()) throw ScriptFailure{"No window is left"};
+    const platform::Window focus = platform::GetFocus();
+    if (!focus && !usable.empty()) throw ScriptFailure{"No window has the keyboard"};
+    if (focus && (!IsWindowVisible(focus) || !IsWindowEnabled(focus)))
+        throw ScriptFailure{"A window has the keyboard that can't be used"};
+    for (const app::Viewer *viewer : program.viewers.open()) {
+        const engine::Instance *const instance = engine::instanceOf(viewer->instance);
+        const engine::Value known =
+            instance && instance->focus ? engine::Value(instance->focus->object) : engine::Value();
+        if (!app::isSame(viewer->focus, known))
+            throw ScriptFailure{"The program and the engine have another focus"};
+    }
+}
+
 } // namespace
 
 void Checks::look(platform::Stage &stage) {
+    const std::string &step = steps_[static_cast<size_t>(stage.line) - 1];
+    const bool hasSeveralEvents = step.starts_with("type ") || step.starts_with("dblclick ");
     std::istringstream boxes(stage.takeBoxes());
     for (std::string box, last; std::getline(boxes, box); last = box)
-        if (box == last) throw StepFailure{stage.line, "Told twice: " + box};
+        if (box == last && !hasSeveralEvents) throw StepFailure{stage.line, "Told twice: " + box};
 
     // Who is busy with something else looks later, when nothing is to be compared any more.
     const auto isNow = std::make_shared<bool>(true);
-    const bool isDone = stage.request([this, isNow, step = steps_[static_cast<size_t>(stage.line) - 1]] {
+    const bool isDone = stage.request([this, isNow, step] {
         if (*isNow) checkBook(step);
     });
     *isNow = false;
-    if (getenv("STATS")) fprintf(stderr, "%d %s\n", isDone, steps_[static_cast<size_t>(stage.line) - 1].c_str());
     if (isDone) checkPicture(stage);
 }
 
-// Painting everything anew changes nothing. If it does, the pictures before and after it are left in the current folder.
+// Painting everything anew changes nothing. If it does, the pictures before and after it are left in the
+// current folder.
 void Checks::checkPicture(platform::Stage &stage) const {
     // What is dragged has an outline, which lies on the screen and in no window.
     if (platform::GetAsyncKeyState(platform::VK_LBUTTON)) return;
@@ -116,7 +147,8 @@ void Checks::checkPicture(platform::Stage &stage) const {
             if (shown.pixel(x, y) == screen.pixel(x, y)) continue;
             writePicture(shown, "shown.png");
             writePicture(screen, "wanted.png");
-            throw StepFailure{stage.line, "The picture is wrong: at " + std::to_string(x) + ' ' + std::to_string(y)};
+            throw StepFailure{stage.line,
+                              "The picture is wrong: at " + std::to_string(x) + ' ' + std::to_string(y)};
         }
 }
 
@@ -124,10 +156,11 @@ void Checks::checkBook(const std::string &step) {
     app::Program &program = app::program();
     const app::Viewer &viewer = program.viewers.current();
     if (program.phase != app::Program::Phase::running || !viewer.isOpen() || !viewer.book) return;
+    checkKeyboard(program);
     OwnHeap own;
     const std::string now = treeOf(viewer.book, own.call);
     checkUndo(step, viewer, now);
-    if (now != book_ && getenv("STATS")) fprintf(stderr, "changed ");
+    isScriptWaiting_ = program.runtime.machine->running();
     if (now != book_) checkSaved(viewer, now);
     book_ = now;
 }
@@ -141,8 +174,10 @@ void Checks::checkUndo(const std::string &step, const app::Viewer &viewer, const
         if (before_) expectSame("Undo doesn't bring back what was", *before_, now);
         before_ = book_; // for the next, which does it again
     } else if (isNew) {
-        // Scripts change more than can be undone.
-        const bool isPure = !step.starts_with("script ") && book_.find(" script:\n") == book_.npos;
+        // Scripts change more than can be undone, but for commands as a menu gives them.
+        const bool isCommand = !step.starts_with("script ") ||
+                               (step.starts_with("script send ") && step.find_first_of(";,") == step.npos);
+        const bool isPure = isCommand && !isScriptWaiting_ && book_.find(" script:\n") == book_.npos;
         before_ = isPure ? std::optional(book_) : std::nullopt;
     } else if (now != book_) {
         before_.reset();

@@ -1,5 +1,5 @@
-// tireless: a user who never gets tired. It plays sessions that chance has made, and looks after each step whether all
-// is as it must be. See docs/scenarios.md.
+// tireless: a user who never gets tired. It plays sessions that chance has made, and looks after each step
+// whether all is as it must be. See docs/scenarios.md.
 #include "app/shell/scripts_from_outside.h"
 #include "tools/tireless/checks.h"
 #include "tools/tireless/sessions.h"
@@ -7,8 +7,8 @@
 #include <algorithm>
 #include <chrono>
 #include <csignal>
-#include <cstring>
 #include <cstdio>
+#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <random>
@@ -67,7 +67,8 @@ std::string faultIn(const std::filesystem::path &log, int status) {
 
 std::string play(const Steps &steps) {
     constexpr std::chrono::seconds patience(60);
-    const std::string folder = std::filesystem::temp_directory_path() / ("tireless-" + std::to_string(getpid()));
+    const std::string folder =
+        std::filesystem::temp_directory_path() / ("tireless-" + std::to_string(getpid()));
     std::filesystem::create_directories(folder);
     const pid_t child = fork();
     if (child == 0) {
@@ -97,7 +98,8 @@ std::string play(const Steps &steps) {
 
 // The same fault has the same words, apart from numbers and the details behind a colon.
 std::string kindOf(std::string fault) {
-    if (const size_t place = fault.find("session.scenario:"); place == 0) fault.erase(0, fault.find(": ") + 2);
+    if (const size_t place = fault.find("session.scenario:"); place == 0)
+        fault.erase(0, fault.find(": ") + 2);
     if (!fault.starts_with("SUMMARY")) fault.resize(std::min(fault.find(": "), fault.size()));
     std::erase_if(fault, [](char c) { return c >= '0' && c <= '9'; });
     return fault;
@@ -127,8 +129,8 @@ Steps readSteps(const std::string &path) {
     return steps;
 }
 
-// Plays the session of a seed. When it fails, a short scenario that fails in the same way is told, unless the fault is
-// known. False: it has failed.
+// Plays the session of a seed. When it fails, a short scenario that fails in the same way is told, unless the
+// fault is known. False: it has failed.
 bool playSeed(uint32_t seed, std::set<std::string> &known) {
     const Steps steps = sessionFor(seed);
     const std::string fault = play(steps);
@@ -155,16 +157,12 @@ int run(const std::vector<std::string> &words) {
     if (words[0] == "play") return playHere(readSteps(words[1]));
     const int number = std::atoi(words[1].c_str());
     if (number <= 0) return explain();
-    if (words[0] == "show") {
-        for (const std::string &step : sessionFor(static_cast<uint32_t>(number)))
-            std::puts(step.c_str());
-        return 0;
-    }
     std::set<std::string> known;
     bool isWell = true;
     if (words[0] == "for") {
         const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(number);
-        for (std::random_device seeds; std::chrono::steady_clock::now() < end;) isWell &= playSeed(seeds(), known);
+        for (std::random_device seeds; std::chrono::steady_clock::now() < end;)
+            isWell &= playSeed(seeds(), known);
     } else {
         const auto first = static_cast<uint32_t>(std::atoi(words[0].c_str()));
         for (uint32_t i = 0; i < static_cast<uint32_t>(number); ++i) isWell &= playSeed(first + i, known);

@@ -1,6 +1,7 @@
 #include "tools/tireless/sessions.h"
 
 #include "data/catalogue.h"
+#include "data/class-properties.h"
 #include "data/classes.h"
 #include "data/default-handlers.h"
 #include "data/keyword-types.h"
@@ -16,38 +17,88 @@
 namespace tireless {
 namespace {
 
-// A name, and below it what may take its place: one choice a line, each as likely as the others. Names in braces stand
-// for a choice of their own, with quotes doubled in {"name}. `|` begins a new step.
+// A name, and below it what may take its place: one choice a line, each as likely as the others. Names in
+// braces stand for a choice of their own, with quotes doubled in {"name}. `|` begins a new step.
 //
-// Besides these there are some from the tables in data/: {class}, {message}, {change}, which sets a property, and {menu},
-// which chooses a command from the menu bar.
+// Besides these there are some from the tables in data/: {class}, {message}, {change}, which sets a property,
+// and {menu}, which chooses a command from the menu bar.
 constexpr std::string_view grammar = R"(
 book
     size 640 480|{page}|{page}|{background}|{page}|{page}|{window}
 page
     {object}|{object}|{object}|{group}|{object}|{object}|script send newPage
-    {object}|{object}|{object}|{object}|{handler}|script send newPage
+    {object}|{object}|{object}|{object}|{object}|script send newPage
 object
-    script draw {class} from {place} to {place}; name of selection = "{name}"
-    script draw {class} from {place} to {place}; name of selection = "{name}"; {change}
-    script draw {textClass} from {place} to {place}; name of selection = "{name}"; text of selection = {text}
-    script draw {textClass} from {place} to {place}; name of selection = "{name}"; text of selection = {text}
+    script {drawing}; name of selection = "{name}"
+    script {drawing}; name of selection = "{name}"; {change}
+    script draw {textClass} from {corner} to {far}; name of selection = "{name}"; text of selection = {text}
+    script draw {textClass} from {corner} to {far}; name of selection = "{name}"; text of selection = {text}
+    script draw button from {corner} to {far}; name of selection = "{name}"; caption of selection = {text}
+    script draw recordField from {corner} to {far}; name of last item of objects of this background = "{name}"
+drawing
+    draw {class} from {corner} to {far}
+    draw {class} from {corner} to {far}
+    draw {class} from {corner} to {far}
+    draw {class} from {corner} to {far} to {place}
+    draw {class} from {corner} to {far} to {place} to {place}
 group
     script selection = items 1 to {digit} of objects of this page; send group; name of selection = "{name}"
 background
-    script send background|{object}|{object}|script draw recordField from {place} to {place}; name of selection = "{name}"|{object}|script send foreground
+    script send background|{object}|{object}|{object}|{group}|script send foreground
 window
     script new viewer; name of it = "second"; defaultPage of it = page {digit}; open it; show it
 step
     {click}
-    {click}
     {keys}
-    {keys}
+    {writing}
+    {menu}
+    {editing}
+    {editing}
+    {script}
+    {script}
+editing
+    {choosing}|{command}|key Ctrl+Z|key Ctrl+Z
+    {choosing}|{command}|key Ctrl+Z
+    {choosing}|{command}|{command}|key Ctrl+Z
+    {choosing}|{command}
+    script send {level}|{choosing}|{command}|key Ctrl+Z|{menu}|script send {level}
+command
     {menu}
     {menu}
-    {script}
-    {script}
-    {script}
+    script send {message}
+    script send {message}|{dialog}
+    script send {edit}
+    script send {edit}
+    key Delete
+    key Ctrl+X
+    key Ctrl+C|key Ctrl+V
+    script clear selection
+edit
+    cut
+    clear
+    copy
+    paste
+    duplicate
+    group
+    ungroup
+    bold
+    italic
+    transparent
+    selectAll
+choosing
+    script selection = {thing}
+    script selection = {thing}
+    script select {thing}
+    script selection = items 1 to {digit} of objects of this page
+    script selection = items 1 to {digit} of objects of this background
+    script send selectAll
+    script send selectPage
+    script select {textPart} of text of {textClass} "{name}"
+    script focus = {textClass} "{name}"|key Ctrl+A
+    click {spot}
+level
+    background
+    foreground
 click
     click {spot}
     click {spot}
@@ -56,8 +107,28 @@ click
     rclick {spot}
     press {spot}|move {spot}|release {spot}
     move {spot}
-keys
+writing
+    click {spot}|type "{letters}"
+    script focus = {textClass} "{name}"|type "{letters}"
+    script focus = {textClass} "{name}"|key Ctrl+A|{menu}
+    script select {textPart} of text of {textClass} "{name}"|{menu}
+    script select {textPart} of text of {textClass} "{name}"|type "{letters}"|key Ctrl+Z
+dialog
+    key Enter
+    key Enter
+    key Escape
+    key Alt+{letter}|key Enter
+    key Alt+{letter}|type "{letters}"|key Enter
+    key Alt+{letter}|key Alt+{letter}|key DownArrow|key Enter
+    key Alt+{letter}|key Space|key Tab|key Enter|key Escape
+    key Alt+{letter}|key Alt+{letter}|key Enter|{dialog}
+    key Tab|key Space|key Enter
+    key Tab|key Tab|key DownArrow|key Enter
+    key Tab|key DownArrow|key Escape
+    type "{letters}"|key Enter
     type "{letters}"
+    click {spot}|click {spot}|key Enter
+keys
     type "{letters}"
     key {key}
     key {key}
@@ -67,6 +138,25 @@ keys
     key Ctrl+Z
     key Escape
     key Enter
+letter
+    A
+    B
+    C
+    D
+    E
+    F
+    G
+    H
+    I
+    L
+    N
+    O
+    P
+    R
+    S
+    T
+    U
+    W
 key
     Tab
     Enter
@@ -89,7 +179,7 @@ script
     script {statement}
     script {statement}
     script {statement}; {statement}
-    {handler}
+    script send {message}|{dialog}
     {object}
     wait 100
     script sysSuspend = {logical}
@@ -126,10 +216,13 @@ statement
     select {thing}
     selection = {thing}
     selection = null
-    clear {thing}
+    clear {named}
+    select {thing}; send clear
     focus = {thing}
     focus = null
     {verb} {thing}
+    {verb} {shown}
+    {verb} {shown}
     move {thing} to {place}
     go to page {digit}
     select {textPart} of text of {thing}
@@ -139,7 +232,7 @@ statement
     clear {textPart} of text of {thing}
     fontStyle of {textPart} of text of {thing} = {style}
     fontSize of {textPart} of text of {thing} = {size}
-    draw {class} from {place} to {place}
+    {drawing}
     step i from 1 to 3; draw {class} from i * 400,{digit}00 to i * 400 + 300,900; end
     {window}
     close viewer "second"
@@ -147,48 +240,73 @@ statement
     hide viewer "second"
     currentPage of viewer "second" = page {digit}
     in viewer "second"; {plain}; end in
+    open viewer "second"
     clear viewer "second"
     ask {text}
     request {text} with "One" or "Two"
     save as "{name}.qvn", true
     save changes to this book
-    beep none
+    sysLockScreen = {logical}
+    magnify {size}
+    fxWipe left to page {digit}
+    fxDissolve fast to page {digit}
+    copyObject {thing} to page {digit}
+    start spooler; print {digit}; end spooler
+    break to system
+    restore system
+    group {thing}
+    caption of mainWindow = {text}
+    size of this page = {place}
+    state of mainWindow = {state}
+    state of viewer "second" = {state}
+    show viewer "second" as modal
     search by case for {text}
-    sort items 1 to {digit} of this page
 plain
     {change}
     send {message}
-    clear {thing}
+    clear {named}
     go to page {digit}
     text of {thing} = {text}
+state
+    normal
+    maximized
+    minimized
+shown
+    menuBar
+    statusBar
+    scrollBar
+    viewer "second"
 verb
     hide
     show
 thing
     selection
-    self
+    selection
+    item {digit} of objects of this page
+    item {digit} of objects of this page
     item {digit} of objects of this page
     item {digit} of objects of this page
     item {digit} of objects of this page
     item {digit} of objects of this background
     item {digit} of objects of item {digit} of objects of this page
     item {digit} of objects of page {digit}
-    {class} "{name}"
-    {textClass} "{name}"
-    {textClass} "{name}" of page {digit}
-    recordField "{name}"
-    group "{name}"
+    {named}
     this page
     page {digit}
     this background
     this book
+named
+    {class} "{name}"
+    button "{name}"
+    {textClass} "{name}"
+    {textClass} "{name}" of page {digit}
+    group "{name}"
     viewer "second"
 textClass
     field
     field
     recordField
     comboBox
-    button
 name
     a
     b
@@ -233,6 +351,17 @@ digit
     4
     5
     9
+corner
+    150,150
+    300,300
+    300,1900
+    1500,300
+    2400,1200
+far
+    2700,1300
+    3300,2300
+    4500,2700
+    6000,4200
 place
     {across},{down}
 across
@@ -313,27 +442,33 @@ std::vector<std::string> menuCommands() {
         if (row.kind == data::MenuRowKind::popup)
             ways[row.message] = way;
         else
-            commands.push_back(way);
+            commands.push_back(row.text.find("...") == row.text.npos ? way : way + "|{dialog}");
     }
     return commands;
 }
 
-// Each property of objects, with what it can be set to.
+// What a property can be set to: its own words, or anything.
+std::vector<std::string> valuesOf(const data::CatalogueEntry &property) {
+    const int16_t type =
+        property.type < 0 ? -property.type : property.type; // its raw form is the same to scripts
+    const int16_t set = data::find(data::types, &data::Type::number, type)->runtimeCode;
+    const auto words = std::ranges::find(data::keywordTypes, set, &data::KeywordType::number);
+    if (words == std::end(data::keywordTypes) || words->members.empty())
+        return {"{digit}", "{place}", "{text}"};
+    std::vector<std::string> values;
+    for (const data::Choice &word : words->members) values.emplace_back(word.text);
+    return values;
+}
+
+// Each property of each class: what many have comes often.
 std::vector<std::string> changes() {
     std::vector<std::string> all;
-    for (const data::CatalogueEntry &entry : data::catalogue) {
-        if (entry.kind != data::CatalogueKind::objectProperty || entry.access != data::Access::readWrite)
-            continue;
-        const std::string begin = std::string(entry.word) + " of {thing} = ";
-        const int16_t type = entry.type < 0 ? -entry.type : entry.type; // its raw form is the same to scripts
-        const auto words =
-            std::ranges::find(data::keywordTypes, data::find(data::types, &data::Type::number, type)->runtimeCode,
-                              &data::KeywordType::number);
-        if (words != std::end(data::keywordTypes) && !words->members.empty())
-            for (const data::Choice &word : words->members) all.push_back(begin + std::string(word.text));
-        else
-            for (const char *const value : {"{digit}", "{place}", "{text}"}) all.push_back(begin + value);
-    }
+    for (const data::ClassProperty &one : data::classProperties)
+        for (const data::CatalogueEntry &entry : data::catalogue)
+            if (entry.kind == data::CatalogueKind::objectProperty && entry.number == one.property &&
+                entry.access == data::Access::readWrite)
+                for (const std::string &value : valuesOf(entry))
+                    all.push_back(std::string(entry.word) + " of {thing} = " + value);
     return all;
 }
 
@@ -343,7 +478,8 @@ public:
         for (const data::ObjectClass &one : data::classes)
             if (one.marks & data::classMark::creatable) rules_["class"].emplace_back(one.name);
         for (const data::DefaultHandler &one : data::defaultHandlers)
-            if (one.kind == data::DefaultKind::runs && !one.name.empty()) rules_["message"].emplace_back(one.name);
+            if (one.kind == data::DefaultKind::runs && !one.name.empty())
+                rules_["message"].emplace_back(one.name);
         rules_["menu"] = menuCommands();
         rules_["change"] = changes();
     }
@@ -367,7 +503,10 @@ private:
         for (size_t at = 0; (at = text.find('{', at)) != text.npos;) {
             const size_t end = text.find('}', at);
             const bool isQuoted = text[at + 1] == '"';
-            const std::string chosen = choice(text.substr(at + 1 + isQuoted, end - at - 1 - isQuoted));
+            std::string chosen = choice(text.substr(at + 1 + isQuoted, end - at - 1 - isQuoted));
+            if (isQuoted)
+                for (size_t quote = 0; (quote = chosen.find('"', quote)) != chosen.npos; quote += 2)
+                    chosen.insert(quote, 1, '"');
             text.replace(at, end + 1 - at, chosen);
             at += chosen.size();
         }
@@ -385,7 +524,11 @@ Steps sessionFor(uint32_t seed) {
     constexpr int steps = 40;
     Session session(seed);
     session.add("book");
-    for (int i = 0; i < steps; ++i) session.add("step");
+    for (int i = 0; i < steps; ++i) {
+        // Only where no handler interferes it is known what undo must bring back.
+        if (seed % 2 && i % 5 == 0) session.add("handler");
+        session.add("step");
+    }
     return session.steps();
 }
 

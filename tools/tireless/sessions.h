@@ -1,4 +1,5 @@
-// Sessions by chance: scenarios in which a user does all kinds of things with a book that has all kinds of objects.
+// Sessions by chance: scenarios in which a user does all kinds of things with a book that has all kinds of
+// objects.
 #pragma once
 
 #include <cstdint>
