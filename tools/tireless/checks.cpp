@@ -8,6 +8,7 @@
 #include "engine/editing/undo.h"
 #include "engine/store/examine.h"
 #include "engine/values/script_heap.h"
+#include "platform/clock.h"
 #include "platform/drawing_log.h"
 #include "platform/files.h"
 #include "platform/input.h"
@@ -119,6 +120,14 @@ void Checks::look(platform::Stage &stage) {
     std::istringstream boxes(stage.takeBoxes());
     for (std::string box, last; std::getline(boxes, box); last = box)
         if (box == last && !hasSeveralEvents) throw StepFailure{stage.line, "Told twice: " + box};
+
+    // Effects and pauses come to their end.
+    constexpr uint32_t longEffect = 10'000;
+    stage.request([this] {
+        const app::Program &program = app::program();
+        waitsForTime_ = program.runtime.machine->running() && !program.hasDialogOpen && !program.modal;
+    });
+    if (std::exchange(waitsForTime_, false)) platform::advance(longEffect);
 
     // Who is busy with something else looks later, when nothing is to be compared any more.
     const auto isNow = std::make_shared<bool>(true);

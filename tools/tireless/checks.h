@@ -29,6 +29,7 @@ private:
     // After the last step:
     std::string book_; // as text
     bool isScriptWaiting_ = false;
+    bool waitsForTime_ = false;
     // The newest change that can be undone, and the book as it was before; none: that isn't known.
     const void *change_ = nullptr;
     std::optional<std::string> before_;
