@@ -18,6 +18,7 @@
 #include "tools/book_tree.h"
 
 #include <algorithm>
+#include <cstring>
 #include <filesystem>
 #include <memory>
 #include <sstream>
@@ -123,11 +124,8 @@ void Checks::look(platform::Stage &stage) {
 
     // Effects and pauses come to their end.
     constexpr uint32_t longEffect = 10'000;
-    stage.request([this] {
-        const app::Program &program = app::program();
-        waitsForTime_ = program.runtime.machine->running() && !program.hasDialogOpen && !program.modal;
-    });
-    if (std::exchange(waitsForTime_, false)) platform::advance(longEffect);
+    stage.request([this] { isScriptRunning_ = app::program().runtime.machine->running(); });
+    if (isScriptRunning_) platform::advance(longEffect);
 
     // Who is busy with something else looks later, when nothing is to be compared any more.
     const auto isNow = std::make_shared<bool>(true);
@@ -150,7 +148,8 @@ void Checks::checkPicture(platform::Stage &stage) const {
         engine::IMDRAW();
         platform::InvalidateRect({});
     });
-    if (!isDone) return;
+    const auto bytes = static_cast<size_t>(screen.stride()) * static_cast<size_t>(screen.size().height);
+    if (!isDone || std::memcmp(shown.row(0), screen.row(0), bytes) == 0) return;
     for (int y = 0; y < screen.size().height; ++y)
         for (int x = 0; x < screen.size().width; ++x) {
             if (shown.pixel(x, y) == screen.pixel(x, y)) continue;
@@ -169,7 +168,7 @@ void Checks::checkBook(const std::string &step) {
     OwnHeap own;
     const std::string now = treeOf(viewer.book, own.call);
     checkUndo(step, viewer, now);
-    isScriptWaiting_ = program.runtime.machine->running();
+    wasScriptRunning_ = program.runtime.machine->running();
     if (now != book_) checkSaved(viewer, now);
     book_ = now;
 }
@@ -186,7 +185,7 @@ void Checks::checkUndo(const std::string &step, const app::Viewer &viewer, const
         // Scripts change more than can be undone, but for commands as a menu gives them.
         const bool isCommand = !step.starts_with("script ") ||
                                (step.starts_with("script send ") && step.find_first_of(";,") == step.npos);
-        const bool isPure = isCommand && !isScriptWaiting_ && book_.find(" script:\n") == book_.npos;
+        const bool isPure = isCommand && !wasScriptRunning_ && book_.find(" script:\n") == book_.npos;
         before_ = isPure ? std::optional(book_) : std::nullopt;
     } else if (now != book_) {
         before_.reset();
