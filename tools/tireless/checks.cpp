@@ -100,8 +100,10 @@ void checkKeyboard(app::Program &program) {
     EnumTaskWindows(GetWindowTask(program.viewers.main().frame),
                     platform::Callback<bool(platform::Window, platform::MessageValue)>(note), 0);
     if (shown.empty()) throw ScriptFailure{"No window is left"};
+    // A dialog takes keys even when the control that had them can't be used any more.
     const platform::Window focus = platform::GetFocus();
-    if (!focus && !usable.empty()) throw ScriptFailure{"No window has the keyboard"};
+    const bool isDialog = GetClassName(platform::GetActiveWindow()) == "#32770";
+    if (!focus && !isDialog && !usable.empty()) throw ScriptFailure{"No window has the keyboard"};
     if (focus && (!IsWindowVisible(focus) || !IsWindowEnabled(focus)))
         throw ScriptFailure{"A window has the keyboard that can't be used"};
     for (const app::Viewer *viewer : program.viewers.open()) {
