@@ -100,10 +100,10 @@ void checkKeyboard(app::Program &program) {
     EnumTaskWindows(GetWindowTask(program.viewers.main().frame),
                     platform::Callback<bool(platform::Window, platform::MessageValue)>(note), 0);
     if (shown.empty()) throw ScriptFailure{"No window is left"};
-    // A dialog takes keys even when the control that had them can't be used any more.
-    const platform::Window focus = platform::GetFocus();
-    const bool isDialog = GetClassName(platform::GetActiveWindow()) == "#32770";
-    if (!focus && !isDialog && !usable.empty()) throw ScriptFailure{"No window has the keyboard"};
+    // A dialog takes keys even when the control that had them can't be used any more, and an icon those of its menu.
+    const platform::Window focus = platform::GetFocus(), active = platform::GetActiveWindow();
+    const bool takesKeys = focus || IsIconic(active) || GetClassName(active) == "#32770";
+    if (!takesKeys && !usable.empty()) throw ScriptFailure{"No window has the keyboard"};
     if (focus && (!IsWindowVisible(focus) || !IsWindowEnabled(focus)))
         throw ScriptFailure{"A window has the keyboard that can't be used"};
     for (const app::Viewer *viewer : program.viewers.open()) {
