@@ -173,13 +173,12 @@ void Desktop::take(const SDL_Event &event) {
 }
 
 void Desktop::takeWindowEvent(const SDL_WindowEvent &event) {
+    covered_ = true; // Wayland brings each change of the frame with the next picture
     // Alt was meant for the window manager, which has taken the key or click that came with it. Programs
     // would open a menu when it is released.
     if (event.event != SDL_WINDOWEVENT_EXPOSED && SDL_GetModState() & KMOD_LALT)
         takeInput({.kind = InputEvent::keysLost});
     switch (event.event) {
-    case SDL_WINDOWEVENT_SIZE_CHANGED:
-    case SDL_WINDOWEVENT_EXPOSED: covered_ = true; break;
     // The clipboard is read when the user comes with it. Others copy all day long, and SDL tells only of the
     // first of them.
     case SDL_WINDOWEVENT_FOCUS_GAINED:

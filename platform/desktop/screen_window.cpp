@@ -20,18 +20,21 @@ Size ScreenWindow::size() const {
     return {size.width / magnification_, size.height / magnification_};
 }
 
+SDL_Surface &ScreenWindow::surface() const {
+    if (SDL_Surface *const surface = SDL_GetWindowSurface(window_)) return *surface;
+    throw std::runtime_error("The desktop can't show a window with pictures.");
+}
+
 void ScreenWindow::put(const Surface &screen, const Boxes &part) {
-    // The host's surface is another one after each change of size, and its format is the display's.
-    SDL_Surface *const target = SDL_GetWindowSurface(window_);
     const OwnedSdl<SDL_Surface> source(SDL_CreateRGBSurfaceWithFormatFrom(
         const_cast<std::byte *>(screen.row(0)), screen.size().width, screen.size().height, 32,
         screen.stride(), SDL_PIXELFORMAT_RGB888));
-    if (!target || !source) return;
+    if (!source) return;
     std::vector<SDL_Rect> boxes;
     for (const Rect &box : part.list()) {
         const SDL_Rect from = {box.left, box.top, box.width(), box.height()};
         SDL_Rect shown = toWindow(box);
-        SDL_BlitScaled(source.get(), &from, target, &shown);
+        SDL_BlitScaled(source.get(), &from, &surface(), &shown);
         if (shown.w > 0 && shown.h > 0) boxes.push_back(shown);
     }
     SDL_UpdateWindowSurfaceRects(window_, boxes.data(), static_cast<int>(boxes.size()));
@@ -97,14 +100,14 @@ public:
         const Boxes before = std::exchange(shown_, shown);
         if (shown.bounds() != view_) {
             moveTo(shown.bounds());
-            SDL_FillRect(SDL_GetWindowSurface(*this), nullptr, between());
+            SDL_FillRect(&surface(), nullptr, between());
             SDL_UpdateWindowSurface(*this);
             return put(screen, shown);
         }
         const Boxes left = before - shown;
         for (const Rect &box : left.list()) {
             const SDL_Rect gone = toWindow(box);
-            SDL_FillRect(SDL_GetWindowSurface(*this), &gone, between());
+            SDL_FillRect(&surface(), &gone, between());
             SDL_UpdateWindowSurfaceRects(*this, &gone, 1);
         }
         put(screen, (changed | (shown - before)) & shown);
@@ -131,7 +134,7 @@ private:
         else if (way != Point())
             SDL_SetWindowPosition(*this, place.x + way.x, place.y + way.y);
     }
-    uint32_t between() const { return SDL_MapRGB(SDL_GetWindowSurface(*this)->format, 192, 192, 192); }
+    uint32_t between() const { return SDL_MapRGB(surface().format, 192, 192, 192); }
 
     Rect view_; // the part of the screen that the window shows
     Boxes shown_;
@@ -167,7 +170,7 @@ SDL_Window *openWindow(const std::string &title) {
     SDL_GetDisplayUsableBounds(0, &room);
     SDL_Window *const window = SDL_CreateWindow(title.c_str(), room.x, room.y, room.w, room.h,
                                                 SDL_WINDOW_HIDDEN | SDL_WINDOW_BORDERLESS);
-    if (!window || !SDL_GetWindowSurface(window))
+    if (!window)
         throw std::runtime_error(std::string("No window can be opened: ") + SDL_GetError());
     return window;
 }

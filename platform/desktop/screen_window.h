@@ -41,6 +41,8 @@ public:
 protected:
     // Copies this part of the screen into the window, and shows it there.
     void put(const Surface &screen, const Boxes &part);
+    // Another one after each change of size, in the display's format.
+    SDL_Surface &surface() const;
     SDL_Rect toWindow(const Rect &screen) const {
         const Point corner = toWindow(screen.topLeft());
         return {corner.x, corner.y, screen.width() * magnification_, screen.height() * magnification_};
