@@ -13,7 +13,7 @@ FNR == 1 { table = FILENAME; sub(/.*\//, "", table) }
 table ~ /\.tsv$/ && (/^#/ || FNR == 2) { next }
 
 table == "packer-words.tsv" { if ($2 ~ /[A-Z]/ || !(tolower($2) in written)) written[tolower($2)] = $2; next }
-table == "symbols.tsv" { if ($1 == "messages") { written[tolower($2)] = $2; isWord["messages", tolower($2)] = 1 }; next }
+table == "symbols.tsv" { if ($1 == "messages") isMessage($2); next }
 table == "keyword-types.tsv" {
     if ($3 && $6 && length($6) < 200 && !($3 in plain)) plain[$3] = choicesOf($6)
     next
@@ -31,25 +31,30 @@ table == "catalogue.tsv" {
     next
 }
 table == "builtins.tsv" {
-    if (!($1 in functionAt)) next
+    if (!($2 in functionAt)) next
     count = split($5, types, ","); takes = ""
     for (i = 1; i <= count; ++i) if (types[i] !~ /^[0-9]+$/) takes = takes (takes ? ", " : "") inWords(types[i])
-    learn("functions", functionAt[$1], nice(functionAt[$1]) "(" takes ")"); next
+    learn("functions", functionAt[$2], nice(functionAt[$2]) "(" takes ")"); next
 }
 table == "properties.tsv" {
-    propertyName[$1] = $2; propertyType[$1] = $4; choices[$1] = $10; settable[$1] = $7; next
+    if ($2 in propertyType) next
+    propertyType[$2] = $4; choices[$2] = $10; settable[$2] = $7; next
 }
 table == "class-properties.tsv" {
-    if (!($3 in propertyName) || $1 ~ /\*/) next
+    if ($3 ~ /^0x/ || $1 ~ /\*/) next
     words = choicesOf($5 ? $5 : choices[$3])
     if (words == "false, true") words = "true or false"
     learn("objects", $1, "")
-    learn("properties", propertyName[$3], (words ? words : inWords(propertyType[$3])) (settable[$3] == "no" ? ", can't be set" : ""))
-    if (!(($1, $3) in hasProperty)) propertiesOf[$1] = propertiesOf[$1] (propertiesOf[$1] ? "," : "") propertyName[$3]
+    learn("properties", $3, (words ? words : inWords(propertyType[$3])) (settable[$3] == "no" ? ", can't be set" : ""))
+    if (!(($1, $3) in hasProperty)) propertiesOf[$1] = propertiesOf[$1] (propertiesOf[$1] ? "," : "") $3
     hasProperty[$1, $3] = 1
     next
 }
-table == "default-handlers.tsv" { if ($2 && $3 ~ /^(runs|none)$/) learn("messages", $2, ""); next }
+table == "default-handlers.tsv" {
+    if ($2) isMessage($2)
+    if ($2 && $3 ~ /^(runs|none)$/) learn("messages", $2, "")
+    next
+}
 table == "menus.tsv" {
     if ($3 == "popup") { menu = $4; gsub(/&/, "", menu) }
     if ($1 != 800 || $3 != "item" || !$5) next
@@ -59,6 +64,7 @@ table == "menus.tsv" {
 # The pages that dialogs lead to are numbered as they first appear.
 table == "help-topics.tsv" { if (!($3 in topicNumber)) { topicNumber[$3] = ++topics; topicTitle[topics] = $3 }; next }
 
+function isMessage(name) { written[tolower(name)] = name; isWord["messages", tolower(name)] = 1 }
 function choicesOf(words) { gsub(/[0-9]+=/, "", words); gsub(/ /, ", ", words); return words }
 function inWords(type) { sub(/^raw /, "", type); return type in plain ? plain[type] : tolower(type) }
 function nice(word,   found) {
