@@ -96,6 +96,13 @@ Act typeText(Words &words, const ScenarioScripts &) {
     return [events](Stage &stage) { stage.use(events); };
 }
 
+// --- other programs
+
+template<Kind kind>
+Act changeProgram(Words &, const ScenarioScripts &) {
+    return [](Stage &stage) { stage.use({{.kind = kind}}); };
+}
+
 // --- boxes, time and pictures
 
 Act prepare(Words &words, const ScenarioScripts &) {
@@ -185,6 +192,8 @@ constexpr StepKind kinds[] = {
     {"release", useButton<Kind::release>},
     {"key", pressKey},
     {"type", typeText},
+    {"leave", changeProgram<Kind::left>},
+    {"return", changeProgram<Kind::entered>},
     {"answer", prepare},
     {"wait", wait},
     {"boxes", tellBoxes},
