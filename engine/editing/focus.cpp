@@ -122,15 +122,6 @@ private:
     Reference present_, found_;
 };
 
-// A record field is one object, whether somebody names it on a page or on its background.
-bool isSame(Value a, Value b) {
-    if (CDBSAMEVALUEP(a, b, Sameness::object)) return true;
-    const ObjectReference *const one = objectBehind(a), *const other = objectBehind(b);
-    const auto backgroundOf = [](const Layer &layer) { return layer.isPage() ? layer.background : &layer; };
-    return one && other && one->classId == objectClass::RecordField && other->classId == one->classId &&
-           one->id == other->id && backgroundOf(*one->layer) == backgroundOf(*other->layer);
-}
-
 // ---- Telling ----
 
 void tellObject(Client client, const Reference &object, Reason reason, uint16_t before, uint16_t mode) {
