@@ -81,7 +81,8 @@ void draw(const Gauge &gauge, PaintRecord *paint) {
     for (int level = 0; level <= highestLevel; level += highestLevel / 10)
         platform::Polyline(context, std::array{scale.at(level, 0.88), scale.at(level, 1)});
     const data::StoredColor color = gauge.needleColor;
-    extensionInterface.QVXSELECTTEMPPEN(*paint, 2, color.red | color.green << 8 | color.blue << 16);
+    extensionInterface.QVXSELECTTEMPPEN(*paint, lineStyle::hairline + 1,
+                                        color.red | color.green << 8 | color.blue << 16);
     for (const int level : levelsIn(nearText(&gauge, gauge.marks)))
         platform::Polyline(context, std::array{scale.at(level, 0.8), scale.at(level, 1)});
     platform::Polyline(context,
