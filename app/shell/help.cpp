@@ -9,8 +9,8 @@
 #include "platform/help.h"
 #include "platform/input.h"
 #include "platform/machine.h"
-#include "platform/metrics.h"
 #include "platform/modules.h"
+#include "platform/monitors.h"
 #include "platform/tasks.h"
 #include "platform/windows.h"
 #include "utilities/files.h"
@@ -113,15 +113,14 @@ void tellScript(const Program &program, Window frame, const std::string &stateme
 // The place is a corner of the screen. A window that is low enough for it may be wider, and the other way
 // round: what the corner leaves free stays free.
 void moveInto(const Handbook &handbook, const platform::Rect &place) {
-    const platform::Size screen{platform::GetSystemMetrics(platform::SM_CXSCREEN),
-                                platform::GetSystemMetrics(platform::SM_CYSCREEN)};
+    const platform::Rect room = platform::roomAround(place);
     platform::Size size = handbook.size;
     if (size.width > place.width() && size.height > place.height()) size = place.size();
-    const auto within = [](int from, int length, int end) {
-        return std::max(0, std::min(from, end - length));
+    const auto within = [](int from, int length, int begin, int end) {
+        return std::max(begin, std::min(from, end - length));
     };
-    MoveWindow(handbook.frame, within(place.left, size.width, screen.width),
-               within(place.top, size.height, screen.height), size.width, size.height, true);
+    MoveWindow(handbook.frame, within(place.left, size.width, room.left, room.right),
+               within(place.top, size.height, room.top, room.bottom), size.width, size.height, true);
 }
 
 bool leave(Handbook &handbook, Task reader) {
