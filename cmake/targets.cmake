@@ -1,9 +1,10 @@
 # How every folder becomes a library or a program: its sources are collected by pattern, so nobody edits lists.
 
+# qv_common(target headers...): what all libraries and programs share. More headers may be compiled in advance.
 function(qv_common target)
     if(NOT CCACHE)
         target_precompile_headers(${target} PRIVATE <algorithm> <array> <cstdint> <functional> <map> <memory>
-                                  <optional> <string> <string_view> <unordered_map> <utility> <variant> <vector>)
+                                  <optional> <string> <string_view> <unordered_map> <utility> <variant> <vector> ${ARGN})
     endif()
     # The default symbol differs for each library and would make shared precompiled headers useless.
     set_target_properties(${target} PROPERTIES DEFINE_SYMBOL "")
@@ -37,10 +38,11 @@ function(qv_tests)
         string(REPLACE "/" "_" name ${name})
         add_executable(${name}_tests ${sources})
         target_link_libraries(${name}_tests PRIVATE ${ARGN} GTest::gtest GTest::gtest_main)
+        target_compile_options(${name}_tests PRIVATE -O1) # built faster than they would run faster
         # One precompiled header, that of the first, serves all of them.
         get_property(first GLOBAL PROPERTY QV_FIRST_TESTS)
         if(CCACHE OR NOT first)
-            qv_common(${name}_tests)
+            qv_common(${name}_tests <gtest/gtest.h>)
             set_property(GLOBAL PROPERTY QV_FIRST_TESTS ${name}_tests)
         else()
             target_precompile_headers(${name}_tests REUSE_FROM ${first})

@@ -23,10 +23,10 @@ const Symbol *findSymbol(SymbolTable table, std::uint16_t number);
 
 // The row whose key column has this value, as in find(properties, &Property::number, 0x4004); nullptr when
 // there is none. Tables are sorted by their key.
-template<class Row, std::size_t size, class Key>
-const Row *find(const Row (&rows)[size], Key Row::*column, std::type_identity_t<Key> key) {
+template<class Table, class Row, class Key>
+const Row *find(const Table &rows, Key Row::*column, std::type_identity_t<Key> key) {
     const Row *const found = std::ranges::lower_bound(rows, key, {}, column);
-    return found != rows + size && found->*column == key ? found : nullptr;
+    return found != std::end(rows) && found->*column == key ? found : nullptr;
 }
 
 } // namespace data

@@ -2,6 +2,7 @@
 # printing.sh QV40RUN BOOK: prints the tour and lists, and looks for their words in the files.
 rm -f ./*.pdf
 mkdir -p settings
+cp "$2" tour.qvn # another test may have the book open
 cat >settings/win.ini <<END
 [windows]
 device=PDF,QVPDF,FILE:
@@ -13,7 +14,7 @@ iMeasure=0
 sDecimal=,
 END
 folder=$(dirname "$0")
-"$1" --scenario "$folder/printing.scenario" "$2" && "$1" --scenario "$folder/printed_report.scenario" &&
+"$1" --scenario "$folder/printing.scenario" tour.qvn && "$1" --scenario "$folder/printed_report.scenario" &&
     "$1" --scenario "$folder/print_dialogs.scenario" || exit 1
 head -c 5 tour.pdf | grep -q '%PDF-' && [ -s second.pdf ] && [ ! -e fourth.pdf ] || { echo "Files are missing, or there are too many."; exit 1; }
 cmp before.png after.png && cmp actual.png actual_again.png || { echo "The preview leaves traces."; exit 1; }

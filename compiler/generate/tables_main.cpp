@@ -57,7 +57,7 @@ int terminalOf(Token token) {
     return int(found - std::begin(data::tokens));
 }
 
-constexpr int TERMINALS = int(std::size(data::tokens));
+const int TERMINALS = int(std::size(data::tokens));
 
 int symbolOf(int number) {
     return number >= int(data::Nonterminal::accept) ? TERMINALS + number - int(data::Nonterminal::accept)

@@ -32,11 +32,6 @@ std::vector<std::string> items(const Column &column, const std::string &cell) {
     return cell.empty() ? std::vector<std::string>() : split(cell, column.separator);
 }
 
-// TextBlockInfo textBlocks[15]
-std::string arrayType(const Table &table) {
-    return table.rowName + " " + identifier(table.file) + "[" + std::to_string(table.rows.size()) + "]";
-}
-
 std::string poolName(const Table &table, const Column &column) {
     return identifier(table.file + " " + column.name);
 }
@@ -182,6 +177,7 @@ std::vector<const Row *> Code::inOrder(const Table &table) const {
 // The rows between braces, after the arrays that hold the items of their lists.
 std::string Code::rows(const Table &table) const {
     const std::string storage = table.inHeader ? "inline constexpr " : "static constexpr ";
+    const std::string name = identifier(table.file);
     std::map<std::string, std::pair<std::string, size_t>> pools; // code and number of items, by column
     std::string text;
     for (const Row *row : inOrder(table)) {
@@ -209,12 +205,14 @@ std::string Code::rows(const Table &table) const {
         if (isList(column) && !column.type.empty())
             before += storage + memberType(table, column) + " " + poolName(table, column) + "[] = {" +
                       pools[column.name].first + "};\n";
-    return before + (table.inHeader ? storage : "constinit const ") + arrayType(table) + " = {\n" + text +
-           "};\n";
+    before += storage + table.rowName + " " + (table.inHeader ? name : "all") + "[] = {\n" + text + "};\n";
+    return before +
+           (table.inHeader ? "" : "constinit const Rows<" + table.rowName + "> " + name + " = all;\n");
 }
 
 std::string Code::header(const Table &table) const {
     std::set<std::string> includes = {"<cstdint>"};
+    if (!table.inHeader) includes.insert("\"data/rows.h\"");
     std::string definitions, members;
     for (const Column &column : table.columns) {
         if (column.type.empty()) continue;
@@ -234,7 +232,9 @@ std::string Code::header(const Table &table) const {
     std::string text = "// Made from data/" + table.file + ".tsv: " + table.remark + "\n#pragma once\n\n";
     for (const std::string &include : includes) text += "#include " + include + "\n";
     return text + "\nnamespace data {\n\n" + definitions + "struct " + table.rowName + " {\n" + members +
-           "};\n\n" + (table.inHeader ? rows(table) : "extern const " + arrayType(table) + ";\n") +
+           "};\n\n" +
+           (table.inHeader ? rows(table)
+                           : "extern const Rows<" + table.rowName + "> " + identifier(table.file) + ";\n") +
            "\n} // namespace data\n";
 }
 

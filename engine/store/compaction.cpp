@@ -30,11 +30,14 @@ Segments::Loaded *Packing::pack(Segments::Loaded &loaded) {
     const bool changed = book_.changed;
     const uint32_t size = arena.sizeOf(Arena::principal);
     CallRecord call;
+    segments.lockAgain(loaded); // or it could go while room is made for the new one
     Segments::Loaded *const packed =
         segments.create(call, book_, loaded.number, packed_, Arena::endFor(size));
-    if (!packed) return nullptr;
-    segments.lock(call, loaded);
-    segments.lock(call, *packed);
+    if (!packed) {
+        segments.unlock(loaded);
+        return nullptr;
+    }
+    segments.lockAgain(*packed);
     const uint16_t classId = arena.classOf(Arena::principal);
     packed_.classId = classId;
     Segments::arena(*packed).add(size, classId);

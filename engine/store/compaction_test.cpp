@@ -3,8 +3,10 @@
 #include "engine/store/store.h"
 #include "platform/machine_test_fixture.h"
 
+#include <algorithm>
 #include <cstring>
 #include <map>
+#include <random>
 
 namespace engine {
 namespace {
@@ -110,6 +112,38 @@ TEST_F(CompactionTest, WrittenBooksHaveNoHoles) {
     EXPECT_TRUE(examineBook(call, "C:\\COPY.QVN").faults.empty());
     EXPECT_EQ(*nearRecord(held.get(), held->texts[5]), 'f');
     EXPECT_EQ(*Locked<char>(call, copy, *Locked<ObjRef>(call, copy, index)), 'h');
+}
+
+// Years of editing leave small holes, and only some of the segments stay in memory. Making the packed image
+// of one wants room, which must not come from the very segment that is read.
+TEST_F(CompactionTest, SegmentsStayWhileTheyArePacked) {
+    constexpr int pages = 150;
+    std::vector<ObjRef> refs;
+    for (int i = 0; i < pages; ++i) {
+        refs.push_back(OBJNEWSEG(call, file, pageClass, sizeof(Page)));
+        const Locked<Page> record(call, file, refs.back());
+        for (auto &text : record->texts) text.offset = OBJNEWNEAR(call, record.get(), 100).offset;
+        std::memset(nearRecord(record.get(), record->texts[9]), i, 100);
+        OBJFREENEAR(call, record.get(), record->texts[0]);
+        record->texts[0] = {};
+    }
+    setCompactor(nullptr);
+    ASSERT_TRUE(OBJFILECOPY(call, file, "C:\\OLD.QVN", true, currentBookType));
+    setCompactor(std::make_unique<PageCompactor>());
+    const StoreFile old = OBJFILEOPEN(call, currentBookType, "C:\\OLD.QVN");
+    std::vector<ObjRef> read = refs;
+    std::mt19937 random;
+    for (int round = 0; round < 20; ++round) {
+        std::shuffle(read.begin(), read.end(), random);
+        for (const ObjRef ref : read) Locked<Page>(call, old, ref);
+        ASSERT_TRUE(OBJFILECOPY(call, old, "C:\\COPY.QVN", true, currentBookType)) << int{call.status};
+        EXPECT_TRUE(examineBook(call, "C:\\COPY.QVN").faults.empty());
+    }
+    const StoreFile copy = OBJFILEOPEN(call, currentBookType, "C:\\COPY.QVN");
+    for (int i = 0; i < pages; ++i) {
+        const Locked<Page> record(call, copy, refs[i]);
+        EXPECT_EQ(*nearRecord(record.get(), record->texts[9]), static_cast<char>(i));
+    }
 }
 
 } // namespace

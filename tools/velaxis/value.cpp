@@ -12,8 +12,8 @@ namespace {
 
 using namespace engine;
 
-template<class Row, size_t size>
-bool findType(const Row (&rows)[size], std::string_view name, TypeCode &type) {
+template<class Row>
+bool findType(const data::Rows<Row> &rows, std::string_view name, TypeCode &type) {
     for (const Row &row : rows)
         if (platform::lstrcmpi(row.name, name) == 0) {
             type = row.number;
