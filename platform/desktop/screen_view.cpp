@@ -60,8 +60,6 @@ std::unique_ptr<ScreenView> openScreenView(const std::string &title, DesktopLook
         if (wanted == DesktopLook::windows) return std::make_unique<DesktopWindows>(window, std::move(desktop));
         return shapedScreen(window, std::move(desktop));
     }
-    if (!SDL_GetWindowSurface(window))
-        throw std::runtime_error(std::string("No window can be opened: ") + SDL_GetError());
     return framedScreen(window, desktop ? desktop->magnification() : 1);
 }
 

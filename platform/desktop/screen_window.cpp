@@ -6,6 +6,7 @@
 #include "platform/images.h"
 
 #include <algorithm>
+#include <stdexcept>
 #include <utility>
 
 namespace platform {
@@ -34,12 +35,9 @@ public:
 
     void follow(const SDL_Event &event) override {
         if (event.type != SDL_WINDOWEVENT) return;
+        isSpoilt_ = true; // Wayland brings each change of the frame with the next picture
         switch (event.window.event) {
-        case SDL_WINDOWEVENT_SIZE_CHANGED:
-            isSpoilt_ = true;
-            sizeChanged();
-            break;
-        case SDL_WINDOWEVENT_EXPOSED: isSpoilt_ = true; break;
+        case SDL_WINDOWEVENT_SIZE_CHANGED: sizeChanged(); break;
         case SDL_WINDOWEVENT_RESTORED:
             if (std::exchange(isMinimised_, false))
                 takeInput({.kind = InputEvent::windowChange, .change = InputEvent::restored, .window = main_});
@@ -74,17 +72,21 @@ protected:
                       const TopWindow *main) = 0;
     virtual void sizeChanged() = 0;
 
+    // Another one after each change of size, in the display's format.
+    SDL_Surface &surface() const {
+        if (SDL_Surface *const surface = SDL_GetWindowSurface(*this)) return *surface;
+        throw std::runtime_error("The desktop can't show a window with pictures.");
+    }
+
     // Copies this part of the screen into the window, and shows it there.
     void put(const Surface &screen, const Boxes &part) {
-        // The host's surface is another one after each change of size, and its format is the display's.
-        SDL_Surface *const target = SDL_GetWindowSurface(*this);
         const OwnedSdl<SDL_Surface> source = asSdl(screen);
-        if (!target || !source || part.empty()) return;
+        if (!source || part.empty()) return;
         std::vector<SDL_Rect> boxes;
         for (const Rect &box : part.list()) {
             const SDL_Rect from = {box.left, box.top, box.width(), box.height()};
             SDL_Rect shown = toWindow(box);
-            SDL_BlitScaled(source.get(), &from, target, &shown);
+            SDL_BlitScaled(source.get(), &from, &surface(), &shown);
             if (shown.w > 0 && shown.h > 0) boxes.push_back(shown);
         }
         SDL_UpdateWindowSurfaceRects(*this, boxes.data(), static_cast<int>(boxes.size()));
@@ -143,14 +145,14 @@ protected:
         const Boxes before = std::exchange(shown_, shown);
         if (shown.bounds() != view_) {
             moveTo(shown.bounds());
-            SDL_FillRect(SDL_GetWindowSurface(*this), nullptr, between());
+            SDL_FillRect(&surface(), nullptr, between());
             SDL_UpdateWindowSurface(*this);
             return put(screen, shown);
         }
         const Boxes left = before - shown;
         for (const Rect &box : left.list()) {
             const SDL_Rect gone = toWindow(box);
-            SDL_FillRect(SDL_GetWindowSurface(*this), &gone, between());
+            SDL_FillRect(&surface(), &gone, between());
             SDL_UpdateWindowSurfaceRects(*this, &gone, 1);
         }
         put(screen, (changed | (shown - before)) & shown);
@@ -183,7 +185,7 @@ private:
         else if (shown.x || shown.y)
             SDL_SetWindowPosition(*this, place.x + shown.x, place.y + shown.y);
     }
-    uint32_t between() const { return SDL_MapRGB(SDL_GetWindowSurface(*this)->format, 192, 192, 192); }
+    uint32_t between() const { return SDL_MapRGB(surface().format, 192, 192, 192); }
 
     Rect view_; // the part of the screen that the window shows
     Boxes shown_;
