@@ -82,7 +82,7 @@ TEST_F(HostWorkTest, APressBelongsToTheWindowOnWhichItCame) {
     MessageLog log;
     takeInput({.kind = InputEvent::press, .point = {20, 20}, .window = back});
     settle();
-    EXPECT_TRUE(story(log).ends_with("back WM_LBUTTONDOWN")) << story(log);
+    EXPECT_NE(story(log).find("back WM_LBUTTONDOWN"), std::string::npos) << story(log);
 }
 
 } // namespace

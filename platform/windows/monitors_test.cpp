@@ -48,7 +48,7 @@ TEST_F(MonitorsTest, WindowsStayOnTheirs) {
     EXPECT_EQ(topWindows().front().place, left) << "the frame lies on no other";
     EXPECT_EQ(roomAround(window), left);
     ShowWindow(window, SW_RESTORE);
-    EXPECT_EQ(roomAround(Rect{-100, 0, 99, 100}), left);
+    EXPECT_EQ(roomAround(Rect{-100, 50, 99, 150}), left);
     EXPECT_EQ(roomAround(Rect{-100, 0, 300, 100}), main);
     EXPECT_EQ(roomAround(Rect{5000, 0, 5001, 1}), main);
 

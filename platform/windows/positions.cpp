@@ -253,7 +253,7 @@ void settle(const WindowRecord &window, WindowPosition &position) {
     complete(now, position);
     if (window.isIconic()) position.width = minimisedSize.width, position.height = minimisedSize.height;
     if (window.centred && !window.isVisible()) {
-        const Rect &room = window.parent->client;
+        const Rect room = roomAround(Window());
         position.x = std::max(0, (room.width() - position.width) / 2);
         position.y = std::max(0, (room.height() - position.height) / 2);
         position.flags &= ~SWP_NOMOVE;
