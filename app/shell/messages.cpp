@@ -62,9 +62,10 @@ bool tellLeft(Program &program, Viewer &viewer, uint16_t message, Value receiver
     };
     if (std::ranges::any_of(leaving, isTold)) return true;
     leaving.push_back({message, engine::Reference(engine::CDBREFVALUE(receiver))});
+    program.runtime.errors.lastRun = ScriptErrors::RunEnd::regular;
     const bool goesOn = tell(program, viewer, message, receiver);
     leaving.pop_back();
-    return goesOn;
+    return goesOn && program.runtime.errors.lastRun != ScriptErrors::RunEnd::breakToSystem;
 }
 
 ScriptPause::ScriptPause(Program &program)

@@ -74,7 +74,11 @@ bool tellLeaving(Program &program, Viewer &viewer, bool background, bool book) {
     if (!viewer.page) return true;
     engine::CallRecord own;
     constexpr int refused = 2;
-    if (CDBSENDEDITLEAVETOALLFILEVIEWERS(own, viewer.instance) == refused) return false;
+    // Whoever writes in another window goes on writing there.
+    const bool hadKeyboard = program.viewers.active == &viewer;
+    if (hadKeyboard ? CDBSENDEDITLEAVETOALLFILEVIEWERS(own, viewer.instance) == refused
+                    : !moveFocus(program, viewer, engine::focusKind::none))
+        return false;
     const Shown shown(viewer);
     // An error has been told and doesn't hold the user on a page; `break to system` does.
     const auto mayGo = [&](bool isWanted, uint16_t message) {

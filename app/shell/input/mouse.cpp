@@ -51,9 +51,16 @@ ObjectHit hitAt(const Viewer &viewer, Point page) {
     const bool isHit = CDBSENDVALUE(own, viewer.showsBackground ? viewer.background : viewer.page,
                                     engine::objectMessage::hitTest, platform::pack(page), &hit);
     if (!isHit) return {};
-    // While readers can write in a record field, its hotwords are words like all others.
-    const bool isWrittenIn = hit.object.classId == engine::objectClass::RHOTWORD && !hit.isActivated;
+    // While readers can write in a text, its hotwords are words like all others.
+    const bool belongsToBackground = hit.onBackground && hit.object.classId == engine::objectClass::Hotword;
+    const bool isWrittenIn =
+        isHotword(hit.object.classId) && !hit.isActivated && !hit.isList && !belongsToBackground;
     if (isWrittenIn) hit.object = std::exchange(hit.holder, {});
+    // The words of a record field are on the pages.
+    if (viewer.showsBackground && hit.object.classId == engine::objectClass::RecordField) {
+        hit.isActivated = true;
+        hit.isList = hit.isOnScrollBar = false;
+    }
     return hit;
 }
 // A record field is another one on each page.
@@ -325,18 +332,21 @@ void MouseMachine::press(Program &program, Viewer &viewer, Input input, Point pa
     unpaired_ = press.release;
 }
 
-// The caret comes first. Then scripts learn that the text was entered, and may select something else.
+// The caret comes first. Then scripts learn that the text was entered, and may select something else. Those
+// of a combo box may fill its list, which opens afterwards.
 bool MouseMachine::pressText(Program &program, Viewer &viewer, bool isDouble, Point page) {
     const bool isCombo = hit_.object.classId == engine::objectClass::ComboBox; // its bar is a button
     text_ = hit_.isOnScrollBar && !isCombo ? Text::scrolls : hit_.isList ? Text::choosesLine : Text::selects;
     direction_ = text_ == Text::scrolls;
     hadFocus_ = isSame(viewer.focus, under_);
     const Reference text = under_;
+    const TellEntering entering = isCombo ? TellEntering::now : TellEntering::later;
     const bool isTaken =
-        (hadFocus_ || giveFocus(program, viewer, text, TellEntering::later)) &&
+        (hadFocus_ || giveFocus(program, viewer, text, entering)) && isSame(viewer.focus, text) &&
         useText(program, viewer, isDouble ? focusCommand::doubleClick : focusCommand::buttonDown,
                 platform::pack(page)) &&
-        (hadFocus_ || text_ == Text::scrolls || tellEntered(program, viewer)) && isSame(viewer.focus, text);
+        (hadFocus_ || isCombo || text_ == Text::scrolls || tellEntered(program, viewer)) &&
+        isSame(viewer.focus, text);
     if (!isTaken) text_ = Text::none;
     return isTaken;
 }
