@@ -88,11 +88,11 @@ struct TopWindow {
         popup, // a dialog, for example
         loose  // a menu, a list or a tip: it comes and goes, and nobody else moves it
     } kind = main;
-    Rect place;           // a maximised one fills its monitor
-    Rect openPlace;       // also of an icon
-    Rect inside;          // without its frame
-    Boxes shown;          // what others of ours leave of it, and what waits to be painted isn't there
-    bool isIcon = false;  // minimised; also the title below an icon
+    Rect place;          // a maximised one fills its monitor
+    Rect openPlace;      // also of an icon
+    Rect inside;         // without its frame
+    Boxes shown;         // what others of ours leave of it, and what waits to be painted isn't there
+    bool isIcon = false; // minimised; also the title below an icon
     bool isMaximised = false, isActive = false;
     bool isOnTop = false; // before all others
     bool isSizable = false;

@@ -15,7 +15,7 @@ struct Monitor {
     Rect whole, room; // room: what panels leave
     friend bool operator==(const Monitor &, const Monitor &) = default;
 };
-const std::vector<Monitor> &monitors(); // the main one first
+const std::vector<Monitor> &monitors();     // the main one first
 void setMonitors(std::vector<Monitor> all); // before anything is drawn; later changes are input (host.h)
 const Rect &screenBounds();                 // of all that the screen's surface shows
 

@@ -17,7 +17,8 @@ Point ScreenPlace::toDesktop(Point screen) const {
 
 Rect ScreenPlace::toDesktop(const Rect &screen) const {
     const Point from = toDesktop(screen.topLeft());
-    return {from.x, from.y, from.x + screen.width() * magnification, from.y + screen.height() * magnification};
+    return {from.x, from.y, from.x + screen.width() * magnification,
+            from.y + screen.height() * magnification};
 }
 
 Point ScreenPlace::toScreen(Point desktop) const {
@@ -69,7 +70,8 @@ void DesktopWindow::take(const TopWindow &now, SDL_Window *owner) {
     const bool isNew = !isShown_;
     if (isNew || now.title != before.title) giveTitle(window_, now.title);
     if (isNew || now.icon != before.icon)
-        if (const Image *const image = findImage(now.icon)) SDL_SetWindowIcon(window_, makeIcon(*image).get());
+        if (const Image *const image = findImage(now.icon))
+            SDL_SetWindowIcon(window_, makeIcon(*image).get());
     if (isNew ? bool(owner) : now.owner != before.owner) x11_.setOwner(owner);
     if (now.isOnTop != before.isOnTop && now.kind != TopWindow::loose) x11_.setOnTop(now.isOnTop);
     ask({now.openPlace, now.isIcon, now.isMaximised});
@@ -95,10 +97,8 @@ std::optional<uint64_t> DesktopWindow::tellProgram() {
     if (ticksNow() < patience_) return patience_;
     const Standing before = std::exchange(told_, now);
     const auto tell = [&](InputEvent::Change change) {
-        takeInput({.kind = InputEvent::windowChange,
-                   .change = change,
-                   .window = now_.window,
-                   .place = now.place});
+        takeInput(
+            {.kind = InputEvent::windowChange, .change = change, .window = now_.window, .place = now.place});
     };
     if (now.isIcon != before.isIcon)
         tell(now.isIcon ? InputEvent::minimised : InputEvent::restored);

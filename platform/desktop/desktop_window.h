@@ -1,7 +1,7 @@
 // A top window of ours as a window of the user's desktop.
 //
-// What a program changes, the desktop is asked for once, and may do otherwise. What the desktop has in the end,
-// the program is told once. So neither pushes the window to and fro.
+// What a program changes, the desktop is asked for once, and may do otherwise. What the desktop has in the
+// end, the program is told once. So neither pushes the window to and fro.
 #pragma once
 
 #include "platform/desktop/pictures.h"
@@ -64,7 +64,7 @@ private:
     // The last picture. Other windows of ours hide parts of this one on the screen, but maybe not on the
     // desktop.
     OwnedSdl<SDL_Surface> picture_;
-    Boxes seen_, missing_; // from the window's corner: what showed on the screen; what changed meanwhile
+    Boxes seen_, missing_;  // from the window's corner: what showed on the screen; what changed meanwhile
     bool isSpoilt_ = false; // the desktop has lost the picture
 };
 

@@ -34,7 +34,8 @@ void start() {
     SDL_setenv("SDL_VIDEO_WAYLAND_WMCLASS", "Quorvane", true);
     if (!startVideo())
         throw std::runtime_error("There is no desktop to open a window on: neither X11 nor Wayland answers.");
-    // Pictures go out as they are; drawing them with OpenGL takes many times as long. Wayland has no other way.
+    // Pictures go out as they are; drawing them with OpenGL takes many times as long. Wayland has no other
+    // way.
     if (std::string_view(SDL_GetCurrentVideoDriver()) == "x11") {
         SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
         outliveErrorsOfX11();
@@ -57,7 +58,8 @@ std::unique_ptr<ScreenView> openScreenView(const std::string &title, DesktopLook
     SDL_Window *const window = openFirstWindow(title);
     std::unique_ptr<X11Desktop> desktop = findX11Desktop(window);
     if (wanted != DesktopLook::window && desktop && desktop->leavesWindowsAlone()) {
-        if (wanted == DesktopLook::windows) return std::make_unique<DesktopWindows>(window, std::move(desktop));
+        if (wanted == DesktopLook::windows)
+            return std::make_unique<DesktopWindows>(window, std::move(desktop));
         return shapedScreen(window, std::move(desktop));
     }
     return framedScreen(window, desktop ? desktop->magnification() : 1);

@@ -40,7 +40,8 @@ public:
         case SDL_WINDOWEVENT_SIZE_CHANGED: sizeChanged(); break;
         case SDL_WINDOWEVENT_RESTORED:
             if (std::exchange(isMinimised_, false))
-                takeInput({.kind = InputEvent::windowChange, .change = InputEvent::restored, .window = main_});
+                takeInput(
+                    {.kind = InputEvent::windowChange, .change = InputEvent::restored, .window = main_});
             break;
         default: break;
         }

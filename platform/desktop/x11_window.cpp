@@ -97,8 +97,8 @@ void X11Window::tellManager(const char *message, long first, long second, long t
     event.xclient.data.l[1] = second;
     event.xclient.data.l[2] = third;
     event.xclient.data.l[3] = fourth;
-    XSendEvent(display_, DefaultRootWindow(display_), False, SubstructureNotifyMask | SubstructureRedirectMask,
-               &event);
+    XSendEvent(display_, DefaultRootWindow(display_), False,
+               SubstructureNotifyMask | SubstructureRedirectMask, &event);
 }
 
 } // namespace platform

@@ -25,7 +25,9 @@ public:
     void minimise() const;
     void raise() const;
     void activate() const;
-    void setMaximised(bool on) const { setState("_NET_WM_STATE_MAXIMIZED_HORZ", "_NET_WM_STATE_MAXIMIZED_VERT", on); }
+    void setMaximised(bool on) const {
+        setState("_NET_WM_STATE_MAXIMIZED_HORZ", "_NET_WM_STATE_MAXIMIZED_VERT", on);
+    }
     void setOnTop(bool on) const { setState("_NET_WM_STATE_ABOVE", nullptr, on); }
     void setOwner(SDL_Window *owner) const; // it stands behind this one
 

@@ -153,8 +153,8 @@ void arrange(Window dialog, const Box &box) {
                        static_cast<uint32_t>(GetWindowLong(dialog, GWL_EXSTYLE)));
     SetWindowPos(dialog, box.style & MB_SYSTEMMODAL ? HWND_TOPMOST : HWND_TOP,
                  screen.left + (screen.width() - client.width()) / 2,
-                 screen.top + std::max((screen.height() - client.height()) / 2, 0),
-                 client.width(), client.height(), SWP_NOACTIVATE);
+                 screen.top + std::max((screen.height() - client.height()) / 2, 0), client.width(),
+                 client.height(), SWP_NOACTIVATE);
 }
 
 LResult boxProcedure(Window dialog, unsigned message, WParam wParam, LParam lParam) {

@@ -56,7 +56,7 @@ TopWindow describe(WindowRecord &window) {
     top.window = window.window;
     top.owner = window.owner;
     top.place = window.rect;
-    top.kind = window.isChild() || name == menuClass    ? TopWindow::loose
+    top.kind = window.isChild() || name == menuClass     ? TopWindow::loose
                : window.style & WS_POPUP || window.owner ? TopWindow::popup
                                                          : TopWindow::main;
     if (window.style & WS_MAXIMIZE) IntersectRect(top.place, window.rect, roomAround(window.rect));
@@ -118,9 +118,7 @@ void takeWindowChange(const InputEvent &event) {
             SetWindowPos(window, {}, event.place.left, event.place.top, event.place.width(),
                          event.place.height(), quietly);
         return;
-    case raised:
-        SetWindowPos(window, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
-        return;
+    case raised: SetWindowPos(window, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE); return;
     case minimised:
         if (record && record->style & WS_MINIMIZEBOX && !record->isIconic()) command(window, SC_MINIMIZE);
         return;

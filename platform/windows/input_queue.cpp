@@ -121,8 +121,8 @@ Task receiverOf(const Waiting &waiting) {
         const auto &tops = tree().screen.children;
         return given               ? given
                : GetActiveWindow() ? GetWindowTask(GetActiveWindow())
-               : tops.empty()    ? Task()
-                                 : tops.front()->task;
+               : tops.empty()      ? Task()
+                                   : tops.front()->task;
     }
     if (GetCapture()) return GetWindowTask(GetCapture());
     // While a button is held, whoever got the press may still capture the mouse.

@@ -12,9 +12,7 @@ namespace {
 // The main monitor has a panel above it; another one lies left of it, a bit lower.
 class MonitorsTest : public WindowTest {
 protected:
-    MonitorsTest() {
-        setMonitors({{{0, -30, 800, 570}, main}, {{-600, 20, 0, 420}, left}});
-    }
+    MonitorsTest() { setMonitors({{{0, -30, 800, 570}, main}, {{-600, 20, 0, 420}, left}}); }
     static uint32_t pixel(int x, int y) {
         const Point point = onSurface(Point{x, y});
         return screenSurface().pixel(point.x, point.y);
