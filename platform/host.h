@@ -85,7 +85,8 @@ struct TopWindow {
     Window owner; // stands behind it
     enum Kind {
         main,
-        popup, // a dialog, for example
+        popup,
+        dialog,
         loose  // a menu, a list or a tip: it comes and goes, and nobody else moves it
     } kind = main;
     Rect place;          // a maximised one fills its monitor

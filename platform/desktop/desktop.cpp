@@ -21,6 +21,8 @@
 namespace platform {
 namespace {
 
+constexpr Point outside{-32768, -32768}; // no monitor lies there
+
 class Desktop : public Host {
 public:
     Desktop(const std::string &title, DesktopLook look) : view_(openScreenView(title, look)) {}
@@ -195,6 +197,12 @@ void Desktop::takeWindowEvent(const SDL_WindowEvent &event) {
             tell(InputEvent::closed);
         else
             takeInput({.kind = InputEvent::closeRequest});
+        break;
+    // It may still be where one of our windows lies, below that of another program. While a button is held we
+    // hear where it is.
+    case SDL_WINDOWEVENT_LEAVE:
+        if (!SDL_GetMouseFocus() && !SDL_GetMouseState(nullptr, nullptr))
+            takeInput({.kind = InputEvent::move, .point = outside});
         break;
     default: break;
     }

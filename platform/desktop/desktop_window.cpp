@@ -48,7 +48,9 @@ SDL_Window *open(const TopWindow &top, const Rect &place) {
 } // namespace
 
 DesktopWindow::DesktopWindow(const TopWindow &top, const ScreenPlace &screen)
-    : screen_(screen), window_(open(top, screen.toDesktop(top.openPlace))), x11_(window_) {}
+    : screen_(screen), window_(open(top, screen.toDesktop(top.openPlace))), x11_(window_) {
+    if (top.kind == TopWindow::dialog) x11_.beDialog();
+}
 
 DesktopWindow::~DesktopWindow() {
     SDL_DestroyWindow(window_);
@@ -75,7 +77,7 @@ void DesktopWindow::take(const TopWindow &now, SDL_Window *owner) {
     if (isNew ? bool(owner) : now.owner != before.owner) x11_.setOwner(owner);
     if (now.isOnTop != before.isOnTop && now.kind != TopWindow::loose) x11_.setOnTop(now.isOnTop);
     ask({now.openPlace, now.isIcon, now.isMaximised});
-    if (!std::exchange(isShown_, true)) x11_.show(now.isIcon);
+    if (!std::exchange(isShown_, true)) x11_.show(now.isIcon, now.isActive);
 }
 
 void DesktopWindow::ask(const Standing &wanted) {
@@ -88,7 +90,7 @@ void DesktopWindow::ask(const Standing &wanted) {
     if (wanted.isMaximised != there.isMaximised) x11_.setMaximised(wanted.isMaximised);
     if (!isShown_ || (!wanted.isMaximised && wanted.place != there.place))
         x11_.place(screen_.toDesktop(wanted.place), !now_.isSizable && !wanted.isMaximised);
-    if (isShown_ && wanted.isIcon != there.isIcon) wanted.isIcon ? x11_.minimise() : x11_.show(false);
+    if (isShown_ && wanted.isIcon != there.isIcon) wanted.isIcon ? x11_.minimise() : x11_.show(false, now_.isActive);
 }
 
 std::optional<uint64_t> DesktopWindow::tellProgram() {

@@ -144,7 +144,6 @@ std::optional<PointerEvent> pointerEvent(const SDL_Event &event) {
         return PointerEvent{
             {told->xmotion.x, told->xmotion.y}, {told->xmotion.x_root, told->xmotion.y_root}, true};
     case EnterNotify:
-    case LeaveNotify:
         return PointerEvent{
             {told->xcrossing.x, told->xcrossing.y}, {told->xcrossing.x_root, told->xcrossing.y_root}, true};
     default: return std::nullopt;

@@ -33,6 +33,8 @@ void X11Window::setShape(const std::vector<SDL_Rect> &shape) const {
 void X11Window::place(const Rect &onDesktop, bool hasFixedSize) const {
     XSizeHints hints{};
     hints.flags = USPosition | USSize | PWinGravity;
+    hints.x = onDesktop.left, hints.y = onDesktop.top;
+    hints.width = onDesktop.width(), hints.height = onDesktop.height();
     hints.win_gravity = StaticGravity;
     if (hasFixedSize) {
         hints.flags |= PMinSize | PMaxSize;
@@ -44,7 +46,8 @@ void X11Window::place(const Rect &onDesktop, bool hasFixedSize) const {
                       static_cast<unsigned>(onDesktop.width()), static_cast<unsigned>(onDesktop.height()));
 }
 
-void X11Window::show(bool isIcon) const {
+void X11Window::show(bool isIcon, bool hasKeyboard) const {
+    if (!hasKeyboard) setProperty("_NET_WM_USER_TIME", XA_CARDINAL, 0);
     XWMHints hints{};
     hints.flags = InputHint | StateHint;
     hints.input = True;
@@ -64,6 +67,15 @@ void X11Window::raise() const {
 void X11Window::activate() const {
     constexpr long application = 1;
     tellManager("_NET_ACTIVE_WINDOW", application, CurrentTime);
+}
+
+void X11Window::beDialog() const {
+    setProperty("_NET_WM_WINDOW_TYPE", XA_ATOM, XInternAtom(display_, "_NET_WM_WINDOW_TYPE_DIALOG", False));
+}
+
+void X11Window::setProperty(const char *name, unsigned long type, unsigned long value) const {
+    XChangeProperty(display_, window_, XInternAtom(display_, name, False), type, 32, PropModeReplace,
+                    reinterpret_cast<const unsigned char *>(&value), 1);
 }
 
 void X11Window::setOwner(SDL_Window *owner) const {

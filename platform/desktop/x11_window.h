@@ -21,7 +21,8 @@ public:
 
     // The desktop may do otherwise with each of these. With a fixed size nobody else changes it.
     void place(const Rect &onDesktop, bool hasFixedSize) const;
-    void show(bool isIcon) const;
+    // Without the keyboard it leaves it to whoever has it.
+    void show(bool isIcon, bool hasKeyboard) const;
     void minimise() const;
     void raise() const;
     void activate() const;
@@ -30,8 +31,10 @@ public:
     }
     void setOnTop(bool on) const { setState("_NET_WM_STATE_ABOVE", nullptr, on); }
     void setOwner(SDL_Window *owner) const; // it stands behind this one
+    void beDialog() const;                  // before it shows
 
 private:
+    void setProperty(const char *name, unsigned long type, unsigned long value) const;
     void setState(const char *name, const char *second, bool on) const;
     void tellManager(const char *message, long first, long second = 0, long third = 0, long fourth = 0) const;
 

@@ -109,7 +109,6 @@ Act changeWindow(Words &words, const ScenarioScripts &) {
         {"maximise", InputEvent::maximised}, {"restore", InputEvent::restored},
         {"close", InputEvent::closed}};
     const std::string name = words.word();
-    if (name == "leave") return [](Stage &stage) { stage.use({{.kind = Kind::left}}); };
     const auto change = std::ranges::find(changes, name, &Named::name);
     if (change == std::end(changes)) throw Unreadable{"No desktop does \"" + name + "\"."};
     InputEvent event{.kind = Kind::windowChange, .change = change->change};
@@ -126,6 +125,13 @@ Act changeWindow(Words &words, const ScenarioScripts &) {
         there.window = top->window;
         stage.use({there});
     };
+}
+
+// --- other programs
+
+template<Kind kind>
+Act changeProgram(Words &, const ScenarioScripts &) {
+    return [](Stage &stage) { stage.use({{.kind = kind}}); };
 }
 
 // --- boxes, time and pictures
@@ -218,6 +224,8 @@ constexpr StepKind kinds[] = {
     {"key", pressKey},
     {"type", typeText},
     {"desktop", changeWindow},
+    {"leave", changeProgram<Kind::left>},
+    {"return", changeProgram<Kind::windowChange>},
     {"answer", prepare},
     {"wait", wait},
     {"boxes", tellBoxes},
@@ -290,12 +298,14 @@ Scenario read(const std::string &path, const ScenarioScripts &scripts) {
     return scenario;
 }
 
-void play(const Scenario &scenario, const std::string &program, const std::string &file) {
+void play(const Scenario &scenario, const std::string &program, const std::string &file,
+          const ScenarioScripts &scripts) {
     Stage stage(program, asArgument(file));
     for (const Step &step : scenario.steps) {
         stage.line = step.line;
         step.act(stage);
         stage.settle();
+        if (scripts.afterStep) scripts.afterStep(stage);
     }
     stage.finish();
 }
@@ -319,7 +329,7 @@ int playScenario(const std::string &path, const std::string &program, const std:
     setMonitors(std::move(all));
     int result = 0;
     try {
-        play(scenario, program, file);
+        play(scenario, program, file, scripts);
     } catch (const StepFailure &failure) {
         std::fprintf(stderr, "%s:%d: %s\n", path.c_str(), failure.line, failure.message.c_str());
         result = 1;

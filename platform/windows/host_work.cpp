@@ -56,9 +56,10 @@ TopWindow describe(WindowRecord &window) {
     top.window = window.window;
     top.owner = window.owner;
     top.place = window.rect;
-    top.kind = window.isChild() || name == menuClass     ? TopWindow::loose
-               : window.style & WS_POPUP || window.owner ? TopWindow::popup
-                                                         : TopWindow::main;
+    top.kind = window.isChild() || name == menuClass           ? TopWindow::loose
+               : window.windowClass->atom == DIALOG_CLASS      ? TopWindow::dialog
+               : window.style & WS_POPUP                       ? TopWindow::popup
+                                                               : TopWindow::main;
     if (window.style & WS_MAXIMIZE) IntersectRect(top.place, window.rect, roomAround(window.rect));
     top.openPlace = window.isIconic() ? window.normalPlace : top.place;
     const FrameWidths frame = frameWidths(window.style, window.extendedStyle);
@@ -110,9 +111,8 @@ void takeWindowChange(const InputEvent &event) {
     constexpr unsigned quietly = SWP_NOZORDER | SWP_NOACTIVATE;
     switch (event.change) {
     case activated:
-        if (!GetActiveWindow()) comeBackToWindows();
-        if (event.window && !handsOver(event.window)) SetActiveWindow(event.window);
-        return;
+        if (!handsOver(event.window)) SetActiveWindow(event.window);
+        return comeBackToWindows(); // when no window is given, or it can't be active
     case placed:
         if (record && !(record->style & sizeStates) && record->rect != event.place)
             SetWindowPos(window, {}, event.place.left, event.place.top, event.place.width(),

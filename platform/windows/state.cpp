@@ -5,6 +5,7 @@
 #include "platform/monitors.h"
 #include "platform/windows/activation.h"
 #include "platform/windows/painter.h"
+#include "platform/windows/positions.h"
 #include "platform/windows/tree.h"
 
 #include <algorithm>
@@ -49,6 +50,8 @@ bool EnableWindow(Window window, bool enable) {
     if (!enable) {
         cancelCapture(window);
         if (GetFocus() == window || IsChild(window, GetFocus())) SetFocus({});
+    } else {
+        backToTop(*record);
     }
     SendMessage(window, WM_ENABLE, enable);
     return wasDisabled;
