@@ -87,7 +87,7 @@ struct TopWindow {
         main,
         popup,
         dialog,
-        loose  // a menu, a list or a tip: it comes and goes, and nobody else moves it
+        loose // a menu, a list or a tip: it comes and goes, and nobody else moves it
     } kind = main;
     Rect place;          // a maximised one fills its monitor
     Rect openPlace;      // also of an icon

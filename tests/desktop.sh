@@ -56,8 +56,8 @@ start() {
     xdotool windowactivate --sync "$window"
 }
 # Where another window of ours waits for an answer, the keyboard goes there.
-come_back() {
-    xdotool windowactivate "$window"
+come_back() { # to the window with this title, or the main one
+    xdotool windowactivate "$(xdotool search --onlyvisible --name "^${1:-nothing}\$" || echo "$window")"
     soon is_ours
 }
 is_ours() { [ "$(xdotool getactivewindow getwindowpid 2>/dev/null)" = $demo ]; }
@@ -135,7 +135,7 @@ soon colour_is 340 250 "#12AB34"
 shot picture
 printf '{\\rtf1 words}' >copied
 copy_in_other text/rtf copied
-come_back
+come_back Clipboard
 soon title_is '{\rtf1 words}'
 xdotool mousemove 340 250 click 1
 soon title_is '{\rtf1 \b bold words}'

@@ -90,7 +90,8 @@ void DesktopWindow::ask(const Standing &wanted) {
     if (wanted.isMaximised != there.isMaximised) x11_.setMaximised(wanted.isMaximised);
     if (!isShown_ || (!wanted.isMaximised && wanted.place != there.place))
         x11_.place(screen_.toDesktop(wanted.place), !now_.isSizable && !wanted.isMaximised);
-    if (isShown_ && wanted.isIcon != there.isIcon) wanted.isIcon ? x11_.minimise() : x11_.show(false, now_.isActive);
+    if (isShown_ && wanted.isIcon != there.isIcon)
+        wanted.isIcon ? x11_.minimise() : x11_.show(false, now_.isActive);
 }
 
 std::optional<uint64_t> DesktopWindow::tellProgram() {

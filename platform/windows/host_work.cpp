@@ -56,10 +56,10 @@ TopWindow describe(WindowRecord &window) {
     top.window = window.window;
     top.owner = window.owner;
     top.place = window.rect;
-    top.kind = window.isChild() || name == menuClass           ? TopWindow::loose
-               : window.windowClass->atom == DIALOG_CLASS      ? TopWindow::dialog
-               : window.style & WS_POPUP                       ? TopWindow::popup
-                                                               : TopWindow::main;
+    top.kind = window.isChild() || name == menuClass      ? TopWindow::loose
+               : window.windowClass->atom == DIALOG_CLASS ? TopWindow::dialog
+               : window.style & WS_POPUP                  ? TopWindow::popup
+                                                          : TopWindow::main;
     if (window.style & WS_MAXIMIZE) IntersectRect(top.place, window.rect, roomAround(window.rect));
     top.openPlace = window.isIconic() ? window.normalPlace : top.place;
     const FrameWidths frame = frameWidths(window.style, window.extendedStyle);

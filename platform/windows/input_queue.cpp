@@ -420,10 +420,12 @@ Interruption wishIn(const Waiting &waiting) {
     const bool stops = event.kind == Kind::keyDown
                            ? event.key == VK_CANCEL
                            : event.kind == Kind::press && !waiting.isOrdinary && isOnFrame(event.point);
-    return event.kind == Kind::closeRequest  ? Interruption::close
-           : event.kind == Kind::closeActive ? Interruption::closeWindow
-           : stops                           ? Interruption::stop
-                                             : Interruption::none;
+    const bool closes = event.kind == Kind::windowChange && event.change == InputEvent::closed &&
+                        (!event.window || event.window == GetActiveWindow());
+    return event.kind == Kind::closeRequest ? Interruption::close
+           : closes                         ? Interruption::closeWindow
+           : stops                          ? Interruption::stop
+                                            : Interruption::none;
 }
 
 Waiting *waitingInterruption() {
@@ -511,7 +513,7 @@ Interruption takeInterruption() {
         const Interruption wish = wishIn(*waiting);
         if (waiting->event.kind == Kind::press) {
             waiting->isOrdinary = true;
-            const Hit hit = hitTest(waiting->event.point);
+            const Hit hit = hitTest(waiting->event.point, waiting->event.window);
             if (hit.code != HTSYSMENU || GetWindowTask(hit.window) != GetCurrentTask()) continue;
         }
         drop(number);
