@@ -5,6 +5,7 @@
 #include "platform/input.h"
 #include "platform/machine.h"
 #include "platform/menus/menu_tracking.h"
+#include "platform/monitors.h"
 #include "platform/painting.h"
 
 namespace platform {
@@ -38,7 +39,7 @@ int selectedInBar(Window window) {
 }
 
 void registerMenuClass() {
-    RegisterClass({.name = "#32768", .procedure = menuProcedure, .style = CS_SAVEBITS});
+    RegisterClass({.name = menuClass, .procedure = menuProcedure, .style = CS_SAVEBITS});
 }
 
 MenuSession::MenuSession(Window owner)
@@ -67,14 +68,8 @@ bool MenuSession::enterBar() {
     if (!(record = findWindow(owner_))) return false;
     const FrameParts parts = frameParts(*record, record->rect.size());
     if (!(record = findWindow(owner_))) return false;
-    const Point corner = record->rect.topLeft();
-    if (record->isIconic())
-        box_ = record->rect;
-    else if (!IsRectEmpty(parts.systemBox))
-        box_ = {parts.systemBox.left + corner.x, parts.systemBox.top + corner.y,
-                parts.systemBox.right + corner.x, parts.systemBox.bottom + corner.y};
-    levels_.push_back(
-        {menu, {}, layOutBar(menu, owner_, parts.menuBar.width()), corner + parts.menuBar.topLeft()});
+    box_ = record->isIconic() ? Rect{0, 0, record->rect.width(), record->rect.height()} : parts.systemBox;
+    levels_.push_back({menu, {}, layOutBar(menu, owner_, parts.menuBar.width()), parts.menuBar.topLeft()});
     return true;
 }
 
@@ -88,6 +83,11 @@ bool MenuSession::enterPopup(Menu menu, Point corner, unsigned alignment) {
     levels_.push_back(std::move(level));
     showPopup(last());
     return last().window != Window();
+}
+
+// A script may move the window while its menu is open.
+Point MenuSession::cornerOf(const Level &level) const {
+    return isBar(level) ? GetWindowRect(owner_).topLeft() + level.corner : level.corner;
 }
 
 const MenuItem *MenuSession::itemOf(const Level &level, int index) const {
@@ -104,12 +104,12 @@ Menu MenuSession::popupOf(const Level &level, int index) const {
 MenuSession::Spot MenuSession::at(Point screen) const {
     for (size_t i = levels_.size(); i-- > 0;) {
         const Level &level = levels_[i];
-        const Point inside = screen - level.corner;
+        const Point inside = screen - cornerOf(level);
         if (const int item = level.layout.itemAt(inside); item != none) return {static_cast<int>(i), item};
         const Size size = level.layout.size;
         if (PtInRect({0, 0, size.width, size.height}, inside)) return {static_cast<int>(i), none};
     }
-    return hasBar_ && PtInRect(box_, screen) ? Spot{0, systemBox} : Spot{};
+    return hasBar_ && PtInRect(box_, screen - GetWindowRect(owner_).topLeft()) ? Spot{0, systemBox} : Spot{};
 }
 
 void MenuSession::announce(const Level &level, int item) const {
@@ -135,8 +135,7 @@ void MenuSession::repaint(const Level &level, int item) {
         InvalidateRect(level.window, box, false);
         UpdateWindow(level.window);
     } else {
-        const Point inWindow = level.corner - GetWindowRect(owner_).topLeft();
-        OffsetRect(box, inWindow.x, inWindow.y);
+        OffsetRect(box, level.corner.x, level.corner.y);
         repaintFrame(owner_, box);
     }
 }
@@ -157,10 +156,11 @@ void MenuSession::select(size_t index, int item) {
 void MenuSession::bringIntoView(Level &level, int item) {
     constexpr int strip = 16;
     const Rect &box = level.layout.items[static_cast<size_t>(item)];
-    const int screen = GetSystemMetrics(SM_CXSCREEN), width = level.layout.size.width;
+    const Rect room = roomAround(owner_);
+    const int width = level.layout.size.width;
     const int left = std::max(box.left - strip, 0), right = std::min(box.right + strip, width);
-    const int corner = std::max(std::min(level.corner.x, screen - right), -left);
-    if (width <= screen || corner == level.corner.x) return;
+    const int corner = std::max(std::min(level.corner.x, room.right - right), room.left - left);
+    if (width <= room.width() || corner == level.corner.x) return;
     level.corner.x = corner;
     SetWindowPos(level.window, {}, corner, level.corner.y, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
 }
@@ -177,10 +177,10 @@ void MenuSession::closeFrom(size_t index) {
 
 void MenuSession::showPopup(Level &level) {
     const Size size = level.layout.size;
-    const int width = GetSystemMetrics(SM_CXSCREEN), height = GetSystemMetrics(SM_CYSCREEN);
-    level.corner.x = std::max(std::min(level.corner.x, width - size.width), 0);
-    level.corner.y = std::max(std::min(level.corner.y, height - size.height), 0);
-    level.window = CreateWindowEx(WS_EX_TOPMOST, "#32768", "", WS_POPUP, level.corner.x, level.corner.y,
+    const Rect room = roomAround(owner_);
+    level.corner.x = std::max(std::min(level.corner.x, room.right - size.width), room.left);
+    level.corner.y = std::max(std::min(level.corner.y, room.bottom - size.height), room.top);
+    level.window = CreateWindowEx(WS_EX_TOPMOST, menuClass, "", WS_POPUP, level.corner.x, level.corner.y,
                                   size.width, size.height, owner_, 0, {});
     SetWindowPos(level.window, HWND_TOPMOST, 0, 0, 0, 0,
                  SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE | SWP_SHOWWINDOW);
@@ -194,8 +194,8 @@ bool MenuSession::isStillThere(Menu popup) {
     if (!hasBar_ || bar.selected == systemBox) return true;
     const Menu menu = GetMenu(owner_), opened = levels_.size() > 1 ? levels_[1].menu : popup;
     MenuLayout layout = layOutBar(menu, owner_, bar.layout.size.width);
-    int place = GetMenuItemCount(menu) - 1;
-    while (place >= 0 && GetSubMenu(menu, place) != opened) --place;
+    int place = std::max(GetMenuItemCount(menu), 0) - 1; // the bar may have gone
+    while (place != none && GetSubMenu(menu, place) != opened) --place;
     if (menu != bar.menu || place != bar.selected || layout.items != bar.layout.items) {
         bar.menu = menu;
         bar.layout = std::move(layout);
@@ -221,17 +221,19 @@ bool MenuSession::open(size_t index, bool selectFirst) {
     Level next{popup, {}, layOutPopup(popup, owner_), {}};
     const Level &from = levels_[index];
     if (item == systemBox) {
-        next.corner = {box_.left, box_.bottom};
-        if (IsIconic(owner_)) next.corner.y = box_.top - next.layout.size.height;
+        next.corner = GetWindowRect(owner_).topLeft() + Point{box_.left, box_.bottom};
+        if (IsIconic(owner_)) next.corner.y -= box_.height() + next.layout.size.height;
     } else {
         const Rect &box = from.layout.items[static_cast<size_t>(item)];
+        const Point corner = cornerOf(from);
         next.corner =
-            from.corner + (isBar(from) ? Point{box.left, box.bottom} : Point{box.right - 1, box.top - 1});
+            corner + (isBar(from) ? Point{box.left, box.bottom} : Point{box.right - 1, box.top - 1});
         // Where there is no room below the bar or beside the popup, the other side is taken.
-        if (isBar(from) && next.corner.y + next.layout.size.height > GetSystemMetrics(SM_CYSCREEN))
-            next.corner.y = std::max(from.corner.y + box.top - next.layout.size.height, 0);
-        if (!isBar(from) && next.corner.x + next.layout.size.width > GetSystemMetrics(SM_CXSCREEN))
-            next.corner.x = from.corner.x + box.left - next.layout.size.width;
+        const Rect room = roomAround(owner_);
+        if (isBar(from) && next.corner.y + next.layout.size.height > room.bottom)
+            next.corner.y = std::max(corner.y + box.top - next.layout.size.height, room.top);
+        if (!isBar(from) && next.corner.x + next.layout.size.width > room.right)
+            next.corner.x = corner.x + box.left - next.layout.size.width;
     }
     levels_.push_back(std::move(next));
     wasOpen_ = true;

@@ -34,7 +34,8 @@ struct Waiting {
     bool wasDown = false;                 // keys
     uint16_t repeats = 1, characters = 0; // of a key that is held down, joined while nobody takes it
     bool alt = false, control = false;
-    Task receiver; // once the hit test has found a window of another task
+    bool isOrdinary = false; // a press: it is not what takeInterruption looks for
+    Task receiver;           // once the hit test has found a window of another task
 };
 
 struct Input {
@@ -50,7 +51,8 @@ struct Input {
         Point point;
         int button = 0;
     } press;         // the last one: the next may be the second of a double click
-    int menuKey = 0; // went down, and nothing else since
+    Task underPointer; // whose window had the last event of the mouse
+    int menuKey = 0;   // went down, and nothing else since
     Cursor cursor;
     int cursorCounter = 0;
 };
@@ -116,17 +118,20 @@ Task receiverOf(const Waiting &waiting) {
     if (IsTask(waiting.receiver)) return waiting.receiver;
     const Kind kind = waiting.event.kind;
     if (isKey(kind) || kind == Kind::character) return GetWindowTask(keyWindow());
+    const Task given = GetWindowTask(waiting.event.window);
     if (!isMouse(kind)) {
         const auto &tops = tree().screen.children;
-        return GetActiveWindow() ? GetWindowTask(GetActiveWindow())
-               : tops.empty()    ? Task()
-                                 : tops.front()->task;
+        return given               ? given
+               : GetActiveWindow() ? GetWindowTask(GetActiveWindow())
+               : tops.empty()      ? Task()
+                                   : tops.front()->task;
     }
     if (GetCapture()) return GetWindowTask(GetCapture());
     // While a button is held, whoever got the press may still capture the mouse.
     for (const int key : buttonKeys)
         if (const Task pressed = GetWindowTask(input().press.window); pressed && input().read[key].down)
             return pressed;
+    if (given) return given;
     const WindowRecord *at = &tree().screen;
     for (bool deeper = true; deeper;) {
         deeper = false;
@@ -140,6 +145,12 @@ Task receiverOf(const Waiting &waiting) {
     return at->task;
 }
 
+// Nobody is told when the pointer leaves their windows, but they may look for it.
+void notePointer(Task task) {
+    const Task before = std::exchange(input().underPointer, task);
+    if (MessageQueue *const queue = before == task ? nullptr : queueOf(before)) queue->notify();
+}
+
 // Wakes whoever the first event is for; what is for nobody goes.
 void tellReceiver() {
     auto &waiting = input().waiting;
@@ -148,6 +159,7 @@ void tellReceiver() {
             queue->notify();
             return;
         }
+        if (isMouse(waiting.front().event.kind)) notePointer({});
         noteTaken(waiting.front().event);
         waiting.pop_front();
     }
@@ -284,7 +296,7 @@ Outcome takeMouse(const Waiting &waiting, MessageQueue &queue, const MessageFilt
 
     const Point point = waiting.event.point;
     const bool captured = bool(GetCapture());
-    const Hit hit = captured ? Hit{GetCapture(), HTCLIENT} : hitTest(point);
+    const Hit hit = captured ? Hit{GetCapture(), HTCLIENT} : hitTest(point, waiting.event.window);
     const Task task = GetWindowTask(hit.window);
     if (!task) {
         SetCursor(LoadCursor({}, IDC_ARROW));
@@ -305,6 +317,7 @@ Outcome takeMouse(const Waiting &waiting, MessageQueue &queue, const MessageFilt
         return Outcome::used;
     }
     if (remove) {
+        notePointer(task);
         if (waiting.event.kind == Kind::press)
             input().press = {hit.window, number, waiting.time, point, waiting.event.button};
         drop(waiting.number);
@@ -324,12 +337,9 @@ namespace {
 void obeyUser(const InputEvent &event) {
     switch (event.kind) {
     case Kind::left: return leaveAllWindows();
-    case Kind::entered: return comeBackToWindows();
-    case Kind::restore: return restoreMainWindow();
-    case Kind::mainSize: return resizeMainWindow({event.point.x, event.point.y});
-    case Kind::closeActive: SendMessage(GetActiveWindow(), WM_SYSCOMMAND, SC_CLOSE); return;
+    case Kind::windowChange: return takeWindowChange(event);
     case Kind::closeRequest: return endSession();
-    case Kind::screenSize: return resizeScreen({event.point.x, event.point.y});
+    case Kind::newMonitors: return changeMonitors(event.monitors);
     default: return;
     }
 }
@@ -382,9 +392,12 @@ void takeInput(const InputEvent &event) {
         if (event.button < 2 && event.kind != Kind::move && GetSystemMetrics(SM_SWAPBUTTON))
             taken.button ^= 1;
     }
-    if (event.kind == Kind::move || event.kind == Kind::screenSize ||
-        event.kind == Kind::mainSize) { // only the last one counts
-        std::erase_if(all.waiting, [&](const Waiting &waiting) { return waiting.event.kind == event.kind; });
+    const bool isPlace = event.kind == Kind::windowChange && event.change == InputEvent::placed;
+    if (event.kind == Kind::move || event.kind == Kind::newMonitors || isPlace) { // only the last one counts
+        std::erase_if(all.waiting, [&](const Waiting &waiting) {
+            const InputEvent &older = waiting.event;
+            return older.kind == event.kind && older.change == event.change && older.window == event.window;
+        });
     } else if (joinsLastKey(event)) {
         return;
     }
@@ -393,16 +406,32 @@ void takeInput(const InputEvent &event) {
 
 namespace {
 
-const Waiting *waitingInterruption() {
+// Whether a point lies on the frame of a window.
+bool isOnFrame(Point point) {
+    const WindowRecord *const window = innermostAt(point);
+    return window && isTopLevel(*window) && !window->isIconic() && !PtInRect(window->client, point);
+}
+
+// What it wants of a program that is at work. A press on a frame may be one on the box of its menu.
+Interruption wishIn(const Waiting &waiting) {
     constexpr uint32_t milliseconds = 500;
-    const auto &all = input().waiting;
-    const auto found = std::ranges::find_if(all, [](const Waiting &waiting) {
-        const InputEvent &event = waiting.event;
-        const bool interrupts =
-            event.kind == Kind::closeRequest || (event.kind == Kind::keyDown && event.key == VK_CANCEL);
-        return interrupts && messageTime() - waiting.time >= milliseconds;
-    });
-    return found == all.end() ? nullptr : &*found;
+    if (messageTime() - waiting.time < milliseconds) return Interruption::none;
+    const InputEvent &event = waiting.event;
+    const bool stops = event.kind == Kind::keyDown
+                           ? event.key == VK_CANCEL
+                           : event.kind == Kind::press && !waiting.isOrdinary && isOnFrame(event.point);
+    const bool closes = event.kind == Kind::windowChange && event.change == InputEvent::closed &&
+                        (!event.window || event.window == GetActiveWindow());
+    return event.kind == Kind::closeRequest ? Interruption::close
+           : closes                         ? Interruption::closeWindow
+           : stops                          ? Interruption::stop
+                                            : Interruption::none;
+}
+
+Waiting *waitingInterruption() {
+    for (Waiting &waiting : input().waiting)
+        if (wishIn(waiting) != Interruption::none) return &waiting;
+    return nullptr;
 }
 
 } // namespace
@@ -455,7 +484,8 @@ Point GetCursorPos() {
 
 void SetCursorPos(Point screen) {
     const Rect &room = tree().screen.rect;
-    const Point inside{std::clamp(screen.x, 0, room.right - 1), std::clamp(screen.y, 0, room.bottom - 1)};
+    const Point inside{std::clamp(screen.x, room.left, room.right - 1),
+                       std::clamp(screen.y, room.top, room.bottom - 1)};
     shared<HostWork>().pointer = inside;
     takeInput({Kind::move, inside});
 }
@@ -478,11 +508,18 @@ void noticeInterruptions(void (*notice)()) {
 
 Interruption takeInterruption() {
     giveHostItsTurn();
-    const Waiting *const waiting = waitingInterruption();
-    if (!waiting) return Interruption::none;
-    const bool closes = waiting->event.kind == Kind::closeRequest;
-    drop(waiting->number);
-    return closes ? Interruption::close : Interruption::stop;
+    while (Waiting *const waiting = waitingInterruption()) {
+        const uint64_t number = waiting->number;
+        const Interruption wish = wishIn(*waiting);
+        if (waiting->event.kind == Kind::press) {
+            waiting->isOrdinary = true;
+            const Hit hit = hitTest(waiting->event.point, waiting->event.window);
+            if (hit.code != HTSYSMENU || GetWindowTask(hit.window) != GetCurrentTask()) continue;
+        }
+        drop(number);
+        return wish;
+    }
+    return Interruption::none;
 }
 
 void MessageBeep(unsigned) {

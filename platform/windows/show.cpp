@@ -1,6 +1,7 @@
 // Showing, hiding, minimising and maximising.
 
 #include "platform/metrics.h"
+#include "platform/monitors.h"
 #include "platform/painting.h"
 #include "platform/windows/activation.h"
 #include "platform/windows/positions.h"
@@ -10,17 +11,19 @@
 namespace platform {
 namespace {
 
+// They go with the window and come back with it, but for those that were hidden before.
 void tellOwned(Window owner, bool show) {
     for (const Window top : childrenOf(tree().screen)) {
         const WindowRecord *record = findWindow(top);
-        if (record && record->owner == owner) SendMessage(top, WM_SHOWWINDOW, show, show ? 3 : 1);
+        if (record && record->owner == owner && (show ? record->hiddenWithOwner : record->isVisible()))
+            SendMessage(top, WM_SHOWWINDOW, show, show ? 3 : 1);
     }
 }
 
 } // namespace
 
 Rect freeIconPlace(const WindowRecord &window) {
-    const Rect &room = window.parent->client;
+    const Rect room = isTopLevel(window) ? roomAround(Window()) : window.parent->client;
     const int spacing = GetSystemMetrics(SM_CXICONSPACING), perRow = std::max(room.width() / spacing, 1);
     for (int slot = 0;; ++slot) {
         const int left = slot % perRow * spacing + (spacing - minimisedSize.width) / 2;
@@ -72,6 +75,7 @@ bool ShowWindow(Window window, int state) {
     if (!record) return false;
     const bool wasVisible = record->isVisible();
     const bool show = state != SW_HIDE;
+    record->hiddenWithOwner = false; // from now on it has a will of its own
     if (wasVisible != show) {
         SendMessage(window, WM_SHOWWINDOW, show, 0);
         if (!(record = findWindow(window))) return wasVisible;

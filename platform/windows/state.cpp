@@ -2,8 +2,10 @@
 
 #include "platform/atoms.h"
 #include "platform/callback.h"
+#include "platform/monitors.h"
 #include "platform/windows/activation.h"
 #include "platform/windows/painter.h"
+#include "platform/windows/positions.h"
 #include "platform/windows/tree.h"
 
 #include <algorithm>
@@ -48,6 +50,8 @@ bool EnableWindow(Window window, bool enable) {
     if (!enable) {
         cancelCapture(window);
         if (GetFocus() == window || IsChild(window, GetFocus())) SetFocus({});
+    } else {
+        backToTop(*record);
     }
     SendMessage(window, WM_ENABLE, enable);
     return wasDisabled;
@@ -258,12 +262,14 @@ bool EnumTaskWindows(Task task, const Callback<bool(Window, MessageValue)> &visi
 // --- coordinates
 
 Rect GetWindowRect(Window window) {
-    const WindowRecord *record = window ? findWindow(window) : &tree().screen;
+    if (!window) return roomAround(window);
+    const WindowRecord *record = findWindow(window);
     return record ? record->rect : Rect();
 }
 
 Rect GetClientRect(Window window) {
-    const WindowRecord *record = window ? findWindow(window) : &tree().screen;
+    if (!window) return roomAround(window);
+    const WindowRecord *record = findWindow(window);
     if (!record || record->isIconic()) return {};
     return {0, 0, record->client.width(), record->client.height()};
 }

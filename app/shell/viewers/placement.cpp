@@ -11,6 +11,7 @@
 #include "engine/values/conversion.h"
 #include "platform/menus.h"
 #include "platform/metrics.h"
+#include "platform/monitors.h"
 #include "platform/painting.h"
 #include "platform/windows.h"
 #include "utilities/units.h"
@@ -25,11 +26,6 @@ using platform::Window;
 namespace {
 
 constexpr unsigned quietly = platform::SWP_NOZORDER | platform::SWP_NOACTIVATE;
-
-Size screenSize() {
-    return {platform::GetSystemMetrics(platform::SM_CXSCREEN),
-            platform::GetSystemMetrics(platform::SM_CYSCREEN)};
-}
 
 bool mayMove(const Viewer &viewer) {
     return !viewer.screen.isLocked && !IsIconic(viewer.frame) && !IsZoomed(viewer.frame);
@@ -59,7 +55,7 @@ Size sizeAround(const Viewer &viewer, Size client) {
     size.height += missingHeight(viewer, size, size.height - frame.height() + client.height);
 
     // What the page has no room for is scrolled; each bar takes room from the other direction.
-    const Size most = screenSize(), page = viewer.layout.shownSize();
+    const Size most = platform::roomAround(viewer.frame).size(), page = viewer.layout.shownSize();
     const auto isCut = [](int page, int client, int size, int most) {
         return page > client - std::max(0, size - most);
     };
@@ -73,19 +69,17 @@ Size sizeAround(const Viewer &viewer, Size client) {
 }
 
 Rect areaFor(const Viewer &viewer) {
-    if (viewer.isChild()) return GetClientRect(GetParent(viewer.frame));
-    const Size screen = screenSize();
-    return {0, 0, screen.width, screen.height};
+    return viewer.isChild() ? GetClientRect(GetParent(viewer.frame)) : platform::roomAround(viewer.frame);
 }
 
 Point centred(const Rect &area, Size size) {
-    return {(area.width() - size.width) / 2, (area.height() - size.height) / 2};
+    return {(area.left + area.right - size.width) / 2, (area.top + area.bottom - size.height) / 2};
 }
 
 // So that all of the window is seen, or at least its corner.
 Point pulledBack(const Rect &area, Point place, Size size) {
-    return {std::max(0, std::min(place.x, area.width() - size.width)),
-            std::max(0, std::min(place.y, area.height() - size.height))};
+    return {std::max(area.left, std::min(place.x, area.right - size.width)),
+            std::max(area.top, std::min(place.y, area.bottom - size.height))};
 }
 
 } // namespace
@@ -285,6 +279,7 @@ bool show(Program &program, Viewer &viewer, Showing how) {
         viewer.placement.postponed.showing = how;
         return true;
     }
+    viewer.isHiddenWithProgram = false;
     if (how == Showing::hidden) {
         stopWaitingFor(program, viewer);
         ShowWindow(viewer.frame, platform::SW_HIDE);
@@ -333,15 +328,12 @@ bool setParent(Program &program, Viewer &viewer, Window parent) {
 void doPostponed(Program &program, Viewer &viewer) {
     Postponed &wanted = viewer.placement.postponed;
     if (const auto parent = std::exchange(wanted.parent, std::nullopt)) setParent(program, viewer, *parent);
-    if (wanted.frame) {
-        const Postponed before =
-            wanted; // a new frame keeps the room of the page, unless somebody wants another
-        takeFrame(viewer);
-        wanted.size = before.size;
-        wanted.clientSize = before.clientSize;
-    }
+    const auto size = wanted.size, clientSize = wanted.clientSize;
+    if (wanted.frame) takeFrame(viewer);
     if (wanted.menuBar) updateMenuBar(viewer);
     if (const auto shows = std::exchange(wanted.statusBar, std::nullopt)) showStatusBar(viewer, *shows);
+    // These have kept the room of the page, unless somebody wants another.
+    if (size || clientSize) wanted.size = size, wanted.clientSize = clientSize;
     takePlace(viewer);
     if (const auto showing = std::exchange(wanted.showing, std::nullopt)) show(program, viewer, *showing);
     if (!viewer.isOpen() || !IsWindowVisible(viewer.frame)) return;
