@@ -124,7 +124,7 @@ public:
         SetMenu(window_, {});
         others.enable(); // first, so that one of them becomes active again
         DestroyWindow(std::exchange(window_, {}));
-        if (IsWindow(focus)) platform::SetFocus(focus);
+        returnKeyboard(focus);
     }
 
 private:
