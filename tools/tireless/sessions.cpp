@@ -21,13 +21,15 @@ namespace {
 // braces stand for a choice of their own, with quotes doubled in {"name}. `|` begins a new step.
 //
 // Besides these there are some from the tables in data/: {class}, {message}, {change}, which sets a property,
-// and {menu}, which chooses a command from the menu bar.
+// {menu}, which chooses a command from the menu bar, and {question} for one that opens a dialog.
 constexpr std::string_view grammar = R"(
 book
-    size 640 480|{page}|{page}|{background}|{page}|{page}|{window}
+    size 640 480|{page}|script send newPage|{background}|{page}
+    size 640 480|{page}|{background}|script send newPage|{page}|{window}
+    size 640 480|{background}|{page}|script send newPage|{page}|script send previous
 page
-    {object}|{object}|{object}|{group}|{object}|{object}|script send newPage
-    {object}|{object}|{object}|{object}|{object}|script send newPage
+    {object}|{object}|{object}|{group}|{object}|{object}
+    {object}|{object}|{object}|{object}
 object
     script {drawing}; name of selection = "{name}"
     script {drawing}; name of selection = "{name}"; {change}
@@ -52,6 +54,7 @@ step
     {keys}
     {writing}
     {menu}
+    {question}|{dialog}|{dialog}
     {editing}
     {editing}
     {script}
@@ -61,10 +64,13 @@ editing
     {choosing}|{command}|key Ctrl+Z
     {choosing}|{command}|{command}|key Ctrl+Z
     {choosing}|{command}
+    {choosing}|{taking}|{turning}|key Ctrl+V|key Ctrl+Z|key Ctrl+Z
+    {choosing}|{taking}|{turning}|script send paste|{menu}
     script send {level}|{choosing}|{command}|key Ctrl+Z|{menu}|script send {level}
 command
     {menu}
     {menu}
+    {question}|{dialog}
     script send {message}
     script send {message}|{dialog}
     script send {edit}
@@ -73,6 +79,19 @@ command
     key Ctrl+X
     key Ctrl+C|key Ctrl+V
     script clear selection
+taking
+    key Ctrl+C
+    key Ctrl+X
+    script send copy
+turning
+    key Alt+RightArrow
+    key Alt+LeftArrow
+    script go to page {digit}
+    script send newPage
+    script send {level}
+    click {spot}
+    script focus = {textClass} "{name}"
+    wait 0
 edit
     cut
     clear
@@ -385,8 +404,8 @@ down
 spot
     {x} {y}
 x
-    20
-    35
+    30
+    50
     70
     110
     150
@@ -431,9 +450,8 @@ std::string mnemonicOf(std::string_view text) {
     return std::string(1, text[text.find('&') + 1]);
 }
 
-std::vector<std::string> menuCommands() {
+void addMenuCommands(std::vector<std::string> &commands, std::vector<std::string> &questions) {
     constexpr uint16_t barOfNewBooks = 803;
-    std::vector<std::string> commands;
     std::map<std::string_view, std::string> ways; // to each menu
     for (const data::MenuRow &row : data::menus) {
         if (row.bar != barOfNewBooks || row.text.find('&') == row.text.npos) continue;
@@ -442,9 +460,8 @@ std::vector<std::string> menuCommands() {
         if (row.kind == data::MenuRowKind::popup)
             ways[row.message] = way;
         else
-            commands.push_back(row.text.find("...") == row.text.npos ? way : way + "|{dialog}");
+            (row.text.find("...") == row.text.npos ? commands : questions).push_back(way);
     }
-    return commands;
 }
 
 // What a property can be set to: its own words, or anything.
@@ -460,15 +477,26 @@ std::vector<std::string> valuesOf(const data::CatalogueEntry &property) {
     return values;
 }
 
-// Each property of each class: what many have comes often.
+// Each property of each class, so that what many have comes often, and each of the system.
 std::vector<std::string> changes() {
+    const std::map<uint16_t, std::string> single = {{data::objectClass::Book, "this book"},
+                                                    {data::objectClass::Background, "this background"},
+                                                    {data::objectClass::Page, "this page"},
+                                                    {data::objectClass::Viewer, "viewer \"second\""}};
     std::vector<std::string> all;
-    for (const data::ClassProperty &one : data::classProperties)
-        for (const data::CatalogueEntry &entry : data::catalogue)
-            if (entry.kind == data::CatalogueKind::objectProperty && entry.number == one.property &&
-                entry.access == data::Access::readWrite)
-                for (const std::string &value : valuesOf(entry))
-                    all.push_back(std::string(entry.word) + " of {thing} = " + value);
+    const auto add = [&](const data::CatalogueEntry &property, const std::string &of) {
+        for (const std::string &value : valuesOf(property))
+            all.push_back(std::string(property.word) + of + " = " + value);
+    };
+    for (const data::CatalogueEntry &entry : data::catalogue) {
+        if (entry.access != data::Access::readWrite) continue;
+        if (entry.kind == data::CatalogueKind::systemProperty) add(entry, "");
+        if (entry.kind != data::CatalogueKind::objectProperty) continue;
+        for (const data::ClassProperty &one : data::classProperties) {
+            const auto object = single.find(one.owner);
+            if (one.property == entry.number) add(entry, " of " + (object == single.end() ? "{thing}" : object->second));
+        }
+    }
     return all;
 }
 
@@ -480,7 +508,7 @@ public:
         for (const data::DefaultHandler &one : data::defaultHandlers)
             if (one.kind == data::DefaultKind::runs && !one.name.empty())
                 rules_["message"].emplace_back(one.name);
-        rules_["menu"] = menuCommands();
+        addMenuCommands(rules_["menu"], rules_["question"]);
         rules_["change"] = changes();
     }
 
