@@ -214,8 +214,10 @@ bool runPrintOptions(Program &program, PrintOptions which) {
 
 void refuseControl(Window dialog, int control, uint16_t text) {
     showError(text, platform::MB_OK | platform::MB_ICONEXCLAMATION);
-    platform::SetFocus(GetDlgItem(dialog, control));
-    SendDlgItemMessage(dialog, control, platform::EM_SETSEL, 0, platform::pack(0, -1));
+    const Window field = GetDlgItem(dialog, control);
+    platform::SetFocus(field);
+    if (SendMessage(field, platform::WM_GETDLGCODE) & platform::DLGC_HASSETSEL) // lists take it for another message
+        SendMessage(field, platform::EM_SETSEL, 0, platform::pack(0, -1));
 }
 
 } // namespace app
