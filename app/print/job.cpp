@@ -5,6 +5,15 @@
 #include "platform/printing.h"
 
 namespace app {
+namespace {
+
+constexpr uint16_t noMemory = 8058, diskFull = 8392, other = 64;
+
+void tellUser(uint16_t text) {
+    showError(text, platform::MB_OK | platform::MB_ICONEXCLAMATION);
+}
+
+} // namespace
 
 PrintJob::PrintJob(Program &program) : printer(OpenPrinter::printing), texts(program), program_(program) {}
 
@@ -22,6 +31,7 @@ bool PrintJob::start() {
     }
     constexpr int abortDialog = 701;
     dialog_->show(abortDialog);
+    whenPaperFails(printer.context, [] { tellUser(other); });
     SetAbortProc(printer.context, [this] { return dialog_->takeMessages(); });
     isRunning_ = true;
     return true;
@@ -36,17 +46,15 @@ void PrintJob::end() {
 }
 
 void PrintJob::fail(int result) {
-    constexpr uint16_t noMemory = 8058, diskFull = 8392, other = 64;
     if (std::exchange(isRunning_, false)) AbortDoc(printer.context);
     dialog_.reset();
     if (result == platform::SP_APPABORT || result == platform::SP_USERABORT) {
         isCancelled_ = true;
         return;
     }
-    showError(result == platform::SP_OUTOFMEMORY ? noMemory
-              : result == platform::SP_OUTOFDISK ? diskFull
-                                                 : other,
-              platform::MB_OK | platform::MB_ICONEXCLAMATION);
+    tellUser(result == platform::SP_OUTOFMEMORY ? noMemory
+             : result == platform::SP_OUTOFDISK ? diskFull
+                                                : other);
 }
 
 } // namespace app

@@ -214,8 +214,10 @@ bool runPrintOptions(Program &program, PrintOptions which) {
 
 void refuseControl(Window dialog, int control, uint16_t text) {
     showError(text, platform::MB_OK | platform::MB_ICONEXCLAMATION);
-    platform::SetFocus(GetDlgItem(dialog, control));
-    SendDlgItemMessage(dialog, control, platform::EM_SETSEL, 0, platform::pack(0, -1));
+    const Window refused = GetDlgItem(dialog, control);
+    platform::SetFocus(refused);
+    if (platform::lstrcmpi(GetClassName(refused), "EDIT") == 0)
+        SendMessage(refused, platform::EM_SETSEL, 0, platform::pack(0, -1));
 }
 
 } // namespace app

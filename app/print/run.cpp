@@ -146,7 +146,7 @@ int printPages(Program &program, const OpenPrinter &printer, SheetTexts &texts, 
     int result = platform::SP_ERROR;
     if (printSettings(program).values.style != printStyle::pages)
         result = printReport(program, printer, texts, next);
-    else if (PrintView view(program.viewers.main().instance); view)
+    else if (PrintView view(program.viewers.current().instance); view)
         result = printSheets(printer, texts, view, printSettings(program).values, next);
     return pages.hasFailed() ? int{platform::SP_APPABORT} : result; // the user knows why
 }

@@ -80,7 +80,7 @@ public:
                 continue;
             }
             for (const TextPiece &piece : TextPieces(text_, output.line))
-                if (!piece.object) draw(piece, baseline, false);
+                piece.object ? drawObject(piece, baseline) : draw(piece, baseline, false);
         }
         output.line = -1;
     }
