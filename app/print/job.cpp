@@ -7,7 +7,7 @@
 namespace app {
 namespace {
 
-constexpr uint16_t noMemory = 8058, diskFull = 8392, other = 64;
+constexpr uint16_t noMemory = 8058, diskFull = 8392, guttersFillSheet = 7091, other = 64;
 
 void tellUser(uint16_t text) {
     showError(text, platform::MB_OK | platform::MB_ICONEXCLAMATION);
@@ -54,6 +54,7 @@ void PrintJob::fail(int result) {
     }
     tellUser(result == platform::SP_OUTOFMEMORY ? noMemory
              : result == platform::SP_OUTOFDISK ? diskFull
+             : result == noRoomOnSheet          ? guttersFillSheet
                                                 : other);
 }
 

@@ -150,8 +150,8 @@ bool take(Window window, OptionsDialog &dialog) {
                             before.bottom == now.bottom;
         if (!isSame && !setPrintMargins(dialog.program, now)) {
             constexpr int top = 2755;
-            platform::SetFocus(GetDlgItem(window, top));
-            return false;
+            constexpr uint16_t noRoomOnPaper = 7090;
+            return refuseControl(window, top, noRoomOnPaper), false;
         }
     }
     for (const auto &[control, which] : boxes)

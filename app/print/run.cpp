@@ -42,6 +42,8 @@ PrintView::PrintView(engine::Client of) {
     };
     instance_ = CDBCLONEINSTANCE(own, of, answer);
     if (!instance_) return;
+    using namespace engine::displayState;
+    CDBDISPLAYSTATE(own, instance_, set | (CDBDISPLAYSTATE(own, of, ask) & showsHotwords));
     CDBREGISTERINSTWINDOW(own, instance_, {}, 0);
     engine::CDBSETIMAGEMEMORYMODEL(instance_, noBitmaps);
 }
@@ -116,7 +118,7 @@ int printSheets(const OpenPrinter &printer, SheetTexts &texts, PrintView &view,
             largest = {std::max(largest.width, size.width), std::max(largest.height, size.height)};
         }
         const auto sheet = layOutSheet(printer, settings, largest);
-        if (!sheet) return platform::SP_ERROR;
+        if (!sheet) return noRoomOnSheet;
 
         if (const int result = printer.startSheet(); result <= 0) return result;
         texts.print(printer, sheet->room);

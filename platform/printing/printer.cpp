@@ -73,13 +73,24 @@ void Printer::letters(Context &context, const PlacedLetters &letters) {
                         std::move(clip)});
 }
 
-// Texts whose place is touched, and those below them, are drawn like on the screen.
+// Whether one of its letters has a pixel there. A line along the edge of a page touches only their cells.
+bool Printer::WaitingText::hasInk(const Rect &box) const {
+    if (!meet(box, cell)) return false;
+    for (size_t i = 0; i < text.size(); ++i)
+        for (Rect part : font->shape(text[i]).list()) {
+            OffsetRect(part, places[i].x, places[i].y);
+            if (meet(part, box)) return true;
+        }
+    return false;
+}
+
+// Texts that are touched, and those below them, are drawn like on the screen.
 void Printer::bringIn(const Rect &box) {
     std::vector<Rect> touched{box};
     std::vector<WaitingText> coming;
     for (size_t i = waiting_.size(); i-- > 0;) {
         const Rect cell = waiting_[i].cell;
-        if (std::ranges::none_of(touched, [&](const Rect &one) { return meet(one, cell); })) continue;
+        if (std::ranges::none_of(touched, [&](const Rect &one) { return waiting_[i].hasInk(one); })) continue;
         touched.push_back(cell);
         coming.push_back(std::move(waiting_[i]));
         waiting_.erase(waiting_.begin() + static_cast<ptrdiff_t>(i));

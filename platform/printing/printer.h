@@ -54,6 +54,8 @@ private:
         uint32_t pixel;            // of the page, as its colour is
         Rect cell;                 // of all of it
         Boxes clip;
+
+        bool hasInk(const Rect &box) const;
     };
 
     void bringIn(const Rect &box);
