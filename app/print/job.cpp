@@ -1,5 +1,6 @@
 #include "app/print/job.h"
 
+#include "app/print/run.h"
 #include "app/shell/books/books.h"
 #include "app/shell/dialogs/boxes.h"
 #include "platform/printing.h"
