@@ -1,6 +1,7 @@
 // The part of the tree builder that makes expressions.
 #include "compiler/tables.h"
 #include "compiler/tree_builder.h"
+#include "engine/values/objects.h"
 
 namespace compiler {
 namespace {
@@ -78,6 +79,9 @@ void TreeBuilder::buildExpression() {
         property->name = name(0);
         property->arguments = list<ExpressionNode>(1);
         property->owner = expression(2);
+        const auto *owner = as<PageRefExpr>(property->owner);
+        property->isOfClass = owner && !owner->chunks && !property->arguments &&
+                              engine::classInformation().hasProperty(owner->className, property->name->text);
         break;
     }
     case ParserAction::arrayElement: {
