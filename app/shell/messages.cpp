@@ -5,6 +5,7 @@
 #include "app/shell/viewers/painting.h"
 #include "engine/status.h"
 #include "engine/values/conversion.h"
+#include "platform/clock.h"
 
 namespace app {
 
@@ -44,7 +45,7 @@ Outcome deliver(Program &program, Viewer &viewer, MessageKind kind, uint16_t mes
 bool tell(Program &program, Viewer &viewer, uint16_t message, Value receiver,
           std::span<const Value> arguments) {
     // What was under the mouse, or had the focus, may have been deleted since.
-    return !isThere(receiver) ||
+    return program.leaving.isByForce || !isThere(receiver) ||
            !deliver(program, viewer, MessageKind::send, message, receiver, arguments).endsAll;
 }
 
@@ -55,7 +56,7 @@ bool isTrue(engine::CallRecord &call, Value answer) {
 
 std::optional<bool> ask(Program &program, Viewer &viewer, uint16_t message, Value receiver,
                         std::span<const Value> arguments) {
-    if (!isThere(receiver)) return std::nullopt;
+    if (program.leaving.isByForce || !isThere(receiver)) return std::nullopt;
     program.runtime.errors.lastRun = ScriptErrors::RunEnd::regular;
     const Outcome outcome = deliver(program, viewer, MessageKind::get, message, receiver, arguments);
     if (outcome.hasFailed) return std::nullopt;
@@ -69,9 +70,10 @@ bool tellLeft(Program &program, Viewer &viewer, uint16_t message, Value receiver
     };
     if (std::ranges::any_of(leaving, isTold)) return true;
     leaving.push_back({message, engine::Reference(engine::CDBREFVALUE(receiver))});
+    program.runtime.errors.lastRun = ScriptErrors::RunEnd::regular;
     const bool goesOn = tell(program, viewer, message, receiver);
     leaving.pop_back();
-    return goesOn;
+    return goesOn && program.runtime.errors.lastRun != ScriptErrors::RunEnd::breakToSystem;
 }
 
 ScriptPause::ScriptPause(Program &program)
@@ -88,6 +90,7 @@ ScriptPause::~ScriptPause() {
     waiting_.reset();
     program_.runtime.errors.leavesAll = leavesAll_;
     program_.runtime.errors.breaksToSystem = breaksToSystem_;
+    if (program_.unseenSince) program_.unseenSince = platform::ticksNow();
     if (!isScript_) return;
     if (current_.isOpen()) program_.viewers.makeCurrent(current_);
     program_.runtime.hasSelectedObjects = hasSelectedObjects_;
