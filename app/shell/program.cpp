@@ -116,10 +116,7 @@ bool Program::begin() {
         ResetScriptError(runtime);
         if (path.empty() || !openFirstBook(*this, main, {})) return false;
     }
-    if (settings.systemBooks.empty())
-        runtime.systemBooks.takeBound(runtime);
-    else
-        runtime.systemBooks.set(runtime, VALUENEWSTRING(runtime.call, settings.systemBooks), true);
+    setSystemBooks(true);
     ReportPendingScriptError(runtime);
     phase = Phase::running;
     enterAtStart(*this);
@@ -208,6 +205,18 @@ bool Program::askToStopScript(Runtime &, platform::Interruption wish) {
 
 void Program::restoreSettings() {
     restorePrintSettings(*this);
+    setSystemBooks(false);
+}
+
+void Program::setSystemBooks(bool atStart) {
+    const std::string &names = settings.systemBooks;
+    runtime.systemBooks.set(runtime, names.empty() ? engine::nullValue : VALUENEWSTRING(runtime.call, names),
+                            atStart);
+}
+
+bool stopSilently(Program &program) {
+    if (program.runtime.machine->isInScript()) engine::setSilentError(program.runtime.call);
+    return false;
 }
 
 bool Program::mayGoOn(uint16_t question) {
