@@ -64,7 +64,8 @@ std::vector<std::string> outline(const std::string &tree) {
     std::istringstream lines(tree);
     std::vector<std::string> members;
     for (std::string line; std::getline(lines, line);)
-        if (line.starts_with("  ") && line[2] != ' ' && line.find(" id ") != line.npos) members.push_back(line);
+        if (line.starts_with("  ") && line[2] != ' ' && line.find(" id ") != line.npos)
+            members.push_back(line);
     return members;
 }
 
@@ -119,7 +120,8 @@ void checkKeyboard(app::Program &program) {
     EnumTaskWindows(GetWindowTask(program.viewers.main().frame),
                     platform::Callback<bool(platform::Window, platform::MessageValue)>(note), 0);
     if (shown.empty()) throw ScriptFailure{"No window is left"};
-    // A dialog takes keys even when the control that had them can't be used any more, and an icon those of its menu.
+    // A dialog takes keys even when the control that had them can't be used any more, and an icon those of
+    // its menu.
     const platform::Window focus = platform::GetFocus(), active = platform::GetActiveWindow();
     const bool takesKeys = focus || IsIconic(active) || GetClassName(active) == "#32770";
     if (!takesKeys && !usable.empty()) throw ScriptFailure{"No window has the keyboard"};
@@ -166,6 +168,9 @@ void Checks::checkPicture(platform::Stage &stage) const {
     platform::Surface shown(screen.size(), screen.format());
     shown.copyFrom(screen, platform::Boxes(screen.box()));
     const bool isDone = stage.request([] {
+        // An effect may end in a colour, which stays until something is painted.
+        const auto hasColour = [](const app::Viewer *viewer) { return viewer->screen.isWithoutPage; };
+        if (std::ranges::any_of(app::program().viewers.open(), hasColour)) return;
         engine::IMDRAW();
         platform::InvalidateRect({});
     });

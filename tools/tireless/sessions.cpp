@@ -7,7 +7,9 @@
 #include "data/keyword-types.h"
 #include "data/lookup.h"
 #include "data/menus.h"
+#include "data/trial-texts.h"
 #include "data/types.h"
+#include "platform/text.h"
 
 #include <algorithm>
 #include <map>
@@ -21,7 +23,8 @@ namespace {
 // braces stand for a choice of their own, with quotes doubled in {"name}. `|` begins a new step.
 //
 // Besides these there are some from the tables in data/: {class}, {message}, {change}, which sets a property,
-// {menu}, which chooses a command from the menu bar, and {question} for one that opens a dialog.
+// {menu}, which chooses a command from the menu bar, {question} for one that opens a dialog, and {trial} for
+// all kinds of statements.
 constexpr std::string_view grammar = R"(
 book
     size 640 480|{page}|script send newPage|{background}|{page}
@@ -48,12 +51,13 @@ group
 background
     script send background|{object}|{object}|{object}|{group}|script send foreground
 window
-    script new viewer; name of it = "second"; defaultPage of it = page {digit}; open it; show it
+    script new viewer; name of it = "v"; defaultPage of it = page {digit}; open it; show it
 step
     {click}
     {keys}
     {writing}
     {menu}
+    {question}|{dialog}|{dialog}|key Escape|key Escape
     {question}|{dialog}|{dialog}
     {editing}
     {editing}
@@ -70,9 +74,9 @@ editing
 command
     {menu}
     {menu}
-    {question}|{dialog}
-    script send {message}
-    script send {message}|{dialog}
+    {question}|{dialog}|key Escape
+    script send {message}|key Escape
+    script send {message}|{dialog}|key Escape
     script send {edit}
     script send {edit}
     key Delete
@@ -198,7 +202,7 @@ script
     script {statement}
     script {statement}
     script {statement}; {statement}
-    script send {message}|{dialog}
+    script send {message}|{dialog}|key Escape
     {object}
     wait 100
     script sysSuspend = {logical}
@@ -229,6 +233,9 @@ event
 statement
     {change}
     {change}
+    {trial}
+    {trial}
+    {trial}
     send {message}
     send {message}
     send {message} to {thing}
@@ -254,13 +261,13 @@ statement
     {drawing}
     step i from 1 to 3; draw {class} from i * 400,{digit}00 to i * 400 + 300,900; end
     {window}
-    close viewer "second"
-    show viewer "second"
-    hide viewer "second"
-    currentPage of viewer "second" = page {digit}
-    in viewer "second"; {plain}; end in
-    open viewer "second"
-    clear viewer "second"
+    close viewer "v"
+    show viewer "v"
+    hide viewer "v"
+    currentPage of viewer "v" = page {digit}
+    in viewer "v"; {plain}; end in
+    open viewer "v"
+    clear viewer "v"
     ask {text}
     request {text} with "One" or "Two"
     save as "{name}.qvn", true
@@ -277,8 +284,8 @@ statement
     caption of mainWindow = {text}
     size of this page = {place}
     state of mainWindow = {state}
-    state of viewer "second" = {state}
-    show viewer "second" as modal
+    state of viewer "v" = {state}
+    show viewer "v" as modal
     search by case for {text}
 plain
     {change}
@@ -294,7 +301,7 @@ shown
     menuBar
     statusBar
     scrollBar
-    viewer "second"
+    viewer "v"
 verb
     hide
     show
@@ -320,7 +327,7 @@ named
     {textClass} "{name}"
     {textClass} "{name}" of page {digit}
     group "{name}"
-    viewer "second"
+    viewer "v"
 textClass
     field
     field
@@ -482,7 +489,7 @@ std::vector<std::string> changes() {
     const std::map<uint16_t, std::string> single = {{data::objectClass::Book, "this book"},
                                                     {data::objectClass::Background, "this background"},
                                                     {data::objectClass::Page, "this page"},
-                                                    {data::objectClass::Viewer, "viewer \"second\""}};
+                                                    {data::objectClass::Viewer, "viewer \"v\""}};
     std::vector<std::string> all;
     const auto add = [&](const data::CatalogueEntry &property, const std::string &of) {
         for (const std::string &value : valuesOf(property))
@@ -494,8 +501,26 @@ std::vector<std::string> changes() {
         if (entry.kind != data::CatalogueKind::objectProperty) continue;
         for (const data::ClassProperty &one : data::classProperties) {
             const auto object = single.find(one.owner);
-            if (one.property == entry.number) add(entry, " of " + (object == single.end() ? "{thing}" : object->second));
+            if (one.property == entry.number)
+                add(entry, " of " + (object == single.end() ? "{thing}" : object->second));
         }
+    }
+    return all;
+}
+
+// Those that the compiler is tested with, in one line.
+std::vector<std::string> trials() {
+    std::vector<std::string> all;
+    for (const data::TrialText &one : data::trialTexts) {
+        if (one.form != data::TextForm::statements || one.error >= 0 || one.text.find("--") != one.text.npos)
+            continue;
+        std::string line;
+        for (const char c : one.text)
+            if (c == '\n')
+                line += "; ";
+            else if (c != '\r')
+                line += c;
+        all.push_back(platform::toUtf8(line));
     }
     return all;
 }
@@ -510,6 +535,7 @@ public:
                 rules_["message"].emplace_back(one.name);
         addMenuCommands(rules_["menu"], rules_["question"]);
         rules_["change"] = changes();
+        rules_["trial"] = trials();
     }
 
     // Adds what a rule becomes, as steps.
