@@ -71,7 +71,7 @@ std::string faultIn(const std::filesystem::path &log, int status) {
 }
 
 std::string play(const Steps &steps) {
-    constexpr std::chrono::seconds patience(60);
+    constexpr std::chrono::seconds patience(120);
     const std::string folder =
         std::filesystem::temp_directory_path() / ("tireless-" + std::to_string(getpid()));
     std::filesystem::create_directories(folder);
