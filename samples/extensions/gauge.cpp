@@ -47,8 +47,8 @@ struct Scale {
 
     explicit Scale(const platform::Rect &box) {
         constexpr int margin = 6, textHeight = 20;
-        foot = {(box.left + box.right) / 2, std::max(box.top, box.bottom - textHeight)};
-        radius = std::max(0, std::min(box.width() / 2 - margin, box.height() - textHeight - margin));
+        foot = {(box.left + box.right) / 2, box.bottom - textHeight};
+        radius = std::min(box.width() / 2 - margin, box.height() - textHeight - margin);
     }
     platform::Point at(int level, double part) const {
         const double angle = std::numbers::pi * (1 - static_cast<double>(level) / highestLevel);
@@ -78,6 +78,7 @@ void draw(const Gauge &gauge, PaintRecord *paint) {
     platform::Rectangle(context, box.left, box.top, box.right, box.bottom);
 
     const Scale scale(box);
+    if (scale.radius <= 0) return; // there is no room
     for (int level = 0; level <= highestLevel; level += highestLevel / 10)
         platform::Polyline(context, std::array{scale.at(level, 0.88), scale.at(level, 1)});
     const data::StoredColor color = gauge.needleColor;

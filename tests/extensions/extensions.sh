@@ -46,6 +46,11 @@ key Home
 key Home
 expect " 70 60 0 0" heard of gauge "boiler" && level of gauge "boiler"
 
+# A small one stays within its box.
+shot alone.png
+script draw gauge from 5000,300 to 5100,400; send clear; focus = gauge "boiler"
+shot alone_again.png
+
 # A colour and a list are set as those of all objects.
 script needleColor of gauge "boiler" = 240,50,100; marks of gauge "boiler" = "30,80"
 expect "240,50,100 80" needleColor of gauge "boiler" && item 2 of marks of gauge "boiler"
@@ -59,6 +64,8 @@ answer file boiler.qvn
 script send saveAs
 END
 "$1" --scenario make.scenario
+
+cmp alone.png alone_again.png || fail 'A gauge leaves something behind.'
 
 cat > show.scenario <<'END'
 size 800 600
