@@ -12,6 +12,7 @@
 //     to handle levelChanged newLevel
 //       text of field "level" = newLevel
 //     end
+#include "engine/editing/focus.h"
 #include "engine/extensions/extension.h"
 #include "engine/values/conversion.h"
 #include "engine/values/strings.h"
@@ -133,10 +134,13 @@ void turnTo(Request<Gauge> gauge, int level) {
     extensionInterface.QVXEXECSCRIPT(gauge.call, script); // the gauge may be gone now
 }
 
-// The needle follows the mouse. True: scripts need not hear of the press.
+// The needle follows the mouse, and a press brings the focus. True: scripts need not hear of the press.
 bool followMouse(Request<Gauge> gauge, const platform::Message *mouse) {
     const bool isPressed = mouse->number == platform::WM_LBUTTONDOWN || mouse->wParam & platform::MK_LBUTTON;
     if (!gauge->adjustable || !isPressed) return false;
+    constexpr uint16_t withKeyboard = 2;
+    if (mouse->number == platform::WM_LBUTTONDOWN)
+        extensionInterface.CDBSETFOCUS(gauge.call, {}, focusKind::ofRecord, gauge.record, withKeyboard);
     platform::Point point = mouse->lParam.point(); // on the page
     PageToDevicePoints({&point, 1});
     turnTo(gauge, Scale(BoundsToPixels(onPage(gauge->bounds))).levelAt(point));

@@ -33,7 +33,7 @@ script adjustable of gauge "boiler" = true
 press 171 130
 move 220 160
 release 220 160
-expect " 50 71 71" heard of gauge "boiler" && level of gauge "boiler"
+expect " 50 71 71 boiler" heard of gauge "boiler" && level of gauge "boiler" && name of focus
 
 # By keys, too, when it has the focus.
 script focus = null; heard of gauge "boiler" = ""
