@@ -6,6 +6,11 @@ BEGIN {
         "bounds of X = 450,450,1800,1350;vertices of X = 450,450,1800,1350;fillColor of X = 120,50,100;lineStyle of X = 3;" \
         "transparent of X = true;fontStyle of X = bold;text of X = \"Twice\";hide X;show X;clear X", statements, ";")
     removes["Cut"] = removes["Clear"] = removes["Ungroup"] = removes["clear X"] = 1
+    points["Arc"] = points["Pie"] = " to 900,1200"
+    draw["Picture"] = "importGraphic \"house.wmf\"; focusWindow = mainWindow"
+    draw["PaintObject"] = draw["Picture"] "; send convertPicture"
+    draw["Group"] = "draw FIELD from 300,300 to 900,900; draw rectangle from 1200,300 to 1500,900; " \
+        "select items itemCount(objects of LAYER) - 1 to itemCount(objects of LAYER) of objects of LAYER; send group"
     # How an object, x, comes to its place.
     places["page"] = "DRAW; NAME"
     places["group"] = "draw ellipse from 2100,300 to 2700,900; draw line from 2100,1200 to 2700,1800; DRAW; NAME; " \
@@ -27,7 +32,7 @@ function play(place, class,    begin, isBelow, again, i) {
     object = class " \"x\"" (place == "group" ? " of group \"all\"" : "") (isBelow ? " of this background" : "")
     begin = places[place]
     if (class == "RecordField" && place != "page") sub("^(send background; )?", "send background; ", begin)
-    gsub("DRAW", draw[class] ? draw[class] : "draw " class " from 300,300 to 1500,900", begin)
+    gsub("DRAW", class in draw ? draw[class] : "draw " class " from 300,300 to 1500,900" points[class], begin)
     gsub("FIELD", isBelow ? "recordField" : "field", begin)
     gsub("NAME", "name of last item of objects of LAYER = \"x\"", begin)
     gsub("LAYER", isBelow ? "this background" : "this page", begin)
@@ -52,14 +57,5 @@ function playEverywhere(class,    place) {
 FILENAME ~ /menus/ && ($2 == "edit" || $2 == "text" || $2 == "page" || $2 == "superscriptsubscript") && $3 == "item" &&
     $4 !~ /\.\.\./ && $5 != "Undo" { add($5) }
 FILENAME ~ /handlers/ && $4 ~ /Selection|Objects$/ { add($2) }
-FILENAME ~ /classes/ && $9 ~ /creatable/ && $2 != "Stage" {
-    draw["Arc"] = draw["Pie"] = "draw " $2 " from 300,300 to 1500,900 to 900,1200"
-    draw["Picture"] = "importGraphic \"house.wmf\""
-    draw["PaintObject"] = draw["Picture"] "; send convertPicture"
-    playEverywhere($2)
-}
-END {
-    draw["Group"] = "draw FIELD from 300,300 to 900,900; name of selection = \"f\"; draw rectangle from 1200,300 to 1500,900; " \
-        "select items itemCount(objects of LAYER) - 1 to itemCount(objects of LAYER) of objects of LAYER; send group"
-    playEverywhere("Group")
-}
+FILENAME ~ /classes/ && $9 ~ /creatable/ && $2 != "Stage" { playEverywhere($2) }
+END { playEverywhere("Group") }
