@@ -120,6 +120,9 @@ script send saveAs
 END
 "$1" --scenario helper.scenario
 cat > bind.scenario <<END
+script sysBooks = "$PWD/helper.sbk"
+expect "14" twice(7)
+script sysBooks = null
 answer file $programs/GAUGE.QVX
 script send addExtension
 script draw gauge from 1000,1000 to 4000,3000; add extension "helper.sbk"
