@@ -154,6 +154,12 @@ expect "" queryAddedExtension()
 END
 "$1" --scenario remove.scenario bound.qvn
 
+# Who has listed a folder in a wrong way learns of it when a library is missing.
+mkdir -p own
+printf '[libraries]\nfolders=extensions\n' > own/host.ini
+printf 'settings own\nscript sysSuspend = false; add extension "lamp.qvx"\nexpect "is not a full" words 7 to 10 of sysError\n' > folders.scenario
+"$1" --scenario folders.scenario
+
 # It can't be taken away from objects that need it. The user is told, and the script ends.
 cat > used.scenario <<'END'
 script remove extension "gauge.qvx"; name of this page = "wrong"
