@@ -74,8 +74,12 @@ xdotool mousemove 600 125 click 1
 soon colour_is 600 125 $caption
 
 # It follows the mouse.
-xdotool mousemove 640 125 mousedown 1 mousemove 650 300 mousemove 740 225
-soon colour_is 700 225 $caption
+follows_mouse() { # the window manager takes over in the middle
+    xdotool mousemove 750 230 mousemove 740 225
+    colour_is 700 225 $caption
+}
+xdotool mousemove 640 125 mousedown 1 mousemove 650 300
+soon follows_mouse
 shot moving
 xdotool mouseup 1
 colour_is 700 125 "$desktop" || fail "Something stays where the window was."

@@ -31,6 +31,7 @@ public:
     void show(const Surface &screen, const Boxes &changed) override { view_->show(screen, changed); }
     bool serve(std::optional<uint64_t> until) override;
     bool askToClose() override;
+    bool movesWindows() const override { return view_->movesWindows(); }
     bool play(std::shared_ptr<const Sound> sound, bool loops) override;
 
 private:
@@ -58,6 +59,7 @@ void Desktop::work() {
     const HostWork work = takeHostWork();
     if (work.active) view_->activate(*work.active);
     if (work.pointer) view_->movePointer(*work.pointer);
+    if (work.drag) view_->drag(*work.drag);
     if (work.clipboard) {
         if (x11Clipboard_) {
             x11Clipboard_->offer();

@@ -34,6 +34,8 @@ public:
     // screen.
     virtual void show(const Surface &screen, const Boxes &changed) = 0;
     virtual void activate(Window) {} // it is to have the keyboard
+    virtual bool movesWindows() const { return false; }
+    virtual void drag(const WindowDrag &) {}
 
     virtual void follow(const SDL_Event &event) = 0;
     // Tells programs what the desktop has done to their windows. Answers when to look again.
