@@ -112,11 +112,11 @@ struct WindowDrag {
 
 // What else programs have wanted since the last call; whatever has not changed is left out.
 struct HostWork {
-    std::optional<Cursor> cursor; // 0: none
-    std::optional<Window> active; // is to have the keyboard, in place of one that the user has chosen
-    std::optional<Point> pointer; // where it is to be moved
+    std::optional<Cursor> cursor;   // 0: none
+    std::optional<Window> active;   // is to have the keyboard, in place of one that the user has chosen
+    std::optional<Point> pointer;   // where it is to be moved
     std::optional<WindowDrag> drag; // only when movesWindows()
-    bool clipboard = false;       // something has been copied, or everything taken off
+    bool clipboard = false;         // something has been copied, or everything taken off
     bool beep = false;
 };
 HostWork takeHostWork();

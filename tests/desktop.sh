@@ -1,5 +1,5 @@
 #!/usr/bin/env bash
-# desktop.sh DEMO MANAGER LOOK: the demo program among the windows of other programs, used by keys and mouse of a
+# desktop.sh DEMO MANAGER: the demo program among the windows of other programs, used by keys and mouse of a
 # display that nobody sees, under a window manager. Its pictures stay to be looked at.
 set -euo pipefail
 for tool in "$2" Xvfb xdotool xclip xev xrandr xrdb import; do
@@ -30,8 +30,6 @@ is_open() { xprop -id "$window" WM_STATE | grep -q "state: $1"; }
 readonly desktop="#336699" caption="#000080" plain="#FFFFFF" other="#000000"
 
 rm -rf settings
-mkdir -p settings/quorvane
-echo -e "[Quorvane]\ndesktop=$3" >settings/quorvane/qv40.ini
 exec 3>display.txt
 Xvfb -displayfd 3 -screen 0 1280x900x24 -nolisten tcp -noreset 2>xvfb.txt &
 trap 'kill $(jobs -p) 2>/dev/null || true' EXIT

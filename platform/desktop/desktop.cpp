@@ -25,7 +25,7 @@ constexpr Point outside{-32768, -32768}; // no monitor lies there
 
 class Desktop : public Host {
 public:
-    Desktop(const std::string &title, DesktopLook look) : view_(openScreenView(title, look)) {}
+    Desktop(const std::string &title, bool inOneWindow) : view_(openScreenView(title, inOneWindow)) {}
     std::vector<Monitor> monitors() const { return view_->monitors(); }
 
     void show(const Surface &screen, const Boxes &changed) override { view_->show(screen, changed); }
@@ -225,8 +225,8 @@ void Desktop::takeClipboard() {
 
 } // namespace
 
-extern "C" Host *openDesktop(const std::string &title, DesktopLook look, std::vector<Monitor> &monitors) {
-    auto desktop = std::make_unique<Desktop>(title, look);
+extern "C" Host *openDesktop(const std::string &title, bool inOneWindow, std::vector<Monitor> &monitors) {
+    auto desktop = std::make_unique<Desktop>(title, inOneWindow);
     monitors = desktop->monitors();
     return desktop.release();
 }

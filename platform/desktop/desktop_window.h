@@ -62,7 +62,7 @@ private:
     TopWindow now_;
     bool isShown_ = false;
     Standing wanted_, told_; // by the program; and what it knows of the desktop
-    uint64_t patience_ = 0; // ends then
+    uint64_t patience_ = 0;  // ends then
 
     // The last picture. Other windows of ours hide parts of this one on the screen, but maybe not on the
     // desktop.

@@ -100,7 +100,8 @@ void DesktopWindows::drag(const WindowDrag &drag) {
     const auto toDesktop = [&](Size size) {
         return Size{size.width * screen_.magnification, size.height * screen_.magnification};
     };
-    found->second->x11().drag(screen_.toDesktop(drag.press), drag.edge, toDesktop(drag.least), toDesktop(drag.greatest));
+    found->second->x11().drag(screen_.toDesktop(drag.press), drag.edge, toDesktop(drag.least),
+                              toDesktop(drag.greatest));
 }
 
 void DesktopWindows::follow(const SDL_Event &event) {

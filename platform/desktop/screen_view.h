@@ -2,7 +2,7 @@
 // one window that holds them all.
 #pragma once
 
-#include "platform/desktop/desktop.h"
+#include "platform/host.h"
 
 #include <memory>
 #include <optional>
@@ -53,7 +53,7 @@ private:
 };
 
 // Throws std::runtime_error when there is no desktop.
-std::unique_ptr<ScreenView> openScreenView(const std::string &title, DesktopLook wanted);
+std::unique_ptr<ScreenView> openScreenView(const std::string &title, bool inOneWindow);
 
 void giveTitle(SDL_Window *window, const std::string &title); // UTF-8
 

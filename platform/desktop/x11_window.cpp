@@ -4,7 +4,6 @@
 #include <X11/Xatom.h>
 #include <X11/Xlib.h>
 #include <X11/Xutil.h>
-#include <X11/extensions/shape.h>
 
 namespace platform {
 namespace {
@@ -20,15 +19,6 @@ SDL_SysWMinfo infoOf(SDL_Window *window) {
 
 X11Window::X11Window(SDL_Window *window)
     : display_(infoOf(window).info.x11.display), window_(infoOf(window).info.x11.window) {}
-
-void X11Window::setShape(const std::vector<SDL_Rect> &shape) const {
-    std::vector<XRectangle> boxes;
-    for (const SDL_Rect &box : shape)
-        boxes.push_back({static_cast<short>(box.x), static_cast<short>(box.y),
-                         static_cast<unsigned short>(box.w), static_cast<unsigned short>(box.h)});
-    XShapeCombineRectangles(display_, window_, ShapeBounding, 0, 0, boxes.data(),
-                            static_cast<int>(boxes.size()), ShapeSet, YXBanded);
-}
 
 void X11Window::place(const Rect &onDesktop, bool hasFixedSize) const {
     XSizeHints hints{};
@@ -97,8 +87,8 @@ void X11Window::drag(Point press, int edge, Size least, Size greatest) const {
     // The manager takes the mouse, and nobody else hears that the button goes up.
     XEvent release{};
     XButtonEvent &button = release.xbutton;
-    XQueryPointer(display_, window_, &button.root, &button.subwindow, &button.x_root, &button.y_root, &button.x,
-                  &button.y, &button.state);
+    XQueryPointer(display_, window_, &button.root, &button.subwindow, &button.x_root, &button.y_root,
+                  &button.x, &button.y, &button.state);
     XUngrabPointer(display_, CurrentTime);
     constexpr long directions[] = {8, 7, 3, 1, 0, 2, 5, 6, 4};
     constexpr long application = 1;

@@ -5,8 +5,6 @@
 
 #include "platform/geometry.h"
 
-#include <vector>
-
 #include <SDL.h>
 
 struct _XDisplay;
@@ -17,8 +15,6 @@ class X11Window {
 public:
     explicit X11Window(SDL_Window *window);
     unsigned long id() const { return window_; }
-
-    void setShape(const std::vector<SDL_Rect> &boxes) const;
 
     // The desktop may do otherwise with each of these. With a fixed size nobody else changes it.
     void place(const Rect &onDesktop, bool hasFixedSize) const;
