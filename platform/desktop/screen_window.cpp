@@ -142,6 +142,9 @@ void ScreenWindow::sizeChanged() {
     Rect place = main_.place;
     place.right += now.width - view_.width();
     place.bottom += now.height - view_.height();
+    // Nobody sees where on the screen it lies, but all of it must.
+    const Rect &screen = screenBounds();
+    OffsetRect(place, std::min(screen.right - place.right, 0), std::min(screen.bottom - place.bottom, 0));
     takeInput({.kind = InputEvent::windowChange,
                .change = InputEvent::placed,
                .window = main_.window,
