@@ -117,9 +117,7 @@ void DesktopWindows::follow(const SDL_Event &event) {
 std::optional<uint64_t> DesktopWindows::tellPrograms() {
     if (SDL_GetMouseState(nullptr, nullptr)) return std::nullopt; // the user may be moving one by its caption
     std::optional<uint64_t> next = tellOrder();
-    for (const auto &[window, own] : windows_)
-        if (const std::optional<uint64_t> when = own->tellProgram(); when && (!next || *when < *next))
-            next = when;
+    for (const auto &[window, own] : windows_) next = earlier(next, own->tellProgram());
     return next;
 }
 

@@ -19,6 +19,11 @@ struct PointerPlace {
     std::optional<Point> onDesktop; // where X11 says it
 };
 
+// Of two times, each of which may never come.
+inline std::optional<uint64_t> earlier(std::optional<uint64_t> a, std::optional<uint64_t> b) {
+    return a && b ? std::min(*a, *b) : a ? a : b;
+}
+
 class ScreenView {
 public:
     explicit ScreenView(SDL_Window *first) : first_(first) {}
