@@ -55,6 +55,7 @@ start() {
 }
 # Where another window of ours waits for an answer, the keyboard goes there.
 come_back() { # to the window with this title, or the main one
+    sleep 0.2  # a program is left only after a moment
     xdotool windowactivate "$(xdotool search --onlyvisible --name "^${1:-nothing}\$" || echo "$window")"
     soon is_ours
 }

@@ -109,7 +109,7 @@ bool Desktop::serve(std::optional<uint64_t> until) {
 
 // From one of our windows to another is not out of the program, though the desktop may take a moment for it.
 std::optional<uint64_t> Desktop::noticeLeaving() {
-    constexpr uint64_t moment = 200;
+    constexpr uint64_t moment = 100;
     if (!hasKeyboard_ || SDL_GetKeyboardFocus()) return std::nullopt;
     if (ticksNow() < lostKeyboard_ + moment) return lostKeyboard_ + moment;
     hasKeyboard_ = false;
