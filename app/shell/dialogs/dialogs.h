@@ -28,6 +28,7 @@ public:
 
 private:
     std::vector<platform::Window> disabled_;
+    platform::Window focus_; // that lost the keyboard by this
 };
 
 // The value of EndDialog; -1: there is no memory for the dialog, and the user has given up.
