@@ -147,6 +147,13 @@ TEST_F(Readers, ShrinkWhatIsTooLarge) {
     EXPECT_EQ(std::ranges::count(lastRow.last(lastRow.size() / 2), std::byte{0xFF}), 3 * width / 4);
 }
 
+TEST_F(Readers, BooksShowWhiteWhereAGifIsTransparent) {
+    Bytes gif = contentOf(samples / "two.gif");
+    gif[0x16] = std::byte{1}; // colour 0, from now on
+    EXPECT_EQ(tableOf(readGif(gif, true).dib)[0].rgbGreen, 255);
+    EXPECT_EQ(tableOf(readGif(gif, false).dib)[0].rgbGreen, 0);
+}
+
 TEST_F(Readers, RefuseWithTheRightError) {
     const Bytes gif = contentOf(samples / "two.gif");
     Bytes empty(gif.begin(), gif.begin() + 13 + 6); // the colours, then the end
