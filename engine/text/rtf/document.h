@@ -48,6 +48,7 @@ struct RtfDocument {
     struct Font {
         std::string face;
         uint8_t family = 0;
+        int letterSet = 0; // of its escaped characters; 0: that of the system
     };
 
     std::string characters;
@@ -57,7 +58,7 @@ struct RtfDocument {
     ParagraphLook paragraph; // the first one's
 };
 // For a field whose letters look like `plain`.
-RtfDocument ReadRtfDocument(const data::Field &field, const FontDescription &plain,
-                            std::string_view document);
+RtfDocument ReadRtfDocument(const data::Field &field, const FontDescription &plain, std::string_view document,
+                            RtfBooks books);
 
 } // namespace engine
