@@ -101,34 +101,29 @@ constexpr std::u16string_view nearestLetters[] = {
     u"‘ʻ‛",
     u"’ʼ",
     u"“‟",
-    u"•‣▪●◦",
-};
+    u"•‣▪●◦"};
 constexpr struct {
     char16_t character;
     std::string_view letters;
-} severalLetters[] = {
-    {u'Ǆ', "DZ"}, {u'Ǳ', "DZ"},  {u'ǅ', "Dz"},  {u'ǲ', "Dz"}, {u'ǆ', "dz"}, {u'ǳ', "dz"},
-    {u'ﬀ', "ff"}, {u'ﬃ', "ffi"}, {u'ﬄ', "ffl"}, {u'ﬁ', "fi"}, {u'ﬂ', "fl"}, {u'Ĳ', "IJ"},
-    {u'ĳ', "ij"}, {u'Ǉ', "LJ"},  {u'ǈ', "Lj"},  {u'ǉ', "lj"}, {u'Ǌ', "NJ"}, {u'ǋ', "Nj"},
-    {u'ǌ', "nj"}, {u'№', "No"},  {u'ﬅ', "st"},  {u'ﬆ', "st"}, {u'→', "->"}, {u'←', "<-"},
-    {u'≤', "<="}, {u'≠', "<>"},  {u'≥', ">="},  {u'Ŀ', "L"},  {u'ŀ', "l"},  {u'ŉ', "'n"},
-};
+} severalLetters[] = {{u'Ǆ', "DZ"}, {u'Ǳ', "DZ"},  {u'ǅ', "Dz"},  {u'ǲ', "Dz"}, {u'ǆ', "dz"}, {u'ǳ', "dz"},
+                      {u'ﬀ', "ff"}, {u'ﬃ', "ffi"}, {u'ﬄ', "ffl"}, {u'ﬁ', "fi"}, {u'ﬂ', "fl"}, {u'Ĳ', "IJ"},
+                      {u'ĳ', "ij"}, {u'Ǉ', "LJ"},  {u'ǈ', "Lj"},  {u'ǉ', "lj"}, {u'Ǌ', "NJ"}, {u'ǋ', "Nj"},
+                      {u'ǌ', "nj"}, {u'№', "No"},  {u'ﬅ', "st"},  {u'ﬆ', "st"}, {u'→', "->"}, {u'←', "<-"},
+                      {u'≤', "<="}, {u'≠', "<>"},  {u'≥', ">="},  {u'Ŀ', "L"},  {u'ŀ', "l"},  {u'ŉ', "'n"}};
 constexpr std::u16string_view unseen = u"\u200B\u200C\u200D\u200E\u200F\u2060\uFE0F\uFEFF";
 
 // Accents that stand behind their letter: by turns the letter alone, and with the accent.
 constexpr struct {
     char16_t accent;
     std::u16string_view pairs;
-} accents[] = {
-    {0x0300, u"AÀEÈIÌOÒUÙaàeèiìoòuù"},
-    {0x0301, u"AÁEÉIÍOÓUÚYÝaáeéiíoóuúyý"},
-    {0x0302, u"AÂEÊIÎOÔUÛaâeêiîoôuû"},
-    {0x0303, u"AÃNÑOÕaãnñoõ"},
-    {0x0308, u"AÄEËIÏOÖUÜYŸaäeëiïoöuüyÿ"},
-    {0x030A, u"AÅaå"},
-    {0x030C, u"SŠZŽsšzž"},
-    {0x0327, u"CÇcç"},
-};
+} accents[] = {{0x0300, u"AÀEÈIÌOÒUÙaàeèiìoòuù"},
+               {0x0301, u"AÁEÉIÍOÓUÚYÝaáeéiíoóuúyý"},
+               {0x0302, u"AÂEÊIÎOÔUÛaâeêiîoôuû"},
+               {0x0303, u"AÃNÑOÕaãnñoõ"},
+               {0x0308, u"AÄEËIÏOÖUÜYŸaäeëiïoöuüyÿ"},
+               {0x030A, u"AÅaå"},
+               {0x030C, u"SŠZŽsšzž"},
+               {0x0327, u"CÇcç"}};
 constexpr char32_t firstAccent = 0x0300, lastAccent = 0x036F;
 
 std::optional<char> codeOf(char32_t character) {
