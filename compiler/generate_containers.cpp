@@ -1,10 +1,10 @@
 // The part of the code generator that reads and writes variables, properties and array elements.
 #include "compiler/generator.h"
 
+#include "data/properties.h"
+
 namespace compiler {
 namespace {
-
-constexpr uint16_t TEXT = 0x402E; // property
 
 // The routine that reads elements; the next one writes them.
 int elementRoutine(TypeNumber elementType) {
@@ -134,7 +134,7 @@ TypeNumber Generator::containerValue(ExpressionNode &node, const Place *place, b
     }
     case NodeKind::TextOfRef:
         if (!place) value(*static_cast<TextOfRef &>(node).object);
-        return property(objectPropertyEntry(TEXT), TEXT, node);
+        return property(objectPropertyEntry(data::property::text), data::property::text, node);
     case NodeKind::UserPropertyRef: {
         auto &reference = static_cast<UserPropertyRef &>(node);
         int bytes = 0;
@@ -345,9 +345,9 @@ void Generator::storeWhole(const Place &place, TypeNumber from, bool mayBelong) 
         return emitter.drop(place.bytes);
     }
     case NodeKind::TextOfRef: {
-        const CatalogueEntry *entry = objectPropertyEntry(TEXT);
+        const CatalogueEntry *entry = objectPropertyEntry(data::property::text);
         emitter.convert(from, entry->type);
-        return setProperty(entry, TEXT, node);
+        return setProperty(entry, data::property::text, node);
     }
     case NodeKind::UserPropertyRef:
         emitter.convert(from, type::Value);

@@ -3,14 +3,14 @@
 
 #include "data/constraint-types.h"
 #include "data/lookup.h"
+#include "data/properties.h"
 #include "data/stored.h"
 
 namespace compiler {
 namespace {
 
-constexpr unsigned PARENT = 0x4020, SHARED_SCRIPT = 0x426A, PAGE_NUMBER = 0x401F; // properties
-constexpr unsigned BEFORE = 4, AFTER = 8;                                         // kinds of sends
-constexpr int FIRST_ARGUMENT = 8; // of a set handler: the new value
+constexpr unsigned BEFORE = 4, AFTER = 8; // kinds of sends
+constexpr int FIRST_ARGUMENT = 8;         // of a set handler: the new value
 
 // The type behind each type of library functions.
 constexpr TypeNumber LIBRARY_TYPES[] = {-type::Int,     -type::Word,   -type::Int,   -type::Word,
@@ -231,7 +231,7 @@ void Generator::send(SendStatement &node) {
         bytes = 4;
     }
     if (forwards) {
-        pushParent(SHARED_SCRIPT);
+        pushParent(data::property::forwardTarget);
         keywordObject(KeywordObject::TARGET);
     } else {
         if (node.receiver)
@@ -276,7 +276,8 @@ void Generator::forward(StatementNode &node) {
     if (node.token == Token::TOK_FORWARDSYSTEM)
         emitter.pushValue(NO_VALUE);
     else
-        pushParent(node.token == Token::TOK_FORWARDHDLER ? PARENT : SHARED_SCRIPT);
+        pushParent(node.token == Token::TOK_FORWARDHDLER ? data::property::parent
+                                                         : data::property::forwardTarget);
     keywordObject(KeywordObject::TARGET);
     if (kind != HandlerKind::HANDLE) {
         emitter.forwardNamed(handlerName->text, unsigned(kind));
@@ -379,7 +380,7 @@ void Generator::sort(SortStatement &node) {
 
     const int outerPage = std::exchange(sortedPage, page);
     pushTemporary(page, 4);
-    emitter.pushWord(PAGE_NUMBER);
+    emitter.pushWord(data::property::pagenumber);
     emitter.call(builtin::GetIntProp);
     const SortKey *key = node.keys;
     for (int index = 0; index == 0 || key; ++index) {

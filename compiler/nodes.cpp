@@ -1,9 +1,9 @@
 #include "compiler/nodes.h"
 
+#include "data/properties.h"
+
 namespace compiler {
 namespace {
-
-constexpr uint16_t SELECTED_TEXT = 0x4202;
 
 bool isEmptyText(const ExpressionNode &node) {
     const auto *literal = as<LiteralConstant>(&node);
@@ -18,7 +18,8 @@ TypeNumber propertyType(const CatalogueEntry *entry) {
 
 ChunkSource chunkSource(const ExpressionNode &node) {
     if (const auto *property = as<ObjectPropertyRef>(&node))
-        return property->property == SELECTED_TEXT ? ChunkSource::SELECTION : ChunkSource::TEXT;
+        return property->property == data::property::selectedText ? ChunkSource::SELECTION
+                                                                  : ChunkSource::TEXT;
     const bool isObject =
         as<TextOfRef>(&node) || (as<PageRefExpr>(&node) && node.token == Token::TOK_TOOLNAME);
     return isObject ? ChunkSource::OBJECT : ChunkSource::TEXT;

@@ -1,14 +1,12 @@
 // The part of the tree builder that makes expressions.
 #include "compiler/tables.h"
 #include "compiler/tree_builder.h"
+#include "data/properties.h"
 
 namespace compiler {
 namespace {
 
 // Properties that have a place of their own in the tree.
-constexpr int CHECKED = 0x4007, ICON = 0x4014, TEXT = 0x402E, FOCUS = 0x4046, PALETTE = 0x4167,
-              MENU_BAR = 0x4168, SELECTION = 0x41AE, SELECTED_TEXT = 0x4202, SELECTED_TEXT_STATE = 0x4203,
-              SELECTED_HOTWORDS = 0x4206, SHARED_SCRIPT = 0x425B;
 
 constexpr uint16_t FILL_TYPES = 152;     // keyword set
 constexpr uint16_t TEXT_FROM_POINT = 65; // function
@@ -140,7 +138,7 @@ void TreeBuilder::binary() {
 }
 
 void TreeBuilder::property(int number, ExpressionNode *object) {
-    if (number == TEXT) {
+    if (number == data::property::text) {
         auto *text = make<TextOfRef>();
         text->token = Token::TOK_TEXT;
         text->object = object;
@@ -155,12 +153,15 @@ void TreeBuilder::property(int number, ExpressionNode *object) {
 // `icon` can also be plain words for what a menu or a resource is asked for.
 void TreeBuilder::bareProperty() {
     const int which = right[0].number;
-    if (!inContainer && (which == CHECKED || (which == ICON && inResourceStatement))) {
+    if (!inContainer &&
+        (which == data::property::checked || (which == data::property::icon && inResourceStatement))) {
         make<LiteralConstant>()->literal = LiteralKind::WORD;
         return;
     }
-    const bool ofWindow = which == FOCUS || which == SELECTION || which == SELECTED_TEXT ||
-                          which == SELECTED_TEXT_STATE || which == SELECTED_HOTWORDS;
+    const bool ofWindow = which == data::property::focus || which == data::property::selection ||
+                          which == data::property::selectedText ||
+                          which == data::property::selectedTextState ||
+                          which == data::property::selectedHotwords;
     property(which, keywordObject(ofWindow ? KeywordObject::THIS_WINDOW : KeywordObject::SELF));
 }
 
@@ -169,7 +170,10 @@ void TreeBuilder::resourceProperty() {
     static constexpr struct {
         uint8_t resourceClass;
         uint16_t property;
-    } properties[] = {{2, ICON}, {3, MENU_BAR}, {14, PALETTE}, {19, SHARED_SCRIPT}};
+    } properties[] = {{2, data::property::icon},
+                      {3, data::property::menubar},
+                      {14, data::property::palette},
+                      {19, data::property::sharedscript}};
     for (const auto &entry : properties)
         if (entry.resourceClass == right[0].number) return property(entry.property, expression(1));
     fail(Error::SYNTAX, right[0].span());

@@ -1,13 +1,13 @@
 // The part of the tree builder that makes statements.
 #include "compiler/tables.h"
 #include "compiler/tree_builder.h"
+#include "data/properties.h"
 
 #include <charconv>
 
 namespace compiler {
 namespace {
 
-constexpr int SELECTED_TEXT = 0x4202, SHARED_SCRIPT_NAME = 0x425B; // properties
 constexpr int MAX_FILL_UNITS = 4;
 constexpr int LOCATE_ONLY = 32;
 
@@ -190,7 +190,7 @@ void TreeBuilder::send() {
         const auto *reference = as<PageRefExpr>(object);
         const auto *property = as<ObjectPropertyRef>(object);
         if ((reference && reference->token == Token::TOK_RESCLASS) ||
-            (property && property->property == SHARED_SCRIPT_NAME))
+            (property && property->property == data::property::sharedscript))
             fail(Error::SEND_RECEIVER, *object);
     }
 }
@@ -203,7 +203,7 @@ void TreeBuilder::insertGraphic() {
     statement->container = expression(2);
     const auto *property = as<ObjectPropertyRef>(statement->container);
     if (!as<TextOfRef>(statement->container) && !as<VariableRef>(statement->container) &&
-        !(property && property->property == SELECTED_TEXT))
+        !(property && property->property == data::property::selectedText))
         fail(Error::SYNTAX, *statement->container);
 }
 

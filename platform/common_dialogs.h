@@ -76,7 +76,7 @@ constexpr unsigned CF_LIMITSIZE = 0x2000;
 struct CHOOSEFONT {
     Window owner;
     DeviceContext printer;   // may be 0
-    LOGFONT *font = nullptr; // proposed and chosen
+    LOGFONT *font = nullptr; // proposed and chosen. A face, size or weight that is empty or 0 is left open
     int pointSize = 0;       // afterwards: in tenths of a point
     unsigned flags = 0;
     ColorRef colour = 0;

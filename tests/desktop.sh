@@ -2,7 +2,7 @@
 # desktop.sh DEMO: the demo program among the windows of other programs, used by keys and mouse of a display that
 # nobody sees. Its pictures stay to be looked at.
 set -euo pipefail
-for tool in Xvfb openbox xdotool xclip xev xrandr import; do
+for tool in Xvfb openbox xdotool xclip xev xrandr xrdb import; do
     command -v $tool >/dev/null || { echo "$tool is not installed (tools/prepare desktop)"; exit 77; }
 done
 
@@ -134,6 +134,18 @@ xdotool key alt+F4
 soon colour_is 300 105 $caption
 xdotool key alt+F4
 wait $demo || fail "The program has ended with code $?."
+
+# On a dense display everything is twice as large, and the mouse points at what it shows.
+echo "Xft.dpi: 192" | xrdb -merge
+start "$1"
+xdotool key alt+w key q
+soon colour_is 560 354 $caption
+shot dense
+xdotool mousemove 559 511 click 1
+soon title_is "Demo - Yes"
+xdotool key alt+F4
+wait $demo || fail "The program has ended with code $?."
+echo "Xft.dpi: 96" | xrdb -merge
 
 # One ordinary window for those who want it. The main window fills it, and it grows for others.
 echo -e "[Quorvane]\ndesktop=window" >settings/quorvane/qv40.ini

@@ -20,7 +20,8 @@ std::optional<engine::Value> ask(Program &program, Viewer &viewer, uint16_t mess
                                  std::span<const engine::Value> arguments = {});
 // Whether a reference still leads to something.
 bool isThere(engine::Value object);
-// As tell, for an object that is left. When its handler goes elsewhere by itself it is not told again.
+// As tell, for an object that is left. `break to system` keeps the user there: the answer is false then, too.
+// When the handler goes elsewhere by itself the object is not told again.
 bool tellLeft(Program &program, Viewer &viewer, uint16_t message, engine::Value receiver);
 
 // While it lives the user is asked something, and the script that wants to know waits. What else sends

@@ -94,7 +94,10 @@ std::string Code::memberType(const Table &table, const Column &column) const {
     if (const auto simple = simpleTypes.find(column.type); simple != simpleTypes.end()) return simple->second;
     if (const auto number = numberTypes.find(column.type); number != numberTypes.end())
         return number->second.code;
-    if (column.type.find('|') != std::string::npos) return "std::uint16_t";
+    if (const size_t bar = column.type.rfind('|'); bar != std::string::npos) {
+        const auto plain = numberTypes.find(column.type.substr(bar + 1));
+        return plain == numberTypes.end() ? "std::uint16_t" : plain->second.code;
+    }
     const Names &known = find(table, column.type);
     return known.enumeration ? column.type : numberTypes.at(known.base).code;
 }
@@ -109,12 +112,16 @@ const Names &Code::find(const Table &table, const std::string &type) const {
 long Code::namedNumber(const Table &table, const Row &row, const Column &column,
                        const std::string &cell) const {
     const bool raw = cell.starts_with("raw ");
+    long number = 0;
     for (const std::string &type : split(column.type, '|')) {
+        if (const auto plain = numberTypes.find(type); plain != numberTypes.end()) {
+            number = plain->second.missing;
+            continue;
+        }
         const auto &numbers = find(table, type).numbers;
         if (const auto found = numbers.find(raw ? cell.substr(4) : cell); found != numbers.end())
             return raw ? -found->second : found->second;
     }
-    long number = 0;
     if (!cell.empty() && !readNumber(cell, number))
         table.fail(row, "\"" + cell + "\" is not the name of a " + column.type + ".");
     return number;

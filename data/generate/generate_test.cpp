@@ -40,6 +40,22 @@ TEST(Generator, FaultsOfTablesHaveAPlace) {
     for (const auto &[text, fault] : cases) EXPECT_EQ(faultOf(text), fault);
 }
 
+TEST(Generator, RowsCanStandForThoseOfAnotherTable) {
+    const std::string folder = testing::TempDir();
+    std::ofstream(folder + "words.tsv") << "# Word: r\nkind:text\tword:text\tnumber:u8\n"
+                                           "each fruits sort=tree,hidden!=yes\tfruit\t{name}\t{code}\n"
+                                           "fruit\tpear\t9\nother\tpear\t8\n";
+    std::ofstream(folder + "fruits.tsv")
+        << "# Fruit: r\ncode:u8\tname:text\tsort\thidden\n"
+           "1\tapple\ttree\t\n2\tpear\ttree\t\n3\tmelon\t\t\n4\tplum\ttree\tyes\n";
+    std::vector<Table> tables = {Table(folder + "words.tsv"), Table(folder + "fruits.tsv")};
+    writeOut(tables);
+    std::string written;
+    for (const Row &row : tables[0].rows)
+        written += row.cells[0] + " " + row.cells[1] + " " + row.cells[2] + "\n";
+    EXPECT_EQ(written, "fruit apple 1\nfruit pear 9\nother pear 8\n");
+}
+
 TEST(Generator, RecordsHaveNoGapsOverlapsOrWrongSizes) {
     const std::string head =
         "# R: r\nrecord\tclass\tsize\toffset\twidth\ttype\tfield\trun\tmeaning\nA\t\t4\t0\t2\tu16\ta\t\t\n";

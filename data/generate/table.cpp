@@ -1,7 +1,9 @@
 #include "table.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <fstream>
+#include <set>
 
 namespace generate {
 namespace {
@@ -25,7 +27,54 @@ Column readColumn(std::string text) {
     return column;
 }
 
+// A cell with the names in braces replaced by what that row of the other table has there.
+std::string filledIn(std::string cell, const Table &other, const Row &row) {
+    for (size_t at; (at = cell.find('{')) != cell.npos;) {
+        const size_t end = cell.find('}', at);
+        cell.replace(at, end - at + 1, other.cell(row, cell.substr(at + 1, end - at - 1)));
+    }
+    return cell;
+}
+
+bool meets(const Table &table, const Row &row, const std::string &conditions) {
+    if (conditions.empty()) return true;
+    return std::ranges::all_of(split(conditions, ','), [&](const std::string &condition) {
+        const size_t equals = condition.find('='), name = condition.find_first_of("!=");
+        return (table.cell(row, condition.substr(0, name)) == condition.substr(equals + 1)) ==
+               (name == equals);
+    });
+}
+
 } // namespace
+
+void writeOut(std::vector<Table> &tables) {
+    for (Table &table : tables) {
+        std::vector<Row> rows;
+        std::set<const Row *> placed;
+        for (const Row &row : table.rows) {
+            if (row.each.empty()) {
+                if (!placed.contains(&row)) rows.push_back(row);
+                continue;
+            }
+            const size_t blank = std::min(row.each.find(' '), row.each.size() - 1);
+            const auto other =
+                std::ranges::find(tables, row.each.substr(0, row.each.find(' ')), &Table::file);
+            if (other == tables.end()) table.fail(row, "There is no table \"" + row.each + "\".");
+            for (const Row &source : other->rows) {
+                if (!meets(*other, source, row.each.substr(blank + 1))) continue;
+                Row made{row.line, {}, {}};
+                for (const std::string &cell : row.cells)
+                    made.cells.push_back(filledIn(cell, *other, source));
+                const auto own = std::ranges::find_if(table.rows, [&made](const Row &each) {
+                    return std::equal(each.cells.begin(), each.cells.begin() + 2, made.cells.begin());
+                });
+                if (own != table.rows.end()) placed.insert(&*own);
+                rows.push_back(own != table.rows.end() ? *own : made);
+            }
+        }
+        table.rows = rows;
+    }
+}
 
 std::vector<std::string> split(std::string_view text, char separator) {
     std::vector<std::string> parts;
@@ -61,11 +110,15 @@ Table::Table(const std::string &path) : path(path) {
     std::getline(input, line);
     for (const std::string &heading : split(line, '\t')) columns.push_back(readColumn(heading));
     for (int number = 3; std::getline(input, line); ++number) {
-        rows.push_back({number, split(line, '\t')});
-        const size_t count = rows.back().cells.size();
+        Row &row = rows.emplace_back(Row{number, split(line, '\t'), {}});
+        if (row.cells[0].starts_with("each ")) {
+            row.each = row.cells[0].substr(5);
+            row.cells.erase(row.cells.begin());
+        }
+        const size_t count = row.cells.size();
         if (count != columns.size())
-            fail(rows.back(), "The row has " + std::to_string(count) + " columns, the table " +
-                                  std::to_string(columns.size()) + ".");
+            fail(row, "The row has " + std::to_string(count) + " columns, the table " +
+                          std::to_string(columns.size()) + ".");
     }
     if (rows.empty()) throw Fault(path + ":2: The table has no rows.");
 }

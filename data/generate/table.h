@@ -25,6 +25,7 @@ struct Column {
 struct Row {
     int line;
     std::vector<std::string> cells;
+    std::string each; // the table and the conditions of the rows that it stands for
 };
 
 struct Table {
@@ -40,6 +41,9 @@ struct Table {
     const std::string &cell(const Row &row, std::string_view name) const;
     [[noreturn]] void fail(const Row &row, const std::string &sentence) const;
 };
+
+// Puts rows in the place of those that stand for rows of other tables.
+void writeOut(std::vector<Table> &tables);
 
 std::vector<std::string> split(std::string_view text, char separator);
 

@@ -1,6 +1,7 @@
 #include "engine/editing/focus.h"
 
 #include "engine/classes/class_table.h"
+#include "engine/clients/reference_table.h"
 #include "engine/clients/target.h"
 #include "engine/display/paint_pass.h"
 #include "engine/editing/undo.h"
@@ -114,6 +115,15 @@ private:
     bool hasPassed_ = false;
     Reference present_, found_;
 };
+
+// A record field is one object, whether somebody names it on a page or on its background.
+bool isSame(Value a, Value b) {
+    if (CDBSAMEVALUEP(a, b, Sameness::object)) return true;
+    const ObjectReference *const one = objectBehind(a), *const other = objectBehind(b);
+    const auto backgroundOf = [](const Layer &layer) { return layer.isPage() ? layer.background : &layer; };
+    return one && other && one->classId == objectClass::RecordField && other->classId == one->classId &&
+           one->id == other->id && backgroundOf(*one->layer) == backgroundOf(*other->layer);
+}
 
 // ---- Telling ----
 
@@ -288,7 +298,7 @@ void RefreshFocusOfObject(Value object) {
     for (const Client client : allInstances()) {
         const Instance *const instance = instanceOf(client);
         const std::shared_ptr<Focus> focus = instance ? instance->focus : nullptr;
-        if (!focus || !CDBSAMEVALUEP(focus->object, object, Sameness::object)) continue;
+        if (!focus || !isSame(focus->object, object)) continue;
         bool stays = false;
         {
             CallRecord own;
@@ -329,9 +339,7 @@ void dropFocusOn(const void *object) {
     if (!reference) return;
     for (const Client client : allInstances()) {
         const Instance *const instance = instanceOf(client);
-        if (instance && instance->focus &&
-            CDBSAMEVALUEP(instance->focus->object, reference, Sameness::object))
-            dropFocus(client);
+        if (instance && instance->focus && isSame(instance->focus->object, reference)) dropFocus(client);
     }
 }
 

@@ -7,6 +7,7 @@
 #include "engine/clients/target.h"
 #include "engine/display/paint_pass.h"
 #include "engine/editing/selection.h"
+#include "engine/status.h"
 #include "utilities/fatal.h"
 
 namespace engine {
@@ -152,23 +153,42 @@ void forgetUndo(const BookFile &book) {
 
 // ---- Undoing ----
 
+namespace {
+
+using Changes = decltype(UndoLog::changes);
+
+// The newest first. One that fails is kept, with those before it.
+bool takeBack(CallRecord &call, Changes &changes, const Changes &recorded) {
+    for (; !changes.empty(); changes.pop_back()) {
+        const size_t before = recorded.size();
+        changes.back()->undo(call);
+        if (call.status) return false;
+        for (size_t i = before; i < recorded.size(); ++i) recorded[i]->isRedo = !changes.back()->isRedo;
+    }
+    return true;
+}
+
+} // namespace
+
 bool undo(CallRecord &call, Client client) {
     call.status = 0;
     const Thread *const thread = threadOf(client);
     if (!thread || !thread->undo || undoState().suspended) return true;
     const std::shared_ptr<UndoLog> log = thread->undo;
-    auto changes = std::exchange(log->changes, {});
-    uint8_t status = 0;
+    Changes changes = std::exchange(log->changes, {});
     openUndoGroup(client);
-    for (; !changes.empty() && !status; changes.pop_back()) {
-        const size_t before = log->changes.size();
-        changes.back()->undo(call);
-        status = call.status;
-        for (size_t i = before; i < log->changes.size(); ++i)
-            log->changes[i]->isRedo = !changes.back()->isRedo;
+    bool isKept = takeBack(call, changes, log->changes);
+    const uint8_t status = call.status;
+    if (status == status::recordTooLarge) {
+        // The user can make room and try again. Until then all is as it was.
+        CallRecord own;
+        Changes undone = std::exchange(log->changes, {});
+        isKept = takeBack(own, undone, log->changes);
+        log->changes.insert(log->changes.begin(), std::move_iterator(changes.begin()),
+                            std::move_iterator(changes.end()));
     }
     closeUndoGroup(client);
-    if (status) closeUndoRecord(client); // half a way back leads nowhere
+    if (!isKept) closeUndoRecord(client); // half a way back leads nowhere
     CDBSYNCSCREENS(call, client);
     call.status = status;
     return status == 0;

@@ -13,6 +13,7 @@
 #include "engine/resources/resources.h"
 #include "engine/scripts/object_scripts.h"
 #include "engine/text/fonts.h"
+#include "engine/text/paragraphs.h"
 #include "engine/text/text_undo.h"
 
 #include <optional>
@@ -26,17 +27,13 @@ struct UserProperty {
     std::vector<std::byte> bytes; // none: the object hadn't got it
 };
 using OldValue = std::variant<std::monostate, int64_t, Rect, std::string, ObjectShape, ObjectScript,
-                              FontDescription, UserProperty, KeptResource>;
+                              FontDescription, ParagraphLook, UserProperty, KeptResource>;
 
-// Words and their fonts are kept together.
+// The words are kept together with their looks.
 bool isInText(uint16_t number) {
     switch (number) {
     case property::text:
     case property::textRange:
-    case property::fontface:
-    case property::fontsize:
-    case property::fontstyle:
-    case property::fontDescription:
     case property::rangeFace:
     case property::rangeSize:
     case property::rangeStyle:
@@ -88,6 +85,7 @@ OldValue formOf(const ClassRow &row, const AnyRequest &set, uint16_t &number) {
         case property::fontsize:
         case property::fontstyle:
         case property::fontDescription: number = property::fontDescription; return FontDescription();
+        case property::paragraphFormat: return ParagraphLook();
         default: break;
         }
     const auto description = propertyOfClass(row, number);
@@ -124,6 +122,8 @@ bool read(const AnyRequest &set, uint16_t number, OldValue &value) {
         DispatchGet(own, object, number, script);
     else if (auto *const font = std::get_if<FontDescription>(&value))
         DispatchGet(own, object, number, font);
+    else if (auto *const paragraphs = std::get_if<ParagraphLook>(&value))
+        DispatchGet(own, object, number, paragraphs);
     else if (auto *const user = std::get_if<UserProperty>(&value)) {
         const std::string_view name = user->name;
         DispatchGet(own, object, number, &name, &user->bytes);
@@ -160,6 +160,8 @@ void setBack(CallRecord &call, void *object, uint16_t number, const OldValue &va
         DispatchSet(call, object, number, script);
     } else if (const auto *const font = std::get_if<FontDescription>(&value)) {
         DispatchSet(call, object, number, font);
+    } else if (const auto *const paragraphs = std::get_if<ParagraphLook>(&value)) {
+        DispatchSet(call, object, number, paragraphs);
     } else if (const auto *const user = std::get_if<UserProperty>(&value)) {
         const std::string_view name = user->name;
         DispatchSet(call, object, number, &name, &user->bytes);
@@ -188,6 +190,7 @@ uint16_t kindOf(const ClassRow &row, uint16_t number) {
     case property::bounds: return 2;
     case property::vertices: return 74;
     case property::fontDescription: return 40;
+    case property::paragraphFormat: return 48;
     case property::lineEnds: return 75;
     case property::dragImage: return 71;
     case property::noDropImage: return 72;

@@ -331,7 +331,7 @@ void setCaretRange(FieldRequest field, MessageValue range) {
     else if (anchor >= 0) // whoever looks for these letters is led to their line
         ListFocusLine(text, LineOfPosition(text, anchor));
 }
-int selectionFormat(FieldRequest field, FontDescription *font, uint32_t *color) {
+int selectionFormat(FieldRequest field, CommonFont *font, uint32_t *color) {
     const Text text(field.call, *field);
     if (!text.edit()) return 0;
     if (font) *font = TextGetFormat(text);

@@ -49,6 +49,9 @@ int64_t initialise(FieldRequest field, const DrawingStyle *tool, const PageRect 
                                ? FormatFindOrAdd(field.call, *bookOfObject(field.record)->record, text.font)
                                : plainFormat;
     if (!field->defaultFormat) return 0;
+    // Readers can't write on backgrounds, but click there.
+    if (tool && context().onBackground && classOf(field.record) == objectClass::Field)
+        field->layoutFlags |= layoutFlag::activated;
     field->layoutFlags |= layoutFlag::layoutWanted;
     return field.passOn();
 }

@@ -115,6 +115,13 @@ size_t chunkFind(HotwordRequest hotword, MessageValue numbers, TextChunk *chunk)
     });
 }
 
+int removeChunk(HotwordRequest hotword, MessageValue chunk, uint16_t type) {
+    return inText(hotword, 0, [&](Text &text, TextRange own) {
+        TextChunkRemove(text, {chunk.lo(), chunk.lo() + chunk.hi()}, static_cast<ChunkType>(type), own);
+        return 1;
+    });
+}
+
 // ---- Its look ----
 
 void repaint(HotwordRequest &hotword) {
@@ -160,7 +167,10 @@ void setEnabled(Hotword &hotword, bool on) {
     setFlag(hotword.hotwordFlags, disabled, !on);
 }
 
-constexpr MessageAnswer messages[] = {answer<objectMessage::destroy, destroy>};
+constexpr MessageAnswer messages[] = {
+    answer<objectMessage::destroy, destroy>,
+    answer<objectMessage::removeChunk, removeChunk>,
+};
 
 constexpr PropertyAccess properties[] = {
     engine::has<property::bounds, bounds>,

@@ -111,12 +111,11 @@ void TextSetSelection(Text &text, int caret, int anchor) {
     if (!edit) return;
     if (caret == -1 && anchor == -1) return CaretPlace(text, edit->caret, {.line = edit->line});
     // -1 alone is the end of the text.
-    const auto whole = [&](int position) {
-        return wholePosition(text, position == -1 ? text.length() : position);
-    };
+    for (int *const position : {&caret, &anchor})
+        if (*position == -1) *position = text.length();
     const TextRange before = edit->selection();
-    edit->anchor = whole(anchor);
-    edit->caret = whole(caret);
+    edit->anchor = wholePosition(text, anchor, anchor > caret);
+    edit->caret = wholePosition(text, caret, caret > anchor);
     edit->line = LineOfPosition(text, edit->caret);
     edit->goalX = std::nullopt;
     edit->typing = std::nullopt;

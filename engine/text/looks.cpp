@@ -11,18 +11,6 @@ FontDescription fontOf(const Text &text, const data::StyleRun &run) {
     return FormatDescribe(text.book(), run.format == plainFormat ? text.field().defaultFormat : run.format);
 }
 
-void apply(FontDescription &font, const FontChange &change) {
-    if (change.what & FontChange::face) {
-        font.face = std::string_view(change.font.face);
-        font.pitchAndFamily = change.font.pitchAndFamily;
-        font.characterSet = change.font.characterSet;
-    }
-    if (change.what & FontChange::size) font.height = change.font.height;
-    if (change.what & FontChange::style)
-        font.style =
-            static_cast<uint8_t>((font.style & ~fontStyle::look) | (change.font.style & fontStyle::look));
-}
-
 // Gives each run of a range the font that `change` makes of its own.
 template<class Change>
 bool changeFonts(Text &text, TextRange range, Change change) {
@@ -74,6 +62,17 @@ bool changeSelectedFont(Text &text, Change change) {
 
 } // namespace
 
+void changeFont(FontDescription &font, const FontChange &change) {
+    if (change.what & FontChange::face) {
+        font.face = std::string_view(change.font.face);
+        font.pitchAndFamily = change.font.pitchAndFamily;
+        font.characterSet = change.font.characterSet;
+    }
+    if (change.what & FontChange::size) font.height = change.font.height;
+    const int styles = change.what & FontChange::style ? change.styles & fontStyle::look : 0;
+    font.style = static_cast<uint8_t>((font.style & ~styles) | (change.font.style & styles));
+}
+
 uint16_t formatFor(const Text &text, const FontDescription &font) {
     if (sameFont(font, TextDefaultFormat(text))) return plainFormat;
     return FormatFindOrAdd(text.call, text.book(), font);
@@ -95,7 +94,7 @@ TextLook lookOf(const Text &text, const data::StyleRun &run) {
 // ---- Ranges ----
 
 bool TextRangeSetFormat(Text &text, TextRange range, const FontChange &change) {
-    return changeFonts(text, range, [&](FontDescription &font) { apply(font, change); });
+    return changeFonts(text, range, [&](FontDescription &font) { changeFont(font, change); });
 }
 
 bool TextSetRangeColor(Text &text, TextRange range, uint32_t color) {
@@ -111,28 +110,36 @@ uint32_t TextRangeColor(const Text &text, TextRange range) {
     return run.flags & runFlag::ownColor ? uint32_t{run.value} : colorOf(text.field().strokeColor);
 }
 
+void CommonFont::add(const FontDescription &other) {
+    if (std::string_view(other.face) != std::string_view(font.face)) {
+        font.face = "";
+        mixed |= FontChange::face;
+    }
+    if (other.height != font.height) {
+        font.height = 0;
+        mixed |= FontChange::size;
+    }
+    if (other.pitchAndFamily != font.pitchAndFamily) font.pitchAndFamily = 0;
+    if (other.characterSet != font.characterSet) font.characterSet = 0;
+    int differs = other.style ^ font.style;
+    if (differs & fontStyle::position) differs |= fontStyle::position;
+    differs &= fontStyle::look;
+    font.style = static_cast<uint8_t>(font.style & ~differs);
+    mixedStyles = static_cast<uint8_t>(mixedStyles | differs);
+    if (mixedStyles) mixed |= FontChange::style;
+}
+
+bool CommonFont::changesWith(const FontChange &change) const {
+    const int styles = change.what & FontChange::style ? change.styles : 0;
+    FontDescription changed = font;
+    changeFont(changed, change);
+    return (mixed & change.what & ~FontChange::style) || (mixedStyles & styles) || !sameFont(changed, font);
+}
+
 CommonFont TextMergeFormats(const Text &text, TextRange range) {
     const size_t first = text.runAt(range.from), last = text.runAt(std::max(range.to - 1, range.from));
     CommonFont common{fontOf(text, text.runs()[first])};
-    for (size_t run = first + 1; run <= last; ++run) {
-        const FontDescription font = fontOf(text, text.runs()[run]);
-        FontDescription &all = common.font;
-        if (std::string_view(font.face) != std::string_view(all.face)) {
-            all.face = "";
-            common.mixed |= FontChange::face;
-        }
-        if (font.height != all.height) {
-            all.height = 0;
-            common.mixed |= FontChange::size;
-        }
-        if (font.pitchAndFamily != all.pitchAndFamily) all.pitchAndFamily = 0;
-        if (font.characterSet != all.characterSet) all.characterSet = 0;
-        int differs = font.style ^ all.style;
-        if (differs & fontStyle::position) differs |= fontStyle::position;
-        differs &= fontStyle::look;
-        all.style = static_cast<uint8_t>(all.style & ~differs);
-        if (differs) common.mixed |= FontChange::style;
-    }
+    for (size_t run = first + 1; run <= last; ++run) common.add(fontOf(text, text.runs()[run]));
     return common;
 }
 
@@ -154,18 +161,18 @@ uint32_t TextInverseColour(uint32_t color) {
 // ---- What is selected ----
 
 bool TextSetFormat(Text &text, const FontChange &change) {
-    return changeSelectedFont(text, [&](FontDescription &font) { apply(font, change); });
+    return changeSelectedFont(text, [&](FontDescription &font) { changeFont(font, change); });
 }
 
 bool TextSetStyle(Text &text, uint16_t kind, uint16_t value) {
     return changeSelectedFont(text, [&](FontDescription &font) { StyleApply(font, kind, value); });
 }
 
-FontDescription TextGetFormat(const Text &text) {
+CommonFont TextGetFormat(const Text &text) {
     const TextRange selected = text.edit() ? text.edit()->selection() : TextRange();
-    if (!selected.isEmpty()) return TextMergeFormats(text, selected).font;
+    if (!selected.isEmpty()) return TextMergeFormats(text, selected);
     const std::optional<FontDescription> font = text.edit() ? typingLook(text).font : std::nullopt;
-    return font.value_or(TextDefaultFormat(text));
+    return {font.value_or(TextDefaultFormat(text))};
 }
 
 // ---- The whole text ----

@@ -11,7 +11,9 @@ struct FontChange {
     static constexpr uint8_t face = 1, size = 2, style = 4, all = 7;
     uint8_t what = all;
     FontDescription font{};
+    uint8_t styles = fontStyle::look; // the bits of the style that change with it
 };
+void changeFont(FontDescription &font, const FontChange &change);
 
 // What a run of characters has of its own.
 TextLook lookOf(const Text &text, const data::StyleRun &run);
@@ -26,10 +28,13 @@ bool TextSetRangeColor(Text &text, TextRange range, uint32_t color);
 // Of its first character. Where somebody has selected nothing, it is 0.
 uint32_t TextRangeColor(const Text &text, TextRange range);
 
-// What all letters of a range have in common. What differs is empty, 0 or off, and is named in `mixed`.
+// What several letters have in common. What differs is empty, 0 or off, and is named in `mixed`.
 struct CommonFont {
     FontDescription font{};
-    uint8_t mixed = 0; // as FontChange::what
+    uint8_t mixed = 0, mixedStyles = 0; // as FontChange::what and `styles`
+
+    void add(const FontDescription &other);
+    bool changesWith(const FontChange &change) const; // any of the letters
 };
 CommonFont TextMergeFormats(const Text &text, TextRange range);
 
@@ -41,7 +46,7 @@ uint32_t TextInverseColour(uint32_t color);
 // Where nothing is, these concern what is typed next. The changes can be undone.
 bool TextSetFormat(Text &text, const FontChange &change);
 bool TextSetStyle(Text &text, uint16_t kind, uint16_t value); // as StyleApply
-FontDescription TextGetFormat(const Text &text);
+CommonFont TextGetFormat(const Text &text);
 
 // ---- The whole text ----
 

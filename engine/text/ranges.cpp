@@ -25,12 +25,14 @@ bool TextReplaceRange(Text &text, TextRange range, std::string_view added) {
     return text.replace(range, added, style);
 }
 
-void TextChunkRemove(Text &text, TextRange range, ChunkType type) {
-    range.from = std::clamp(range.from, 0, text.length());
-    range.to = std::clamp(range.to, range.from, text.length());
+void TextChunkRemove(Text &text, TextRange range, ChunkType type, TextRange within) {
+    within.to = std::min(within.to, text.length());
+    range.from = std::clamp(range.from, 0, within.length());
+    range.to = std::clamp(range.to, range.from, within.length());
     const TextSpan chunk{static_cast<size_t>(range.from), static_cast<size_t>(range.length())};
-    const TextSpan whole = CDBCHUNKREMOVE(type, text.characters(), chunk);
-    text.erase({static_cast<int>(whole.offset), static_cast<int>(whole.offset + whole.length)});
+    const TextSpan whole = CDBCHUNKREMOVE(type, part(text, within.from, within.to), chunk);
+    const int from = within.from + static_cast<int>(whole.offset);
+    text.erase({from, from + static_cast<int>(whole.length)});
 }
 
 size_t TextChunkFind(const Text &text, size_t count, size_t index, TextChunk &chunk) {

@@ -13,8 +13,8 @@ namespace engine {
 
 // The new characters look like the first one that they replace, or else like the one before them.
 bool TextReplaceRange(Text &text, TextRange range, std::string_view added);
-// A chunk and one separator.
-void TextChunkRemove(Text &text, TextRange range, ChunkType type);
+// A chunk and one separator, as far as they lie in a part of the text. The range counts from its start.
+void TextChunkRemove(Text &text, TextRange range, ChunkType type, TextRange within = {0, longestFieldText});
 
 // Chunks in a part of a text. The range says where to look, and then where they are; an end below its start
 // is that of the text.

@@ -302,14 +302,16 @@ static bool setCount(CallRecord &call, const void *segment, Near<Record> &block,
     // A damaged block may say that it has more room than there is.
     if (!record || record->capacity < count || hasTooMuch ||
         !nearRecord(segment, block.offset, sizeFor(count))) {
-        const size_t capacity = record ? (count + step - 1) / step * step : count;
-        const Near<void> resized = record ? OBJREALLOCNEAR(call, segment, block, sizeFor(capacity))
-                                          : OBJNEWNEAR(call, segment, sizeFor(capacity));
-        if (resized)
-            block.offset = resized.offset;
-        else if (call.status != status::recordTooLarge ||
-                 !MoveTextsForRoom(call, segment, block.offset, sizeFor(capacity)))
-            return false;
+        // With room to grow, or else just what is needed.
+        const auto resize = [&](size_t capacity) {
+            const Near<void> resized = record ? OBJREALLOCNEAR(call, segment, block, sizeFor(capacity))
+                                              : OBJNEWNEAR(call, segment, sizeFor(capacity));
+            if (resized) block.offset = resized.offset;
+            return resized || (call.status == status::recordTooLarge &&
+                               MoveTextsForRoom(call, segment, block.offset, sizeFor(capacity)));
+        };
+        size_t capacity = record ? (count + step - 1) / step * step : count;
+        if (!resize(capacity) && (capacity == count || !resize(capacity = count))) return false;
         record = nearRecord(segment, block);
         record->capacity = static_cast<uint16_t>(capacity);
     }

@@ -20,6 +20,8 @@
 #include "platform/clipboard.h"
 
 #include <algorithm>
+#include <array>
+#include <cstring>
 
 namespace engine {
 
@@ -57,6 +59,21 @@ bool isPicture(unsigned format) {
     return format == platform::CF_DIB || format == platform::CF_BITMAP || format == platform::CF_METAFILEPICT;
 }
 
+// Says what the key colour of a bitmap is. Other programs only look whether it is there.
+using KeyColorMark = std::array<uint32_t, 4>;
+
+std::vector<std::byte> markOf(const KeyColor &key) {
+    const KeyColorMark mark{key.isUsed, key.color};
+    const auto bytes = std::as_bytes(std::span(mark));
+    return {bytes.begin(), bytes.end()};
+}
+KeyColor keyOnClipboard(CallRecord &call) {
+    KeyColorMark mark{};
+    const std::vector<std::byte> bytes = TakeFromClipboard(call, clipboardFormats().chromaKey);
+    std::memcpy(mark.data(), bytes.data(), std::min(bytes.size(), sizeof mark));
+    return {mark[0] != 0, mark[1]};
+}
+
 } // namespace
 
 std::array<unsigned, 6> textFormats() {
@@ -80,6 +97,8 @@ bool TextCopy(Text &text) {
         if (alone.type == resourceType::bitmap) addBitmap(items, dibOf(own, alone));
         const platform::Size size = imageSize(*bookOfObject(&text.field()), alone.type, alone.id);
         addDrawing(items, metafileOf(alone, size), {pixelsAcross(size.width), pixelsDown(size.height)});
+        if (alone.type == resourceType::bitmap)
+            items.push_back({clipboardFormats().chromaKey, markOf(keyColorOf(own, alone))});
     }
     bool done = false;
     return text.outside([&] { done = PutOnClipboard(text.call, items); }) && done;
@@ -145,6 +164,9 @@ int pastePicture(Text &text, unsigned format) {
         const Dib dib = bitmapOnClipboard(call, format);
         const Reference reference(referenceTo(book));
         if (dib) resource = importPicture(call, reference, dib.packed());
+        CallRecord own;
+        const KeyColor key = format == platform::CF_DIB ? keyOnClipboard(own) : KeyColor();
+        if (resource && key.isUsed) setKeyColor(own, resource, key);
     });
     if (!isThere || !resource || !text.edit()) return 0;
     const UndoStep before = TextUndoStep(text, textChange::paste);
@@ -161,7 +183,8 @@ int TextPaste(Text &text, unsigned format) {
     CallRecord &call = text.call;
     if (!text.edit() || text.selectsLines()) return fail(call, status::notAllowedNow);
     if (!format) format = bestFormat();
-    if (isPicture(format)) return pastePicture(text, format);
+    const bool takesLooks = !text.is(textFlag::comboBox); // and pictures
+    if (isPicture(format)) return takesLooks ? pastePicture(text, format) : 0;
     const bool hasLooks = format != platform::CF_TEXT;
     if (hasLooks && format != clipboardFormats().text && format != clipboardFormats().richText)
         return fail(call, status::clipboardNotOpened);
@@ -174,17 +197,21 @@ int TextPaste(Text &text, unsigned format) {
     const UndoStep before = TextUndoStep(text, textChange::paste);
     RichWords words = readWords(text, data, format);
     if (text.is(textFlag::singleLine)) joinLines(words);
+    constexpr auto isPicturePlace = [](char each) { return each == embeddedCharacter; };
+    if (!takesLooks) std::erase_if(words.characters, isPicturePlace);
     const int length = static_cast<int>(words.characters.size());
     const TextRange range = text.edit()->selection();
     // What comes into the middle of a hotword belongs to it.
     const std::vector<StyleRun> read = words.runs;
+    if (!takesLooks) words.runs.clear();
     const HotwordPlace hotword = hotwordAround(text, range);
     for (StyleRun &run : words.runs)
         if (hotword) run.hotword = hotword;
     bool done = !call.status && length > 0;
     if (done && words.runs.empty())
         done = text.replace(range, words.characters,
-                            hasLooks ? StyleRun{0, plainFormat, {}, 0, 0} : styleBefore(text, range.from));
+                            hasLooks && takesLooks ? StyleRun{0, plainFormat, {}, 0, 0}
+                                                   : styleBefore(text, range.from));
     else if (done)
         done = text.replace(range, words.characters, words.runs);
     releaseRuns(text.inSegment(), read, text.runs());

@@ -17,8 +17,8 @@ namespace engine {
 // meanwhile, so the runs are kept as they travel.
 struct TextSnapshot {
     TextSnapshot(const Text &text, uint16_t kind)
-        : characters(text.characters()), font(FormatDescribe(text.book(), text.field().defaultFormat)),
-          anchor(text.edit() ? text.edit()->anchor : 0), caret(text.edit() ? text.edit()->caret : 0) {
+        : characters(text.characters()), anchor(text.edit() ? text.edit()->anchor : 0),
+          caret(text.edit() ? text.edit()->caret : 0) {
         if (kind == textChange::paste) paragraph = ParagraphGet(text.field());
         if (characters.empty()) return;
         CallRecord own;
@@ -29,7 +29,6 @@ struct TextSnapshot {
 
     std::string characters;
     ObjectStream runs;
-    FontDescription font;                   // of letters without a format of their own
     std::optional<ParagraphLook> paragraph; // rich text may bring another one
     int anchor, caret;
 };
@@ -46,9 +45,7 @@ static bool restore(Text &text, const TextSnapshot &snapshot) {
     const bool done = text.replaceAll(snapshot.characters, runs);
     releaseRuns(text.inSegment(), runs, text.runs());
     if (done && snapshot.paragraph) TextSetParagraph(text, *snapshot.paragraph);
-    if (!done || sameFont(TextDefaultFormat(text), snapshot.font)) return done;
-    TextDamageAll(text);
-    return TextSetDefaultFormat(text, snapshot.font);
+    return done;
 }
 
 UndoStep TextUndoStep(const Text &text, uint16_t kind) {
@@ -75,11 +72,12 @@ bool TextUndoRecord(Text &text, uint16_t kind) {
 bool TextUndoApply(Text &text, const UndoStep &step) {
     if (!step.state) return false;
     const std::shared_ptr<const void> state = step.state; // recording may drop the step
-    if (text.edit()) text.edit()->typingStep.reset();     // the present state is a step of its own
-    if (!TextUndoRecord(text, TextUndoStep(text, step.kind))) return false;
     const auto &before = *static_cast<const TextSnapshot *>(state.get());
-    if (!restore(text, before)) return false;
-    if (text.edit()) TextSetSelection(text, before.caret, before.anchor);
+    const UndoStep present = TextUndoStep(text, step.kind);
+    if (!restore(text, before) || !TextUndoRecord(text, present)) return false;
+    if (!text.edit()) return true;
+    text.edit()->typingStep.reset(); // the present state is a step of its own
+    TextSetSelection(text, before.caret, before.anchor);
     return true;
 }
 

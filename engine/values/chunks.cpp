@@ -69,6 +69,8 @@ Chunk CDBCHUNKFIND(ChunkType type, size_t count, size_t index, std::string_view 
 }
 
 TextSpan CDBCHUNKREMOVE(ChunkType type, std::string_view text, TextSpan chunk) {
+    const bool canBeEmpty = type == ChunkType::item || type == ChunkType::line;
+    if (chunk.length == 0 && !canBeEmpty) return chunk; // there is none
     const size_t end = chunk.offset + chunk.length;
     if (end < text.size()) {
         const std::string_view rest = text.substr(end);

@@ -69,7 +69,7 @@ void Desktop::work() {
         minimised_ ? SDL_MinimizeWindow(*window_) : SDL_RestoreWindow(*window_);
     }
     if (work.pointer) {
-        const Point place = *work.pointer - window_->corner();
+        const Point place = window_->toWindow(*work.pointer);
         SDL_WarpMouseInWindow(*window_, place.x, place.y);
     }
     if (work.clipboard) {
@@ -82,7 +82,7 @@ void Desktop::work() {
     }
     if (work.cursor) {
         const Image *const image = findImage(*work.cursor);
-        OwnedSdl<SDL_Cursor> pointer = image ? makePointer(*image) : nullptr;
+        OwnedSdl<SDL_Cursor> pointer = image ? makePointer(*image, window_->magnification()) : nullptr;
         if (pointer) SDL_SetCursor(pointer.get());
         SDL_ShowCursor(pointer ? SDL_ENABLE : SDL_DISABLE);
         if (pointer) pointer_ = std::move(pointer); // SDL needs the old one until it has the new one
@@ -133,8 +133,7 @@ void Desktop::take(const SDL_Event &event) {
         break;
     case SDL_WINDOWEVENT: takeWindowEvent(event.window); break;
     case SDL_MOUSEMOTION:
-        takeInput(
-            {.kind = InputEvent::move, .point = window_->corner() + Point{event.motion.x, event.motion.y}});
+        takeInput({.kind = InputEvent::move, .point = window_->toScreen({event.motion.x, event.motion.y})});
         break;
     case SDL_MOUSEBUTTONDOWN:
     case SDL_MOUSEBUTTONUP: {
@@ -145,14 +144,14 @@ void Desktop::take(const SDL_Event &event) {
         const Point place =
             std::exchange(button_, std::nullopt).value_or(Point{event.button.x, event.button.y});
         takeInput({.kind = event.type == SDL_MOUSEBUTTONDOWN ? InputEvent::press : InputEvent::release,
-                   .point = window_->corner() + place,
+                   .point = window_->toScreen(place),
                    .button = button});
         break;
     }
     case SDL_MOUSEWHEEL: {
         Point mouse;
         SDL_GetMouseState(&mouse.x, &mouse.y);
-        turnWheel(window_->corner() + mouse, event.wheel.y);
+        turnWheel(window_->toScreen(mouse), event.wheel.y);
         break;
     }
     case SDL_KEYDOWN:
@@ -162,7 +161,7 @@ void Desktop::take(const SDL_Event &event) {
         Point corner, pointer;
         SDL_GetWindowPosition(*window_, &corner.x, &corner.y);
         SDL_GetGlobalMouseState(&pointer.x, &pointer.y);
-        takeDroppedFiles(pointer - corner + window_->corner(), std::exchange(dropped_, {}));
+        takeDroppedFiles(window_->toScreen(pointer - corner), std::exchange(dropped_, {}));
         break;
     }
     case SDL_TEXTINPUT: keyboard_.takeText(event.text.text); break;
@@ -174,13 +173,12 @@ void Desktop::take(const SDL_Event &event) {
 }
 
 void Desktop::takeWindowEvent(const SDL_WindowEvent &event) {
+    covered_ = true; // Wayland brings each change of the frame with the next picture
     // Alt was meant for the window manager, which has taken the key or click that came with it. Programs
     // would open a menu when it is released.
     if (event.event != SDL_WINDOWEVENT_EXPOSED && SDL_GetModState() & KMOD_LALT)
         takeInput({.kind = InputEvent::keysLost});
     switch (event.event) {
-    case SDL_WINDOWEVENT_SIZE_CHANGED:
-    case SDL_WINDOWEVENT_EXPOSED: covered_ = true; break;
     // The clipboard is read when the user comes with it. Others copy all day long, and SDL tells only of the
     // first of them.
     case SDL_WINDOWEVENT_FOCUS_GAINED:
@@ -189,6 +187,11 @@ void Desktop::takeWindowEvent(const SDL_WindowEvent &event) {
         takeClipboard();
         break;
     case SDL_WINDOWEVENT_FOCUS_LOST: takeInput({.kind = InputEvent::left}); break;
+    // It may still be where one of our windows lies, below that of another program. While a button is held we
+    // hear where it is.
+    case SDL_WINDOWEVENT_LEAVE:
+        if (!SDL_GetMouseState(nullptr, nullptr)) takeInput({.kind = InputEvent::move, .point = {-1, -1}});
+        break;
     case SDL_WINDOWEVENT_RESTORED:
         if (std::exchange(minimised_, false)) takeInput({.kind = InputEvent::restore});
         break;

@@ -37,12 +37,18 @@ OwnedSdl<SDL_Surface> pixelsOf(const Image &image, int edge) {
 
 } // namespace
 
-OwnedSdl<SDL_Cursor> makePointer(const Image &image) {
+OwnedSdl<SDL_Cursor> makePointer(const Image &image, int magnification) {
     constexpr int edge = 1; // room for it, also where the picture ends
     const OwnedSdl<SDL_Surface> pixels = pixelsOf(image, edge);
-    return OwnedSdl<SDL_Cursor>(
-        pixels ? SDL_CreateColorCursor(pixels.get(), image.hotSpot.x + edge, image.hotSpot.y + edge)
-               : nullptr);
+    if (!pixels) return nullptr;
+    const OwnedSdl<SDL_Surface> magnified(SDL_CreateRGBSurfaceWithFormat(
+        0, pixels->w * magnification, pixels->h * magnification, 32, SDL_PIXELFORMAT_ARGB8888));
+    if (!magnified) return nullptr;
+    SDL_SetSurfaceBlendMode(pixels.get(), SDL_BLENDMODE_NONE);
+    SDL_BlitScaled(pixels.get(), nullptr, magnified.get(), nullptr);
+    return OwnedSdl<SDL_Cursor>(SDL_CreateColorCursor(magnified.get(),
+                                                      (image.hotSpot.x + edge) * magnification,
+                                                      (image.hotSpot.y + edge) * magnification));
 }
 
 OwnedSdl<SDL_Surface> makeIcon(const Image &image) {

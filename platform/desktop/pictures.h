@@ -17,7 +17,8 @@ struct FreeSdl {
 template<class Thing>
 using OwnedSdl = std::unique_ptr<Thing, FreeSdl>;
 
-OwnedSdl<SDL_Cursor> makePointer(const Image &image); // null when the host has no such pointers
+// Null when the host has no such pointers.
+OwnedSdl<SDL_Cursor> makePointer(const Image &image, int magnification);
 OwnedSdl<SDL_Surface> makeIcon(const Image &image);
 
 } // namespace platform

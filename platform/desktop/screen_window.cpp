@@ -2,12 +2,13 @@
 
 #include "platform/desktop/pictures.h"
 #include "platform/desktop/quiet_errors.h"
+#include "platform/desktop/x11_desktop.h"
 #include "platform/desktop/x11_window.h"
 #include "platform/host.h"
 
 #include <algorithm>
-#include <optional>
 #include <stdexcept>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -16,21 +17,24 @@ namespace platform {
 Size ScreenWindow::size() const {
     Size size;
     SDL_GetWindowSize(window_, &size.width, &size.height);
-    return size;
+    return {size.width / magnification_, size.height / magnification_};
+}
+
+SDL_Surface &ScreenWindow::surface() const {
+    if (SDL_Surface *const surface = SDL_GetWindowSurface(window_)) return *surface;
+    throw std::runtime_error("The desktop can't show a window with pictures.");
 }
 
 void ScreenWindow::put(const Surface &screen, const Boxes &part) {
-    // The host's surface is another one after each change of size, and its format is the display's.
-    SDL_Surface *const target = SDL_GetWindowSurface(window_);
     const OwnedSdl<SDL_Surface> source(SDL_CreateRGBSurfaceWithFormatFrom(
         const_cast<std::byte *>(screen.row(0)), screen.size().width, screen.size().height, 32,
         screen.stride(), SDL_PIXELFORMAT_RGB888));
-    if (!target || !source) return;
+    if (!source) return;
     std::vector<SDL_Rect> boxes;
     for (const Rect &box : part.list()) {
         const SDL_Rect from = {box.left, box.top, box.width(), box.height()};
-        SDL_Rect shown = {box.left - corner().x, box.top - corner().y, box.width(), box.height()};
-        SDL_BlitSurface(source.get(), &from, target, &shown);
+        SDL_Rect shown = toWindow(box);
+        SDL_BlitScaled(source.get(), &from, &surface(), &shown);
         if (shown.w > 0 && shown.h > 0) boxes.push_back(shown);
     }
     SDL_UpdateWindowSurfaceRects(window_, boxes.data(), static_cast<int>(boxes.size()));
@@ -40,30 +44,33 @@ void ScreenWindow::put(const Surface &screen, const Boxes &part) {
 
 namespace {
 
-std::optional<Size> newSize(const SDL_Event &event) {
-    if (event.type != SDL_WINDOWEVENT || event.window.event != SDL_WINDOWEVENT_SIZE_CHANGED)
-        return std::nullopt;
-    return Size{event.window.data1, event.window.data2};
+bool isNewSize(const SDL_Event &event) {
+    return event.type == SDL_WINDOWEVENT && event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED;
 }
 
 // ---- With a shape ----
 
 class ShapedScreen : public ScreenWindow {
 public:
-    ShapedScreen(SDL_Window *window, std::unique_ptr<X11Window> x11)
-        : ScreenWindow(window), x11_(std::move(x11)) {}
+    ShapedScreen(SDL_Window *window, int magnification, std::unique_ptr<X11Window> x11)
+        : ScreenWindow(window, magnification), x11_(std::move(x11)) {}
 
     void show(const Surface &screen, const Boxes &changed) override {
         const Boxes shape = shownWindows().all;
         if (shape.empty()) return;
         const Boxes cameToLight = shape - shape_;
-        if (shape != shape_) x11_->setShape(shape_ = shape);
+        if (shape != shape_) {
+            shape_ = shape;
+            std::vector<SDL_Rect> boxes;
+            for (const Rect &box : shape.list()) boxes.push_back(toWindow(box));
+            x11_->setShape(boxes);
+        }
         put(screen, (changed | cameToLight) & shape);
     }
 
     void follow(const SDL_Event &event) override {
-        if (const std::optional<Size> size = newSize(event))
-            return takeInput({.kind = InputEvent::screenSize, .point = {size->width, size->height}});
+        if (isNewSize(event))
+            return takeInput({.kind = InputEvent::screenSize, .point = {size().width, size().height}});
         if (!x11_->isNewRoom(event)) return;
         const Rect room = x11_->room();
         SDL_SetWindowSize(*this, room.width(), room.height());
@@ -79,7 +86,7 @@ private:
 
 class FramedScreen : public ScreenWindow {
 public:
-    explicit FramedScreen(SDL_Window *window) : ScreenWindow(window) {
+    FramedScreen(SDL_Window *window, int magnification) : ScreenWindow(window, magnification) {
         SDL_SetWindowBordered(window, SDL_TRUE);
         SDL_SetWindowResizable(window, SDL_TRUE);
     }
@@ -93,14 +100,14 @@ public:
         const Boxes before = std::exchange(shown_, shown);
         if (shown.bounds() != view_) {
             moveTo(shown.bounds());
-            SDL_FillRect(SDL_GetWindowSurface(*this), nullptr, between());
+            SDL_FillRect(&surface(), nullptr, between());
             SDL_UpdateWindowSurface(*this);
             return put(screen, shown);
         }
         const Boxes left = before - shown;
         for (const Rect &box : left.list()) {
-            const SDL_Rect gone = {box.left - view_.left, box.top - view_.top, box.width(), box.height()};
-            SDL_FillRect(SDL_GetWindowSurface(*this), &gone, between());
+            const SDL_Rect gone = toWindow(box);
+            SDL_FillRect(&surface(), &gone, between());
             SDL_UpdateWindowSurfaceRects(*this, &gone, 1);
         }
         put(screen, (changed | (shown - before)) & shown);
@@ -108,26 +115,26 @@ public:
 
     // The user gives the window another size, and the main window follows.
     void follow(const SDL_Event &event) override {
-        const std::optional<Size> size = newSize(event);
-        if (size && *size != view_.size() && view_ == shownWindows().main)
-            takeInput({.kind = InputEvent::mainSize, .point = {size->width, size->height}});
+        if (isNewSize(event) && size() != view_.size() && view_ == shownWindows().main)
+            takeInput({.kind = InputEvent::mainSize, .point = {size().width, size().height}});
     }
 
 private:
     // Programs don't see that their window grows on the left: what is shown stays where it is.
     void moveTo(const Rect &view) {
         const bool isFirst = IsRectEmpty(view_);
-        const Point way = view.topLeft() - view_.topLeft();
+        const Point way = toWindow(view.topLeft());
         Point place;
         SDL_GetWindowPosition(*this, &place.x, &place.y);
         view_ = view;
-        SDL_SetWindowSize(*this, view.width(), view.height());
+        const SDL_Rect shown = toWindow(view);
+        SDL_SetWindowSize(*this, shown.w, shown.h);
         if (isFirst)
             SDL_SetWindowPosition(*this, SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED);
         else if (way != Point())
             SDL_SetWindowPosition(*this, place.x + way.x, place.y + way.y);
     }
-    uint32_t between() const { return SDL_MapRGB(SDL_GetWindowSurface(*this)->format, 192, 192, 192); }
+    uint32_t between() const { return SDL_MapRGB(surface().format, 192, 192, 192); }
 
     Rect view_; // the part of the screen that the window shows
     Boxes shown_;
@@ -143,21 +150,28 @@ bool startVideo() {
 SDL_Window *openWindow(const std::string &title) {
     // Without a display SDL would take a driver that shows nothing.
     SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "x11,wayland", SDL_HINT_OVERRIDE);
-    // Pictures go out as they are; drawing them with OpenGL takes many times as long.
-    SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
     SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
     // The program is no game: the desktop keeps its effects and its screen saver, and the click that
     // activates the window also counts in it.
     SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");
     SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
     SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
+    // Task bars know programs by this name.
+    SDL_setenv("SDL_VIDEO_X11_WMCLASS", "Quorvane", true);
+    SDL_setenv("SDL_VIDEO_WAYLAND_WMCLASS", "Quorvane", true);
     if (!startVideo())
         throw std::runtime_error("There is no desktop to open a window on: neither X11 nor Wayland answers.");
+    // Pictures go out as they are; drawing them with OpenGL takes many times as long. Wayland has no other way.
+    if (std::string_view(SDL_GetCurrentVideoDriver()) == "x11") {
+        SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
+        outliveErrorsOfX11();
+    }
     SDL_Rect room = {0, 0, 1024, 768};
     SDL_GetDisplayUsableBounds(0, &room);
     SDL_Window *const window = SDL_CreateWindow(title.c_str(), room.x, room.y, room.w, room.h,
                                                 SDL_WINDOW_HIDDEN | SDL_WINDOW_BORDERLESS);
-    if (!window) throw std::runtime_error(std::string("No window can be opened: ") + SDL_GetError());
+    if (!window)
+        throw std::runtime_error(std::string("No window can be opened: ") + SDL_GetError());
     return window;
 }
 
@@ -165,9 +179,11 @@ SDL_Window *openWindow(const std::string &title) {
 
 std::unique_ptr<ScreenWindow> openScreenWindow(const std::string &title, bool wantsShape) {
     SDL_Window *const window = openWindow(title);
-    if (std::unique_ptr<X11Window> x11 = wantsShape ? findX11Window(window) : nullptr)
-        return std::make_unique<ShapedScreen>(window, std::move(x11));
-    return std::make_unique<FramedScreen>(window);
+    const int magnification = magnificationOf(window);
+    if (std::unique_ptr<X11Window> x11 =
+            wantsShape && leavesWindowsAlone(window) ? findX11Window(window) : nullptr)
+        return std::make_unique<ShapedScreen>(window, magnification, std::move(x11));
+    return std::make_unique<FramedScreen>(window, magnification);
 }
 
 } // namespace platform

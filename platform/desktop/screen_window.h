@@ -17,13 +17,22 @@ namespace platform {
 
 class ScreenWindow {
 public:
-    explicit ScreenWindow(SDL_Window *window) : window_(window) {}
+    ScreenWindow(SDL_Window *window, int magnification) : window_(window), magnification_(magnification) {}
     virtual ~ScreenWindow() = default; // see openWindow
     ScreenWindow(const ScreenWindow &) = delete;
     ScreenWindow &operator=(const ScreenWindow &) = delete;
 
     operator SDL_Window *() const { return window_; }
-    Size size() const;
+    Size size() const; // in pixels of the screen, as all places here
+    // Each pixel of the screen is a square of so many of the host's.
+    int magnification() const { return magnification_; }
+    Point toScreen(Point inWindow) const {
+        return corner() + Point{inWindow.x / magnification_, inWindow.y / magnification_};
+    }
+    Point toWindow(Point screen) const {
+        const Point inside = screen - corner();
+        return {inside.x * magnification_, inside.y * magnification_};
+    }
 
     virtual void show(const Surface &screen, const Boxes &changed) = 0;
     virtual Point corner() const { return {}; } // the screen's pixel at its top left corner
@@ -32,9 +41,16 @@ public:
 protected:
     // Copies this part of the screen into the window, and shows it there.
     void put(const Surface &screen, const Boxes &part);
+    // Another one after each change of size, in the display's format.
+    SDL_Surface &surface() const;
+    SDL_Rect toWindow(const Rect &screen) const {
+        const Point corner = toWindow(screen.topLeft());
+        return {corner.x, corner.y, screen.width() * magnification_, screen.height() * magnification_};
+    }
 
 private:
     SDL_Window *const window_;
+    const int magnification_;
     bool isShown_ = false;
 };
 

@@ -1,7 +1,5 @@
 #include "platform/desktop/x11_window.h"
 
-#include <vector>
-
 #include <SDL_syswm.h>
 #include <X11/Xatom.h>
 #include <X11/Xlib.h>
@@ -23,12 +21,11 @@ public:
         SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);
     }
 
-    void setShape(const Boxes &shape) override {
+    void setShape(const std::vector<SDL_Rect> &shape) override {
         std::vector<XRectangle> boxes;
-        for (const Rect &box : shape.list())
-            boxes.push_back({static_cast<short>(box.left), static_cast<short>(box.top),
-                             static_cast<unsigned short>(box.width()),
-                             static_cast<unsigned short>(box.height())});
+        for (const SDL_Rect &box : shape)
+            boxes.push_back({static_cast<short>(box.x), static_cast<short>(box.y),
+                             static_cast<unsigned short>(box.w), static_cast<unsigned short>(box.h)});
         XShapeCombineRectangles(display_, window_, ShapeBounding, 0, 0, boxes.data(),
                                 static_cast<int>(boxes.size()), ShapeSet, YXBanded);
     }

@@ -4,10 +4,11 @@
 // The headers of X11 give common words to the preprocessor, so they stay in x11_window.cpp.
 #pragma once
 
-#include "platform/boxes.h"
+#include "platform/geometry.h"
 
 #include <memory>
 #include <optional>
+#include <vector>
 
 #include <SDL.h>
 
@@ -16,7 +17,7 @@ namespace platform {
 class X11Window {
 public:
     virtual ~X11Window() = default;
-    virtual void setShape(const Boxes &shape) = 0;
+    virtual void setShape(const std::vector<SDL_Rect> &boxes) = 0;
     // The part of the main monitor that panels leave.
     virtual Rect room() const = 0;
     virtual bool isNewRoom(const SDL_Event &event) const = 0; // the event says that it may have changed

@@ -69,11 +69,12 @@ private:
     void choose(int box, const char *text);
 
     CHOOSEFONT &record_;
+    bool mayLackSize_ = false;
     std::vector<std::pair<std::string, int>> faces_; // with their kind
 };
 
 void FontDialog::choose(int box, const char *text) {
-    if (send(box, CB_SELECTSTRING, -1, text) < 0) SetDlgItemText(dialog(), box, text);
+    if (!*text || send(box, CB_SELECTSTRING, -1, text) < 0) SetDlgItemText(dialog(), box, text);
 }
 
 void FontDialog::begin() {
@@ -95,19 +96,20 @@ void FontDialog::begin() {
         if (fits) send(fontSizeBox, CB_ADDSTRING, 0, std::to_string(size).c_str());
     }
 
-    LOGFONT font;
-    if (record_.flags & CF_INITTOLOGFONTSTRUCT && record_.font) font = *record_.font;
     const int perInch = GetDeviceCaps(screen, LOGPIXELSY);
+    LOGFONT font{.lfHeight = static_cast<int16_t>(MulDiv(10, static_cast<int16_t>(perInch), pointsPerInch))};
+    if (record_.flags & CF_INITTOLOGFONTSTRUCT && record_.font) font = *record_.font;
     const int size =
         MulDiv(static_cast<int16_t>(std::abs(font.lfHeight)), pointsPerInch, static_cast<int16_t>(perInch));
     const auto style = std::ranges::find_if(styles, [&](const Style &candidate) {
-        return candidate.italic == bool(font.lfItalic) &&
+        return font.lfWeight && candidate.italic == bool(font.lfItalic) &&
                (candidate.weight == FW_BOLD) == (font.lfWeight >= 550);
     });
     choose(fontFaceBox,
            std::string(font.lfFaceName, strnlen(font.lfFaceName, sizeof font.lfFaceName)).c_str());
-    choose(fontStyleBox, style->name);
-    choose(fontSizeBox, std::to_string(size ? size : 10).c_str());
+    choose(fontStyleBox, style == std::end(styles) ? "" : style->name);
+    mayLackSize_ = size == 0;
+    choose(fontSizeBox, size ? std::to_string(size).c_str() : "");
     CheckDlgButton(dialog(), fontStrikeOutBox, font.lfStrikeOut ? 1 : 0);
     CheckDlgButton(dialog(), fontUnderlineBox, font.lfUnderline ? 1 : 0);
     changed();
@@ -135,6 +137,7 @@ LOGFONT FontDialog::choice() const {
 
 bool FontDialog::isAllowed() {
     const bool limited = record_.flags & CF_LIMITSIZE;
+    if (mayLackSize_ && GetDlgItemText(dialog(), fontSizeBox).empty()) return true;
     const int size = points(), least = limited ? record_.leastSize : 1,
               greatest = limited ? record_.greatestSize : 4096;
     if (size >= least && size <= greatest) return true;

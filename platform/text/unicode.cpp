@@ -10,107 +10,47 @@ namespace platform {
 namespace {
 
 // Letters that the system lacks, each behind the one that comes nearest.
-constexpr std::u16string_view nearestLetters[] = {
-    u"AĀĂĄǍǠȀȂȦȺḀẠẢẬẮẰẲẴẶ",
-    u"aāăąǎǡȁȃȧḁạảậắằẳẵặ",
-    u"ÂẤẦẨẪ",
-    u"âấầẩẫ",
-    u"ÄǞ",
-    u"äǟ",
-    u"ÅǺ",
-    u"åǻ",
-    u"BƁḂḄḆ",
-    u"bƀḃḅḇ",
-    u"CĆĈĊČȻ",
-    u"cćĉċčȼ",
-    u"ÇḈ",
-    u"çḉ",
-    u"DĎḊḌḎḐḒ",
-    u"dďđḋḍḏḑḓ",
-    u"EĒĔĖĘĚƏȄȆȨɆḔḖḘḚḜẸẺẼỆ",
-    u"eēĕėęěǝȅȇȩɇḕḗḙḛḝẹẻẽệ",
-    u"ÊẾỀỂỄ",
-    u"êếềểễ",
-    u"FḞ",
-    u"fḟ",
-    u"GĜĞĠĢǤǦǴḠ",
-    u"gĝğġģǥǧǵḡ",
-    u"HĤĦȞḢḤḦḨḪ",
-    u"hĥħȟḣḥḧḩḫẖ",
-    u"IĨĪĬĮİƗǏȈȊḬỈỊ",
-    u"iĩīĭįıǐȉȋḭỉị",
-    u"ÏḮ",
-    u"ïḯ",
-    u"JĴɈ",
-    u"jĵǰȷɉ",
-    u"KĶǨḰḲḴ",
-    u"kķĸǩḱḳḵ",
-    u"LĹĻĽŁḶḸḺḼ",
-    u"lĺļľłḷḹḻḽ",
-    u"MḾṀṂ",
-    u"mḿṁṃ",
-    u"NŃŅŇŊǸṄṆṈṊ",
-    u"nńņňŋǹṅṇṉṋ",
-    u"OŌŎŐƠǑǪǬȌȎȮȰṐṒỌỎỘỚỜỞỠỢ",
-    u"oōŏőơǒǫǭȍȏȯȱṑṓọỏộớờởỡợ",
-    u"ÔỐỒỔỖ",
-    u"ôốồổỗ",
-    u"ÕȬṌṎ",
-    u"õȭṍṏ",
-    u"ÖȪ",
-    u"öȫ",
-    u"PṔṖ",
-    u"pṕṗ",
-    u"RŔŖŘȐȒɌṘṚṜṞ",
-    u"rŕŗřȑȓɍṙṛṝṟ",
-    u"SŚŜŞȘṠṢṤṨ",
-    u"sśŝşſșṡṣṥṩẛ",
-    u"ŠṦ",
-    u"šṧ",
-    u"TŢŤŦȚṪṬṮṰ",
-    u"tţťŧțṫṭṯṱẗ",
-    u"UŨŪŬŮŰŲƯǓȔȖṲṴṶṸṺỤỦỨỪỬỮỰ",
-    u"uũūŭůűųưǔȕȗṳṵṷṹṻụủứừửữự",
-    u"ÜǕǗǙǛ",
-    u"üǖǘǚǜ",
-    u"VṼṾ",
-    u"vṽṿ",
-    u"WŴẀẂẄẆẈ",
-    u"wŵẁẃẅẇẉẘ",
-    u"XẊẌ",
-    u"xẋẍ",
-    u"YŶȲɎẎỲỴỶỸ",
-    u"yŷȳɏẏẙỳỵỷỹ",
-    u"ZŹŻƵẐẒẔ",
-    u"zźżƶẑẓẕ",
-    u"ßẞ",
-    u"ÆǢǼ",
-    u"æǣǽ",
-    u"ÐĐƉ",
-    u"ØǾ",
-    u"øǿ",
-    u" \u2000\u2001\u2002\u2003\u2004\u2005\u2006\u2007\u2008\u2009\u200A\u202F\u205F\u3000",
-    u"\"ʺ″",
-    u"'ʹ′",
-    u"*∗",
-    u"-‐‑−",
-    u"/⁄∕",
-    u"·∙⋅",
-    u"–‒",
-    u"—―",
-    u"‘ʻ‛",
-    u"’ʼ",
-    u"“‟",
-    u"•‣▪●◦"};
+constexpr std::u16string_view nearestLetters =
+    u"AĀĂĄǍǠȀȂȦȺḀẠẢẬẮẰẲẴẶ aāăąǎǡȁȃȧḁạảậắằẳẵặ ÂẤẦẨẪ âấầẩẫ ÄǞ äǟ ÅǺ åǻ BƁḂḄḆ bƀḃḅḇ CĆĈĊČȻ cćĉċčȼ ÇḈ çḉ "
+    u"DĎḊḌḎḐḒ dďđḋḍḏḑḓ EĒĔĖĘĚƏȄȆȨɆḔḖḘḚḜẸẺẼỆ eēĕėęěǝȅȇȩɇḕḗḙḛḝẹẻẽệ ÊẾỀỂỄ êếềểễ FḞ fḟ GĜĞĠĢǤǦǴḠ "
+    u"gĝğġģǥǧǵḡ HĤĦȞḢḤḦḨḪ hĥħȟḣḥḧḩḫẖ IĨĪĬĮİƗǏȈȊḬỈỊ iĩīĭįıǐȉȋḭỉị ÏḮ ïḯ JĴɈ jĵǰȷɉ KĶǨḰḲḴ kķĸǩḱḳḵ "
+    u"LĹĻĽŁḶḸḺḼ lĺļľłḷḹḻḽ MḾṀṂ mḿṁṃ NŃŅŇŊǸṄṆṈṊ nńņňŋǹṅṇṉṋ OŌŎŐƠǑǪǬȌȎȮȰṐṒỌỎỘỚỜỞỠỢ "
+    u"oōŏőơǒǫǭȍȏȯȱṑṓọỏộớờởỡợ ÔỐỒỔỖ ôốồổỗ ÕȬṌṎ õȭṍṏ ÖȪ öȫ PṔṖ pṕṗ RŔŖŘȐȒɌṘṚṜṞ rŕŗřȑȓɍṙṛṝṟ SŚŜŞȘṠṢṤṨ "
+    u"sśŝşſșṡṣṥṩẛ ŠṦ šṧ TŢŤŦȚṪṬṮṰ tţťŧțṫṭṯṱẗ UŨŪŬŮŰŲƯǓȔȖṲṴṶṸṺỤỦỨỪỬỮỰ uũūŭůűųưǔȕȗṳṵṷṹṻụủứừửữự ÜǕǗǙǛ "
+    u"üǖǘǚǜ VṼṾ vṽṿ WŴẀẂẄẆẈ wŵẁẃẅẇẉẘ XẊẌ xẋẍ YŶȲɎẎỲỴỶỸ yŷȳɏẏẙỳỵỷỹ ZŹŻƵẐẒẔ zźżƶẑẓẕ ßẞ ÆǢǼ æǣǽ ÐĐƉ ØǾ "
+    u"øǿ \"ʺ″ 'ʹ′ *∗ -‐‑− /⁄∕ ·∙⋅ –‒ —― ‘ʻ‛ ’ʼ “‟ •‣▪●◦";
 constexpr struct {
-    char16_t character;
     std::string_view letters;
-} severalLetters[] = {{u'Ǆ', "DZ"}, {u'Ǳ', "DZ"},  {u'ǅ', "Dz"},  {u'ǲ', "Dz"}, {u'ǆ', "dz"}, {u'ǳ', "dz"},
-                      {u'ﬀ', "ff"}, {u'ﬃ', "ffi"}, {u'ﬄ', "ffl"}, {u'ﬁ', "fi"}, {u'ﬂ', "fl"}, {u'Ĳ', "IJ"},
-                      {u'ĳ', "ij"}, {u'Ǉ', "LJ"},  {u'ǈ', "Lj"},  {u'ǉ', "lj"}, {u'Ǌ', "NJ"}, {u'ǋ', "Nj"},
-                      {u'ǌ', "nj"}, {u'№', "No"},  {u'ﬅ', "st"},  {u'ﬆ', "st"}, {u'→', "->"}, {u'←', "<-"},
-                      {u'≤', "<="}, {u'≠', "<>"},  {u'≥', ">="},  {u'Ŀ', "L"},  {u'ŀ', "l"},  {u'ŉ', "'n"}};
-constexpr std::u16string_view unseen = u"\u200B\u200C\u200D\u200E\u200F\u2060\uFE0F\uFEFF";
+    std::u16string_view characters;
+} severalLetters[] = {
+    {"DZ", u"ǄǱ"},
+    {"Dz", u"ǅǲ"},
+    {"dz", u"ǆǳ"},
+    {"ff", u"ﬀ"},
+    {"ffi", u"ﬃ"},
+    {"ffl", u"ﬄ"},
+    {"fi", u"ﬁ"},
+    {"fl", u"ﬂ"},
+    {"IJ", u"Ĳ"},
+    {"ij", u"ĳ"},
+    {"LJ", u"Ǉ"},
+    {"Lj", u"ǈ"},
+    {"lj", u"ǉ"},
+    {"NJ", u"Ǌ"},
+    {"Nj", u"ǋ"},
+    {"nj", u"ǌ"},
+    {"No", u"№"},
+    {"st", u"ﬅﬆ"},
+    {"->", u"→"},
+    {"<-", u"←"},
+    {"<=", u"≤"},
+    {"<>", u"≠"},
+    {">=", u"≥"},
+    {"L", u"Ŀ"},
+    {"l", u"ŀ"},
+    {"'n", u"ŉ"},
+    {" ", u"\u2000\u2001\u2002\u2003\u2004\u2005\u2006\u2007\u2008\u2009\u200A\u202F\u205F\u3000"},
+    {"", u"\u200B\u200C\u200D\u200E\u200F\u2060\uFE0F\uFEFF"}};
 
 // Accents that stand behind their letter: by turns the letter alone, and with the accent.
 constexpr struct {
@@ -136,10 +76,16 @@ std::optional<char> codeOf(char32_t character) {
 const std::string *nearestTo(char32_t character) {
     static const auto all = [] {
         std::unordered_map<char32_t, std::string> all;
-        for (const std::u16string_view row : nearestLetters)
-            for (const char16_t other : row.substr(1)) all.emplace(other, std::string(1, *codeOf(row[0])));
-        for (const auto &[character, letters] : severalLetters) all.emplace(character, letters);
-        for (const char16_t character : unseen) all.emplace(character, "");
+        char nearest = 0;
+        for (const char16_t character : nearestLetters)
+            if (character == ' ')
+                nearest = 0;
+            else if (!nearest)
+                nearest = *codeOf(character);
+            else
+                all.emplace(character, std::string(1, nearest));
+        for (const auto &[letters, characters] : severalLetters)
+            for (const char16_t character : characters) all.emplace(character, letters);
         return all;
     }();
     const auto found = all.find(character);

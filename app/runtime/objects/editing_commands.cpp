@@ -2,13 +2,14 @@
 
 #include "app/runtime/engine_calls.h"
 #include "app/runtime/error_numbers.h"
+#include "app/runtime/objects/chosen_texts.h"
 #include "app/runtime/objects/object_calls.h"
 #include "app/runtime/objects/selecting.h"
 #include "data/classes.h"
 #include "data/commands.h"
 #include "engine/editing/focus.h"
 #include "engine/editing/selection.h"
-#include "engine/text/fonts.h"
+#include "engine/text/looks.h"
 
 namespace app {
 
@@ -100,75 +101,30 @@ Value editSelection(Runtime &runtime, const DefaultCall &call) {
 
 namespace {
 
-using engine::FontDescription;
+using engine::FontChange;
 
-// The attributes that all have in common.
-uint8_t commonStyle(Runtime &runtime, Value selected) {
-    uint8_t style = 0xFF;
-    forEachObject(runtime, selected, [&](Value object) {
-        CallRecord own;
-        FontDescription font{};
-        CDBGETVALUE(own, objectBehind(runtime, object), property::fontDescription, &font);
-        if (!own.status) style &= font.style;
-    });
-    return style;
-}
-
-bool isOn(uint8_t style, uint16_t attribute) {
-    FontDescription with{.style = style};
-    engine::StyleApply(with, attribute, 1);
-    return with.style == style;
-}
-
-// Where each attribute is set; `change` gets the present style and answers what is to be set, as StyleApply.
-struct Attribute {
-    uint16_t kind, value;
-};
-template<class Change>
-Value changeStyle(Runtime &runtime, Change change) {
-    CallRecord &call = runtime.call;
-    const auto apply = [&](uint8_t style, auto set) {
-        for (const Attribute attribute : change(style)) set(attribute);
-    };
-    if (editedText(runtime).object) {
-        FontDescription font{};
-        CDBGETFOCUSPROP(call, call.client, property::selectionFormat, &font);
-        apply(font.style, [&](Attribute attribute) {
-            CDBSETFOCUSPROP(call, call.client, property::selectionFormat, 0,
-                            engine::pack(attribute.kind, attribute.value));
-        });
-    } else if (const Value selected = getSelection(runtime);
-               !selected.isNull() &&
-               objectBehind(runtime, STACKELEMENT(call, selected, 0)).referenceClass() !=
-                   data::objectClass::Page) {
-        apply(commonStyle(runtime, selected), [&](Attribute attribute) {
-            CDBSETSELECTPROP(call, call.client, property::fontDescription, 0,
-                             engine::pack(attribute.kind, attribute.value));
-        });
-    } else {
-        FontDescription &font = runtime.drawing.text.font;
-        apply(font.style,
-              [&](Attribute attribute) { engine::StyleApply(font, attribute.kind, attribute.value); });
-        return Value::boolean(true);
-    }
-    if (call.status) CDBSETPLERR(call, errorNumber::notAsRequested);
-    return Value::boolean(!call.error);
+Value changeFont(Runtime &runtime, ChosenTexts &texts, const FontChange &change) {
+    if (texts.setFont(change)) CDBSETPLERR(runtime.call, errorNumber::notAsRequested);
+    return Value::boolean(!runtime.call.error);
 }
 
 } // namespace
 
 Value setTextStyle(Runtime &runtime, const DefaultCall &call) {
     const uint16_t attribute = call.handler.code;
-    return changeStyle(runtime, [&](uint8_t style) {
-        return std::array{Attribute{attribute, static_cast<uint16_t>(!isOn(style, attribute))}};
-    });
+    ChosenTexts texts(runtime);
+    const engine::FontDescription present = texts.font().font;
+    engine::FontDescription with = present, without{.style = UINT8_MAX};
+    engine::StyleApply(with, attribute, 1);
+    engine::StyleApply(without, attribute, 0);
+    const bool isOn = with.style == present.style;
+    if (isOn) engine::StyleApply(with, attribute, 0);
+    return changeFont(runtime, texts, {FontChange::style, with, static_cast<uint8_t>(~without.style)});
 }
 
 Value clearTextStyle(Runtime &runtime, const DefaultCall &) {
-    return changeStyle(runtime, [](uint8_t) {
-        return std::array{Attribute{1, 0}, Attribute{2, 0}, Attribute{3, 0}, Attribute{4, 0},
-                          Attribute{9, 0}};
-    });
+    ChosenTexts texts(runtime);
+    return changeFont(runtime, texts, {FontChange::style});
 }
 
 } // namespace app

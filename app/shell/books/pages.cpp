@@ -20,6 +20,7 @@
 #include "engine/values/conversion.h"
 #include "engine/values/objects.h"
 #include "engine/values/strings.h"
+#include "platform/clock.h"
 
 namespace app {
 
@@ -74,7 +75,11 @@ bool tellLeaving(Program &program, Viewer &viewer, bool background, bool book) {
     if (!viewer.page) return true;
     engine::CallRecord own;
     constexpr int refused = 2;
-    if (CDBSENDEDITLEAVETOALLFILEVIEWERS(own, viewer.instance) == refused) return false;
+    // Whoever writes in another window goes on writing there.
+    const bool hadKeyboard = program.viewers.active == &viewer;
+    if (hadKeyboard ? CDBSENDEDITLEAVETOALLFILEVIEWERS(own, viewer.instance) == refused
+                    : !moveFocus(program, viewer, engine::focusKind::none))
+        return false;
     const Shown shown(viewer);
     // An error has been told and doesn't hold the user on a page; `break to system` does.
     const auto mayGo = [&](bool isWanted, uint16_t message) {
@@ -140,11 +145,14 @@ bool tellEntering(Program &program, Viewer &viewer, PageChange change) {
 void enterAtStart(Program &program) {
     Viewer &viewer = program.viewers.main();
     recordPage(program, viewer);
+    program.unseenSince = platform::ticksNow();
     engine::CallRecord &call = program.runtime.call;
     const Value arguments[] = {VALUENEWSTRING(call, program.start.commandLine)};
     const bool isReady =
         tellObject(program, viewer, message::EnterSystem, viewer.page, arguments) == RunEnd::regular;
-    if (isReady) tellEntering(program, viewer, {.opensBook = true, .opensWindow = true});
+    if (isReady)
+        tellEntering(program, viewer, {.opensBook = true, .opensWindow = true, .unlocksScreen = true});
+    program.unseenSince.reset();
     showMainWindow(program);
     if (isReady) showViewersOfBook(program);
 }

@@ -10,6 +10,7 @@
 #include "app/shell/dialogs/boxes.h"
 #include "app/shell/dialogs/dialogs.h"
 #include "app/shell/input/cursors.h"
+#include "app/shell/input/focus.h"
 #include "app/shell/viewers/viewer_settings.h"
 #include "app/shell/viewers/viewer_windows.h"
 #include "engine/books/navigation.h"
@@ -76,7 +77,9 @@ SaveAnswer askWhetherToSave(Program &program, const BookCloseRequest &request, b
             showMessage(readOnlyWarning, platform::MB_OKCANCEL | platform::MB_ICONEXCLAMATION, name);
         return answer == platform::IDOK ? SaveAnswer::discard : SaveAnswer::cancel;
     }
-    if (rule == saveOnClose::always) return saveIfAllowed(program, request.book);
+    // A password that the user doesn't know would keep them here.
+    if (rule == saveOnClose::always && !program.leaving.isByForce)
+        return saveIfAllowed(program, request.book);
     const uint16_t question = request.mode == BookCloseRequest::older ? olderSaveQuestion : saveQuestion;
     const unsigned buttons = mayStay ? platform::MB_YESNOCANCEL : platform::MB_YESNO;
     switch (showMessage(question, buttons | platform::MB_ICONQUESTION, name)) {
@@ -149,21 +152,25 @@ struct Shown {
     Viewer *viewer;
     uint32_t page;
     std::optional<uint32_t> object; // none: another book describes the viewer
+    bool isBackground;
     engine::ReferenceDetails focus;
+    engine::MessageValue caret; // in its text, if it has one
 };
 
 Shown leaveForCopy(Viewer &viewer) {
     engine::CallRecord own;
     Shown shown{.viewer = &viewer,
                 .page = CDBQUERYVALUE(own, viewer.page).layerId,
-                .focus = viewer.focus ? CDBQUERYVALUE(own, viewer.focus) : engine::ReferenceDetails()};
+                .isBackground = viewer.showsBackground,
+                .focus = viewer.focus ? CDBQUERYVALUE(own, viewer.focus) : engine::ReferenceDetails(),
+                .caret = CDBGETFOCUSPROP(own, viewer.instance, property::caretRange)};
     if (CDBSAMEVALUEP(viewer.object, viewer.book, engine::Sameness::book))
         shown.object = CDBQUERYVALUE(own, viewer.object).id;
     dropBook(viewer);
     return shown;
 }
 
-// Shows the same page again, with the focus where it was. Scripts notice nothing.
+// Shows the same page again, with the focus and the caret where they were. Scripts notice nothing.
 bool showInCopy(Program &program, const Shown &shown, engine::CallRecord &own, const std::string &path) {
     Viewer &viewer = *shown.viewer;
     const auto open = [&] { return CDBFILEOPEN(own, viewer.instance, path); };
@@ -176,9 +183,14 @@ bool showInCopy(Program &program, const Shown &shown, engine::CallRecord &own, c
     updateCaption(program, viewer);
     if (!viewPage(program, viewer, findPage(program, own, book, engine::pageKind::id, shown.page)))
         return false;
-    constexpr uint16_t isEdited = 2;
-    if (shown.focus.classId)
-        CDBSETFOCUS(own, viewer.instance, engine::focusKindFor(shown.focus), shown.focus.id, isEdited);
+    showLevel(program, viewer, shown.isBackground);
+    if (!shown.focus.classId) return true;
+    const bool isOnPage = shown.focus.layerClass == engine::objectClass::Page;
+    giveFocus(program, viewer,
+              Reference(CDBCREATEGRAPHICREF(own, isOnPage ? viewer.page : viewer.background,
+                                            shown.focus.classId, shown.focus.id)),
+              TellEntering::later);
+    CDBSETFOCUSPROP(own, viewer.instance, property::caretRange, shown.caret);
     return true;
 }
 

@@ -6,6 +6,7 @@
 #include "app/shell/dialogs/dialogs.h"
 #include "data/properties.h"
 #include "engine/books/books.h"
+#include "engine/editing/undo.h"
 #include "engine/resources/filters.h"
 #include "engine/resources/resource_values.h"
 #include "engine/resources/resources.h"
@@ -399,6 +400,7 @@ bool chooseGraphic(Program &program) {
     const ResourceReference before = choice.chosen;
     if (!chooseResource(program, choice, ChooserTitle::graphic) || choice.chosen == before) return true;
     constexpr std::string_view nothing;
+    const engine::UndoGroup together(program.viewers.current().instance); // the user wants to undo it
     return choice.chosen ? SetObjectProp(runtime, text, data::property::graphic, range,
                                          resourceValue(runtime.call, choice.chosen).word)
                          : SetObjectProp(runtime, text, data::property::textRange, range, &nothing);

@@ -1,17 +1,11 @@
 // How letters and paragraphs look: of selected words, of a selected field, or of the next new text.
 #include "app/runtime/builtin.h"
+#include "app/runtime/objects/chosen_texts.h"
+#include "app/runtime/objects/editing_commands.h"
 #include "app/runtime/objects/object_calls.h"
-#include "app/runtime/objects/selecting.h"
 #include "app/shell/dialogs/boxes.h"
 #include "app/shell/dialogs/dialogs.h"
 #include "app/shell/dialogs/measures.h"
-#include "app/shell/input/focus.h"
-#include "engine/editing/focus.h"
-#include "engine/editing/selection.h"
-#include "engine/text/font_lists.h"
-#include "engine/text/fonts.h"
-#include "engine/text/looks.h"
-#include "engine/text/paragraphs.h"
 #include "platform/common_dialogs.h"
 #include "platform/controls.h"
 #include "platform/windows.h"
@@ -23,6 +17,7 @@
 
 namespace app {
 
+using engine::FontChange;
 using engine::FontDescription;
 using engine::ParagraphLook;
 using engine::Value;
@@ -39,49 +34,8 @@ std::string text(uint16_t number) {
 }
 constexpr uint16_t closeLabel = 1156;
 
-// ---- Whose look it is ----
-
-// Selected words come first, then selected objects, then what will be written next.
-enum class Subject { words, objects, next };
-Subject subjectOf(Program &program) {
-    if (selectedText(program.viewers.current()).object) return Subject::words;
-    return getSelection(program.runtime).isNull() ? Subject::next : Subject::objects;
-}
-
-template<class Look>
-Look read(Program &program, uint16_t ofWords, uint16_t ofObjects, const Look &ofNext) {
-    Look look = ofNext;
-    engine::CallRecord own;
-    const engine::Client client = program.viewers.current().instance;
-    switch (subjectOf(program)) {
-    case Subject::words: CDBGETFOCUSPROP(own, client, ofWords, &look); break;
-    case Subject::objects: CDBGETSELECTPROP(own, client, ofObjects, &look); break;
-    case Subject::next: break;
-    }
-    return look;
-}
-
-void applyFont(Program &program, const FontDescription &font) {
-    engine::CallRecord own;
-    const engine::Client client = program.viewers.current().instance;
-    const engine::FontChange change{.font = font};
-    switch (subjectOf(program)) {
-    case Subject::words: CDBSETFOCUSPROP(own, client, property::selectionFormat, &change); break;
-    case Subject::objects: CDBSETSELECTPROP(own, client, property::fontDescription, &change); break;
-    case Subject::next: program.runtime.drawing.text.font = font; break;
-    }
-    if (own.status) showError(own.status, platform::MB_OK | platform::MB_ICONEXCLAMATION);
-}
-
-void applyParagraph(Program &program, const ParagraphLook &look) {
-    engine::CallRecord own;
-    const engine::Client client = program.viewers.current().instance;
-    switch (subjectOf(program)) {
-    case Subject::words: CDBSETFOCUSPROP(own, client, property::paragraphFormat, &look); break;
-    case Subject::objects: CDBSETSELECTPROP(own, client, property::paragraphFormat, &look); break;
-    case Subject::next: program.runtime.drawing.text.paragraph = look; break;
-    }
-    if (own.status) showError(own.status, platform::MB_OK | platform::MB_ICONEXCLAMATION);
+void tellFailure(uint8_t status) {
+    if (status) showError(status, platform::MB_OK | platform::MB_ICONEXCLAMATION);
 }
 
 // ---- Letters ----
@@ -89,61 +43,112 @@ void applyParagraph(Program &program, const ParagraphLook &look) {
 constexpr int scriptBox = 101;
 constexpr int scriptShift = 5; // in the style of a font: 0 normal, 1 below, 2 above the line
 
+// What the dialog shows. Where the letters differ it is blank, and stays as it is unless somebody chooses.
+struct ShownFont {
+    static constexpr int blank = -1, greyed = 2;
+    platform::LOGFONT font;
+    int script = blank, strikeout = greyed, underline = greyed;
+};
 struct CharacterDialog {
-    Program &program;
-    uint8_t script;
+    ChosenTexts &texts;
+    engine::CommonFont font;
+    ShownFont shown, chosen;
 };
 
-FontDescription fontFrom(const platform::LOGFONT &chosen, uint8_t script) {
-    FontDescription font{};
-    engine::FontFillFromDisplay(font, chosen.lfFaceName);
-    font.face = chosen.lfFaceName;
-    font.height = static_cast<int16_t>(-std::abs(utilities::CYTTOPYT(chosen.lfHeight)));
-    font.style = static_cast<uint8_t>((chosen.lfWeight > 699) | (chosen.lfItalic ? 2 : 0) |
-                                      (chosen.lfUnderline ? 4 : 0) | (chosen.lfStrikeOut ? 8 : 0) |
-                                      script << scriptShift);
-    return font;
+ShownFont shownIn(Window window) {
+    ShownFont now;
+    SendMessage(window, platform::WM_CHOOSEFONT_GETLOGFONT, 0, &now.font);
+    now.script = static_cast<int>(SendDlgItemMessage(window, scriptBox, platform::CB_GETCURSEL, 0, 0));
+    now.strikeout = IsDlgButtonChecked(window, platform::fontStrikeOutBox);
+    now.underline = IsDlgButtonChecked(window, platform::fontUnderlineBox);
+    return now;
+}
+
+void apply(CharacterDialog &dialog) {
+    using namespace engine::fontStyle;
+    const ShownFont before = std::exchange(dialog.shown, dialog.chosen), &now = dialog.chosen;
+    FontChange change{.what = 0, .styles = 0};
+    const std::string_view face = now.font.lfFaceName;
+    if (!face.empty() && face != before.font.lfFaceName) {
+        change.what |= FontChange::face;
+        engine::FontFillFromDisplay(change.font, face);
+        change.font.face = face;
+    }
+    if (now.font.lfHeight && now.font.lfHeight != before.font.lfHeight) {
+        change.what |= FontChange::size;
+        change.font.height = static_cast<int16_t>(-std::abs(utilities::CYTTOPYT(now.font.lfHeight)));
+    }
+    change.font.style = 0;
+    const auto setStyle = [&](bool isChanged, uint8_t bits, int value) {
+        if (!isChanged) return;
+        change.what |= FontChange::style;
+        change.styles |= bits;
+        change.font.style = static_cast<uint8_t>(change.font.style | value);
+    };
+    const auto switchStyle = [&](int shownBefore, int shownNow, uint8_t bit) {
+        setStyle(shownNow != shownBefore && shownNow != ShownFont::greyed, bit, shownNow ? bit : 0);
+    };
+    setStyle(now.font.lfWeight != before.font.lfWeight || now.font.lfItalic != before.font.lfItalic,
+             bold | italic, (now.font.lfWeight > 699 ? bold : 0) | (now.font.lfItalic ? italic : 0));
+    switchStyle(before.strikeout, now.strikeout, strikeout);
+    switchStyle(before.underline, now.underline, underline);
+    setStyle(now.script != before.script && now.script != ShownFont::blank, position,
+             now.script << scriptShift);
+    if (change.what) tellFailure(dialog.texts.setFont(change));
+}
+
+// The controls are filled in already.
+void beginFontDialog(Window window, CharacterDialog &dialog) {
+    using namespace platform;
+    const uint8_t style = dialog.font.font.style, mixed = dialog.font.mixedStyles;
+    SetProp(window, "font", &dialog);
+    SetWindowText(window, text(5641));
+    for (const uint16_t number : {5043, 5045, 5044})
+        SendDlgItemMessage(window, scriptBox, CB_ADDSTRING, 0, text(number).c_str());
+    SendDlgItemMessage(window, scriptBox, CB_SETCURSEL,
+                       mixed & engine::fontStyle::position ? ShownFont::blank : style >> scriptShift & 3, 0);
+    for (const auto &[box, bit] : {std::pair{fontStrikeOutBox, engine::fontStyle::strikeout},
+                                   std::pair{fontUnderlineBox, engine::fontStyle::underline}}) {
+        if (!(mixed & bit)) continue;
+        SendDlgItemMessage(window, box, BM_SETSTYLE, BS_AUTO3STATE, 0);
+        CheckDlgButton(window, box, ShownFont::greyed);
+    }
+    dialog.shown = shownIn(window);
 }
 
 LResult FONTDLGHOOKPROC(Window window, unsigned message, WParam wParam, LParam lParam) {
     using namespace platform;
     if (message == WM_INITDIALOG) {
-        const auto &dialog = *lParam.to<const CHOOSEFONT>()->customData.to<const CharacterDialog>();
-        SetProp(window, "script", &dialog);
-        SetWindowText(window, text(5641));
-        for (const uint16_t number : {5043, 5045, 5044})
-            SendDlgItemMessage(window, scriptBox, CB_ADDSTRING, 0, text(number).c_str());
-        SendDlgItemMessage(window, scriptBox, CB_SETCURSEL, dialog.script, 0);
+        beginFontDialog(window, *lParam.to<const CHOOSEFONT>()->customData.to<CharacterDialog>());
         return 0;
     }
     if (utilities::DEFHELPHOOK(window, message, wParam, lParam)) return 1;
     const int id = wParam.lo();
     if (message != WM_COMMAND || (id != IDOK && id != fontApplyButton)) return 0;
-    auto &dialog = *MessageValue(GetProp(window, "script")).to<CharacterDialog>();
-    const int64_t script = SendDlgItemMessage(window, scriptBox, CB_GETCURSEL, 0, 0);
-    dialog.script = static_cast<uint8_t>(std::clamp<int64_t>(script, 0, 2));
-    LOGFONT chosen;
-    SendMessage(window, WM_CHOOSEFONT_GETLOGFONT, 0, &chosen);
-    if (std::string_view(chosen.lfFaceName).find('"') != std::string_view::npos) {
+    auto &dialog = *MessageValue(GetProp(window, "font")).to<CharacterDialog>();
+    dialog.chosen = shownIn(window);
+    if (std::string_view(dialog.chosen.font.lfFaceName).find('"') != std::string_view::npos) {
         constexpr uint16_t noFont = 4022;
         return showMessage(noFont, MB_OK | MB_ICONEXCLAMATION), 1;
     }
     if (id == IDOK) return 0;
-    applyFont(dialog.program, fontFrom(chosen, dialog.script));
+    apply(dialog);
     SetDlgItemText(window, IDCANCEL, text(closeLabel));
     return 1;
 }
 
-bool characterDialog(Program &program) {
+void characterDialog(Program &program, ChosenTexts &texts) {
     using namespace platform;
-    const FontDescription now = read(program, property::selectionFormat, property::fontDescription,
-                                     program.runtime.drawing.text.font);
+    CharacterDialog dialog{.texts = texts, .font = texts.font(), .shown = {}, .chosen = {}};
+    const FontDescription &now = dialog.font.font;
     LOGFONT font;
     font.lfHeight = static_cast<int16_t>(utilities::PYTTOCYT(now.height));
-    font.lfWeight = now.style & 1 ? FW_BOLD : FW_NORMAL;
-    font.lfItalic = now.style & 2, font.lfUnderline = now.style & 4, font.lfStrikeOut = now.style & 8;
+    const bool hasStyle = !(dialog.font.mixedStyles & (engine::fontStyle::bold | engine::fontStyle::italic));
+    font.lfWeight = !hasStyle ? 0 : now.style & engine::fontStyle::bold ? FW_BOLD : FW_NORMAL;
+    font.lfItalic = hasStyle && now.style & engine::fontStyle::italic;
+    font.lfUnderline = (now.style & engine::fontStyle::underline) != 0;
+    font.lfStrikeOut = (now.style & engine::fontStyle::strikeout) != 0;
     std::string_view(now.face).copy(font.lfFaceName, sizeof font.lfFaceName - 1);
-    CharacterDialog dialog{program, static_cast<uint8_t>(now.style >> scriptShift & 3)};
     const DialogTemplate layout = systemDialog(762);
     CHOOSEFONT choice{.font = &font,
                       .flags = CF_SCREENFONTS | CF_ENABLEHOOK | CF_ENABLETEMPLATE | CF_INITTOLOGFONTSTRUCT |
@@ -154,14 +159,14 @@ bool characterDialog(Program &program) {
                       .module = program.start.instance,
                       .leastSize = 4,
                       .greatestSize = 1024};
-    if (runFontDialog(program, choice)) applyFont(program, fontFrom(font, dialog.script));
-    return true;
+    if (runFontDialog(program, choice)) apply(dialog);
 }
 
 // ---- Paragraphs ----
 
 struct ParagraphDialog {
-    Program &program;
+    ChosenTexts &texts;
+    bool isMetric;
     ParagraphLook look;
     int alignments = 4; // that the text can have, from the left one on
 };
@@ -184,11 +189,10 @@ int checkedOf(Window window, int first, int count) {
 }
 
 void showParagraph(Window window, const ParagraphDialog &dialog) {
-    const bool isMetric = dialog.program.runtime.switches.isMetric;
     for (const Length &length : lengths) {
         SendDlgItemMessage(window, length.edit, platform::EM_LIMITTEXT, 6, 0);
-        SetDlgItemText(window, length.edit, UnitsToMeasureText(dialog.look.*length.value, isMetric));
-        SetDlgItemText(window, length.unit, text(isMetric ? 1012 : 1011));
+        SetDlgItemText(window, length.edit, UnitsToMeasureText(dialog.look.*length.value, dialog.isMetric));
+        SetDlgItemText(window, length.unit, text(dialog.isMetric ? 1012 : 1011));
     }
     const int alignment = dialog.look.alignment < dialog.alignments ? dialog.look.alignment : 0;
     CheckRadioButton(window, firstAlignment, firstAlignment + 3, firstAlignment + alignment);
@@ -202,12 +206,11 @@ void showParagraph(Window window, const ParagraphDialog &dialog) {
 // stay exact.
 bool takeParagraph(Window window, ParagraphDialog &dialog) {
     constexpr uint16_t badNumber = 56;
-    const bool isMetric = dialog.program.runtime.switches.isMetric;
     ParagraphLook look = dialog.look;
     for (const Length &length : lengths) {
         const std::string typed = GetDlgItemText(window, length.edit);
-        if (typed == UnitsToMeasureText(look.*length.value, isMetric)) continue;
-        const std::optional<int> units = MeasureTextToUnits(typed, isMetric);
+        if (typed == UnitsToMeasureText(look.*length.value, dialog.isMetric)) continue;
+        const std::optional<int> units = MeasureTextToUnits(typed, dialog.isMetric);
         if (!units) {
             showError(badNumber, platform::MB_OK | platform::MB_ICONEXCLAMATION);
             SetFocus(GetDlgItem(window, length.edit));
@@ -219,7 +222,7 @@ bool takeParagraph(Window window, ParagraphDialog &dialog) {
     look.spacing = static_cast<uint8_t>(checkedOf(window, firstSpacing, 3));
     look.decimalTabs = IsDlgButtonChecked(window, decimalTabs);
     dialog.look = look;
-    applyParagraph(dialog.program, look);
+    tellFailure(dialog.texts.setParagraphs(look));
     return true;
 }
 
@@ -247,30 +250,48 @@ LResult PARAGRAPHDIALOGPROC(Window window, unsigned message, WParam wParam, LPar
 }
 
 // Lines that end nowhere, and those of lists, have only a left side.
-int possibleAlignments(Program &program) {
+int possibleAlignments(const ChosenTexts &texts) {
     constexpr int wrapped = 1902, singleLine = 1904;
-    const auto typeOfText = [&]() -> int64_t {
-        engine::CallRecord own;
-        const TextSelection text = selectedText(program.viewers.current());
-        if (text.object) return CDBGETVALUE(own, text.object, property::fieldtype);
-        return CDBGETSELECTPROP(own, program.viewers.current().instance, property::fieldtype);
-    };
-    const int64_t type = typeOfText();
+    const engine::Reference holder = texts.paragraphHolder();
+    engine::CallRecord own;
+    const int64_t type = holder ? CDBGETVALUE(own, holder, property::fieldtype) : wrapped;
     return type <= wrapped ? 4 : type == singleLine ? 3 : 1;
 }
 
-bool paragraphDialog(Program &program) {
-    ParagraphDialog dialog{program,
-                           read(program, property::paragraphFormat, property::paragraphFormat,
-                                program.runtime.drawing.text.paragraph),
-                           possibleAlignments(program)};
+void paragraphDialog(Program &program, ChosenTexts &texts) {
+    ParagraphDialog dialog{texts, program.runtime.switches.isMetric, texts.paragraphs(),
+                           possibleAlignments(texts)};
     runDialog(program, platform::systemDialog(719), PARAGRAPHDIALOGPROC, &dialog);
-    return true;
+}
+
+// ---- What scripts and menus do ----
+
+// For each object that a script names, or else for what is selected.
+template<void (*dialog)(Program &, ChosenTexts &), bool prefersWords>
+Value showFor(Runtime &runtime, const DefaultCall &call) {
+    constexpr uint16_t notValidHere = 8047;
+    Program &program = programOf(runtime);
+    if (call.arguments.empty() || (prefersWords && editedText(runtime).object)) {
+        ChosenTexts texts(runtime);
+        dialog(program, texts);
+        return Value::boolean(true);
+    }
+    for (const Value objects : call.arguments) {
+        forEachObject(runtime, objects, [&](Value object) {
+            const Value reference = object.isObject() ? objectBehind(runtime, object) : object;
+            if (reference.type() != engine::valueType::graphicReference)
+                return CDBSETPLERR(runtime.call, notValidHere, object);
+            ChosenTexts texts(runtime, engine::Reference(engine::CDBREFVALUE(reference)));
+            dialog(program, texts);
+        });
+        if (runtime.call.error) return Value::boolean(false);
+    }
+    return Value::boolean(true);
 }
 
 constexpr Command commands[] = {
-    {data::DefaultRoutine::CharacterDialog, doing<characterDialog>},
-    {data::DefaultRoutine::ParagraphDialog, doing<paragraphDialog>},
+    {data::DefaultRoutine::CharacterDialog, showFor<characterDialog, true>},
+    {data::DefaultRoutine::ParagraphDialog, showFor<paragraphDialog, false>},
 };
 
 } // namespace

@@ -43,6 +43,11 @@ bool isDown(int key) {
     return platform::GetKeyState(key) < 0;
 }
 
+// The button that this lets go.
+bool isHeld(unsigned release) {
+    return isDown(release == platform::WM_LBUTTONUP ? platform::VK_LBUTTON : platform::VK_RBUTTON);
+}
+
 // ---- What lies there ----
 
 ObjectHit hitAt(const Viewer &viewer, Point page) {
@@ -51,9 +56,16 @@ ObjectHit hitAt(const Viewer &viewer, Point page) {
     const bool isHit = CDBSENDVALUE(own, viewer.showsBackground ? viewer.background : viewer.page,
                                     engine::objectMessage::hitTest, platform::pack(page), &hit);
     if (!isHit) return {};
-    // While readers can write in a record field, its hotwords are words like all others.
-    const bool isWrittenIn = hit.object.classId == engine::objectClass::RHOTWORD && !hit.isActivated;
+    // While readers can write in a text, its hotwords are words like all others.
+    const bool belongsToBackground = hit.onBackground && hit.object.classId == engine::objectClass::Hotword;
+    const bool isWrittenIn =
+        isHotword(hit.object.classId) && !hit.isActivated && !hit.isList && !belongsToBackground;
     if (isWrittenIn) hit.object = std::exchange(hit.holder, {});
+    // The words of a record field are on the pages.
+    if (viewer.showsBackground && hit.object.classId == engine::objectClass::RecordField) {
+        hit.isActivated = true;
+        hit.isList = hit.isOnScrollBar = false;
+    }
     return hit;
 }
 // A record field is another one on each page.
@@ -234,7 +246,14 @@ bool MouseMachine::keepForLater(Input input) {
     return true;
 }
 
+// A menu that has opened meanwhile, for one, takes all that the mouse does.
+bool MouseMachine::hasMissedRelease(unsigned message) const {
+    const Press *const again = pressOf(message);
+    return isHeld_ && message != awaited_ && (!isHeld(awaited_) || (again && again->release == awaited_));
+}
+
 void MouseMachine::obey(Program &program, Viewer &viewer, Input input) {
+    if (awaited_ && hasMissedRelease(input.message)) cancel(viewer);
     if (input.message == platform::WM_NCMOUSEMOVE) input.point = ScreenToClient(viewer.client, input.point);
     const Point page = viewer.toPage(input.point);
     if (pressOf(input.message)) {
@@ -309,6 +328,7 @@ void MouseMachine::press(Program &program, Viewer &viewer, Input input, Point pa
 
     pressed_ = under_;
     awaited_ = std::exchange(unpaired_, 0);
+    isHeld_ = isHeld(awaited_);
     isDoubleClick_ = press.isDouble;
     hasAskedToDrag_ = false;
     pressedAt_ = platform::GetTickCount();
@@ -325,18 +345,21 @@ void MouseMachine::press(Program &program, Viewer &viewer, Input input, Point pa
     unpaired_ = press.release;
 }
 
-// The caret comes first. Then scripts learn that the text was entered, and may select something else.
+// The caret comes first. Then scripts learn that the text was entered, and may select something else. Those
+// of a combo box may fill its list, which opens afterwards.
 bool MouseMachine::pressText(Program &program, Viewer &viewer, bool isDouble, Point page) {
     const bool isCombo = hit_.object.classId == engine::objectClass::ComboBox; // its bar is a button
     text_ = hit_.isOnScrollBar && !isCombo ? Text::scrolls : hit_.isList ? Text::choosesLine : Text::selects;
     direction_ = text_ == Text::scrolls;
     hadFocus_ = isSame(viewer.focus, under_);
     const Reference text = under_;
+    const TellEntering entering = isCombo ? TellEntering::now : TellEntering::later;
     const bool isTaken =
-        (hadFocus_ || giveFocus(program, viewer, text, TellEntering::later)) &&
+        (hadFocus_ || giveFocus(program, viewer, text, entering)) && isSame(viewer.focus, text) &&
         useText(program, viewer, isDouble ? focusCommand::doubleClick : focusCommand::buttonDown,
                 platform::pack(page)) &&
-        (hadFocus_ || text_ == Text::scrolls || tellEntered(program, viewer)) && isSame(viewer.focus, text);
+        (hadFocus_ || isCombo || text_ == Text::scrolls || tellEntered(program, viewer)) &&
+        isSame(viewer.focus, text);
     if (!isTaken) text_ = Text::none;
     return isTaken;
 }

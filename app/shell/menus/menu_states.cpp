@@ -1,5 +1,6 @@
 #include "app/shell/menus/menu_states.h"
 
+#include "app/runtime/objects/chosen_texts.h"
 #include "app/shell/books/extensions.h"
 #include "app/shell/dialogs/boxes.h"
 #include "app/shell/exchange/ole.h"
@@ -11,7 +12,6 @@
 #include "engine/resources/resource_values.h"
 #include "engine/text/caret.h"
 #include "engine/text/fonts.h"
-#include "engine/text/looks.h"
 #include "engine/text/text_clipboard.h"
 #include "engine/values/strings.h"
 #include "platform/clipboard.h"
@@ -60,15 +60,11 @@ ItemState undoState(const Viewer &viewer) {
     return {.text = textOrNumber(viewer.selection.undoIsRedo ? redo : undo)};
 }
 
-// Checked when all selected letters have that look.
-ItemState styleState(const Viewer &viewer, uint16_t command) {
-    const TextSelection selection = selectedText(viewer);
-    if (!selection.object) return {};
-    engine::CommonFont common;
-    engine::CallRecord own;
-    CDBGETVALUE(own, selection.object, property::rangeStyle,
-                platform::pack(selection.start, selection.length), &common);
+// Checked when all letters that would change have that look.
+ItemState styleState(Program &program, const Viewer &viewer, uint16_t command) {
+    const engine::CommonFont common = ChosenTexts(program.runtime).font();
     const uint8_t style = common.font.style, position = style & fontStyle::position;
+    const auto isPlain = [&](uint8_t bits) { return !((style | common.mixedStyles) & bits); };
     const auto isChecked = [&] {
         switch (command) {
         case message::Bold: return (style & fontStyle::bold) != 0;
@@ -77,11 +73,11 @@ ItemState styleState(const Viewer &viewer, uint16_t command) {
         case message::Underline: return (style & fontStyle::underline) != 0;
         case message::SubScript: return position == fontStyle::subscript;
         case message::SuperScript: return position == fontStyle::superscript;
-        case message::NormalScript: return position == 0;
-        default: return (style & fontStyle::look) == 0;
+        case message::NormalScript: return isPlain(fontStyle::position);
+        default: return isPlain(fontStyle::look);
         }
     };
-    return {.isGrey = !mayType(selection.object), .isChecked = isChecked()};
+    return {.isGrey = hasTextFocus(viewer) && !mayType(viewer.focus), .isChecked = isChecked()};
 }
 
 bool isComboBox(const Viewer &viewer) {
@@ -127,7 +123,7 @@ MaybeState stateFor(Program &program, const Viewer &viewer, uint16_t command) {
     case message::regular:
     case message::NormalScript:
     case message::SubScript:
-    case message::SuperScript: return styleState(viewer, command);
+    case message::SuperScript: return styleState(program, viewer, command);
     case message::Character: return enabled(!isLocked);
     case message::Paragraph: return enabled(!isLocked && !isComboBox(viewer));
     case message::InsertGraphic:

@@ -1,10 +1,13 @@
 #include "app/shell/program_test_fixture.h"
 #include "data/menu_blocks.h"
+#include "data/menus.h"
 #include "data/records.h"
 #include "platform/menus.h"
 #include "platform/painting.h"
 #include "platform/windows.h"
 
+#include <filesystem>
+#include <map>
 #include <random>
 
 namespace app {
@@ -86,6 +89,39 @@ TEST_F(MenusTest, WindowsShowWhateverCanBeRead) {
         EXPECT_GT(shown, 0);
     };
     EXPECT_EQ(play("script act\n"), "");
+}
+
+// Each command of the menus, with the keys that its dialog wants.
+TEST_F(MenusTest, UndoingACommandForATextLeavesWhatWasTypedBefore) {
+    const std::map<std::string_view, std::string> keys{{"Character", "key Alt+S\ntype \"24\"\nkey Enter\n"},
+                                                       {"Paragraph", "key Alt+F\ntype \"0.5\"\nkey Enter\n"},
+                                                       {"Graphic", "key Tab\nkey DownArrow\nkey Enter\n"}};
+    std::string steps = "script import bitmap resource " + inFolder("sun.bmp") +
+                        " as \"sun\"\n"
+                        "script draw field from 300,300 to 6000,3000; name of selection = \"f\"\n";
+    const auto tryOut = [&](std::string_view command) {
+        const auto known = keys.find(command);
+        steps += "script text of field \"f\" = \"one two\"; focus = null; focus = field \"f\"\n"
+                 "key Ctrl+End\ntype \" three\"\nkey Ctrl+Shift+LeftArrow\nkey Ctrl+C\n"
+                 "script select word 2 of text of field \"f\"; was of this book = richText of field \"f\"\n"
+                 "script send " +
+                 std::string(command) + "\n" + (known == keys.end() ? "key Escape\n" : known->second) +
+                 "script if richText of field \"f\" <> was of this book; changing of this book = changing of "
+                 "this book && \"" +
+                 std::string(command) +
+                 "\"; send undo; end\n"
+                 "expect \"true\" richText of field \"f\" = was of this book\n"
+                 "expect \"one two three\" text of field \"f\"\n";
+    };
+    for (const data::MenuRow &row : data::menus)
+        if (row.bar == 800 && row.kind == data::MenuRowKind::item && row.message != "Undo" &&
+            (row.menu == "edit" || row.menu == "page" || row.menu.starts_with("text")))
+            tryOut(row.message);
+    tryOut("Graphic");
+    std::filesystem::copy("tests/resources/sun.bmp", folder());
+    EXPECT_EQ(play(steps + "expect \"Cut Paste Clear Character Paragraph Bold Italic Underline StrikeOut "
+                           "SuperScript SubScript Graphic\" words 1 to 99 of changing of this book\n"),
+              "");
 }
 
 } // namespace
