@@ -170,6 +170,15 @@ TEST_F(Readers, RefuseWithTheRightError) {
         std::memcpy(&tiff[entry + 8], &side, sizeof side);
     }
     EXPECT_EQ(readTiff(tiff, false).error, pictureError::tooLarge);
+
+    // Packed in a way that no reader here knows.
+    tiff = contentOf(samples / "two.tif");
+    const std::byte packing[] = {std::byte{0x03}, std::byte{0x01}};
+    const auto entry = std::search(tiff.begin() + directory, tiff.end(), packing, std::end(packing));
+    ASSERT_LT(entry, tiff.end() - 12);
+    EXPECT_FALSE(readTiff(std::span(tiff).first(tiff.size() / 2), false).isUnknownKind);
+    entry[8] = std::byte{7};
+    EXPECT_TRUE(readTiff(tiff, false).isUnknownKind);
 }
 
 } // namespace
