@@ -1,7 +1,6 @@
 #include "engine/text/rtf/document.h"
 
 #include "data/rtf-words.h"
-#include "engine/text/rtf/letter_sets.h"
 #include "platform/text.h"
 
 #include <algorithm>
@@ -179,7 +178,7 @@ private:
                 letters_.font = number;
             return;
         case RtfEffect::substitutes: substitutes_ = std::clamp(number, 0, 9); return;
-        case RtfEffect::letterSet: newFont_.letterSet = number; return;
+        case RtfEffect::letterSet: newFont_.letters = letterSet(number); return;
         case RtfEffect::unicode: // 16 bits with a sign
             toSkip_ = 0;
             if (addUnicode(static_cast<char16_t>(number))) toSkip_ = substitutes_;
@@ -274,14 +273,12 @@ private:
         const auto character = static_cast<char>(hexDigit(digits[0]) << 4 | hexDigit(digits[1]));
         // A picture would stand there, and a text has no NUL.
         if (character == '\0' || character == embeddedCharacter) return;
-        const int number = letters_.font == RtfLetters::ofField ? defaultFont_ : letters_.font;
-        const auto font = found_.fonts.find(number);
-        const RtfLetterSet *const set = character < 0 && !toSkip_ && font != found_.fonts.end()
-                                            ? letterSet(font->second.letterSet)
-                                            : nullptr;
-        if (!set)
+        const auto font =
+            found_.fonts.find(letters_.font == RtfLetters::ofField ? defaultFont_ : letters_.font);
+        const RtfLetterSet *const others = font == found_.fonts.end() ? nullptr : font->second.letters;
+        if (!others || character > 0 || toSkip_)
             add({&character, 1});
-        else if (!addUnicode(set->at(character & 0x7F)))
+        else if (!addUnicode(others->at(character & 0x7F)))
             add("?");
     }
 

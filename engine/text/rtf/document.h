@@ -5,6 +5,7 @@
 #pragma once
 
 #include "engine/text/paragraphs.h"
+#include "engine/text/rtf/letter_sets.h"
 #include "engine/text/rtf/pictures.h"
 #include "engine/text/text.h"
 
@@ -48,7 +49,7 @@ struct RtfDocument {
     struct Font {
         std::string face;
         uint8_t family = 0;
-        int letterSet = 0; // of its escaped characters; 0: that of the system
+        const RtfLetterSet *letters = nullptr; // of its escaped characters; null: those of the system
     };
 
     std::string characters;

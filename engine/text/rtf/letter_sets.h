@@ -5,8 +5,8 @@
 
 namespace engine {
 
-using RtfLetterSet = std::array<char16_t, 128>; // from 128 on; 0: there is none
-// By the number that fonts name. Null: it is like that of the system, or not known.
+using RtfLetterSet = std::array<char16_t, 128>; // from 128 on
+// By the number that a font names. Null: it is like that of the system, or nobody knows it here.
 const RtfLetterSet *letterSet(int number);
 
 } // namespace engine
