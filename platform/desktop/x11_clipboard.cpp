@@ -220,6 +220,8 @@ private:
             put(to, property, target, bytes);
             return true;
         }
+        std::erase_if(deliveries_,
+                      [&](const Delivery &each) { return each.to == to && each.property == property; });
         XSelectInput(display_, to, PropertyChangeMask | StructureNotifyMask);
         const auto length = static_cast<long>(bytes.size());
         XChangeProperty(display_, to, property, pieces_, 32, PropModeReplace,

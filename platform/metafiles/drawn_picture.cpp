@@ -12,14 +12,20 @@
 namespace platform {
 namespace {
 
-Bitmap draw(Metafile metafile, Size size) {
+// Metafiles may set the units themselves; else they are those of the picture's size.
+void prepare(DeviceContext context, Size units, Size pixels) {
+    SetMapMode(context, MM_ANISOTROPIC);
+    SetWindowExt(context, units.width, units.height);
+    SetViewportExt(context, pixels.width, pixels.height);
+    SetStretchBltMode(context, COLORONCOLOR);
+}
+
+Bitmap draw(Metafile metafile, Size units, Size size) {
     const DeviceContext screen = CreateIC("DISPLAY"), memory = CreateCompatibleDC(screen);
     const Bitmap bitmap = CreateCompatibleBitmap(screen, size.width, size.height);
     if (const Bitmap before = SelectObject(memory, bitmap)) {
         PatBlt(memory, 0, 0, size.width, size.height, WHITENESS);
-        SetMapMode(memory, MM_ANISOTROPIC);
-        SetViewportExt(memory, size.width, size.height);
-        SetStretchBltMode(memory, COLORONCOLOR);
+        prepare(memory, units, size);
         PlayMetaFile(memory, metafile);
         SelectObject(memory, before);
     }
@@ -29,10 +35,9 @@ Bitmap draw(Metafile metafile, Size size) {
 }
 
 // The size at which no photograph in the drawing is made smaller.
-Size sizeInDetail(Metafile metafile, Size shown) {
+Size sizeInDetail(Metafile metafile, Size units, Size shown) {
     const DeviceContext memory = CreateCompatibleDC();
-    SetMapMode(memory, MM_ANISOTROPIC);
-    SetViewportExt(memory, shown.width, shown.height);
+    prepare(memory, units, shown);
     double across = 1, down = 1;
     EnumMetaFile(memory, metafile, [&](MetafileObjects objects, MetafileRecord record) {
         const std::span<const uint16_t> words = record.parameters();
@@ -68,11 +73,12 @@ Bitmap drawnPicture(Block picture) {
         const int length = std::abs(hundredthsOfMillimetre) * GetDeviceCaps(screen, perInch);
         return std::max((length + 1270) / 2540, 1);
     };
-    const Size shown{pixels(description.xExt, LOGPIXELSX), pixels(description.yExt, LOGPIXELSY)};
+    const Size units{description.xExt, description.yExt},
+        shown{pixels(units.width, LOGPIXELSX), pixels(units.height, LOGPIXELSY)};
     DeleteDC(screen);
     const Metafile metafile(description.hMF);
-    const Bitmap drawn = draw(metafile, sizeInDetail(metafile, shown));
-    return drawn ? drawn : draw(metafile, shown); // there is no room for so many pixels
+    const Bitmap drawn = draw(metafile, units, sizeInDetail(metafile, units, shown));
+    return drawn ? drawn : draw(metafile, units, shown); // there is no room for so many pixels
 }
 
 } // namespace platform

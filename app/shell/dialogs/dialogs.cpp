@@ -24,6 +24,7 @@ std::vector<Window> usableWindows(Window except) {
 }
 
 DisabledWindows::DisabledWindows(std::vector<Window> windows) : disabled_(std::move(windows)) {
+    std::erase_if(disabled_, [](Window window) { return !IsWindowEnabled(window); });
     const Window focus = platform::GetFocus();
     for (const Window window : disabled_) EnableWindow(window, false);
     if (focus != platform::GetFocus()) focus_ = focus;

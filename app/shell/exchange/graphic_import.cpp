@@ -200,8 +200,7 @@ bool importPicture(Program &program, const std::string &name) {
     try {
         if (name.empty()) throw ImportFailure{noName, {}};
         const WaitCursor waiting(program);
-        const platform::Window frame = program.viewers.current().frame; // nobody works in it meanwhile
-        const DisabledWindows disabled(std::vector(IsWindowEnabled(frame) ? 1 : 0, frame));
+        const DisabledWindows disabled({program.viewers.current().frame}); // nobody works in it meanwhile
         const ImportedPicture picture = readPicture(name);
         const engine::DrawingStyle style = styleOfNewObjects(program.runtime);
         callWithRetry(program.runtime, call, CallKind::toSelection, [&] {

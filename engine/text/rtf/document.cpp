@@ -309,7 +309,6 @@ private:
         toSkip_ -= static_cast<int>(skipped);
         text.remove_prefix(skipped);
         if (text.empty()) return;
-        if (place_ == Place::text) endsInCell_ = false;
         switch (place_) {
         case Place::text: return letters_.isHidden ? addHidden(text) : addVisible(text);
         case Place::fonts:
@@ -354,6 +353,7 @@ private:
     }
 
     void addVisible(std::string_view text) {
+        endsInCell_ = false;
         const int at = static_cast<int>(found_.characters.size());
         if (at == 0) first_ = paragraph_;
         const bool beginsMark = letters_.isMarked && !markedFrom_;

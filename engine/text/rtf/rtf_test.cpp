@@ -65,6 +65,7 @@ TEST_F(RichText, IsReadAsItsWordsAndLooks) {
                                                                           "er?\x96\xE9?"},
         {"\\pard x\\par\\intbl a{\\b b\\par}\\cell c\\par\\par\\cell\\row\\cell",
          "[]x\r\na[Arial 10b]b[]\tc\r\n\t\r\n\t"},
+        {"\\intbl a\\par{\\pict\\wmetafile8\\picw100\\pich100 010009000003090000000000000000000000}\\cell", "[]a\r\n[]\1[]\t"},
         {"{\\field{\\*\\fldinst x}{\\*\\fldrslt link}}", "[]link"},
         {"{\\*\\unknown {x}}{\\header top}{\\footnote {\\}} below}a\\bin3 }}}b", "[]ab"},
         {"{\\pict\\wmetafile8 0a0b{\\bin2 {{}}c", "[]c"},
