@@ -22,9 +22,9 @@ namespace {
 // A name, and below it what may take its place: one choice a line, each as likely as the others. Names in
 // braces stand for a choice of their own, with quotes doubled in {"name}. `|` begins a new step.
 //
-// Besides these there are some from the tables in data/: {class}, {message}, {change}, which sets a property,
-// {menu}, which chooses a command from the menu bar, {question} for one that opens a dialog, and {trial} for
-// all kinds of statements.
+// Besides these there are some from the tables in data/: {class}; {message}, a command, and {news}, what else
+// scripts are told; {change}, which sets a property; {menu}, which chooses a command from the menu bar, and
+// {question}, one that opens a dialog; {trial}, all kinds of statements.
 constexpr std::string_view grammar = R"(
 book
     size 640 480|{page}|script send newPage|{background}|{page}
@@ -230,6 +230,8 @@ event
     sized
     keyChar
     {message}
+    {news}
+    {news}
 statement
     {change}
     {change}
@@ -531,8 +533,10 @@ public:
         for (const data::ObjectClass &one : data::classes)
             if (one.marks & data::classMark::creatable) rules_["class"].emplace_back(one.name);
         for (const data::DefaultHandler &one : data::defaultHandlers)
-            if (one.kind == data::DefaultKind::runs && !one.name.empty())
+            if (!one.name.empty() && one.kind == data::DefaultKind::runs)
                 rules_["message"].emplace_back(one.name);
+            else if (!one.name.empty() && one.kind == data::DefaultKind::none)
+                rules_["news"].emplace_back(one.name);
         addMenuCommands(rules_["menu"], rules_["question"]);
         rules_["change"] = changes();
         rules_["trial"] = trials();
