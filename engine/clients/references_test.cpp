@@ -125,10 +125,13 @@ protected:
 TEST_F(ObjectReferences, FindObjectsByTheNamesThatTheyHaveNow) {
     PageObject *const objects[] = {&add(objectClass::Ellipse, PageRect{0, 0, 720, 720}),
                                    &add(objectClass::Ellipse, PageRect{0, 0, 720, 720})};
-    const auto rename = [&](int which, std::string_view name) { set(*objects[which], property::name, &name); };
+    const auto rename = [&](int which, std::string_view name) {
+        set(*objects[which], property::name, &name);
+    };
     const auto idOf = [&](std::string_view name) {
         // The second time it is known.
-        for (int i = 0; i < 2; ++i) Reference(CDBCREATEGRAPHICREF(call, call.page, objectClass::Ellipse, name));
+        for (int i = 0; i < 2; ++i)
+            Reference(CDBCREATEGRAPHICREF(call, call.page, objectClass::Ellipse, name));
         const Reference found(CDBCREATEGRAPHICREF(call, call.page, objectClass::Ellipse, name));
         return found ? static_cast<int>(CDBQUERYVALUE(call, found).id) : -1;
     };

@@ -57,14 +57,17 @@ TEST_F(TextChunksTest, FindsEachChunkOfALongText) {
     };
     constexpr size_t count = 300;
     for (const auto &test : cases) {
-        const auto chunk = [&](size_t i) -> const std::string & { return test.chunks[i % test.chunks.size()]; };
+        const auto chunk = [&](size_t i) -> const std::string & {
+            return test.chunks[i % test.chunks.size()];
+        };
         std::string text;
         for (size_t i = 0; i < count; ++i) text += (i ? test.separator : "") + chunk(i);
         // A quote that is open takes the next comma into its item.
         const size_t taken = test.type == ChunkType::item ? count / test.chunks.size() : 0;
         EXPECT_EQ(engine::CDBCHUNKLAST(test.type, text).count, count - taken);
         for (size_t i = 0; taken == 0 && i < count; ++i)
-            ASSERT_EQ(textOfChunk(select(text, {{test.type, static_cast<uint16_t>(i + 1)}}), text), chunk(i)) << i;
+            ASSERT_EQ(textOfChunk(select(text, {{test.type, static_cast<uint16_t>(i + 1)}}), text), chunk(i))
+                << i;
     }
 }
 
