@@ -82,8 +82,8 @@ ScriptPause::ScriptPause(Program &program)
       hasSelectedObjects_(program.runtime.hasSelectedObjects), locksScreen_(program.locksScreen),
       leavesAll_(std::exchange(program.runtime.errors.leavesAll, false)),
       breaksToSystem_(std::exchange(program.runtime.errors.breaksToSystem, false)) {
-    program.runtime.machine->showChanges();
     waiting_.emplace(*program.runtime.machine);
+    program.showChanges(); // also what a command has only begun to change
 }
 
 ScriptPause::~ScriptPause() {

@@ -167,13 +167,17 @@ void Program::showScriptError(Runtime &, const ErrorReport &error) {
         if (errorInstead->empty()) *errorInstead = inOneLine(runtime, error);
         return;
     }
-    const ScriptPause pause(*this);
-    const platform::Window owner = viewers.main().frame;
-    const DisabledWindows others(usableWindows(owner));
-    const AfterError wanted = showErrorBox(owner, start.instance, error);
-    if (wanted == AfterError::cancel) return;
-    const std::string text = wanted == AfterError::variables ? variablesText(runtime) : traceText(runtime);
-    MessageBox(owner, text, utilities::LOADRESSTR(errorCaption).value_or(""), platform::MB_OK);
+    const platform::Window focus = platform::GetFocus();
+    {
+        const ScriptPause pause(*this);
+        const platform::Window owner = viewers.main().frame;
+        const DisabledWindows others(usableWindows(owner));
+        const AfterError wanted = showErrorBox(owner, start.instance, error);
+        if (wanted != AfterError::cancel)
+            MessageBox(owner, wanted == AfterError::variables ? variablesText(runtime) : traceText(runtime),
+                       utilities::LOADRESSTR(errorCaption).value_or(""), platform::MB_OK);
+    }
+    returnKeyboard(focus);
 }
 
 // A book prepares its pages unseen. When that doesn't end, the user needs a window to stop it.
