@@ -95,6 +95,7 @@ void checkSaved(const app::Viewer &viewer, const std::string &now) {
     for (const engine::BookFault &fault : engine::examineBook(call, path).faults)
         throw ScriptFailure{"The saved book is damaged: " + fault.sentence};
     const engine::Client visitor = engine::CDBCREATEINSTANCE(call, {}, true, 0);
+    if (!visitor) return; // a handler may have opened as many windows as there can be
     std::string saved;
     if (!CDBFILEOPEN(call, visitor, path))
         throw ScriptFailure{"The saved book can't be opened: " + std::to_string(call.status)};
