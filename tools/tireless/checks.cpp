@@ -158,8 +158,13 @@ void Checks::look(platform::Stage &stage) {
 
     // Effects and pauses come to their end.
     constexpr uint32_t longEffect = 10'000;
-    stage.request([this] { isScriptRunning_ = app::program().runtime.machine->running(); });
-    if (isScriptRunning_) platform::advance(longEffect);
+    stage.request([this] {
+        app::Program &program = app::program();
+        const auto isChanging = [](const app::Viewer *viewer) { return !viewer->screen.hasPainted; };
+        waitsForTime_ =
+            program.runtime.machine->running() || std::ranges::any_of(program.viewers.open(), isChanging);
+    });
+    if (waitsForTime_) platform::advance(longEffect);
 
     // Who is busy with something else looks later, when nothing is to be compared any more.
     const auto isNow = std::make_shared<bool>(true);
