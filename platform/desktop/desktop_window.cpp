@@ -95,6 +95,7 @@ void DesktopWindow::ask(const Standing &wanted) {
 
 std::optional<uint64_t> DesktopWindow::tellProgram() {
     const Standing now = standing();
+    if (now == told_) patience_ = 0; // the desktop has done it
     if (!isShown_ || now_.kind == TopWindow::loose || now == told_) return std::nullopt;
     if (ticksNow() < patience_) return patience_;
     const Standing before = std::exchange(told_, now);
