@@ -28,7 +28,6 @@ void DesktopWindows::show(const Surface &screen, const Boxes &changed) {
     };
     // Owners come first: others ask for them.
     for (const TopWindow &top : tops | std::views::reverse) {
-        if (top.kind == TopWindow::loose && top.isIcon) continue; // its title stands in the task bar
         auto &window = windows_[top.window];
         if (!window) window = std::make_unique<DesktopWindow>(top, screen_);
         const DesktopWindow *const owner = windowFor(top.owner);

@@ -20,6 +20,7 @@ public:
     std::optional<uint64_t> tellPrograms() override;
     void activate(Window window) override;
     bool movesWindows() const override { return movesWindows_; }
+    bool showsIcons() const override { return true; }
     void drag(const WindowDrag &drag) override;
     Window windowOf(uint32_t window) const override;
     Point toScreen(const PointerPlace &place) const override;

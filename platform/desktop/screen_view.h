@@ -40,6 +40,7 @@ public:
     virtual void show(const Surface &screen, const Boxes &changed) = 0;
     virtual void activate(Window) {} // it is to have the keyboard
     virtual bool movesWindows() const { return false; }
+    virtual bool showsIcons() const { return false; }
     virtual void drag(const WindowDrag &) {}
 
     virtual void follow(const SDL_Event &event) = 0;

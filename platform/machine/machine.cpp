@@ -135,8 +135,11 @@ bool isUnseen() {
 }
 
 bool movesWindows() {
-    const Host *const host = Machine::Inside::here().host;
-    return host && host->movesWindows();
+    return !isUnseen() && Machine::Inside::here().host->movesWindows();
+}
+
+bool showsIcons() {
+    return !isUnseen() && Machine::Inside::here().host->showsIcons();
 }
 
 Machine &machine() {

@@ -1,6 +1,5 @@
 // What the host shows of programs besides their picture, and what it does to their windows.
 
-#include "platform/frames/frame.h"
 #include "platform/host.h"
 #include "platform/input.h"
 #include "platform/machine.h"
@@ -66,7 +65,7 @@ TopWindow describe(WindowRecord &window) {
     top.inside = {window.rect.left + frame.left, window.rect.top + frame.top, window.rect.right - frame.right,
                   window.rect.bottom - frame.bottom};
     top.shown = visibleArea(window) - unpainted(window);
-    top.isIcon = window.isIconic() || name == iconTitleClass;
+    top.isIcon = window.isIconic();
     top.isMaximised = window.style & WS_MAXIMIZE || (window.isIconic() && window.wasMaximised);
     top.isActive = window.window == tree().active;
     top.isOnTop = window.extendedStyle & WS_EX_TOPMOST;
