@@ -4,6 +4,7 @@
 #include "platform/desktop/screen_view.h"
 #include "platform/images.h"
 
+#include <algorithm>
 #include <utility>
 #include <vector>
 
@@ -83,7 +84,12 @@ void DesktopWindow::take(const TopWindow &now, SDL_Window *owner) {
 void DesktopWindow::ask(const Standing &wanted) {
     const Standing before = std::exchange(wanted_, wanted), there = standing();
     if (isShown_ && wanted == before) return;
-    told_ = wanted;
+    if (const auto done = std::ranges::find(told_, wanted); done != told_.end()) {
+        told_.erase(told_.begin(), done + 1);
+        return; // it does what it was told, maybe not the last of it yet
+    }
+    told_.clear();
+    known_ = wanted;
     patience_ = ticksNow() + patience;
     // It keeps the place to which it is to return, and gets another one from the desktop.
     if (wanted.isMaximised != there.isMaximised) x11_.setMaximised(wanted.isMaximised);
@@ -95,10 +101,11 @@ void DesktopWindow::ask(const Standing &wanted) {
 
 std::optional<uint64_t> DesktopWindow::tellProgram() {
     const Standing now = standing();
-    if (now == told_) patience_ = 0; // the desktop has done it
-    if (!isShown_ || now_.kind == TopWindow::loose || now == told_) return std::nullopt;
+    if (now == known_) patience_ = 0; // the desktop has done what it was asked for
+    if (!isShown_ || now_.kind == TopWindow::loose || now == known_) return std::nullopt;
     if (ticksNow() < patience_) return patience_;
-    const Standing before = std::exchange(told_, now);
+    const Standing before = std::exchange(known_, now);
+    told_.push_back(now);
     const auto tell = [&](InputEvent::Change change) {
         takeInput(
             {.kind = InputEvent::windowChange, .change = change, .window = now_.window, .place = now.place});

@@ -9,6 +9,7 @@
 #include "platform/host.h"
 
 #include <optional>
+#include <vector>
 
 #include <SDL.h>
 
@@ -61,7 +62,8 @@ private:
     const X11Window x11_;
     TopWindow now_;
     bool isShown_ = false;
-    Standing wanted_, told_; // by the program; and what it knows of the desktop
+    Standing wanted_, known_;    // by the program; and what it knows of the desktop
+    std::vector<Standing> told_; // what it has been told and not done yet
     uint64_t patience_ = 0;  // ends then
 
     // The last picture. Other windows of ours hide parts of this one on the screen, but maybe not on the
