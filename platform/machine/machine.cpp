@@ -103,10 +103,6 @@ int Machine::run(const std::string &program, const std::string &commandLine, int
     return inside.exitCode;
 }
 
-void Machine::setScreen(Size size) {
-    inside_->options.screen = size;
-}
-
 const MachineOptions &Machine::options() const {
     return inside_->options;
 }

@@ -85,7 +85,8 @@ TopWindow describe(WindowRecord &window) {
 std::vector<TopWindow> topWindows() {
     std::vector<TopWindow> all;
     for (WindowRecord *window : tree().screen.children)
-        if (window->isVisible() && !window->appearing) all.push_back(describe(*window));
+        if (window->isVisible() && !window->appearing && !IsRectEmpty(window->rect))
+            all.push_back(describe(*window));
     return all;
 }
 
