@@ -14,6 +14,9 @@ public:
     void takeLocks(int modifiers);
 
 private:
+    bool isPressedAgain(const SDL_KeyboardEvent &event);
+
+    uint32_t pressedAt_ = 0; // the last key
     int locks_ = -1; // Caps Lock and Num Lock, as programs know them
 };
 
