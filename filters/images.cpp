@@ -63,7 +63,7 @@ std::optional<Bytes> fromFile(Bytes file) {
     return file;
 }
 
-// The image in the system's size and, for icons, in the colours of the display; else the last one.
+// The image in the system's size and, for icons, in the colours of the display if there is one; else the last.
 const ImageEntry *choose(View file, uint16_t kind) {
     const bool isIcon = kind == iconFile;
     const int width = platform::GetSystemMetrics(isIcon ? platform::SM_CXICON : platform::SM_CXCURSOR),
@@ -71,13 +71,15 @@ const ImageEntry *choose(View file, uint16_t kind) {
     const platform::DeviceContext display = platform::CreateIC("DISPLAY");
     const int colours = isIcon ? platform::GetDeviceCaps(display, platform::NUMCOLORS) : 0;
     platform::DeleteDC(display);
-    const ImageEntry *last = nullptr;
+    const ImageEntry *last = nullptr, *fitting = nullptr;
     for (const ImageEntry &entry : entriesOf(file, kind)) {
         if (!isUsable(file, entry, kind)) continue;
         last = &entry;
-        if (entry.width == width && entry.height == height && (!isIcon || entry.colours == colours)) break;
+        if (entry.width != width || entry.height != height) continue;
+        fitting = &entry;
+        if (!isIcon || entry.colours == colours) break;
     }
-    return last;
+    return fitting ? fitting : last;
 }
 
 template<uint16_t kind>

@@ -2,9 +2,9 @@
 BEGIN {
     split("expr=value|rexpr=kind|expr.list=values|container.only=variable|point=place|ref.graphic=object|" \
           "message.statement=message values|decl.items=names|typedecl.items=names|menu.refs=menu name|" \
-          "fill.coords=[sizes]|sort.keys=values|where=from place to place|what=kind|put.prep=into|app=application name|" \
+          "fill.coords=[item]|sort.keys=[ascending~descending] text~name~number~date value|where=from place to place|what=kind|put.prep=into|app=application name|" \
           "tpc=topic name|identifier=name|variable.or.variables=|keys=|in.clause=|menu.level=", pairs, "|")
-    for (i in pairs) { split(pairs[i], pair, "="); formOfSymbol[pair[1]] = pair[2] }
+    for (i in pairs) { split(pairs[i], pair, "="); gsub(/~/, "|", pair[2]); formOfSymbol[pair[1]] = pair[2] }
     split("COMMA=,|IDENTIFIER=name|VARTYPE=type|RESCLASS=kind|TOOLNAME=kind", pairs, "|")
     for (i in pairs) { split(pairs[i], pair, "="); formOfSymbol["TOK_" pair[1]] = pair[2] }
 }

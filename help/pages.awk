@@ -3,7 +3,7 @@
 #   list.txt       kind, title of each page    topics.txt     the pages that dialogs lead to
 #   examples.txt   a script of all examples    examples.scenario  those that can be played
 #
-# A page of words is "= Title" and lines "word: What it does. | example"; "; " parts its statements. "= " in front of
+# A page of words is "= Title", sentences for the whole page behind "> ", and lines "word: What it does. | example"; "; " parts its statements. "= " in front of
 # an example stands for its value, "~ " for what can't be played.
 
 # ---- What other languages call it: "entry: word, word" ----
@@ -24,6 +24,7 @@ FILENAME ~ /\/topics\// {
 
 # ---- Words ----
 /^$/ { next }
+/^> / { addLine(plainText(substr($0, 3))); next }
 /^= / { endPage(); kind = table; sub(/\.txt/, "", kind); title = titleFor(kind, substr($0, 3)); beginPage(); next }
 {
     example = ""; if (at = index($0, " | ")) { example = substr($0, at + 3); $0 = substr($0, 1, at - 1) }
@@ -72,7 +73,7 @@ function addEntry(kind, head, meaning,   key, count, parts, i, all, info, shown)
     if (count > 1) for (i = 1; i <= count; ++i) if (length(parts[i]) > 2) addKey(parts[i])
     count = split(synonyms[key], all, /, /); isUsed[key] = 1
     for (i = 1; i <= count; ++i) addKey(all[i] " (" nice(parts[1]) ")")
-    info = kind == "statements" ? "" : known[kind, key]
+    info = kind == "statements" ? "" : (kind == "properties" ? typeOf(key) : "") known[kind, key]
     if (length(head) > 20) { addLine("{\\b " nice(head) "}"); shown = "" } # too long to have something beside it
     else shown = "{\\b " plainText(kind == "objects" ? head : nice(head)) "}"
     addLine(shown "\\tab " plainText(meaning) \

@@ -95,10 +95,16 @@ void setCaretBlink(bool blink);
 // For a program that may run on without looking for messages, as a script in a loop does. `notice` is called,
 // in another thread, when somebody wants it to call takeInterruption, and again until it does.
 void noticeInterruptions(void (*notice)());
-// Lets the host show the screen and bring input. Answers what the user has wanted for half a second:
-// Ctrl+Break or the closed window of the host. Nobody else hears of it then.
-enum class Interruption : uint8_t { none, stop, close };
+// Lets the host show the screen and bring input. Answers what the user has wanted for half a second, and
+// nobody else hears of it then.
+enum class Interruption : uint8_t {
+    none,
+    stop,        // Ctrl+Break, or a click on the box of a window's menu
+    closeWindow, // the active one
+    close        // the program
+};
 Interruption takeInterruption();
+bool wantsToInterrupt(); // there is one to take
 
 // One short sound; headless machines count them.
 void MessageBeep(unsigned kind = 0);

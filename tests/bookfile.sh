@@ -21,6 +21,20 @@ echo 'name of this page = "First"' > small.txt
 chmod a-w Small.qvn
 ! "$1" make Small.qvn small.txt || fail "bookfile make replaces a read-only book"
 
+# What readers have written stays: in a book that is made anew under another name, in one that is changed by a script
+# where it is.
+rm -f cards*.qvn
+echo 'name of this page = "First"' > cards.txt
+"$1" make cards.qvn cards.txt
+"$1" make cards.qvn cards.txt
+[ ! -e cards-saved-1.qvn ] || fail "bookfile make keeps a book that nobody has saved"
+touch cards.qvn # as a save does
+printf 'go to page 1 of book "cards.qvn"\nname of this page = "Second"\n' > update.txt
+"$1" make cards.qvn update.txt
+[ ! -e cards-saved-1.qvn ] || fail "bookfile make puts a book aside that it changes"
+"$1" make cards.qvn cards.txt | grep -q 'kept as cards-saved-1.qvn'
+"$1" tree cards-saved-1.qvn | grep -q '"Second"'
+
 # Files that the script reads may be UTF-8, as it is itself, or Windows-1252.
 printf 'café' > utf8.txt
 printf 'caf\351' > ansi.txt

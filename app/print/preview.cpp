@@ -65,6 +65,25 @@ private:
     mutable Rect place_;
 };
 
+// The windows beside the main one, which lies below the preview.
+class HiddenViewers {
+public:
+    explicit HiddenViewers(Program &program) {
+        for (const Viewer *const viewer : program.viewers.open())
+            if (viewer != &program.viewers.main() && !viewer->isChild() && IsWindowVisible(viewer->frame))
+                frames_.push_back(viewer->frame);
+        for (const Window frame : frames_) ShowWindow(frame, platform::SW_HIDE);
+    }
+    ~HiddenViewers() {
+        for (const Window frame : frames_) ShowWindow(frame, platform::SW_SHOWNA);
+    }
+    HiddenViewers(const HiddenViewers &) = delete;
+    HiddenViewers &operator=(const HiddenViewers &) = delete;
+
+private:
+    std::vector<Window> frames_;
+};
+
 class Preview {
 public:
     Preview(Program &program, const PageRange &range) : program_(program), range_(range) {}
@@ -82,6 +101,7 @@ public:
         const ScriptPause pause(program_);
         constexpr uint16_t printPages = 725; // help is the same as in that dialog
         const utilities::HelpPlace help(utilities::dialogContext, printPages);
+        const HiddenViewers hidden(program_);
         const DisabledWindows others(usableWindows({}));
         window_ = CreateWindow(className, {},
                                platform::WS_OVERLAPPEDWINDOW | platform::WS_HSCROLL | platform::WS_VSCROLL,

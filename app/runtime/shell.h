@@ -15,6 +15,10 @@
 #include <string>
 #include <vector>
 
+namespace platform {
+enum class Interruption : uint8_t;
+}
+
 namespace app {
 
 struct Runtime;
@@ -63,9 +67,11 @@ public:
 
     // Tells the user. Scripts may run meanwhile.
     virtual void showScriptError(Runtime &, const ErrorReport &) {}
+    // A script has worked for a while: called again and again until it has done.
+    virtual void scriptWorksOn(Runtime &) {}
     // Whether the user wants to stop a script that runs on and on. They have asked for that, or want to
     // leave.
-    virtual bool askToStopScript(Runtime &, bool /*leaves*/) { return false; }
+    virtual bool askToStopScript(Runtime &, platform::Interruption) { return false; }
     // The outermost handler of an event has ended: saves that were put off can be made, and the viewer that
     // was current when the event began becomes so again.
     virtual void scriptsHaveEnded(Runtime &) {}

@@ -99,24 +99,25 @@ std::string messageFor(const HelpCall &call) {
     }
 }
 
-void tellScript(const Program &program, Window frame, const std::string &statement) {
+// Answers whether it could be done.
+bool tellScript(const Program &program, Window frame, const std::string &statement) {
     platform::FarSpace &space = *program.runtime.space;
     const platform::FarAddress text = space.allocate(platform::SelectorKind::block, statement.size() + 1);
-    if (!text.value) return;
+    if (!text.value) return false;
     std::memcpy(space.pointer(text), statement.c_str(), statement.size() + 1);
-    SendMessage(frame, program.outsideMessages.execute, 1, text.value);
+    const bool isDone = SendMessage(frame, program.outsideMessages.execute, 1, text.value) != 0;
     space.release(text);
+    return isDone;
 }
 
 // ---- Requests ----
 
-// The place is a corner of the screen. A window that is low enough for it may be wider, and the other way
-// round: what the corner leaves free stays free.
+// The place is a corner of the screen. Where it is too small for a page, the window covers a part of the
+// dialog.
 void moveInto(const Handbook &handbook, const platform::Rect &place) {
     const platform::Size screen{platform::GetSystemMetrics(platform::SM_CXSCREEN),
                                 platform::GetSystemMetrics(platform::SM_CYSCREEN)};
-    platform::Size size = handbook.size;
-    if (size.width > place.width() && size.height > place.height()) size = place.size();
+    const platform::Size size = handbook.size;
     const auto within = [](int from, int length, int end) {
         return std::max(0, std::min(from, end - length));
     };
@@ -131,12 +132,17 @@ bool leave(Handbook &handbook, Task reader) {
     return true;
 }
 
+// A reader may have opened another book in that window. It is no longer the handbook then.
+bool showsHandbook(const Program &program, Window frame) {
+    return IsWindow(frame) && (!IsWindowEnabled(frame) || tellScript(program, frame, "send answerReaders"));
+}
+
 bool answer(Program &program, const HelpCall &call) {
     auto &handbook = platform::shared<Handbook>();
     const Task reader = call.window ? GetWindowTask(call.window) : platform::GetCurrentTask();
     if (call.command == platform::HELP_QUIT) return leave(handbook, reader);
     const std::string path = pathOf(program, call.file);
-    const bool isOpen = IsWindow(handbook.frame) && handbook.path == path;
+    const bool isOpen = handbook.path == path && showsHandbook(program, handbook.frame);
     if (!isOpen && !start(program, handbook, path)) return false;
     const Window frame = handbook.frame;
     if (reader != GetWindowTask(frame) &&

@@ -8,6 +8,7 @@
 #include "app/shell/messages.h"
 #include "app/shell/program.h"
 #include "app/shell/viewers/auto_close.h"
+#include "app/shell/viewers/viewer_windows.h"
 #include "data/lookup.h"
 #include "platform/input.h"
 #include "platform/windows.h"
@@ -40,14 +41,15 @@ bool isControlOfLibrary(Window window) {
 } // namespace
 
 bool MessageLoop::turn() {
-    if (std::exchange(program_.wantsToLeave, false)) closeAllBooks(program_);
+    if (std::exchange(program_.wantsToLeave, false) && !closeAllBooks(program_) && !isInSight(program_))
+        show(program_, program_.viewers.main(), Showing::active);
     if (program_.phase == Program::Phase::closing) return false;
     const engine::TemporaryValues values(program_.runtime.call);
     platform::Message message;
     if (!PeekMessage(message, {}, 0, 0, platform::PM_REMOVE)) {
         noticeLeaving();
         workWhileIdle();
-        platform::WaitMessage();
+        if (!program_.wantsToLeave) platform::WaitMessage();
     } else if (message.number == platform::WM_QUIT) {
         exitCode = static_cast<int>(message.wParam);
         program_.phase = Program::Phase::closing;
@@ -85,6 +87,9 @@ void MessageLoop::workWhileIdle() {
     if (!program_.runtime.machine->running()) {
         program_.runtime.machine->collectWhenIdle();
         program_.viewers.forgetClosed();
+        // Scripts may hide all windows and work on. But when the user has closed the last one, nobody would
+        // find the program again.
+        if (std::exchange(hasClosedWindow, false) && !isInSight(program_)) program_.wantsToLeave = true;
     }
     if (isUntouched() && !std::exchange(hasBeenIdle_, true))
         tell(program_, program_.viewers.main(), message::FirstIdle, program_.viewers.main().page);

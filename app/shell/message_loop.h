@@ -23,6 +23,7 @@ public:
     bool turn();
 
     int exitCode = 0;
+    bool hasClosedWindow = false; // the user, since scripts have last ended
 
 private:
     void followMouse(const platform::Message &message);

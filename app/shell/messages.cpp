@@ -4,6 +4,7 @@
 #include "app/shell/input/focus.h"
 #include "app/shell/viewers/painting.h"
 #include "engine/status.h"
+#include "platform/clock.h"
 
 namespace app {
 
@@ -43,13 +44,13 @@ Outcome deliver(Program &program, Viewer &viewer, MessageKind kind, uint16_t mes
 bool tell(Program &program, Viewer &viewer, uint16_t message, Value receiver,
           std::span<const Value> arguments) {
     // What was under the mouse, or had the focus, may have been deleted since.
-    return !isThere(receiver) ||
+    return program.leaving.isByForce || !isThere(receiver) ||
            !deliver(program, viewer, MessageKind::send, message, receiver, arguments).endsAll;
 }
 
 std::optional<Value> ask(Program &program, Viewer &viewer, uint16_t message, Value receiver,
                          std::span<const Value> arguments) {
-    if (!isThere(receiver)) return std::nullopt;
+    if (program.leaving.isByForce || !isThere(receiver)) return std::nullopt;
     program.runtime.errors.lastRun = ScriptErrors::RunEnd::regular;
     const Outcome outcome = deliver(program, viewer, MessageKind::get, message, receiver, arguments);
     return outcome.hasFailed ? std::nullopt : std::optional(outcome.answer);
@@ -82,6 +83,7 @@ ScriptPause::~ScriptPause() {
     waiting_.reset();
     program_.runtime.errors.leavesAll = leavesAll_;
     program_.runtime.errors.breaksToSystem = breaksToSystem_;
+    if (program_.unseenSince) program_.unseenSince = platform::ticksNow();
     if (!isScript_) return;
     if (current_.isOpen()) program_.viewers.makeCurrent(current_);
     program_.runtime.hasSelectedObjects = hasSelectedObjects_;

@@ -32,6 +32,7 @@
 #include "engine/values/objects.h"
 #include "engine/values/strings.h"
 #include "platform/format.h"
+#include "platform/input.h"
 #include "platform/machine.h"
 #include "platform/text.h"
 #include "platform/windows.h"
@@ -171,17 +172,33 @@ void Program::showScriptError(Runtime &, const ErrorReport &error) {
     }
     const ScriptPause pause(*this);
     const platform::Window owner = viewers.main().frame;
+    const DisabledWindows others(usableWindows(owner));
     const AfterError wanted = showErrorBox(owner, start.instance, error);
     if (wanted == AfterError::cancel) return;
     const std::string text = wanted == AfterError::variables ? variablesText(runtime) : traceText(runtime);
     MessageBox(owner, text, utilities::LOADRESSTR(errorCaption).value_or(""), platform::MB_OK);
 }
 
-bool Program::askToStopScript(Runtime &, bool leaves) {
+// A book prepares its pages unseen. When that doesn't end, the user needs a window to stop it.
+void Program::scriptWorksOn(Runtime &) {
+    constexpr uint64_t patience = 5000;
+    if (!unseenSince || platform::ticksNow() - *unseenSince < patience) return;
+    unseenSince.reset();
+    lockScreen(*this, viewers.main(), false);
+    showMainWindow(*this);
+    if (!isInSight(*this)) show(*this, viewers.main(), Showing::active);
+}
+
+bool Program::askToStopScript(Runtime &, platform::Interruption wish) {
     constexpr uint16_t stopQuestion = 7101;
+    const Viewer *const active = viewers.of(platform::GetActiveWindow());
     if (showMessage(stopQuestion, platform::MB_YESNO | platform::MB_ICONQUESTION) != platform::IDYES)
         return false;
-    if (leaves) wantsToLeave = true;
+    const bool isAnother = active && active != &viewers.main();
+    if (wish == platform::Interruption::closeWindow && isAnother)
+        PostMessage(active->frame, platform::WM_SYSCOMMAND, platform::SC_CLOSE);
+    else if (wish != platform::Interruption::stop)
+        wantsToLeave = true;
     return true;
 }
 
@@ -202,8 +219,10 @@ void Program::scriptsHaveEnded(Runtime &) {
     if (!runtime.machine->running()) endLeftSpooler(*this);
     lockAllScreens(*this, false);
     // Whatever has changed without being shown at once, like a new object.
-    engine::CallRecord own;
-    CDBSYNCSCREENS(own, viewers.current().instance);
+    for (const Viewer *const viewer : viewers.open()) {
+        engine::CallRecord own;
+        if (viewers.showing(viewer->book) == viewer) CDBSYNCSCREENS(own, viewer->instance);
+    }
 }
 
 void Program::showChanges() {
@@ -236,7 +255,7 @@ bool Program::askBookPassword(Runtime &runtime, Value book, BookPassword kind) {
 
 int64_t Program::runDialog(const platform::DialogTemplate &dialog, platform::DialogProcedure procedure,
                            platform::LParam value) {
-    return app::runDialog(*this, dialog, procedure, value);
+    return mayScriptAsk(*this) ? app::runDialog(*this, dialog, procedure, value) : 0;
 }
 
 // Counted, since scripts may run before it is used.
@@ -255,7 +274,7 @@ bool Program::closeViewer(Runtime &, Value viewer) {
 bool Program::showViewer(Runtime &, Value value, ShowMode mode) {
     Viewer *const viewer = viewers.of(viewerObject(value));
     if (!viewer) return false;
-    if (mode == ShowMode::modal) return showModal(*this, *viewer);
+    if (mode == ShowMode::modal) return mayScriptAsk(*this) && showModal(*this, *viewer);
     return show(*this, *viewer, mode == ShowMode::notActive ? Showing::inactive : Showing::active);
 }
 bool Program::selectViewer(Runtime &, Value viewer) {

@@ -9,6 +9,7 @@
 #include "app/runtime/runtime.h"
 #include "app/runtime/shell.h"
 #include "app/shell/books/history.h"
+#include "app/shell/books/stubborn_books.h"
 #include "app/shell/dialogs/finding.h"
 #include "app/shell/exchange/conversations.h"
 #include "app/shell/input/dragging.h"
@@ -53,8 +54,11 @@ public:
         closing
     } phase = Phase::starting;
     bool wantsToLeave = false;
+    Leaving leaving;
     unsigned booksTaken = 0;   // by the main window: so others know when it has another one
     bool hasShownMain = false; // or a script has said whether to
+    std::optional<uint64_t> unseenSince; // the first book is being entered: when its scripts went to work
+    bool isActive = false; // the user works in it
     bool hasBoxOpen = false, hasDialogOpen = false;
     ModalWait *modal = nullptr; // the innermost viewer for which a script waits
     WindowTranslations translations;
@@ -63,6 +67,7 @@ public:
     History history;
     Finding finding;
     bool locksScreen = false;               // by the wish of a script, until scripts have ended
+    platform::Window keyboardWasIn;         // a viewer that is hidden while another program is active
     bool awaitsRelease = false;             // of the button that has closed a viewer (auto_close.h)
     uint16_t cursorNumber = 1;              // see cursors.h
     engine::ResourceReference cursorOfBook; // in place of a number
@@ -74,7 +79,8 @@ public:
     bool askBookPassword(Runtime &runtime, engine::Value book, BookPassword kind) override;
     AfterFailure tellFailure(uint8_t status, bool mayRetry) override;
     void showScriptError(Runtime &runtime, const ErrorReport &error) override;
-    bool askToStopScript(Runtime &runtime, bool leaves) override;
+    void scriptWorksOn(Runtime &runtime) override;
+    bool askToStopScript(Runtime &runtime, platform::Interruption wish) override;
     void scriptsHaveEnded(Runtime &runtime) override;
     void showChanges() override;
     void restoreSettings() override;

@@ -132,6 +132,8 @@ Outcome open(CommandRequest &request) {
         .alias = alias, .element = element, .window = window, .picture = opened.picture, .extent = extent}));
     if (!graphic) return DestroyWindow(window), noWindow;
     SetWindowWord(window, 0, graphic->id);
+    // The page may be a sibling.
+    SetWindowPos(window, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
     request.id = graphic->id;
     // Nothing of it shows yet, unless the style says so: nobody waits for the effect.
     show(*graphic, {std::move(request.effect)});

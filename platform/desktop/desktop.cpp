@@ -187,6 +187,11 @@ void Desktop::takeWindowEvent(const SDL_WindowEvent &event) {
         takeClipboard();
         break;
     case SDL_WINDOWEVENT_FOCUS_LOST: takeInput({.kind = InputEvent::left}); break;
+    // It may still be where one of our windows lies, below that of another program. While a button is held we
+    // hear where it is.
+    case SDL_WINDOWEVENT_LEAVE:
+        if (!SDL_GetMouseState(nullptr, nullptr)) takeInput({.kind = InputEvent::move, .point = {-1, -1}});
+        break;
     case SDL_WINDOWEVENT_RESTORED:
         if (std::exchange(minimised_, false)) takeInput({.kind = InputEvent::restore});
         break;

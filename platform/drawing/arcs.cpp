@@ -19,7 +19,7 @@ public:
         if (closing == Closing::none || arc_.empty()) return;
         back_.push_back(arc_.back());
         if (closing == Closing::throughCentre)
-            back_.push_back({(box.left + box.right - 1) / 2, (box.top + box.bottom - 1) / 2});
+            back_.push_back(box.topLeft() + Point{(box.width() - 1) / 2, (box.height() - 1) / 2});
         back_.push_back(arc_.front());
     }
 

@@ -2,6 +2,7 @@
 
 #include "platform/clock.h"
 #include "platform/host.h"
+#include "platform/input.h"
 #include "platform/machine/machine_inside.h"
 #include "platform/modules.h"
 #include "platform/windows/input_queue.h"
@@ -66,7 +67,12 @@ void Machine::Inside::serveHost() {
     std::optional<uint64_t> until = ready.empty() ? nextDue() : clock.now();
     if (nextShow && (!until || *nextShow < *until)) until = nextShow;
     hostIsFinished = !host->serve(until);
-    if (const Notice notice = interrupt; notice && wantsToInterrupt()) notice();
+    constexpr uint64_t period = 500; // a program at work may have something else to look after
+    const uint64_t now = MachineClock::hostNow();
+    if (const Notice notice = interrupt; notice && (wantsToInterrupt() || now - lastNotice >= period)) {
+        lastNotice = now;
+        notice();
+    }
     wakeDue();
 }
 

@@ -89,7 +89,10 @@ struct Machine::Inside {
     std::atomic<Notice> interrupt = nullptr; // see input.h
     int exitCode = 0;                        // of the program that run() started
     uint64_t lastHostTurn = 0;               // host time
+    uint64_t lastNotice = 0;
     uint64_t lastShown = 0;
+    unsigned pictures = 0;     // that are being painted and shall be seen whole
+    uint64_t pictureBegan = 0; // the outermost: host time
     Boxes unshown;
     uint64_t turns = 1; // of message loops: whenever a task looks for something new
 

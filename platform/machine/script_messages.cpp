@@ -66,8 +66,11 @@ constexpr const char *controlClasses[] = {"BUTTON", "EDIT", "LISTBOX", "COMBOBOX
 // Numbers that libraries of ours use among themselves, with addresses in them.
 constexpr bool isPrivate(unsigned message) {
     return message == 897 || (message >= 1024 && message <= 1048) || (message >= 1124 && message <= 1238) ||
-           (message >= 8191 && message < 0x4000) || message >= 0xC000;
+           (message >= 8191 && message < 0x4000);
 }
+// Receivers of registered messages look at what comes with them, but for the file server.
+constexpr const char *trustingClass = "QvnNet3QV40";
+constexpr unsigned firstRegistered = 0xC000;
 
 // The list of a combo box understands what other lists do.
 std::string classOf(Window window) {
@@ -92,6 +95,8 @@ Carries whatCarries(Window window, unsigned message, uint32_t lParam) {
                        ? Carries::address
                        : rule.carries;
     if (message == WM_TIMER && lParam) return Carries::address; // of a callback
+    if (message >= firstRegistered)
+        return lstrcmpi(name, trustingClass) == 0 ? Carries::address : Carries::number;
     const bool isControl = std::any_of(std::begin(controlClasses), std::end(controlClasses),
                                        [&](const char *control) { return lstrcmpi(control, name) == 0; });
     return isPrivate(message) && !isControl ? Carries::address : Carries::number;

@@ -3,6 +3,7 @@
 #include "platform/counters.h"
 #include "platform/host.h"
 #include "platform/machine/machine_inside.h"
+#include "platform/painting.h"
 #include "platform/system.h"
 
 #include <algorithm>
@@ -404,12 +405,24 @@ void giveHostItsTurn() {
     TaskRecord &me = *currentRecord;
     auto &inside = Machine::Inside::of(me.machine);
     if (!inside.host || &me == &inside.outside) return;
-    if (inside.clock.hostNow() - inside.lastHostTurn < hostPeriod) return;
+    const uint64_t now = inside.clock.hostNow();
+    constexpr uint64_t patience = 160;
+    if (now - inside.lastHostTurn < hostPeriod || (inside.pictures && now - inside.pictureBegan < patience))
+        return;
     inside.queue(me, true);
     inside.hostsTurn = true;
     inside.outside.gate.open();
     me.gate.pass();
     inside.take();
+}
+
+WholePicture::WholePicture() {
+    auto &inside = Machine::Inside::here();
+    if (!inside.pictures++) inside.pictureBegan = inside.clock.hostNow();
+}
+
+WholePicture::~WholePicture() {
+    if (!--Machine::Inside::here().pictures) giveHostItsTurn();
 }
 
 bool isHostsTurn() {

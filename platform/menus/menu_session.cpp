@@ -64,14 +64,8 @@ bool MenuSession::enterBar() {
     if (!(record = findWindow(owner_))) return false;
     const FrameParts parts = frameParts(*record, record->rect.size());
     if (!(record = findWindow(owner_))) return false;
-    const Point corner = record->rect.topLeft();
-    if (record->isIconic())
-        box_ = record->rect;
-    else if (!IsRectEmpty(parts.systemBox))
-        box_ = {parts.systemBox.left + corner.x, parts.systemBox.top + corner.y,
-                parts.systemBox.right + corner.x, parts.systemBox.bottom + corner.y};
-    levels_.push_back(
-        {menu, {}, layOutBar(menu, owner_, parts.menuBar.width()), corner + parts.menuBar.topLeft()});
+    box_ = record->isIconic() ? Rect{0, 0, record->rect.width(), record->rect.height()} : parts.systemBox;
+    levels_.push_back({menu, {}, layOutBar(menu, owner_, parts.menuBar.width()), parts.menuBar.topLeft()});
     return true;
 }
 
@@ -85,6 +79,11 @@ bool MenuSession::enterPopup(Menu menu, Point corner, unsigned alignment) {
     levels_.push_back(std::move(level));
     showPopup(last());
     return last().window != Window();
+}
+
+// A script may move the window while its menu is open.
+Point MenuSession::cornerOf(const Level &level) const {
+    return isBar(level) ? GetWindowRect(owner_).topLeft() + level.corner : level.corner;
 }
 
 const MenuItem *MenuSession::itemOf(const Level &level, int index) const {
@@ -101,12 +100,12 @@ Menu MenuSession::popupOf(const Level &level, int index) const {
 MenuSession::Spot MenuSession::at(Point screen) const {
     for (size_t i = levels_.size(); i-- > 0;) {
         const Level &level = levels_[i];
-        const Point inside = screen - level.corner;
+        const Point inside = screen - cornerOf(level);
         if (const int item = level.layout.itemAt(inside); item != none) return {static_cast<int>(i), item};
         const Size size = level.layout.size;
         if (PtInRect({0, 0, size.width, size.height}, inside)) return {static_cast<int>(i), none};
     }
-    return hasBar_ && PtInRect(box_, screen) ? Spot{0, systemBox} : Spot{};
+    return hasBar_ && PtInRect(box_, screen - GetWindowRect(owner_).topLeft()) ? Spot{0, systemBox} : Spot{};
 }
 
 void MenuSession::announce(const Level &level, int item) const {
@@ -132,8 +131,7 @@ void MenuSession::repaint(const Level &level, int item) {
         InvalidateRect(level.window, box, false);
         UpdateWindow(level.window);
     } else {
-        const Point inWindow = level.corner - GetWindowRect(owner_).topLeft();
-        OffsetRect(box, inWindow.x, inWindow.y);
+        OffsetRect(box, level.corner.x, level.corner.y);
         repaintFrame(owner_, box);
     }
 }
@@ -191,8 +189,8 @@ bool MenuSession::isStillThere(Menu popup) {
     if (!hasBar_ || bar.selected == systemBox) return true;
     const Menu menu = GetMenu(owner_), opened = levels_.size() > 1 ? levels_[1].menu : popup;
     MenuLayout layout = layOutBar(menu, owner_, bar.layout.size.width);
-    int place = GetMenuItemCount(menu) - 1;
-    while (place >= 0 && GetSubMenu(menu, place) != opened) --place;
+    int place = std::max(GetMenuItemCount(menu), 0) - 1; // the bar may have gone
+    while (place != none && GetSubMenu(menu, place) != opened) --place;
     if (menu != bar.menu || place != bar.selected || layout.items != bar.layout.items) {
         bar.menu = menu;
         bar.layout = std::move(layout);
@@ -218,17 +216,18 @@ bool MenuSession::open(size_t index, bool selectFirst) {
     Level next{popup, {}, layOutPopup(popup, owner_), {}};
     const Level &from = levels_[index];
     if (item == systemBox) {
-        next.corner = {box_.left, box_.bottom};
-        if (IsIconic(owner_)) next.corner.y = box_.top - next.layout.size.height;
+        next.corner = GetWindowRect(owner_).topLeft() + Point{box_.left, box_.bottom};
+        if (IsIconic(owner_)) next.corner.y -= box_.height() + next.layout.size.height;
     } else {
         const Rect &box = from.layout.items[static_cast<size_t>(item)];
+        const Point corner = cornerOf(from);
         next.corner =
-            from.corner + (isBar(from) ? Point{box.left, box.bottom} : Point{box.right - 1, box.top - 1});
+            corner + (isBar(from) ? Point{box.left, box.bottom} : Point{box.right - 1, box.top - 1});
         // Where there is no room below the bar or beside the popup, the other side is taken.
         if (isBar(from) && next.corner.y + next.layout.size.height > GetSystemMetrics(SM_CYSCREEN))
-            next.corner.y = std::max(from.corner.y + box.top - next.layout.size.height, 0);
+            next.corner.y = std::max(corner.y + box.top - next.layout.size.height, 0);
         if (!isBar(from) && next.corner.x + next.layout.size.width > GetSystemMetrics(SM_CXSCREEN))
-            next.corner.x = from.corner.x + box.left - next.layout.size.width;
+            next.corner.x = corner.x + box.left - next.layout.size.width;
     }
     levels_.push_back(std::move(next));
     wasOpen_ = true;

@@ -37,7 +37,7 @@ private:
         Menu menu;
         Window window;
         MenuLayout layout;
-        Point corner; // on the screen
+        Point corner; // on the screen; of the bar: in its window
         int selected = none;
     };
     struct Spot {
@@ -46,6 +46,7 @@ private:
 
     Level &last() { return levels_.back(); }
     bool isBar(const Level &level) const { return hasBar_ && &level == &levels_.front(); }
+    Point cornerOf(const Level &level) const; // on the screen
     const MenuItem *itemOf(const Level &level, int index) const;
     Menu popupOf(const Level &level, int index) const;
 
@@ -71,7 +72,7 @@ private:
 
     Window owner_;
     bool hasBar_ = false;
-    Rect box_; // of the system menu, on the screen
+    Rect box_; // of the system menu, in the window
     Rect keepOpen_;
     std::vector<Level> levels_;
     Point pointer_;

@@ -162,6 +162,15 @@ TEST_F(MenuTest, KeysAndMouseChoose) {
     EXPECT_EQ(chosen(), std::to_string(SC_CLOSE) + " ");
 }
 
+bool isMarked(Window owner) {
+    const DeviceContext context = GetWindowDC(owner);
+    const int y = GetSystemMetrics(SM_CYFRAME) + GetSystemMetrics(SM_CYCAPTION) + 1;
+    bool found = false;
+    for (int x = 10; x < 390; ++x) found = found || GetPixel(context, x, y) == GetSysColor(COLOR_HIGHLIGHT);
+    ReleaseDC(owner, context);
+    return found;
+}
+
 TEST_F(MenuTest, TheBarMayChangeWhenAPopupOpens) {
     const auto change = [](Window owner, unsigned message, WParam wParam, LParam lParam) -> LResult {
         const Menu bar = GetMenu(owner);
@@ -173,15 +182,6 @@ TEST_F(MenuTest, TheBarMayChangeWhenAPopupOpens) {
             DrawMenuBar(owner);
         }
         return choosing(owner, message, wParam, lParam);
-    };
-    const auto isMarked = [](Window owner) {
-        const DeviceContext context = GetWindowDC(owner);
-        const int y = GetSystemMetrics(SM_CYFRAME) + GetSystemMetrics(SM_CYCAPTION) + 1;
-        bool found = false;
-        for (int x = 10; x < 390; ++x)
-            found = found || GetPixel(context, x, y) == GetSysColor(COLOR_HIGHLIGHT);
-        ReleaseDC(owner, context);
-        return found;
     };
     AppendMenu(bar_, MF_POPUP, recent_.number(), "&Recent");
     const Window window = this->window();
@@ -198,6 +198,26 @@ TEST_F(MenuTest, TheBarMayChangeWhenAPopupOpens) {
     settle();
     EXPECT_EQ(shared<Chosen>().text, "");
     EXPECT_FALSE(isMarked(window));
+}
+
+TEST_F(MenuTest, TheWindowMayMoveOrLoseItsBarWhenAPopupOpens) {
+    const auto move = [](Window owner, unsigned message, WParam wParam, LParam lParam) -> LResult {
+        if (message == WM_INITMENUPOPUP && lParam.lo() == 1) SetMenu(owner, {});
+        if (message == WM_INITMENUPOPUP) MoveWindow(owner, 30, 50, 400, 300, true);
+        return choosing(owner, message, wParam, lParam);
+    };
+    const Window window = this->window();
+    SetWindowLong(window, GWL_WNDPROC, +move);
+    keys({VK_MENU, 'F'});
+    type("o");
+    settle();
+    EXPECT_EQ(std::exchange(shared<Chosen>().text, {}), "101 ");
+    EXPECT_FALSE(isMarked(window));
+    keys({VK_MENU, 'E'});
+    type("c");
+    settle();
+    EXPECT_EQ(shared<Chosen>().text, "");
+    EXPECT_FALSE(GetCapture());
 }
 
 TEST_F(MenuTest, OnlyAltOpensMenus) {

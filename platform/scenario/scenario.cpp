@@ -96,6 +96,13 @@ Act typeText(Words &words, const ScenarioScripts &) {
     return [events](Stage &stage) { stage.use(events); };
 }
 
+// --- other programs
+
+template<Kind kind>
+Act changeProgram(Words &, const ScenarioScripts &) {
+    return [](Stage &stage) { stage.use({{.kind = kind}}); };
+}
+
 // --- boxes, time and pictures
 
 Act prepare(Words &words, const ScenarioScripts &) {
@@ -185,6 +192,8 @@ constexpr StepKind kinds[] = {
     {"release", useButton<Kind::release>},
     {"key", pressKey},
     {"type", typeText},
+    {"leave", changeProgram<Kind::left>},
+    {"return", changeProgram<Kind::entered>},
     {"answer", prepare},
     {"wait", wait},
     {"boxes", tellBoxes},
@@ -252,12 +261,14 @@ Scenario read(const std::string &path, const ScenarioScripts &scripts) {
     return scenario;
 }
 
-void play(const Scenario &scenario, const std::string &program, const std::string &file) {
+void play(const Scenario &scenario, const std::string &program, const std::string &file,
+          const ScenarioScripts &scripts) {
     Stage stage(program, asArgument(file));
     for (const Step &step : scenario.steps) {
         stage.line = step.line;
         step.act(stage);
         stage.settle();
+        if (scripts.afterStep) scripts.afterStep(stage);
     }
     stage.finish();
 }
@@ -278,7 +289,7 @@ int playScenario(const std::string &path, const std::string &program, const std:
     const TaskHere here(machine);
     int result = 0;
     try {
-        play(scenario, program, file);
+        play(scenario, program, file, scripts);
     } catch (const StepFailure &failure) {
         std::fprintf(stderr, "%s:%d: %s\n", path.c_str(), failure.line, failure.message.c_str());
         result = 1;

@@ -14,14 +14,14 @@ void tellTask(Task task, bool gains, Task other) {
         if (GetWindowTask(top) == task) SendMessage(top, WM_ACTIVATEAPP, gains, other);
 }
 
-// Who is active after a window that goes.
-Window successor(const WindowRecord &window) {
-    const WindowRecord *owner = findWindow(window.owner);
+// Who is active after a window that goes, or has gone.
+Window successor(const WindowRecord *window) {
+    const WindowRecord *owner = window ? findWindow(window->owner) : nullptr;
     if (owner && canBeActive(*owner)) return owner->window;
     Window other;
     for (const WindowRecord *top : tree().screen.children) {
-        if (top == &window || !canBeActive(*top)) continue;
-        if (top->task == window.task) return top->window;
+        if (top == window || !canBeActive(*top)) continue;
+        if (window && top->task == window->task) return top->window;
         if (!other) other = top->window;
     }
     return other;
@@ -89,7 +89,7 @@ void cancelCapture(Window within) {
 void leaveWindow(Window window) {
     cancelCapture(window);
     WindowRecord *record = findWindow(window);
-    if (record && tree().active == window) activate(successor(*record), WA_ACTIVE);
+    if (record && tree().active == window) activate(successor(record), WA_ACTIVE);
 
     record = findWindow(window);
     const WindowRecord *focus = findWindow(tree().focus);
@@ -113,8 +113,10 @@ void leaveAllWindows() {
 }
 
 void comeBackToWindows() {
+    if (tree().active) return;
+    // Programs may have hidden or closed it meanwhile.
     const WindowRecord *last = findWindow(shared<LeftBehind>().active);
-    if (!tree().active && last && canBeActive(*last)) activate(last->window, WA_ACTIVE);
+    activate(last && canBeActive(*last) ? last->window : successor(last), WA_ACTIVE);
 }
 
 Window GetActiveWindow() {

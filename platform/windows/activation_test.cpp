@@ -1,4 +1,5 @@
 #include "platform/hooks.h"
+#include "platform/host.h"
 #include "platform/tasks.h"
 #include "platform/windows/window_test_fixture.h"
 
@@ -111,6 +112,26 @@ TEST_F(ActivationTest, TwoTasksTellEachOtherWhoIsActive) {
     EXPECT_EQ(SendMessage(theirs, WM_GETTEXTLENGTH), 0) << "a dead window is noticed";
     EXPECT_FALSE(PostMessage(theirs, WM_USER));
     EXPECT_TRUE(story(log).ends_with("theirs WM_DESTROY, theirs WM_NCDESTROY")) << story(log);
+}
+
+TEST_F(ActivationTest, TheUserComesBackToAWindowThatCanBeUsed) {
+    const Window owner = popup("owner", {0, 0, 50, 50});
+    const Window tool = make("tool", WS_POPUP | WS_VISIBLE, {0, 0, 20, 20}, owner);
+    popup("other", {0, 0, 50, 50});
+    const auto leaveAndComeBack = [&](const std::function<void()> &meanwhile) {
+        SetActiveWindow(tool);
+        takeInput({.kind = InputEvent::left});
+        settle();
+        EXPECT_FALSE(GetActiveWindow());
+        meanwhile();
+        takeInput({.kind = InputEvent::entered});
+        settle();
+        return GetActiveWindow();
+    };
+    EXPECT_EQ(leaveAndComeBack([] {}), tool);
+    EXPECT_EQ(leaveAndComeBack([&] { ShowWindow(tool, SW_HIDE); }), owner);
+    ShowWindow(tool, SW_SHOW);
+    EXPECT_TRUE(leaveAndComeBack([&] { DestroyWindow(tool); }));
 }
 
 TEST_F(ActivationTest, AProgramThatFailsInsideAMessageLeavesTheSenderAlive) {

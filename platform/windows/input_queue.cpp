@@ -34,7 +34,8 @@ struct Waiting {
     bool wasDown = false;                 // keys
     uint16_t repeats = 1, characters = 0; // of a key that is held down, joined while nobody takes it
     bool alt = false, control = false;
-    Task receiver; // once the hit test has found a window of another task
+    bool isOrdinary = false; // a press: it is not what takeInterruption looks for
+    Task receiver;           // once the hit test has found a window of another task
 };
 
 struct Input {
@@ -50,7 +51,8 @@ struct Input {
         Point point;
         int button = 0;
     } press;         // the last one: the next may be the second of a double click
-    int menuKey = 0; // went down, and nothing else since
+    Task underPointer; // whose window had the last event of the mouse
+    int menuKey = 0;   // went down, and nothing else since
     Cursor cursor;
     int cursorCounter = 0;
 };
@@ -140,6 +142,12 @@ Task receiverOf(const Waiting &waiting) {
     return at->task;
 }
 
+// Nobody is told when the pointer leaves their windows, but they may look for it.
+void notePointer(Task task) {
+    const Task before = std::exchange(input().underPointer, task);
+    if (MessageQueue *const queue = before == task ? nullptr : queueOf(before)) queue->notify();
+}
+
 // Wakes whoever the first event is for; what is for nobody goes.
 void tellReceiver() {
     auto &waiting = input().waiting;
@@ -148,6 +156,7 @@ void tellReceiver() {
             queue->notify();
             return;
         }
+        if (isMouse(waiting.front().event.kind)) notePointer({});
         noteTaken(waiting.front().event);
         waiting.pop_front();
     }
@@ -305,6 +314,7 @@ Outcome takeMouse(const Waiting &waiting, MessageQueue &queue, const MessageFilt
         return Outcome::used;
     }
     if (remove) {
+        notePointer(task);
         if (waiting.event.kind == Kind::press)
             input().press = {hit.window, number, waiting.time, point, waiting.event.button};
         drop(waiting.number);
@@ -393,16 +403,30 @@ void takeInput(const InputEvent &event) {
 
 namespace {
 
-const Waiting *waitingInterruption() {
+// Whether a point lies on the frame of a window.
+bool isOnFrame(Point point) {
+    const WindowRecord *const window = innermostAt(point);
+    return window && isTopLevel(*window) && !window->isIconic() && !PtInRect(window->client, point);
+}
+
+// What it wants of a program that is at work. A press on a frame may be one on the box of its menu.
+Interruption wishIn(const Waiting &waiting) {
     constexpr uint32_t milliseconds = 500;
-    const auto &all = input().waiting;
-    const auto found = std::ranges::find_if(all, [](const Waiting &waiting) {
-        const InputEvent &event = waiting.event;
-        const bool interrupts =
-            event.kind == Kind::closeRequest || (event.kind == Kind::keyDown && event.key == VK_CANCEL);
-        return interrupts && messageTime() - waiting.time >= milliseconds;
-    });
-    return found == all.end() ? nullptr : &*found;
+    if (messageTime() - waiting.time < milliseconds) return Interruption::none;
+    const InputEvent &event = waiting.event;
+    const bool stops = event.kind == Kind::keyDown
+                           ? event.key == VK_CANCEL
+                           : event.kind == Kind::press && !waiting.isOrdinary && isOnFrame(event.point);
+    return event.kind == Kind::closeRequest  ? Interruption::close
+           : event.kind == Kind::closeActive ? Interruption::closeWindow
+           : stops                           ? Interruption::stop
+                                             : Interruption::none;
+}
+
+Waiting *waitingInterruption() {
+    for (Waiting &waiting : input().waiting)
+        if (wishIn(waiting) != Interruption::none) return &waiting;
+    return nullptr;
 }
 
 } // namespace
@@ -478,11 +502,18 @@ void noticeInterruptions(void (*notice)()) {
 
 Interruption takeInterruption() {
     giveHostItsTurn();
-    const Waiting *const waiting = waitingInterruption();
-    if (!waiting) return Interruption::none;
-    const bool closes = waiting->event.kind == Kind::closeRequest;
-    drop(waiting->number);
-    return closes ? Interruption::close : Interruption::stop;
+    while (Waiting *const waiting = waitingInterruption()) {
+        const uint64_t number = waiting->number;
+        const Interruption wish = wishIn(*waiting);
+        if (waiting->event.kind == Kind::press) {
+            waiting->isOrdinary = true;
+            const Hit hit = hitTest(waiting->event.point);
+            if (hit.code != HTSYSMENU || GetWindowTask(hit.window) != GetCurrentTask()) continue;
+        }
+        drop(number);
+        return wish;
+    }
+    return Interruption::none;
 }
 
 void MessageBeep(unsigned) {

@@ -13,9 +13,6 @@ constexpr int characterShift = 32;
 
 std::optional<Message> nextInput(MessageQueue &queue, const MessageFilter &filter, bool remove);
 
-// The user wants what goes on to stop, and nobody has taken that for a while (input.h).
-bool wantsToInterrupt();
-
 // The press that a window got last, since it held the mouse, comes once more: to what lies under the pointer.
 void pressAgain(Window window);
 

@@ -112,12 +112,11 @@ void place(WindowRecord &window, const Rect &rect, const Rect &client, std::opti
 
 namespace {
 
-// The top-level windows that belong to a window, directly or through others, from the back to the front.
+// The top-level windows that belong to a window, directly or through others, from the front to the back.
 std::vector<WindowRecord *> ownedBy(const WindowRecord &window) {
     std::vector<WindowRecord *> owned;
-    const auto &all = tree().screen.children;
-    for (size_t i = all.size(); i-- > 0;)
-        if (isOwnedBy(*all[i], window)) owned.push_back(all[i]);
+    for (WindowRecord *const top : tree().screen.children)
+        if (isOwnedBy(*top, window)) owned.push_back(top);
     return owned;
 }
 
@@ -145,6 +144,22 @@ void stack(WindowRecord &window, ZOrder order) {
     setOrder(window, order.index);
 }
 
+// Topmost windows stand before all others while they can be used: those that wait for a dialog don't cover
+// it. And a window stands before its owner.
+ZOrder withinLimits(const WindowRecord &window, ZOrder order) {
+    if (!isTopLevel(window)) return order;
+    const auto &siblings = window.parent->children;
+    const auto topmost =
+        static_cast<size_t>(std::count_if(siblings.begin(), siblings.end(), [&](const auto *other) {
+            return other != &window && other->extendedStyle & WS_EX_TOPMOST && !(other->style & WS_DISABLED);
+        }));
+    order.index = order.topmost ? std::min(order.index, topmost) : std::max(order.index, topmost);
+    const size_t own = orderOf(window);
+    if (const WindowRecord *owner = findWindow(window.owner))
+        order.index = std::min(order.index, orderOf(*owner) - (own < orderOf(*owner)));
+    return order;
+}
+
 } // namespace
 
 ZOrder wantedOrder(const WindowRecord &window, Window insertAfter) {
@@ -163,21 +178,16 @@ ZOrder wantedOrder(const WindowRecord &window, Window insertAfter) {
                sibling && sibling->parent == window.parent) {
         order.index = orderOf(*sibling) + (sibling != &window && orderOf(*sibling) < own);
     }
-    if (!isTopLevel(window)) return order;
-
-    // Topmost windows stand before all others, and a window before its owner.
-    const auto topmost =
-        static_cast<size_t>(std::count_if(siblings.begin(), siblings.end(), [&](const auto *other) {
-            return other != &window && other->extendedStyle & WS_EX_TOPMOST;
-        }));
-    order.index = order.topmost ? std::min(order.index, topmost) : std::max(order.index, topmost);
-    if (const WindowRecord *owner = findWindow(window.owner))
-        order.index = std::min(order.index, orderOf(*owner) - (own < orderOf(*owner)));
-    return order;
+    return withinLimits(window, order);
 }
 
 void bringToFront(WindowRecord &window) {
     stack(window, wantedOrder(window, HWND_TOP));
+}
+
+void backToTop(WindowRecord &window) {
+    if (isTopLevel(window) && window.extendedStyle & WS_EX_TOPMOST)
+        stack(window, withinLimits(window, {window.parent->children.size(), true}));
 }
 
 Rect movedInto(Rect rect, const Rect &room) {

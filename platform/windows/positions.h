@@ -19,6 +19,8 @@ struct ZOrder {
 ZOrder wantedOrder(const WindowRecord &window, Window insertAfter);
 // Brings a window before its siblings; the windows that it owns stay before it.
 void bringToFront(WindowRecord &window);
+// A topmost window can be used again: it takes its place among those like it.
+void backToTop(WindowRecord &window);
 
 // The client area that WM_NCCALCSIZE gives a window of this size. Null: the window has gone meanwhile.
 WindowRecord *layOutFrame(Window window, const Rect &rect, Rect &client, bool withOldPlaces);

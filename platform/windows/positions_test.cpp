@@ -134,6 +134,36 @@ TEST_F(PositionsTest, AMinimisedWindowRemembersWhereItWas) {
     EXPECT_EQ(GetWindowRect(window), (Rect{10, 20, 310, 220}));
 }
 
+TEST_F(PositionsTest, WindowsKeepTheirOrderWhenTheirOwnerComesForward) {
+    const Window owner = popup("owner", {0, 0, 99, 99});
+    for (const char *const name : {"back", "middle", "front"})
+        make(name, WS_POPUP | WS_VISIBLE, {0, 0, 9, 9}, owner);
+    popup("another", {0, 0, 99, 99});
+    const auto order = [&] {
+        std::string text;
+        for (Window top = GetWindow({}, GW_CHILD); top; top = GetWindow(top, GW_HWNDNEXT))
+            text += names_[top] + " ";
+        return text;
+    };
+    for (int clicks = 0; clicks < 2; ++clicks) {
+        SetActiveWindow(owner);
+        EXPECT_EQ(order(), "front middle back owner another ");
+    }
+
+    // While they wait for a dialog, those that stay on top don't cover it.
+    const Window above = GetWindow({}, GW_CHILD);
+    const unsigned stays = SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE;
+    SetWindowPos(GetWindow(above, GW_HWNDNEXT), HWND_TOPMOST, 0, 0, 0, 0, stays);
+    SetWindowPos(above, HWND_TOPMOST, 0, 0, 0, 0, stays);
+    const std::vector<Window> waiting{above, GetWindow(above, GW_HWNDNEXT)};
+    for (const Window window : waiting) EnableWindow(window, false);
+    const Window dialog = make("dialog", WS_POPUP | WS_VISIBLE, {0, 0, 9, 9}, owner);
+    EXPECT_EQ(order(), "dialog front middle back owner another ");
+    for (const Window window : waiting) EnableWindow(window, true);
+    EXPECT_EQ(order(), "front middle dialog back owner another ");
+    DestroyWindow(dialog);
+}
+
 TEST_F(PositionsTest, WindowsStayInReachWhenTheScreenGetsSmaller) {
     const Window full = popup("full", {0, 0, 1024, 768});
     const Window box = popup("box", {500, 400, 700, 500}), big = popup("big", {200, 300, 800, 700});

@@ -168,7 +168,6 @@ void WaitMessage() {
     MessageQueue &queue = ownQueue();
     waitAndBlink(
         queue, [&] { return queue.arrivals != queue.seen; }, nextDue(queue, {}));
-    queue.seen = queue.arrivals;
 }
 
 bool PostMessage(Window window, unsigned message, WParam wParam, LParam lParam) {

@@ -10,10 +10,12 @@
 namespace platform {
 namespace {
 
+// They go with the window and come back with it, but for those that were hidden before.
 void tellOwned(Window owner, bool show) {
     for (const Window top : childrenOf(tree().screen)) {
         const WindowRecord *record = findWindow(top);
-        if (record && record->owner == owner) SendMessage(top, WM_SHOWWINDOW, show, show ? 3 : 1);
+        if (record && record->owner == owner && (show ? record->hiddenWithOwner : record->isVisible()))
+            SendMessage(top, WM_SHOWWINDOW, show, show ? 3 : 1);
     }
 }
 
@@ -72,6 +74,7 @@ bool ShowWindow(Window window, int state) {
     if (!record) return false;
     const bool wasVisible = record->isVisible();
     const bool show = state != SW_HIDE;
+    record->hiddenWithOwner = false; // from now on it has a will of its own
     if (wasVisible != show) {
         SendMessage(window, WM_SHOWWINDOW, show, 0);
         if (!(record = findWindow(window))) return wasVisible;

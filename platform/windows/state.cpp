@@ -4,6 +4,7 @@
 #include "platform/callback.h"
 #include "platform/windows/activation.h"
 #include "platform/windows/painter.h"
+#include "platform/windows/positions.h"
 #include "platform/windows/tree.h"
 
 #include <algorithm>
@@ -48,6 +49,8 @@ bool EnableWindow(Window window, bool enable) {
     if (!enable) {
         cancelCapture(window);
         if (GetFocus() == window || IsChild(window, GetFocus())) SetFocus({});
+    } else {
+        backToTop(*record);
     }
     SendMessage(window, WM_ENABLE, enable);
     return wasDisabled;

@@ -64,12 +64,13 @@ FxBase::~FxBase() {
 }
 
 bool FxBase::begin() {
-    if (width() <= 0 || height() <= 0 || steps_ <= 0) return false;
+    if (width() <= 0 || height() <= 0) return false;
     if (info_.colour) colour_ = CreateSolidBrush(*info_.colour);
     // Copying twice would spoil what reads its destination, and a source that changes meanwhile.
     const bool wantsMemory = !info_.colour && (readsDestination(blit_.operation) || blit_.from == blit_.to);
     if (wantsMemory && !keepNewPicture()) return false;
     if (!Init()) return false;
+    if (isTooShort()) finish();
     // Making pictures in memory takes time, which is none of the effect's.
     const uint64_t now = ticksNow();
     const double late = static_cast<double>(now - clock_.start);

@@ -73,7 +73,8 @@ protected:
     // An effect that knows its number of steps; others keep one for each frame.
     void setSteps(int steps);
     void addSteps(int more) { stepsLeft_ += more; }
-    int steps() const { return steps_; }
+    int steps() const { return std::max(steps_, 1); }
+    bool isTooShort() const { return steps_ <= 0; } // for a single step: only the end is drawn
     void speedUp(double factor) { clock_.interval *= factor; }
     void finish() { isFinished_ = true; }
 

@@ -116,7 +116,7 @@ public:
 
 private:
     bool Init() override {
-        if (!keepNewPicture() || !keepOldPicture()) return false;
+        if (isTooShort() || !keepNewPicture() || !keepOldPicture()) return false;
         platform::BITMAP facts;
         if (!GetObject(newPicture().bitmap(), sizeof facts, &facts)) return false;
         const int bits = facts.bmBitsPixel;

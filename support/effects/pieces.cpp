@@ -50,7 +50,8 @@ public:
 
 private:
     bool Init() override {
-        const int n = std::max(static_cast<int>(std::sqrt(steps())), 1);
+        if (isTooShort()) return false;
+        const int n = static_cast<int>(std::sqrt(steps()));
         wide_ = 3 * width() / (5 * n) + 1;
         high_ = 5 * height() / (3 * n) + 1;
         rows_ = (height() + high_ - 1) / high_ + 1;
@@ -116,7 +117,8 @@ public:
 
 private:
     bool Init() override {
-        const int n = std::max(static_cast<int>(std::sqrt(steps())), 1);
+        if (isTooShort()) return false;
+        const int n = static_cast<int>(std::sqrt(steps()));
         size_ = std::max({width() / n, height() / n, 30});
         columns_ = (width() + size_ - 1) / size_;
         const int rows = (height() + size_ - 1) / size_;

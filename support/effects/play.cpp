@@ -1,6 +1,7 @@
 #include "support/effects/play.h"
 
 #include "platform/clock.h"
+#include "platform/input.h"
 #include "platform/machine.h"
 #include "platform/messages.h"
 #include "platform/tasks.h"
@@ -96,7 +97,7 @@ bool ZORVQVNFXCREATE(Blit blit, Effect effect) {
             return true;
         }
         tell(effect, effectNews::started);
-        while (play->advance(blit.to, false)) waitForStep(*play, yields);
+        while (play->advance(blit.to, false) && !platform::wantsToInterrupt()) waitForStep(*play, yields);
         tell(effect, play->copyAll(blit.to) ? effectNews::finished : effectNews::failed);
         return true;
     }

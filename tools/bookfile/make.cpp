@@ -8,6 +8,7 @@
 #include "platform/program.h"
 #include "platform/text.h"
 
+#include <chrono>
 #include <filesystem>
 #include <fstream>
 #include <iostream>
@@ -29,6 +30,21 @@ void expectReplaceable(const std::string &path) {
     platform::_lclose(file);
 }
 
+// The time of a book that was made and that nobody has saved since.
+const auto timeOfMade = std::chrono::file_clock::from_sys(
+    std::chrono::sys_seconds{std::chrono::sys_days{std::chrono::year{2000} / 1 / 1}});
+
+// What readers have written into a book stays, when it is made anew from its text.
+void keepSaved(const std::filesystem::path &book) {
+    if (!std::filesystem::exists(book) || std::filesystem::last_write_time(book) == timeOfMade) return;
+    std::filesystem::path kept;
+    for (int number = 1; kept.empty() || std::filesystem::exists(kept); ++number)
+        kept = book.parent_path() / (book.stem().string() + "-saved-" + std::to_string(number) + ".qvn");
+    std::filesystem::rename(book, kept);
+    std::cout << book.filename().string() << " has been saved since it was made. It is kept as "
+              << kept.filename().string() << ".\n";
+}
+
 } // namespace
 
 void make(const Arguments &arguments) {
@@ -43,9 +59,10 @@ void make(const Arguments &arguments) {
     // The book is made beside its place and takes it when it is complete. The system gives new files names in
     // lower case, the target's own may have capitals.
     const std::string process = std::to_string(getpid());
-    const std::filesystem::path unfinished = target.parent_path() / ("bookfile-" + process + ".making");
+    const std::filesystem::path unfinished = target.parent_path() / ("bookfile-" + process + ".new");
     std::filesystem::remove(unfinished);
-    bool isMade = false;
+    std::error_code ignored;
+    bool isMade = false, isUpdate = false; // the script has opened the book itself, and changes it
     std::optional<CommandFailure> failure;
     platform::ScenarioScripts scripts = app::scenarioScripts();
     scripts.run = [&, run = scripts.run](const std::string &) {
@@ -53,8 +70,11 @@ void make(const Arguments &arguments) {
         runtime.files.maybeUtf8 = true;
         try {
             run(statements);
-            isMade = saveViewerBook(app::program(), app::program().viewers.current(),
-                                    platform::fromHostPath(unfinished.string()));
+            app::Viewer &viewer = app::program().viewers.current();
+            engine::CallRecord own;
+            const std::string shown = platform::hostPath(CDBFILEPATH(own, viewer.instance));
+            isUpdate = !shown.empty() && std::filesystem::equivalent(shown, target, ignored);
+            isMade = saveViewerBook(app::program(), viewer, platform::fromHostPath(unfinished.string()));
             if (!isMade) failure = {runtime.call.error.number, runtime.call.error.message};
         } catch (const platform::ScriptFailure &error) {
             failure = {runtime.errors.number, error.message};
@@ -65,7 +85,11 @@ void make(const Arguments &arguments) {
     std::ofstream(steps) << "script make\n";
     platform::playScenario(steps.string(), "QV40RUN", {}, scripts);
     std::filesystem::remove(steps);
-    if (isMade) return std::filesystem::rename(unfinished, target);
+    if (isMade) {
+        if (!isUpdate) keepSaved(target);
+        std::filesystem::last_write_time(unfinished, isUpdate ? std::chrono::file_clock::now() : timeOfMade);
+        return std::filesystem::rename(unfinished, target);
+    }
     std::filesystem::remove(unfinished);
     if (failure) throw *failure;
     std::cerr << "The script has asked a question, and nobody is there to answer.\n";

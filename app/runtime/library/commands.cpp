@@ -3,6 +3,7 @@
 #include "app/runtime/engine_calls.h"
 #include "app/runtime/error_numbers.h"
 #include "app/runtime/library/programs.h"
+#include "app/runtime/machine/machine.h"
 #include "app/runtime/objects/object_calls.h"
 #include "app/runtime/script_texts.h"
 #include "app/runtime/shell.h"
@@ -12,6 +13,7 @@
 #include "engine/status.h"
 #include "engine/store/store.h"
 #include "engine/values/strings.h"
+#include "platform/clock.h"
 #include "platform/input.h"
 #include "platform/sounds.h"
 #include "platform/tasks.h"
@@ -30,9 +32,13 @@ void beep(uint16_t count) {
     for (; count > 0; --count) platform::MessageBeep();
 }
 
+// The user can end it like any script that goes on for too long.
 template<uint64_t milliseconds>
-void pause(uint32_t count) {
-    if (count) platform::standStill(count * milliseconds + 1);
+void pause(Runtime &runtime, uint32_t count) {
+    constexpr uint64_t step = 100;
+    const uint64_t end = platform::ticksNow() + (count ? count * milliseconds + 1 : 0);
+    for (uint64_t now; (now = platform::ticksNow()) < end; runtime.machine->heedUser())
+        platform::standStill(std::min(end - now, step));
 }
 
 bool playSound(string_view file, bool waits) {

@@ -215,9 +215,9 @@ void Machine::showChanges() {
 
 void Machine::heedUser() {
     showChanges();
+    runtime_.shell.scriptWorksOn(runtime_);
     const platform::Interruption wish = platform::takeInterruption();
-    if (wish == platform::Interruption::none) return;
-    if (!runtime_.shell.askToStopScript(runtime_, wish == platform::Interruption::close)) return;
+    if (wish == platform::Interruption::none || !runtime_.shell.askToStopScript(runtime_, wish)) return;
     runtime_.errors.leavesAll = true;
     engine::setSilentError(runtime_.call);
     throw ScriptAbort();

@@ -91,6 +91,9 @@ public:
     // Sends a message from outside of scripts. An error is left in the call record.
     engine::Value send(Message message, std::span<const engine::Value> arguments);
 
+    // Somebody may want attention while a script works on. Throws a ScriptAbort when the user wants it to end.
+    void heedUser();
+
     // When no script runs: frees the global values that nobody holds any more, once they have become many.
     void collectWhenIdle();
 
@@ -109,9 +112,6 @@ private:
     engine::Value leave(engine::Value answer);
     uint32_t callOut(Adapter *routine, const std::byte *arguments, int size);
     const std::byte *callForElement(const Cell &cell, const std::byte *frame, int size, bool sets);
-
-    // Somebody wants attention while a loop runs on. Throws a ScriptAbort when the user wants it to end.
-    void heedUser();
 
     // The cell at which the run goes on when the one where it is has failed. Null: the handler answers null.
     const Cell *recover();

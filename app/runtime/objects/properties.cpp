@@ -321,6 +321,7 @@ Value windowStyleWords(CallRecord &call, int64_t style) {
 uint16_t windowStyleFrom(CallRecord &call, Value list) {
     uint16_t style = 0;
     const auto add = [&](Value word) {
+        if (word.isNull()) return; // none at all
         style |= VALUEAS(call, engine::keywordType::windowStyleBit, word).keywordNumber();
     };
     if (!engine::isList(list)) add(list);

@@ -124,9 +124,11 @@ namespace {
 
 // Scripts learn that the book closes, with the windows that go with it, and what has been answered about
 // changes is done. False: it stays open.
-bool leaveBook(Program &program, Viewer &viewer, const std::vector<Viewer *> &others) {
+bool leaveBook(Program &program, Viewer &viewer, const std::vector<Viewer *> &others, bool endsProgram) {
     for (Viewer *const other : others) tellClosing(program, *other);
-    const bool goes = tellLeaving(program, viewer, true, true) && saveAsAnswered(program);
+    const auto tell = [&] { return tellLeaving(program, viewer, true, true); };
+    const bool goes =
+        (endsProgram ? leaveIfScriptsAgree(program, tell) : tell()) && saveAsAnswered(program);
     for (Viewer *const other : others) goes ? destroyWindow(program, *other) : void(other->isClosing = false);
     if (goes) dropBook(viewer);
     return goes;
@@ -221,7 +223,7 @@ bool closeForAnother(Program &program, Viewer &viewer) {
     engine::CallRecord own;
     const bool isShared = CDBFILESTATUS(own, viewer.instance).shared && !isMain;
     return std::ranges::all_of(others, mayClose) && (isShared || askAboutChanges(program, viewer, false)) &&
-           leaveBook(program, viewer, others);
+           leaveBook(program, viewer, others, false);
 }
 
 } // namespace
@@ -267,7 +269,7 @@ bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, R
 namespace {
 
 bool closeAskedBooks(Program &program) {
-    if (!leaveBook(program, program.viewers.main(), whoCloses(program, true))) return false;
+    if (!leaveBook(program, program.viewers.main(), whoCloses(program, true), true)) return false;
     program.phase = Program::Phase::closing;
     return true;
 }
@@ -278,7 +280,9 @@ bool askAboutAllBooks(Program &program) {
     return askAboutChanges(program, program.viewers.main(), true);
 }
 bool closeAllBooks(Program &program) {
-    return askAboutAllBooks(program) && closeAskedBooks(program);
+    const bool goes = askAboutAllBooks(program) && closeAskedBooks(program);
+    if (!goes) program.leaving.isByForce = false;
+    return goes;
 }
 void endSession(Program &program, bool ends) {
     engine::CallRecord own;

@@ -20,6 +20,7 @@
 #include "engine/values/conversion.h"
 #include "engine/values/objects.h"
 #include "engine/values/strings.h"
+#include "platform/clock.h"
 
 namespace app {
 
@@ -144,11 +145,14 @@ bool tellEntering(Program &program, Viewer &viewer, PageChange change) {
 void enterAtStart(Program &program) {
     Viewer &viewer = program.viewers.main();
     recordPage(program, viewer);
+    program.unseenSince = platform::ticksNow();
     engine::CallRecord &call = program.runtime.call;
     const Value arguments[] = {VALUENEWSTRING(call, program.start.commandLine)};
     const bool isReady =
         tellObject(program, viewer, message::EnterSystem, viewer.page, arguments) == RunEnd::regular;
-    if (isReady) tellEntering(program, viewer, {.opensBook = true, .opensWindow = true});
+    if (isReady)
+        tellEntering(program, viewer, {.opensBook = true, .opensWindow = true, .unlocksScreen = true});
+    program.unseenSince.reset();
     showMainWindow(program);
     if (isReady) showViewersOfBook(program);
 }

@@ -77,7 +77,9 @@ SaveAnswer askWhetherToSave(Program &program, const BookCloseRequest &request, b
             showMessage(readOnlyWarning, platform::MB_OKCANCEL | platform::MB_ICONEXCLAMATION, name);
         return answer == platform::IDOK ? SaveAnswer::discard : SaveAnswer::cancel;
     }
-    if (rule == saveOnClose::always) return saveIfAllowed(program, request.book);
+    // A password that the user doesn't know would keep them here.
+    if (rule == saveOnClose::always && !program.leaving.isByForce)
+        return saveIfAllowed(program, request.book);
     const uint16_t question = request.mode == BookCloseRequest::older ? olderSaveQuestion : saveQuestion;
     const unsigned buttons = mayStay ? platform::MB_YESNOCANCEL : platform::MB_YESNO;
     switch (showMessage(question, buttons | platform::MB_ICONQUESTION, name)) {

@@ -3,7 +3,7 @@
 #include "app/runtime/library/system_property_names.h"
 #include "app/shell/program.h"
 #include "app/shell/settings.h"
-#include "platform/windows.h"
+#include "app/shell/viewers/viewer_settings.h"
 #include "support/look/registration.h"
 
 namespace app {
@@ -24,23 +24,24 @@ ProgramLook::~ProgramLook() {
     support::ZORVCTLUNREGISTERNUIAPP(instance_);
 }
 
+bool hasDialogLook(const Program &program) {
+    const platform::Module instance = program.start.instance;
+    return support::ZORVCTLISAPPREGISTERED(instance) && !support::ZORVCTLPAUSED(instance);
+}
+
 namespace {
 
 using engine::Value;
 
 Value isOn(Runtime &runtime) {
-    const platform::Module instance = programOf(runtime).start.instance;
-    return Value::boolean(support::ZORVCTLISAPPREGISTERED(instance) && !support::ZORVCTLPAUSED(instance));
+    return Value::boolean(hasDialogLook(programOf(runtime)));
 }
 
 void turnOn(Runtime &runtime, Value value) {
     const platform::Module instance = programOf(runtime).start.instance;
     value == Value::boolean(true) ? support::ZORVCTLRESUME(instance) : support::ZORVCTLPAUSE(instance);
     // Windows with the frame of dialogs have another one now.
-    for (const Viewer *const viewer : programOf(runtime).viewers.open())
-        SetWindowPos(viewer->frame, {}, 0, 0, 0, 0,
-                     platform::SWP_NOMOVE | platform::SWP_NOSIZE | platform::SWP_NOZORDER |
-                         platform::SWP_NOACTIVATE | platform::SWP_FRAMECHANGED);
+    for (Viewer *const viewer : programOf(runtime).viewers.open()) takeFrame(*viewer);
 }
 
 constexpr SystemProperty properties[] = {{systemProperties::property("sys3dinterface"), isOn, turnOn}};

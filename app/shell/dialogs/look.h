@@ -5,6 +5,8 @@
 
 namespace app {
 
+class Program;
+
 // Dialogs have it for as long as this lives, unless the user's settings or a script (sys3DInterface) pause
 // it.
 class ProgramLook {
@@ -17,5 +19,7 @@ public:
 private:
     platform::Module instance_;
 };
+
+bool hasDialogLook(const Program &program); // now
 
 } // namespace app

@@ -133,8 +133,10 @@ void pressMnemonic(Program &program, Viewer &viewer, char key) {
     engine::CallRecord own;
     // Those in its window, and those whose windows belong to it, come after the viewer itself.
     const auto belongsToIt = [&](const Viewer &other) {
-        return &other != &viewer && (IsChild(viewer.frame, other.frame) ||
-                                     GetWindow(other.frame, platform::GW_OWNER) == viewer.frame);
+        return &other != &viewer && IsWindowVisible(other.client) && IsWindowEnabled(other.frame) &&
+               !IsIconic(other.frame) &&
+               (IsChild(viewer.frame, other.frame) ||
+                GetWindow(other.frame, platform::GW_OWNER) == viewer.frame);
     };
     std::vector<Viewer *> viewers{&viewer};
     for (Viewer *const other : program.viewers.open())

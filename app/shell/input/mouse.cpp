@@ -44,6 +44,11 @@ bool isDown(int key) {
     return platform::GetKeyState(key) < 0;
 }
 
+// The button that this lets go.
+bool isHeld(unsigned release) {
+    return isDown(release == platform::WM_LBUTTONUP ? platform::VK_LBUTTON : platform::VK_RBUTTON);
+}
+
 // ---- What lies there ----
 
 ObjectHit hitAt(const Viewer &viewer, Point page) {
@@ -275,7 +280,14 @@ bool MouseMachine::keepForLater(Input input) {
     return true;
 }
 
+// A menu that has opened meanwhile, for one, takes all that the mouse does.
+bool MouseMachine::hasMissedRelease(unsigned message) const {
+    const Press *const again = pressOf(message);
+    return isHeld_ && message != awaited_ && (!isHeld(awaited_) || (again && again->release == awaited_));
+}
+
 void MouseMachine::obey(Program &program, Viewer &viewer, Input input) {
+    if (awaited_ && hasMissedRelease(input.message)) cancel(viewer);
     if (input.message == platform::WM_NCMOUSEMOVE) input.point = ScreenToClient(viewer.client, input.point);
     const Point page = viewer.toPage(input.point);
     if (pressOf(input.message)) {
@@ -350,6 +362,7 @@ void MouseMachine::press(Program &program, Viewer &viewer, Input input, Point pa
 
     pressed_ = under_;
     awaited_ = std::exchange(unpaired_, 0);
+    isHeld_ = isHeld(awaited_);
     isDoubleClick_ = press.isDouble;
     hasAskedToDrag_ = false;
     pressedAt_ = platform::GetTickCount();

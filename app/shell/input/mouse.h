@@ -63,6 +63,7 @@ private:
     };
 
     bool keepForLater(Input input);
+    bool hasMissedRelease(unsigned message) const;
     void obey(Program &program, Viewer &viewer, Input input);
 
     bool moveTo(Program &program, Viewer &viewer, platform::Point page);
@@ -89,6 +90,7 @@ private:
     engine::Reference pressed_; // the page where there is none
     unsigned awaited_ = 0;      // the message that ends the press; 0: nothing is pressed
     uint32_t pressedAt_ = 0;    // ticks
+    bool isHeld_ = false;       // by the user; scripts can make a press by window messages, too
     bool isDoubleClick_ = false;
     bool hasAskedToDrag_ = false;
     std::optional<PressedLook> look_;

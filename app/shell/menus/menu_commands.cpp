@@ -74,7 +74,11 @@ bool takesAccelerator(Program &program, const platform::Message &message) {
         return false;
     MenuBar *const bar = menuBarFor(program, *viewer);
     if (!bar) return false;
-    for (const int command : {editingCommand(message), bar->withKeys(modifiersOf(message), key)}) {
+    // A window may use the bar of the main one, but not while that waits for it.
+    const Viewer &main = program.viewers.main();
+    const bool onlyEdits = bar == main.menu.bar.get() && !IsWindowEnabled(main.frame);
+    for (const int command :
+         {editingCommand(message), onlyEdits ? 0 : bar->withKeys(modifiersOf(message), key)}) {
         if (!command || !isCommandEnabled(program, *viewer, *bar, command)) continue;
         const MenuEntry *const item = bar->item(command);
         tellChosen(program, *viewer, "",

@@ -65,7 +65,8 @@ void takeKeyboard(Program &own, Viewer &viewer, Window before) {
 
 void loseKeyboard(Program &own, Viewer &viewer, Window after) {
     if (after == viewer.client || after == viewer.frame || own.phase != Program::Phase::running) return;
-    viewer.mouse.cancel(viewer);
+    // A palette that gives the keyboard back still has the click.
+    if (!viewer.givesFocusBack || !own.viewers.of(after)) viewer.mouse.cancel(viewer);
     own.dragging.pause();
     if (!isOurs(after)) tellPageOfKeyboard(viewer, false);
     if (viewer.focus) moveFocus(own, viewer, engine::focusKind::same); // the caret goes

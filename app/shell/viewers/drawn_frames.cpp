@@ -1,5 +1,6 @@
 #include "app/shell/viewers/drawn_frames.h"
 
+#include "app/shell/dialogs/look.h"
 #include "app/shell/program.h"
 #include "engine/books/viewers.h"
 #include "platform/bitmaps.h"
@@ -145,12 +146,28 @@ void drawCaptionText(DeviceContext context, const Viewer &viewer, Rect room, boo
     DeleteObject(font);
 }
 
+// Short lines across a frame that can be sized.
+void markCorners(DeviceContext context, const Rect &all) {
+    const int width = GetSystemMetrics(SM_CXFRAME), height = GetSystemMetrics(SM_CYFRAME),
+              x = width + GetSystemMetrics(SM_CXSIZE), y = height + GetSystemMetrics(SM_CYSIZE);
+    for (const int at : {x, all.right - x - 1}) {
+        fill(context, {at, 0, at + 1, height}, COLOR_WINDOWFRAME);
+        fill(context, {at, all.bottom - height, at + 1, all.bottom}, COLOR_WINDOWFRAME);
+    }
+    for (const int at : {y, all.bottom - y - 1}) {
+        fill(context, {0, at, width, at + 1}, COLOR_WINDOWFRAME);
+        fill(context, {all.right - width, at, all.right, at + 1}, COLOR_WINDOWFRAME);
+    }
+}
+
 void drawSmallCaption(const Viewer &viewer, bool isActive) {
     drawAround(viewer, [&](DeviceContext context, const Rect &all) {
         const Rect margins = marginsOf(viewer);
         const Rect caption{margins.left, margins.top - captionHeight, all.right - margins.right, margins.top};
-        if (styleOf(viewer.frame) & WS_THICKFRAME)
+        if (styleOf(viewer.frame) & WS_THICKFRAME) {
             fill(context, all, isActive ? COLOR_ACTIVEBORDER : COLOR_INACTIVEBORDER);
+            markCorners(context, all);
+        }
         outline(context, all, COLOR_WINDOWFRAME);
         outline(context,
                 {margins.left - 1, caption.top - 1, caption.right + 1, all.bottom - margins.bottom + 1},
@@ -238,9 +255,8 @@ void draw(const Viewer &viewer, std::optional<bool> isActive) {
 
 FrameKind frameKind(const engine::WindowDescription &description) {
     constexpr int shadowed = 3, dialog = 22, smallCaption = 3;
-    support::ZorvCtlDialogData look;
     if (description.borderStyle == shadowed) return FrameKind::shadowed;
-    if (description.borderStyle == dialog && !description.useWindowsColors && ZORVCTLGETPROPERTY(look))
+    if (description.borderStyle == dialog && !description.useWindowsColors && hasDialogLook(program()))
         return FrameKind::dialog;
     return description.captionBar == smallCaption ? FrameKind::smallCaption : FrameKind::system;
 }

@@ -46,9 +46,9 @@ bool mayTell(const Program &own, const Viewer &viewer) {
 // The page learns what has happened to a window that can be seen, and then the viewer itself. Before the
 // window is first shown it is put off.
 void notice(Program &own, Viewer &viewer, WindowNotice what, bool WindowNews::*isPutOff) {
-    if (!mayTell(own, viewer)) return;
-    viewer.told.*isPutOff = !viewer.told.hasBeenShown;
-    if (!viewer.told.hasBeenShown) return;
+    if (own.phase != Program::Phase::running) return;
+    viewer.told.*isPutOff = !viewer.told.hasBeenShown; // a new window has no page yet when it gets its size
+    if (!viewer.told.hasBeenShown || !viewer.page) return;
     if (viewer.told.isShown) tell(own, viewer, what.toPage, viewer.page);
     if (viewer.isOpen()) tell(own, viewer, what.toViewer, viewer.object);
 }
@@ -59,7 +59,8 @@ void tellShown(Program &own, Viewer &viewer, bool isShown) {
 }
 
 void hasChangedShowing(Program &own, Viewer &viewer, bool isShown) {
-    viewer.told.isShown = isShown;
+    // A handler that shows the window itself learns nothing new.
+    if (std::exchange(viewer.told.isShown, isShown) == isShown) return;
     if (isShown) viewer.told.hasBeenShown = true;
     if (!mayTell(own, viewer)) return;
     if (viewer.told.owesSize) notice(own, viewer, hasSize, &WindowNews::owesSize);
@@ -85,9 +86,12 @@ bool obeySystemMenu(Program &own, Viewer &viewer, WParam command) {
     case platform::SC_CLOSE:
         // Scripts may have other plans.
         if (&viewer == &own.viewers.main())
-            sendCommand(own, viewer, message::Exit);
+            own.wantsToLeave = leaveIfScriptsAgree(own, [&] {
+                sendCommand(own, viewer, message::Exit);
+                return own.wantsToLeave;
+            });
         else
-            closeViewer(own, viewer);
+            own.loop.hasClosedWindow = closeViewer(own, viewer);
         return true;
     case platform::SC_MINIMIZE:
         if (!isIcon && mayTell(own, viewer)) tellShown(own, viewer, false);
@@ -206,18 +210,24 @@ platform::LResult frameProcedure(Window window, unsigned number, WParam wParam, 
         if (!wParam && GetProp(Window(lParam.lo()), "ZORVACTOVERRIDE")) return 1;
         break;
     case platform::WM_ACTIVATE:
+        if (wParam == platform::WA_CLICKACTIVE) own.keyboardWasIn = {}; // the user wants it here
         if (!wParam) rememberFocus(*viewer);
         if (wParam && restoreFocus(*viewer)) return 0;
         break;
     case platform::WM_SETFOCUS:
     case platform::WM_LBUTTONDOWN: SetFocus(viewer->client); return 0;
     case platform::WM_ACTIVATEAPP:
+        if (!isMain) return 0;
+        own.isActive = static_cast<bool>(wParam);
         // Later, when the windows are as the user will see them.
-        if (isMain) PostMessage(window, programActivated, wParam);
+        PostMessage(window, programActivated, wParam);
         return 0;
     case programActivated:
-        showWithProgram(own, wParam);
-        if (wParam && mayTell(own, *viewer)) tell(own, *viewer, message::ActivateInstance, viewer->page);
+        // A script that hides one window and shows another leaves the program only for a moment.
+        if (own.isActive != static_cast<bool>(wParam)) return 0;
+        own.isActive ? showWithProgram(own) : hideWithProgram(own);
+        if (own.isActive && mayTell(own, *viewer))
+            tell(own, *viewer, message::ActivateInstance, viewer->page);
         return 0;
 
     case helpWanted: utilities::PROCESSVALIDF1(); return 0;

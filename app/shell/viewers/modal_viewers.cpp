@@ -11,15 +11,35 @@ namespace app {
 
 using platform::Window;
 
+namespace {
+
+std::vector<Window> windowsToDisable(Window frame, Window outer) {
+    if (!outer) return usableWindows(frame);
+    // What the outer one has opened meanwhile stays usable.
+    return outer == frame ? std::vector<Window>() : std::vector{outer};
+}
+
+} // namespace
+
 ModalWait::ModalWait(Program &program, const Viewer &viewer)
     : program_(program), frame_(viewer.frame), outer_(std::exchange(program.modal, this)),
-      // What the outer one has opened meanwhile stays usable.
-      others_(outer_ ? std::vector{outer_->frame_} : usableWindows(frame_)) {}
+      others_(windowsToDisable(frame_, outer_ ? outer_->frame_ : Window())),
+      wasDisabled_(EnableWindow(frame_, true)) {}
+
+ModalWait::~ModalWait() {
+    if (wasDisabled_) EnableWindow(frame_, false);
+    program_.modal = outer_;
+}
+
+bool ModalWait::isOver() const {
+    const Viewer *const viewer = program_.viewers.of(frame_);
+    return !viewer || !(IsWindowVisible(frame_) || viewer->isHiddenWithProgram);
+}
 
 void ModalWait::run() {
     const ScriptPause pause(program_);
     Viewers &viewers = program_.viewers;
-    while (IsWindow(frame_) && IsWindowVisible(frame_)) {
+    while (!isOver()) {
         if (viewers.active && viewers.active->isOpen() && viewers.active != &viewers.current())
             viewers.makeCurrent(*viewers.active);
         if (!program_.loop.turn()) break;
@@ -39,6 +59,7 @@ bool showModal(Program &program, Viewer &viewer) {
     UpdateWindow(viewer.client);
     {
         ModalWait wait(program, viewer);
+        BringWindowToTop(viewer.frame); // it may have been open before
         wait.run();
     }
     // The script has waited in vain when the user has left the program meanwhile.
@@ -51,11 +72,12 @@ bool showModal(Program &program, Viewer &viewer) {
 }
 
 void stopWaitingFor(Program &program, const Viewer &viewer) {
-    for (ModalWait *wait = program.modal; wait; wait = wait->outer_)
-        if (wait->frame_ == viewer.frame) {
-            wait->others_.enable();
-            PostMessage(program.viewers.main().frame, platform::WM_NULL); // its loop may wait for a message
-        }
+    // One that has opened another modal viewer stays disabled until that has gone.
+    for (ModalWait *wait = program.modal; wait && (wait->frame_ == viewer.frame || wait->isOver());
+         wait = wait->outer_)
+        wait->others_.enable();
+    // The loop may wait for a message.
+    if (program.modal) PostMessage(program.viewers.main().frame, platform::WM_NULL);
 }
 
 } // namespace app

@@ -11,19 +11,21 @@ namespace app {
 class ModalWait {
 public:
     ModalWait(Program &program, const Viewer &viewer);
-    ~ModalWait() { program_.modal = outer_; }
+    ~ModalWait();
     ModalWait(const ModalWait &) = delete;
     ModalWait &operator=(const ModalWait &) = delete;
 
-    // Until the window has gone or can't be seen.
+    // Until the window has gone or has been hidden.
     void run();
 
 private:
     friend void stopWaitingFor(Program &program, const Viewer &viewer);
+    bool isOver() const;
     Program &program_;
     const platform::Window frame_;
     ModalWait *const outer_;
     DisabledWindows others_;
+    const bool wasDisabled_; // an outer one that is shown once more
 };
 
 // Shows a viewer and waits for it. False, with the script error recorded: only a window of its own can be

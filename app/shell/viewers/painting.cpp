@@ -53,6 +53,7 @@ void paintPage(Viewer &viewer, engine::PaintRequest &request) {
     OffsetRect(seen, viewer.layout.origin.x, viewer.layout.origin.y);
     if (!IntersectRect(seen, seen, request.area)) return;
     viewer.screen.hasPainted = true;
+    const platform::WholePicture picture;
     if (viewer.layout.magnification > 1) return paintMagnified(viewer, request, seen);
 
     const DeviceContext given = request.context;
@@ -152,10 +153,11 @@ void lockScreen(Program &program, Viewer &viewer, bool on) {
     drawFocusFrame(viewer, {}); // what lies below it is still the old page
     const Rect missed = std::exchange(viewer.screen.missed, {});
     if (!IsRectEmpty(missed)) InvalidateRect(viewer.client, missed, false);
-    doPostponed(program, viewer);
-    updatePageNumber(viewer); // nobody has told of a page that was turned meanwhile
+    // An effect takes place in the window as it stands; then that gets the size of the new page.
     if (const auto transition = std::exchange(viewer.screen.transition, {}))
         showWithTransition(viewer, *transition);
+    doPostponed(program, viewer);
+    updatePageNumber(viewer); // nobody has told of a page that was turned meanwhile
     CDBSYNCSCREENS(own, viewer.instance);
     drawFocusFrame(viewer, viewer.screen.focusFrame);
 }

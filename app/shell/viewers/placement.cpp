@@ -285,6 +285,7 @@ bool show(Program &program, Viewer &viewer, Showing how) {
         viewer.placement.postponed.showing = how;
         return true;
     }
+    viewer.isHiddenWithProgram = false;
     if (how == Showing::hidden) {
         stopWaitingFor(program, viewer);
         ShowWindow(viewer.frame, platform::SW_HIDE);
@@ -333,15 +334,12 @@ bool setParent(Program &program, Viewer &viewer, Window parent) {
 void doPostponed(Program &program, Viewer &viewer) {
     Postponed &wanted = viewer.placement.postponed;
     if (const auto parent = std::exchange(wanted.parent, std::nullopt)) setParent(program, viewer, *parent);
-    if (wanted.frame) {
-        const Postponed before =
-            wanted; // a new frame keeps the room of the page, unless somebody wants another
-        takeFrame(viewer);
-        wanted.size = before.size;
-        wanted.clientSize = before.clientSize;
-    }
+    const auto size = wanted.size, clientSize = wanted.clientSize;
+    if (wanted.frame) takeFrame(viewer);
     if (wanted.menuBar) updateMenuBar(viewer);
     if (const auto shows = std::exchange(wanted.statusBar, std::nullopt)) showStatusBar(viewer, *shows);
+    // These have kept the room of the page, unless somebody wants another.
+    if (size || clientSize) wanted.size = size, wanted.clientSize = clientSize;
     takePlace(viewer);
     if (const auto showing = std::exchange(wanted.showing, std::nullopt)) show(program, viewer, *showing);
     if (!viewer.isOpen() || !IsWindowVisible(viewer.frame)) return;

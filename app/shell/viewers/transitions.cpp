@@ -30,6 +30,8 @@ void showWithTransition(Viewer &viewer, const Transition &transition) {
     const DeviceContext window = platform::GetDC(viewer.client);
     std::optional<support::MemoryImage> page;
     if (!transition.colour) {
+        // After a fade to a colour the page comes back by the effect alone.
+        if (std::exchange(viewer.screen.isWithoutPage, false)) platform::ShowCaret(viewer.client);
         page.emplace(window, room.size());
         const platform::Point topLeft = viewer.toPage({}),
                               bottomRight = viewer.toPage({room.right, room.bottom});

@@ -176,8 +176,8 @@ void takeSetting(Program &program, Viewer &viewer, int change, engine::MessageVa
     case statusText: return showStatusText(viewer, *value.to<const std::string_view>());
     case onTop: return takeOrder(viewer, description->alwaysOnTop);
     case edge: return tile(program, viewer, static_cast<Edge>(description->tile));
-    case mat:
-    case windowsColors: return takeMat(viewer, *description);
+    case windowsColors: takeFrame(viewer); [[fallthrough]];
+    case mat: return takeMat(viewer, *description);
     case focus: viewer.givesFocusBack = description->revertFocus; return;
     case imageBuffers:
         takeImageBuffers(viewer, description->imageBuffers);

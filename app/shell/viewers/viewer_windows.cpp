@@ -140,19 +140,39 @@ void showViewersOfBook(Program &program) {
     }
 }
 
-void showWithProgram(Program &program, bool isActive) {
-    for (Viewer *const viewer : program.viewers.open()) {
-        if (viewer->isChild() || viewer == &program.viewers.main()) continue;
+void hideWithProgram(Program &program) {
+    const auto goes = [&](const Viewer &viewer) {
         engine::CallRecord own;
-        if (isActive && std::exchange(viewer->isHiddenWithProgram, false)) {
-            ShowWindow(viewer->frame,
-                       IsIconic(viewer->frame) ? platform::SW_SHOWNA : platform::SW_SHOWNOACTIVATE);
-        } else if (!isActive && !viewer->screen.isLocked && IsWindowVisible(viewer->frame) &&
-                   CDBGETVALUE(own, viewer->object, engine::property::hideondeactivate)) {
-            viewer->isHiddenWithProgram = true;
-            ShowWindow(viewer->frame, platform::SW_HIDE);
-        }
+        return !viewer.isChild() && &viewer != &program.viewers.main() && !viewer.screen.isLocked &&
+               IsWindowVisible(viewer.frame) &&
+               CDBGETVALUE(own, viewer.object, engine::property::hideondeactivate);
+    };
+    std::vector<Viewer *> going = program.viewers.open();
+    std::erase_if(going, [&](const Viewer *viewer) { return !goes(*viewer); });
+    // The user needs one to come back to.
+    const auto stays = [&](platform::Window window) {
+        return std::ranges::find(going, window, &Viewer::frame) == going.end();
+    };
+    if (std::ranges::none_of(usableWindows({}), stays)) return;
+    const Viewer *const active = program.viewers.active;
+    program.keyboardWasIn =
+        std::ranges::find(going, active) == going.end() ? platform::Window() : active->frame;
+    for (Viewer *const viewer : going) {
+        viewer->isHiddenWithProgram = true;
+        ShowWindow(viewer->frame, platform::SW_HIDE);
     }
+}
+
+void showWithProgram(Program &program) {
+    for (Viewer *const viewer : program.viewers.open())
+        if (std::exchange(viewer->isHiddenWithProgram, false)) ShowWindow(viewer->frame, platform::SW_SHOWNA);
+    SetActiveWindow(std::exchange(program.keyboardWasIn, {}));
+}
+
+bool isInSight(const Program &program) {
+    return std::ranges::any_of(program.viewers.open(), [](const Viewer *viewer) {
+        return IsWindowVisible(viewer->frame) || viewer->isHiddenWithProgram;
+    });
 }
 
 // ---- Closing ----

@@ -17,8 +17,11 @@ bool closeViewer(Program &program, Viewer &viewer);
 
 // Opens and shows those that the main viewer's book wants to have open.
 void showViewersOfBook(Program &program);
-// Some viewers are only seen while the program is the active one.
-void showWithProgram(Program &program, bool isActive);
+// Some viewers are only seen while the program is the active one. They come back as they were.
+void hideWithProgram(Program &program);
+void showWithProgram(Program &program);
+// Whether the user sees any window of the program, or will when it is the active one again.
+bool isInSight(const Program &program);
 
 // ---- The steps of closing, for whoever closes a book with all its windows ----
 

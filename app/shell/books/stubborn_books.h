@@ -1,0 +1,26 @@
+// Books that don't let the user go.
+//
+// Scripts hear that the user wants to leave. They may keep the book open, or ask something first. When that
+// goes on, the user decides; from then on no script is asked any more.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <optional>
+
+namespace app {
+
+class Program;
+
+struct Leaving {
+    std::optional<uint32_t> refusedAt;   // by scripts, the last time
+    std::optional<int> acceptsQuestions; // of scripts, while they hear of it
+    bool isByForce = false;
+};
+
+// `tell` lets scripts know and answers whether they agree. False: the program goes on.
+bool leaveIfScriptsAgree(Program &program, const std::function<bool()> &tell);
+// A script wants to ask the user something. False, with the script ended: the user rather leaves.
+bool mayScriptAsk(Program &program);
+
+} // namespace app

@@ -1,0 +1,23 @@
+#!/usr/bin/env bash
+# shelf.sh QV40RUN SAMPLES: what a reader has written into a book of the shelf is there after the books were made anew.
+set -euo pipefail
+export HOME=$PWD/home
+rm -rf home samples
+mkdir home
+cp -r "$2" samples
+open() { # a scenario for the book of the addresses
+    "$1" --scenario "$2" "$(dirname "$("$(dirname "$0")/../tools/shelf" samples)")/people.qvn"
+}
+cat > write.scenario <<'END'
+size 800 600
+script send newPage; text of recordField "name" = "Ada Byron"
+script save changes to this book
+END
+cat > read.scenario <<'END'
+size 800 600
+script search for "Ada Byron"
+expect "Ada Byron" text of recordField "name"
+END
+open "$1" write.scenario
+cp samples/quiz.qvn samples/people.qvn # a new version of the book
+open "$1" read.scenario
