@@ -90,8 +90,9 @@ TEST_F(EmbeddedTest, PicturesGoWithTheirCharacters) {
 // Also as pictures for other programs, which see whether there is a mark.
 TEST_F(EmbeddedTest, BitmapsKeepTheirKeyColour) {
     for (const KeyColor key : {KeyColor{true, 0x123456}, KeyColor{}}) {
+        const ResourceReference bitmap = TextObjectAt(Text(call, field), 2);
+        ASSERT_TRUE(setKeyColor(call, bitmap, key));
         Text text(call, field);
-        ASSERT_TRUE(setKeyColor(call, TextObjectAt(text, 2), key));
         TextSetSelection(text, 3, 2);
         ASSERT_TRUE(TextCopy(text)) << int{call.status};
         EXPECT_TRUE(platform::IsClipboardFormatAvailable(clipboardFormats().chromaKey));
