@@ -206,8 +206,16 @@ void Program::restoreSettings() {
     restorePrintSettings(*this);
 }
 
+bool Program::mayOpenAtStart(std::string_view books) {
+    constexpr uint16_t question = 7103;
+    constexpr unsigned style = platform::MB_YESNO | platform::MB_DEFBUTTON2 | platform::MB_ICONEXCLAMATION;
+    return showMessage(question, style, books) == platform::IDYES;
+}
+
 bool Program::mayGoOn(uint16_t question) {
     using namespace platform;
+    constexpr uint16_t isLastPage = 7006; // this one says no
+    if (question == isLastPage) return showMessage(question, MB_OK | MB_ICONSTOP), false;
     constexpr uint16_t losesScript = 4013, cannotBeUndone = 7007; // these warn, the others ask
     return question == losesScript || question == cannotBeUndone
                ? showMessage(question, MB_OKCANCEL | MB_ICONEXCLAMATION) == IDOK

@@ -54,6 +54,9 @@ struct Place {
 };
 Place locate(std::string_view name);
 
+// The name of a file in the settings folder; empty: it lies elsewhere.
+std::string nameAmongSettings(const Place &place);
+
 // Remembers a code for lastFileError(), and answers it.
 int fileError(int code);
 int fileErrorOfHost(); // the same for errno
