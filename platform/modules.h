@@ -132,6 +132,7 @@ public:
 std::string programFolder(); // the host folder in which the running program and its libraries lie
 // Where libraries and programs are looked for, canonical: that folder, then those that the user has listed.
 std::vector<std::string> libraryFolders();
+std::vector<std::string> refusedLibraryFolders(); // which the user has not listed by a full path
 
 Module GetModuleHandle(std::string_view name); // 0 unless it is loaded
 std::string GetModuleFileName(Module module);  // full path in canonical spelling

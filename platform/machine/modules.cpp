@@ -210,6 +210,13 @@ std::vector<std::string> libraryFolders() {
     return folders;
 }
 
+std::vector<std::string> refusedLibraryFolders() {
+    std::vector<std::string> folders;
+    for (const std::string &folder : shared<FileSystem>().rules().refusedFolders)
+        folders.push_back(fromUtf8(folder));
+    return folders;
+}
+
 std::vector<ResourceData> picturesOf(std::string_view module) {
     std::vector<ResourceData> found;
     for (const data::PictureFile &file : data::pictureFiles) {
