@@ -36,6 +36,7 @@
 #include "platform/machine.h"
 #include "platform/text.h"
 #include "platform/windows.h"
+#include "platform/windows/creation.h"
 #include "utilities/texts.h"
 
 namespace app {
@@ -84,8 +85,7 @@ Program::Program(const platform::ProgramStart &start) : start(start) {
 
 Program::~Program() {
     phase = Phase::closing; // nobody is told any more, also when the program is ended where it stands
-    for (Viewer *const viewer : viewers.open())
-        if (viewer->isOpen()) DestroyWindow(viewer->frame);
+    endWindowsOfTask(platform::GetCurrentTask()); // scripts may have put some of them elsewhere
     platform::own<Running>().program = nullptr;
 }
 
@@ -112,9 +112,10 @@ bool Program::begin() {
     showHotwords(*this, main);
     engine::ScriptError notOpened; // told when there is a window to tell it in
     if (!openFirstBook(*this, main, path)) {
+        if (path.empty()) return false;
         notOpened = runtime.call.error;
         ResetScriptError(runtime);
-        if (path.empty() || !openFirstBook(*this, main, {})) return false;
+        if (!openFirstBook(*this, main, {})) return false;
     }
     if (settings.systemBooks.empty())
         runtime.systemBooks.takeBound(runtime);
@@ -131,7 +132,8 @@ bool Program::begin() {
 int Program::run() {
     const HelpService help(*this);
     if (!begin()) {
-        showError(startFailed, platform::MB_OK | platform::MB_ICONEXCLAMATION);
+        const uint16_t reason = runtime.call.error.number; // a full disk, for example
+        showError(reason ? reason : startFailed, platform::MB_OK | platform::MB_ICONEXCLAMATION);
         return 1;
     }
     while (handleMessage()) {
