@@ -4,6 +4,7 @@
 #include "app/runtime/run_text.h"
 #include "app/runtime/script_errors.h"
 #include "app/shell/dialogs/boxes.h"
+#include "app/shell/messages.h"
 #include "app/shell/program.h"
 #include "engine/books/navigation.h"
 #include "engine/values/conversion.h"
@@ -17,7 +18,7 @@ using engine::Reference;
 using engine::Value;
 
 PageChoice::PageChoice(Program &program, PageRange range)
-    : program_(program), range_(std::move(range)), book_(program.viewers.main().book) {
+    : program_(program), range_(std::move(range)), book_(program.viewers.current().book) {
     if (range_.conditions.empty()) return;
     condition_ = CompileExpressionText(program.runtime, range_.conditions);
     hasFailed_ = !condition_;
@@ -54,16 +55,6 @@ Reference PageChoice::next() {
     }
     return {};
 }
-
-namespace {
-
-// What a function of the book returns may also be the text "true".
-bool isTrue(engine::CallRecord &call, Value answer) {
-    const engine::TryOnly attempt(call);
-    return VALUEAS(call, engine::keywordType::bool_, answer) == Value::boolean(true);
-}
-
-} // namespace
 
 // The page is the one that scripts call theirs meanwhile. On many pages the object may be missing that the
 // condition asks for.

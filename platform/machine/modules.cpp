@@ -377,7 +377,7 @@ unsigned startProgram(const ModuleRegistration &registration, const std::string 
 
 } // namespace
 
-unsigned WinExec(std::string_view commandLine, int show, std::function<void()> whenEnded) {
+unsigned WinExec(std::string_view commandLine, int show, std::function<void(int status)> whenEnded) {
     const bool quoted = commandLine.starts_with('"');
     const size_t end = std::min(commandLine.find(quoted ? '"' : ' ', 1), commandLine.size());
     const std::string_view name = commandLine.substr(quoted, end - quoted);

@@ -241,7 +241,7 @@ TEST_F(ModulesTest, HostProgramsStartOnlyWhenTheyAreListed) {
     setCurrentDirectory("C:\\BOOKS");
     bool ended = false;
     EXPECT_GT(
-        WinExec("tool.exe \"a b\" C:\\TOOL $(x) C:\\BOOKS\\NEW.TXT C:\\NONE\\X", 1, [&] { ended = true; }),
+        WinExec("tool.exe \"a b\" C:\\TOOL $(x) C:\\BOOKS\\NEW.TXT C:\\NONE\\X", 1, [&](int) { ended = true; }),
         32u);
     setClockJumps(true);
     while (!ended) {

@@ -248,12 +248,12 @@ bool saveViewerBook(Program &program, Viewer &viewer, std::string path, const Bo
         path = chosen;
     }
     path = withBookExtension(path);
-    const bool isAgain = path == present;
-    if (isAgain && !CDBFILESTATUS(own, viewer.instance).readOnly &&
+    const bool isOwnFile = path == present && copy.existing != BookCopy::Existing::keep;
+    if (isOwnFile && !CDBFILESTATUS(own, viewer.instance).readOnly &&
         !KnowsBookPassword(program.runtime, viewer.book, BookPassword::save))
         return false;
     const bool isSaved =
-        isAgain ? saveAgain(program, viewer, own) : saveUnder(program, viewer, own, path, copy);
+        isOwnFile ? saveAgain(program, viewer, own) : saveUnder(program, viewer, own, path, copy);
     if (isSaved && !copy.asProgram) renameInHistory(program, present, CDBFILEPATH(own, viewer.instance));
     if (isSaved || !own.status) return isSaved;
     const bool isNoPlace = own.status == status::notFound; // for a file
