@@ -679,6 +679,27 @@ TEST_F(KillTest, TheTargetOfACopyIsTheOldOrTheNewFile) {
     }
 }
 
+TEST_F(StoreTest, WhatKilledProgramsLeftGoesAfterADay) {
+    const auto leave = [&](const char *name, platform::DateTime modified) {
+        writeFile(name, Bytes(10));
+        const platform::File file = platform::_lopen(name, platform::OF_READ);
+        platform::setFileDate(file, packDate(modified));
+        return file;
+    };
+    const platform::DateTime old{.year = 1999, .month = 12, .day = 30},
+        late{.year = 2000, .month = 1, .day = 1};
+    platform::_lclose(leave("C:\\QVNEW1.TMP", old));
+    platform::_lclose(leave("C:\\QVNEW2.TMP", late));
+    const platform::File used = leave("C:\\QVNEW3.TMP", old);
+    const StoreFile file = newStoreFile(call, currentBookType);
+    EXPECT_TRUE(OBJFILECOPY(call, file, "C:\\BOOK.QVN", true, currentBookType));
+    OBJFILECLOSE(call, file, true);
+    platform::_lclose(used);
+    std::string left;
+    for (const platform::FoundFile &found : platform::findFiles("C:\\*.TMP")) left += found.name + " ";
+    EXPECT_EQ(left, "QVNEW2.TMP QVNEW3.TMP ");
+}
+
 TEST_F(KillTest, AFullDiskLosesNothing) {
     ASSERT_NO_FATAL_FAILURE(makeBook());
     const Bytes original = fileBytes(path);
