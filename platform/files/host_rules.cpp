@@ -67,8 +67,7 @@ bool isProgram(const std::string &host) {
     char start[4] = {};
     std::ifstream(host, std::ios::binary).read(start, sizeof start);
     const std::string_view begins(start, sizeof start);
-    return begins.starts_with("#!") || begins == "\x7F"
-                                                 "ELF";
+    return begins.starts_with("#!") || begins == "\177ELF";
 }
 
 } // namespace

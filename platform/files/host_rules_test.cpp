@@ -77,8 +77,7 @@ TEST_F(HostRulesTest, WhatCanBeStartedStaysAsItIs) {
         return access((folder() + '/' + name).c_str(), X_OK) == 0;
     };
     makeProgram("script", "#!/bin/sh\n");
-    makeProgram("tool", "\x7F"
-                        "ELF...");
+    makeProgram("tool", "\177ELF...");
     for (const char *name : {"C:\\SCRIPT", "C:\\TOOL"}) {
         EXPECT_EQ(_lopen(name, OF_READWRITE), noFile) << name;
         EXPECT_EQ(_lcreat(name, 0), noFile) << name;
