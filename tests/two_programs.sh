@@ -18,7 +18,7 @@ script save as "to.qvn", true
 END
 "$program" --scenario make.scenario
 
-open_display openbox
+open_display openbox white
 for book in from to; do
     XDG_CONFIG_HOME=$PWD/settings "$program" $book.qvn 2>errors-$book.txt &
     soon xdotool search --onlyvisible --name "${book^^}.QVN" >/dev/null

@@ -23,13 +23,14 @@ soon() { # waits until a command succeeds
 # It may sleep over an event until the next one comes.
 wake_openbox() { xprop -root -f AWAKE 8s -set AWAKE yes 2>/dev/null || true; }
 
-open_display() { # with this window manager
-    need "$1" Xvfb xdotool xclip import
+open_display() { # with this window manager and colour
+    need "$1" Xvfb xsetroot xdotool xclip import
     exec 3>display.txt
     Xvfb -displayfd 3 -screen 0 1280x900x24 -nolisten tcp -noreset 2>xvfb.txt &
     trap 'kill $(jobs -p) 2>/dev/null || true' EXIT
     soon test -s display.txt
     export DISPLAY=":$(cat display.txt)" HOME=$PWD
+    xsetroot -solid "$2"
     "$1" >manager.txt 2>&1 &
     soon is_managed
     # Sanitizer builds also see what a library below SDL never frees.
