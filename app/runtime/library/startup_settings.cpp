@@ -1,6 +1,7 @@
 #include "app/runtime/library/startup_settings.h"
 
 #include "app/runtime/error_numbers.h"
+#include "app/runtime/shell.h"
 #include "app/runtime/library/system_property_names.h"
 #include "engine/values/conversion.h"
 #include "engine/values/strings.h"
@@ -30,22 +31,31 @@ constexpr StartupSetting startupSettings[] = {
     {property("startup3dinterface"), "startup3DInterface"},
 };
 
+std::string textFor(const StartupSetting &setting) {
+    return platform::GetPrivateProfileString(platform::settingsSection, setting.key, "",
+                                             platform::settingsFile);
+}
+
 } // namespace
 
 std::optional<Value> getStartupText(CallRecord &call, uint16_t number) {
     const StartupSetting *const row = findRow(startupSettings, number);
     if (!row) return std::nullopt;
-    const std::string text =
-        platform::GetPrivateProfileString(platform::settingsSection, row->key, "", platform::settingsFile);
+    const std::string text = textFor(*row);
     return text.empty() ? engine::nullValue : TextToValue(call, text);
 }
 
-bool setStartupText(CallRecord &call, std::string_view text, uint16_t number) {
+bool setStartupText(Runtime &runtime, std::string_view text, uint16_t number) {
     const StartupSetting *const row = findRow(startupSettings, number);
-    if (row && !platform::WritePrivateProfileString(platform::settingsSection, row->key, text,
-                                                    platform::settingsFile))
-        CDBSETPLERR(call, errorNumber::cannotSet);
-    return row;
+    if (!row) return false;
+    const std::string value(text); // scripts may run while the user is asked
+    const bool opensBooks = number == property("startupbook") || number == property("startupsysbooks");
+    if (opensBooks && !value.empty() && value != textFor(*row) && !runtime.shell.mayOpenAtStart(value))
+        return true;
+    if (!platform::WritePrivateProfileString(platform::settingsSection, row->key, value,
+                                             platform::settingsFile))
+        CDBSETPLERR(runtime.call, errorNumber::cannotSet);
+    return true;
 }
 
 std::optional<uint16_t> getStartupNumber(CallRecord &call, uint16_t number) {
@@ -60,17 +70,18 @@ std::optional<uint16_t> getStartupNumber(CallRecord &call, uint16_t number) {
     return units.isNull() || !units ? english : units.keywordNumber();
 }
 
-bool setStartupNumber(CallRecord &call, uint16_t value, uint16_t number) {
+bool setStartupNumber(Runtime &runtime, uint16_t value, uint16_t number) {
     if (!findRow(startupSettings, number)) return false;
     const bool isUnits = number == property("startupunits");
     constexpr uint16_t longestSide = 20160;
+    CallRecord &call = runtime.call;
     if (value > (isUnits ? 1 : longestSide)) {
         CDBSETPLERR(call, engine::errorNumber::outOfRange, Value::integer(value));
         return true;
     }
     const Value text = VALUETOSTRING(call, isUnits ? Value::keyword(engine::keywordType::units, value)
                                                    : Value::integer(value));
-    return !text || setStartupText(call, textOf(call, text), number);
+    return !text || setStartupText(runtime, textOf(call, text), number);
 }
 
 std::optional<bool> getStartupSwitch(CallRecord &call, uint16_t number) {
@@ -79,8 +90,8 @@ std::optional<bool> getStartupSwitch(CallRecord &call, uint16_t number) {
     return text->isNull() || platform::AnsiLower(textOf(call, *text)).starts_with('t');
 }
 
-bool setStartupSwitch(CallRecord &call, bool value, uint16_t number) {
-    return setStartupText(call, value ? "TRUE" : "FALSE", number);
+bool setStartupSwitch(Runtime &runtime, bool value, uint16_t number) {
+    return setStartupText(runtime, value ? "TRUE" : "FALSE", number);
 }
 
 } // namespace app

@@ -168,7 +168,7 @@ void setNumber(Runtime &runtime, uint16_t value, uint16_t number) {
     } else if (number == property("activeWindowHandle")) {
         activateWindow(runtime.call, platform::Window(value));
     } else if (!setCountryNumber(runtime.call, value, number) &&
-               !setStartupNumber(runtime.call, value, number) && number != property("sysMediaBreakKey") &&
+               !setStartupNumber(runtime, value, number) && number != property("sysMediaBreakKey") &&
                (number != property("syslevel") || value == 0)) {
         setInProgram(runtime, Value::integer(value), number);
     }
@@ -192,7 +192,7 @@ void setSwitch(Runtime &runtime, bool value, uint16_t number) {
         runtime.switches.*row->state = value;
     } else if (const AuthorSwitch *const none = findRow(authorSwitches, number)) {
         if (!none->canBeSet) notInThisVersion(runtime.call);
-    } else if (!setStartupSwitch(runtime.call, value, number)) {
+    } else if (!setStartupSwitch(runtime, value, number)) {
         setInProgram(runtime, Value::boolean(value), number);
     }
 }
@@ -270,7 +270,7 @@ void setText(Runtime &runtime, string_view text, uint16_t number) {
     case property("sysdateformat"): valueSettings(call).dateFormat = text; return;
     case property("systimeformat"): valueSettings(call).timeFormat = text; return;
     }
-    if (!setCountryText(call, text, number) && !setStartupText(call, text, number))
+    if (!setCountryText(call, text, number) && !setStartupText(runtime, text, number))
         setInProgram(runtime, TextToValue(call, text), number);
 }
 
@@ -348,7 +348,7 @@ void setList(Runtime &runtime, Value items, uint16_t number) {
         setLineEnds(runtime, items, number == property("sysLineEndSize"));
     } else if (number == property("startupsysbooks")) {
         const Value text = items.isNull() ? items : VALUETOSTRING(call, items);
-        if (text) setStartupText(call, textOf(call, text), number);
+        if (text) setStartupText(runtime, textOf(call, text), number);
     } else {
         setInProgram(runtime, items, number);
     }
