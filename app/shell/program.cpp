@@ -26,6 +26,7 @@
 #include "app/shell/viewers/viewer_properties.h"
 #include "app/shell/viewers/viewer_windows.h"
 #include "app/shell/viewers/windows.h"
+#include "engine/books/books.h"
 #include "engine/display/paint_pass.h"
 #include "engine/engine_start.h"
 #include "engine/extensions/libraries.h"
@@ -37,6 +38,7 @@
 #include "platform/text.h"
 #include "platform/windows.h"
 #include "platform/windows/creation.h"
+#include "utilities/files.h"
 #include "utilities/texts.h"
 
 namespace app {
@@ -81,12 +83,17 @@ Program &program() {
 
 Program::Program(const platform::ProgramStart &start) : start(start) {
     platform::own<Running>().program = this;
+    platform::setDocumentFolder([this] {
+        engine::CallRecord own;
+        return std::string(utilities::folderOf(CDBFILEPATH(own, engine::Client(runtime.call.client))));
+    });
 }
 
 Program::~Program() {
     phase = Phase::closing; // nobody is told any more, also when the program is ended where it stands
     endWindowsOfTask(platform::GetCurrentTask()); // scripts may have put some of them elsewhere
     platform::own<Running>().program = nullptr;
+    platform::setDocumentFolder({});
 }
 
 // ---- Start ----
