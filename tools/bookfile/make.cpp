@@ -93,7 +93,7 @@ void make(const Arguments &arguments) {
     }
     std::filesystem::remove(unfinished);
     if (failure) throw *failure;
-    std::cerr << "The script has asked a question, and nobody is there to answer.\n";
+    std::cerr << "The script waits for something, such as an answer, and nobody is there.\n";
     throw console::Quiet();
 }
 
