@@ -179,8 +179,9 @@ bool viewPage(Program &program, Viewer &viewer, Reference page, const Transition
         // The page is painted when the screen is unlocked, by whoever has locked it.
         const bool wasLocked = viewer.screen.isLocked;
         lockScreen(program, viewer, true);
+        viewer.screen.transition = *transition;
         const bool isViewed = viewPage(program, viewer, std::move(page));
-        if (isViewed) viewer.screen.transition = *transition;
+        if (!isViewed) viewer.screen.transition.reset();
         lockScreen(program, viewer, wasLocked);
         return isViewed;
     }
