@@ -7,11 +7,15 @@
 
 namespace platform {
 
+class Stage; // platform/scenario/stage.h
+
 // What a program that runs scripts adds. Both functions run in the program's task, as the request of another
 // program would, and may open dialogs that the following steps answer. Texts are Windows-1252.
 struct ScenarioScripts {
     std::function<void(const std::string &statements)> run;
     std::function<std::string(const std::string &expression)> evaluate;
+    // For tests that look at the program after each step. It runs in the scenario's own task.
+    std::function<void(Stage &stage)> afterStep = {};
 };
 // Thrown by them when a script fails.
 struct ScriptFailure {

@@ -261,12 +261,14 @@ Scenario read(const std::string &path, const ScenarioScripts &scripts) {
     return scenario;
 }
 
-void play(const Scenario &scenario, const std::string &program, const std::string &file) {
+void play(const Scenario &scenario, const std::string &program, const std::string &file,
+          const ScenarioScripts &scripts) {
     Stage stage(program, asArgument(file));
     for (const Step &step : scenario.steps) {
         stage.line = step.line;
         step.act(stage);
         stage.settle();
+        if (scripts.afterStep) scripts.afterStep(stage);
     }
     stage.finish();
 }
@@ -287,7 +289,7 @@ int playScenario(const std::string &path, const std::string &program, const std:
     const TaskHere here(machine);
     int result = 0;
     try {
-        play(scenario, program, file);
+        play(scenario, program, file, scripts);
     } catch (const StepFailure &failure) {
         std::fprintf(stderr, "%s:%d: %s\n", path.c_str(), failure.line, failure.message.c_str());
         result = 1;

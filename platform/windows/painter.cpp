@@ -176,6 +176,10 @@ DeviceContext BeginPaint(Window window, PaintData &paint) {
     const Boxes damage = std::exchange(record->damage, {});
     const bool erase = std::exchange(record->erase, false);
     const bool isIcon = record->isIconic() && record->icon();
+    // It paints over its children, also over those that have just been painted by themselves.
+    if (!(record->style & WS_CLIPCHILDREN))
+        for (WindowRecord *child : record->children)
+            damageWindow(*child, movedBy(damage, record->client.topLeft()), true);
     paint.rect = damage.bounds();
     paint.context = openWindowContext(window, Part::client, damage);
     if (erase) paint.erase = !SendMessage(window, isIcon ? WM_ICONERASEBKGND : WM_ERASEBKGND, paint.context);

@@ -212,6 +212,19 @@ TEST_F(PaintingTest, AChildThatMovesToWhereItsParentStillPaintsIsPaintedAfterIt)
     }
 }
 
+TEST_F(PaintingTest, AChildThatPaintsItselfBeforeItsParentIsPaintedAgain) {
+    const Window parent = popup("parent", {0, 0, 100, 100}),
+                 child = make("child", WS_CHILD | WS_VISIBLE, {10, 10, 40, 40}, parent);
+    settle();
+    InvalidateRect(parent);
+    UpdateWindow(child);
+    EXPECT_EQ(damage(child), Boxes());
+    PaintData paint;
+    BeginPaint(parent, paint);
+    EndPaint(parent, paint);
+    EXPECT_EQ(damage(child), Boxes({10, 10, 40, 40}));
+}
+
 TEST_F(PaintingTest, SavedPixelsComeBackUnlessTheyHaveChanged) {
     RegisterClass(
         {.name = "saving", .procedure = DefWindowProc, .style = CS_SAVEBITS, .background = Brush(1)});

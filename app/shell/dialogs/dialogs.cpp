@@ -58,6 +58,9 @@ auto runModal(Program &program, uint16_t context, uint16_t help, const Run &run)
     }();
     program.hasDialogOpen = isInside;
     if (IsWindow(focus) && IsWindowVisible(focus)) SetFocus(focus);
+    // A script may have closed or hidden the window that had it.
+    if (!platform::GetActiveWindow())
+        if (const std::vector<Window> left = usableWindows({}); !left.empty()) SetActiveWindow(left.front());
     return answer;
 }
 

@@ -1,0 +1,187 @@
+#include "tools/tireless/checks.h"
+
+#include "app/runtime/machine/machine.h"
+#include "app/shell/input/focus.h"
+#include "app/shell/program.h"
+#include "engine/books/books.h"
+#include "engine/display/paint_pass.h"
+#include "engine/editing/undo.h"
+#include "engine/store/examine.h"
+#include "engine/values/script_heap.h"
+#include "platform/drawing_log.h"
+#include "platform/files.h"
+#include "platform/input.h"
+#include "platform/painting.h"
+#include "platform/surface.h"
+#include "platform/windows.h"
+#include "tools/book_tree.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <memory>
+#include <sstream>
+
+namespace tireless {
+namespace {
+
+using platform::ScriptFailure;
+using platform::StepFailure;
+
+// What is no part of the book itself, and differs after undo and in a copy: how it lies in memory, and how
+// far its texts are scrolled.
+constexpr std::string_view passing[] = {
+    "percentFreeSpace:", "isChanged:", "imageInvalid:", "scroll:", "textoverflow:", "textunderflow:"};
+
+std::string treeOf(engine::Value book, engine::CallRecord &call) {
+    const engine::BookTree tree = bookTree(call, book);
+    if (tree.missing)
+        throw ScriptFailure{"The book can't be read: " + std::to_string(tree.missing) + "\n" + tree.text};
+    std::istringstream lines(tree.text);
+    std::string text;
+    for (std::string line; std::getline(lines, line);) {
+        const std::string_view words =
+            std::string_view(line).substr(std::min(line.find_first_not_of(' '), line.size()));
+        if (std::ranges::none_of(passing, [&](std::string_view one) { return words.starts_with(one); }))
+            text += line + '\n';
+    }
+    return text;
+}
+
+// The first line that differs.
+void expectSame(const std::string &what, const std::string &expected, const std::string &got) {
+    if (expected == got) return;
+    std::istringstream a(expected), b(got);
+    std::string lineA, lineB, object;
+    while (std::getline(a, lineA) && std::getline(b, lineB) && lineA == lineB)
+        if (lineA.find(" id ") != lineA.npos) object = lineA;
+    throw ScriptFailure{what + ": in" + object + ", \"" + lineA + "\" has become \"" + lineB + "\""};
+}
+
+struct OwnHeap {
+    OwnHeap() { call.heap = engine::HEAPREGISTER(); }
+    ~OwnHeap() { engine::HEAPDEREGISTER(call.heap); }
+    engine::CallRecord call;
+};
+
+// A copy that is saved now and opened again is the same book, and its file is sound.
+void checkSaved(const app::Viewer &viewer, const std::string &now) {
+    const std::string path = platform::fromHostPath((std::filesystem::current_path() / "copy.qvn").string());
+    OwnHeap own;
+    engine::CallRecord &call = own.call;
+    if (!CDBFILESAVEAS(call, viewer.instance, path, {.overwrite = true, .force = true}))
+        throw ScriptFailure{"The book can't be saved: " + std::to_string(call.status)};
+    for (const engine::BookFault &fault : engine::examineBook(call, path).faults)
+        throw ScriptFailure{"The saved book is damaged: " + fault.sentence};
+    const engine::Client visitor = engine::CDBCREATEINSTANCE(call, {}, true, 0);
+    std::string saved;
+    if (!CDBFILEOPEN(call, visitor, path))
+        throw ScriptFailure{"The saved book can't be opened: " + std::to_string(call.status)};
+    {
+        const engine::Reference book(CDBCREATEBOOKREF(call, {}, visitor));
+        saved = treeOf(book, call);
+    }
+    CDBFILECLOSE(call, visitor, true);
+    CDBDESTROYINSTANCE(call, visitor);
+    expectSame("The saved book is another one", now, saved);
+}
+
+// Whoever types goes on typing somewhere, and both the program and the engine know where.
+void checkKeyboard(app::Program &program) {
+    std::vector<platform::Window> shown, usable;
+    const auto note = [&](platform::Window window, platform::MessageValue) {
+        if (IsWindowVisible(window)) {
+            shown.push_back(window);
+            if (IsWindowEnabled(window) && !IsIconic(window)) usable.push_back(window);
+        }
+        return true;
+    };
+    EnumTaskWindows(GetWindowTask(program.viewers.main().frame),
+                    platform::Callback<bool(platform::Window, platform::MessageValue)>(note), 0);
+    if (shown.empty()) throw ScriptFailure{"No window is left"};
+    const platform::Window focus = platform::GetFocus();
+    if (!focus && !usable.empty()) throw ScriptFailure{"No window has the keyboard"};
+    if (focus && (!IsWindowVisible(focus) || !IsWindowEnabled(focus)))
+        throw ScriptFailure{"A window has the keyboard that can't be used"};
+    for (const app::Viewer *viewer : program.viewers.open()) {
+        const engine::Instance *const instance = engine::instanceOf(viewer->instance);
+        const engine::Value known =
+            instance && instance->focus ? engine::Value(instance->focus->object) : engine::Value();
+        if (!app::isSame(viewer->focus, known))
+            throw ScriptFailure{"The program and the engine have another focus"};
+    }
+}
+
+} // namespace
+
+void Checks::look(platform::Stage &stage) {
+    const std::string &step = steps_[static_cast<size_t>(stage.line) - 1];
+    const bool hasSeveralEvents = step.starts_with("type ") || step.starts_with("dblclick ");
+    std::istringstream boxes(stage.takeBoxes());
+    for (std::string box, last; std::getline(boxes, box); last = box)
+        if (box == last && !hasSeveralEvents) throw StepFailure{stage.line, "Told twice: " + box};
+
+    // Who is busy with something else looks later, when nothing is to be compared any more.
+    const auto isNow = std::make_shared<bool>(true);
+    const bool isDone = stage.request([this, isNow, step] {
+        if (*isNow) checkBook(step);
+    });
+    *isNow = false;
+    if (isDone) checkPicture(stage);
+}
+
+// Painting everything anew changes nothing. If it does, the pictures before and after it are left in the
+// current folder.
+void Checks::checkPicture(platform::Stage &stage) const {
+    // What is dragged has an outline, which lies on the screen and in no window.
+    if (platform::GetAsyncKeyState(platform::VK_LBUTTON)) return;
+    const platform::Surface &screen = platform::screenSurface();
+    platform::Surface shown(screen.size(), screen.format());
+    shown.copyFrom(screen, platform::Boxes(screen.box()));
+    const bool isDone = stage.request([] {
+        engine::IMDRAW();
+        platform::InvalidateRect({});
+    });
+    if (!isDone) return;
+    for (int y = 0; y < screen.size().height; ++y)
+        for (int x = 0; x < screen.size().width; ++x) {
+            if (shown.pixel(x, y) == screen.pixel(x, y)) continue;
+            writePicture(shown, "shown.png");
+            writePicture(screen, "wanted.png");
+            throw StepFailure{stage.line,
+                              "The picture is wrong: at " + std::to_string(x) + ' ' + std::to_string(y)};
+        }
+}
+
+void Checks::checkBook(const std::string &step) {
+    app::Program &program = app::program();
+    const app::Viewer &viewer = program.viewers.current();
+    if (program.phase != app::Program::Phase::running || !viewer.isOpen() || !viewer.book) return;
+    checkKeyboard(program);
+    OwnHeap own;
+    const std::string now = treeOf(viewer.book, own.call);
+    checkUndo(step, viewer, now);
+    isScriptWaiting_ = program.runtime.machine->running();
+    if (now != book_) checkSaved(viewer, now);
+    book_ = now;
+}
+
+void Checks::checkUndo(const std::string &step, const app::Viewer &viewer, const std::string &now) {
+    const engine::Thread *const thread = engine::threadOf(viewer.instance);
+    const auto log = thread ? thread->undo : nullptr;
+    const void *const change = log && !log->changes.empty() ? log->changes.front().get() : nullptr;
+    const bool isNew = change != std::exchange(change_, change);
+    if (isNew && step == "key Ctrl+Z") {
+        if (before_) expectSame("Undo doesn't bring back what was", *before_, now);
+        before_ = book_; // for the next, which does it again
+    } else if (isNew) {
+        // Scripts change more than can be undone, but for commands as a menu gives them.
+        const bool isCommand = !step.starts_with("script ") ||
+                               (step.starts_with("script send ") && step.find_first_of(";,") == step.npos);
+        const bool isPure = isCommand && !isScriptWaiting_ && book_.find(" script:\n") == book_.npos;
+        before_ = isPure ? std::optional(book_) : std::nullopt;
+    } else if (now != book_) {
+        before_.reset();
+    }
+}
+
+} // namespace tireless

@@ -1,0 +1,37 @@
+// What must hold after each step of a session, whatever has happened in it.
+#pragma once
+
+#include "platform/scenario/stage.h"
+#include "tools/tireless/sessions.h"
+
+#include <optional>
+#include <string>
+
+namespace app {
+struct Viewer;
+}
+
+namespace tireless {
+
+class Checks {
+public:
+    explicit Checks(Steps steps) : steps_(std::move(steps)) {}
+
+    // For a scenario of these steps, as its afterStep.
+    void look(platform::Stage &stage);
+
+private:
+    void checkPicture(platform::Stage &stage) const;
+    void checkBook(const std::string &step);
+    void checkUndo(const std::string &step, const app::Viewer &viewer, const std::string &now);
+
+    const Steps steps_;
+    // After the last step:
+    std::string book_; // as text
+    bool isScriptWaiting_ = false;
+    // The newest change that can be undone, and the book as it was before; none: that isn't known.
+    const void *change_ = nullptr;
+    std::optional<std::string> before_;
+};
+
+} // namespace tireless

@@ -1,0 +1,178 @@
+// tireless: a user who never gets tired. It plays sessions that chance has made, and looks after each step
+// whether all is as it must be. See docs/scenarios.md.
+#include "app/shell/scripts_from_outside.h"
+#include "tools/tireless/checks.h"
+#include "tools/tireless/sessions.h"
+
+#include <algorithm>
+#include <chrono>
+#include <csignal>
+#include <cstdio>
+#include <cstring>
+#include <filesystem>
+#include <fstream>
+#include <random>
+#include <set>
+#include <sstream>
+
+#include <fcntl.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+namespace tireless {
+namespace {
+
+// ---- Playing ----
+
+// Script errors are part of a session: most statements fit only some objects.
+platform::ScenarioScripts forgivingScripts() {
+    platform::ScenarioScripts scripts = app::scenarioScripts();
+    scripts.run = [run = scripts.run](const std::string &statements) {
+        try {
+            run(statements);
+        } catch (const platform::ScriptFailure &) {
+        }
+    };
+    return scripts;
+}
+
+// Within a process of its own, in the current folder.
+int playHere(const Steps &steps) {
+    std::ofstream file("session.scenario");
+    for (const std::string &step : steps) file << step << '\n';
+    file.close();
+    Checks checks(steps);
+    platform::ScenarioScripts scripts = forgivingScripts();
+    scripts.afterStep = [&](platform::Stage &stage) { checks.look(stage); };
+    return platform::playScenario("session.scenario", "QV40RUN", {}, scripts);
+}
+
+// What has gone wrong; empty: nothing.
+std::string faultIn(const std::filesystem::path &log, int status) {
+    std::ifstream file(log);
+    std::string first, summary;
+    for (std::string line; std::getline(file, line);) {
+        if (first.empty()) first = line;
+        // The line that tells most, of the sanitizers and of assertions.
+        if (line.starts_with("SUMMARY: ") || line.find(": runtime error: ") != line.npos ||
+            line.find("Assertion ") != line.npos)
+            summary = line;
+    }
+    if (!summary.empty()) return summary;
+    if (WIFSIGNALED(status)) return std::string("Crash: ") + strsignal(WTERMSIG(status));
+    // A session may end the program.
+    if (WEXITSTATUS(status) == 0 || first.ends_with("The program has ended.")) return "";
+    return first.empty() ? "Exit code " + std::to_string(WEXITSTATUS(status)) : first;
+}
+
+std::string play(const Steps &steps) {
+    constexpr std::chrono::seconds patience(60);
+    const std::string folder =
+        std::filesystem::temp_directory_path() / ("tireless-" + std::to_string(getpid()));
+    std::filesystem::create_directories(folder);
+    const pid_t child = fork();
+    if (child == 0) {
+        std::filesystem::current_path(folder);
+        setenv("TMPDIR", folder.c_str(), 1);
+        const int log = open("log", O_CREAT | O_TRUNC | O_WRONLY, 0600);
+        dup2(log, STDOUT_FILENO);
+        dup2(log, STDERR_FILENO);
+        std::exit(playHere(steps));
+    }
+    const auto end = std::chrono::steady_clock::now() + patience;
+    int status = 0;
+    bool hangs = false;
+    while (waitpid(child, &status, WNOHANG) == 0) {
+        if (!hangs && std::chrono::steady_clock::now() > end) {
+            hangs = true;
+            kill(child, SIGKILL);
+        }
+        usleep(2000);
+    }
+    const std::string fault = hangs ? "It hangs." : faultIn(folder + "/log", status);
+    std::filesystem::remove_all(folder);
+    return fault;
+}
+
+// ---- Shortening ----
+
+// The same fault has the same words, apart from numbers and the details behind a colon.
+std::string kindOf(std::string fault) {
+    if (const size_t place = fault.find("session.scenario:"); place == 0)
+        fault.erase(0, fault.find(": ") + 2);
+    if (!fault.starts_with("SUMMARY")) fault.resize(std::min(fault.find(": "), fault.size()));
+    std::erase_if(fault, [](char c) { return c >= '0' && c <= '9'; });
+    return fault;
+}
+
+// Leaves out steps for as long as the fault stays, many at first and then one by one.
+Steps shorten(Steps steps, const std::string &kind) {
+    for (size_t count = steps.size() / 2; count > 0; count = count == 1 ? 0 : (count + 1) / 2)
+        for (size_t at = 0; at < steps.size();) {
+            Steps fewer = steps;
+            const auto from = fewer.begin() + static_cast<ptrdiff_t>(at);
+            fewer.erase(from, from + static_cast<ptrdiff_t>(std::min(count, steps.size() - at)));
+            if (kindOf(play(fewer)) == kind)
+                steps = fewer;
+            else
+                at += count;
+        }
+    return steps;
+}
+
+// ---- Commands ----
+
+Steps readSteps(const std::string &path) {
+    std::ifstream file(path);
+    Steps steps;
+    for (std::string line; std::getline(file, line);) steps.push_back(line);
+    return steps;
+}
+
+// Plays the session of a seed. When it fails, a short scenario that fails in the same way is told, unless the
+// fault is known. False: it has failed.
+bool playSeed(uint32_t seed, std::set<std::string> &known) {
+    const Steps steps = sessionFor(seed);
+    const std::string fault = play(steps);
+    if (fault.empty()) return true;
+    std::printf("# seed %u: %s\n", seed, fault.c_str());
+    std::fflush(stdout);
+    if (known.insert(kindOf(fault)).second) {
+        for (const std::string &step : shorten(steps, kindOf(fault))) std::printf("%s\n", step.c_str());
+        std::fflush(stdout);
+    }
+    return false;
+}
+
+int explain() {
+    std::fputs("tireless FIRST_SEED SESSIONS\n"
+               "tireless for MINUTES\n"
+               "tireless play SCENARIO\n",
+               stderr);
+    return 2;
+}
+
+int run(const std::vector<std::string> &words) {
+    if (words.size() != 2) return explain();
+    if (words[0] == "play") return playHere(readSteps(words[1]));
+    const int number = std::atoi(words[1].c_str());
+    if (number <= 0) return explain();
+    std::set<std::string> known;
+    bool isWell = true;
+    if (words[0] == "for") {
+        const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(number);
+        for (std::random_device seeds; std::chrono::steady_clock::now() < end;)
+            isWell &= playSeed(seeds(), known);
+    } else {
+        const auto first = static_cast<uint32_t>(std::atoi(words[0].c_str()));
+        for (uint32_t i = 0; i < static_cast<uint32_t>(number); ++i) isWell &= playSeed(first + i, known);
+    }
+    return isWell ? 0 : 1;
+}
+
+} // namespace
+} // namespace tireless
+
+int main(int count, char **words) {
+    return tireless::run({words + 1, words + count});
+}

@@ -1,0 +1,535 @@
+#include "tools/tireless/sessions.h"
+
+#include "data/catalogue.h"
+#include "data/class-properties.h"
+#include "data/classes.h"
+#include "data/default-handlers.h"
+#include "data/keyword-types.h"
+#include "data/lookup.h"
+#include "data/menus.h"
+#include "data/types.h"
+
+#include <algorithm>
+#include <map>
+#include <random>
+#include <stdexcept>
+
+namespace tireless {
+namespace {
+
+// A name, and below it what may take its place: one choice a line, each as likely as the others. Names in
+// braces stand for a choice of their own, with quotes doubled in {"name}. `|` begins a new step.
+//
+// Besides these there are some from the tables in data/: {class}, {message}, {change}, which sets a property,
+// and {menu}, which chooses a command from the menu bar.
+constexpr std::string_view grammar = R"(
+book
+    size 640 480|{page}|{page}|{background}|{page}|{page}|{window}
+page
+    {object}|{object}|{object}|{group}|{object}|{object}|script send newPage
+    {object}|{object}|{object}|{object}|{object}|script send newPage
+object
+    script {drawing}; name of selection = "{name}"
+    script {drawing}; name of selection = "{name}"; {change}
+    script draw {textClass} from {corner} to {far}; name of selection = "{name}"; text of selection = {text}
+    script draw {textClass} from {corner} to {far}; name of selection = "{name}"; text of selection = {text}
+    script draw button from {corner} to {far}; name of selection = "{name}"; caption of selection = {text}
+    script draw recordField from {corner} to {far}; name of last item of objects of this background = "{name}"
+drawing
+    draw {class} from {corner} to {far}
+    draw {class} from {corner} to {far}
+    draw {class} from {corner} to {far}
+    draw {class} from {corner} to {far} to {place}
+    draw {class} from {corner} to {far} to {place} to {place}
+group
+    script selection = items 1 to {digit} of objects of this page; send group; name of selection = "{name}"
+background
+    script send background|{object}|{object}|{object}|{group}|script send foreground
+window
+    script new viewer; name of it = "second"; defaultPage of it = page {digit}; open it; show it
+step
+    {click}
+    {keys}
+    {writing}
+    {menu}
+    {editing}
+    {editing}
+    {script}
+    {script}
+editing
+    {choosing}|{command}|key Ctrl+Z|key Ctrl+Z
+    {choosing}|{command}|key Ctrl+Z
+    {choosing}|{command}|{command}|key Ctrl+Z
+    {choosing}|{command}
+    script send {level}|{choosing}|{command}|key Ctrl+Z|{menu}|script send {level}
+command
+    {menu}
+    {menu}
+    script send {message}
+    script send {message}|{dialog}
+    script send {edit}
+    script send {edit}
+    key Delete
+    key Ctrl+X
+    key Ctrl+C|key Ctrl+V
+    script clear selection
+edit
+    cut
+    clear
+    copy
+    paste
+    duplicate
+    group
+    ungroup
+    bold
+    italic
+    transparent
+    selectAll
+choosing
+    script selection = {thing}
+    script selection = {thing}
+    script select {thing}
+    script selection = items 1 to {digit} of objects of this page
+    script selection = items 1 to {digit} of objects of this background
+    script send selectAll
+    script send selectPage
+    script select {textPart} of text of {textClass} "{name}"
+    script focus = {textClass} "{name}"|key Ctrl+A
+    click {spot}
+level
+    background
+    foreground
+click
+    click {spot}
+    click {spot}
+    click {spot}
+    dblclick {spot}
+    rclick {spot}
+    press {spot}|move {spot}|release {spot}
+    move {spot}
+writing
+    click {spot}|type "{letters}"
+    script focus = {textClass} "{name}"|type "{letters}"
+    script focus = {textClass} "{name}"|key Ctrl+A|{menu}
+    script select {textPart} of text of {textClass} "{name}"|{menu}
+    script select {textPart} of text of {textClass} "{name}"|type "{letters}"|key Ctrl+Z
+dialog
+    key Enter
+    key Enter
+    key Escape
+    key Alt+{letter}|key Enter
+    key Alt+{letter}|type "{letters}"|key Enter
+    key Alt+{letter}|key Alt+{letter}|key DownArrow|key Enter
+    key Alt+{letter}|key Space|key Tab|key Enter|key Escape
+    key Alt+{letter}|key Alt+{letter}|key Enter|{dialog}
+    key Tab|key Space|key Enter
+    key Tab|key Tab|key DownArrow|key Enter
+    key Tab|key DownArrow|key Escape
+    type "{letters}"|key Enter
+    type "{letters}"
+    click {spot}|click {spot}|key Enter
+keys
+    type "{letters}"
+    key {key}
+    key {key}
+    key Shift+{key}
+    key Ctrl+{key}
+    key Ctrl+Z
+    key Ctrl+Z
+    key Escape
+    key Enter
+letter
+    A
+    B
+    C
+    D
+    E
+    F
+    G
+    H
+    I
+    L
+    N
+    O
+    P
+    R
+    S
+    T
+    U
+    W
+key
+    Tab
+    Enter
+    Escape
+    Space
+    Delete
+    Back
+    Home
+    End
+    LeftArrow
+    RightArrow
+    UpArrow
+    DownArrow
+    A
+    C
+    V
+    X
+script
+    script {statement}
+    script {statement}
+    script {statement}
+    script {statement}; {statement}
+    script send {message}|{dialog}
+    {object}
+    wait 100
+    script sysSuspend = {logical}
+handler
+    script script of {thing} = "to handle {event}" & CRLF & "{"statement}" & CRLF & "end"
+    script script of {thing} = "to handle {event}" & CRLF & "{"statement}" & CRLF & "forward" & CRLF & "end"
+event
+    buttonClick
+    destroy
+    make
+    selectionChanged
+    enterPage
+    leavePage
+    enterField
+    leaveField
+    enterRecordField
+    leaveRecordField
+    enterButton
+    leaveButton
+    enterDropDown
+    selectChange
+    buttonDown
+    buttonUp
+    moved
+    sized
+    keyChar
+    {message}
+statement
+    {change}
+    {change}
+    send {message}
+    send {message}
+    send {message} to {thing}
+    select {thing}
+    selection = {thing}
+    selection = null
+    clear {named}
+    select {thing}; send clear
+    focus = {thing}
+    focus = null
+    {verb} {thing}
+    {verb} {shown}
+    {verb} {shown}
+    move {thing} to {place}
+    go to page {digit}
+    select {textPart} of text of {thing}
+    text of {thing} = {text}
+    {textPart} of text of {thing} = {text}
+    put {text} after text of {thing}
+    clear {textPart} of text of {thing}
+    fontStyle of {textPart} of text of {thing} = {style}
+    fontSize of {textPart} of text of {thing} = {size}
+    {drawing}
+    step i from 1 to 3; draw {class} from i * 400,{digit}00 to i * 400 + 300,900; end
+    {window}
+    close viewer "second"
+    show viewer "second"
+    hide viewer "second"
+    currentPage of viewer "second" = page {digit}
+    in viewer "second"; {plain}; end in
+    open viewer "second"
+    clear viewer "second"
+    ask {text}
+    request {text} with "One" or "Two"
+    save as "{name}.qvn", true
+    save changes to this book
+    sysLockScreen = {logical}
+    magnify {size}
+    fxWipe left to page {digit}
+    fxDissolve fast to page {digit}
+    copyObject {thing} to page {digit}
+    start spooler; print {digit}; end spooler
+    break to system
+    restore system
+    group {thing}
+    caption of mainWindow = {text}
+    size of this page = {place}
+    state of mainWindow = {state}
+    state of viewer "second" = {state}
+    show viewer "second" as modal
+    search by case for {text}
+plain
+    {change}
+    send {message}
+    clear {named}
+    go to page {digit}
+    text of {thing} = {text}
+state
+    normal
+    maximized
+    minimized
+shown
+    menuBar
+    statusBar
+    scrollBar
+    viewer "second"
+verb
+    hide
+    show
+thing
+    selection
+    selection
+    item {digit} of objects of this page
+    item {digit} of objects of this page
+    item {digit} of objects of this page
+    item {digit} of objects of this page
+    item {digit} of objects of this page
+    item {digit} of objects of this background
+    item {digit} of objects of item {digit} of objects of this page
+    item {digit} of objects of page {digit}
+    {named}
+    this page
+    page {digit}
+    this background
+    this book
+named
+    {class} "{name}"
+    button "{name}"
+    {textClass} "{name}"
+    {textClass} "{name}" of page {digit}
+    group "{name}"
+    viewer "second"
+textClass
+    field
+    field
+    recordField
+    comboBox
+name
+    a
+    b
+    c
+text
+    "{letters}"
+    "{letters}"
+    "{letters}" & CRLF & "{letters}"
+    ""
+letters
+    a
+    Some words
+    one two, three
+    12
+    Words that are long enough to need more than a single line.
+textPart
+    word 1
+    words 1 to 2
+    character {digit}
+    characters 2 to 5
+    textLine 1
+    textLine 2
+style
+    bold
+    italic
+    underline
+    plain
+    superscript
+size
+    8
+    14
+    30
+logical
+    true
+    false
+digit
+    1
+    1
+    2
+    2
+    3
+    4
+    5
+    9
+corner
+    150,150
+    300,300
+    300,1900
+    1500,300
+    2400,1200
+far
+    2700,1300
+    3300,2300
+    4500,2700
+    6000,4200
+place
+    {across},{down}
+across
+    150
+    300
+    900
+    1500
+    2400
+    3300
+    4500
+    6000
+down
+    150
+    300
+    700
+    1200
+    1900
+    2700
+    3600
+    4200
+spot
+    {x} {y}
+x
+    20
+    35
+    70
+    110
+    150
+    190
+    240
+    300
+    360
+    430
+    600
+y
+    10
+    30
+    55
+    70
+    90
+    120
+    150
+    190
+    240
+    290
+    340
+    460
+)";
+
+std::map<std::string, std::vector<std::string>, std::less<>> readGrammar() {
+    std::map<std::string, std::vector<std::string>, std::less<>> rules;
+    std::vector<std::string> *rule = nullptr;
+    for (size_t at = 1; at < grammar.size();) {
+        const size_t end = grammar.find('\n', at);
+        const std::string_view line = grammar.substr(at, end - at);
+        if (line.starts_with(' '))
+            rule->emplace_back(line.substr(line.find_first_not_of(' ')));
+        else
+            rule = &rules[std::string(line)];
+        at = end + 1;
+    }
+    return rules;
+}
+
+// The letter behind the &, which opens a menu or chooses an item.
+std::string mnemonicOf(std::string_view text) {
+    return std::string(1, text[text.find('&') + 1]);
+}
+
+std::vector<std::string> menuCommands() {
+    constexpr uint16_t barOfNewBooks = 803;
+    std::vector<std::string> commands;
+    std::map<std::string_view, std::string> ways; // to each menu
+    for (const data::MenuRow &row : data::menus) {
+        if (row.bar != barOfNewBooks || row.text.find('&') == row.text.npos) continue;
+        const std::string above = row.menu.empty() ? "key Alt+" : ways[row.menu] + "|key ";
+        const std::string way = above + mnemonicOf(row.text);
+        if (row.kind == data::MenuRowKind::popup)
+            ways[row.message] = way;
+        else
+            commands.push_back(row.text.find("...") == row.text.npos ? way : way + "|{dialog}");
+    }
+    return commands;
+}
+
+// What a property can be set to: its own words, or anything.
+std::vector<std::string> valuesOf(const data::CatalogueEntry &property) {
+    const int16_t type =
+        property.type < 0 ? -property.type : property.type; // its raw form is the same to scripts
+    const int16_t set = data::find(data::types, &data::Type::number, type)->runtimeCode;
+    const auto words = std::ranges::find(data::keywordTypes, set, &data::KeywordType::number);
+    if (words == std::end(data::keywordTypes) || words->members.empty())
+        return {"{digit}", "{place}", "{text}"};
+    std::vector<std::string> values;
+    for (const data::Choice &word : words->members) values.emplace_back(word.text);
+    return values;
+}
+
+// Each property of each class: what many have comes often.
+std::vector<std::string> changes() {
+    std::vector<std::string> all;
+    for (const data::ClassProperty &one : data::classProperties)
+        for (const data::CatalogueEntry &entry : data::catalogue)
+            if (entry.kind == data::CatalogueKind::objectProperty && entry.number == one.property &&
+                entry.access == data::Access::readWrite)
+                for (const std::string &value : valuesOf(entry))
+                    all.push_back(std::string(entry.word) + " of {thing} = " + value);
+    return all;
+}
+
+class Session {
+public:
+    explicit Session(uint32_t seed) : random_(seed) {
+        for (const data::ObjectClass &one : data::classes)
+            if (one.marks & data::classMark::creatable) rules_["class"].emplace_back(one.name);
+        for (const data::DefaultHandler &one : data::defaultHandlers)
+            if (one.kind == data::DefaultKind::runs && !one.name.empty())
+                rules_["message"].emplace_back(one.name);
+        rules_["menu"] = menuCommands();
+        rules_["change"] = changes();
+    }
+
+    // Adds what a rule becomes, as steps.
+    void add(std::string_view rule) {
+        const std::string text = choice(rule);
+        for (size_t at = 0; at <= text.size();) {
+            const size_t end = std::min(text.find('|', at), text.size());
+            steps_.push_back(text.substr(at, end - at));
+            at = end + 1;
+        }
+    }
+    Steps steps() { return std::move(steps_); }
+
+private:
+    std::string choice(std::string_view rule) {
+        const auto found = rules_.find(rule);
+        if (found == rules_.end()) throw std::logic_error("There is no {" + std::string(rule) + "}.");
+        std::string text = found->second[random_() % found->second.size()];
+        for (size_t at = 0; (at = text.find('{', at)) != text.npos;) {
+            const size_t end = text.find('}', at);
+            const bool isQuoted = text[at + 1] == '"';
+            std::string chosen = choice(text.substr(at + 1 + isQuoted, end - at - 1 - isQuoted));
+            if (isQuoted)
+                for (size_t quote = 0; (quote = chosen.find('"', quote)) != chosen.npos; quote += 2)
+                    chosen.insert(quote, 1, '"');
+            text.replace(at, end + 1 - at, chosen);
+            at += chosen.size();
+        }
+        return text;
+    }
+
+    std::mt19937 random_;
+    std::map<std::string, std::vector<std::string>, std::less<>> rules_ = readGrammar();
+    Steps steps_;
+};
+
+} // namespace
+
+Steps sessionFor(uint32_t seed) {
+    constexpr int steps = 40;
+    Session session(seed);
+    session.add("book");
+    for (int i = 0; i < steps; ++i) {
+        // Only where no handler interferes it is known what undo must bring back.
+        if (seed % 2 && i % 5 == 0) session.add("handler");
+        session.add("step");
+    }
+    return session.steps();
+}
+
+} // namespace tireless
