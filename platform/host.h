@@ -9,6 +9,7 @@
 
 #include "platform/boxes.h"
 #include "platform/handles.h"
+#include "platform/monitors.h"
 #include "platform/sounds.h"
 #include "platform/surface.h"
 
@@ -32,20 +33,25 @@ struct InputEvent {
         locks,        // whether Caps Lock and Num Lock are on, which also others change
         keysLost,     // all keys count as released, and nobody is told
         left,         // the user works in another program now: the same, and no window of ours is active
-        entered,      // and has come back
-        restore,      // the main window, which was minimised
-        mainSize,     // the main window is to have this size without its frame
-        closeActive,  // the active window is to close
+        windowChange, // what the user or the desktop has done to one of our windows
         closeRequest, // all programs are to end
-        screenSize
+        newMonitors
     } kind;
-    Point point;        // mouse: screen pixels; sizes: width and height
+    Point point;        // mouse: a point of the screen
     int button = 0;     // press, release: 0 left, 1 right, 2 middle
     bool first = false; // press: never the second one of a double click, however soon it comes
     uint16_t key = 0;   // a VK_ code
     bool extended = false;
     unsigned char character_ = 0; // Windows-1252
     bool capsLock = false, numLock = false;
+
+    enum Change { activated, placed, raised, minimised, maximised, restored, closed } change = activated;
+    // The top window that has changed, 0 for the active one or, when there is none, the last one that was;
+    // of a press, the one on which it came, 0 for whichever lies there.
+    Window window;
+    Rect place; // where it is now
+
+    std::vector<Monitor> monitors; // newMonitors: all of them
 };
 
 // Takes an event into the machine's input, in order of arrival (input_queue.cpp). Called with the baton held.
@@ -73,23 +79,35 @@ void takeDroppedFiles(Point screen, const std::vector<std::string> &hostNames);
 // What has changed on the screen since the last call.
 Boxes takeScreenChanges();
 
-// What users see of the screen, since nothing is of interest between the windows.
-struct ShownWindows {
-    Boxes all, others; // others: without the main window
-    // The main window, without its frame, whose place a window of the host can take. Empty while there is
-    // none or it is an icon.
-    Rect main;
+// A top window as the user's desktop is to show it.
+struct TopWindow {
+    Window window;
+    Window owner; // stands behind it
+    enum Kind {
+        main,
+        popup,
+        dialog,
+        loose // a menu, a list or a tip: it comes and goes, and nobody else moves it
+    } kind = main;
+    Rect place;          // a maximised one fills its monitor
+    Rect openPlace;      // also of an icon
+    Rect inside;         // without its frame
+    Boxes shown;         // what others of ours leave of it, and what waits to be painted isn't there
+    bool isIcon = false; // minimised; also the title below an icon
+    bool isMaximised = false, isActive = false;
+    bool isOnTop = false; // before all others
+    bool isSizable = false;
+    Icon icon;
+    std::string title; // UTF-8
 };
-ShownWindows shownWindows();
+std::vector<TopWindow> topWindows(); // those that are to be seen, front to back
 
-// What else programs have wanted since the last call; whatever has not changed is left out. Texts are UTF-8.
+// What else programs have wanted since the last call; whatever has not changed is left out.
 struct HostWork {
-    std::optional<std::string> title; // of the main window
-    std::optional<Icon> icon;         // likewise
-    std::optional<bool> minimised;    // all main windows are
-    std::optional<Cursor> cursor;     // 0: none
-    std::optional<Point> pointer;     // where it is to be moved
-    bool clipboard = false;           // something has been copied, or everything taken off
+    std::optional<Cursor> cursor; // 0: none
+    std::optional<Window> active; // is to have the keyboard, in place of one that the user has chosen
+    std::optional<Point> pointer; // where it is to be moved
+    bool clipboard = false;       // something has been copied, or everything taken off
     bool beep = false;
 };
 HostWork takeHostWork();

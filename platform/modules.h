@@ -132,6 +132,7 @@ public:
 std::string programFolder(); // the host folder in which the running program and its libraries lie
 // Where libraries and programs are looked for, canonical: that folder, then those that the user has listed.
 std::vector<std::string> libraryFolders();
+std::vector<std::string> refusedLibraryFolders(); // which the user has not listed by a full path
 
 Module GetModuleHandle(std::string_view name); // 0 unless it is loaded
 std::string GetModuleFileName(Module module);  // full path in canonical spelling
@@ -163,8 +164,8 @@ const Entry *entryAt(FarAddress address);
 // 2 file not found, 3 path not found, 8 no memory, 11 not a program.
 //
 // When a host program has ended, this task calls `whenEnded` at the next turn of its message loop, or soon
-// after.
-unsigned WinExec(std::string_view commandLine, int show, std::function<void()> whenEnded = {});
+// after. A status of 0 means that all went well.
+unsigned WinExec(std::string_view commandLine, int show, std::function<void(int status)> whenEnded = {});
 
 // The module that an instance belongs to, which is the same for all tasks of a program; else the module
 // itself.

@@ -22,11 +22,12 @@ namespace platform {
 namespace {
 
 // The module stays loaded: SDL does not bear to be loaded twice.
-std::unique_ptr<Host> openDesktop(const std::string &title, bool wantsShape, Size &screen) {
+std::unique_ptr<Host> openDesktop(const std::string &title, DesktopLook look,
+                                  std::vector<Monitor> &monitors) {
     void *const library = dlopen((programFolder() + "/QVDESKTOP.so").c_str(), RTLD_NOW);
     const auto open = library ? reinterpret_cast<OpenDesktop *>(dlsym(library, "openDesktop")) : nullptr;
     if (!open) throw std::runtime_error(std::string("No window can be opened: ") + dlerror());
-    return std::unique_ptr<Host>(open(title, wantsShape, screen));
+    return std::unique_ptr<Host>(open(title, look, monitors));
 }
 
 int runOnDesktop(const ProgramCall &call, const std::string &file) {
@@ -37,17 +38,22 @@ int runOnDesktop(const ProgramCall &call, const std::string &file) {
     });
     Machine machine({.headless = false});
     std::string argument;
-    bool wantsShape;
+    DesktopLook look;
     {
         const TaskHere here(machine);
         argument = asArgument(file);
-        wantsShape =
-            lstrcmpi(GetPrivateProfileString(settingsSection, "desktop", "", settingsFile), "window") != 0;
+        const std::string wanted = GetPrivateProfileString(settingsSection, "desktop", "", settingsFile);
+        look = lstrcmpi(wanted, "window") == 0    ? DesktopLook::window
+               : lstrcmpi(wanted, "windows") == 0 ? DesktopLook::windows
+                                                  : DesktopLook::shape;
     }
-    Size screen;
-    const std::unique_ptr<Host> desktop = openDesktop(call.module, wantsShape, screen);
+    std::vector<Monitor> monitors;
+    const std::unique_ptr<Host> desktop = openDesktop(call.module, look, monitors);
     host = desktop.get();
-    machine.setScreen(screen);
+    {
+        const TaskHere here(machine);
+        setMonitors(std::move(monitors));
+    }
     return machine.run(call.module, argument, 1, desktop.get());
 }
 

@@ -96,9 +96,11 @@ struct WindowRecord {
     DeviceContext ownContext;           // CS_OWNDC
     std::shared_ptr<SavedPixels> saved; // CS_SAVEBITS: what the window covers
 
+    // From where the places of its children count.
+    Point origin() const { return parent ? client.topLeft() : Point(); }
     // The window's rectangle in the coordinates that callers use for its place.
     Rect place() const {
-        const Point origin = parent ? parent->client.topLeft() : Point();
+        const Point origin = parent ? parent->origin() : Point();
         return {rect.left - origin.x, rect.top - origin.y, rect.right - origin.x, rect.bottom - origin.y};
     }
 };

@@ -1,19 +1,23 @@
 #!/usr/bin/env bash
-# desktop.sh DEMO: the demo program among the windows of other programs, used by keys and mouse of a display that
-# nobody sees. Its pictures stay to be looked at.
+# desktop.sh DEMO MANAGER LOOK: the demo program among the windows of other programs, used by keys and mouse of a
+# display that nobody sees, under a window manager. Its pictures stay to be looked at.
 set -euo pipefail
-for tool in Xvfb openbox xdotool xclip xev xrandr xrdb import; do
+for tool in "$2" Xvfb xdotool xclip xev xrandr xrdb import; do
     command -v $tool >/dev/null || { echo "$tool is not installed (tools/prepare desktop)"; exit 77; }
 done
 
-fail() { echo "$1"; cat errors.txt; exit 1; }
+fail() {
+    import -window root failed.png
+    echo "$1"
+    cat errors.txt
+    exit 1
+}
 soon() { # waits until a command succeeds
     for _ in {1..300}; do
         "$@" && return
         sleep 0.1
         wake_openbox
     done
-    import -window root failed.png
     fail "This never came true: $*"
 }
 shot() { import -window root "$1.png"; }
@@ -26,15 +30,17 @@ is_open() { xprop -id "$window" WM_STATE | grep -q "state: $1"; }
 readonly desktop="#336699" caption="#000080" plain="#FFFFFF" other="#000000"
 
 rm -rf settings
+mkdir -p settings/quorvane
+echo -e "[Quorvane]\ndesktop=$3" >settings/quorvane/qv40.ini
 exec 3>display.txt
 Xvfb -displayfd 3 -screen 0 1280x900x24 -nolisten tcp -noreset 2>xvfb.txt &
 trap 'kill $(jobs -p) 2>/dev/null || true' EXIT
 soon test -s display.txt
 export DISPLAY=":$(cat display.txt)" HOME=$PWD
-openbox 2>openbox.txt &
+xsetroot -solid "$desktop"
+"$2" >manager.txt 2>&1 &
 managed() { xprop -root _NET_SUPPORTING_WM_CHECK | grep -q 'window id'; }
 soon managed
-xsetroot -solid "$desktop"
 xev -geometry 300x600+20+40 -name other -event button >clicks.txt &
 soon xdotool search --onlyvisible --name '^other$' >/dev/null
 
@@ -49,6 +55,12 @@ start() {
     soon found
     xdotool windowactivate --sync "$window"
 }
+# Where another window of ours waits for an answer, the keyboard goes there.
+come_back() { # to the window with this title, or the main one
+    xdotool windowactivate "$(xdotool search --onlyvisible --name "^${1:-nothing}\$" || echo "$window")"
+    soon is_ours
+}
+is_ours() { [ "$(xdotool getactivewindow getwindowpid 2>/dev/null)" = $demo ]; }
 start "$1"
 
 # The window stands in the middle of the desktop, which is seen and used all around it.
@@ -95,7 +107,6 @@ soon colour_is 991 15 "#C0C0C0" # its last box
 xdotool mousemove 400 10 click --repeat 2 1
 shot smaller
 xrandr --output "$output" --mode 1280x900
-soon width_is = 1280
 
 # The clipboard: what another program has copied last is there when the user comes back.
 copied_is() { [ "$(xclip -selection clipboard -o 2>/dev/null)" = "$1" ]; }
@@ -109,7 +120,8 @@ xdotool key alt+w key e
 for text in one two three; do
     printf %s $text >copied
     copy_in_other UTF8_STRING copied
-    xdotool windowactivate --sync "$window" key Home key shift+End key ctrl+v key "1" key Home key shift+End key ctrl+c
+    come_back
+    xdotool key Home key shift+End key ctrl+v key "1" key Home key shift+End key ctrl+c
     soon copied_is ${text}1
 done
 xdotool key Escape
@@ -117,12 +129,13 @@ xdotool key Escape
 # So are its pictures and rich text, and ours are there for others.
 convert -size 60x40 xc:'#12AB34' green.png
 copy_in_other image/png green.png
-xdotool windowactivate --sync "$window" key alt+w key c
+come_back
+xdotool key alt+w key c
 soon colour_is 340 250 "#12AB34"
 shot picture
 printf '{\\rtf1 words}' >copied
 copy_in_other text/rtf copied
-xdotool windowactivate --sync "$window"
+come_back Clipboard
 soon title_is '{\rtf1 words}'
 xdotool mousemove 340 250 click 1
 soon title_is '{\rtf1 \b bold words}'

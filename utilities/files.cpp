@@ -26,7 +26,7 @@ std::string FILEINWINPATH(std::string_view name, std::string_view beside) {
     if (name.empty()) return {};
     std::string candidate(name);
     unsigned mode = OF_EXIST | OF_SHARE_DENY_NONE;
-    if (name.find_first_of("\\:") == name.npos) {
+    if (folderOf(name).empty()) {
         mode |= OF_SEARCH;
         candidate.insert(0, folderOf(beside));
     }

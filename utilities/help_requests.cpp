@@ -2,7 +2,7 @@
 
 #include "platform/help.h"
 #include "platform/machine.h"
-#include "platform/metrics.h"
+#include "platform/monitors.h"
 #include "platform/windows.h"
 
 #include <algorithm>
@@ -74,15 +74,16 @@ constexpr WishedCommand commands[] = {
     {HelpWish::key, HELP_KEY, true, false},
 };
 
-// The larger part of 0 to `end` that `from` to `to` leaves free.
-std::pair<int, int> largerSide(int end, int from, int to) {
-    return end - to < from ? std::pair(0, from) : std::pair(to, end);
+// The larger part of `begin` to `end` that `from` to `to` leaves free.
+std::pair<int, int> largerSide(int begin, int end, int from, int to) {
+    return end - to < from - begin ? std::pair(begin, from) : std::pair(to, end);
 }
 
 std::optional<Rect> placeBeside(const Rect &taken) {
     constexpr int leastWidth = 250, leastHeight = 150;
-    const auto [left, right] = largerSide(GetSystemMetrics(SM_CXSCREEN), taken.left, taken.right);
-    const auto [top, bottom] = largerSide(GetSystemMetrics(SM_CYSCREEN), taken.top, taken.bottom);
+    const Rect room = platform::roomAround(taken);
+    const auto [left, right] = largerSide(room.left, room.right, taken.left, taken.right);
+    const auto [top, bottom] = largerSide(room.top, room.bottom, taken.top, taken.bottom);
     if (right - left <= leastWidth || bottom - top <= leastHeight) return std::nullopt;
     return Rect{left, top, right, bottom};
 }

@@ -1,10 +1,20 @@
 #include "app/print/job.h"
 
+#include "app/print/run.h"
 #include "app/shell/books/books.h"
 #include "app/shell/dialogs/boxes.h"
 #include "platform/printing.h"
 
 namespace app {
+namespace {
+
+constexpr uint16_t noMemory = 8058, diskFull = 8392, guttersFillSheet = 7091, other = 64;
+
+void tellUser(uint16_t text) {
+    showError(text, platform::MB_OK | platform::MB_ICONEXCLAMATION);
+}
+
+} // namespace
 
 PrintJob::PrintJob(Program &program) : printer(OpenPrinter::printing), texts(program), program_(program) {}
 
@@ -22,6 +32,7 @@ bool PrintJob::start() {
     }
     constexpr int abortDialog = 701;
     dialog_->show(abortDialog);
+    whenPaperFails(printer.context, [] { tellUser(other); });
     SetAbortProc(printer.context, [this] { return dialog_->takeMessages(); });
     isRunning_ = true;
     return true;
@@ -36,17 +47,16 @@ void PrintJob::end() {
 }
 
 void PrintJob::fail(int result) {
-    constexpr uint16_t noMemory = 8058, diskFull = 8392, other = 64;
     if (std::exchange(isRunning_, false)) AbortDoc(printer.context);
     dialog_.reset();
     if (result == platform::SP_APPABORT || result == platform::SP_USERABORT) {
         isCancelled_ = true;
         return;
     }
-    showError(result == platform::SP_OUTOFMEMORY ? noMemory
-              : result == platform::SP_OUTOFDISK ? diskFull
-                                                 : other,
-              platform::MB_OK | platform::MB_ICONEXCLAMATION);
+    tellUser(result == platform::SP_OUTOFMEMORY ? noMemory
+             : result == platform::SP_OUTOFDISK ? diskFull
+             : result == noRoomOnSheet          ? guttersFillSheet
+                                                : other);
 }
 
 } // namespace app

@@ -150,8 +150,8 @@ bool take(Window window, OptionsDialog &dialog) {
                             before.bottom == now.bottom;
         if (!isSame && !setPrintMargins(dialog.program, now)) {
             constexpr int top = 2755;
-            platform::SetFocus(GetDlgItem(window, top));
-            return false;
+            constexpr uint16_t noRoomOnPaper = 7090;
+            return refuseControl(window, top, noRoomOnPaper), false;
         }
     }
     for (const auto &[control, which] : boxes)
@@ -214,8 +214,10 @@ bool runPrintOptions(Program &program, PrintOptions which) {
 
 void refuseControl(Window dialog, int control, uint16_t text) {
     showError(text, platform::MB_OK | platform::MB_ICONEXCLAMATION);
-    platform::SetFocus(GetDlgItem(dialog, control));
-    SendDlgItemMessage(dialog, control, platform::EM_SETSEL, 0, platform::pack(0, -1));
+    const Window refused = GetDlgItem(dialog, control);
+    platform::SetFocus(refused);
+    if (platform::lstrcmpi(GetClassName(refused), "EDIT") == 0)
+        SendMessage(refused, platform::EM_SETSEL, 0, platform::pack(0, -1));
 }
 
 } // namespace app

@@ -17,7 +17,7 @@ using engine::Reference;
 using engine::Value;
 
 PageChoice::PageChoice(Program &program, PageRange range)
-    : program_(program), range_(std::move(range)), book_(program.viewers.main().book) {
+    : program_(program), range_(std::move(range)), book_(program.viewers.current().book) {
     if (range_.conditions.empty()) return;
     condition_ = CompileExpressionText(program.runtime, range_.conditions);
     hasFailed_ = !condition_;

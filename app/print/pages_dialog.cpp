@@ -39,6 +39,7 @@ struct PagesDialog {
     bool isPortrait = true;
     int range = printRange::background;
     int from = current, to = current;
+    const PrintSettings before = printSettings(program);
 };
 
 Arrangement arrangementOf(const PagesDialog &dialog, size_t item) {
@@ -167,7 +168,8 @@ bool take(Window window, PagesDialog &dialog) {
         setPrintArrangement(dialog.program, chosen.across, chosen.down);
     }
     setPrintStyle(dialog.program, printStyle::pages);
-    setPrintRange(dialog.program, dialog.range, dialog.from, dialog.to);
+    setPrintRange(dialog.program, dialog.range, dialog.from, dialog.to,
+                  hasChangedSince(dialog.program, dialog.before));
     return true;
 }
 
@@ -230,16 +232,16 @@ bool takeConditions(Program &program, const std::string &text) {
 }
 
 PagesAnswer runPrintPages(Program &program) {
-    const Viewer &main = program.viewers.main();
+    const Viewer &shown = program.viewers.current();
     engine::CallRecord own;
-    PagesDialog dialog{program, CDBQUERYVALUE(own, main.page).position,
-                       static_cast<int>(CDBGETVALUE(own, main.book, engine::property::pageCount)) - 1};
+    PagesDialog dialog{program, CDBQUERYVALUE(own, shown.page).position,
+                       static_cast<int>(CDBGETVALUE(own, shown.book, engine::property::pageCount)) - 1};
     const int64_t button = runDialog(program, platform::systemDialog(725), PRINTPAGEDIALOGPROC, &dialog);
     if (button != platform::IDOK && button != previewButton) return {};
     PagesAnswer answer{button == platform::IDOK ? PrintAnswer::print : PrintAnswer::preview,
                        {dialog.from, dialog.to}};
     if (dialog.range == printRange::where) answer.range.conditions = printSettings(program).conditions;
-    if (dialog.range == printRange::background) answer.range.withBackgroundOf = main.page;
+    if (dialog.range == printRange::background) answer.range.withBackgroundOf = shown.page;
     return answer;
 }
 

@@ -233,6 +233,7 @@ private:
         paper_ = {printer.unitsAcross(printer.paper.width), printer.unitsDown(printer.paper.height)};
         const platform::DeviceContext window = platform::GetDC(window_);
         const int screen = platform::GetDeviceCaps(window, platform::LOGPIXELSX);
+        halfInch_ = screen / 2;
         ReleaseDC(window_, window);
         const auto pixels = [&](int length, int resolution) {
             return std::max(1, static_cast<int>(int64_t{length} * screen / resolution));
@@ -259,11 +260,11 @@ private:
         show(sheet_);
     }
 
-    // How much of the paper and its border the window can't show.
+    // In actual size the paper begins half an inch from the edges of the window, and ends at the others.
     Size hidden() const {
         const Size client = GetClientRect(window_).size();
-        return {std::max(size_.width + 2 * border - client.width, 0),
-                std::max(size_.height + 2 * border - client.height, 0)};
+        return {std::max(size_.width + halfInch_ - client.width, 0),
+                std::max(size_.height + halfInch_ - client.height, 0)};
     }
     void setRanges(Size most) {
         SetScrollRange(window_, platform::SB_HORZ, 0, most.width, false);
@@ -289,6 +290,8 @@ private:
         case SB_PAGEDOWN: now += page; break;
         case SB_THUMBPOSITION:
         case SB_THUMBTRACK: now = place; break;
+        case SB_TOP: now = 0; break;
+        case SB_BOTTOM: now = most; break;
         default: return;
         }
         now = std::clamp(now, 0, most);
@@ -311,14 +314,14 @@ private:
         picture.outlinesOnly = isDraft_;
         if (!picture) return;
         SheetTexts texts(program_);
-        printPages(program_, picture, texts, range_);
+        const int result = printPages(program_, picture, texts, range_);
         RestoreDC(image->context(), -1);
         if (!picture.isDrawn() && sheet > 0) return show(std::max(sheet - picture.missing(), 0));
         if (!picture.isDrawn()) {
-            constexpr uint16_t noMatch = 4034;
+            constexpr uint16_t noMatch = 4034, guttersFillSheet = 7091;
             PatBlt(image->context(), 0, 0, size_.width, size_.height, platform::WHITENESS);
             if (!std::exchange(hasToldNoMatch_, true))
-                showMessage(noMatch, platform::MB_OK | platform::MB_ICONINFORMATION);
+                showMessage(result == noRoomOnSheet ? guttersFillSheet : noMatch, platform::MB_OK | platform::MB_ICONINFORMATION);
         }
         image_ = std::move(image);
         sheet_ = sheet;
@@ -334,8 +337,8 @@ private:
 
     Rect paperInWindow() const {
         const Rect client = GetClientRect(window_);
-        const auto place = [](int room, int length, int scrolled) {
-            return length + 2 * border <= room ? (room - length) / 2 : border - scrolled;
+        const auto place = [this](int room, int length, int scrolled) {
+            return length <= room ? (room - length) / 2 : halfInch_ - scrolled;
         };
         const int left = place(client.width(), size_.width, scrolled_.x),
                   top = place(client.height(), size_.height, scrolled_.y);
@@ -426,6 +429,7 @@ private:
     bool isLayingOut_ = false, hasToldNoMatch_ = false;
     Size size_;                 // of the paper on the screen
     Size paper_;                // in page units
+    int halfInch_ = 0;          // in pixels
     std::vector<Guide> guides_; // on the sheet
     Guide *dragged_ = nullptr;  // one of them
     int before_ = 0;            // where it was

@@ -131,7 +131,7 @@ Value getFields(Runtime &runtime) {
 void setFields(Runtime &runtime, Value names) {
     constexpr uint16_t noSuchField = 8189;
     Program &program = programOf(runtime);
-    std::vector<data::PrintField> left = recordFieldsOf(program.viewers.main().background), chosen;
+    std::vector<data::PrintField> left = recordFieldsOf(program.viewers.current().background), chosen;
     for (uint32_t i = 0; i < STACKGETSIZE(runtime.call, names); ++i) {
         std::string name = textIn(runtime, VALUETOSTRING(runtime.call, STACKELEMENT(runtime.call, names, i)));
         name.erase(0, name.find_first_not_of(' '));

@@ -1,5 +1,6 @@
 #include "app/print/report.h"
 
+#include "app/print/report_fields.h"
 #include "app/shell/program.h"
 #include "engine/display/print_mode.h"
 #include "engine/text/drawing.h"
@@ -112,10 +113,16 @@ private:
     uint16_t number_;
 };
 
+PrintSettings settingsOf(Program &program) {
+    PrintSettings settings = printSettings(program);
+    settings.fields = fieldsOfReport(recordFieldsOf(program.viewers.current().background), settings.fields);
+    return settings;
+}
+
 class Report {
 public:
     Report(Program &program, const OpenPrinter &printer, SheetTexts &texts, const NextPage &nextRecord)
-        : settings_(printSettings(program)), printer_(printer), texts_(texts), nextRecord_(nextRecord),
+        : settings_(settingsOf(program)), printer_(printer), texts_(texts), nextRecord_(nextRecord),
           font_(program), layout_(layOutReport(printer, settings_)) {}
 
     int print() {
@@ -161,8 +168,9 @@ private:
     // ---- Columns ----
 
     int writeLabels() const {
-        if (!settings_.values.fieldNames) return layout_.room.top;
         const int top = layout_.room.top, height = font_.height(), line = top + height * 3 / 2;
+        // Where they leave no room for records there would be no end of sheets.
+        if (!settings_.values.fieldNames || top + 2 * height >= layout_.room.bottom) return top;
         for (size_t i = 0; i < layout_.columns.size(); ++i) {
             const auto [left, width] = layout_.columns[i];
             font_.write(printer_.target, {left, top, left + width, top + height}, settings_.fields[i].name);
@@ -227,8 +235,8 @@ private:
                 std::vector<int> measured = lines_;
                 const int needed = writeGroup(column, top, INT16_MAX, isAtTop, {}, measured) - top;
                 const int ownHeight = settings_.values.sizeY, fixed = ownHeight ? ownHeight : rowHeight_;
-                const bool clips = settings_.values.clipText && fixed;
-                const int height = clips || ownHeight ? fixed : needed;
+                const bool clips = ownHeight || (settings_.values.clipText && rowHeight_);
+                const int height = clips ? fixed : needed;
                 if (!isAtTop && top + height > bottom) break; // the next column has more room
                 writeGroup(column, top, std::min(clips ? top + height : bottom, bottom), isAtTop,
                            printer_.target, lines_);

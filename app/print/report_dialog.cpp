@@ -168,29 +168,26 @@ platform::LResult PRINTREPORTDIALOGPROC(Window window, unsigned message, platfor
 
 PagesAnswer runPrintReport(Program &program) {
     constexpr uint16_t noRecordFields = 92;
-    const Viewer &main = program.viewers.main();
-    ReportDialog dialog{program, recordFieldsOf(main.background), {}};
+    const Viewer &shown = program.viewers.current();
+    ReportDialog dialog{program, recordFieldsOf(shown.background), {}};
     if (dialog.available.empty()) {
         showError(noRecordFields, platform::MB_OK | platform::MB_ICONEXCLAMATION);
         return {};
     }
-    for (const PrintField &field : printSettings(program).fields) {
-        const auto found = std::ranges::find(dialog.available, int32_t{field.id},
-                                             [](const PrintField &one) { return int32_t{one.id}; });
-        if (found == dialog.available.end()) continue;
-        dialog.available.erase(found);
-        dialog.chosen.push_back(field);
-    }
+    dialog.chosen = fieldsOfReport(dialog.available, printSettings(program).fields);
+    std::erase_if(dialog.available, [&](const PrintField &field) {
+        return std::ranges::any_of(dialog.chosen, [&](const PrintField &one) { return one.id == field.id; });
+    });
     const int64_t button = runDialog(program, platform::systemDialog(726), PRINTREPORTDIALOGPROC, &dialog);
     if (button != platform::IDOK && button != previewButton) return {};
 
     engine::CallRecord own;
-    const int current = CDBQUERYVALUE(own, main.page).position,
-              last = static_cast<int>(CDBGETVALUE(own, main.book, engine::property::pageCount)) - 1;
+    const int current = CDBQUERYVALUE(own, shown.page).position,
+              last = static_cast<int>(CDBGETVALUE(own, shown.book, engine::property::pageCount)) - 1;
     const bool isOne = dialog.range == printRange::thisPage;
-    PageRange range{isOne ? current : 0, isOne ? current : last, main.page};
+    PageRange range{isOne ? current : 0, isOne ? current : last, shown.page};
     if (dialog.range == printRange::where) range.conditions = printSettings(program).conditions;
-    setPrintRange(program, dialog.range, range.first, range.last);
+    setPrintRange(program, dialog.range, range.first, range.last, true);
     return {button == platform::IDOK ? PrintAnswer::print : PrintAnswer::preview, range};
 }
 

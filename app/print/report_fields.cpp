@@ -36,8 +36,13 @@ std::vector<PrintField> recordFieldsOf(engine::Value background) {
     return fields;
 }
 
-bool hasOwnName(const PrintField &field) {
-    return field.flags & hasName;
+std::vector<PrintField> fieldsOfReport(const std::vector<PrintField> &present,
+                                       const std::vector<PrintField> &stored) {
+    std::vector<PrintField> fields;
+    for (const PrintField &one : stored)
+        for (const PrintField &field : present)
+            if (field.id == one.id) fields.emplace_back(field).reportBounds = one.reportBounds;
+    return fields;
 }
 
 std::string packFields(const std::vector<PrintField> &fields) {

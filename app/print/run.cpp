@@ -42,6 +42,8 @@ PrintView::PrintView(engine::Client of) {
     };
     instance_ = CDBCLONEINSTANCE(own, of, answer);
     if (!instance_) return;
+    using namespace engine::displayState;
+    CDBDISPLAYSTATE(own, instance_, set | (CDBDISPLAYSTATE(own, of, ask) & showsHotwords));
     CDBREGISTERINSTWINDOW(own, instance_, {}, 0);
     engine::CDBSETIMAGEMEMORYMODEL(instance_, noBitmaps);
 }
@@ -116,7 +118,7 @@ int printSheets(const OpenPrinter &printer, SheetTexts &texts, PrintView &view,
             largest = {std::max(largest.width, size.width), std::max(largest.height, size.height)};
         }
         const auto sheet = layOutSheet(printer, settings, largest);
-        if (!sheet) return platform::SP_ERROR;
+        if (!sheet) return noRoomOnSheet;
 
         if (const int result = printer.startSheet(); result <= 0) return result;
         texts.print(printer, sheet->room);
@@ -146,7 +148,7 @@ int printPages(Program &program, const OpenPrinter &printer, SheetTexts &texts, 
     int result = platform::SP_ERROR;
     if (printSettings(program).values.style != printStyle::pages)
         result = printReport(program, printer, texts, next);
-    else if (PrintView view(program.viewers.main().instance); view)
+    else if (PrintView view(program.viewers.current().instance); view)
         result = printSheets(printer, texts, view, printSettings(program).values, next);
     return pages.hasFailed() ? int{platform::SP_APPABORT} : result; // the user knows why
 }

@@ -107,12 +107,18 @@ PrintSettings &known(Program &program) {
     return all.settings;
 }
 
+bool areSame(const data::PrintSettings &a, const data::PrintSettings &b) {
+    return std::memcmp(&a, &b, sizeof a) == 0;
+}
+
+// A book is changed only by what differs from before.
 template<class Change>
 bool change(Program &program, bool isAllowed, const Change &change) {
     if (!isAllowed) return false;
     PrintSettings &settings = known(program);
+    const data::PrintSettings before = settings.values;
     change(settings.values);
-    save(program, settings);
+    if (!areSame(settings.values, before)) save(program, settings);
     return true;
 }
 
@@ -237,26 +243,32 @@ bool printSwitch(const PrintSettings &settings, PrintSwitch which) {
 bool setPrintConditions(Program &program, std::string_view text) {
     text = text.substr(0, longestCondition);
     if (!text.empty() && !CompileExpressionText(program.runtime, text)) return false;
-    known(program).conditions = text;
-    return change(program, true, [&](data::PrintSettings &values) {
-        values.pageRange = text.empty() ? uint16_t{2} : uint16_t{4};
-        values.reportRange = text.empty() ? uint16_t{3} : uint16_t{2};
-    });
+    PrintSettings &settings = known(program);
+    settings.conditions = text;
+    settings.values.pageRange = text.empty() ? uint16_t{2} : uint16_t{4};
+    settings.values.reportRange = text.empty() ? uint16_t{3} : uint16_t{2};
+    save(program, settings);
+    return true;
 }
 
 void setPrintFields(Program &program, std::vector<data::PrintField> fields) {
-    known(program).fields = std::move(fields);
-    change(program, true, [&](data::PrintSettings &values) {
-        values.fieldCount = static_cast<uint16_t>(known(program).fields.size());
-    });
+    PrintSettings &settings = known(program);
+    settings.fields = std::move(fields);
+    settings.values.fieldCount = static_cast<uint16_t>(settings.fields.size());
+    save(program, settings);
 }
 
-void setPrintRange(Program &program, int range, int first, int last) {
-    change(program, true, [&](data::PrintSettings &values) {
-        (values.style == printStyle::pages ? values.pageRange : values.reportRange) = stored(range);
-        values.firstIndex = stored(first);
-        values.lastIndex = stored(last);
-    });
+bool hasChangedSince(Program &program, const PrintSettings &before) {
+    return !areSame(known(program).values, before.values) || known(program).conditions != before.conditions;
+}
+
+void setPrintRange(Program &program, int range, int first, int last, bool isStored) {
+    PrintSettings &settings = known(program);
+    data::PrintSettings &values = settings.values;
+    (values.style == printStyle::pages ? values.pageRange : values.reportRange) = stored(range);
+    values.firstIndex = stored(first);
+    values.lastIndex = stored(last);
+    if (isStored) save(program, settings);
 }
 
 } // namespace app

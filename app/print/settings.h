@@ -58,6 +58,8 @@ bool printSwitch(const PrintSettings &settings, PrintSwitch which);
 // False, with the script error: it is no expression.
 bool setPrintConditions(Program &program, std::string_view text);
 void setPrintFields(Program &program, std::vector<data::PrintField> fields);
-void setPrintRange(Program &program, int range, int first, int last);
+// Whoever only chooses other pages has not changed the book: then it isn't stored.
+void setPrintRange(Program &program, int range, int first, int last, bool isStored);
+bool hasChangedSince(Program &program, const PrintSettings &before);
 
 } // namespace app

@@ -51,7 +51,7 @@ void endSpooler(Runtime &runtime) {
         showPage(program, main, ended.page);
 }
 
-// `first` and `last` are positions in the book of the main window.
+// `first` and `last` are positions in the book of the current viewer.
 void printFrom(Runtime &runtime, int first, int last) {
     if (!spooler().job) return CDBSETPLERR(runtime.call, notInSpooler);
     PrintJob &job = *spooler().job;
@@ -59,22 +59,22 @@ void printFrom(Runtime &runtime, int first, int last) {
     Program &program = programOf(runtime);
     PageRange range{first, last, {}, printSettings(program).conditions};
     if (printSettings(program).values.style != printStyle::pages)
-        range.withBackgroundOf = program.viewers.main().page;
+        range.withBackgroundOf = program.viewers.current().page;
     const int result = printPages(program, job.printer, job.texts, range);
     if (result <= 0) job.fail(result);
 }
 
 void print(Runtime &runtime, uint16_t count) {
     engine::CallRecord own;
-    const Viewer &main = programOf(runtime).viewers.main();
-    const int first = CDBQUERYVALUE(own, main.page).position,
-              pages = static_cast<int>(CDBGETVALUE(own, main.book, engine::property::pageCount));
+    const Viewer &shown = programOf(runtime).viewers.current();
+    const int first = CDBQUERYVALUE(own, shown.page).position,
+              pages = static_cast<int>(CDBGETVALUE(own, shown.book, engine::property::pageCount));
     printFrom(runtime, first, std::min(first + count, pages) - 1);
 }
 void printAll(Runtime &runtime) {
     engine::CallRecord own;
-    const Viewer &main = programOf(runtime).viewers.main();
-    printFrom(runtime, 0, static_cast<int>(CDBGETVALUE(own, main.book, engine::property::pageCount)) - 1);
+    const Viewer &shown = programOf(runtime).viewers.current();
+    printFrom(runtime, 0, static_cast<int>(CDBGETVALUE(own, shown.book, engine::property::pageCount)) - 1);
 }
 // Each statement that prints ends its last sheet, so there is none to be ejected.
 void printEject(Runtime &runtime) {

@@ -56,6 +56,17 @@ bool takesKind(const std::string &comparison) {
     return comparison != "is in" && comparison != "is not in" && comparison != "contains";
 }
 
+// One in a group is not, nor one below another of the same name.
+bool isFoundByName(const WhereDialog &dialog, const data::PrintField &field) {
+    engine::CallRecord own;
+    const engine::Value background = dialog.program.viewers.current().background;
+    const auto id = static_cast<uint32_t>(int32_t{field.id});
+    const engine::Reference byId(CDBCREATEGRAPHICREF(own, background, engine::objectClass::RecordField, id)),
+        byName(CDBCREATEGRAPHICREF(own, background, engine::objectClass::RecordField,
+                                   std::string_view(field.name)));
+    return byName && CDBSAMEVALUEP(byId, byName, engine::Sameness::object);
+}
+
 void showClause(Window window, WhereDialog &dialog) {
     constexpr uint16_t prefix = 5524, firstKindText = 5516;
     const auto line =
@@ -63,7 +74,10 @@ void showClause(Window window, WhereDialog &dialog) {
     std::string field;
     if (line < dialog.fields.size()) {
         const std::string name(std::string_view(dialog.fields[line].name));
-        field = (hasOwnName(dialog.fields[line]) ? inMarks(name) : name) + ' ';
+        field = (isFoundByName(dialog, dialog.fields[line])
+                     ? inMarks(name)
+                     : "ID " + std::to_string(int32_t{dialog.fields[line].id})) +
+                ' ';
     }
     const std::string comparison = chosenIn(window, operatorList);
     const bool hasKind = takesKind(comparison);
@@ -137,7 +151,7 @@ platform::LResult DEFINEWHEREDIALOGPROC(Window window, unsigned message, platfor
 } // namespace
 
 std::optional<std::string> runDefineWhere(Program &program, const std::string &before) {
-    WhereDialog dialog{program, recordFieldsOf(program.viewers.main().background), {}, before};
+    WhereDialog dialog{program, recordFieldsOf(program.viewers.current().background), {}, before};
     if (runDialog(program, platform::systemDialog(709), DEFINEWHEREDIALOGPROC, &dialog) != 1)
         return std::nullopt;
     return dialog.clause;

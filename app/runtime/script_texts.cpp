@@ -57,6 +57,14 @@ ObjectScript scriptOf(const compiler::CompileRequest &request) {
     return {{block.begin(), block.end()}, {text.begin(), text.end()}};
 }
 
+// Nothing, with the error recorded: it doesn't compile.
+std::optional<ObjectScript> compiledScript(Runtime &runtime, std::string_view text) {
+    compiler::CompileRequest request;
+    if (compileText(runtime, request, text, withBlock)) return scriptOf(request);
+    refuseText(runtime, request, text);
+    return std::nullopt;
+}
+
 Value readText(Runtime &runtime, Value target) {
     engine::CallRecord &call = runtime.call;
     ObjectScript script;
@@ -165,10 +173,22 @@ bool StoreScriptText(Runtime &runtime, Value target, std::string_view text) {
     target = referenceTo(runtime, target);
     if (!isAllowed(runtime, target, Access::write)) return false;
     if (text.empty()) return store(runtime, target, {});
-    compiler::CompileRequest request;
-    if (compileText(runtime, request, text, withBlock)) return store(runtime, target, scriptOf(request));
-    refuseText(runtime, request, text);
-    return false;
+    const auto script = compiledScript(runtime, text);
+    return script && store(runtime, target, *script);
+}
+
+bool RemoveScriptText(Runtime &runtime, Value target) {
+    target = referenceTo(runtime, target);
+    if (!isAllowed(runtime, target, Access::write)) return false;
+    ObjectScript stored;
+    CDBGETVALUE(runtime.call, target, engine::property::script, &stored);
+    if (!runtime.call.status && stored.text.empty()) return true;
+    // What is stored may be empty, because the text did not compile.
+    const Value text = readText(runtime, target);
+    auto script = text ? compiledScript(runtime, std::string(textOf(runtime.call, text))) : std::nullopt;
+    if (!script) return false;
+    script->text.clear();
+    return store(runtime, target, *script);
 }
 
 // ---- Shared scripts ----
@@ -196,9 +216,9 @@ Value readShared(Runtime &runtime, engine::ResourceReference resource) {
 }
 
 bool storeShared(Runtime &runtime, engine::ResourceReference resource, std::string_view text) {
-    compiler::CompileRequest request;
-    if (!compileText(runtime, request, text, withBlock)) return refuseText(runtime, request, text), false;
-    if (SetSharedScript(runtime.call, resource, scriptOf(request))) return true;
+    const auto script = compiledScript(runtime, text);
+    if (!script) return false;
+    if (SetSharedScript(runtime.call, resource, *script)) return true;
     CDBSETPLERR(runtime.call, runtime.call.status);
     return false;
 }

@@ -21,6 +21,9 @@ bool HasScript(Runtime &runtime, engine::Value target);
 std::optional<std::string> KnownScriptText(Runtime &runtime, engine::Value target);
 // An empty text removes the script. False, with the error recorded: the object keeps its old script.
 bool StoreScriptText(Runtime &runtime, engine::Value target, std::string_view text);
+// The compiled script stays, so that the object goes on as before. False, with the error recorded: it has
+// kept its text, for instance because that doesn't compile.
+bool RemoveScriptText(Runtime &runtime, engine::Value target);
 
 // The same for a shared script, which is a resource.
 engine::Value ReadSharedScriptText(Runtime &runtime, engine::Value resource);

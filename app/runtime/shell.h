@@ -124,6 +124,8 @@ public:
         return notAvailable(runtime);
     }
     virtual bool isScreenElementShown(uint16_t /*element*/) { return false; }
+    // On the screen. Nothing: it has no window of its own.
+    virtual std::optional<platform::Rect> screenElementBounds(uint16_t /*element*/) { return std::nullopt; }
 
     // What a command of a menu means at the moment, by the number of its message: there may be something to
     // redo in place of to undo.

@@ -9,8 +9,8 @@
 #include "platform/help.h"
 #include "platform/input.h"
 #include "platform/machine.h"
-#include "platform/metrics.h"
 #include "platform/modules.h"
+#include "platform/monitors.h"
 #include "platform/tasks.h"
 #include "platform/windows.h"
 #include "utilities/files.h"
@@ -115,14 +115,13 @@ bool tellScript(const Program &program, Window frame, const std::string &stateme
 // The place is a corner of the screen. Where it is too small for a page, the window covers a part of the
 // dialog.
 void moveInto(const Handbook &handbook, const platform::Rect &place) {
-    const platform::Size screen{platform::GetSystemMetrics(platform::SM_CXSCREEN),
-                                platform::GetSystemMetrics(platform::SM_CYSCREEN)};
+    const platform::Rect room = platform::roomAround(place);
     const platform::Size size = handbook.size;
-    const auto within = [](int from, int length, int end) {
-        return std::max(0, std::min(from, end - length));
+    const auto within = [](int from, int length, int begin, int end) {
+        return std::max(begin, std::min(from, end - length));
     };
-    MoveWindow(handbook.frame, within(place.left, size.width, screen.width),
-               within(place.top, size.height, screen.height), size.width, size.height, true);
+    MoveWindow(handbook.frame, within(place.left, size.width, room.left, room.right),
+               within(place.top, size.height, room.top, room.bottom), size.width, size.height, true);
 }
 
 bool leave(Handbook &handbook, Task reader) {

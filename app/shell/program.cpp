@@ -327,6 +327,11 @@ bool Program::isScreenElementShown(uint16_t element) {
     return isStatusPart(element) ? viewer.statusBar.hasPart[element - firstStatusPart]
                                  : element == statusBarElement && hasStatusBar(viewer);
 }
+std::optional<platform::Rect> Program::screenElementBounds(uint16_t element) {
+    const platform::Window bar = viewers.current().statusBar.window;
+    if (element != statusBarElement) return std::nullopt;
+    return bar ? GetWindowRect(bar) : platform::Rect();
+}
 
 uint16_t Program::commandForState(uint16_t command) {
     return app::commandForState(viewers.current(), command);

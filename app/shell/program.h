@@ -101,6 +101,7 @@ public:
                                           engine::Value value) override;
     bool showScreenElement(Runtime &runtime, uint16_t element, bool on) override;
     bool isScreenElementShown(uint16_t element) override;
+    std::optional<platform::Rect> screenElementBounds(uint16_t element) override;
     uint16_t commandForState(uint16_t command) override;
     bool removeShownPage(Runtime &runtime, bool toClipboard) override;
     TextSelection selectedText() override;

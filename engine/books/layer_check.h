@@ -10,7 +10,7 @@
 namespace engine {
 
 // In which an object can lie, one inside of the other.
-inline constexpr int mostGroups = 15;
+inline constexpr int mostGroups = 16;
 
 // Status 116: a list names what is no object, or more than it holds; or an object lies in two places, in
 // itself, or in too many groups.

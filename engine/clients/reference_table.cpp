@@ -26,6 +26,14 @@ bool isRecordField(uint16_t classId) {
     return classId == objectClass::RecordField;
 }
 
+bool isOfClass(const std::byte *object, uint16_t classId) {
+    return classOf(object) == classId ||
+           (classId == objectClass::Hotword && classOf(object) == objectClass::RHOTWORD);
+}
+bool isPicture(uint16_t classId) {
+    return classId == objectClass::Picture || classId == objectClass::PaintObject;
+}
+
 // A record field of a page has its id from the background, where it may meet one of the page's own objects.
 uint64_t keyOf(const BookFile &book, const Layer *layer, uint16_t classId, uint32_t id) {
     const uint32_t owner = layer ? layer->number * 2u + isRecordField(classId) : 0x10000u * book.number;
@@ -144,20 +152,33 @@ Layer &holderOf(Layer &layer, uint16_t classId) {
     return isRecordField(classId) && layer.background ? *layer.background : layer;
 }
 
-std::byte *objectOn(CallRecord &call, Layer &layer, uint16_t classId, uint32_t id) {
+namespace {
+
+std::byte *recordOn(CallRecord &call, Layer &layer, uint16_t classId, uint32_t id) {
     if (!LayerLoad(call, layer)) return nullptr;
     const Layer &holder = holderOf(layer, classId);
     const Near<void> place = findById(call, holder.record, holder.page()->ids, id);
     std::byte *const object =
         place ? nearRecord(holder.record, place.offset, sizeof(data::Hotword)) : nullptr;
-    if (!object) {
-        if (!call.status) call.status = place ? status::damaged : status::objectNotFound;
-        if (call.status == status::objectNotFound) ++referenceData().counters.dead;
-        return nullptr;
-    }
-    const uint16_t found = classOf(object);
-    const bool fits = found == classId || (classId == objectClass::Hotword && found == objectClass::RHOTWORD);
-    return fits ? object : (fail(call, status::wrongType), nullptr);
+    if (object) return object;
+    if (!call.status) call.status = place ? status::damaged : status::objectNotFound;
+    if (call.status == status::objectNotFound) ++referenceData().counters.dead;
+    return nullptr;
+}
+
+} // namespace
+
+std::byte *objectOn(CallRecord &call, Layer &layer, uint16_t classId, uint32_t id) {
+    std::byte *const object = recordOn(call, layer, classId, id);
+    return !object || isOfClass(object, classId) ? object : (fail(call, status::wrongType), nullptr);
+}
+
+std::byte *recordOf(CallRecord &call, const ObjectReference &object) {
+    std::byte *const record = recordOn(call, *object.layer, object.classId, object.id);
+    if (!record || isOfClass(record, object.classId)) return record;
+    // A picture keeps its id when it becomes a bitmap, and when that is undone.
+    if (isPicture(object.classId) && isPicture(classOf(record))) return record;
+    return fail(call, status::wrongType), nullptr;
 }
 
 const ReferenceCounters &referenceCounters() {

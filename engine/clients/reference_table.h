@@ -37,6 +37,7 @@ Value referenceToViewer(CallRecord &call, BookFile &book, uint32_t id);
 Layer &holderOf(Layer &layer, uint16_t classId);
 // The locked record of an object. Null with a status: 66 there is none, 9 it has another class.
 std::byte *objectOn(CallRecord &call, Layer &layer, uint16_t classId, uint32_t id);
+std::byte *recordOf(CallRecord &call, const ObjectReference &object); // which is no viewer
 
 struct ReferenceCounters {
     uint32_t found = 0, made = 0, dead = 0, known = 0;

@@ -247,7 +247,9 @@ bool CDBSAMEVALUEP(Value a, Value b, Sameness mode) {
     switch (mode) {
     case Sameness::book: return book && book == bookOfReference(b);
     case Sameness::layer: return layer && layer == other;
-    case Sameness::object: return a == b && a.isEngineReference();
+    case Sameness::object: // its class may have changed since one of them was made
+        if (const ObjectReference *const object = objectBehind(a)) return object == objectBehind(b);
+        return a == b && a.isEngineReference();
     case Sameness::parent: break;
     default: return false;
     }
@@ -279,7 +281,7 @@ Target::Target(CallRecord &call, Value reference) {
         if (viewer) viewers_ = Locked<>(call, book_->file, book_->record->viewers);
         record_ = reinterpret_cast<std::byte *>(viewer.get());
     } else if (object) {
-        record_ = objectOn(call, *layer_, object->classId, object->id);
+        record_ = recordOf(call, *object);
     } else if (LayerLoad(call, *layer_)) {
         record_ = layer_->record;
     }

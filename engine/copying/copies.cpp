@@ -12,6 +12,7 @@
 #include "engine/display/damage.h"
 #include "engine/editing/undo.h"
 #include "engine/extensions/libraries.h"
+#include "engine/objects/groups.h"
 #include "engine/objects/object_changes.h"
 #include "engine/objects/object_list.h"
 #include "engine/objects/page_object.h"
@@ -59,7 +60,7 @@ Value copyObject(CallRecord &call, const Target &from, Value destination, int of
     const LayerPointer page(layerBehind(destination));
     if (!page || !LayerLoad(call, *page)) return noValue;
     auto *const object = reinterpret_cast<data::PageObject *>(from.record());
-    const LayerPointer to(&holderOf(*page, classOf(object)));
+    const LayerPointer to(page->isPage() && isForBackground(*object) ? page->background : page.get());
     const std::vector<uint32_t> ids = CopyObjects(call, *from.layer(), {&object, 1}, *to, offset);
     if (ids.empty()) return noValue;
     const auto copy = DispatchSend(call, to->record, objectMessage::findObject, objectKind::id, ids[0]);

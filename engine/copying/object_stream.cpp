@@ -181,7 +181,7 @@ ObjectStream SerialWriteObjects(CallRecord &call, const Layer &layer, std::span<
 std::vector<PageObject *> SerialReadObjects(CallRecord &call, Layer &layer, const ObjectStream &stream,
                                             ObjectIds ids) {
     call.status = 0;
-    ReadBuffer from(stream, *layer.book->classes);
+    ReadBuffer from(stream, *layer.book);
     from.ids = ids;
     std::vector<PageObject *> objects;
     for (size_t left = from.count(sizeof(PageObject)); left > 0; --left) {

@@ -224,7 +224,7 @@ ObjectStream SerialWritePage(CallRecord &call, Layer &page, bool withBackground)
 
 NewLayers SerialReadPage(CallRecord &call, BookFile &book, const ObjectStream &stream, ObjRef background) {
     call.status = 0;
-    ReadBuffer from(stream, *book.classes);
+    ReadBuffer from(stream, book);
     from.ids = ObjectIds::kept;
     NewLayers arrived{.background = background};
     const bool isAlone = from.word() == alone;

@@ -1,5 +1,7 @@
 #include "engine/copying/stream_buffers.h"
 
+#include "engine/books/book_file.h"
+#include "engine/extensions/libraries.h"
 #include "engine/resources/resources.h"
 
 #include <algorithm>
@@ -49,11 +51,20 @@ ObjectStream WriteBuffer::finish() {
 
 // ---- Reading ----
 
+namespace {
+
+uint16_t idHere(const BookFile &book, std::string_view name, std::string_view library) {
+    const ClassRow *const row = book.classes->find(name, library);
+    return row ? row->id : uint16_t{0};
+}
+
+} // namespace
+
 ReadBuffer::~ReadBuffer() {
     for (const ResourceReference resource : resources) removeUnused(resource);
 }
 
-ReadBuffer::ReadBuffer(std::span<const std::byte> stream, const ClassTable &classes) : rest_(stream) {
+ReadBuffer::ReadBuffer(std::span<const std::byte> stream, BookFile &book) : rest_(stream), book_(book) {
     const uint32_t length = longWord();
     if (length < sizeof length || length > stream.size()) {
         fail();
@@ -66,8 +77,7 @@ ReadBuffer::ReadBuffer(std::span<const std::byte> stream, const ClassTable &clas
         const uint16_t id = word();
         const std::string_view name = text(), library = text();
         text();
-        const ClassRow *const row = classes.find(name, library);
-        classes_.emplace_back(id, row ? row->id : uint16_t{0});
+        classes_.push_back({id, idHere(book, name, library), name, library});
     }
 }
 
@@ -98,9 +108,13 @@ void ReadBuffer::readInto(std::span<std::byte> record) {
 
 uint16_t ReadBuffer::classId() {
     const uint16_t id = word();
-    const auto found = std::ranges::find(classes_, id, &std::pair<uint16_t, uint16_t>::first);
-    if (found != classes_.end() && found->second) return found->second;
-    return fail(status::noClass), uint16_t{0};
+    const auto found = std::ranges::find(classes_, id, &Class::there);
+    if (found == classes_.end()) return fail(status::noClass), uint16_t{0};
+    CallRecord call;
+    if (!found->here && !found->library.empty() && bringLibrary(call, book_, found->library))
+        found->here = idHere(book_, found->name, found->library);
+    if (!found->here) fail(call.status ? call.status : status::noClass);
+    return found->here;
 }
 
 size_t ReadBuffer::partEnd() {

@@ -18,6 +18,8 @@
 
 namespace engine {
 
+struct BookFile;
+
 // A finished one.
 using ObjectStream = std::vector<std::byte>;
 
@@ -64,8 +66,8 @@ enum class ObjectIds {
 
 class ReadBuffer {
 public:
-    // The classes of the book into which is read. The stream must stay where it is.
-    ReadBuffer(std::span<const std::byte> stream, const ClassTable &classes);
+    // For the book into which is read. The stream must stay where it is.
+    ReadBuffer(std::span<const std::byte> stream, BookFile &book);
     ~ReadBuffer();
     ReadBuffer(const ReadBuffer &) = delete;
     ReadBuffer &operator=(const ReadBuffer &) = delete;
@@ -94,7 +96,7 @@ public:
     }
     void readInto(std::span<std::byte> record);
 
-    // The id that a class has here.
+    // The id that a class has here. The book takes its library when it must.
     uint16_t classId();
     // Where a part ends; and there.
     size_t partEnd();
@@ -126,7 +128,12 @@ private:
     }
 
     std::span<const std::byte> stream_, rest_;
-    std::vector<std::pair<uint16_t, uint16_t>> classes_; // there and here; 0: not known here
+    struct Class {
+        uint16_t there, here; // ids; 0: not known here
+        std::string_view name, library;
+    };
+    BookFile &book_;
+    std::vector<Class> classes_;
     uint8_t status_ = 0;
     int depth_ = 0;
 };

@@ -65,9 +65,9 @@ ObjectStream SerialWriteViewers(CallRecord &call, const BookFile &book, std::spa
     return to.finish();
 }
 
-std::vector<uint32_t> SerialReadViewers(CallRecord &call, const BookFile &book, const ObjectStream &stream) {
+std::vector<uint32_t> SerialReadViewers(CallRecord &call, BookFile &book, const ObjectStream &stream) {
     call.status = 0;
-    ReadBuffer from(stream, *book.classes);
+    ReadBuffer from(stream, book);
     std::vector<uint32_t> ids;
     for (size_t left = from.count(sizeof(Viewer)); left > 0 && !call.status && from.isGood(); --left) {
         const int64_t id = addViewer(call, *book.record);

@@ -198,7 +198,8 @@ bool hitsAmong(HitSearch &search, data::PageObject *object, bool direct, int dep
     if (!object || depth > mostGroups || !isWithin(onPage(object->bounds), search.point, search.farthest))
         return false;
     if (classOf(object) != objectClass::Group)
-        return isPaintedWith(*object, direct) && HitTestObject(search, *object);
+        return isPaintedWith(*object, direct) && !isStrayRecordField(*object) &&
+               HitTestObject(search, *object);
     const auto &group = static_cast<const data::Group &>(*object);
     if (!(group.displayFlags & displayFlag::visible)) return false;
     CallRecord own;

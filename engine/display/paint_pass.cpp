@@ -230,6 +230,7 @@ void CDBPAINTCLIENT(CallRecord &call, Client client, const platform::Rect &rect,
     if (!CdbEnterClient(call, client, ClientKind::instance)) return;
     View *const view = shownView(client);
     if (!view) return fail(call, status::notAllowedNow), void();
+    if (printMode().printing) view->damage = {}; // in pixels of the screen: nobody wants to see that on paper
     const bool wasDamaged = view->isDamaged();
     const Boxes *const exact = region ? platform::regionBoxes(region) : nullptr;
     view->damage[level::backgroundDirect].add((exact ? *exact : Boxes(BoundsToPixels(rect))) &

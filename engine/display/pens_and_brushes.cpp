@@ -154,8 +154,7 @@ int PenWidthOfIndex(int penIndex) {
 }
 
 int PrinterPenWidth(int penIndex) {
-    const int onScreen = PenWidthOfIndex(penIndex) * displayMetrics().pixelWidth;
-    return utilities::FMPXTTOCXT(utilities::GETGDISCALE() * onScreen / 100);
+    return utilities::FMPXTTOCXT(PenWidthOfIndex(penIndex) * displayMetrics().pixelWidth);
 }
 
 Pen LockPen(uint8_t penIndex, ColorRef color, int width) {

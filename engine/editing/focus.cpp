@@ -5,9 +5,11 @@
 #include "engine/clients/target.h"
 #include "engine/display/paint_pass.h"
 #include "engine/editing/undo.h"
+#include "engine/objects/object_geometry.h"
 #include "engine/objects/object_list.h"
 #include "engine/objects/page_object.h"
 #include "engine/text/keys.h"
+#include "platform/frames/look.h"
 #include "platform/text.h"
 #include "utilities/fatal.h"
 
@@ -54,6 +56,11 @@ bool takesFocus(void *object, bool isAuthor) {
     return has(property::takesFocus);
 }
 
+// Null while the background is shown alone.
+Layer *shownPage() {
+    return context().onBackground ? nullptr : context().page;
+}
+
 // The next one in the order of Tab: what lies on the background comes before the page, from the back to the
 // front.
 class Walk {
@@ -67,8 +74,7 @@ public:
     }
 
     Reference find() {
-        const Context &shown = context();
-        Layer *const background = shown.background, *const page = shown.page;
+        Layer *const background = context().background, *const page = shownPage();
         Layer *const order[] = {isForward_ ? background : page, isForward_ ? page : background};
         hasPassed_ = isFromEdge_;
         for (Layer *const layer : {order[0], order[1], order[0], order[1]}) {
@@ -115,15 +121,6 @@ private:
     bool hasPassed_ = false;
     Reference present_, found_;
 };
-
-// A record field is one object, whether somebody names it on a page or on its background.
-bool isSame(Value a, Value b) {
-    if (CDBSAMEVALUEP(a, b, Sameness::object)) return true;
-    const ObjectReference *const one = objectBehind(a), *const other = objectBehind(b);
-    const auto backgroundOf = [](const Layer &layer) { return layer.isPage() ? layer.background : &layer; };
-    return one && other && one->classId == objectClass::RecordField && other->classId == one->classId &&
-           one->id == other->id && backgroundOf(*one->layer) == backgroundOf(*other->layer);
-}
 
 // ---- Telling ----
 
@@ -205,6 +202,33 @@ void showTyped(Client client) {
     if (focus && !TypingPending()) tellObject(client, focus->object, modeChanged, focus->mode, focus->mode);
 }
 
+namespace {
+
+struct FocusRectangle {
+    platform::Rect pixels;
+};
+
+} // namespace
+
+void showFocusFrame(const PageObject &object, MessageValue how, MessageValue mode, PageRect frame) {
+    constexpr uint16_t hasKeyboard = 2;
+    const Instance *const instance = context().instance;
+    if (!instance) return;
+    const std::byte *const holder = holderOf(object);
+    const bool isBelow = context().onBackground && holder && classOf(holder) == objectClass::Page;
+    const bool isShown = how.lo() != lost && mode.lo() == hasKeyboard && !IsRectEmpty(frame) &&
+                         object.displayFlags & displayFlag::visible && !isBelow;
+    std::array<PagePoint, 2> corners{{{frame.left, frame.top}, {frame.right, frame.bottom}}};
+    PageToDevicePoints(corners);
+    platform::Rect &shared = platform::shared<FocusRectangle>().pixels;
+    shared = {};
+    if (isShown) shared = {corners[0].x, corners[0].y, corners[1].x, corners[1].y};
+    const MessageValue reason = !isShown             ? MessageValue(0)
+                                : how.lo() == gained ? pack(gained, how.hi())
+                                                     : pack(hasKeyboard, hasKeyboard);
+    CdbNotifyInstance(instance->number, event::focusRectangle, &shared, reason);
+}
+
 // ---- Moving it ----
 
 uint16_t focusKindFor(const ReferenceDetails &object) {
@@ -226,7 +250,7 @@ bool CDBSETFOCUS(CallRecord &call, Client client, uint16_t kind, MessageValue ke
         if (!before) return true;
         object = before->object;
     } else if (kind == focusKind::onPage || kind == focusKind::onBackground) {
-        Layer *const layer = kind == focusKind::onPage ? context().page : context().background;
+        Layer *const layer = kind == focusKind::onPage ? shownPage() : context().background;
         const auto id = static_cast<uint32_t>(key);
         void *const record = reinterpret_cast<void *>(static_cast<intptr_t>(
             layer ? DispatchSend(call, layer->record, objectMessage::findObject, objectKind::id, id) : 0));
@@ -260,19 +284,18 @@ Reference objectWithMnemonic(CallRecord &call, Client client, char key, bool sta
     const bool isPageOnly =
         staysOnPage && focus && focusKindFor(CDBQUERYVALUE(call, focus->object)) == focusKind::onPage;
     const bool isAuthor = context().instance->isAuthor;
+    const unsigned char wanted = platform::AnsiLower(static_cast<unsigned char>(key));
     Reference found;
     const ObjectVisitor look = [&](std::byte *object, uint32_t, uint16_t classId) {
         if (classId != objectClass::Button || !takesFocus(object, isAuthor)) return false;
         CallRecord own;
         std::string caption;
         DispatchGet(own, object, property::caption, &caption);
-        const size_t mark = caption.find('&');
-        if (mark == caption.npos || platform::lstrcmpi(caption.substr(mark + 1, 1), {&key, 1}) != 0)
-            return false;
+        if (platform::accessKey(caption) != wanted) return false;
         found = Reference(ReferenceFromObject(own, object));
         return true;
     };
-    for (Layer *const layer : {isPageOnly ? nullptr : context().background, context().page})
+    for (Layer *const layer : {isPageOnly ? nullptr : context().background, shownPage()})
         if (layer && !found) DispatchSend(call, layer->record, objectMessage::enumerate, &look);
     return found;
 }
@@ -293,12 +316,36 @@ void dropFocus(Client client) {
     reportFocus(client);
 }
 
-void RefreshFocusOfObject(Value object) {
-    const SavedContext saved;
+namespace {
+
+// Most objects change while nothing has the focus, or something else: those cost little. A record field is
+// the same on all pages of its background.
+std::vector<Client> whoseFocusIs(const void *object) {
+    std::vector<Client> clients;
+    LayerPointer layer;
     for (const Client client : allInstances()) {
         const Instance *const instance = instanceOf(client);
+        if (!instance || !instance->focus || instance->focus->classId != classOf(object)) continue;
+        CallRecord own;
+        if (!layer) layer = layerOfObject(own, object);
+        const ObjectReference *const focus = objectBehind(instance->focus->object);
+        if (focus && focus->id == static_cast<const PageObject *>(object)->id &&
+            &holderOf(*focus->layer, focus->classId) == layer.get())
+            clients.push_back(client);
+    }
+    return clients;
+}
+
+} // namespace
+
+void RefreshFocusOfObject(const void *object) {
+    const std::vector<Client> clients = whoseFocusIs(object);
+    if (clients.empty()) return;
+    const SavedContext saved;
+    for (const Client client : clients) {
+        const Instance *const instance = instanceOf(client);
         const std::shared_ptr<Focus> focus = instance ? instance->focus : nullptr;
-        if (!focus || !isSame(focus->object, object)) continue;
+        if (!focus) continue;
         bool stays = false;
         {
             CallRecord own;
@@ -315,32 +362,8 @@ void RefreshFocusOfObject(Value object) {
     }
 }
 
-namespace {
-
-// Most objects change while nothing has the focus, or something else: those cost little.
-Reference referenceToFocus(const void *object) {
-    const auto mayHaveIt = [&](Client client) {
-        const Instance *const instance = instanceOf(client);
-        return instance && instance->focus && instance->focus->classId == classOf(object);
-    };
-    CallRecord own;
-    return std::ranges::any_of(allInstances(), mayHaveIt) ? Reference(ReferenceFromObject(own, object))
-                                                          : Reference();
-}
-
-} // namespace
-
-void RefreshFocusOfObject(const void *object) {
-    if (const Reference reference = referenceToFocus(object)) RefreshFocusOfObject(Value(reference));
-}
-
 void dropFocusOn(const void *object) {
-    const Reference reference = referenceToFocus(object);
-    if (!reference) return;
-    for (const Client client : allInstances()) {
-        const Instance *const instance = instanceOf(client);
-        if (instance && instance->focus && isSame(instance->focus->object, reference)) dropFocus(client);
-    }
+    for (const Client client : whoseFocusIs(object)) dropFocus(client);
 }
 
 void FocusDisplayUpdate(Client client) {

@@ -6,6 +6,7 @@
 // and of the focus (event 49). The focus goes when another page is shown.
 #pragma once
 
+#include "engine/books/page_geometry.h"
 #include "engine/clients/clients.h"
 #include "engine/clients/references.h"
 
@@ -61,11 +62,14 @@ Reference objectWithMnemonic(CallRecord &call, Client client, char key, bool sta
 // when none come.
 void showTyped(Client client);
 
+// For an object that shows by a dotted rectangle that it has the focus, on message `focus` with its
+// arguments. The client draws it. Empty: there is none.
+void showFocusFrame(const data::PageObject &object, MessageValue how, MessageValue mode, PageRect frame);
+
 // Before another page is shown.
 void dropFocus(Client client);
 // The object has been hidden, disabled or changed: whoever has it as the focus gives it up or looks again.
-void RefreshFocusOfObject(Value object);
-void RefreshFocusOfObject(const void *object); // by its locked record
+void RefreshFocusOfObject(const void *object);
 // Before the object goes.
 void dropFocusOn(const void *object);
 // The view of an instance has been painted: the object may be somewhere else, and its caret or frame with it.

@@ -6,13 +6,17 @@
 
 namespace engine {
 
-std::vector<PageObject *> selectedObjects(const Thread &thread) {
+std::vector<PageObject *> objectsWithIds(const Layer &layer, std::span<const uint32_t> ids) {
     std::vector<PageObject *> objects;
-    const Layer *const layer = thread.selected ? thread.layer() : nullptr;
-    if (!layer || !layer->record) return objects;
-    for (const uint32_t id : thread.selected->objects)
-        if (PageObject *const object = objectWithId(*layer, id)) objects.push_back(object);
+    if (!layer.record) return objects;
+    for (const uint32_t id : ids)
+        if (PageObject *const object = objectWithId(layer, id)) objects.push_back(object);
     return objects;
+}
+
+std::vector<PageObject *> selectedObjects(const Thread &thread) {
+    const Layer *const layer = thread.selected ? thread.layer() : nullptr;
+    return layer ? objectsWithIds(*layer, thread.selected->objects) : std::vector<PageObject *>();
 }
 
 SelectionState selectionState(const Thread &thread) {

@@ -34,6 +34,7 @@ struct SelectionState {
 };
 
 // Those that are still there.
+std::vector<data::PageObject *> objectsWithIds(const Layer &layer, std::span<const uint32_t> ids);
 std::vector<data::PageObject *> selectedObjects(const Thread &thread);
 SelectionState selectionState(const Thread &thread);
 void selectObjects(Client client, std::vector<uint32_t> objects);

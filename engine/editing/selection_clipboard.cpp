@@ -11,6 +11,7 @@
 #include "engine/editing/selection.h"
 #include "engine/editing/undo.h"
 #include "engine/engine_start.h"
+#include "engine/objects/groups.h"
 #include "engine/objects/new_objects.h"
 #include "engine/objects/object_changes.h"
 #include "engine/objects/object_list.h"
@@ -51,50 +52,46 @@ bool CopyPageToClipboard(CallRecord &call, Layer &page) {
                       {clipboardFormats().page, SerialWritePage(call, page, false)}});
 }
 
-bool CopySelection(CallRecord &call, const Thread &thread) {
-    if (isPageSelected(thread)) return CopyPageToClipboard(call, *thread.page);
-    if (const std::vector<uint32_t> viewers = selectedViewers(thread); !viewers.empty())
-        return put(call, {{clipboardFormats().viewer, SerialWriteViewers(call, *thread.book, viewers)}});
-    const std::vector<PageObject *> objects = selectedObjects(thread);
+namespace {
+
+bool copyObjects(CallRecord &call, const Layer &layer, std::span<PageObject *const> objects) {
     if (objects.empty()) return fail(call, status::nothingSelected);
-    std::vector<ClipboardItem> items{
-        {clipboardFormats().objects, SerialWriteObjects(call, *thread.layer(), objects)}};
+    std::vector<ClipboardItem> items{{clipboardFormats().objects, SerialWriteObjects(call, layer, objects)}};
     if (call.status) return false;
     // One alone may mean something to other programs.
     if (objects.size() == 1) DispatchSend(call, objects.front(), objectMessage::addClipboardFormats, &items);
     return put(call, items);
 }
 
-// ---- Cutting ----
+} // namespace
 
-bool MayRemoveSelection(CallRecord &call, Client client) {
-    const std::vector<PageObject *> objects = selectedObjects(*threadOf(client));
+bool CopySelection(CallRecord &call, const Thread &thread) {
+    if (isPageSelected(thread)) return CopyPageToClipboard(call, *thread.page);
+    if (const std::vector<uint32_t> viewers = selectedViewers(thread); !viewers.empty())
+        return put(call, {{clipboardFormats().viewer, SerialWriteViewers(call, *thread.book, viewers)}});
+    return copyObjects(call, *thread.layer(), selectedObjects(thread));
+}
+
+// ---- Removing ----
+
+bool MayRemove(CallRecord &call, const ChosenObjects &chosen) {
+    const std::vector<PageObject *> objects = objectsWithIds(*chosen.layer, chosen.ids);
     if (objects.empty()) return true;
     const std::byte *const holder = holderOf(*objects.front());
     if (holder && classOf(holder) == objectClass::Group &&
         reinterpret_cast<const data::Group *>(holder)->memberCount < objects.size() + 2)
         return fail(call, status::groupOperationImpossible);
-    const LayerPointer layer(threadOf(client)->layer());
-    for (const uint32_t id : idsOf(objects))
-        if (PageObject *const object = objectWithId(*layer, id))
+    for (const uint32_t id : chosen.ids)
+        if (PageObject *const object = objectWithId(*chosen.layer, id))
             if (!DispatchSend(call, object, objectMessage::mayRemove)) return false;
-    const Thread *const thread = threadOf(client);
-    return (thread && thread->layer() == layer.get()) || fail(call, status::notAllowedNow);
+    return true;
 }
 
-bool CutSelection(CallRecord &call, Client client) {
-    if (isPageSelected(*threadOf(client))) return fail(call, status::inUse);
-    if (!MayRemoveSelection(call, client) || !CopySelection(call, *threadOf(client))) return false;
-    const Thread *const thread = threadOf(client); // others have learned of the new clipboard
-    if (!thread || !thread->layer()) return true;
-    const std::vector<uint32_t> viewers = selectedViewers(*thread);
-    const std::vector<uint32_t> objects = idsOf(selectedObjects(*thread));
-    Layer &layer = *thread->layer();
-    bool done = true;
-    for (const uint32_t viewer : viewers) done = done && removeViewer(call, *layer.book->record, viewer);
-    if (!objects.empty()) done = RemoveObjects(call, layer, objects, objectsChange::cut);
-    if (threadOf(client)) clearSelection(client);
-    return done;
+bool RemoveChosen(CallRecord &call, const ChosenObjects &chosen, uint16_t kind) {
+    const auto objects = [&] { return objectsWithIds(*chosen.layer, chosen.ids); };
+    if (!MayRemove(call, chosen)) return false;
+    if (kind == objectsChange::cut && !copyObjects(call, *chosen.layer, objects())) return false;
+    return RemoveObjects(call, *chosen.layer, idsOf(objects()), kind); // others have learned of the clipboard
 }
 
 // ---- Pasting ----
@@ -112,15 +109,14 @@ int64_t pastePage(CallRecord &call, const Thread &thread, const ObjectStream &st
     return made ? made->id : 0;
 }
 
-// Record fields can only lie on a background. All others go where the user is.
+// What can only lie on a background goes there. All others go where the user is.
 std::vector<uint32_t> pasteObjects(CallRecord &call, Layer &layer, const ObjectStream &stream,
-                                   bool recordFields) {
+                                   bool onlyForBackground) {
     const UndoSuspended building;
     std::vector<PageObject *> objects = SerialReadObjects(call, layer, stream);
     std::erase_if(objects, [&](PageObject *object) {
-        const bool goesElsewhere = layer.isPage()
-                                       ? classOf(object) == objectClass::RecordField
-                                       : recordFields && classOf(object) != objectClass::RecordField;
+        const bool goesElsewhere =
+            layer.isPage() ? isForBackground(*object) : onlyForBackground && !isForBackground(*object);
         if (goesElsewhere) FreeObject(object);
         return goesElsewhere;
     });

@@ -303,17 +303,20 @@ int64_t change(const SelectRequest &request) {
     return answer;
 }
 
-// Objects that go to the front, or behind another one, keep their order among themselves.
+// They keep their order among themselves: by single steps none passes the one before.
 int64_t reorder(const SelectRequest &request) {
     const UndoGroup group(request.client);
     const auto mode = static_cast<Reorder>(request.a.lo());
     Objects objects = someObjects(request);
     if (mode == Reorder::before || mode == Reorder::forward) std::ranges::reverse(objects);
+    const bool isStep = mode == Reorder::forward || mode == Reorder::back;
+    uint16_t before = 0;
     for (PageObject *const object : objects) {
         keepProperty(*object, property::layer);
-        DispatchSend(request.call, listAround(*object), objectMessage::reorder, pack(0, placeOf(*object)),
-                     request.a.lo());
+        DispatchSend(request.call, listAround(*object), objectMessage::reorder,
+                     pack(before, placeOf(*object)), request.a.lo());
         if (request.call.status) break;
+        if (isStep) before = placeOf(*object);
     }
     return 0;
 }
@@ -364,16 +367,45 @@ int64_t insertPicture(const SelectRequest &request) {
                                    request.b.to<const DrawingStyle>(), objectsChange::created);
 }
 
-int64_t clear(const SelectRequest &request) {
-    if (const std::vector<uint32_t> viewers = request.selection().viewers; !viewers.empty()) {
-        clearSelection(request.client);
-        return std::ranges::all_of(
-            viewers, [&](uint32_t id) { return removeViewer(request.call, *context().book->record, id); });
-    }
-    if (someObjects(request).empty() || !MayRemoveSelection(request.call, request.client)) return 0;
-    const bool done = RemoveObjects(request.call, request.layer(), idsOf(selectedObjects(request.thread())));
+int64_t removeObjects(const SelectRequest &request, const ChosenObjects &objects) {
+    const uint16_t kind = request.command == data::command::cut ? objectsChange::cut : objectsChange::cleared;
+    const bool done = RemoveChosen(request.call, objects, kind);
     if (threadOf(request.client)) clearSelection(request.client);
     return done;
+}
+ChosenObjects chosenObjects(const SelectRequest &request) {
+    return {LayerPointer(&request.layer()), idsOf(selectedObjects(request.thread()))};
+}
+
+// Objects of one page whose scripts have learned that they go. Since then these may have selected others, or
+// turned the page.
+int64_t removeNamed(const SelectRequest &request, const std::vector<Reference> &objects) {
+    ChosenObjects chosen;
+    for (const Reference &object : objects) {
+        CallRecord own;
+        const Target target(own, object);
+        if (!target) continue;
+        const auto &record = *reinterpret_cast<const PageObject *>(target.record());
+        if (!chosen.layer) chosen.layer = layerOfObject(own, &record);
+        chosen.ids.push_back(record.id);
+    }
+    return chosen.ids.empty() || removeObjects(request, chosen);
+}
+
+// Cut and Clear: what is selected, or the references to which `a` points.
+int64_t remove(const SelectRequest &request) {
+    if (const auto *const named = request.a.to<const std::vector<Reference>>())
+        return removeNamed(request, *named);
+    const Selection selected = request.selection();
+    const bool isCut = request.command == data::command::cut;
+    if (isCut && selected.isPage) return request.fail(status::inUse);
+    if (selected.viewers.empty())
+        return someObjects(request).empty() ? 0 : removeObjects(request, chosenObjects(request));
+    if (isCut && !CopySelection(request.call, request.thread())) return 0;
+    clearSelection(request.client);
+    return std::ranges::all_of(selected.viewers, [&](uint32_t id) {
+        return removeViewer(request.call, *context().book->record, id);
+    });
 }
 
 // ---- Groups: what comes of it is selected instead ----
@@ -433,9 +465,6 @@ int64_t copy(const SelectRequest &request) {
     const Target page(request.call, Value(static_cast<uint32_t>(request.a)));
     return page && page.layer() && CopyPageToClipboard(request.call, *page.layer());
 }
-int64_t cut(const SelectRequest &request) {
-    return CutSelection(request.call, request.client);
-}
 int64_t paste(const SelectRequest &request) {
     return PasteToSelection(request.call, request.client, request.a.lo(), request.b.to<const DrawingStyle>(),
                             request.command == data::command::pasteLink);
@@ -456,7 +485,7 @@ int64_t setImageOption(const SelectRequest &request) {
     return 0;
 }
 int64_t mayRemove(const SelectRequest &request) {
-    return MayRemoveSelection(request.call, request.client);
+    return MayRemove(request.call, chosenObjects(request));
 }
 
 // Messages that only one object can answer.
@@ -482,9 +511,9 @@ struct Command {
 };
 
 constexpr Command commands[] = {
-    {data::command::cut, cut, reported},
+    {data::command::cut, remove, reported},
     {data::command::copy, copy, silent},
-    {data::command::clear, clear, reported},
+    {data::command::clear, remove, reported},
     {data::command::paste, paste, reported},
     {data::command::selectNone, selectNone, closesUndo},
     {data::command::selectAll, selectAll, closesUndo},

@@ -215,8 +215,9 @@ private:
 
 } // namespace
 
-bool RecordPropertyUndo(const AnyRequest &set) {
-    if (!isRecorded()) return true;
+namespace {
+
+bool recordProperty(const AnyRequest &set) {
     CallRecord own;
     const ClassRow *const row = ClassRowOf(own, set.record);
     if (!row) return true;
@@ -227,16 +228,6 @@ bool RecordPropertyUndo(const AnyRequest &set) {
         data::Field *const field = fieldOfHotword(set.record);
         return !field || recordText(set.call, reinterpret_cast<std::byte *>(field));
     }
-    std::optional<UndoGroup> together;
-    if (row->id == objectClass::Group && !isOfGroupItself(set.number)) {
-        together.emplace();
-        for (PageObject *const member : withMembers(*reinterpret_cast<PageObject *>(set.record))) {
-            AnyRequest its = set;
-            its.record = reinterpret_cast<std::byte *>(member);
-            if (its.record != set.record && classOf(member) != objectClass::Group && !RecordPropertyUndo(its))
-                return false;
-        }
-    }
     uint16_t number = set.number;
     OldValue value = formOf(*row, set, number);
     if (!read(set, number, value)) return true;
@@ -245,6 +236,22 @@ bool RecordPropertyUndo(const AnyRequest &set) {
         RecordChange(std::make_unique<PropertyChange>(kindOf(*row, number), std::move(object), number,
                                                       std::move(value)));
     return true;
+}
+
+} // namespace
+
+bool RecordPropertyUndo(const AnyRequest &set) {
+    if (!isRecorded()) return true;
+    if (classOf(set.record) != objectClass::Group || isOfGroupItself(set.number)) return recordProperty(set);
+    // What is undone on a group is undone on its members, too. So those get theirs back after it.
+    const UndoGroup together;
+    std::vector<PageObject *> all = withMembers(*reinterpret_cast<PageObject *>(set.record));
+    std::ranges::reverse(all);
+    return std::ranges::all_of(all, [&](PageObject *one) {
+        AnyRequest its = set;
+        its.record = reinterpret_cast<std::byte *>(one);
+        return recordProperty(its);
+    });
 }
 
 } // namespace engine

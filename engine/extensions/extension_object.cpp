@@ -1,5 +1,6 @@
 // The root of all classes that extensions bring, *QvxBase*.
 #include "engine/clients/clients.h"
+#include "engine/editing/focus.h"
 #include "engine/engine_start.h"
 #include "engine/extensions/extension.h"
 #include "engine/objects/object_geometry.h"
@@ -71,16 +72,19 @@ int prepareColors(const ExtensionObject &object, const ControlColors *control) {
     return object.brush;
 }
 
+void focus(const ExtensionObject &object, MessageValue how, MessageValue mode) {
+    showFocusFrame(object, how, mode, onPage(object.bounds));
+}
+
 // Nobody knows what else the record may lead to.
 int none(const ExtensionObject &) {
     return 0;
 }
 
 constexpr MessageAnswer messages[] = {
-    answer<objectMessage::draw, drawPlaceholder>,
-    answer<objectMessage::pointInObject, pointInObject>,
-    answer<objectMessage::copyBlocks, none>,
-    answer<objectMessage::prepareColors, prepareColors>,
+    answer<objectMessage::draw, drawPlaceholder>, answer<objectMessage::pointInObject, pointInObject>,
+    answer<objectMessage::copyBlocks, none>,      answer<objectMessage::prepareColors, prepareColors>,
+    answer<objectMessage::focus, focus>,
 };
 constexpr PropertyAccess properties[] = {
     has<property::paintBounds, paintBounds>,

@@ -89,7 +89,10 @@ bool REGISTERSYSBOOK(CallRecord &call, ExtensionRegistration &registration, std:
 }
 
 std::string refusedLibrary() {
-    return platform::shared<Refused>().name;
+    std::string name = platform::shared<Refused>().name;
+    for (const std::string &folder : platform::refusedLibraryFolders())
+        name += " (host.ini: \"" + folder + "\" is not a full path)";
+    return name;
 }
 
 bool addLibraries(CallRecord &call, ClassRegistry &registry, BookFile &book) {
@@ -120,11 +123,17 @@ AddedLibrary addLibrary(CallRecord &call, BookFile &book, std::string_view name)
     return AddedLibrary::failed;
 }
 
+bool bringLibrary(CallRecord &call, BookFile &to, std::string_view name) {
+    const std::string plain = plainName(name);
+    if (!findSystemBook(plain, to.path).empty()) return fail(call, status::extensionUnusable);
+    const std::string_view wanted = plain;
+    return DispatchSend(call, to.record.get(), objectMessage::addExtension, &wanted) != 0;
+}
+
 bool bringLibraries(CallRecord &call, const BookFile &from, BookFile &to) {
     if (&from == &to) return true;
     return std::ranges::all_of(from.classes->libraries, [&](const LoadedLibrary &library) {
-        const std::string_view name = library.name();
-        return DispatchSend(call, to.record.get(), objectMessage::addExtension, &name) != 0;
+        return bringLibrary(call, to, library.name());
     });
 }
 

@@ -25,6 +25,8 @@ AddedLibrary addLibrary(CallRecord &call, BookFile &book, std::string_view name)
 // behind, since the other book may lie where it would not find them. False, with a status, when it can't have
 // a library.
 bool bringLibraries(CallRecord &call, const BookFile &from, BookFile &to);
+// The same for one of which a copied object says that it brings its class.
+bool bringLibrary(CallRecord &call, BookFile &to, std::string_view name);
 
 // The book goes on without it. Its file counts as changed.
 enum class RemovedLibrary : uint8_t {
@@ -49,7 +51,8 @@ struct LibraryDetails {
 LibraryDetails libraryDetails(CallRecord &call, const BookFile &book, std::string_view name);
 std::vector<std::string> librariesOf(CallRecord &call, const BookFile &book);
 
-// The one that was refused last, for whoever tells the user about status 240.
+// The one that was refused last, for whoever tells the user about status 240. Folders that were not searched
+// for it are named, too.
 std::string refusedLibrary();
 
 } // namespace engine

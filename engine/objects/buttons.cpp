@@ -340,33 +340,9 @@ int colors(const Button &button, std::vector<platform::ColorRef> *to) {
     return static_cast<int>(to->size());
 }
 
-// The client draws the rectangle around what has the focus; an empty one takes it away.
-struct FocusRectangle {
-    platform::Rect pixels;
-};
-
 void focus(ButtonRequest button, MessageValue how, MessageValue mode) {
-    enum : uint16_t { lost = 0, gained = 1 };
-    constexpr uint16_t hasKeyboard = 2;
-    const Instance *const instance = context().instance;
-    if (!instance) return;
-    platform::Rect &shared = platform::shared<FocusRectangle>().pixels;
-    const std::byte *const holder = holderOf(*button);
-    const bool isBelow = context().onBackground && holder && classOf(holder) == objectClass::Page;
-    const bool isShown = how.lo() != lost && mode.lo() == hasKeyboard &&
-                         button->displayFlags & displayFlag::visible && is<buttonFlag::enabled>(*button) &&
-                         (button->caption || button->graphics) && !isBelow;
-    shared = {};
-    if (isShown) {
-        const PageRect page = ButtonLayout(*button).focus();
-        std::array<PagePoint, 2> corners{{{page.left, page.top}, {page.right, page.bottom}}};
-        PageToDevicePoints(corners);
-        shared = {corners[0].x, corners[0].y, corners[1].x, corners[1].y};
-    }
-    const MessageValue reason = !isShown             ? MessageValue(0)
-                                : how.lo() == gained ? pack(gained, how.hi())
-                                                     : pack(hasKeyboard, hasKeyboard);
-    CdbNotifyInstance(instance->number, event::focusRectangle, &shared, reason);
+    const bool isPressable = is<buttonFlag::enabled>(*button) && (button->caption || button->graphics);
+    showFocusFrame(*button, how, mode, isPressable ? ButtonLayout(*button).focus() : PageRect());
 }
 
 constexpr MessageAnswer messages[] = {

@@ -14,7 +14,7 @@
 #include "platform/drawing_objects.h"
 #include "platform/input.h"
 #include "platform/machine.h"
-#include "platform/metrics.h"
+#include "platform/monitors.h"
 #include "platform/windows.h"
 #include "utilities/units.h"
 
@@ -175,10 +175,10 @@ platform::Rect placeFor(const Instance &instance, const data::ComboBox &combo, i
     const int indent = isEditable(combo) ? besideText : 0;
     const platform::Point top = toScreen(instance, {bounds.left + indent, bounds.top}),
                           bottom = toScreen(instance, {bounds.right, bounds.bottom});
-    const int screen = platform::GetSystemMetrics(platform::SM_CYSCREEN);
-    height = std::min(height, screen);
+    const platform::Rect room = platform::roomAround(instance.window);
+    height = std::min(height, room.height());
     int y = bottom.y;
-    if (y + height > screen) y = std::max(top.y - height + 1, 0);
+    if (y + height > room.bottom) y = std::max(top.y - height + 1, room.top);
     return {top.x, y, bottom.x + 1, y + height};
 }
 

@@ -196,6 +196,11 @@ int64_t groupObjects(LayerRequest layer, const std::vector<uint32_t> *ids) {
     if (!group) return 0;
     const uint32_t id = group->id;
     DispatchSend(call, group, objectMessage::initialise);
+    bool areDirect = true;
+    eachStill(*known, members, [&](const PageObject &member) {
+        areDirect &= (member.displayFlags & displayFlag::direct) != 0;
+    });
+    setFlag(group->displayFlags, displayFlag::direct, areDirect);
     if (form(call, *known, static_cast<Group &>(*group), members)) return id;
     const uint8_t status = call.status;
     FreeObject(group);

@@ -347,6 +347,11 @@ std::vector<PageObject *> withMembers(PageObject &object) {
     return all;
 }
 
+bool isForBackground(PageObject &object) {
+    return std::ranges::any_of(
+        withMembers(object), [](const PageObject *one) { return classOf(one) == objectClass::RecordField; });
+}
+
 Group *groupOf(const PageObject &object) {
     std::byte *const holder = holderOf(object);
     return holder && classOf(holder) == Group::classId ? reinterpret_cast<Group *>(holder) : nullptr;
@@ -366,7 +371,29 @@ int groupsWithin(const PageObject &object) {
     return deepest + 1;
 }
 
+namespace {
+
+// The same members in another order keep what the group remembers of them. False: they are not the same.
+bool reorderMembers(Group &group, const ObjectOrder &members) {
+    const auto place = [](const GroupMember &member) { return uint16_t{member.object.offset}; };
+    const std::span<GroupMember> entries = entriesOf(group);
+    std::vector before(entries.begin(), entries.end()), after = before;
+    std::ranges::sort(before, {}, place);
+    if (members.size() != before.size()) return false;
+    for (size_t i = 0; i < members.size(); ++i) {
+        const auto found = std::ranges::lower_bound(before, uint16_t{members[i].offset}, {}, place);
+        if (found == before.end() || place(*found) != members[i].offset) return false;
+        after[i] = *found;
+    }
+    std::ranges::copy(after, entries.begin());
+    OBJTOUCH(&group);
+    return true;
+}
+
+} // namespace
+
 bool setMembers(CallRecord &call, Group &group, const ObjectOrder &members) {
+    if (reorderMembers(group, members)) return true;
     if (!resizeArray<GroupMember>(call, &group, group.members, members.size())) return false;
     group.memberCount = static_cast<uint16_t>(members.size());
     const std::span<GroupMember> entries = entriesOf(group);

@@ -13,6 +13,8 @@ extern const ClassProcedures groupClass;
 
 // An object and, when it is a group, all that lies in it, however deep. Holders come before what they hold.
 std::vector<PageObject *> withMembers(PageObject &object);
+// Record fields can only lie on a background, and so can groups that hold one.
+bool isForBackground(PageObject &object);
 // The group in which an object lies; null when that is the page or background itself.
 data::Group *groupOf(const PageObject &object);
 

@@ -294,7 +294,7 @@ TEST_F(GroupsTest, LeaveNothingBehind) {
         const uint16_t number = commands[random() % std::size(commands)];
         selectSome(number == command::ungroup ? 1 : 5);
         const std::string before = contents();
-        select(number, random() % 7);
+        select(number, number == command::clear ? 0 : random() % 7);
         const bool hasFailed = call.status;
         const std::string after = contents();
         SCOPED_TRACE("step " + std::to_string(step) + ", command " + std::to_string(number));

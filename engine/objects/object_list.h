@@ -88,6 +88,10 @@ int collectOfClass(AnyRequest &holder, MessageValue classAndRoom, std::vector<Ob
 int recordFieldCount(LayerRequest layer);
 int64_t recordFieldAt(LayerRequest layer, uint16_t index); // its id; status 56: there is none
 
+// Record fields live on backgrounds. Some books have one on a page, too, where it can only be seen: visits
+// and the mouse pass it over.
+bool isStrayRecordField(const PageObject &object);
+
 struct ObjectDetails {
     uint32_t id = 0;
     uint16_t classId = 0;

@@ -41,6 +41,7 @@ bool visit(AnyRequest &holder, const ObjectVisitor &visitor, MessageValue flags)
     for (const ObjectPlace place : objects) {
         const PageObject *const object = nearRecord(&layer, place);
         if (!object) return false;
+        if (isStrayRecordField(*object)) continue;
         const uint32_t id = object->id;
         const uint16_t classId = classOf(object);
         if (!(findById(call, &layer, layer.ids, id) == place)) continue; // it has gone
@@ -68,6 +69,11 @@ MessageValue flag(uint16_t flags) {
 
 } // namespace
 
+bool isStrayRecordField(const PageObject &object) {
+    return classOf(&object) == objectClass::RecordField &&
+           classOf(&layerAround(reinterpret_cast<const std::byte *>(&object))) == objectClass::Page;
+}
+
 int enumerateObjects(AnyRequest &holder, const ObjectVisitor *visitor, MessageValue flags) {
     return visitor && visit(holder, *visitor, flags);
 }
@@ -75,7 +81,8 @@ int enumerateObjects(AnyRequest &holder, const ObjectVisitor *visitor, MessageVa
 std::vector<ObjectId> objectIds(AnyRequest &holder) {
     std::vector<ObjectId> ids;
     for (const ObjectPlace place : objectsIn(holder.call, holder.record))
-        if (const PageObject *object = nearRecord(holder.record, place))
+        if (const PageObject *const object = nearRecord(holder.record, place);
+            object && !isStrayRecordField(*object))
             ids.push_back({classOf(object), object->id});
     return ids;
 }

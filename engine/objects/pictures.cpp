@@ -175,7 +175,7 @@ void stops(PictureRequest picture) {
 // ---- Conversion ----
 
 // What an object keeps when another one takes its place. Its name, script and properties are its own.
-void takeOver(CallRecord &call, PageObject &from, PageObject &to, const ClassTable &classes) {
+void takeOver(CallRecord &call, PageObject &from, PageObject &to, BookFile &book) {
     constexpr uint16_t properties[] = {
         property::defaultAllowDrag, property::defaultAllowDrop, property::dragImage,    property::noDropImage,
         property::sharedscript,     property::linestyle,        property::drawdirect,   property::strokecolor,
@@ -190,12 +190,12 @@ void takeOver(CallRecord &call, PageObject &from, PageObject &to, const ClassTab
         if (!call.status) DispatchSet(call, &to, property, value);
     }
     placeObject(to, onPage(from.bounds));
-    WriteBuffer written(classes);
+    WriteBuffer written(*book.classes);
     call.status = 0;
     writeScript(call, &from, written);
     writeUserProperties(call, &from, written);
     const ObjectStream stream = written.finish();
-    ReadBuffer read(stream, classes);
+    ReadBuffer read(stream, book);
     readScript(call, &to, read);
     readUserProperties(call, &to, read);
 }
@@ -214,7 +214,7 @@ int convertToBitmap(PictureRequest picture, Client client) {
     Picture *const made =
         newPicture(call, layer->record, {.kind = ImportedPicture::bitmap, .data = dib.packed()});
     if (!made) return 0;
-    takeOver(call, *picture, *made, *layer->book->classes);
+    takeOver(call, *picture, *made, *layer->book);
     const uint32_t id = picture->id;
     const data::Group *const group = groupOf(*picture);
     const uint16_t groupPlace = group ? placeOf(*group) : uint16_t{0};

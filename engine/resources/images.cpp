@@ -2,6 +2,7 @@
 
 #include "data/records.h"
 #include "engine/books/book_file.h"
+#include "engine/display/print_mode.h"
 #include "engine/engine_start.h"
 #include "engine/images/dibs.h"
 #include "engine/resources/bitmap_data.h"
@@ -99,15 +100,12 @@ const Image *imageOf(const BookFile &book, uint16_t type, uint16_t id) {
     return &images.front();
 }
 
-// Printers have smaller pixels than the screen, and more of them.
-Size onDevice(DeviceContext context, Size size) {
-    const auto scaled = [&](int pixels, int caps, int ofScreen) {
-        const int ofDevice = platform::GetDeviceCaps(context, caps);
-        return ofDevice && ofScreen ? std::max(pixels * ofDevice / ofScreen, 1) : pixels;
-    };
+// Printers have smaller pixels than the screen, and pages can be printed smaller.
+Size onDevice(Size size) {
+    if (!printMode().printing) return size;
     const DisplayMetrics &screen = displayMetrics();
-    return {scaled(size.width, platform::LOGPIXELSX, screen.pixelsPerInchX),
-            scaled(size.height, platform::LOGPIXELSY, screen.pixelsPerInchY)};
+    return {std::max(utilities::FMPXTTOCXT(size.width * screen.pixelWidth), 1),
+            std::max(utilities::FMPYTTOCYT(size.height * screen.pixelHeight), 1)};
 }
 
 } // namespace
@@ -127,7 +125,7 @@ bool drawImage(DeviceContext context, const BookFile &book, uint16_t type, uint1
     const Image *const image = imageOf(book, type, id);
     if (!image) return false;
     if (platform::IsRectEmpty(rect)) return true;
-    const Size own = onDevice(context, image->size);
+    const Size own = onDevice(image->size);
     if (image->icon) {
         const int level = platform::SaveDC(context);
         platform::IntersectClipRect(context, rect.left, rect.top, rect.right, rect.bottom);

@@ -12,6 +12,8 @@
 #include "engine/values/strings.h"
 #include "platform/text.h"
 
+#include <unordered_set>
+
 namespace engine {
 
 using data::NotifyEntry;
@@ -193,12 +195,18 @@ bool rebuildNotifyTables(CallRecord &call, data::Page &layer) {
     Near<NotifyTable> before = std::exchange(layer.notifyBefore, none);
     Near<NotifyTable> after = std::exchange(layer.notifyAfter, none);
     call.status = 0;
-    for (const IdEntry &entry : idEntries(call, &layer, layer.ids)) {
-        const std::byte *const object = nearRecord(&layer, entry.object.offset, sizeof(data::Hotword));
-        if (!object || !registerOn(call, layer, object)) {
-            if (!call.status) call.status = status::damaged;
-            break;
-        }
+    std::unordered_set<uint32_t> entered;
+    const ObjectVisitor enter = [&](std::byte *object, uint32_t id, uint16_t) {
+        entered.insert(id);
+        return !registerOn(call, layer, object);
+    };
+    CallRecord own;
+    DispatchSend(own, &layer, objectMessage::enumerate, &enter);
+    // The words in record fields lie on the page, but their fields don't.
+    for (const IdEntry &entry : idEntries(own, &layer, layer.ids)) {
+        std::byte *const object = nearRecord(&layer, entry.object.offset, sizeof(data::Hotword));
+        if (call.status || entered.contains(entry.id)) continue;
+        if (!object || enter(object, entry.id, 0)) call.status = call.status ? call.status : status::damaged;
     }
     if (call.status) { // the new ones go
         std::swap(before, layer.notifyBefore);

@@ -79,8 +79,11 @@ TEST_F(NotifyTables, FollowScriptsAndObjects) {
     EXPECT_EQ(heardBy(notifyBefore, "enterPage"), "0 ");
     EXPECT_FALSE(shownPage().notifyAfter);
 
+    // They hear of it from the back to the front.
+    const uint16_t third = objectsOf(call, shownPage())[2].offset;
+    DispatchSend(call, &shownPage(), objectMessage::moveToIndex, third, 100);
     EXPECT_TRUE(rebuildNotifyTables(call, shownPage()));
-    EXPECT_EQ(heardBy(notifyBefore, "buttonClick"), "1 2 3 4 5 6 7 8 ");
+    EXPECT_EQ(heardBy(notifyBefore, "buttonClick"), "1 3 4 5 6 7 8 2 ");
 
     for (int i = 0; i < 9; ++i)
         DispatchSend(call, &shownPage(), objectMessage::removeObject,

@@ -80,7 +80,7 @@ public:
                 continue;
             }
             for (const TextPiece &piece : TextPieces(text_, output.line))
-                if (!piece.object) draw(piece, baseline, false);
+                piece.object ? drawObject(piece, baseline) : draw(piece, baseline, false);
         }
         output.line = -1;
     }
@@ -220,19 +220,22 @@ private:
     void mark(const data::Hotword &hotword, uint8_t style, const Rect &part, int baseline, bool begins,
               bool ends) {
         if (hotword.hotwordFlags & hotwordFlag::inverted) return void(platform::InvertRect(hdc(), part));
+        // As thick as a pixel of the screen, also on paper.
+        const int thick =
+            printMode().printing ? std::max(utilities::FMPYTTOCYT(displayMetrics().pixelHeight), 1) : 1;
         const auto fill = [&](int x, int y, int width, int height) {
             platform::PatBlt(hdc(), x, y, width, height, platform::BLACKNESS);
         };
         if (style == hotwordFlag::framed) {
-            fill(part.left, part.top, part.width(), 1);
-            fill(part.left, part.bottom - 1, part.width(), 1);
-            if (begins) fill(part.left, part.top, 1, part.height());
-            if (ends) fill(part.right - 1, part.top, 1, part.height());
+            fill(part.left, part.top, part.width(), thick);
+            fill(part.left, part.bottom - thick, part.width(), thick);
+            if (begins) fill(part.left, part.top, thick, part.height());
+            if (ends) fill(part.right - thick, part.top, thick, part.height());
         } else if (style == hotwordFlag::underlined || style == hotwordFlag::dotted) {
-            const ColorRef color = deviceColor(colorOf(text_.book().hotwordColor));
-            const int step = style == hotwordFlag::dotted ? 2 : 1;
-            for (int x = part.left; x < part.right; x += step)
-                platform::SetPixel(hdc(), x, baseline + 1, color);
+            const ColorRef color = colorOf(text_.book().hotwordColor);
+            const int length = style == hotwordFlag::dotted ? thick : part.width(), top = baseline + thick;
+            for (int x = part.left; x < part.right; x += 2 * length)
+                FillBox(state_, {x, top, std::min(x + length, part.right), top + thick}, color);
         }
     }
 

@@ -121,7 +121,7 @@ RichWords readWords(Text &text, std::span<const std::byte> data, unsigned format
         words.characters.resize(std::min(words.characters.find('\0'), words.characters.size()));
         return words;
     }
-    ReadBuffer from(data, *bookOfObject(&text.field())->classes);
+    ReadBuffer from(data, *bookOfObject(&text.field()));
     words.characters = toText(from.bytes(from.word()));
     if (from.isGood())
         words.runs = SerialReadRuns(text.call, text.inSegment(), text.field(),

@@ -36,7 +36,7 @@ struct TextSnapshot {
 static bool restore(Text &text, const TextSnapshot &snapshot) {
     std::vector<data::StyleRun> runs;
     if (!snapshot.characters.empty()) {
-        ReadBuffer from(snapshot.runs, *bookOfObject(&text.field())->classes);
+        ReadBuffer from(snapshot.runs, *bookOfObject(&text.field()));
         from.ids = ObjectIds::kept;
         runs = SerialReadRuns(text.call, text.inSegment(), text.field(),
                               static_cast<int>(snapshot.characters.size()), from);

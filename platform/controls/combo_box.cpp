@@ -2,6 +2,7 @@
 #include "platform/default_work.h"
 #include "platform/images.h"
 #include "platform/input.h"
+#include "platform/monitors.h"
 #include "platform/window_record.h"
 
 #include <algorithm>
@@ -210,8 +211,8 @@ void ComboBox::showList() {
     const int height = std::clamp(count * item + 2, item + 2, std::max(listHeight_, item + 2));
     SetWindowPos(list_, HWND_TOPMOST, box.left, box.bottom - 1, box.width(), height, SWP_NOACTIVATE);
     Rect place = GetWindowRect(list_); // it has cut itself to whole lines
-    if (place.bottom > GetSystemMetrics(SM_CYSCREEN))
-        place.top = std::max(box.top - place.height() + 1, 0); // above the field
+    if (const Rect room = roomAround(window()); place.bottom > room.bottom)
+        place.top = std::max(box.top - place.height() + 1, room.top); // above the field
     SetWindowPos(list_, {}, place.left, place.top, 0, 0,
                  SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE | SWP_SHOWWINDOW);
     if (committed_ >= 0) toList(LB_SETCURSEL, committed_);

@@ -3,16 +3,15 @@
 #include "platform/clock.h"
 #include "platform/desktop/keyboard.h"
 #include "platform/desktop/pictures.h"
-#include "platform/desktop/screen_window.h"
+#include "platform/desktop/screen_view.h"
 #include "platform/desktop/speaker.h"
 #include "platform/desktop/x11_clipboard.h"
-#include "platform/desktop/x11_window.h"
+#include "platform/desktop/x11_desktop.h"
 #include "platform/images.h"
 #include "platform/input.h"
 
 #include <algorithm>
 #include <atomic>
-#include <clocale>
 #include <memory>
 #include <utility>
 #include <vector>
@@ -22,12 +21,14 @@
 namespace platform {
 namespace {
 
+constexpr Point outside{-32768, -32768}; // no monitor lies there
+
 class Desktop : public Host {
 public:
-    Desktop(const std::string &title, bool wantsShape) : window_(openScreenWindow(title, wantsShape)) {}
-    Size size() const { return window_->size(); }
+    Desktop(const std::string &title, DesktopLook look) : view_(openScreenView(title, look)) {}
+    std::vector<Monitor> monitors() const { return view_->monitors(); }
 
-    void show(const Surface &screen, const Boxes &changed) override { window_->show(screen, changed); }
+    void show(const Surface &screen, const Boxes &changed) override { view_->show(screen, changed); }
     bool serve(std::optional<uint64_t> until) override;
     bool askToClose() override;
     bool play(std::shared_ptr<const Sound> sound, bool loops) override;
@@ -35,43 +36,28 @@ public:
 private:
     void work();
     void take(const SDL_Event &event);
+    Point placeOf(uint32_t window, Point inWindow); // where the mouse is, which did something there
     void takeWindowEvent(const SDL_WindowEvent &event);
     void takeClipboard();
 
-    const std::unique_ptr<ScreenWindow> window_;
+    const std::unique_ptr<ScreenView> view_;
     Keyboard keyboard_;
-    OwnedSdl<SDL_Cursor> pointer_;
+    OwnedSdl<SDL_Cursor> cursor_;
     Speaker beep_, speaker_;
-    bool covered_ = true; // the window has lost its picture
-    const std::unique_ptr<X11Clipboard> x11Clipboard_ = findX11Clipboard(*window_);
-    std::string clipboard_;       // without it: what we have given to others or had from them
-    std::optional<Point> button_; // where the coming event of a button was
+    const std::unique_ptr<X11Clipboard> x11Clipboard_ = findX11Clipboard(view_->first());
+    std::string clipboard_; // without it: what we have given to others or had from them
+    PointerPlace pointer_;
     std::vector<std::string> dropped_;
-    bool minimised_ = false; // by a program
+    bool hasKeyboard_ = false; // one of our windows
     std::atomic<int> asked_ = 0;
     bool finished_ = false;
 };
 
 void Desktop::work() {
+    view_->show(screenSurface(), Boxes());
     const HostWork work = takeHostWork();
-    if (work.title) {
-        // X11 refuses letters that the locale doesn't know, and the plain one knows few.
-        const bool isPlain = std::ranges::all_of(*work.title, [](char c) { return c > 0; });
-        if (!isPlain) std::setlocale(LC_CTYPE, "C.UTF-8");
-        SDL_SetWindowTitle(*window_, work.title->c_str());
-        std::setlocale(LC_CTYPE, "C");
-    }
-    if (work.icon)
-        if (const Image *const image = findImage(*work.icon))
-            SDL_SetWindowIcon(*window_, makeIcon(*image).get());
-    if (work.minimised) {
-        minimised_ = *work.minimised;
-        minimised_ ? SDL_MinimizeWindow(*window_) : SDL_RestoreWindow(*window_);
-    }
-    if (work.pointer) {
-        const Point place = window_->toWindow(*work.pointer);
-        SDL_WarpMouseInWindow(*window_, place.x, place.y);
-    }
+    if (work.active) view_->activate(*work.active);
+    if (work.pointer) view_->movePointer(*work.pointer);
     if (work.clipboard) {
         if (x11Clipboard_) {
             x11Clipboard_->offer();
@@ -82,10 +68,10 @@ void Desktop::work() {
     }
     if (work.cursor) {
         const Image *const image = findImage(*work.cursor);
-        OwnedSdl<SDL_Cursor> pointer = image ? makePointer(*image, window_->magnification()) : nullptr;
-        if (pointer) SDL_SetCursor(pointer.get());
-        SDL_ShowCursor(pointer ? SDL_ENABLE : SDL_DISABLE);
-        if (pointer) pointer_ = std::move(pointer); // SDL needs the old one until it has the new one
+        OwnedSdl<SDL_Cursor> cursor = image ? makePointer(*image, view_->magnification()) : nullptr;
+        if (cursor) SDL_SetCursor(cursor.get());
+        SDL_ShowCursor(cursor ? SDL_ENABLE : SDL_DISABLE);
+        if (cursor) cursor_ = std::move(cursor); // SDL needs the old one until it has the new one
     }
     if (work.beep && !beep_.sounds()) beep_.play(beepTone(), false);
 }
@@ -109,31 +95,38 @@ bool Desktop::serve(std::optional<uint64_t> until) {
     for (Speaker *const speaker : {&beep_, &speaker_})
         if (const std::optional<uint64_t> end = speaker->end(now); end && (!until || *end < *until))
             until = end;
+    if (const std::optional<uint64_t> later = view_->tellPrograms(); later && (!until || *later < *until))
+        until = later;
     constexpr uint64_t longest = 1 << 30;
     const int wait = until ? static_cast<int>(std::min(*until - std::min(*until, now), longest)) : -1;
     if (!SDL_WaitEventTimeout(nullptr, wait)) return true;
     for (SDL_Event event; SDL_PollEvent(&event);) take(event);
-    if (std::exchange(covered_, false)) window_->show(screenSurface(), Boxes(screenSurface().box()));
+    // From one of our windows to another is not out of the program.
+    if (hasKeyboard_ && !SDL_GetKeyboardFocus()) {
+        hasKeyboard_ = false;
+        takeInput({.kind = InputEvent::left});
+    }
     return !finished_;
 }
 
 void Desktop::take(const SDL_Event &event) {
-    window_->follow(event);
-    if (const std::optional<Point> place = buttonPlace(event)) button_ = place;
+    view_->follow(event);
+    keyboard_.follow(event);
+    if (const std::optional<PointerEvent> told = pointerEvent(event)) {
+        pointer_ = {.inWindow = told->inWindow, .onDesktop = told->onDesktop};
+        if (told->moves) takeInput({.kind = InputEvent::move, .point = view_->toScreen(pointer_)});
+    }
     if (x11Clipboard_ && x11Clipboard_->follow(event) && SDL_GetKeyboardFocus()) takeClipboard();
     switch (event.type) {
-    // Many desktops take Alt+F4 for themselves, and then say only that the window shall close. From outside,
-    // as by the task bar, all of them are meant.
-    case SDL_QUIT:
-        takeInput({.kind = SDL_GetKeyboardFocus() ? InputEvent::closeActive : InputEvent::closeRequest});
-        break;
     case SDL_USEREVENT:
         if (event.user.code > 1) finished_ = true;
         takeInput({.kind = InputEvent::closeRequest});
         break;
     case SDL_WINDOWEVENT: takeWindowEvent(event.window); break;
     case SDL_MOUSEMOTION:
-        takeInput({.kind = InputEvent::move, .point = window_->toScreen({event.motion.x, event.motion.y})});
+        if (pointer_.onDesktop) break; // X11 has told it already
+        takeInput({.kind = InputEvent::move,
+                   .point = placeOf(event.motion.windowID, {event.motion.x, event.motion.y})});
         break;
     case SDL_MOUSEBUTTONDOWN:
     case SDL_MOUSEBUTTONUP: {
@@ -141,17 +134,16 @@ void Desktop::take(const SDL_Event &event) {
                            : event.button.button == SDL_BUTTON_RIGHT ? 1
                                                                      : 2;
         if (event.button.button > SDL_BUTTON_RIGHT) break;
-        const Point place =
-            std::exchange(button_, std::nullopt).value_or(Point{event.button.x, event.button.y});
         takeInput({.kind = event.type == SDL_MOUSEBUTTONDOWN ? InputEvent::press : InputEvent::release,
-                   .point = window_->toScreen(place),
-                   .button = button});
+                   .point = placeOf(event.button.windowID, {event.button.x, event.button.y}),
+                   .button = button,
+                   .window = view_->windowOf(event.button.windowID)});
         break;
     }
     case SDL_MOUSEWHEEL: {
         Point mouse;
         SDL_GetMouseState(&mouse.x, &mouse.y);
-        turnWheel(window_->toScreen(mouse), event.wheel.y);
+        turnWheel(placeOf(event.wheel.windowID, mouse), event.wheel.y);
         break;
     }
     case SDL_KEYDOWN:
@@ -159,9 +151,10 @@ void Desktop::take(const SDL_Event &event) {
     case SDL_DROPFILE: dropped_.push_back(OwnedSdl<char>(event.drop.file).get()); break;
     case SDL_DROPCOMPLETE: {
         Point corner, pointer;
-        SDL_GetWindowPosition(*window_, &corner.x, &corner.y);
+        SDL_GetWindowPosition(SDL_GetWindowFromID(event.drop.windowID), &corner.x, &corner.y);
         SDL_GetGlobalMouseState(&pointer.x, &pointer.y);
-        takeDroppedFiles(window_->toScreen(pointer - corner), std::exchange(dropped_, {}));
+        takeDroppedFiles(view_->toScreen({event.drop.windowID, pointer - corner, pointer}),
+                         std::exchange(dropped_, {}));
         break;
     }
     case SDL_TEXTINPUT: keyboard_.takeText(event.text.text); break;
@@ -172,28 +165,44 @@ void Desktop::take(const SDL_Event &event) {
     }
 }
 
+Point Desktop::placeOf(uint32_t window, Point inWindow) {
+    if (!pointer_.onDesktop) pointer_ = {window, inWindow};
+    return view_->toScreen(pointer_);
+}
+
 void Desktop::takeWindowEvent(const SDL_WindowEvent &event) {
-    covered_ = true; // Wayland brings each change of the frame with the next picture
+    const Window window = view_->windowOf(event.windowID);
+    const auto tell = [&](InputEvent::Change change) {
+        takeInput({.kind = InputEvent::windowChange, .change = change, .window = window});
+    };
     // Alt was meant for the window manager, which has taken the key or click that came with it. Programs
     // would open a menu when it is released.
-    if (event.event != SDL_WINDOWEVENT_EXPOSED && SDL_GetModState() & KMOD_LALT)
+    constexpr uint8_t ours[] = {SDL_WINDOWEVENT_SHOWN, SDL_WINDOWEVENT_HIDDEN, SDL_WINDOWEVENT_EXPOSED};
+    if (std::ranges::find(ours, event.event) == std::end(ours) && SDL_GetModState() & KMOD_LALT)
         takeInput({.kind = InputEvent::keysLost});
     switch (event.event) {
     // The clipboard is read when the user comes with it. Others copy all day long, and SDL tells only of the
     // first of them.
     case SDL_WINDOWEVENT_FOCUS_GAINED:
-        takeInput({.kind = InputEvent::entered});
+        hasKeyboard_ = true;
+        takeInput({.kind = InputEvent::keysLost}); // those that are still held come again
+        tell(InputEvent::activated);
         keyboard_.takeLocks(SDL_GetModState());
         takeClipboard();
         break;
-    case SDL_WINDOWEVENT_FOCUS_LOST: takeInput({.kind = InputEvent::left}); break;
+    // Many desktops take Alt+F4 for themselves, and then say only that the window shall close. When one holds
+    // all of ours, the active one is meant then; and from outside, as by the task bar, all of them.
+    case SDL_WINDOWEVENT_CLOSE:
+        if (window || SDL_GetKeyboardFocus())
+            tell(InputEvent::closed);
+        else
+            takeInput({.kind = InputEvent::closeRequest});
+        break;
     // It may still be where one of our windows lies, below that of another program. While a button is held we
     // hear where it is.
     case SDL_WINDOWEVENT_LEAVE:
-        if (!SDL_GetMouseState(nullptr, nullptr)) takeInput({.kind = InputEvent::move, .point = {-1, -1}});
-        break;
-    case SDL_WINDOWEVENT_RESTORED:
-        if (std::exchange(minimised_, false)) takeInput({.kind = InputEvent::restore});
+        if (!SDL_GetMouseFocus() && !SDL_GetMouseState(nullptr, nullptr))
+            takeInput({.kind = InputEvent::move, .point = outside});
         break;
     default: break;
     }
@@ -214,9 +223,9 @@ void Desktop::takeClipboard() {
 
 } // namespace
 
-extern "C" Host *openDesktop(const std::string &title, bool wantsShape, Size &screen) {
-    auto desktop = std::make_unique<Desktop>(title, wantsShape);
-    screen = desktop->size();
+extern "C" Host *openDesktop(const std::string &title, DesktopLook look, std::vector<Monitor> &monitors) {
+    auto desktop = std::make_unique<Desktop>(title, look);
+    monitors = desktop->monitors();
     return desktop.release();
 }
 

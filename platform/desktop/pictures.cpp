@@ -51,6 +51,13 @@ OwnedSdl<SDL_Cursor> makePointer(const Image &image, int magnification) {
                                                       (image.hotSpot.y + edge) * magnification));
 }
 
+OwnedSdl<SDL_Surface> asSdl(const Surface &screen) {
+    const Size size = screen.size();
+    return OwnedSdl<SDL_Surface>(SDL_CreateRGBSurfaceWithFormatFrom(const_cast<std::byte *>(screen.row(0)),
+                                                                    size.width, size.height, 32,
+                                                                    screen.stride(), SDL_PIXELFORMAT_RGB888));
+}
+
 OwnedSdl<SDL_Surface> makeIcon(const Image &image) {
     return pixelsOf(image, 0);
 }

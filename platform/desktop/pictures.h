@@ -20,5 +20,6 @@ using OwnedSdl = std::unique_ptr<Thing, FreeSdl>;
 // Null when the host has no such pointers.
 OwnedSdl<SDL_Cursor> makePointer(const Image &image, int magnification);
 OwnedSdl<SDL_Surface> makeIcon(const Image &image);
+OwnedSdl<SDL_Surface> asSdl(const Surface &screen); // the same pixels
 
 } // namespace platform

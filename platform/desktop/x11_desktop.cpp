@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <string>
 
 #include <SDL_syswm.h>
 #include <X11/Xatom.h>
@@ -12,46 +11,114 @@
 namespace platform {
 namespace {
 
-Display *displayOf(SDL_Window *window) {
-    SDL_SysWMinfo info;
-    SDL_VERSION(&info.version);
-    return SDL_GetWindowWMInfo(window, &info) && info.subsystem == SDL_SYSWM_X11 ? info.info.x11.display
-                                                                                 : nullptr;
+const XEvent *toldByX11(const SDL_Event &event) {
+    return event.type == SDL_SYSWMEVENT && event.syswm.msg->subsystem == SDL_SYSWM_X11
+               ? &event.syswm.msg->msg.x11.event
+               : nullptr;
 }
 
-// The bytes of a property in 8 or 32 bits a unit; the latter are longs.
-std::string propertyOf(Display *display, ::Window window, const char *name) {
-    Atom type;
-    int format;
-    unsigned long count = 0, left;
-    unsigned char *data = nullptr;
-    constexpr long most = 1024;
-    XGetWindowProperty(display, window, XInternAtom(display, name, False), 0, most, False, AnyPropertyType,
-                       &type, &format, &count, &left, &data);
-    if (!data) return "";
-    const std::string bytes(reinterpret_cast<const char *>(data),
-                            count * (format == 32 ? sizeof(long) : static_cast<size_t>(format) / 8));
-    XFree(data);
-    return bytes;
-}
+class Root : public X11Desktop {
+public:
+    explicit Root(Display *display)
+        : display_(display), root_(DefaultRootWindow(display)),
+          workArea_(XInternAtom(display, "_NET_WORKAREA", False)) {
+        // SDL listens there, too.
+        XWindowAttributes now;
+        XGetWindowAttributes(display_, root_, &now);
+        XSelectInput(display_, root_, now.your_event_mask | PropertyChangeMask | StructureNotifyMask);
+        SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);
+    }
 
-// Of the program that manages the windows; empty when there is none.
-std::string managerOf(Display *display) {
-    const std::string manager = propertyOf(display, DefaultRootWindow(display), "_NET_SUPPORTING_WM_CHECK");
-    if (manager.size() != sizeof(::Window)) return "";
-    return propertyOf(display, *reinterpret_cast<const ::Window *>(manager.data()), "_NET_WM_NAME");
-}
+    bool leavesWindowsAlone() const override {
+        if (!isGuest()) return true;
+        const std::string manager = nameOfManager();
+        constexpr std::string_view good[] = {"GNOME Shell", "Mutter", "KWin"};
+        return std::ranges::any_of(good, [&](std::string_view name) { return manager.starts_with(name); });
+    }
 
-// X11 as a guest of Wayland names its monitors so.
-bool isGuest(Display *display) {
-    int count = 0;
-    XRRMonitorInfo *const monitors = XRRGetMonitors(display, DefaultRootWindow(display), True, &count);
-    char *const name = count > 0 ? XGetAtomName(display, monitors[0].name) : nullptr;
-    const bool isGuest = name && std::string_view(name).starts_with("XWAYLAND");
-    if (name) XFree(name);
-    if (monitors) XRRFreeMonitors(monitors);
-    return isGuest;
-}
+    int magnification() const override {
+        const char *const density = XGetDefault(display_, "Xft", "dpi");
+        constexpr int usual = 96, most = 8;
+        return density ? std::clamp(std::atoi(density) / usual, 1, most) : 1;
+    }
+
+    std::vector<Monitor> monitors() const override {
+        std::vector<Monitor> all;
+        int count = 0;
+        XRRMonitorInfo *const found = XRRGetMonitors(display_, root_, True, &count);
+        const Rect free = workArea();
+        for (int i = 0; i < count; ++i) {
+            const Rect whole{found[i].x, found[i].y, found[i].x + found[i].width,
+                             found[i].y + found[i].height};
+            Rect room;
+            if (!IntersectRect(room, whole, free)) room = whole;
+            all.insert(found[i].primary ? all.begin() : all.end(), {whole, room});
+        }
+        if (found) XRRFreeMonitors(found);
+        if (all.empty()) {
+            XWindowAttributes now;
+            XGetWindowAttributes(display_, root_, &now);
+            all.push_back({{0, 0, now.width, now.height}, free});
+        }
+        return all;
+    }
+
+    bool changesMonitors(const SDL_Event &event) const override {
+        const XEvent *const told = toldByX11(event);
+        return told && ((told->type == ConfigureNotify && told->xconfigure.window == root_) ||
+                        (told->type == PropertyNotify && told->xproperty.atom == workArea_));
+    }
+
+    void movePointer(Point to) override { XWarpPointer(display_, None, root_, 0, 0, 0, 0, to.x, to.y); }
+
+private:
+    // Numbers of 32 bits come as longs.
+    std::string property(::Window window, const char *name) const {
+        Atom type;
+        int format;
+        unsigned long count = 0, left;
+        unsigned char *data = nullptr;
+        constexpr long most = 1024;
+        XGetWindowProperty(display_, window, XInternAtom(display_, name, False), 0, most, False,
+                           AnyPropertyType, &type, &format, &count, &left, &data);
+        if (!data) return "";
+        const std::string bytes(reinterpret_cast<const char *>(data),
+                                count * (format == 32 ? sizeof(long) : static_cast<size_t>(format) / 8));
+        XFree(data);
+        return bytes;
+    }
+
+    // Of the program that manages the windows; empty when there is none.
+    std::string nameOfManager() const {
+        const std::string manager = property(root_, "_NET_SUPPORTING_WM_CHECK");
+        if (manager.size() != sizeof(::Window)) return "";
+        return property(*reinterpret_cast<const ::Window *>(manager.data()), "_NET_WM_NAME");
+    }
+
+    // X11 as a guest of Wayland names its monitors so.
+    bool isGuest() const {
+        int count = 0;
+        XRRMonitorInfo *const monitors = XRRGetMonitors(display_, root_, True, &count);
+        char *const name = count > 0 ? XGetAtomName(display_, monitors[0].name) : nullptr;
+        const bool isGuest = name && std::string_view(name).starts_with("XWAYLAND");
+        if (name) XFree(name);
+        if (monitors) XRRFreeMonitors(monitors);
+        return isGuest;
+    }
+
+    // What panels leave of all monitors together.
+    Rect workArea() const {
+        const std::string bytes = property(root_, "_NET_WORKAREA"); // one for each desktop
+        if (bytes.size() < 4 * sizeof(long)) return {-32768, -32768, 32767, 32767};
+        const long *const area = reinterpret_cast<const long *>(bytes.data());
+        return {static_cast<int>(area[0]), static_cast<int>(area[1]), static_cast<int>(area[0] + area[2]),
+                static_cast<int>(area[1] + area[3])};
+    }
+
+    Display *const display_;
+    const ::Window root_;
+    const Atom workArea_;
+};
 
 } // namespace
 
@@ -59,19 +126,28 @@ void outliveErrorsOfX11() {
     XSetErrorHandler([](Display *, XErrorEvent *) { return 0; });
 }
 
-bool leavesWindowsAlone(SDL_Window *window) {
-    Display *const display = displayOf(window);
-    if (!display || !isGuest(display)) return display;
-    const std::string manager = managerOf(display);
-    constexpr std::string_view good[] = {"GNOME Shell", "Mutter", "KWin"};
-    return std::ranges::any_of(good, [&](std::string_view name) { return manager.starts_with(name); });
+std::unique_ptr<X11Desktop> findX11Desktop(SDL_Window *window) {
+    SDL_SysWMinfo info;
+    SDL_VERSION(&info.version);
+    if (!SDL_GetWindowWMInfo(window, &info) || info.subsystem != SDL_SYSWM_X11) return nullptr;
+    return std::make_unique<Root>(info.info.x11.display);
 }
 
-int magnificationOf(SDL_Window *window) {
-    Display *const display = displayOf(window);
-    const char *const density = display ? XGetDefault(display, "Xft", "dpi") : nullptr;
-    constexpr int usual = 96, most = 8;
-    return density ? std::clamp(std::atoi(density) / usual, 1, most) : 1;
+std::optional<PointerEvent> pointerEvent(const SDL_Event &event) {
+    const XEvent *const told = toldByX11(event);
+    if (!told) return std::nullopt;
+    switch (told->type) {
+    case ButtonPress:
+    case ButtonRelease:
+        return PointerEvent{{told->xbutton.x, told->xbutton.y}, {told->xbutton.x_root, told->xbutton.y_root}};
+    case MotionNotify:
+        return PointerEvent{
+            {told->xmotion.x, told->xmotion.y}, {told->xmotion.x_root, told->xmotion.y_root}, true};
+    case EnterNotify:
+        return PointerEvent{
+            {told->xcrossing.x, told->xcrossing.y}, {told->xcrossing.x_root, told->xcrossing.y_root}, true};
+    default: return std::nullopt;
+    }
 }
 
 } // namespace platform

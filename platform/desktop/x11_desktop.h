@@ -3,19 +3,39 @@
 // The headers of X11 give common words to the preprocessor, so they stay in the sources that need them.
 #pragma once
 
-#include <SDL.h>
+#include "platform/desktop/screen_view.h"
 
 namespace platform {
 
 // Windows of other programs may be gone when we use them. X11 would end this program for that.
 void outliveErrorsOfX11();
 
-// The windows of programs stay where these put them, and have the shape that these give them. Some desktops
-// know only one kind of window, which they place themselves. False also when there is no X11.
-bool leavesWindowsAlone(SDL_Window *window);
+// Null when there is no X11.
+class X11Desktop;
+std::unique_ptr<X11Desktop> findX11Desktop(SDL_Window *window);
 
-// How many of the host's pixels, in each direction, one of ours takes. Letters would be too small on a dense
-// display otherwise.
-int magnificationOf(SDL_Window *window);
+class X11Desktop {
+public:
+    virtual ~X11Desktop() = default;
+    // The windows of programs stay where these put them, and have the shape that these give them. Some
+    // desktops know only one kind of window, which they place themselves.
+    virtual bool leavesWindowsAlone() const = 0;
+    // How many of the host's pixels, in each direction, one of ours takes. Letters would be too small on a
+    // dense display otherwise.
+    virtual int magnification() const = 0;
+    // In pixels of the host, the main one first.
+    virtual std::vector<Monitor> monitors() const = 0;
+    virtual bool changesMonitors(const SDL_Event &event) const = 0;
+    virtual void movePointer(Point onDesktop) = 0;
+};
+
+// Where an event of the mouse was. SDL says where the pointer was when it last moved in the window. When it
+// has just come in and a button is pressed at once, or when the window moves with it, that is somewhere else;
+// the event of X11 comes first and tells the place.
+struct PointerEvent {
+    Point inWindow, onDesktop;
+    bool moves = false;
+};
+std::optional<PointerEvent> pointerEvent(const SDL_Event &event);
 
 } // namespace platform

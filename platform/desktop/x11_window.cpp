@@ -3,95 +3,114 @@
 #include <SDL_syswm.h>
 #include <X11/Xatom.h>
 #include <X11/Xlib.h>
-#include <X11/extensions/Xrandr.h>
+#include <X11/Xutil.h>
 #include <X11/extensions/shape.h>
 
 namespace platform {
 namespace {
 
-class ShapedWindow : public X11Window {
-public:
-    ShapedWindow(Display *display, ::Window window)
-        : display_(display), window_(window), root_(DefaultRootWindow(display)),
-          workArea_(XInternAtom(display, "_NET_WORKAREA", False)) {
-        // SDL listens there, too.
-        XWindowAttributes now;
-        XGetWindowAttributes(display_, root_, &now);
-        XSelectInput(display_, root_, now.your_event_mask | PropertyChangeMask | StructureNotifyMask);
-        SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);
-    }
-
-    void setShape(const std::vector<SDL_Rect> &shape) override {
-        std::vector<XRectangle> boxes;
-        for (const SDL_Rect &box : shape)
-            boxes.push_back({static_cast<short>(box.x), static_cast<short>(box.y),
-                             static_cast<unsigned short>(box.w), static_cast<unsigned short>(box.h)});
-        XShapeCombineRectangles(display_, window_, ShapeBounding, 0, 0, boxes.data(),
-                                static_cast<int>(boxes.size()), ShapeSet, YXBanded);
-    }
-
-    Rect room() const override {
-        Rect room = monitor();
-        Atom type;
-        int format;
-        unsigned long count, left;
-        unsigned char *data = nullptr;
-        if (XGetWindowProperty(display_, root_, workArea_, 0, 4, False, XA_CARDINAL, &type, &format, &count,
-                               &left, &data) == Success &&
-            data && format == 32 && count == 4) {
-            const long *area = reinterpret_cast<const long *>(data);
-            const Rect free{static_cast<int>(area[0]), static_cast<int>(area[1]),
-                            static_cast<int>(area[0] + area[2]), static_cast<int>(area[1] + area[3])};
-            if (Rect common; IntersectRect(common, room, free)) room = common;
-        }
-        if (data) XFree(data);
-        return room;
-    }
-
-    bool isNewRoom(const SDL_Event &event) const override {
-        if (event.type != SDL_SYSWMEVENT) return false;
-        const XEvent &told = event.syswm.msg->msg.x11.event;
-        return (told.type == ConfigureNotify && told.xconfigure.window == root_) ||
-               (told.type == PropertyNotify && told.xproperty.atom == workArea_);
-    }
-
-private:
-    Rect monitor() const {
-        int count = 0;
-        XRRMonitorInfo *const all = XRRGetMonitors(display_, root_, True, &count);
-        Rect main;
-        for (int i = 0; i < count; ++i)
-            if (i == 0 || all[i].primary)
-                main = {all[i].x, all[i].y, all[i].x + all[i].width, all[i].y + all[i].height};
-        if (all) XRRFreeMonitors(all);
-        if (!IsRectEmpty(main)) return main;
-        XWindowAttributes now;
-        XGetWindowAttributes(display_, root_, &now);
-        return {0, 0, now.width, now.height};
-    }
-
-    Display *const display_;
-    const ::Window window_, root_;
-    const Atom workArea_;
-};
+SDL_SysWMinfo infoOf(SDL_Window *window) {
+    SDL_SysWMinfo info;
+    SDL_VERSION(&info.version);
+    SDL_GetWindowWMInfo(window, &info);
+    return info;
+}
 
 } // namespace
 
-std::unique_ptr<X11Window> findX11Window(SDL_Window *window) {
-    SDL_SysWMinfo info;
-    SDL_VERSION(&info.version);
-    int event, error;
-    if (!SDL_GetWindowWMInfo(window, &info) || info.subsystem != SDL_SYSWM_X11 ||
-        !XShapeQueryExtension(info.info.x11.display, &event, &error))
-        return nullptr;
-    return std::make_unique<ShapedWindow>(info.info.x11.display, info.info.x11.window);
+X11Window::X11Window(SDL_Window *window)
+    : display_(infoOf(window).info.x11.display), window_(infoOf(window).info.x11.window) {}
+
+void X11Window::setShape(const std::vector<SDL_Rect> &shape) const {
+    std::vector<XRectangle> boxes;
+    for (const SDL_Rect &box : shape)
+        boxes.push_back({static_cast<short>(box.x), static_cast<short>(box.y),
+                         static_cast<unsigned short>(box.w), static_cast<unsigned short>(box.h)});
+    XShapeCombineRectangles(display_, window_, ShapeBounding, 0, 0, boxes.data(),
+                            static_cast<int>(boxes.size()), ShapeSet, YXBanded);
 }
 
-std::optional<Point> buttonPlace(const SDL_Event &event) {
-    if (event.type != SDL_SYSWMEVENT || event.syswm.msg->subsystem != SDL_SYSWM_X11) return std::nullopt;
-    const XEvent &told = event.syswm.msg->msg.x11.event;
-    if (told.type != ButtonPress && told.type != ButtonRelease) return std::nullopt;
-    return Point{told.xbutton.x, told.xbutton.y};
+void X11Window::place(const Rect &onDesktop, bool hasFixedSize) const {
+    XSizeHints hints{};
+    hints.flags = USPosition | USSize | PWinGravity;
+    hints.x = onDesktop.left, hints.y = onDesktop.top;
+    hints.width = onDesktop.width(), hints.height = onDesktop.height();
+    hints.win_gravity = StaticGravity;
+    if (hasFixedSize) {
+        hints.flags |= PMinSize | PMaxSize;
+        hints.min_width = hints.max_width = onDesktop.width();
+        hints.min_height = hints.max_height = onDesktop.height();
+    }
+    XSetWMNormalHints(display_, window_, &hints);
+    XMoveResizeWindow(display_, window_, onDesktop.left, onDesktop.top,
+                      static_cast<unsigned>(onDesktop.width()), static_cast<unsigned>(onDesktop.height()));
+}
+
+void X11Window::show(bool isIcon, bool hasKeyboard) const {
+    if (!hasKeyboard) setProperty("_NET_WM_USER_TIME", XA_CARDINAL, 0);
+    XWMHints hints{};
+    hints.flags = InputHint | StateHint;
+    hints.input = True;
+    hints.initial_state = isIcon ? IconicState : NormalState;
+    XSetWMHints(display_, window_, &hints);
+    XMapWindow(display_, window_);
+}
+
+void X11Window::minimise() const {
+    XIconifyWindow(display_, window_, DefaultScreen(display_));
+}
+
+void X11Window::raise() const {
+    XRaiseWindow(display_, window_);
+}
+
+void X11Window::activate() const {
+    constexpr long application = 1;
+    tellManager("_NET_ACTIVE_WINDOW", application, CurrentTime);
+}
+
+void X11Window::beDialog() const {
+    setProperty("_NET_WM_WINDOW_TYPE", XA_ATOM, XInternAtom(display_, "_NET_WM_WINDOW_TYPE_DIALOG", False));
+}
+
+void X11Window::setProperty(const char *name, unsigned long type, unsigned long value) const {
+    XChangeProperty(display_, window_, XInternAtom(display_, name, False), type, 32, PropModeReplace,
+                    reinterpret_cast<const unsigned char *>(&value), 1);
+}
+
+void X11Window::setOwner(SDL_Window *owner) const {
+    if (owner)
+        XSetTransientForHint(display_, window_, infoOf(owner).info.x11.window);
+    else
+        XDeleteProperty(display_, window_, XA_WM_TRANSIENT_FOR);
+}
+
+// The manager reads the states of a new window when it comes, and is told of later changes.
+void X11Window::setState(const char *name, const char *second, bool on) const {
+    const auto atom = [&](const char *text) { return text ? XInternAtom(display_, text, False) : None; };
+    XWindowAttributes now;
+    if (!XGetWindowAttributes(display_, window_, &now)) return;
+    if (now.map_state != IsUnmapped) {
+        tellManager("_NET_WM_STATE", on, static_cast<long>(atom(name)), static_cast<long>(atom(second)), 1);
+    } else if (on) {
+        const Atom states[] = {atom(name), atom(second)};
+        XChangeProperty(display_, window_, atom("_NET_WM_STATE"), XA_ATOM, 32, PropModeAppend,
+                        reinterpret_cast<const unsigned char *>(states), second ? 2 : 1);
+    }
+}
+
+void X11Window::tellManager(const char *message, long first, long second, long third, long fourth) const {
+    XEvent event{};
+    event.xclient.type = ClientMessage;
+    event.xclient.window = window_;
+    event.xclient.message_type = XInternAtom(display_, message, False);
+    event.xclient.format = 32;
+    event.xclient.data.l[0] = first;
+    event.xclient.data.l[1] = second;
+    event.xclient.data.l[2] = third;
+    event.xclient.data.l[3] = fourth;
+    XSendEvent(display_, DefaultRootWindow(display_), False,
+               SubstructureNotifyMask | SubstructureRedirectMask, &event);
 }
 
 } // namespace platform

@@ -1,31 +1,45 @@
-// What SDL cannot do with its window on X11: give it the shape of the program's windows, so that the desktop
-// and other programs are seen and used between them.
+// What SDL cannot do with its windows on X11, or does only by waiting for the desktop's answer.
 //
 // The headers of X11 give common words to the preprocessor, so they stay in x11_window.cpp.
 #pragma once
 
 #include "platform/geometry.h"
 
-#include <memory>
-#include <optional>
 #include <vector>
 
 #include <SDL.h>
+
+struct _XDisplay;
 
 namespace platform {
 
 class X11Window {
 public:
-    virtual ~X11Window() = default;
-    virtual void setShape(const std::vector<SDL_Rect> &boxes) = 0;
-    // The part of the main monitor that panels leave.
-    virtual Rect room() const = 0;
-    virtual bool isNewRoom(const SDL_Event &event) const = 0; // the event says that it may have changed
-};
-std::unique_ptr<X11Window> findX11Window(SDL_Window *window); // null: there is no X11, or it knows no shapes
+    explicit X11Window(SDL_Window *window);
 
-// SDL says where the pointer was when it last moved in the window. When it has just come in and a button is
-// pressed at once, that is somewhere else; the event of X11 comes first and tells the place.
-std::optional<Point> buttonPlace(const SDL_Event &event);
+    void setShape(const std::vector<SDL_Rect> &boxes) const;
+
+    // The desktop may do otherwise with each of these. With a fixed size nobody else changes it.
+    void place(const Rect &onDesktop, bool hasFixedSize) const;
+    // Without the keyboard it leaves it to whoever has it.
+    void show(bool isIcon, bool hasKeyboard) const;
+    void minimise() const;
+    void raise() const;
+    void activate() const;
+    void setMaximised(bool on) const {
+        setState("_NET_WM_STATE_MAXIMIZED_HORZ", "_NET_WM_STATE_MAXIMIZED_VERT", on);
+    }
+    void setOnTop(bool on) const { setState("_NET_WM_STATE_ABOVE", nullptr, on); }
+    void setOwner(SDL_Window *owner) const; // it stands behind this one
+    void beDialog() const;                  // before it shows
+
+private:
+    void setProperty(const char *name, unsigned long type, unsigned long value) const;
+    void setState(const char *name, const char *second, bool on) const;
+    void tellManager(const char *message, long first, long second = 0, long third = 0, long fourth = 0) const;
+
+    _XDisplay *display_;
+    unsigned long window_;
+};
 
 } // namespace platform

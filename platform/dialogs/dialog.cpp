@@ -6,6 +6,7 @@
 #include "platform/frames/look.h"
 #include "platform/input.h"
 #include "platform/machine.h"
+#include "platform/monitors.h"
 #include "platform/painting.h"
 #include "platform/windows.h"
 #include "platform/windows/activation.h"
@@ -32,9 +33,9 @@ Rect toPixels(const Rect &units, Size base) {
 Rect placeOf(const DialogTemplate &dialog, const Rect &client, Window owner) {
     Rect frame = client;
     AdjustWindowRectEx(frame, dialog.style, false, dialog.extendedStyle);
-    const Rect screen{0, 0, GetSystemMetrics(SM_CXSCREEN), GetSystemMetrics(SM_CYSCREEN)};
+    const Rect room = roomAround(owner);
     if (!dialog.place.left && !dialog.place.top) {
-        const Rect around = IsWindowVisible(owner) && !IsIconic(owner) ? GetWindowRect(owner) : screen;
+        const Rect around = IsWindowVisible(owner) && !IsIconic(owner) ? GetWindowRect(owner) : room;
         const Size size = frame.size();
         OffsetRect(frame, (around.left + around.right - size.width) / 2 - frame.left,
                    (around.top + around.bottom - size.height) / 2 - frame.top);
@@ -42,7 +43,7 @@ Rect placeOf(const DialogTemplate &dialog, const Rect &client, Window owner) {
         const Point corner = ClientToScreen(owner, {});
         OffsetRect(frame, corner.x, corner.y);
     }
-    return movedInto(frame, screen);
+    return movedInto(frame, room);
 }
 
 // False: one of them cannot be made, as when nobody has registered its class.

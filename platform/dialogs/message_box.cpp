@@ -7,6 +7,7 @@
 #include "platform/images.h"
 #include "platform/input.h"
 #include "platform/machine.h"
+#include "platform/monitors.h"
 #include "platform/system.h"
 #include "platform/text.h"
 #include "platform/windows.h"
@@ -114,8 +115,8 @@ struct Box {
 // its last lines, never the buttons.
 void arrange(Window dialog, const Box &box) {
     const Measuring context;
-    const int screenWidth = GetSystemMetrics(SM_CXSCREEN), screenHeight = GetSystemMetrics(SM_CYSCREEN);
-    Rect text{0, 0, screenWidth * 5 / 8, 0};
+    const Rect screen = roomAround(GetWindow(dialog, GW_OWNER));
+    Rect text{0, 0, screen.width() * 5 / 8, 0};
     const std::string lines = withLongWordsCut(context, box.text, text.width());
     SetDlgItemText(dialog, textId, lines);
     DrawText(context, lines, text, DT_CALCRECT | DT_WORDBREAK | DT_EXPANDTABS | DT_NOPREFIX);
@@ -127,14 +128,14 @@ void arrange(Window dialog, const Box &box) {
         width = std::max(width, labelSize(context, button.text).width + 2 * buttonPadding);
     const int line = context.metrics().tmHeight, height = line + buttonPadding,
               row = count * width + (count - 1) * buttonGap;
-    const int room = screenHeight - 2 * GetSystemMetrics(SM_CYCAPTION) - height - 3 * margin;
+    const int room = screen.height() - 2 * GetSystemMetrics(SM_CYCAPTION) - height - 3 * margin;
     text.bottom = std::min(text.bottom, room / line * line);
 
     const Window icon = GetDlgItem(dialog, iconId);
     const Size iconSize = icon ? Size{GetSystemMetrics(SM_CXICON), GetSystemMetrics(SM_CYICON)} : Size{};
     const int textLeft = margin + iconSize.width + (icon ? margin : 0);
     const int body = std::max(text.height(), iconSize.height);
-    const int caption = std::min(captionWidth(GetWindowText(dialog)), screenWidth * 3 / 4);
+    const int caption = std::min(captionWidth(GetWindowText(dialog)), screen.width() * 3 / 4);
     Rect client{0, 0, std::max({textLeft + text.width() + margin, row + 2 * margin, caption}),
                 body + height + 3 * margin};
     const Size size = client.size();
@@ -151,8 +152,9 @@ void arrange(Window dialog, const Box &box) {
     AdjustWindowRectEx(client, static_cast<uint32_t>(GetWindowLong(dialog, GWL_STYLE)), false,
                        static_cast<uint32_t>(GetWindowLong(dialog, GWL_EXSTYLE)));
     SetWindowPos(dialog, box.style & MB_SYSTEMMODAL ? HWND_TOPMOST : HWND_TOP,
-                 (screenWidth - client.width()) / 2, std::max((screenHeight - client.height()) / 2, 0),
-                 client.width(), client.height(), SWP_NOACTIVATE);
+                 screen.left + (screen.width() - client.width()) / 2,
+                 screen.top + std::max((screen.height() - client.height()) / 2, 0), client.width(),
+                 client.height(), SWP_NOACTIVATE);
 }
 
 LResult boxProcedure(Window dialog, unsigned message, WParam wParam, LParam lParam) {

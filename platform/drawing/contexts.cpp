@@ -1,4 +1,5 @@
 #include "platform/drawing/context.h"
+#include "platform/monitors.h"
 #include "platform/printing/printer.h"
 #include "platform/regions.h"
 #include "platform/text.h"
@@ -66,7 +67,7 @@ void closeContext(DeviceContext context) {
 DeviceContext CreateDC(std::string_view driver, std::string_view device, std::string_view port) {
     if (lstrcmpi(driver, printerDriver) == 0) return openPrinter(device, port, {{0, 0}, Boxes(everywhere)});
     if (lstrcmpi(driver, "DISPLAY") != 0) return {};
-    return makeContext(screenSurface(), {{0, 0}, Boxes(everywhere)}, {}, true);
+    return makeContext(screenSurface(), {onSurface(Point()), Boxes(everywhere)}, {}, true);
 }
 
 DeviceContext CreateIC(std::string_view driver, std::string_view device, std::string_view port) {
@@ -127,7 +128,7 @@ int GetDeviceCaps(DeviceContext handle, int index) {
     const Context *context = findContext(handle);
     if (!context) return 0;
     if (context->device) return context->device->figure(index);
-    const Size screen = screenSurface().size();
+    const Size screen = monitors().front().room.size();
     const PixelFormat format = displayFormat();
     const bool hasPalette = format == PixelFormat::index;
     const auto millimetres = [](int pixels) { return scaled(pixels, 254, displayResolution * 10); };

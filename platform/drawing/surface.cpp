@@ -2,6 +2,7 @@
 
 #include "platform/drawing/objects.h"
 #include "platform/drawing/source_rows.h"
+#include "platform/monitors.h"
 
 #include <cstring>
 
@@ -57,7 +58,7 @@ void Surface::copyFrom(const Surface &source, const Boxes &area) {
 namespace {
 
 struct Screen {
-    Surface surface{machine().options().screen, displayFormat()};
+    Surface surface{screenBounds().size(), displayFormat()};
 };
 
 } // namespace

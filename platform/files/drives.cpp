@@ -35,11 +35,6 @@ std::string fromEnvironment(const char *name, std::string otherwise) {
     return value && *value == '/' ? value : otherwise;
 }
 
-std::string homeFolder() {
-    const passwd *const account = getpwuid(getuid());
-    return fromEnvironment("HOME", account && account->pw_dir ? account->pw_dir : "");
-}
-
 char letterOf(char drive) {
     return static_cast<char>(AnsiUpper(static_cast<unsigned char>(drive)));
 }
@@ -77,6 +72,11 @@ std::vector<std::string> partsOf(std::string_view path, const char *separators) 
 }
 
 } // namespace
+
+std::string homeFolder() {
+    const passwd *const account = getpwuid(getuid());
+    return fromEnvironment("HOME", account && account->pw_dir ? account->pw_dir : "");
+}
 
 Place locate(std::string_view name) {
     name = name.substr(0, name.find('\0'));

@@ -54,6 +54,8 @@ struct Place {
 };
 Place locate(std::string_view name);
 
+std::string homeFolder(); // of the user, on the host
+
 // Remembers a code for lastFileError(), and answers it.
 int fileError(int code);
 int fileErrorOfHost(); // the same for errno

@@ -404,6 +404,7 @@ bool ReplaceFile(std::string_view fromName, std::string_view toName) {
     if (to.error) return fileError(to.error), false;
     for (const Place *place : {&from, &to})
         if (const int refused = mayChange(*place)) return fileError(refused), false;
+    if (to.exists && isHeldOpen(to)) return fileError(sharingViolation), false;
 
     // The new contents must be on the disk before the name leads to them.
     const int descriptor = ::open(from.host.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);

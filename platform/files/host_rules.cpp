@@ -18,6 +18,12 @@
 namespace platform {
 namespace {
 
+std::string pathIn(std::string_view value) {
+    std::string path(trimmed(value));
+    if (path == "~" || path.starts_with("~/")) path.replace(0, 1, homeFolder());
+    return path;
+}
+
 bool isAbsolute(const std::string &path) {
     if (path.starts_with('/')) return true;
     OutputDebugString(std::string(HostRules::fileName) + ": \"" + fromUtf8(path) +
@@ -55,20 +61,22 @@ bool isHidden(const std::string &host) {
 HostRules::HostRules(const std::string &settingsFolder) {
     const IniText text(readHostFile(settingsFolder + '/' + std::string(fileName)));
     for (const std::string &name : text.keys("programs"))
-        if (const std::string &path = *text.value("programs", name); isAbsolute(path))
+        if (const std::string path = pathIn(*text.value("programs", name)); isAbsolute(path))
             programs.push_back({name, path});
     if (const std::string *listed = text.value("libraries", "folders")) {
         std::istringstream folders(*listed);
         for (std::string folder; std::getline(folders, folder, ';');)
-            if (isAbsolute(folder)) libraryFolders.push_back(folder);
+            if (folder = pathIn(folder); !folder.empty())
+                (isAbsolute(folder) ? libraryFolders : refusedFolders).push_back(folder);
     }
     for (const std::string &letter : text.keys("drives")) {
         const std::string &value = *text.value("drives", letter);
-        const size_t path = std::min(value.find('/'), value.size());
-        if (letter.size() != 1 || !isAbsolute(value.substr(path))) continue;
-        const std::string_view kind = std::string_view(value).substr(0, path);
+        const size_t start = std::min(value.find_first_of("~/"), value.size());
+        const std::string folder = pathIn(value.substr(start));
+        if (letter.size() != 1 || !isAbsolute(folder)) continue;
+        const std::string_view kind = std::string_view(value).substr(0, start);
         const auto says = [&](std::string_view word) { return kind.find(word) != kind.npos; };
-        drives.push_back({letter[0], value.substr(path),
+        drives.push_back({letter[0], folder,
                           says("removable")                 ? DriveKind::removable
                           : says("remote") || says("cdrom") ? DriveKind::remote
                                                             : DriveKind::fixed,

@@ -5,13 +5,14 @@
 //     [programs]
 //     gedit=/usr/bin/gedit
 //     [libraries]
-//     folders=/opt/quorvane/extensions;/home/me/extensions
+//     folders=/opt/quorvane/extensions; ~/extensions
 //     [drives]
 //     D=/home/me/books
 //     E=cdrom /media/cdrom
 //
-// Paths are the host's. Before the folder of a drive its kind may stand: cdrom, removable or remote; readonly
-// goes with each. Nothing in the machine writes this file, whoever asks for it.
+// Paths are the host's, in full or from the user's home (~). Before the folder of a drive its kind may stand:
+// cdrom, removable or remote; readonly goes with each. Nothing in the machine writes this file, whoever asks
+// for it.
 #pragma once
 
 #include "platform/files.h"
@@ -39,6 +40,7 @@ struct HostRules {
     };
     std::vector<Program> programs;
     std::vector<std::string> libraryFolders;
+    std::vector<std::string> refusedFolders; // for libraries, but not named in full
     std::vector<Drive> drives;
 };
 

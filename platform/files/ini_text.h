@@ -11,6 +11,8 @@
 
 namespace platform {
 
+std::string_view trimmed(std::string_view text); // without the blanks around it
+
 class IniText {
 public:
     IniText() = default;

@@ -173,7 +173,7 @@ void placeChanged(Window window, unsigned flags) {
     if (!(flags & SWP_NOCLIENTMOVE)) {
         const WindowRecord *record = findWindow(window);
         if (!record) return;
-        const Point corner = record->client.topLeft() - record->parent->client.topLeft();
+        const Point corner = record->client.topLeft() - record->parent->origin();
         SendMessage(window, WM_MOVE, 0, pack(corner));
     }
     if (!(flags & SWP_NOCLIENTSIZE)) {

@@ -52,7 +52,8 @@ LResult titleProcedure(Window title, unsigned message, WParam wParam, LParam lPa
 } // namespace
 
 void registerIconTitles() {
-    RegisterClass({.name = "#32772", .procedure = titleProcedure, .style = CS_DBLCLKS, .windowExtra = 4});
+    RegisterClass(
+        {.name = iconTitleClass, .procedure = titleProcedure, .style = CS_DBLCLKS, .windowExtra = 4});
 }
 
 void updateIconTitle(Window window) {
@@ -74,8 +75,8 @@ void updateIconTitle(Window window) {
     Window &title = titles[window];
     if (!IsWindow(title)) {
         // A child of the screen is nobody's top-level window: it is never activated.
-        title = CreateWindowEx(WS_EX_NOPARENTNOTIFY, "#32772", "", WS_CHILD | WS_CLIPSIBLINGS, 0, 0, 0, 0,
-                               record->parent->window, 0, {});
+        title = CreateWindowEx(WS_EX_NOPARENTNOTIFY, iconTitleClass, "", WS_CHILD | WS_CLIPSIBLINGS, 0, 0, 0,
+                               0, record->parent->window, 0, {});
         SetWindowLong(title, 0, window);
     }
     SetWindowPos(title, window, corner.x, corner.y, width, height, SWP_NOACTIVATE | SWP_SHOWWINDOW);

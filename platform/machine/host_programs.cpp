@@ -58,7 +58,7 @@ int spawn(std::vector<std::string> words, pid_t &started) {
 } // namespace
 
 unsigned startHostProgram(const std::string &program, std::string_view arguments,
-                          std::function<void()> whenEnded) {
+                          std::function<void(int status)> whenEnded) {
     std::vector<std::string> words = {program};
     for (const std::string &word : wordsOf(arguments)) words.push_back(forHost(word));
     pid_t started;
@@ -72,9 +72,10 @@ unsigned startHostProgram(const std::string &program, std::string_view arguments
     // The host keeps what is left of a program until somebody has asked how it ended.
     constexpr unsigned period = 500;
     SetTimer({}, 0, period, [started, whenEnded](Window, unsigned, unsigned timer, uint32_t) {
-        if (waitpid(started, nullptr, WNOHANG) == 0) return;
+        int status = 0;
+        if (waitpid(started, &status, WNOHANG) == 0) return;
         KillTimer({}, timer);
-        if (whenEnded) whenEnded();
+        if (whenEnded) whenEnded(status);
     });
     return 33;
 }

@@ -10,6 +10,6 @@ namespace platform {
 // Starts it with the words of `arguments`, in which quotes hold blanks together; no shell sees them. Names of
 // files on our drives are given as the host knows them. `whenEnded` and the answer are those of WinExec.
 unsigned startHostProgram(const std::string &program, std::string_view arguments,
-                          std::function<void()> whenEnded);
+                          std::function<void(int status)> whenEnded);
 
 } // namespace platform

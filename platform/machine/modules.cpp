@@ -210,6 +210,13 @@ std::vector<std::string> libraryFolders() {
     return folders;
 }
 
+std::vector<std::string> refusedLibraryFolders() {
+    std::vector<std::string> folders;
+    for (const std::string &folder : shared<FileSystem>().rules().refusedFolders)
+        folders.push_back(fromUtf8(folder));
+    return folders;
+}
+
 std::vector<ResourceData> picturesOf(std::string_view module) {
     std::vector<ResourceData> found;
     for (const data::PictureFile &file : data::pictureFiles) {
@@ -370,7 +377,7 @@ unsigned startProgram(const ModuleRegistration &registration, const std::string 
 
 } // namespace
 
-unsigned WinExec(std::string_view commandLine, int show, std::function<void()> whenEnded) {
+unsigned WinExec(std::string_view commandLine, int show, std::function<void(int status)> whenEnded) {
     const bool quoted = commandLine.starts_with('"');
     const size_t end = std::min(commandLine.find(quoted ? '"' : ' ', 1), commandLine.size());
     const std::string_view name = commandLine.substr(quoted, end - quoted);

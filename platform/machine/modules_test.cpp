@@ -102,9 +102,11 @@ TEST_F(ModulesTest, LibrariesAreCounted) {
 TEST_F(ModulesTest, ObjectsLoadOnlyFromListedFolders) {
     std::ofstream(folder() + "/broken.dll") << "not a library";
     EXPECT_EQ(LoadLibrary("C:\\BROKEN.DLL"), Module(2));
-    std::ofstream(settings() + "/host.ini") << "[libraries]\nfolders=/nowhere;" << folder() << '\n';
+    std::ofstream(settings() + "/host.ini") << "[libraries]\nfolders=/nowhere; ~ ;mine\n";
+    setenv("HOME", folder().c_str(), true);
     Machine other({.root = folder(), .settings = settings(), .temporary = folder()});
     const TaskHere here(other);
+    EXPECT_EQ(refusedLibraryFolders(), std::vector<std::string>{"mine"});
     EXPECT_EQ(LoadLibrary("broken.dll"), Module(11));
     EXPECT_EQ(LoadLibrary("C:\\BROKEN.DLL"), Module(11));
 }
@@ -239,7 +241,7 @@ TEST_F(ModulesTest, HostProgramsStartOnlyWhenTheyAreListed) {
     setCurrentDirectory("C:\\BOOKS");
     bool ended = false;
     EXPECT_GT(
-        WinExec("tool.exe \"a b\" C:\\TOOL $(x) C:\\BOOKS\\NEW.TXT C:\\NONE\\X", 1, [&] { ended = true; }),
+        WinExec("tool.exe \"a b\" C:\\TOOL $(x) C:\\BOOKS\\NEW.TXT C:\\NONE\\X", 1, [&](int) { ended = true; }),
         32u);
     setClockJumps(true);
     while (!ended) {

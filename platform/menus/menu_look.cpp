@@ -2,6 +2,7 @@
 
 #include "platform/bitmaps.h"
 #include "platform/frames/look.h"
+#include "platform/monitors.h"
 
 #include <algorithm>
 
@@ -133,7 +134,7 @@ MenuLayout layOutPopup(Menu menu, Window owner) {
     const int border = GetSystemMetrics(SM_CXBORDER);
     layout.keyTexts.resize(items.size());
 
-    const int room = GetSystemMetrics(SM_CYSCREEN) - border;
+    const int room = roomAround(owner).height() - border;
     int left = border, bottom = border;
     for (size_t first = 0; first < items.size();) {
         // A column ends before the next break, or at the end of the screen.

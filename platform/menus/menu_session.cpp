@@ -5,6 +5,7 @@
 #include "platform/input.h"
 #include "platform/machine.h"
 #include "platform/menus/menu_tracking.h"
+#include "platform/monitors.h"
 #include "platform/painting.h"
 
 namespace platform {
@@ -38,7 +39,7 @@ int selectedInBar(Window window) {
 }
 
 void registerMenuClass() {
-    RegisterClass({.name = "#32768", .procedure = menuProcedure, .style = CS_SAVEBITS});
+    RegisterClass({.name = menuClass, .procedure = menuProcedure, .style = CS_SAVEBITS});
 }
 
 MenuSession::MenuSession(Window owner)
@@ -152,10 +153,11 @@ void MenuSession::select(size_t index, int item) {
 void MenuSession::bringIntoView(Level &level, int item) {
     constexpr int strip = 16;
     const Rect &box = level.layout.items[static_cast<size_t>(item)];
-    const int screen = GetSystemMetrics(SM_CXSCREEN), width = level.layout.size.width;
+    const Rect room = roomAround(owner_);
+    const int width = level.layout.size.width;
     const int left = std::max(box.left - strip, 0), right = std::min(box.right + strip, width);
-    const int corner = std::max(std::min(level.corner.x, screen - right), -left);
-    if (width <= screen || corner == level.corner.x) return;
+    const int corner = std::max(std::min(level.corner.x, room.right - right), room.left - left);
+    if (width <= room.width() || corner == level.corner.x) return;
     level.corner.x = corner;
     SetWindowPos(level.window, {}, corner, level.corner.y, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
 }
@@ -172,10 +174,10 @@ void MenuSession::closeFrom(size_t index) {
 
 void MenuSession::showPopup(Level &level) {
     const Size size = level.layout.size;
-    const int width = GetSystemMetrics(SM_CXSCREEN), height = GetSystemMetrics(SM_CYSCREEN);
-    level.corner.x = std::max(std::min(level.corner.x, width - size.width), 0);
-    level.corner.y = std::max(std::min(level.corner.y, height - size.height), 0);
-    level.window = CreateWindowEx(WS_EX_TOPMOST, "#32768", "", WS_POPUP, level.corner.x, level.corner.y,
+    const Rect room = roomAround(owner_);
+    level.corner.x = std::max(std::min(level.corner.x, room.right - size.width), room.left);
+    level.corner.y = std::max(std::min(level.corner.y, room.bottom - size.height), room.top);
+    level.window = CreateWindowEx(WS_EX_TOPMOST, menuClass, "", WS_POPUP, level.corner.x, level.corner.y,
                                   size.width, size.height, owner_, 0, {});
     SetWindowPos(level.window, HWND_TOPMOST, 0, 0, 0, 0,
                  SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE | SWP_SHOWWINDOW);
@@ -224,9 +226,10 @@ bool MenuSession::open(size_t index, bool selectFirst) {
         next.corner =
             corner + (isBar(from) ? Point{box.left, box.bottom} : Point{box.right - 1, box.top - 1});
         // Where there is no room below the bar or beside the popup, the other side is taken.
-        if (isBar(from) && next.corner.y + next.layout.size.height > GetSystemMetrics(SM_CYSCREEN))
-            next.corner.y = std::max(corner.y + box.top - next.layout.size.height, 0);
-        if (!isBar(from) && next.corner.x + next.layout.size.width > GetSystemMetrics(SM_CXSCREEN))
+        const Rect room = roomAround(owner_);
+        if (isBar(from) && next.corner.y + next.layout.size.height > room.bottom)
+            next.corner.y = std::max(corner.y + box.top - next.layout.size.height, room.top);
+        if (!isBar(from) && next.corner.x + next.layout.size.width > room.right)
             next.corner.x = corner.x + box.left - next.layout.size.width;
     }
     levels_.push_back(std::move(next));

@@ -12,6 +12,7 @@ void openMenuByKey(Window window, unsigned char letter);
 // The item of the window's bar that is selected now; -1: none.
 int selectedInBar(Window window);
 
+constexpr char menuClass[] = "#32768"; // of popups
 void registerMenuClass();
 
 } // namespace platform

@@ -52,15 +52,6 @@ FontFace openFont(const std::string &file) {
     return face;
 }
 
-// Other formats become colours on the way; the library finds out when they are only black and white.
-Surface inColour(const Surface &page, const Rect &part) {
-    Surface copy(part.size(), PixelFormat::colour);
-    for (int y = 0; y < part.height(); ++y)
-        for (int x = 0; x < part.width(); ++x)
-            copy.setPixel(x, y, page.pixel(part.left + x, part.top + y) ? 0xFFFFFF : 0);
-    return copy;
-}
-
 class CairoFile : public PdfFile {
 public:
     CairoFile(const std::string &title, std::function<bool(std::span<const std::byte>)> write)
@@ -92,11 +83,16 @@ public:
     }
 
     void picture(const Surface &page, const Rect &part) override {
-        if (page.format() != PixelFormat::colour) {
-            const Surface copy = inColour(page, part);
-            return place(copy.row(0), copy.stride(), part);
-        }
-        place(page.row(part.top) + static_cast<size_t>(part.left) * 4, page.stride(), part);
+        // The library only reads them, and has done so at the end of the page.
+        auto *const pixels = reinterpret_cast<unsigned char *>(
+            const_cast<std::byte *>(page.row(part.top) + static_cast<size_t>(part.left) * 4));
+        const Paper picture(cairo_image_surface_create_for_data(pixels, CAIRO_FORMAT_RGB24, part.width(),
+                                                                part.height(), page.stride()));
+        cairo_t *const drawing = drawing_.get();
+        cairo_set_source_surface(drawing, picture.get(), part.left, part.top);
+        cairo_pattern_set_filter(cairo_get_source(drawing), CAIRO_FILTER_NEAREST);
+        cairo_rectangle(drawing, part.left, part.top, part.width(), part.height());
+        cairo_fill(drawing);
     }
 
     void text(const PdfText &text) override {
@@ -147,18 +143,6 @@ private:
     void setColour(ColorRef colour) {
         cairo_set_source_rgb(drawing_.get(), GetRValue(colour) / 255.0, GetGValue(colour) / 255.0,
                              GetBValue(colour) / 255.0);
-    }
-
-    void place(const std::byte *pixels, int stride, const Rect &part) {
-        // The library only reads them, and has done so at the end of the page.
-        auto *const data = reinterpret_cast<unsigned char *>(const_cast<std::byte *>(pixels));
-        const Paper picture(cairo_image_surface_create_for_data(data, CAIRO_FORMAT_RGB24, part.width(),
-                                                                part.height(), stride));
-        cairo_t *const drawing = drawing_.get();
-        cairo_set_source_surface(drawing, picture.get(), part.left, part.top);
-        cairo_pattern_set_filter(cairo_get_source(drawing), CAIRO_FILTER_NEAREST);
-        cairo_rectangle(drawing, part.left, part.top, part.width(), part.height());
-        cairo_fill(drawing);
     }
 
     cairo_font_face_t *fontFor(const std::string &file) {

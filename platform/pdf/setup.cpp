@@ -40,8 +40,6 @@ LResult answer(Window window, unsigned message, WParam wParam, LParam lParam) {
         CheckRadioButton(window, letter, a4, id);
     } else if (id == upright || id == onItsSide) {
         CheckRadioButton(window, upright, onItsSide, id);
-    } else if (id == colour) {
-        CheckDlgButton(window, colour, !IsDlgButtonChecked(window, colour));
     } else if (id == IDOK || id == IDCANCEL) {
         if (id == IDOK)
             *MessageValue(GetWindowLong(window, DWL_USER)).to<PrinterSetup>() = {

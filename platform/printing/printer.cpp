@@ -18,10 +18,9 @@
 namespace platform {
 
 Printer::Printer(const std::string &device, std::string port)
-    : port_(std::move(port)),
-      format_(PrinterSetup::of(device).inColour ? PixelFormat::colour : PixelFormat::mono),
-      page_({0, 0}, format_) {
+    : port_(std::move(port)), page_({0, 0}, PixelFormat::colour) {
     const PrinterSetup setup = PrinterSetup::of(device);
+    inColour_ = setup.inColour;
     paper_ = setup.isA4 ? Size{2480, 3508} : Size{2550, 3300};
     offset_ = {75, 50}; // the same border on the other side
     if (setup.isOnItsSide) {
@@ -38,16 +37,15 @@ Printer::~Printer() {
 int Printer::figure(int index) const {
     const auto millimetres = [&](int pixels) { return scaled(pixels, 254, pixelsPerInch_ * 10); };
     constexpr int rasterPrinter = 2, textCapabilities = 0x7807, rasterCapabilities = 0x7E99;
-    const bool inColour = format_ == PixelFormat::colour;
     switch (index) {
     case TECHNOLOGY: return rasterPrinter;
     case HORZSIZE: return millimetres(printable_.width);
     case VERTSIZE: return millimetres(printable_.height);
     case HORZRES: return printable_.width;
     case VERTRES: return printable_.height;
-    case BITSPIXEL: return bitsPixel(format_);
+    case BITSPIXEL: return inColour_ ? bitsPixel(page_.format()) : 1;
     case PLANES: return 1;
-    case NUMCOLORS: return inColour ? 32767 : 2;
+    case NUMCOLORS: return inColour_ ? 32767 : 2;
     case TEXTCAPS: return textCapabilities;
     case CLIPCAPS: return 2; // regions
     case RASTERCAPS: return rasterCapabilities;
@@ -75,13 +73,24 @@ void Printer::letters(Context &context, const PlacedLetters &letters) {
                         std::move(clip)});
 }
 
-// Texts whose place is touched, and those below them, are drawn like on the screen.
+// Whether one of its letters has a pixel there. A line along the edge of a page touches only their cells.
+bool Printer::WaitingText::hasInk(const Rect &box) const {
+    if (!meet(box, cell)) return false;
+    for (size_t i = 0; i < text.size(); ++i)
+        for (Rect part : font->shape(text[i]).list()) {
+            OffsetRect(part, places[i].x, places[i].y);
+            if (meet(part, box)) return true;
+        }
+    return false;
+}
+
+// Texts that are touched, and those below them, are drawn like on the screen.
 void Printer::bringIn(const Rect &box) {
     std::vector<Rect> touched{box};
     std::vector<WaitingText> coming;
     for (size_t i = waiting_.size(); i-- > 0;) {
         const Rect cell = waiting_[i].cell;
-        if (std::ranges::none_of(touched, [&](const Rect &one) { return meet(one, cell); })) continue;
+        if (std::ranges::none_of(touched, [&](const Rect &one) { return waiting_[i].hasInk(one); })) continue;
         touched.push_back(cell);
         coming.push_back(std::move(waiting_[i]));
         waiting_.erase(waiting_.begin() + static_cast<ptrdiff_t>(i));
@@ -93,7 +102,8 @@ void Printer::bringIn(const Rect &box) {
 }
 
 void Printer::draw(const WaitingText &text) {
-    const Ink ink(format_, text.pixel);
+    markDrawn(text.cell);
+    const Ink ink(page_.format(), text.pixel);
     for (size_t i = 0; i < text.text.size(); ++i)
         for (Rect part : text.font->shape(text.text[i]).list()) {
             OffsetRect(part, text.places[i].x, text.places[i].y);
@@ -103,9 +113,7 @@ void Printer::draw(const WaitingText &text) {
 
 void Printer::putText(const WaitingText &text) {
     const RealFont &font = *text.font;
-    PdfText words{.fontFile = font.outlines.file,
-                  .size = font.outlines.size,
-                  .colour = colourOfPixel(format_, text.pixel)};
+    PdfText words{.fontFile = font.outlines.file, .size = font.outlines.size, .colour = colourOf(text.pixel)};
     for (size_t i = 0; i < text.text.size(); ++i) {
         const char character = text.text[i];
         const unsigned glyph = font.glyph(static_cast<unsigned char>(character));
@@ -169,9 +177,10 @@ std::vector<PlainBox> Printer::takeLinesOnTop() {
     return lines;
 }
 
-// Nor do the pictures touch each other.
+// Nor do the pictures touch each other. Each shows a little of what lies around it: one that is a dot high,
+// as broken lines are, would vanish where both its edges fall on the same dot of the paper.
 void Printer::putPictures() {
-    constexpr int near = 8;
+    constexpr int near = 8, around = 3;
     std::vector<Rect> parts;
     for (Rect part : pictures_.list()) {
         for (size_t i = 0; i < parts.size();) {
@@ -187,7 +196,38 @@ void Printer::putPictures() {
         }
         parts.push_back(part);
     }
-    for (const Rect &part : parts) pdf_->picture(page_, part);
+    for (Rect part : parts) {
+        InflateRect(part, around, around);
+        IntersectRect(part, part, page_.box());
+        if (!inColour_) makeGray(part);
+        pdf_->picture(page_, part);
+    }
+}
+
+// ---- Without colours ----
+
+namespace {
+
+// As bright as it looks. Grays stay as they are.
+uint8_t grayOf(ColorRef colour) {
+    return static_cast<uint8_t>(
+        (GetRValue(colour) * 299 + GetGValue(colour) * 587 + GetBValue(colour) * 114) / 1000);
+}
+
+} // namespace
+
+ColorRef Printer::colourOf(uint32_t pixel) const {
+    const ColorRef colour = colourOfPixel(page_.format(), pixel);
+    const uint8_t gray = grayOf(colour);
+    return inColour_ ? colour : RGB(gray, gray, gray);
+}
+
+void Printer::makeGray(const Rect &part) {
+    for (int y = part.top; y < part.bottom; ++y) {
+        auto *const row = reinterpret_cast<uint32_t *>(page_.row(y));
+        for (int x = part.left; x < part.right; ++x)
+            row[x] = grayOf(colourOfPixel(page_.format(), row[x])) * 0x10101u;
+    }
 }
 
 void Printer::forgetPage() {
@@ -195,15 +235,40 @@ void Printer::forgetPage() {
     boxes_.clear();
     pictures_ = {};
     touched_ = {};
+    clean();
+}
+
+// ---- The surface ----
+
+void Printer::markDrawn(const Rect &box) {
+    Rect seen;
+    if (!IntersectRect(seen, box, page_.box())) return;
+    for (int y = seen.top; y < seen.bottom; ++y) {
+        Span &row = drawn_[static_cast<size_t>(y)];
+        row = row.from < row.to ? Span{std::min(row.from, seen.left), std::max(row.to, seen.right)}
+                                : Span{seen.left, seen.right};
+    }
+}
+
+// White again. A page has 35 MB, and words don't touch it.
+void Printer::clean() {
+    for (size_t y = 0; y < drawn_.size(); ++y) {
+        const Span row = std::exchange(drawn_[y], {});
+        std::memset(page_.row(static_cast<int>(y)) + row.from * 4, 0xFF,
+                    static_cast<size_t>(row.to - row.from) * 4);
+    }
 }
 
 int Printer::startPage() {
     if (!pdf_ || isOnPage_) return SP_ERROR;
     if (mayGoOn && !mayGoOn()) return abort();
-    page_ = Surface(printable_, format_, std::move(page_).takeMemory());
-    std::memset(page_.row(0), 0xFF,
-                static_cast<size_t>(page_.stride()) * static_cast<size_t>(printable_.height));
+    if (drawn_.empty()) {
+        page_ = Surface(printable_, PixelFormat::colour);
+        drawn_.assign(static_cast<size_t>(printable_.height), {0, printable_.width});
+        clean();
+    }
     page_.beforeDrawing = [this](const Rect &box) {
+        markDrawn(box);
         bringIn(box);
         pictures_ |= Boxes(std::exchange(touched_, box));
     };
@@ -216,14 +281,14 @@ int Printer::endPage() {
     isOnPage_ = false;
     pictures_ |= Boxes(touched_);
     pdf_->beginPage(paper_, pixelsPerInch_, offset_);
-    const auto put = [&](const PlainBox &one) { pdf_->box(one.box, colourOfPixel(format_, one.pixel)); };
+    const auto put = [&](const PlainBox &one) { pdf_->box(one.box, colourOf(one.pixel)); };
     const std::vector<PlainBox> lines = takeLinesOnTop();
     std::ranges::for_each(boxes_, put);
     putPictures();
     std::ranges::for_each(lines, put);
     for (const WaitingText &text : waiting_) putText(text);
+    pdf_->endPage(); // has read the pictures then
     forgetPage();
-    pdf_->endPage();
     hasPages_ = true;
     if (spool_ == noFile) return abort(failure_);
     return mayGoOn && !mayGoOn() ? abort() : 1;
@@ -262,6 +327,7 @@ bool Printer::askForFile() {
     if (lstrcmpi(port_, "FILE:") != 0) return true;
     OPENFILENAME dialog{.filter = std::string("PDF (*.pdf)\0*.pdf\0", 19),
                         .file = "*.pdf",
+                        .title = "Print into File",
                         .flags = OFN_OVERWRITEPROMPT | OFN_HIDEREADONLY | OFN_NOCHANGEDIR | OFN_PATHMUSTEXIST,
                         .defaultExtension = "pdf"};
     if (!GetSaveFileName(dialog)) return false;
@@ -273,7 +339,10 @@ bool Printer::askForFile() {
 bool Printer::deliver() {
     if (file_.size() > 2 && file_.ends_with(':')) {
         // The program reads the file when it has time.
-        const auto whenRead = [file = spoolFile_] { deleteFile(file); };
+        const auto whenRead = [file = spoolFile_, whenFailed = whenPaperFails](int status) {
+            deleteFile(file);
+            if (status && whenFailed) whenFailed();
+        };
         const std::string program = file_.substr(0, file_.size() - 1), argument = '"' + spoolFile_ + '"';
         constexpr unsigned started = 32;
         return (lstrcmpi(program, "lp") == 0
@@ -335,6 +404,9 @@ int SetAbortProc(DeviceContext context, Callback<bool()> procedure) {
     if (!printer) return SP_ERROR;
     printer->mayGoOn = std::move(procedure);
     return 1;
+}
+void whenPaperFails(DeviceContext context, std::function<void()> procedure) {
+    if (Printer *const printer = printerOf(context)) printer->whenPaperFails = std::move(procedure);
 }
 int StartDoc(DeviceContext context, std::string_view document) {
     return tell(context, &Printer::startDocument, document);

@@ -44,6 +44,7 @@ public:
     int abort(int reason = SP_APPABORT);
 
     Callback<bool()> mayGoOn;
+    std::function<void()> whenPaperFails;
 
 private:
     struct WaitingText {
@@ -53,12 +54,18 @@ private:
         uint32_t pixel;            // of the page, as its colour is
         Rect cell;                 // of all of it
         Boxes clip;
+
+        bool hasInk(const Rect &box) const;
     };
 
     void bringIn(const Rect &box);
     void draw(const WaitingText &text);
     std::vector<PlainBox> takeLinesOnTop();
     void putPictures();
+    ColorRef colourOf(uint32_t pixel) const;
+    void makeGray(const Rect &part);
+    void markDrawn(const Rect &box);
+    void clean();
     void forgetPage();
     void putText(const WaitingText &text);
     bool write(std::span<const std::byte> bytes);
@@ -67,12 +74,16 @@ private:
 
     const std::string port_;
     static constexpr int pixelsPerInch_ = 300;
-    const PixelFormat format_;
+    bool inColour_;
     Size paper_;
     Point offset_;
     Size printable_;
 
     Surface page_;
+    struct Span {
+        int from = 0, to = 0;
+    };
+    std::vector<Span> drawn_;          // of each row, what may not be white; empty before the first page
     std::vector<WaitingText> waiting_; // in their order
     std::vector<PlainBox> boxes_;      // likewise
     Boxes pictures_;                   // what these boxes don't show

@@ -88,14 +88,25 @@ TEST_F(PrintingTest, BoxesAndStraightLinesAreNoPicturesEither) {
     EXPECT_EQ(contents().find("/Image"), std::string::npos);
 }
 
-// Whatever is drawn in whatever order, the file shows what a bitmap shows.
-TEST_F(PrintingTest, TheFileLooksLikeTheSameCallsOnABitmap) {
+// Whatever is drawn in whatever order, the file shows what a bitmap shows, and nothing of the page before.
+class ColoursTest : public PrintingTest, public testing::WithParamInterface<bool> {};
+
+INSTANTIATE_TEST_SUITE_P(Printing, ColoursTest, testing::Bool());
+
+TEST_P(ColoursTest, TheFileLooksLikeTheSameCallsOnABitmap) {
     if (std::system("command -v pdftoppm >/dev/null") != 0) GTEST_SKIP() << "needs poppler-utils";
     constexpr int width = 600, height = 400;
+    const bool inColour = GetParam();
+    WriteProfileString("PDF", "colors", inColour ? "yes" : "no");
+    DeleteDC(printer);
+    printer = CreateDC("QVPDF", "PDF", file);
     const DeviceContext screen = CreateDC("DISPLAY"), memory = CreateCompatibleDC(screen);
     SelectObject(memory, CreateCompatibleBitmap(screen, width, height));
     PatBlt(memory, 0, 0, width, height, WHITENESS);
     StartDoc(printer, "Anything");
+    StartPage(printer);
+    Ellipse(printer, 100, 100, 500, 300);
+    EndPage(printer);
     StartPage(printer);
     std::mt19937 random(static_cast<unsigned>(testing::UnitTest::GetInstance()->random_seed()));
     const auto number = [&](int limit) { return static_cast<int>(random() % static_cast<unsigned>(limit)); };
@@ -123,7 +134,7 @@ TEST_F(PrintingTest, TheFileLooksLikeTheSameCallsOnABitmap) {
     ASSERT_GT(EndDoc(printer), 0);
 
     const std::string picture = hostPath("C:\\PAGE");
-    const std::string command = "pdftoppm -r 300 -x 75 -y 50 -W " + std::to_string(width) + " -H " +
+    const std::string command = "pdftoppm -f 2 -r 300 -x 75 -y 50 -W " + std::to_string(width) + " -H " +
                                 std::to_string(height) + " -aa no -aaVector no -singlefile '" +
                                 hostPath(file) + "' '" + picture + "'";
     ASSERT_EQ(std::system(command.c_str()), 0);
@@ -137,7 +148,12 @@ TEST_F(PrintingTest, TheFileLooksLikeTheSameCallsOnABitmap) {
     std::vector<int> difference(width / side * height / side * 3);
     for (int y = 0; y < height; ++y)
         for (int x = 0; x < width; ++x) {
-            const ColorRef wanted = GetPixel(memory, x, y);
+            ColorRef wanted = GetPixel(memory, x, y);
+            if (!inColour) {
+                const int gray =
+                    (GetRValue(wanted) * 299 + GetGValue(wanted) * 587 + GetBValue(wanted) * 114) / 1000;
+                wanted = RGB(gray, gray, gray);
+            }
             int *const square = &difference[static_cast<size_t>((y / side * (width / side) + x / side) * 3)];
             for (int part = 0; part < 3; ++part)
                 square[part] += pixels.get() - static_cast<int>(wanted >> 8 * part & 0xFF);
@@ -145,6 +161,40 @@ TEST_F(PrintingTest, TheFileLooksLikeTheSameCallsOnABitmap) {
     constexpr int clear = side * side * 40;
     const auto wrong = std::ranges::count_if(difference, [](int sum) { return std::abs(sum) > clear; });
     EXPECT_LT(wrong, static_cast<int>(difference.size()) / 400) << "of " << difference.size();
+}
+
+// Broken lines are many pictures that are a dot high.
+TEST_F(PrintingTest, ThinPicturesDoNotVanish) {
+    if (std::system("command -v pdftoppm >/dev/null") != 0) GTEST_SKIP() << "needs poppler-utils";
+    constexpr int lines = 40;
+    StartDoc(printer, "Lines");
+    StartPage(printer);
+    const Pen pen = CreatePen(PS_DOT, 1, 0);
+    SelectObject(printer, pen);
+    for (int i = 1; i <= lines; ++i) {
+        MoveTo(printer, 0, i * 41);
+        LineTo(printer, 600, i * 41);
+    }
+    EndPage(printer);
+    ASSERT_GT(EndDoc(printer), 0);
+    const std::string picture = hostPath("C:\\PAGE");
+    ASSERT_EQ(
+        std::system(("pdftoppm -gray -r 96 -singlefile '" + hostPath(file) + "' '" + picture + "'").c_str()),
+        0);
+    std::ifstream pixels(picture + ".pgm", std::ios::binary);
+    std::string word;
+    int width, height;
+    pixels >> word >> width >> height >> word;
+    pixels.get();
+    std::vector<char> row(static_cast<size_t>(width));
+    int shown = 0;
+    for (bool before = false; pixels.read(row.data(), width);) {
+        const bool isDark =
+            std::ranges::any_of(row, [](char gray) { return static_cast<unsigned char>(gray) < 250; });
+        shown += isDark && !std::exchange(before, isDark);
+        before = isDark;
+    }
+    EXPECT_EQ(shown, lines);
 }
 
 TEST_F(PrintingTest, AJobThatDoesNotEndLeavesTheOldFile) {
@@ -186,7 +236,8 @@ TEST_F(PrintingTest, NoJobGoesToAnUnknownProgram) {
 // But that for printing gets the finished file, and the file goes when it has been read.
 TEST_F(PrintingTest, PaperIsForTheProgramOfTheHost) {
     const std::string program = folder() + "/lp", copy = folder() + "/copy";
-    std::ofstream(program) << "#!/bin/sh\ncp \"$1\" " << copy << '\n';
+    std::ofstream(program) << "#!/bin/sh\ncp \"$1\" " << copy << "\nexit 1\n"; // there is no paper
+
     chmod(program.c_str(), 0755);
     std::ofstream(settings() + "/host.ini") << "[programs]\nlp=" << program << '\n';
     Machine other({.root = folder(), .settings = settings(), .temporary = folder()});
@@ -198,10 +249,12 @@ TEST_F(PrintingTest, PaperIsForTheProgramOfTheHost) {
     StartPage(paper);
     Rectangle(paper, 10, 10, 100, 100);
     EndPage(paper);
+    bool hasFailed = false;
+    whenPaperFails(paper, [&] { hasFailed = true; });
     EXPECT_GT(EndDoc(paper), 0);
     EXPECT_EQ(files(), before + 1);
     setClockJumps(true);
-    while (files() != before + 1 || !std::ifstream(copy)) {
+    while (!hasFailed) {
         platform::Message message;
         GetMessage(message);
         DispatchMessage(message);

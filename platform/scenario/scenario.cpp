@@ -96,6 +96,37 @@ Act typeText(Words &words, const ScenarioScripts &) {
     return [events](Stage &stage) { stage.use(events); };
 }
 
+// --- what the user or the desktop does to whole windows
+
+Act changeWindow(Words &words, const ScenarioScripts &) {
+    struct Named {
+        std::string_view name;
+        InputEvent::Change change;
+    };
+    static constexpr Named changes[] = {
+        {"activate", InputEvent::activated}, {"place", InputEvent::placed},
+        {"raise", InputEvent::raised},       {"minimise", InputEvent::minimised},
+        {"maximise", InputEvent::maximised}, {"restore", InputEvent::restored},
+        {"close", InputEvent::closed}};
+    const std::string name = words.word();
+    const auto change = std::ranges::find(changes, name, &Named::name);
+    if (change == std::end(changes)) throw Unreadable{"No desktop does \"" + name + "\"."};
+    InputEvent event{.kind = Kind::windowChange, .change = change->change};
+    const std::string title = toUtf8(words.quoted());
+    if (event.change == InputEvent::placed) {
+        const Point corner = words.point(), size = words.point();
+        event.place = {corner.x, corner.y, corner.x + size.x, corner.y + size.y};
+    }
+    return [event, title](Stage &stage) {
+        const std::vector<TopWindow> tops = topWindows();
+        const auto top = std::ranges::find(tops, title, &TopWindow::title);
+        if (top == tops.end()) throw StepFailure{stage.line, "No window has the title \"" + title + "\"."};
+        InputEvent there = event;
+        there.window = top->window;
+        stage.use({there});
+    };
+}
+
 // --- other programs
 
 template<Kind kind>
@@ -192,8 +223,9 @@ constexpr StepKind kinds[] = {
     {"release", useButton<Kind::release>},
     {"key", pressKey},
     {"type", typeText},
+    {"desktop", changeWindow},
     {"leave", changeProgram<Kind::left>},
-    {"return", changeProgram<Kind::entered>},
+    {"return", changeProgram<Kind::windowChange>},
     {"answer", prepare},
     {"wait", wait},
     {"boxes", tellBoxes},
@@ -210,17 +242,22 @@ struct Step {
 
 struct Scenario {
     MachineOptions machine;
+    std::vector<Rect> moreMonitors;
     std::vector<Step> steps;
 };
 
 // The first steps may tell what the machine is like.
-bool readMachine(const std::string &name, Words &words, MachineOptions &machine) {
+bool readMachine(const std::string &name, Words &words, Scenario &scenario) {
+    MachineOptions &machine = scenario.machine;
     if (name == "size") {
         const Point size = words.point();
         constexpr int most = 16384;
         if (size.x < 1 || size.y < 1 || size.x > most || size.y > most)
             throw Unreadable{"No screen has this size."};
         machine.screen = {size.x, size.y};
+    } else if (name == "monitor") {
+        const Point corner = words.point(), size = words.point();
+        scenario.moreMonitors.push_back({corner.x, corner.y, corner.x + size.x, corner.y + size.y});
     } else if (name == "colours") {
         const int colours = words.number();
         if (colours != 2 && colours != 256) throw Unreadable{"A screen has 2, 256 or all colours."};
@@ -245,7 +282,7 @@ Scenario read(const std::string &path, const ScenarioScripts &scripts) {
             if (words.atEnd()) continue;
             const std::string name = words.word();
             const auto kind = std::ranges::find(kinds, name, &StepKind::name);
-            if (readMachine(name, words, scenario.machine)) {
+            if (readMachine(name, words, scenario)) {
                 if (!scenario.steps.empty())
                     throw Unreadable{"Only the first steps may tell what the machine is like."};
             } else if (kind == std::end(kinds) || (kind->needsScripts && !scripts.run)) {
@@ -287,6 +324,9 @@ int playScenario(const std::string &path, const std::string &program, const std:
     const EndSignals signals;
     Machine machine(scenario.machine);
     const TaskHere here(machine);
+    std::vector<Monitor> all = monitors();
+    for (const Rect &more : scenario.moreMonitors) all.push_back({more, more});
+    setMonitors(std::move(all));
     int result = 0;
     try {
         play(scenario, program, file, scripts);

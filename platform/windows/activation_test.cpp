@@ -124,7 +124,7 @@ TEST_F(ActivationTest, TheUserComesBackToAWindowThatCanBeUsed) {
         settle();
         EXPECT_FALSE(GetActiveWindow());
         meanwhile();
-        takeInput({.kind = InputEvent::entered});
+        takeInput({.kind = InputEvent::windowChange});
         settle();
         return GetActiveWindow();
     };

@@ -5,6 +5,7 @@
 #include "platform/drawing_objects.h"
 #include "platform/input.h"
 #include "platform/machine.h"
+#include "platform/monitors.h"
 #include "platform/tasks.h"
 #include "platform/windows/screen.h"
 #include "platform/windows/tree.h"
@@ -37,7 +38,7 @@ void invert(const Boxes &pixels) {
     const CarriedPause carried(pixels.bounds());
     Surface &screen = screenSurface();
     const Ink ink(screen.format(), 0, truthInvert);
-    for (const Rect &box : pixels.list()) fillBox(screen, box, ink);
+    for (const Rect &box : pixels.list()) fillBox(screen, onSurface(box), ink);
     noteScreenChange(pixels.bounds());
 }
 
@@ -105,7 +106,7 @@ void blinkCaret() {
     refresh(c);
 }
 
-CaretPause::CaretPause() : carried_(screenSurface().box()) {
+CaretPause::CaretPause() : carried_(tree().screen.rect) {
     Caret &c = caret();
     if (!c.pauses++) refresh(c);
 }

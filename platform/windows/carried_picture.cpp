@@ -3,6 +3,7 @@
 #include "platform/drawing/blits.h"
 #include "platform/input.h"
 #include "platform/machine.h"
+#include "platform/monitors.h"
 #include "platform/surface.h"
 #include "platform/windows/screen.h"
 
@@ -23,7 +24,8 @@ Carried &carried() {
 }
 
 void copyToScreen(const Surface &pixels, const Rect &place) {
-    copyArea(screenSurface(), Boxes(place), pixels, place.left, place.top);
+    const Rect there = onSurface(place);
+    copyArea(screenSurface(), Boxes(there), pixels, there.left, there.top);
     noteScreenChange(place);
 }
 
@@ -41,10 +43,11 @@ void draw(Carried &picture) {
     const Point corner = picture.corner;
     Rect place;
     if (!IntersectRect(place, {corner.x, corner.y, corner.x + size.width, corner.y + size.height},
-                       screen.box()))
+                       onScreen(screen.box())))
         return;
     Surface joined(place.size(), screen.format());
-    copyArea(joined, Boxes(joined.box()), screen, -place.left, -place.top);
+    const Point from = onSurface(place.topLeft());
+    copyArea(joined, Boxes(joined.box()), screen, -from.x, -from.y);
     picture.below = joined;
     Context context(joined, {{}, Boxes(joined.box())}, {});
     joinImage(context, *picture.image,

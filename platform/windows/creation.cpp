@@ -5,6 +5,7 @@
 #include "platform/host.h"
 #include "platform/input.h"
 #include "platform/menus.h"
+#include "platform/monitors.h"
 #include "platform/tasks.h"
 #include "platform/windows/activation.h"
 #include "platform/windows/caret.h"
@@ -38,9 +39,10 @@ Rect usualPlace(const WindowRecord &screen) {
     const auto others = static_cast<int>(
         std::count_if(screen.children.begin(), screen.children.end(),
                       [](const WindowRecord *window) { return isShownMainWindow(*window); }));
-    if (!others && isUnseen()) return screen.rect;
+    const Rect room = roomAround(Window());
+    if (!others && isUnseen()) return room;
     const int step = others % 8 * 24;
-    return {step, step, step + screen.rect.width() * 3 / 4, step + screen.rect.height() * 3 / 4};
+    return {step, step, step + room.width() * 3 / 4, step + room.height() * 3 / 4};
 }
 
 // Everything that hangs on a window goes with it.
@@ -101,7 +103,7 @@ Window addRecord(std::shared_ptr<ClassRecord> windowClass, const CreateData &dat
     WindowRecord *given = findWindow(data.parent);
     if (!record->isChild() && given) record->owner = topLevelOf(*given).window;
     record->parent = record->isChild() && given ? given : &tree().screen;
-    const Point corner = record->parent->client.topLeft() + Point{data.x, data.y};
+    const Point corner = record->parent->origin() + Point{data.x, data.y};
     record->rect = record->client = {corner.x, corner.y, corner.x + std::clamp(data.width, 0, 32767),
                                      corner.y + std::clamp(data.height, 0, 32767)};
     // A new top-level window stands in front, a new child behind its siblings, so that the controls of a
@@ -136,7 +138,7 @@ bool bringToLife(Window window, CreateData &data) {
     const Rect room = GetClientRect(window);
     SendMessage(window, WM_SIZE, SIZE_RESTORED, pack(room.right, room.bottom));
     if (!(record = findWindow(window))) return false;
-    SendMessage(window, WM_MOVE, 0, pack(record->client.topLeft() - record->parent->client.topLeft()));
+    SendMessage(window, WM_MOVE, 0, pack(record->client.topLeft() - record->parent->origin()));
     tellParents(window, WM_CREATE, pack(window.number(), data.menuOrId.lo()));
     return IsWindow(window);
 }

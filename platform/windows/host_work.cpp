@@ -1,87 +1,137 @@
-// What the host does for programs besides showing their picture.
+// What the host shows of programs besides their picture, and what it does to their windows.
 
+#include "platform/frames/frame.h"
 #include "platform/host.h"
 #include "platform/input.h"
 #include "platform/machine.h"
+#include "platform/menus/menu_tracking.h"
 #include "platform/messages.h"
 #include "platform/metrics.h"
+#include "platform/monitors.h"
 #include "platform/text.h"
+#include "platform/windows/activation.h"
+#include "platform/windows/positions.h"
 #include "platform/windows/screen.h"
-#include "platform/windows/tree.h"
 
-#include <algorithm>
 #include <utility>
 
 namespace platform {
+
 namespace {
 
 struct LastTold {
-    Window main;
-    std::string title;
     std::optional<Cursor> cursor;
-    Icon icon;
-    bool minimised = false;
 };
-
-// The one that the host's window stands for. It stays the same for as long as it is there.
-const WindowRecord *mainWindow() {
-    Window &main = shared<LastTold>().main;
-    if (const WindowRecord *window = findWindow(main); window && isShownMainWindow(*window)) return window;
-    const auto &windows = tree().screen.children;
-    const auto front =
-        std::ranges::find_if(windows, [](const auto *window) { return isShownMainWindow(*window); });
-    main = front == windows.end() ? Window() : (*front)->window;
-    return findWindow(main);
-}
-
-template<class Value>
-void tell(std::optional<Value> &work, Value &last, const Value &now) {
-    if (last != now) work = last = now;
-}
 
 } // namespace
 
 HostWork takeHostWork() {
     HostWork work = std::exchange(shared<HostWork>(), {});
-    LastTold &last = shared<LastTold>();
-    if (const WindowRecord *main = mainWindow()) {
-        if (last.title != main->text) work.title = toUtf8(last.title = main->text);
-        tell(work.icon, last.icon, main->icon());
-        const auto isOpen = [](const WindowRecord *window) {
-            return isShownMainWindow(*window) && !window->isIconic();
-        };
-        tell(work.minimised, last.minimised, std::ranges::none_of(tree().screen.children, isOpen));
-    }
-    if (last.cursor != shownCursor()) work.cursor = last.cursor = shownCursor();
+    std::optional<Cursor> &last = shared<LastTold>().cursor;
+    if (last != shownCursor()) work.cursor = last = shownCursor();
     return work;
 }
 
-ShownWindows shownWindows() {
-    ShownWindows shown;
-    const WindowRecord *const main = mainWindow();
-    for (const WindowRecord *window : tree().screen.children)
-        if (window->isVisible() && !window->appearing)
-            (window == main ? shown.all : shown.others) |= Boxes(window->rect);
-    shown.all = (shown.all | shown.others) & Boxes(tree().screen.rect);
-    if (main && !main->isIconic()) {
-        const FrameWidths frame = frameWidths(main->style, main->extendedStyle);
-        shown.main = {main->rect.left + frame.left, main->rect.top + frame.top,
-                      main->rect.right - frame.right, main->rect.bottom - frame.bottom};
+// ---- What the desktop shows ----
+
+namespace {
+
+// What a window and those in it have still to paint, on the screen.
+Boxes unpainted(WindowRecord &window) {
+    if (!window.isVisible()) return Boxes();
+    Boxes all;
+    if (isDamaged(window)) {
+        Boxes client = window.damage, frame = window.frameDamage;
+        client.move(window.client.left, window.client.top);
+        frame.move(window.rect.left, window.rect.top);
+        all = client | frame;
     }
-    return shown;
+    for (WindowRecord *child : window.children) all |= unpainted(*child);
+    return all;
 }
 
-void resizeMainWindow(Size inside) {
-    const WindowRecord *const main = mainWindow();
-    if (!main || main->isIconic()) return;
-    const FrameWidths frame = frameWidths(main->style, main->extendedStyle);
-    SetWindowPos(main->window, {}, 0, 0, inside.width + frame.left + frame.right,
-                 inside.height + frame.top + frame.bottom, SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
+TopWindow describe(WindowRecord &window) {
+    const std::string &name = window.windowClass->data.name;
+    TopWindow top;
+    top.window = window.window;
+    top.owner = window.owner;
+    top.place = window.rect;
+    top.kind = window.isChild() || name == menuClass      ? TopWindow::loose
+               : window.windowClass->atom == DIALOG_CLASS ? TopWindow::dialog
+               : window.style & WS_POPUP                  ? TopWindow::popup
+                                                          : TopWindow::main;
+    if (window.style & WS_MAXIMIZE) IntersectRect(top.place, window.rect, roomAround(window.rect));
+    top.openPlace = window.isIconic() ? window.normalPlace : top.place;
+    const FrameWidths frame = frameWidths(window.style, window.extendedStyle);
+    top.inside = {window.rect.left + frame.left, window.rect.top + frame.top, window.rect.right - frame.right,
+                  window.rect.bottom - frame.bottom};
+    top.shown = visibleArea(window) - unpainted(window);
+    top.isIcon = window.isIconic() || name == iconTitleClass;
+    top.isMaximised = window.style & WS_MAXIMIZE || (window.isIconic() && window.wasMaximised);
+    top.isActive = window.window == tree().active;
+    top.isOnTop = window.extendedStyle & WS_EX_TOPMOST;
+    top.isSizable = window.style & WS_THICKFRAME;
+    top.icon = window.icon();
+    top.title = toUtf8(window.text);
+    return top;
 }
 
-void restoreMainWindow() {
-    if (const WindowRecord *main = mainWindow(); main && main->isIconic())
-        SendMessage(main->window, WM_SYSCOMMAND, SC_RESTORE);
+} // namespace
+
+std::vector<TopWindow> topWindows() {
+    std::vector<TopWindow> all;
+    for (WindowRecord *window : tree().screen.children)
+        if (window->isVisible() && !window->appearing) all.push_back(describe(*window));
+    return all;
+}
+
+// ---- What it has done ----
+
+namespace {
+
+// A disabled window waits for one that it has opened: that one comes forward.
+bool handsOver(Window window) {
+    const WindowRecord *const record = findWindow(window);
+    if (!record || !(record->style & WS_DISABLED)) return false;
+    if (const Window popup = GetLastActivePopup(window); popup != window) SetActiveWindow(popup);
+    shared<HostWork>().active = GetActiveWindow();
+    return true;
+}
+
+void command(Window window, unsigned command) {
+    SendMessage(window, WM_SYSCOMMAND, command);
+}
+
+} // namespace
+
+void takeWindowChange(const InputEvent &event) {
+    using enum InputEvent::Change;
+    const Window window = event.window ? event.window : GetActiveWindow();
+    const WindowRecord *const record = findWindow(window);
+    constexpr unsigned quietly = SWP_NOZORDER | SWP_NOACTIVATE;
+    switch (event.change) {
+    case activated:
+        if (!handsOver(event.window)) SetActiveWindow(event.window);
+        return comeBackToWindows(); // when no window is given, or it can't be active
+    case placed:
+        if (record && !(record->style & sizeStates) && record->rect != event.place)
+            SetWindowPos(window, {}, event.place.left, event.place.top, event.place.width(),
+                         event.place.height(), quietly);
+        return;
+    case raised: SetWindowPos(window, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE); return;
+    case minimised:
+        if (record && record->style & WS_MINIMIZEBOX && !record->isIconic()) command(window, SC_MINIMIZE);
+        return;
+    case maximised:
+        if (record && record->style & WS_MAXIMIZEBOX && !IsZoomed(window)) command(window, SC_MAXIMIZE);
+        return;
+    case restored:
+        if (record && record->style & sizeStates) command(window, SC_RESTORE);
+        return;
+    case closed:
+        if (!handsOver(window)) command(window, SC_CLOSE);
+        return;
+    }
 }
 
 } // namespace platform

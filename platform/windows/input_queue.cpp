@@ -118,17 +118,20 @@ Task receiverOf(const Waiting &waiting) {
     if (IsTask(waiting.receiver)) return waiting.receiver;
     const Kind kind = waiting.event.kind;
     if (isKey(kind) || kind == Kind::character) return GetWindowTask(keyWindow());
+    const Task given = GetWindowTask(waiting.event.window);
     if (!isMouse(kind)) {
         const auto &tops = tree().screen.children;
-        return GetActiveWindow() ? GetWindowTask(GetActiveWindow())
-               : tops.empty()    ? Task()
-                                 : tops.front()->task;
+        return given               ? given
+               : GetActiveWindow() ? GetWindowTask(GetActiveWindow())
+               : tops.empty()      ? Task()
+                                   : tops.front()->task;
     }
     if (GetCapture()) return GetWindowTask(GetCapture());
     // While a button is held, whoever got the press may still capture the mouse.
     for (const int key : buttonKeys)
         if (const Task pressed = GetWindowTask(input().press.window); pressed && input().read[key].down)
             return pressed;
+    if (given) return given;
     const WindowRecord *at = &tree().screen;
     for (bool deeper = true; deeper;) {
         deeper = false;
@@ -293,7 +296,7 @@ Outcome takeMouse(const Waiting &waiting, MessageQueue &queue, const MessageFilt
 
     const Point point = waiting.event.point;
     const bool captured = bool(GetCapture());
-    const Hit hit = captured ? Hit{GetCapture(), HTCLIENT} : hitTest(point);
+    const Hit hit = captured ? Hit{GetCapture(), HTCLIENT} : hitTest(point, waiting.event.window);
     const Task task = GetWindowTask(hit.window);
     if (!task) {
         SetCursor(LoadCursor({}, IDC_ARROW));
@@ -334,12 +337,9 @@ namespace {
 void obeyUser(const InputEvent &event) {
     switch (event.kind) {
     case Kind::left: return leaveAllWindows();
-    case Kind::entered: return comeBackToWindows();
-    case Kind::restore: return restoreMainWindow();
-    case Kind::mainSize: return resizeMainWindow({event.point.x, event.point.y});
-    case Kind::closeActive: SendMessage(GetActiveWindow(), WM_SYSCOMMAND, SC_CLOSE); return;
+    case Kind::windowChange: return takeWindowChange(event);
     case Kind::closeRequest: return endSession();
-    case Kind::screenSize: return resizeScreen({event.point.x, event.point.y});
+    case Kind::newMonitors: return changeMonitors(event.monitors);
     default: return;
     }
 }
@@ -392,9 +392,12 @@ void takeInput(const InputEvent &event) {
         if (event.button < 2 && event.kind != Kind::move && GetSystemMetrics(SM_SWAPBUTTON))
             taken.button ^= 1;
     }
-    if (event.kind == Kind::move || event.kind == Kind::screenSize ||
-        event.kind == Kind::mainSize) { // only the last one counts
-        std::erase_if(all.waiting, [&](const Waiting &waiting) { return waiting.event.kind == event.kind; });
+    const bool isPlace = event.kind == Kind::windowChange && event.change == InputEvent::placed;
+    if (event.kind == Kind::move || event.kind == Kind::newMonitors || isPlace) { // only the last one counts
+        std::erase_if(all.waiting, [&](const Waiting &waiting) {
+            const InputEvent &older = waiting.event;
+            return older.kind == event.kind && older.change == event.change && older.window == event.window;
+        });
     } else if (joinsLastKey(event)) {
         return;
     }
@@ -417,10 +420,12 @@ Interruption wishIn(const Waiting &waiting) {
     const bool stops = event.kind == Kind::keyDown
                            ? event.key == VK_CANCEL
                            : event.kind == Kind::press && !waiting.isOrdinary && isOnFrame(event.point);
-    return event.kind == Kind::closeRequest  ? Interruption::close
-           : event.kind == Kind::closeActive ? Interruption::closeWindow
-           : stops                           ? Interruption::stop
-                                             : Interruption::none;
+    const bool closes = event.kind == Kind::windowChange && event.change == InputEvent::closed &&
+                        (!event.window || event.window == GetActiveWindow());
+    return event.kind == Kind::closeRequest ? Interruption::close
+           : closes                         ? Interruption::closeWindow
+           : stops                          ? Interruption::stop
+                                            : Interruption::none;
 }
 
 Waiting *waitingInterruption() {
@@ -479,7 +484,8 @@ Point GetCursorPos() {
 
 void SetCursorPos(Point screen) {
     const Rect &room = tree().screen.rect;
-    const Point inside{std::clamp(screen.x, 0, room.right - 1), std::clamp(screen.y, 0, room.bottom - 1)};
+    const Point inside{std::clamp(screen.x, room.left, room.right - 1),
+                       std::clamp(screen.y, room.top, room.bottom - 1)};
     shared<HostWork>().pointer = inside;
     takeInput({Kind::move, inside});
 }
@@ -507,7 +513,7 @@ Interruption takeInterruption() {
         const Interruption wish = wishIn(*waiting);
         if (waiting->event.kind == Kind::press) {
             waiting->isOrdinary = true;
-            const Hit hit = hitTest(waiting->event.point);
+            const Hit hit = hitTest(waiting->event.point, waiting->event.window);
             if (hit.code != HTSYSMENU || GetWindowTask(hit.window) != GetCurrentTask()) continue;
         }
         drop(number);

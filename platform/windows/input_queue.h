@@ -25,12 +25,12 @@ bool releaseMenuKey(int key);
 void sceneChanged(const Rect &touched);
 
 // The deepest window under a point that does not call itself transparent, and its HT code there. A disabled
-// top-level window answers for all in it, with HTERROR.
+// top-level window answers for all in it, with HTERROR. A top window that is given hides all others.
 struct Hit {
     Window window;
     int code = HTNOWHERE;
 };
-Hit hitTest(Point screen);
+Hit hitTest(Point screen, Window top = {});
 
 // pointer.cpp. What goes before a button or mouse message: false when nobody is to get it any more.
 bool prepareMouse(Window window, int hit, unsigned message, Point point);

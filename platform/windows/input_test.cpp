@@ -318,20 +318,6 @@ TEST_F(InputTest, KeysGoUpQuietlyWhenAnotherProgramHasTheKeyboard) {
     EXPECT_GE(GetKeyState(VK_MENU), 0);
 }
 
-TEST_F(InputTest, ThePlaceInTheTaskBarIsThatOfTheMainWindow) {
-    const Window window = make("Tour", WS_OVERLAPPEDWINDOW | WS_VISIBLE, {10, 20, 210, 120});
-    EXPECT_EQ(takeHostWork().minimised, std::nullopt);
-    const ShownWindows shown = shownWindows();
-    EXPECT_EQ(shown.all.bounds(), (Rect{10, 20, 210, 120}));
-    EXPECT_EQ(shown.main, (Rect{14, 43, 206, 116}));
-    ShowWindow(window, SW_MINIMIZE);
-    EXPECT_EQ(takeHostWork().minimised, true);
-    takeInput({.kind = InputEvent::restore});
-    settle();
-    EXPECT_FALSE(IsIconic(window));
-    EXPECT_EQ(takeHostWork().minimised, false);
-}
-
 TEST_F(InputTest, UsersGoToOtherProgramsAndComeBack) {
     const Window window = make("Tour", WS_OVERLAPPEDWINDOW | WS_VISIBLE, {10, 20, 210, 120});
     SetCapture(window);
@@ -339,7 +325,7 @@ TEST_F(InputTest, UsersGoToOtherProgramsAndComeBack) {
     settle();
     EXPECT_FALSE(GetCapture());
     EXPECT_FALSE(GetActiveWindow());
-    takeInput({.kind = InputEvent::entered});
+    takeInput({.kind = InputEvent::windowChange});
     settle();
     EXPECT_EQ(GetActiveWindow(), window);
     EXPECT_EQ(GetFocus(), window);
@@ -357,22 +343,16 @@ TEST_F(InputTest, LocksAreWhatTheHostSays) {
 }
 
 TEST_F(InputTest, TheHostHearsOnlyWhatHasChanged) {
-    const Window window = make("Tour", WS_OVERLAPPED | WS_VISIBLE, {0, 0, 50, 50});
     SetCursor(LoadCursor({}, IDC_WAIT));
     SetCursorPos({2000, 30});
     HostWork work = takeHostWork();
-    EXPECT_EQ(work.title, "Tour");
     EXPECT_EQ(work.cursor, LoadCursor({}, IDC_WAIT));
     EXPECT_EQ(work.pointer, (Point{1023, 30}));
-    SetWindowText(window, "Caf\xE9");
     ShowCursor(false);
     work = takeHostWork();
-    EXPECT_EQ(work.title, "Café");
     EXPECT_EQ(work.cursor, Cursor());
     EXPECT_EQ(work.pointer, std::nullopt);
-    work = takeHostWork();
-    EXPECT_EQ(work.title, std::nullopt);
-    EXPECT_EQ(work.cursor, std::nullopt);
+    EXPECT_EQ(takeHostWork().cursor, std::nullopt);
 }
 
 } // namespace

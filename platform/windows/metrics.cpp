@@ -3,8 +3,8 @@
 #include "platform/colours.h"
 #include "platform/ini.h"
 #include "platform/machine.h"
+#include "platform/monitors.h"
 #include "platform/painting.h"
-#include "platform/surface.h"
 #include "platform/text.h"
 #include "platform/windows.h"
 
@@ -59,9 +59,9 @@ int GetSystemMetrics(int index) {
     if (index < 0 || index >= static_cast<int>(metrics.size())) return 0;
     switch (index) {
     case SM_CXSCREEN:
-    case SM_CXFULLSCREEN: return screenSurface().size().width;
-    case SM_CYSCREEN: return screenSurface().size().height;
-    case SM_CYFULLSCREEN: return screenSurface().size().height - metrics[SM_CYCAPTION];
+    case SM_CXFULLSCREEN: return monitors().front().room.width();
+    case SM_CYSCREEN: return monitors().front().room.height();
+    case SM_CYFULLSCREEN: return monitors().front().room.height() - metrics[SM_CYCAPTION];
     case SM_SWAPBUTTON:
         return AnsiLower(GetProfileString("windows", "SwapMouseButtons", "")).starts_with('y');
     default: return metrics[static_cast<size_t>(index)];

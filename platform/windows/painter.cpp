@@ -4,6 +4,7 @@
 #include "platform/drawing.h"
 #include "platform/input.h"
 #include "platform/machine.h"
+#include "platform/monitors.h"
 #include "platform/regions.h"
 #include "platform/surface.h"
 #include "platform/windows/saved_pixels.h"
@@ -49,7 +50,7 @@ void missDrawing(const WindowRecord &window, const Boxes &visible) {
 
 // Also notes what the context has learned, so that refreshContexts knows when to tell it again.
 DrawingArea areaOf(OpenContext &open) {
-    if (open.part == Part::screen) return {{0, 0}, Boxes(screenSurface().box())};
+    if (open.part == Part::screen) return {onSurface(Point()), Boxes(screenSurface().box())};
     WindowRecord &window = *findWindow(open.window);
     const bool client = open.part == Part::client;
     const Point corner = client ? window.client.topLeft() : window.rect.topLeft();
@@ -61,7 +62,7 @@ DrawingArea areaOf(OpenContext &open) {
         missDrawing(window, visible);
         visible = Boxes();
     }
-    return {corner, std::move(visible)};
+    return {onSurface(corner), onSurface(std::move(visible))};
 }
 
 DeviceContext openWindowContext(Window window, Part part, std::optional<Boxes> update = std::nullopt) {
@@ -222,7 +223,7 @@ namespace {
 // A rectangle or region in client coordinates as pixels of the screen; nothing stands for the whole client
 // area.
 Boxes onScreen(const WindowRecord &window, const std::optional<Boxes> &where) {
-    return where ? movedBy(*where, window.client.topLeft()) & Boxes(window.client) : Boxes(window.client);
+    return where ? movedBy(*where, window.origin()) & Boxes(window.client) : Boxes(window.client);
 }
 
 void invalidate(Window window, const std::optional<Boxes> &where, bool erase) {

@@ -28,8 +28,8 @@ bool isPress(unsigned message) {
     }
 }
 
-Hit hitTestIn(const WindowRecord &parent, Point point) {
-    for (const Window window : childrenOf(parent)) {
+Hit hitTestAmong(const std::vector<Window> &windows, Point point) {
+    for (const Window window : windows) {
         const WindowRecord *record = findWindow(window);
         if (!record || !record->isVisible() || !PtInRect(record->rect, point)) continue;
         if (record->style & WS_DISABLED) {
@@ -37,7 +37,7 @@ Hit hitTestIn(const WindowRecord &parent, Point point) {
             continue; // its parent answers
         }
         if (!record->isIconic() && PtInRect(record->client, point))
-            if (const Hit inner = hitTestIn(*record, point); inner.window) return inner;
+            if (const Hit inner = hitTestAmong(childrenOf(*record), point); inner.window) return inner;
         const auto code = static_cast<int>(SendMessage(window, WM_NCHITTEST, 0, pack(point)));
         if (code != HTTRANSPARENT && IsWindow(window)) return {window, code};
     }
@@ -46,8 +46,10 @@ Hit hitTestIn(const WindowRecord &parent, Point point) {
 
 } // namespace
 
-Hit hitTest(Point screen) {
-    return hitTestIn(tree().screen, screen);
+Hit hitTest(Point screen, Window top) {
+    if (top)
+        if (const Hit hit = hitTestAmong({top}, screen); hit.window) return hit;
+    return hitTestAmong(childrenOf(tree().screen), screen);
 }
 
 Window WindowFromPoint(Point screen) {

@@ -2,6 +2,7 @@
 
 #include "platform/default_work.h"
 #include "platform/metrics.h"
+#include "platform/monitors.h"
 #include "platform/surface.h"
 #include "platform/windows/activation.h"
 #include "platform/windows/caret.h"
@@ -21,6 +22,7 @@ Rect movedBy(Rect rect, Point by) {
 
 void moveScreenPixels(Boxes area, Point by) {
     Surface &screen = screenSurface();
+    area = onSurface(std::move(area));
     Rect touched = area.bounds();
     UnionRect(touched, touched, movedBy(touched, by));
     const PixelAccess access(screen, touched);
@@ -205,7 +207,7 @@ WindowRecord *layOutFrame(Window window, const Rect &rect, Rect &client, bool wi
         client = rect;
         return record;
     }
-    const Point origin = Point() - record->parent->client.topLeft();
+    const Point origin = Point() - record->parent->origin();
     FrameSizes sizes{movedBy(rect, origin), record->place(), movedBy(record->client, origin)};
     SendMessage(window, WM_NCCALCSIZE, withOldPlaces, &sizes);
     record = findWindow(window);
@@ -222,12 +224,13 @@ WindowRecord *layOutFrame(Window window, const Rect &rect, Rect &client, bool wi
 SizeLimits sizeLimits(Window window) {
     const WindowRecord *record = findWindow(window);
     if (!record) return {};
-    // A maximised window fills its parent and leaves its frame outside.
+    // A maximised window fills its parent, or its monitor, and leaves its frame outside.
     const FrameWidths frame = frameWidths(record->style, record->extendedStyle);
-    const Rect &room = record->parent->client;
+    const Rect room = isTopLevel(*record) ? roomAround(window) : record->parent->client;
     SizeLimits limits;
     limits.maximised = {room.width() + 2 * frame.left, room.height() + 2 * frame.bottom};
-    limits.maximisedPlace = {-frame.left, -frame.bottom};
+    const Point corner = room.topLeft() - record->parent->origin();
+    limits.maximisedPlace = {corner.x - frame.left, corner.y - frame.bottom};
     limits.least = {GetSystemMetrics(SM_CXMINTRACK), GetSystemMetrics(SM_CYMINTRACK)};
     limits.greatest = limits.maximised;
     SendMessage(window, WM_GETMINMAXINFO, 0, &limits);
@@ -260,7 +263,7 @@ void settle(const WindowRecord &window, WindowPosition &position) {
     complete(now, position);
     if (window.isIconic()) position.width = minimisedSize.width, position.height = minimisedSize.height;
     if (window.centred && !window.isVisible()) {
-        const Rect &room = window.parent->client;
+        const Rect room = roomAround(Window());
         position.x = std::max(0, (room.width() - position.width) / 2);
         position.y = std::max(0, (room.height() - position.height) / 2);
         position.flags &= ~SWP_NOMOVE;
@@ -322,13 +325,13 @@ bool SetWindowPos(Window window, Window insertAfter, int x, int y, int width, in
     if (!changes(position)) return IsWindow(window);
 
     const auto wantedRect = [&](const WindowRecord &where) {
-        const Point corner = where.parent->client.topLeft() + Point{position.x, position.y};
+        const Point corner = where.parent->origin() + Point{position.x, position.y};
         return Rect{corner.x, corner.y, corner.x + position.width, corner.y + position.height};
     };
     if (!(record = findWindow(window))) return false;
     const Rect oldPlace = record->place(), oldClient = record->client;
     complete(oldPlace, position); // who became active may have moved the window
-    const Point oldCorner = record->client.topLeft() - record->parent->client.topLeft();
+    const Point oldCorner = record->client.topLeft() - record->parent->origin();
     Rect client;
     if (!(position.flags & SWP_NOSIZE) || position.flags & SWP_FRAMECHANGED) {
         if (!(record = layOutFrame(window, wantedRect(*record), client, true))) return false;
@@ -338,7 +341,7 @@ bool SetWindowPos(Window window, Window insertAfter, int x, int y, int width, in
     if (!(position.flags & SWP_NOZORDER)) stack(*record, wantedOrder(*record, position.insertAfter));
     place(*record, wantedRect(*record), client, std::nullopt, position.flags);
 
-    if (client.topLeft() - record->parent->client.topLeft() == oldCorner) position.flags |= SWP_NOCLIENTMOVE;
+    if (client.topLeft() - record->parent->origin() == oldCorner) position.flags |= SWP_NOCLIENTMOVE;
     if (client.size() == oldClient.size()) position.flags |= SWP_NOCLIENTSIZE;
     if ((position.flags & (SWP_NOMOVE | SWP_NOSIZE)) != (SWP_NOMOVE | SWP_NOSIZE) ||
         position.flags & SWP_HIDEWINDOW)
@@ -366,7 +369,7 @@ Window SetParent(Window window, Window parent) {
 
     const bool wasVisible = record->isVisible();
     if (wasVisible) place(*record, record->rect, record->client, std::nullopt, SWP_HIDEWINDOW);
-    const Point way = container->client.topLeft() - record->parent->client.topLeft();
+    const Point way = container->origin() - record->parent->origin();
     unlink(*record);
     record->parent = container;
     shift(*record, way.x, way.y);

@@ -173,7 +173,8 @@ TEST_F(PositionsTest, WindowsStayInReachWhenTheScreenGetsSmaller) {
     MoveWindow(icon, 30, 650, 300, 200, true);
     EXPECT_EQ(GetWindowRect(icon).size(), (Size{36, 36})) << "whatever size it is given";
     settle();
-    takeInput({.kind = InputEvent::screenSize, .point = {420, 300}});
+    const Rect smaller{0, 0, 420, 300};
+    takeInput({.kind = InputEvent::newMonitors, .monitors = {{smaller, smaller}}});
     settle();
     EXPECT_EQ(GetWindowRect({}), (Rect{0, 0, 420, 300}));
     EXPECT_EQ(GetWindowRect(full), (Rect{0, 0, 420, 300}));

@@ -1,6 +1,7 @@
 #include "platform/windows/saved_pixels.h"
 
 #include "platform/drawing/source_rows.h"
+#include "platform/monitors.h"
 
 #include <utility>
 
@@ -23,12 +24,13 @@ void savePixels(WindowRecord &window, const Rect &rect) {
     if (!(window.windowClass->data.style & CS_SAVEBITS) || !isTopLevel(window)) return;
     const Surface &screen = screenSurface();
     Rect visible;
-    if (!IntersectRect(visible, rect, screen.box())) return;
+    if (!IntersectRect(visible, rect, tree().screen.rect)) return;
     // Pixels that wait for their painting are not worth keeping.
     for (WindowRecord *other : tree().screen.children)
         if (other != &window && isDamagedWithin(*other, visible)) return;
     window.saved = std::make_shared<SavedPixels>(SavedPixels{visible, {visible.size(), screen.format()}});
-    copyArea(window.saved->pixels, Boxes(window.saved->pixels.box()), screen, -visible.left, -visible.top);
+    const Point from = onSurface(visible.topLeft());
+    copyArea(window.saved->pixels, Boxes(window.saved->pixels.box()), screen, -from.x, -from.y);
 }
 
 void spoilSavedPixels(const WindowRecord &window, const Rect &touched) {
@@ -45,8 +47,10 @@ Boxes restoreSavedPixels(WindowRecord &window, const Boxes &uncovered) {
     const Boxes known = uncovered & Boxes(saved->place);
     if (known.empty()) return uncovered;
     Surface &screen = screenSurface();
-    const PixelAccess access(screen, known.bounds());
-    copyArea(screen, known, saved->pixels, saved->place.left, saved->place.top);
+    const Boxes there = onSurface(known);
+    const Point corner = onSurface(saved->place.topLeft());
+    const PixelAccess access(screen, there.bounds());
+    copyArea(screen, there, saved->pixels, corner.x, corner.y);
     return uncovered - known;
 }
 

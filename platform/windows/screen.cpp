@@ -4,6 +4,7 @@
 #include "platform/frames/look.h"
 #include "platform/host.h"
 #include "platform/machine.h"
+#include "platform/monitors.h"
 #include "platform/tasks.h"
 #include "platform/windows/caret.h"
 #include "platform/windows/painter.h"
@@ -19,15 +20,16 @@ struct ScreenChanges {
     std::vector<Rect> boxes;
 };
 
-// After the screen had another size: windows that filled it go on doing so, and what showed of the others
+// After the monitors have changed: windows that filled theirs go on doing so, and what showed of the others
 // stays in reach.
-void fitIntoScreen(Window top, const Rect &before) {
+void fitIntoMonitor(Window top, const std::vector<Monitor> &before) {
     WindowRecord *record = findWindow(top);
     if (!record || record->isChild()) return; // titles of icons go with them
-    const Rect &room = tree().screen.rect;
     const auto inReach = [&](Rect rect) {
-        Rect shown;
-        if (!IntersectRect(shown, rect, before)) return rect;
+        const Rect old = roomAround(rect, before);
+        Rect room = roomAround(rect), shown;
+        if (rect == old) return room;
+        if (!IntersectRect(shown, rect, old)) return rect;
         const Point way = movedInto(shown, room).topLeft() - shown.topLeft();
         OffsetRect(rect, way.x, way.y);
         return rect;
@@ -44,7 +46,7 @@ void fitIntoScreen(Window top, const Rect &before) {
     } else if (record->isIconic()) {
         if (inReach(record->rect) != record->rect) put(freeIconPlace(*record));
     } else {
-        put(record->rect == before ? room : inReach(record->rect));
+        put(inReach(record->rect));
     }
 }
 
@@ -54,21 +56,21 @@ void prepareScreen() {
     if (std::exchange(shared<ScreenChanges>().prepared, true)) return;
     Surface &screen = screenSurface();
     screen.beforeDrawing = [](const Rect &touched) {
-        takeCarriedOff(touched);
-        takeCaretOff(touched);
+        takeCarriedOff(onScreen(touched));
+        takeCaretOff(onScreen(touched));
     };
     screen.afterDrawing = [](const Rect &touched) {
-        noteScreenChange(touched);
+        noteScreenChange(onScreen(touched));
         putCaretBack();
         putCarriedBack();
         giveHostItsTurn();
     };
-    paintBackground(Boxes(screen.box()));
+    paintBackground(Boxes(onScreen(screen.box())));
 }
 
 void paintBackground(const Boxes &where) {
     if (where.empty()) return;
-    const DeviceContext context = openContext(screenSurface(), {{0, 0}, where});
+    const DeviceContext context = openContext(screenSurface(), {onSurface(Point()), onSurface(where)});
     FillRect(context, where.bounds(), systemBrush(COLOR_BACKGROUND));
     closeContext(context);
 }
@@ -92,23 +94,27 @@ void noteScreenChange(const Rect &touched) {
 Boxes takeScreenChanges() {
     Boxes changes;
     for (const Rect &box : std::exchange(shared<ScreenChanges>().boxes, {})) changes |= Boxes(box);
-    return changes & Boxes(screenSurface().box());
+    return changes & Boxes(tree().screen.rect);
 }
 
-void resizeScreen(Size size) {
+void changeMonitors(std::vector<Monitor> now) {
+    const std::vector<Monitor> before = monitors();
+    if (now.empty() || now == before) return;
     WindowRecord &screen = tree().screen;
-    const Rect before = screen.rect;
-    if (size == before.size() || size.width <= 0 || size.height <= 0) return;
+    const Rect bounds = screen.rect;
+    setMonitors(std::move(now));
     {
         const CaretPause pause;
-        screenSurface().resize(size);
-        screen.rect = screen.client = screenSurface().box();
+        screenSurface().resize(screenBounds().size());
+        screen.rect = screen.client = screenBounds();
         forgetAll(screen);
         refreshContexts();
     }
     noteScreenChange(screen.rect);
-    uncover(screen, Boxes(screen.rect) - Boxes(before)); // what was not there is damage
-    for (const Window top : childrenOf(screen)) fitIntoScreen(top, before);
+    // What was not there is damage, and all of it when the pixels have other places now.
+    const bool stays = screen.rect.topLeft() == bounds.topLeft();
+    uncover(screen, stays ? Boxes(screen.rect) - Boxes(bounds) : Boxes(screen.rect));
+    for (const Window top : childrenOf(screen)) fitIntoMonitor(top, before);
 }
 
 } // namespace platform

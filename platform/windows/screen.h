@@ -1,17 +1,15 @@
-// The composed screen: its background, who is told when it changes, and what happens when it gets another
-// size.
+// The composed screen: its background, who is told when it changes, and what happens when it gets other
+// monitors.
 #pragma once
 
-#include "platform/boxes.h"
+#include "platform/host.h"
 
 namespace platform {
 
 void prepareScreen(); // before the first window comes; later calls do nothing
 void paintBackground(const Boxes &where);
 void noteScreenChange(const Rect &touched);
-void resizeScreen(Size size);
-// host_work.cpp
-void restoreMainWindow(); // opens it when it is an icon
-void resizeMainWindow(Size inside);
+void changeMonitors(std::vector<Monitor> now);
+void takeWindowChange(const InputEvent &event); // host_work.cpp
 
 } // namespace platform

@@ -1,6 +1,7 @@
 // Showing, hiding, minimising and maximising.
 
 #include "platform/metrics.h"
+#include "platform/monitors.h"
 #include "platform/painting.h"
 #include "platform/windows/activation.h"
 #include "platform/windows/positions.h"
@@ -22,7 +23,7 @@ void tellOwned(Window owner, bool show) {
 } // namespace
 
 Rect freeIconPlace(const WindowRecord &window) {
-    const Rect &room = window.parent->client;
+    const Rect room = isTopLevel(window) ? roomAround(Window()) : window.parent->client;
     const int spacing = GetSystemMetrics(SM_CXICONSPACING), perRow = std::max(room.width() / spacing, 1);
     for (int slot = 0;; ++slot) {
         const int left = slot % perRow * spacing + (spacing - minimisedSize.width) / 2;

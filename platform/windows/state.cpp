@@ -2,6 +2,7 @@
 
 #include "platform/atoms.h"
 #include "platform/callback.h"
+#include "platform/monitors.h"
 #include "platform/windows/activation.h"
 #include "platform/windows/painter.h"
 #include "platform/windows/positions.h"
@@ -261,12 +262,14 @@ bool EnumTaskWindows(Task task, const Callback<bool(Window, MessageValue)> &visi
 // --- coordinates
 
 Rect GetWindowRect(Window window) {
-    const WindowRecord *record = window ? findWindow(window) : &tree().screen;
+    if (!window) return roomAround(window);
+    const WindowRecord *record = findWindow(window);
     return record ? record->rect : Rect();
 }
 
 Rect GetClientRect(Window window) {
-    const WindowRecord *record = window ? findWindow(window) : &tree().screen;
+    if (!window) return roomAround(window);
+    const WindowRecord *record = findWindow(window);
     if (!record || record->isIconic()) return {};
     return {0, 0, record->client.width(), record->client.height()};
 }

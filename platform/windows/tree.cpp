@@ -1,6 +1,7 @@
 #include "platform/windows/tree.h"
 
 #include "platform/machine.h"
+#include "platform/monitors.h"
 #include "platform/surface.h"
 #include "platform/windows/queue.h"
 #include "platform/windows/screen.h"
@@ -42,7 +43,7 @@ void addDamage(WindowRecord &window, const Boxes &where, bool erase) {
 
 WindowTree::WindowTree() {
     screen.style = WS_VISIBLE | WS_CLIPCHILDREN;
-    screen.rect = screen.client = screenSurface().box();
+    screen.rect = screen.client = onScreen(screenSurface().box());
 }
 
 WindowTree &tree() {

@@ -4,16 +4,22 @@
 //     add extension "gauge.qvx"
 //     draw gauge from 1000,1000 to 3000,2500
 //     level of gauge "boiler" = 70; label of gauge "boiler" = "bar"
+//     needleColor of gauge "boiler" = 240,50,100; marks of gauge "boiler" = "30,80"
 //
-// Where readers may turn the needle, by `adjustable`, the gauge tells its script:
+// Where it is `adjustable` it is a slider: readers turn the needle by mouse or by keys, and the gauge tells
+// its script:
 //
 //     to handle levelChanged newLevel
 //       text of field "level" = newLevel
 //     end
 #include "engine/extensions/extension.h"
+#include "engine/values/conversion.h"
+#include "engine/values/strings.h"
 #include "platform/drawing.h"
 #include "platform/fonts.h"
+#include "platform/input.h"
 
+#include <charconv>
 #include <cmath>
 #include <numbers>
 
@@ -26,9 +32,12 @@ struct Gauge : data::ExtensionObject {
     data::Stored<uint16_t> level;
     Near<void> label; // a text of its own
     uint8_t adjustable;
+    data::StoredColor needleColor; // from version 2 on
+    Near<void> marks;              // the list as a text: "30,80"
 };
 constexpr uint16_t levelNumber = firstLibraryProperty, labelNumber = levelNumber + 1,
-                   adjustableNumber = levelNumber + 2;
+                   adjustableNumber = levelNumber + 2, needleColorNumber = levelNumber + 3,
+                   marksNumber = levelNumber + 4;
 constexpr int highestLevel = 100;
 
 // Where the needle stands and how long it is, in pixels.
@@ -38,8 +47,8 @@ struct Scale {
 
     explicit Scale(const platform::Rect &box) {
         constexpr int margin = 6, textHeight = 20;
-        foot = {(box.left + box.right) / 2, box.bottom - textHeight};
-        radius = std::min(box.width() / 2 - margin, box.height() - textHeight - margin);
+        foot = {(box.left + box.right) / 2, std::max(box.top, box.bottom - textHeight)};
+        radius = std::max(0, std::min(box.width() / 2 - margin, box.height() - textHeight - margin));
     }
     platform::Point at(int level, double part) const {
         const double angle = std::numbers::pi * (1 - static_cast<double>(level) / highestLevel);
@@ -52,6 +61,16 @@ struct Scale {
     }
 };
 
+std::vector<int> levelsIn(std::string_view marks) {
+    std::vector<int> levels;
+    for (const char *at = marks.data(), *const end = at + marks.size(); at < end; ++at) {
+        int level = -1;
+        at = std::from_chars(at, end, level).ptr;
+        if (level >= 0 && level <= highestLevel) levels.push_back(level);
+    }
+    return levels;
+}
+
 void draw(const Gauge &gauge, PaintRecord *paint) {
     // Pen, brush and colours are those of the object already.
     const platform::DeviceContext context = paint->hdc();
@@ -61,8 +80,13 @@ void draw(const Gauge &gauge, PaintRecord *paint) {
     const Scale scale(box);
     for (int level = 0; level <= highestLevel; level += highestLevel / 10)
         platform::Polyline(context, std::array{scale.at(level, 0.88), scale.at(level, 1)});
+    const data::StoredColor color = gauge.needleColor;
+    extensionInterface.QVXSELECTTEMPPEN(*paint, lineStyle::hairline + 1,
+                                        color.red | color.green << 8 | color.blue << 16);
+    for (const int level : levelsIn(nearText(&gauge, gauge.marks)))
+        platform::Polyline(context, std::array{scale.at(level, 0.8), scale.at(level, 1)});
     platform::Polyline(context,
-                       std::array{scale.foot, scale.at(std::min<int>(gauge.level, highestLevel), 0.8)});
+                       std::array{scale.foot, scale.at(std::min<int>(gauge.level, highestLevel), 0.75)});
 
     platform::Rect below{box.left, scale.foot.y, box.right, box.bottom};
     platform::SetBkMode(context, platform::TRANSPARENT);
@@ -82,46 +106,88 @@ bool setLabel(Request<Gauge> gauge, std::string_view text) {
     return setNearText(gauge.call, gauge.record, gauge->label, text);
 }
 
+void setNeedleColor(Request<Gauge> gauge, uint32_t color) {
+    gauge->needleColor = {static_cast<uint8_t>(color), static_cast<uint8_t>(color >> 8),
+                          static_cast<uint8_t>(color >> 16), 0};
+}
+
+// Lists travel as values.
+Value marks(Request<Gauge> gauge) {
+    const Value text = VALUENEWSTRING(gauge.call, nearText(gauge.record, gauge->marks));
+    return VALUEAS(gauge.call, valueType::stack, text);
+}
+bool setMarks(Request<Gauge> gauge, Value list) {
+    const Value text = VALUETOSTRING(gauge.call, list);
+    return text && setNearText(gauge.call, gauge.record, gauge->marks, textOf(gauge.call, text));
+}
+
+// ---- Readers ----
+
+void turnTo(Request<Gauge> gauge, int level) {
+    level = std::clamp(level, 0, highestLevel);
+    if (gauge->level == level) return;
+    DispatchSet(gauge.call, gauge.record, levelNumber, level);
+    const Reference self(ReferenceFromObject(gauge.call, gauge.record));
+    ScriptCall script{.object = self, .message = "levelChanged", .arguments = {level}};
+    extensionInterface.QVXEXECSCRIPT(gauge.call, script); // the gauge may be gone now
+}
+
 // The needle follows the mouse. True: scripts need not hear of the press.
 bool followMouse(Request<Gauge> gauge, const platform::Message *mouse) {
     const bool isPressed = mouse->number == platform::WM_LBUTTONDOWN || mouse->wParam & platform::MK_LBUTTON;
     if (!gauge->adjustable || !isPressed) return false;
     platform::Point point = mouse->lParam.point(); // on the page
     PageToDevicePoints({&point, 1});
-    const int level = Scale(BoundsToPixels(onPage(gauge->bounds))).levelAt(point);
-    if (gauge->level == level) return true;
-    DispatchSet(gauge.call, gauge.record, levelNumber, level);
-    const Reference self(ReferenceFromObject(gauge.call, gauge.record));
-    ScriptCall script{.object = self, .message = "levelChanged", .arguments = {level}};
-    extensionInterface.QVXEXECSCRIPT(gauge.call, script); // the gauge may be gone now
+    turnTo(gauge, Scale(BoundsToPixels(onPage(gauge->bounds))).levelAt(point));
     return true;
 }
 
-// ---- The label belongs to the gauge, and only the gauge knows it ----
+// It gets them while it has the focus.
+void followKeys(Request<Gauge> gauge, int key) {
+    const int level = gauge->level;
+    switch (key) {
+    case platform::VK_LEFT:
+    case platform::VK_DOWN: return turnTo(gauge, level - 1);
+    case platform::VK_RIGHT:
+    case platform::VK_UP: return turnTo(gauge, level + 1);
+    case platform::VK_NEXT: return turnTo(gauge, level - 10);
+    case platform::VK_PRIOR: return turnTo(gauge, level + 10);
+    case platform::VK_HOME: return turnTo(gauge, 0);
+    case platform::VK_END: return turnTo(gauge, highestLevel);
+    default: break;
+    }
+}
+
+// ---- The texts belong to the gauge, and only the gauge knows them ----
+
+constexpr Near<void> Gauge::*texts[] = {&Gauge::label, &Gauge::marks};
 
 int64_t destroy(Request<Gauge> gauge) {
     CallRecord own;
-    setNearText(own, gauge.record, gauge->label, {});
+    for (const auto text : texts) setNearText(own, gauge.record, (*gauge).*text, {});
     return gauge.passOn();
 }
-// Into another segment, where the copy still names the old place.
+// Into another segment, where the copy still names the old places.
 bool copyBlocks(Request<Gauge> gauge, Gauge *copy) {
-    copy->label = {};
-    return setNearText(gauge.call, copy, copy->label, label(*gauge));
+    for (const auto text : texts) copy->*text = {};
+    return std::ranges::all_of(texts, [&](const auto text) {
+        return setNearText(gauge.call, copy, copy->*text, nearText(gauge.record, (*gauge).*text));
+    });
 }
 int64_t writeStream(Request<Gauge> gauge, WriteBuffer *to) {
-    to->putText(label(*gauge));
+    for (const auto text : texts) to->putText(nearText(gauge.record, (*gauge).*text));
     return gauge.passOn();
 }
 int64_t readStream(Request<Gauge> gauge, ReadBuffer *from) {
-    gauge->label = {}; // that of the gauge from which it was copied
-    setNearText(gauge.call, gauge.record, gauge->label, from->text());
+    for (const auto text : texts) (*gauge).*text = {}; // those of the gauge from which it was copied
+    for (const auto text : texts) setNearText(gauge.call, gauge.record, (*gauge).*text, from->text());
     return gauge.passOn();
 }
 
 constexpr MessageAnswer messages[] = {
     answer<objectMessage::draw, draw>,
     answer<objectMessage::windowMessage, followMouse>,
+    answer<objectMessage::keyDown, followKeys>,
     answer<objectMessage::destroy, destroy>,
     answer<objectMessage::copyBlocks, copyBlocks>,
     answer<objectMessage::writeStream, writeStream>,
@@ -130,6 +196,8 @@ constexpr MessageAnswer messages[] = {
 constexpr PropertyAccess properties[] = {
     shows<levelNumber, &Gauge::level, setLevel>,
     shows<labelNumber, label, setLabel>,
+    shows<needleColorNumber, &Gauge::needleColor, setNeedleColor>,
+    shows<marksNumber, marks, setMarks>,
     field<adjustableNumber, &Gauge::adjustable>,
     has<property::takesFocus, &Gauge::adjustable>,
 };
@@ -137,8 +205,11 @@ constexpr PropertyDescription descriptions[] = {
     {levelNumber, "level", data::PropertyType::integer},
     {labelNumber, "label", data::PropertyType::string},
     {adjustableNumber, "adjustable", data::PropertyType::logical},
+    {needleColorNumber, "needleColor", data::PropertyType::color},
+    {marksNumber, "marks", data::PropertyType::list},
 };
 constexpr ClassDescription gauge{.name = "gauge",
+                                 .version = 2,
                                  .size = ownSize<Gauge>,
                                  .marks = classMark::focusable,
                                  .messages = messages,

@@ -5,6 +5,7 @@
 #include "platform/dialogs.h"
 #include "platform/machine.h"
 #include "platform/metrics.h"
+#include "platform/monitors.h"
 #include "platform/painting.h"
 #include "platform/windows.h"
 #include "support/look/controls.h"
@@ -33,10 +34,10 @@ void layOut(Window dialog, DialogLook &look) {
 // On its owner, and as far as possible on the screen.
 void centre(Window dialog) {
     const Rect place = GetWindowRect(dialog), around = GetWindowRect(GetWindow(dialog, GW_OWNER)),
-               screen = GetWindowRect({});
-    const int x = std::min((around.left + around.right - place.width()) / 2, screen.right - place.width()),
-              y = std::min((around.top + around.bottom - place.height()) / 2, screen.bottom - place.height());
-    SetWindowPos(dialog, {}, std::max(x, 0), std::max(y, 0), 0, 0,
+               room = roomAround(GetWindow(dialog, GW_OWNER));
+    const int x = std::min((around.left + around.right - place.width()) / 2, room.right - place.width()),
+              y = std::min((around.top + around.bottom - place.height()) / 2, room.bottom - place.height());
+    SetWindowPos(dialog, {}, std::max(x, room.left), std::max(y, room.top), 0, 0,
                  SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
 }
 

@@ -34,8 +34,24 @@ press 171 130
 move 220 160
 release 220 160
 expect " 50 71 71" heard of gauge "boiler" && level of gauge "boiler"
-script focus = gauge "boiler"
+
+# By keys, too, when it has the focus.
+script focus = null; heard of gauge "boiler" = ""
+key Tab
 expect "boiler" name of focus
+shot focused.png
+key LeftArrow
+key Next
+key Home
+key Home
+expect " 70 60 0 0" heard of gauge "boiler" && level of gauge "boiler"
+
+# A colour and a list are set as those of all objects.
+script needleColor of gauge "boiler" = 240,50,100; marks of gauge "boiler" = "30,80"
+expect "240,50,100 80" needleColor of gauge "boiler" && item 2 of marks of gauge "boiler"
+script sysSuspend = false; needleColor of gauge "boiler" = "bluish"
+expect "Not 240,50,100" word 1 of sysError && needleColor of gauge "boiler"
+shot turned.png
 script level of gauge "boiler" = 70; focus = null; script of gauge "boiler" = "to handle buttonClick" & CRLF & "level of self = 75" & CRLF & "end"
 script adjustable of gauge "boiler" = false
 shot made.png
@@ -55,12 +71,26 @@ END
 "$1" --scenario show.scenario boiler.qvn
 cmp made.png opened.png || fail 'The page looks different after it was saved and opened.'
 
-# A page brings the extension into another book.
+# Pages and objects bring the extension into another book, but only where they need it.
 cat > copy.scenario <<'END'
 script get copyObject(page 1 of book "boiler.qvn", page 1 of this book); go to page 2
 expect "GAUGE.QVX 70 bar" queryAddedExtension() && level of gauge "boiler" && label of gauge "boiler"
 END
-"$1" --scenario copy.scenario
+cat > object.scenario <<'END'
+script get copyObject(rectangle id 0 of page 1 of book "boiler.qvn", this page)
+expect "1 " itemCount(objects of this page) && queryAddedExtension()
+script get copyObject(gauge "boiler" of page 1 of book "boiler.qvn", this page)
+expect "GAUGE.QVX 70 bar 30,80" queryAddedExtension() && level of gauge "boiler" && label of gauge "boiler" && marks of gauge "boiler"
+END
+cat > paste.scenario <<'END'
+script go to book "boiler.qvn"; select gauge "boiler"; send copy; send new
+expect "" queryAddedExtension()
+script send paste
+expect "GAUGE.QVX 70 bar 30,80" queryAddedExtension() && level of selection && label of selection && marks of selection
+script go to book "boiler.qvn"; select this page; send copy; send new; send paste
+expect "GAUGE.QVX 70" queryAddedExtension() && level of gauge "boiler"
+END
+for scenario in copy object paste; do "$1" --scenario $scenario.scenario; done
 
 # Without the library the book can't be opened, and is left alone.
 programs=$(dirname "$1")

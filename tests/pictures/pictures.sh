@@ -10,6 +10,7 @@ cp house.wmf house.gif
 head -c 200 "$sources/../../graphics/readers/samples/photo.jpg" > cut.jpg
 "$1" --scenario "$sources/failures.scenario"
 "$1" --scenario "$sources/pictures.scenario"
+"$1" --scenario "$sources/conversion.scenario"
 rm house.* sun.bmp
 echo 'size 640 420
 script focus = null

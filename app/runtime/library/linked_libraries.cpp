@@ -219,7 +219,13 @@ std::optional<Value> LinkedLibraries::call(Runtime &runtime, std::string_view na
             wordOf(runtime, i < arguments.size() ? arguments[i] : engine::nullValue, function.arguments[i]));
     if (call.error) return engine::nullValue;
     runtime.machine->showChanges(); // it may draw
-    const std::optional<int64_t> answer = function.entry->call(words);
+    std::optional<int64_t> answer;
+    try {
+        answer = function.entry->call(words);
+    } catch (const std::exception &failure) {
+        CDBSETPLERR(call, inOtherWords, std::string(name) + ": " + failure.what());
+        return engine::nullValue;
+    }
     if (!answer) return CDBSETPLERR(call, cannotLink, name), engine::nullValue;
 
     const auto raw = static_cast<uint32_t>(*answer);

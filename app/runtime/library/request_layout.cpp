@@ -3,7 +3,7 @@
 #include "platform/dialogs.h"
 #include "platform/drawing_objects.h"
 #include "platform/fonts.h"
-#include "platform/metrics.h"
+#include "platform/monitors.h"
 #include "platform/painting.h"
 #include "platform/windows.h"
 
@@ -63,8 +63,7 @@ void layOutRequest(Window dialog, int textControl, int firstButton, int buttons)
     const Ruler ruler(GetDlgItem(dialog, textControl));
     const platform::MessageValue systemFont = platform::GetDialogBaseUnits();
     const int unit = systemFont.lo(), line = systemFont.hi() - 1, gap = 2 * unit;
-    const platform::Size screen{platform::GetSystemMetrics(platform::SM_CXSCREEN),
-                                platform::GetSystemMetrics(platform::SM_CYSCREEN)};
+    const platform::Size screen = platform::roomAround(dialog).size();
 
     int button = 42 * unit / 4;
     for (int i = 0; i < buttons; ++i)

@@ -120,7 +120,7 @@ FoundHandler ObjectHandlers::find(Runtime &runtime, const Message &message) {
     return found_[search] = handler;
 }
 
-// Objects on the page or background that the message has reached; they may lie on both.
+// Objects on the page or background that the message has reached, and on the background of that page.
 std::vector<engine::Reference> ObjectHandlers::listeners(const Message &message, MessageKind kind) {
     std::vector<engine::Reference> objects;
     if (!message.receiver.isEngineReference()) return objects;
@@ -129,14 +129,23 @@ std::vector<engine::Reference> ObjectHandlers::listeners(const Message &message,
                                       ? CDBREFVALUE(message.receiver)
                                       : CDBLAYEROFVALUE(own, message.receiver));
     if (!layer) return objects;
-    const engine::Target target(own, layer);
-    if (!target) return objects;
     const auto hash = static_cast<uint16_t>(data::nameHash(message.name) + static_cast<unsigned>(kind));
     const engine::HandlerName wanted{hash, static_cast<uint8_t>(kind), message.name, message.number};
-    for (const data::NotifyItem &item :
-         notifiedObjects(own, *reinterpret_cast<const data::Page *>(target.record()), wanted))
-        if (engine::Reference object{CDBCREATEGRAPHICREF(own, layer, item.classId, item.id)})
-            objects.push_back(std::move(object));
+    const auto addFrom = [&](const engine::Reference &holder) {
+        const engine::Target target(own, holder);
+        if (!target) return;
+        for (const data::NotifyItem &item :
+             notifiedObjects(own, *reinterpret_cast<const data::Page *>(target.record()), wanted)) {
+            // A record field has the words of the page.
+            const bool isOfPage = item.classId == engine::objectClass::RecordField;
+            if (engine::Reference object{
+                    CDBCREATEGRAPHICREF(own, isOfPage ? layer : holder, item.classId, item.id)})
+                objects.push_back(std::move(object));
+        }
+    };
+    addFrom(layer);
+    if (engine::Value(layer).referenceClass() == engine::objectClass::Page)
+        addFrom(engine::Reference(CDBPARENTVALUE(own, layer)));
     return objects;
 }
 

@@ -27,7 +27,7 @@ void draw(Runtime &runtime, uint16_t classId, uint16_t, uint16_t, Point, Span<Po
     const engine::Reference object(
         CDBNEWOBJECT(call, call.client, classId, points, styleOfNewObjects(runtime)));
     switch (call.status) {
-    case 0: return tellObject(runtime, object, message::Make);
+    case 0: runtime.hasSelectedObjects = true; return tellObject(runtime, object, message::Make);
     case engine::status::numberOutOfRange: return CDBSETPLERR(call, errorNumber::wrongVertices);
     case engine::status::objectWithoutSize: return CDBSETPLERR(call, tooSmall);
     default: return CDBSETPLERR(call, call.status);
@@ -40,7 +40,7 @@ Value copyObject(Runtime &runtime, Value object, Value place) {
     if (!source || !destination) return engine::nullValue;
     const engine::Reference copy(CDBCOPYOBJECTVALUE(call, source, destination));
     if (!copy) return engine::nullValue;
-    tellObject(runtime, copy, message::Make);
+    if (Value(copy).referenceClass() != data::objectClass::Viewer) tellObject(runtime, copy, message::Make);
     CDBRESETPLERR(call); // the copy is there, whatever its script has done
     return VALUEFROMCDBVALUE(call, copy);
 }

@@ -42,34 +42,24 @@ bool editText(Runtime &runtime, uint16_t number, const TextSelection &text) {
 }
 
 // More goes than the user sees, or for good.
-bool mayRemove(Runtime &runtime, Value selected, bool isPage) {
+bool mayRemove(Runtime &runtime, bool isPage) {
     constexpr uint16_t takesBackground = 4006, takesRecords = 4008, cannotBeUndone = 7007;
+    CallRecord own;
     if (isPage) {
-        CallRecord own;
         const bool isItsOnlyPage = CDBGETVALUE(own, runtime.call.background, property::pageCount) == 1;
         return runtime.shell.mayGoOn(isItsOnlyPage ? takesBackground : cannotBeUndone);
     }
-    bool hasRecords = false;
-    forEachObject(runtime, selected, [&](Value object) {
-        hasRecords |= objectBehind(runtime, object).referenceClass() == data::objectClass::RecordField;
-    });
-    return !hasRecords || runtime.shell.mayGoOn(takesRecords);
+    return !CDBSENDSELECT(own, runtime.call.client, command::countClass, data::objectClass::RecordField) ||
+           runtime.shell.mayGoOn(takesRecords);
 }
 
 bool removeSelection(Runtime &runtime, uint16_t number, Value selected, bool isFromMenu) {
     CallRecord &call = runtime.call;
     const Value first = objectBehind(runtime, STACKELEMENT(call, selected, 0));
     const bool isPage = first.referenceClass() == data::objectClass::Page;
-    if (isFromMenu && !mayRemove(runtime, selected, isPage)) return false;
+    if (isFromMenu && !mayRemove(runtime, isPage)) return false;
     if (isPage) return runtime.shell.removeShownPage(runtime, number == command::cut);
-    if (!CDBSENDSELECT(call, call.client, command::mayRemove)) {
-        if (call.status) CDBSETPLERR(call, errorNumber::clipboardFailed);
-        return false; // or the object itself doesn't want to
-    }
-    // The objects learn of it while they are still there, and may save themselves.
-    tellSelection(runtime, message::Destroy);
-    if (!call.error && !getSelection(runtime).isNull()) sendToSelection(runtime, number);
-    return !call.error;
+    return removeSelectedObjects(runtime, number);
 }
 
 } // namespace

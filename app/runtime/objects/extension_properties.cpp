@@ -87,9 +87,20 @@ void setExtensionProperty(Runtime &runtime, Value object, const PropertyDescript
         if (const auto number = property.numberOf(textOf(call, text))) return set(*number);
         return CDBSETPLERR(call, errorNumber::notAsRequested, object);
     }
+    case PropertyType::color:
+    case PropertyType::rgbColor: {
+        const uint8_t type = property.type == PropertyType::color ? valueType::color : valueType::rgbColor;
+        if (const auto color = engine::VALUEASC<uint32_t>(call, type, value)) set(*color);
+        return;
+    }
     case PropertyType::list:
-    case PropertyType::value:
-    case PropertyType::resource: return set(value.word);
+        if (const Value list = VALUEAS(call, valueType::stack, value)) set(list.word);
+        return;
+    case PropertyType::resource:
+        if (const Value resource = value.isNull() ? value : VALUEAS(call, valueType::resourceRef, value))
+            set(resource.word);
+        return;
+    case PropertyType::value: return set(value.word);
     default:
         if (const auto number = engine::VALUEASC<int32_t>(call, engine::constraintType::long_, value))
             set(*number);

@@ -31,7 +31,8 @@ void clearFieldChunk(Runtime &runtime, ChunkRange chunk) {
 
 void selectTextRange(Runtime &runtime, ChunkRange chunk) {
     const Value object = objectBehind(runtime, objectOf(runtime, chunk));
-    if (object) runtime.shell.selectText(runtime, {object, chunk.start, chunk.length});
+    if (object && runtime.shell.selectText(runtime, {object, chunk.start, chunk.length}))
+        runtime.hasSelectedObjects = false; // the commands that follow mean these words
 }
 
 // The number of the line there and its length.

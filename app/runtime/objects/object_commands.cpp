@@ -82,14 +82,20 @@ Value duplicateSelection(Runtime &runtime, const DefaultCall &call) {
 
 Value selectAllObjects(Runtime &runtime, const DefaultCall &) {
     const TextSelection text = editedText(runtime);
-    if (!text.object) return Value::boolean(sendToSelection(runtime, command::selectAll));
+    Shell &shell = runtime.shell;
+    if (!text.object) { // a view of the background goes to its page
+        shell.setWindowProperty(runtime, shell.currentViewer(), property::onbackground,
+                                Value::boolean(false));
+        return Value::boolean(!runtime.call.error && sendToSelection(runtime, command::selectAll));
+    }
     constexpr uint16_t toTheEnd = UINT16_MAX;
-    return Value::boolean(runtime.shell.selectText(runtime, {text.object, 0, toTheEnd}));
+    return Value::boolean(shell.selectText(runtime, {text.object, 0, toTheEnd}));
 }
 
 // The commands that follow mean the page, so no text keeps the focus.
 Value selectShownPage(Runtime &runtime, const DefaultCall &) {
     Shell &shell = runtime.shell;
+    if (runtime.call.editsBackground) return Value::boolean(false);
     if (shell.setWindowProperty(runtime, shell.currentViewer(), property::focus, engine::nullValue) == false)
         return Value::boolean(false);
     return Value::boolean(sendToSelection(runtime, command::selectPage));

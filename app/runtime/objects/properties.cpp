@@ -45,8 +45,27 @@ bool isPage(Runtime &runtime, Value object) {
     return object.isEngineReference() && object.referenceClass() == objectClass::Page;
 }
 
+// The last pixel belongs to the bounds of a bar.
+std::optional<Value> placeOfBar(Runtime &runtime, Value bar, uint16_t number) {
+    const auto place = runtime.shell.screenElementBounds(bar.keywordNumber());
+    if (!place) return std::nullopt;
+    const auto point = [&](int x, int y) {
+        return VALUENEWPOINT(runtime.call, {static_cast<int16_t>(x), static_cast<int16_t>(y)});
+    };
+    switch (number) {
+    case property::bounds:
+        return VALUENEWRECT(
+            runtime.call, {static_cast<int16_t>(place->left), static_cast<int16_t>(place->top),
+                           static_cast<int16_t>(place->right - 1), static_cast<int16_t>(place->bottom - 1)});
+    case property::position: return point(place->left, place->top);
+    case property::size: return point(place->width(), place->height());
+    default: return std::nullopt;
+    }
+}
+
 // What only the window of a viewer knows.
 std::optional<Value> askWindow(Runtime &runtime, Value object, uint16_t number) {
+    if (isScreenElement(object)) return placeOfBar(runtime, object, number);
     const Value viewer = viewerBehind(runtime, object);
     return viewer ? runtime.shell.windowProperty(runtime, viewer, number) : std::nullopt;
 }

@@ -170,15 +170,18 @@ Value pageOrNull(Runtime &runtime, Value from, uint16_t kind, uint32_t key) {
     const engine::Reference book(CDBBOOKOFVALUE(call, objectBehind(runtime, from)));
     if (!book) return engine::nullValue;
     const engine::Reference page(CDBCREATEPAGEREF(call, book, kind, key));
-    return page ? VALUEFROMCDBVALUE(call, page) : engine::nullValue;
+    const bool counts = page && !CDBGETVALUE(call, page, data::property::skipnavigation);
+    return counts ? VALUEFROMCDBVALUE(call, page) : engine::nullValue;
 }
 
 template<uint16_t kind>
 Value outermostPage(Runtime &runtime, Value owner) {
-    if (isBackground(runtime, owner))
-        return pageByPosition(runtime, owner,
-                              static_cast<uint16_t>(kind == pageKind::lastUnskipped ? place::last : 1));
-    return pageOrNull(runtime, owner, kind, 0);
+    if (!isBackground(runtime, owner)) return pageOrNull(runtime, owner, kind, 0);
+    const int16_t position = kind == pageKind::lastUnskipped ? place::last : 1;
+    const Value page = pageByPosition(runtime, owner, static_cast<uint16_t>(position));
+    return page && !GetObjectProp(runtime, page, data::property::skipnavigation).value_or(1)
+               ? page
+               : engine::nullValue;
 }
 
 template<uint16_t kind>

@@ -14,6 +14,7 @@
 #include "engine/status.h"
 #include "engine/values/conversion.h"
 #include "engine/values/objects.h"
+#include "platform/machine.h"
 
 namespace app {
 namespace {
@@ -24,6 +25,32 @@ using engine::Value;
 namespace command = data::command;
 namespace objectClass = data::objectClass;
 namespace property = data::property;
+
+// Objects whose scripts learn that they go. Those that are unselected meanwhile stay.
+class Removal {
+public:
+    explicit Removal(std::vector<engine::Reference> leaving) : objects(std::move(leaving)) {
+        running().push_back(this);
+    }
+    ~Removal() { running().pop_back(); }
+    Removal(const Removal &) = delete;
+    Removal &operator=(const Removal &) = delete;
+
+    static void save(Value object) {
+        for (Removal *const removal : running())
+            std::erase_if(removal->objects, [&](const engine::Reference &leaving) {
+                return CDBSAMEVALUEP(leaving, object, engine::Sameness::object);
+            });
+    }
+
+    std::vector<engine::Reference> objects;
+
+private:
+    struct Running {
+        std::vector<Removal *> removals;
+    };
+    static std::vector<Removal *> &running() { return platform::own<Running>().removals; }
+};
 
 constexpr uint16_t notSelectable = 8016, tooMany = 8116, cannotSelect = 8176;
 
@@ -94,6 +121,7 @@ void unselect(Runtime &runtime, Value object) {
         return deselectAll(runtime);
     CDBSENDSELECT(call, call.client, command::dropReference, reference.word);
     if (call.status) return CDBSETPLERR(call, errorNumber::noLongerValid, object);
+    Removal::save(reference);
     runtime.hasSelectedObjects = !getSelection(runtime).isNull();
 }
 
@@ -117,7 +145,6 @@ void clearViewer(Runtime &runtime, Value viewer) {
         select(runtime, command::clear, cannotSelect);
 }
 
-// The objects learn of it while they are still there.
 void clear(Runtime &runtime, Value objects) {
     const Value single = engine::isList(objects) ? engine::noValue : objectBehind(runtime, objects);
     if (runtime.call.error) return;
@@ -127,9 +154,8 @@ void clear(Runtime &runtime, Value objects) {
     deselectAll(runtime);
     selectObjects(runtime, objects);
     if (runtime.call.error) return;
-    forEachAble(runtime, objects,
-                [&](Value object) { tellObject(runtime, objectBehind(runtime, object), message::Destroy); });
-    if (!runtime.call.error) select(runtime, command::clear, cannotSelect);
+    if (getSelection(runtime).isNull()) return CDBSETPLERR(runtime.call, errorNumber::nothingSelected);
+    removeSelectedObjects(runtime, command::clear);
 }
 
 void align(Runtime &runtime, uint16_t side) {
@@ -190,6 +216,24 @@ void tellSelection(Runtime &runtime, uint16_t message) {
     const Value objects = getSelection(runtime);
     for (uint32_t i = 0; i < STACKGETSIZE(runtime.call, objects) && !runtime.call.error; ++i)
         tellObject(runtime, STACKELEMENT(runtime.call, objects, i), message);
+}
+
+bool removeSelectedObjects(Runtime &runtime, uint16_t number) {
+    CallRecord &call = runtime.call;
+    std::vector<engine::Reference> selected;
+    forEachObject(runtime, getSelection(runtime), [&](Value object) {
+        selected.emplace_back(engine::CDBREFVALUE(objectBehind(runtime, object)));
+    });
+    if (!CDBSENDSELECT(call, call.client, command::mayRemove)) {
+        if (call.status) CDBSETPLERR(call, errorNumber::clipboardFailed);
+        return false; // or the object itself doesn't want to
+    }
+    const Removal removal(selected);
+    for (const engine::Reference &object : selected) {
+        tellObject(runtime, object, message::Destroy);
+        if (call.error) return false;
+    }
+    return sendToSelection(runtime, number, &removal.objects);
 }
 
 } // namespace app

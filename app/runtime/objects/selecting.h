@@ -16,5 +16,8 @@ void setSelection(Runtime &runtime, engine::Value objects);
 bool sendToSelection(Runtime &runtime, uint16_t command, engine::MessageValue argument = {});
 // Tells the scripts of everything that is selected, until one of them fails.
 void tellSelection(Runtime &runtime, uint16_t message);
+// Command `clear` or `cut` for the selected objects. They learn of it while they are still there, and
+// `unselect` saves them; whatever else their scripts select or remove, these go.
+bool removeSelectedObjects(Runtime &runtime, uint16_t command);
 
 } // namespace app

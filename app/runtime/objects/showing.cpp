@@ -3,9 +3,11 @@
 #include "app/runtime/builtin.h"
 #include "app/runtime/error_numbers.h"
 #include "app/runtime/objects/object_calls.h"
+#include "app/runtime/script_texts.h"
 #include "app/runtime/shell.h"
 #include "data/classes.h"
 #include "engine/clients/object_texts.h"
+#include "engine/editing/undo.h"
 #include "engine/values/conversion.h"
 #include "engine/values/points.h"
 #include "engine/values/strings.h"
@@ -143,11 +145,9 @@ void activate(Runtime &runtime, Value object) {
     const auto frame = runtime.shell.windowProperty(runtime, viewer, property::windowhandle);
     if (frame) SetActiveWindow(platform::Window(static_cast<uint16_t>(frame->integer())));
 }
-// Compiled scripts go; the next message makes them again.
 void removeScript(Runtime &runtime, Value objects) {
-    showOrMoveEach(runtime, objects, [&](Value object) {
-        SendObjectMessage(runtime, object, data::objectMessage::discardCompiled);
-    });
+    const engine::UndoGroup together(runtime.call.client);
+    showOrMoveEach(runtime, objects, [&](Value object) { RemoveScriptText(runtime, object); });
 }
 // A new viewer shows the page on which it has been made.
 Value newObject(Runtime &runtime, uint16_t classId) {

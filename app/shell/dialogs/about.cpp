@@ -4,7 +4,7 @@
 #include "platform/format.h"
 #include "platform/memory.h"
 #include "platform/messages.h"
-#include "platform/metrics.h"
+#include "platform/monitors.h"
 #include "platform/system.h"
 #include "platform/text.h"
 #include "platform/windows.h"
@@ -39,8 +39,9 @@ void roll(Window dialog) {
 
 void centreOnScreen(Window dialog) {
     const Size size = GetWindowRect(dialog).size();
-    SetWindowPos(dialog, {}, (GetSystemMetrics(SM_CXSCREEN) - size.width) / 2,
-                 (GetSystemMetrics(SM_CYSCREEN) - size.height) / 2, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
+    const Rect room = roomAround(GetWindow(dialog, GW_OWNER));
+    SetWindowPos(dialog, {}, (room.left + room.right - size.width) / 2,
+                 (room.top + room.bottom - size.height) / 2, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
 }
 
 LResult ABOUTDIALOGPROC(Window dialog, unsigned message, WParam wParam, LParam) {

@@ -310,8 +310,13 @@ std::string wordOf(uint16_t status) {
 // The outcome is a text in sysError, with the eight bits that are the other program's own.
 Conversations::Answer ask(Runtime &runtime, Request request, std::string_view application,
                           std::string_view topic, std::string_view item, std::string_view text = {}) {
-    const Conversations::Answer answer = programOf(runtime).conversations.ask(
+    Program &program = programOf(runtime);
+    const Conversations::Answer answer = program.conversations.ask(
         request, std::string(application), std::string(topic), std::string(item), std::string(text));
+    if (program.phase == Program::Phase::closing) { // the script has nothing left to work on
+        engine::setSilentError(runtime.call);
+        return answer;
+    }
     std::string outcome = wordOf(answer.status);
     for (int bit = 7; bit >= 0; --bit) outcome += answer.status >> bit & 1 ? ",1" : ",0";
     runtime.keepGlobal(runtime.errors.text, TextToValue(runtime.call, outcome));

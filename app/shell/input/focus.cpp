@@ -35,9 +35,9 @@ bool isList(Value field) {
     return CDBGETVALUE(own, field, property::fieldtype) >= singleSelect;
 }
 
-// Readers type into it, or choose in it.
+// Readers type into it, or choose in it. Objects of extensions that take the focus want the keys, too.
 bool takesKeys(Value object) {
-    if (!isTextClass(object.referenceClass())) return false;
+    if (!isTextClass(object.referenceClass())) return engine::isFromLibrary(object.referenceClass());
     engine::CallRecord own;
     return !CDBGETVALUE(own, object, property::activated) || isList(object);
 }
@@ -90,8 +90,17 @@ bool moveFocus(Program &program, Viewer &viewer, uint16_t kind, uint32_t id) {
     return moveFocus(program, viewer, kind, id, TellEntering::now);
 }
 
+// Ids lead to other objects on other pages.
+bool isShown(const Viewer &viewer, const Reference &object) {
+    const auto isOn = [&](const Reference &layer) {
+        return CDBSAMEVALUEP(object, layer, engine::Sameness::layer);
+    };
+    return isOn(viewer.background) || (!viewer.showsBackground && isOn(viewer.page));
+}
+
 bool giveFocus(Program &program, Viewer &viewer, const Reference &object, TellEntering entering) {
     if (isSame(viewer.focus, object)) return true;
+    if (!isShown(viewer, object)) return false;
     engine::CallRecord own;
     const engine::ReferenceDetails details = CDBQUERYVALUE(own, object);
     return moveFocus(program, viewer, engine::focusKindFor(details), details.id, entering);
@@ -206,8 +215,10 @@ TextSelection selectedText(const Viewer &viewer) {
 }
 
 bool selectText(Program &program, Viewer &viewer, const TextSelection &selection) {
-    constexpr uint16_t notSelectable = 8164;
+    constexpr uint16_t notHere = 8016, notSelectable = 8164;
     const Reference object(engine::CDBREFVALUE(selection.object));
+    if (!isShown(viewer, object))
+        return refuse(program, notHere, VALUEFROMCDBVALUE(program.runtime.call, object));
     engine::CallRecord own;
     if (isTextClass(Value(object).referenceClass()) && giveFocus(program, viewer, object)) {
         const int end = selection.start + selection.length;

@@ -11,6 +11,7 @@
 #include "engine/values/conversion.h"
 #include "platform/menus.h"
 #include "platform/metrics.h"
+#include "platform/monitors.h"
 #include "platform/painting.h"
 #include "platform/windows.h"
 #include "utilities/units.h"
@@ -25,11 +26,6 @@ using platform::Window;
 namespace {
 
 constexpr unsigned quietly = platform::SWP_NOZORDER | platform::SWP_NOACTIVATE;
-
-Size screenSize() {
-    return {platform::GetSystemMetrics(platform::SM_CXSCREEN),
-            platform::GetSystemMetrics(platform::SM_CYSCREEN)};
-}
 
 bool mayMove(const Viewer &viewer) {
     return !viewer.screen.isLocked && !IsIconic(viewer.frame) && !IsZoomed(viewer.frame);
@@ -59,7 +55,7 @@ Size sizeAround(const Viewer &viewer, Size client) {
     size.height += missingHeight(viewer, size, size.height - frame.height() + client.height);
 
     // What the page has no room for is scrolled; each bar takes room from the other direction.
-    const Size most = screenSize(), page = viewer.layout.shownSize();
+    const Size most = platform::roomAround(viewer.frame).size(), page = viewer.layout.shownSize();
     const auto isCut = [](int page, int client, int size, int most) {
         return page > client - std::max(0, size - most);
     };
@@ -73,19 +69,17 @@ Size sizeAround(const Viewer &viewer, Size client) {
 }
 
 Rect areaFor(const Viewer &viewer) {
-    if (viewer.isChild()) return GetClientRect(GetParent(viewer.frame));
-    const Size screen = screenSize();
-    return {0, 0, screen.width, screen.height};
+    return viewer.isChild() ? GetClientRect(GetParent(viewer.frame)) : platform::roomAround(viewer.frame);
 }
 
 Point centred(const Rect &area, Size size) {
-    return {(area.width() - size.width) / 2, (area.height() - size.height) / 2};
+    return {(area.left + area.right - size.width) / 2, (area.top + area.bottom - size.height) / 2};
 }
 
 // So that all of the window is seen, or at least its corner.
 Point pulledBack(const Rect &area, Point place, Size size) {
-    return {std::max(0, std::min(place.x, area.width() - size.width)),
-            std::max(0, std::min(place.y, area.height() - size.height))};
+    return {std::max(area.left, std::min(place.x, area.right - size.width)),
+            std::max(area.top, std::min(place.y, area.bottom - size.height))};
 }
 
 } // namespace

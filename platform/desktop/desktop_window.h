@@ -1,0 +1,71 @@
+// A top window of ours as a window of the user's desktop.
+//
+// What a program changes, the desktop is asked for once, and may do otherwise. What the desktop has in the
+// end, the program is told once. So neither pushes the window to and fro.
+#pragma once
+
+#include "platform/desktop/pictures.h"
+#include "platform/desktop/x11_window.h"
+#include "platform/host.h"
+
+#include <optional>
+
+#include <SDL.h>
+
+namespace platform {
+
+// Where the screen lies on the desktop: its point 0, 0 is the free corner of the main monitor.
+struct ScreenPlace {
+    Point corner;
+    int magnification = 1;
+
+    Point toDesktop(Point screen) const;
+    Rect toDesktop(const Rect &screen) const;
+    Point toScreen(Point desktop) const;
+    Rect toScreen(const Rect &desktop) const;
+};
+
+class DesktopWindow {
+public:
+    // It shows when it has been given its place, and an owner, if any.
+    DesktopWindow(const TopWindow &top, const ScreenPlace &screen);
+    ~DesktopWindow();
+    DesktopWindow(const DesktopWindow &) = delete;
+    DesktopWindow &operator=(const DesktopWindow &) = delete;
+
+    operator SDL_Window *() const { return window_; }
+    const X11Window &x11() const { return x11_; }
+    const TopWindow &top() const { return now_; }
+
+    void take(const TopWindow &now, SDL_Window *owner); // what programs have made of it
+    void paint(const Surface &screen, const Boxes &changed);
+    void follow(const SDL_WindowEvent &event);
+    // Tells the program what the desktop has made of it. Answers when to look again.
+    std::optional<uint64_t> tellProgram();
+
+private:
+    struct Standing {
+        Rect place; // on the screen
+        bool isIcon = false, isMaximised = false;
+        friend bool operator==(const Standing &, const Standing &) = default;
+    };
+    Standing standing() const; // on the desktop
+    void ask(const Standing &wanted);
+    void draw(const Boxes &part);
+
+    const ScreenPlace &screen_;
+    SDL_Window *const window_;
+    const X11Window x11_;
+    TopWindow now_;
+    bool isShown_ = false;
+    Standing wanted_, told_; // by the program; and what it knows of the desktop
+    uint64_t patience_ = 0;  // till then the desktop may still be at what it was asked for
+
+    // The last picture. Other windows of ours hide parts of this one on the screen, but maybe not on the
+    // desktop.
+    OwnedSdl<SDL_Surface> picture_;
+    Boxes seen_, missing_;  // from the window's corner: what showed on the screen; what changed meanwhile
+    bool isSpoilt_ = false; // the desktop has lost the picture
+};
+
+} // namespace platform

@@ -1,0 +1,104 @@
+#include "platform/desktop/desktop_windows.h"
+
+#include <algorithm>
+#include <ranges>
+#include <utility>
+
+namespace platform {
+
+DesktopWindows::DesktopWindows(SDL_Window *first, std::unique_ptr<X11Desktop> desktop)
+    : ScreenView(first), desktop_(std::move(desktop)) {
+    lookAtMonitors();
+}
+
+void DesktopWindows::lookAtMonitors() {
+    std::vector<Monitor> all = desktop_->monitors();
+    screen_ = {all.front().room.topLeft(), desktop_->magnification()};
+    for (Monitor &monitor : all) monitor = {screen_.toScreen(monitor.whole), screen_.toScreen(monitor.room)};
+    monitors_ = std::move(all);
+}
+
+void DesktopWindows::show(const Surface &screen, const Boxes &changed) {
+    const std::vector<TopWindow> tops = topWindows();
+    const auto windowFor = [&](Window window) {
+        const auto found = windows_.find(window);
+        return found == windows_.end() ? nullptr : found->second.get();
+    };
+    // Owners come first: others ask for them.
+    for (const TopWindow &top : tops | std::views::reverse) {
+        if (top.kind == TopWindow::loose && top.isIcon) continue; // its title stands in the task bar
+        auto &window = windows_[top.window];
+        if (!window) window = std::make_unique<DesktopWindow>(top, screen_);
+        const DesktopWindow *const owner = windowFor(top.owner);
+        window->take(top, owner ? static_cast<SDL_Window *>(*owner) : nullptr);
+        window->paint(screen, changed);
+    }
+    putInOrder(tops);
+    const auto active = std::ranges::find(tops, true, &TopWindow::isActive);
+    const Window nowActive = active == tops.end() ? Window() : active->window;
+    if (std::exchange(active_, nowActive) != nowActive && nowActive) activate(nowActive);
+    // Last, so that the keyboard has gone to another window of ours and not to another program.
+    std::erase_if(windows_, [&](const auto &entry) {
+        return std::ranges::find(tops, entry.first, &TopWindow::window) == tops.end();
+    });
+}
+
+// Who lies now before one that lay before him is raised, and so are all that lie before him still.
+void DesktopWindows::putInOrder(const std::vector<TopWindow> &tops) {
+    std::vector<Window> order;
+    for (const TopWindow &top : tops)
+        if (top.kind != TopWindow::loose && !top.isIcon) order.push_back(top.window);
+    const std::vector<Window> before = std::exchange(order_, order);
+    if (!SDL_GetKeyboardFocus()) return; // windows of other programs may lie before them
+    bool raises = false;
+    ptrdiff_t foremost = std::ssize(before); // of those behind
+    for (const Window window : order | std::views::reverse) {
+        const auto known = std::ranges::find(before, window);
+        const ptrdiff_t place = known == before.end() ? -1 : known - before.begin(); // new ones are in front
+        raises |= place > foremost;
+        foremost = std::min(foremost, place);
+        if (raises) windows_.at(window)->x11().raise();
+    }
+}
+
+void DesktopWindows::activate(Window window) {
+    const auto found = windows_.find(window);
+    // The user may be in another program, and stays there.
+    SDL_Window *const focus = SDL_GetKeyboardFocus();
+    if (found != windows_.end() && focus && focus != *found->second) found->second->x11().activate();
+}
+
+void DesktopWindows::follow(const SDL_Event &event) {
+    if (event.type == SDL_WINDOWEVENT)
+        if (const Window window = windowOf(event.window.windowID)) windows_.at(window)->follow(event.window);
+    if (!desktop_->changesMonitors(event)) return;
+    const std::vector<Monitor> before = monitors_;
+    lookAtMonitors();
+    if (monitors_ != before) takeInput({.kind = InputEvent::newMonitors, .monitors = monitors_});
+}
+
+std::optional<uint64_t> DesktopWindows::tellPrograms() {
+    if (SDL_GetMouseState(nullptr, nullptr)) return std::nullopt; // the user may be moving one by its caption
+    std::optional<uint64_t> next;
+    for (const auto &[window, own] : windows_)
+        if (const std::optional<uint64_t> when = own->tellProgram(); when && (!next || *when < *next))
+            next = when;
+    return next;
+}
+
+Window DesktopWindows::windowOf(uint32_t id) const {
+    const SDL_Window *const window = SDL_GetWindowFromID(id);
+    for (const auto &[handle, own] : windows_)
+        if (window && *own == window) return handle;
+    return {};
+}
+
+Point DesktopWindows::toScreen(const PointerPlace &place) const {
+    if (place.onDesktop) return screen_.toScreen(*place.onDesktop);
+    Point corner;
+    if (SDL_Window *const window = SDL_GetWindowFromID(place.window))
+        SDL_GetWindowPosition(window, &corner.x, &corner.y);
+    return screen_.toScreen(corner + place.inWindow);
+}
+
+} // namespace platform

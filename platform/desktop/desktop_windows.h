@@ -1,0 +1,38 @@
+// Each top window of ours is a window of the user's desktop: it goes to any monitor, and stands in task bars.
+#pragma once
+
+#include "platform/desktop/desktop_window.h"
+#include "platform/desktop/screen_view.h"
+#include "platform/desktop/x11_desktop.h"
+
+#include <unordered_map>
+
+namespace platform {
+
+class DesktopWindows : public ScreenView {
+public:
+    DesktopWindows(SDL_Window *first, std::unique_ptr<X11Desktop> desktop);
+
+    std::vector<Monitor> monitors() const override { return monitors_; }
+    int magnification() const override { return screen_.magnification; }
+    void show(const Surface &screen, const Boxes &changed) override;
+    void follow(const SDL_Event &event) override;
+    std::optional<uint64_t> tellPrograms() override;
+    void activate(Window window) override;
+    Window windowOf(uint32_t window) const override;
+    Point toScreen(const PointerPlace &place) const override;
+    void movePointer(Point screen) override { desktop_->movePointer(screen_.toDesktop(screen)); }
+
+private:
+    void lookAtMonitors();
+    void putInOrder(const std::vector<TopWindow> &tops);
+
+    const std::unique_ptr<X11Desktop> desktop_;
+    ScreenPlace screen_;
+    std::vector<Monitor> monitors_;
+    std::unordered_map<Window, std::unique_ptr<DesktopWindow>> windows_;
+    std::vector<Window> order_; // front to back
+    Window active_;
+};
+
+} // namespace platform

@@ -1,0 +1,76 @@
+#include "platform/desktop/screen_view.h"
+
+#include "platform/desktop/desktop_windows.h"
+#include "platform/desktop/quiet_errors.h"
+#include "platform/desktop/screen_window.h"
+#include "platform/desktop/x11_desktop.h"
+
+#include <algorithm>
+#include <clocale>
+#include <stdexcept>
+#include <string_view>
+#include <utility>
+
+namespace platform {
+namespace {
+
+bool startVideo() {
+    const QuietErrors quiet;
+    return SDL_Init(SDL_INIT_VIDEO) == 0;
+}
+
+void start() {
+    // Without a display SDL would take a driver that shows nothing.
+    SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "x11,wayland", SDL_HINT_OVERRIDE);
+    SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
+    SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0");
+    // The program is no game: the desktop keeps its effects and its screen saver, and the click that
+    // activates the window also counts in it.
+    SDL_SetHint(SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0");
+    SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
+    SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
+    // Task bars know programs by this name.
+    SDL_setenv("SDL_VIDEO_X11_WMCLASS", "Quorvane", true);
+    SDL_setenv("SDL_VIDEO_WAYLAND_WMCLASS", "Quorvane", true);
+    if (!startVideo())
+        throw std::runtime_error("There is no desktop to open a window on: neither X11 nor Wayland answers.");
+    // Pictures go out as they are; drawing them with OpenGL takes many times as long. Wayland has no other
+    // way.
+    if (std::string_view(SDL_GetCurrentVideoDriver()) == "x11") {
+        SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
+        outliveErrorsOfX11();
+    }
+}
+
+SDL_Window *openFirstWindow(const std::string &title) {
+    SDL_Rect room = {0, 0, 1024, 768};
+    SDL_GetDisplayUsableBounds(0, &room);
+    SDL_Window *const window = SDL_CreateWindow(title.c_str(), room.x, room.y, room.w, room.h,
+                                                SDL_WINDOW_HIDDEN | SDL_WINDOW_BORDERLESS);
+    if (!window) throw std::runtime_error(std::string("No window can be opened: ") + SDL_GetError());
+    return window;
+}
+
+} // namespace
+
+std::unique_ptr<ScreenView> openScreenView(const std::string &title, DesktopLook wanted) {
+    start();
+    SDL_Window *const window = openFirstWindow(title);
+    std::unique_ptr<X11Desktop> desktop = findX11Desktop(window);
+    if (wanted != DesktopLook::window && desktop && desktop->leavesWindowsAlone()) {
+        if (wanted == DesktopLook::windows)
+            return std::make_unique<DesktopWindows>(window, std::move(desktop));
+        return shapedScreen(window, std::move(desktop));
+    }
+    return framedScreen(window, desktop ? desktop->magnification() : 1);
+}
+
+void giveTitle(SDL_Window *window, const std::string &title) {
+    // X11 refuses letters that the locale doesn't know, and the plain one knows few.
+    const bool isPlain = std::ranges::all_of(title, [](char c) { return c > 0; });
+    if (!isPlain) std::setlocale(LC_CTYPE, "C.UTF-8");
+    SDL_SetWindowTitle(window, title.c_str());
+    std::setlocale(LC_CTYPE, "C");
+}
+
+} // namespace platform
