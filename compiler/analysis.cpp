@@ -54,14 +54,6 @@ bool Analysis::statements(StatementNode *first) {
     return returns;
 }
 
-// Statements that may be left out or repeated.
-bool Analysis::block(StatementNode *first) {
-    scope.openBlock();
-    const bool returns = statements(first);
-    scope.closeBlock();
-    return returns;
-}
-
 bool Analysis::statement(StatementNode &node) {
     switch (node.kind) {
     case NodeKind::ContainerCommand: containerCommand(static_cast<ContainerCommand &>(node)); return false;
@@ -110,13 +102,13 @@ bool Analysis::statement(StatementNode &node) {
     case NodeKind::IfStatement: {
         auto &choice = static_cast<IfStatement &>(node);
         read(*choice.condition, -type::Bool);
-        const bool returns = block(choice.body);
-        return block(choice.elseBody) && returns;
+        const bool returns = statements(choice.body);
+        return statements(choice.elseBody) && returns;
     }
     case NodeKind::LoopStatement: {
         auto &loop = static_cast<LoopStatement &>(node);
         if (node.token == Token::TOK_WHILE) read(*loop.condition, -type::Bool);
-        const bool returns = block(loop.body);
+        const bool returns = statements(loop.body);
         if (node.token != Token::TOK_WHILE) read(*loop.condition, -type::Bool);
         return returns;
     }
@@ -161,7 +153,7 @@ void Analysis::clear(ExpressionNode &node) {
     if (!isContainer(node.kind)) return read(node, type::Selectable);
     if (isArray(&node)) return; // the whole array goes
     target(node, node.chunks != nullptr);
-    assign(node, type::Value);
+    assign(node, type::Void); // a number becomes 0
 }
 
 void Analysis::containerCommand(ContainerCommand &node) {
@@ -171,7 +163,7 @@ void Analysis::containerCommand(ContainerCommand &node) {
     case Token::TOK_DECREMENT:
         if (node.source) read(*node.source, -type::Number);
         if (const auto *name = as<VariableRef>(node.target); name && !name->chunks)
-            scope.noteChange(*name->name, -type::Number);
+            scope.noteRead(*name->name, -type::Number);
         target(*node.target, true);
         assign(*node.target, -type::Number);
         break;
@@ -235,7 +227,7 @@ void Analysis::step(StepStatement &node) {
         else if (!isWholeNumber(naturalType(*bound, constants)))
             scope.noteAssignment(variable, -type::Number);
     }
-    block(node.body);
+    statements(node.body);
 }
 
 bool Analysis::conditions(ConditionsStatement &node) {
@@ -243,9 +235,9 @@ bool Analysis::conditions(ConditionsStatement &node) {
     for (WhenClause *clause = node.clauses; clause; clause = clause->next) {
         read(*clause->condition, -type::Bool);
         sharesNext = !clause->body;
-        if (clause->body) returns &= block(clause->body);
+        if (clause->body) returns &= statements(clause->body);
     }
-    return block(node.body) && returns && !sharesNext;
+    return statements(node.body) && returns && !sharesNext;
 }
 
 // -------------------------------------------------------------------------------------------------

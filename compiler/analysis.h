@@ -26,7 +26,6 @@ public:
 private:
     enum ArrayUse { NO_ARRAY, ARRAY_ALLOWED };
 
-    bool block(StatementNode *first);
     bool statement(StatementNode &node);
     void command(StatementNode &node);
     void containerCommand(ContainerCommand &node);

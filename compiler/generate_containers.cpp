@@ -137,6 +137,16 @@ TypeNumber Generator::containerValue(ExpressionNode &node, const Place *place, b
         return property(objectPropertyEntry(data::property::text), data::property::text, node);
     case NodeKind::UserPropertyRef: {
         auto &reference = static_cast<UserPropertyRef &>(node);
+        if (reference.isOfClass) {
+            constants.write({Constant::TEXT, 0, 0, reference.name->text}, -type::String, node);
+            if (place)
+                pushTemporary(place->object, 4);
+            else
+                value(*reference.owner);
+            debugPlace(node);
+            emitter.call(builtin::GetPropertyByName);
+            return type::Value;
+        }
         int bytes = 0;
         if (place) {
             bytes = place->bytes;
@@ -349,14 +359,18 @@ void Generator::storeWhole(const Place &place, TypeNumber from, bool mayBelong) 
         emitter.convert(from, entry->type);
         return setProperty(entry, data::property::text, node);
     }
-    case NodeKind::UserPropertyRef:
+    case NodeKind::UserPropertyRef: {
+        const auto &reference = static_cast<UserPropertyRef &>(node);
+        const std::string_view name = reference.name->text;
         emitter.convert(from, type::Value);
         if (mayBelong) emitter.op(Opcode::OP_OWN_IF_TYPE16);
+        if (reference.isOfClass) constants.write({Constant::TEXT, 0, 0, name}, -type::String, node);
         pushTemporary(place.object, 4);
         debugPlace(node);
+        if (reference.isOfClass) return emitter.call(builtin::SetPropertyByName);
         emitter.copy(4);
-        return emitter.callNamed(static_cast<UserPropertyRef &>(node).name->text, unsigned(HandlerKind::SET),
-                                 place.bytes);
+        return emitter.callNamed(name, unsigned(HandlerKind::SET), place.bytes);
+    }
     case NodeKind::KeywordContainerRef:
         if (node.token == Token::TOK_IT) {
             emitter.convert(from, type::Value);

@@ -103,7 +103,8 @@ void Scanner::scan(ScannerToken &token) {
             return scanText(token);
         } else if (*at == '@' && is(at[1], WORD_START)) {
             ++at;
-            if (scanWord(token, true)) return;
+            scanWord(token, true); // whatever it spells
+            return;
         } else if (is(*at, DIGIT) || (*at == '.' && is(at[1], DIGIT))) {
             return scanNumber(token);
         } else {

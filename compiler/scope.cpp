@@ -127,10 +127,9 @@ Variable &Scope::use(Name &name) {
 
 void Scope::noteChange(Name &name, TypeNumber from) {
     Variable &variable = noted(name);
+    if (!variable.isRead && variable.type == 0 && startsAtZero(from)) variable.start = from;
+    variable.isReadFirst |= !variable.isAssigned;
     variable.isRead = true;
-    if (variable.isReadUnassigned || isAssignedHere(variable)) return;
-    variable.isReadUnassigned = true;
-    if (variable.type == 0 && startsAtZero(from)) variable.start = from;
 }
 
 void Scope::noteRead(Name &name, TypeNumber wanted) {
@@ -144,14 +143,11 @@ void Scope::noteRead(Name &name, TypeNumber wanted) {
 
 void Scope::noteKeyword(Name &name) {
     Variable &variable = noted(name);
-    variable.isReadUnassigned |= !isAssignedHere(variable);
+    variable.isReadFirst |= !variable.isAssigned;
 }
 
 void Scope::noteAssignment(Variable &variable, TypeNumber assigned) {
-    if (variable.block == 0) {
-        variable.block = blocks.back();
-        variable.level = unsigned(blocks.size()) - 1;
-    }
+    variable.isAssigned = true;
     if (assigned != 0) variable.assigned = commonType(variable.assigned, storedType(assigned));
 }
 
@@ -191,7 +187,7 @@ void Scope::inferTypes() {
     const auto typeOf = [](const Variable &variable) {
         if (variable.type != 0) return storedType(variable.type);
         const bool hasStart = variable.declaration && startsAtZero(variable.assigned);
-        return variable.isReadUnassigned && !hasStart ? type::Value : variable.assigned;
+        return variable.isReadFirst && !hasStart ? type::Value : variable.assigned;
     };
     // What a variable gets from another one is known when that one's type is; each round widens some type.
     for (bool isChanged = true; isChanged;) {

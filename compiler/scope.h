@@ -4,8 +4,8 @@
 // assigned. So the handler is walked once to note how each name is used, then settle() decides.
 //
 // Undeclared types. A local variable holds raw numbers when only such are assigned to it; that saves making
-// and reading values. Nobody can tell the difference: a variable that may be read before it is assigned, or
-// that is mostly read as text, holds values.
+// and reading values. It then begins with 0, wherever the script goes. A variable that the text reads before
+// it assigns it, or that is mostly read as text, holds values and begins with its own name.
 #pragma once
 
 #include "compiler/frame.h"
@@ -38,9 +38,7 @@ struct Variable {
     // How it is used; only while its type is not known.
     TypeNumber assigned = 0; // holds all that is assigned; 0: nothing yet
     int numberReads = 0, otherReads = 0;
-    uint32_t block = 0; // in which it was first assigned; 0: not yet
-    unsigned level = 0; // of that block
-    bool isRead = false, isReadUnassigned = false;
+    bool isAssigned = false, isRead = false, isReadFirst = false;
     // What a declared variable starts with is the zero of this type: 0 or false when it is read as such
     // before anything else, nothing for Value.
     TypeNumber start = data::type::Value;
@@ -60,9 +58,7 @@ public:
     // Makes the name a local variable unless it is a variable.
     Variable &use(Name &name);
 
-    // Uses, in the order of the text. Statements that may be left out stand between openBlock and closeBlock.
-    void openBlock() { blocks.push_back(++lastBlock); }
-    void closeBlock() { blocks.pop_back(); }
+    // Uses, in the order of the text.
     void noteRead(Name &name, TypeNumber wanted); // 0: whatever it is
     void noteChange(Name &name, TypeNumber from); // read to be written again, which is no reason for a type
     void noteKeyword(Name &name);                 // read where its text is a keyword
@@ -88,18 +84,11 @@ private:
     Variable &add(std::string_view name, DeclarationKind kind);
     Variable &noted(Name &name); // with a record, though it may be no variable
     void inferTypes();
-    // Every way to this place has assigned it.
-    bool isAssignedHere(const Variable &variable) const {
-        return variable.block != 0 && variable.level < blocks.size() &&
-               blocks[variable.level] == variable.block;
-    }
 
     Arena &arena;
     Variable *variables = nullptr, **end = &variables;
     std::vector<Variable *> imported;
     std::vector<Transfer> transfers;
-    std::vector<uint32_t> blocks{1};
-    uint32_t lastBlock = 1;
 };
 
 } // namespace compiler

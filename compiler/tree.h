@@ -242,6 +242,7 @@ struct UserPropertyRef : ExpressionNode {
     Name *name = nullptr;
     ExpressionNode *arguments = nullptr;
     ExpressionNode *owner = nullptr; // null when none is written: `price(1)`
+    bool isOfClass = false;          // the owner's class, from an extension, knows it: no handler is asked
 };
 
 // `it` (TOK_IT) and `command` (TOK_COMMAND)

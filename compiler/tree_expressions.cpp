@@ -2,6 +2,7 @@
 #include "compiler/tables.h"
 #include "compiler/tree_builder.h"
 #include "data/properties.h"
+#include "engine/values/objects.h"
 
 namespace compiler {
 namespace {
@@ -76,6 +77,9 @@ void TreeBuilder::buildExpression() {
         property->name = name(0);
         property->arguments = list<ExpressionNode>(1);
         property->owner = expression(2);
+        const auto *owner = as<PageRefExpr>(property->owner);
+        property->isOfClass = owner && !owner->chunks && !property->arguments &&
+                              engine::classInformation().hasProperty(owner->className, property->name->text);
         break;
     }
     case ParserAction::arrayElement: {

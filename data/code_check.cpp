@@ -252,6 +252,9 @@ bool setsPlace(const CodeStep &step) {
     return step.instruction->pops > 0;
 }
 
+// System values: the viewer in which scripts go on, and the one to which they return.
+constexpr int WINDOW = 6, CONTEXT = 9;
+
 bool isConditionalJump(const CodeStep &step) {
     return step.opcode() == Opcode::OP_JUMP_IF_TRUE || step.opcode() == Opcode::OP_JUMP_IF_FALSE ||
            step.opcode() == Opcode::OP_JUMP_IF_BOTH_ZERO;
@@ -295,8 +298,30 @@ std::size_t CheckedCode::behindCondition(std::size_t jump) const {
     }
 }
 
+bool CheckedCode::setsSystemValue(std::size_t step, int number) const {
+    return step < steps.size() && steps[step].opcode() == Opcode::OP_POP_SYSVALUE &&
+           steps[step].operands[0] == number;
+}
+
+// `in VIEWER` keeps the viewer that was current in a place of the frame. Where its statements end, that place
+// is read for the last time before another statement uses it.
+std::size_t CheckedCode::behindContext(std::size_t beginning) const {
+    const auto keeps = [&](std::size_t step) {
+        return steps[step].opcode() == Opcode::OP_PUSH_SYSVALUE && steps[step].operands[0] == CONTEXT;
+    };
+    std::size_t kept = beginning;
+    while (kept > 0 && !keeps(kept - 1)) --kept;
+    const auto place = placeOf(steps[kept]);
+    std::size_t end = steps.size();
+    for (std::size_t i = beginning; place && i < steps.size(); ++i) {
+        if (placeOf(steps[i]) != place) continue;
+        if (setsPlace(steps[i])) break;
+        if (setsSystemValue(i + 1, CONTEXT)) end = i;
+    }
+    return end < steps.size() && depths[end] == 0 ? end : steps.size();
+}
+
 std::size_t CheckedCode::nextStatement(std::size_t failed) const {
-    constexpr int CONTEXT = 9;         // system value
     std::vector<std::int64_t> missing; // temporaries that the statement has not set
     const auto readsMissing = [&](std::size_t from) {
         const std::size_t end = partBehind(from);
@@ -310,15 +335,16 @@ std::size_t CheckedCode::nextStatement(std::size_t failed) const {
         for (std::size_t i = at; i < next; ++i) {
             const std::size_t target = steps[i].opcode() == Opcode::OP_JUMP ? find(steps[i].operands[0]) : i;
             if (target < steps.size() && steps[target].opcode() == Opcode::OP_LEAVE_RETURN_VALUE)
-                return target;
+                return setsSystemValue(i - 1, CONTEXT) ? i - 2 : i;
             if (const auto place = placeOf(steps[i]); place && setsPlace(steps[i]) && isTemporary(*place))
                 missing.push_back(*place);
         }
         const CodeStep &last = steps[next - 1];
         // Another viewer was current for this statement alone.
-        if (last.opcode() == Opcode::OP_POP_SYSVALUE && last.operands[0] == CONTEXT && at == failed &&
-            depths[failed] >= VALUE && failed < next - 1)
+        if (setsSystemValue(next - 1, CONTEXT) && at == failed && depths[failed] >= VALUE &&
+            failed < next - 1)
             return next - 1;
+        if (setsSystemValue(next - 1, WINDOW)) return behindContext(next - 1);
         if (isConditionalJump(last)) next = behindCondition(next - 1);
         const auto place = placeOf(last);
         const bool isInside = place && setsPlace(last) && isTemporary(*place);

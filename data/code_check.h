@@ -28,8 +28,9 @@ struct CheckedCode {
     // The step at an offset; steps.size() when none starts there.
     std::size_t find(std::size_t offset) const;
     // Where the run goes on when the statement around a step has failed. A condition that fails is false, and
-    // ends its loop. OP_LEAVE_RETURN_VALUE: the handler was to answer something; steps.size(): the code is
-    // over.
+    // ends its loop. What should have happened in a viewer that isn't there is passed over. steps.size(): the
+    // code is over. Where the stack isn't empty, the statement ends there: by a return, behind the value that
+    // the handler was to answer, or by OP_POP_SYSVALUE, which makes another viewer current again.
     std::size_t nextStatement(std::size_t step) const;
 
     // Behind these many bytes every variable of the handler has been set once: other places of the frame are
@@ -41,6 +42,8 @@ private:
     std::size_t partBehind(std::size_t step) const;
     std::size_t behindCondition(std::size_t jump) const;
     bool isTemporary(std::int64_t place) const;
+    bool setsSystemValue(std::size_t step, int number) const;
+    std::size_t behindContext(std::size_t beginning) const;
 };
 
 // `image` points at the header, behind which `size` bytes are left. `runsInFrame`: the code of `execute` and

@@ -102,12 +102,21 @@ struct TopWindow {
 };
 std::vector<TopWindow> topWindows(); // those that are to be seen, front to back
 
+// The user drags a window by its frame.
+struct WindowDrag {
+    Window window;
+    Point press;  // where the button went down
+    int edge = 0; // 0: it moves; else the low bits of SC_SIZE
+    Size least, greatest;
+};
+
 // What else programs have wanted since the last call; whatever has not changed is left out.
 struct HostWork {
-    std::optional<Cursor> cursor; // 0: none
-    std::optional<Window> active; // is to have the keyboard, in place of one that the user has chosen
-    std::optional<Point> pointer; // where it is to be moved
-    bool clipboard = false;       // something has been copied, or everything taken off
+    std::optional<Cursor> cursor;   // 0: none
+    std::optional<Window> active;   // is to have the keyboard, in place of one that the user has chosen
+    std::optional<Point> pointer;   // where it is to be moved
+    std::optional<WindowDrag> drag; // only when movesWindows()
+    bool clipboard = false;         // something has been copied, or everything taken off
     bool beep = false;
 };
 HostWork takeHostWork();
@@ -127,9 +136,13 @@ public:
     // The process is to end: a signal has come. The host asks the programs to close, and when that is not
     // enough, is finished. False: it can't. Any thread may call this.
     virtual bool askToClose() { return false; }
+    // The desktop goes on with what the user has begun to drag, so that its windows snap to ours and to its
+    // edges. It is always the same.
+    virtual bool movesWindows() const { return false; }
 };
 
 // No user sees the windows: the machine is headless, or runs a console program. Boxes answer themselves then.
 bool isUnseen();
+bool movesWindows(); // the host does
 
 } // namespace platform

@@ -22,12 +22,12 @@ namespace platform {
 namespace {
 
 // The module stays loaded: SDL does not bear to be loaded twice.
-std::unique_ptr<Host> openDesktop(const std::string &title, DesktopLook look,
+std::unique_ptr<Host> openDesktop(const std::string &title, bool inOneWindow,
                                   std::vector<Monitor> &monitors) {
     void *const library = dlopen((programFolder() + "/QVDESKTOP.so").c_str(), RTLD_NOW);
     const auto open = library ? reinterpret_cast<OpenDesktop *>(dlsym(library, "openDesktop")) : nullptr;
     if (!open) throw std::runtime_error(std::string("No window can be opened: ") + dlerror());
-    return std::unique_ptr<Host>(open(title, look, monitors));
+    return std::unique_ptr<Host>(open(title, inOneWindow, monitors));
 }
 
 int runOnDesktop(const ProgramCall &call, const std::string &file) {
@@ -38,17 +38,15 @@ int runOnDesktop(const ProgramCall &call, const std::string &file) {
     });
     Machine machine({.headless = false});
     std::string argument;
-    DesktopLook look;
+    bool inOneWindow;
     {
         const TaskHere here(machine);
         argument = asArgument(file);
-        const std::string wanted = GetPrivateProfileString(settingsSection, "desktop", "", settingsFile);
-        look = lstrcmpi(wanted, "window") == 0    ? DesktopLook::window
-               : lstrcmpi(wanted, "windows") == 0 ? DesktopLook::windows
-                                                  : DesktopLook::shape;
+        inOneWindow =
+            lstrcmpi(GetPrivateProfileString(settingsSection, "desktop", "", settingsFile), "window") == 0;
     }
     std::vector<Monitor> monitors;
-    const std::unique_ptr<Host> desktop = openDesktop(call.module, look, monitors);
+    const std::unique_ptr<Host> desktop = openDesktop(call.module, inOneWindow, monitors);
     host = desktop.get();
     {
         const TaskHere here(machine);

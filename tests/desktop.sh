@@ -1,5 +1,5 @@
 #!/usr/bin/env bash
-# desktop.sh DEMO MANAGER LOOK: the demo program among the windows of other programs, used by keys and mouse of a
+# desktop.sh DEMO MANAGER: the demo program among the windows of other programs, used by keys and mouse of a
 # display that nobody sees, under a window manager. Its pictures stay to be looked at.
 set -euo pipefail
 for tool in "$2" Xvfb xdotool xclip xev xrandr xrdb import; do
@@ -30,8 +30,6 @@ is_open() { xprop -id "$window" WM_STATE | grep -q "state: $1"; }
 readonly desktop="#336699" caption="#000080" plain="#FFFFFF" other="#000000"
 
 rm -rf settings
-mkdir -p settings/quorvane
-echo -e "[Quorvane]\ndesktop=$3" >settings/quorvane/qv40.ini
 exec 3>display.txt
 Xvfb -displayfd 3 -screen 0 1280x900x24 -nolisten tcp -noreset 2>xvfb.txt &
 trap 'kill $(jobs -p) 2>/dev/null || true' EXIT
@@ -57,6 +55,7 @@ start() {
 }
 # Where another window of ours waits for an answer, the keyboard goes there.
 come_back() { # to the window with this title, or the main one
+    sleep 0.2  # a program is left only after a moment
     xdotool windowactivate "$(xdotool search --onlyvisible --name "^${1:-nothing}\$" || echo "$window")"
     soon is_ours
 }
@@ -74,8 +73,12 @@ xdotool mousemove 600 125 click 1
 soon colour_is 600 125 $caption
 
 # It follows the mouse.
-xdotool mousemove 640 125 mousedown 1 mousemove 650 300 mousemove 740 225
-soon colour_is 700 225 $caption
+follows_mouse() { # the window manager takes over in the middle
+    xdotool mousemove 750 230 mousemove 740 225
+    colour_is 700 225 $caption
+}
+xdotool mousemove 640 125 mousedown 1 mousemove 650 300
+soon follows_mouse
 shot moving
 xdotool mouseup 1
 colour_is 700 125 "$desktop" || fail "Something stays where the window was."

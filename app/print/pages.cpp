@@ -4,6 +4,7 @@
 #include "app/runtime/run_text.h"
 #include "app/runtime/script_errors.h"
 #include "app/shell/dialogs/boxes.h"
+#include "app/shell/messages.h"
 #include "app/shell/program.h"
 #include "engine/books/navigation.h"
 #include "engine/values/conversion.h"
@@ -54,16 +55,6 @@ Reference PageChoice::next() {
     }
     return {};
 }
-
-namespace {
-
-// What a function of the book returns may also be the text "true".
-bool isTrue(engine::CallRecord &call, Value answer) {
-    const engine::TryOnly attempt(call);
-    return VALUEAS(call, engine::keywordType::bool_, answer) == Value::boolean(true);
-}
-
-} // namespace
 
 // The page is the one that scripts call theirs meanwhile. On many pages the object may be missing that the
 // condition asks for.

@@ -102,7 +102,7 @@ public:
         constexpr uint16_t printPages = 725; // help is the same as in that dialog
         const utilities::HelpPlace help(utilities::dialogContext, printPages);
         const HiddenViewers hidden(program_);
-        const DisabledWindows others(usableWindows({}));
+        DisabledWindows others(usableWindows({}));
         window_ = CreateWindow(className, {},
                                platform::WS_OVERLAPPEDWINDOW | platform::WS_HSCROLL | platform::WS_VSCROLL,
                                place.left, place.top, place.width(), place.height(), main,
@@ -122,8 +122,9 @@ public:
             DispatchMessage(message);
         }
         SetMenu(window_, {});
+        others.enable(); // first, so that one of them becomes active again
         DestroyWindow(std::exchange(window_, {}));
-        if (IsWindow(focus)) platform::SetFocus(focus);
+        returnKeyboard(focus);
     }
 
 private:

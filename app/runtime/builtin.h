@@ -29,6 +29,7 @@
 #include <span>
 #include <tuple>
 #include <utility>
+#include <vector>
 
 namespace app {
 
@@ -42,6 +43,11 @@ public:
         : runtime_(&runtime), first_(first), count_(count) {}
     size_t size() const { return count_; }
     T operator[](size_t index) const { return load<T>(*runtime_, first_ + index * sizeof(T)); }
+    std::vector<T> all() const {
+        std::vector<T> items;
+        for (size_t i = 0; i < count_; ++i) items.push_back((*this)[i]);
+        return items;
+    }
 
 private:
     const Runtime *runtime_;

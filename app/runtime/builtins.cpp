@@ -2,6 +2,7 @@
 
 #include "app/runtime/builtin.h"
 #include "app/runtime/error_numbers.h"
+#include "app/runtime/library/text_chunks.h"
 
 #include <algorithm>
 
@@ -90,6 +91,8 @@ std::vector<Adapter *> routinesThatOnlyChange() {
           objectPropertyRoutines, objectTextRoutines, operatorRoutines, referenceRoutines, textLookRoutines,
           textRoutines, userPropertyRoutines})
         for (const Binding &routine : family) routines.push_back(routine.adapter);
+    routines.push_back(itemCountOfValue);
+    routines.insert(routines.end(), std::begin(chunksOfValues), std::end(chunksOfValues));
     for (const Binding &routine : showingRoutines)
         if (std::ranges::find(showing, routine.slot) != std::end(showing))
             routines.push_back(routine.adapter);

@@ -38,6 +38,7 @@ std::string placeOf(Runtime &runtime) {
 }
 
 void keep(Runtime &runtime, const ScriptError &error) {
+    const engine::TryOnly attempt(runtime.call);
     keepScriptError(runtime, error.number, VALUENEWSTRING(runtime.call, error.message));
 }
 
@@ -57,8 +58,10 @@ void show(Runtime &runtime, const ScriptError &error) {
 } // namespace
 
 void keepScriptError(Runtime &runtime, uint16_t number, Value text) {
+    const engine::TryOnly attempt(runtime.call); // where memory is full, the number must do
     runtime.errors.number = number;
-    runtime.keepGlobal(runtime.errors.text, text ? text : engine::nullValue);
+    if (!runtime.keepGlobal(runtime.errors.text, text ? text : engine::nullValue))
+        runtime.errors.text = engine::nullValue;
 }
 
 void keepOutcome(Runtime &runtime, uint16_t word) {

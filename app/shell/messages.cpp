@@ -4,6 +4,7 @@
 #include "app/shell/input/focus.h"
 #include "app/shell/viewers/painting.h"
 #include "engine/status.h"
+#include "engine/values/conversion.h"
 #include "platform/clock.h"
 
 namespace app {
@@ -48,12 +49,18 @@ bool tell(Program &program, Viewer &viewer, uint16_t message, Value receiver,
            !deliver(program, viewer, MessageKind::send, message, receiver, arguments).endsAll;
 }
 
-std::optional<Value> ask(Program &program, Viewer &viewer, uint16_t message, Value receiver,
-                         std::span<const Value> arguments) {
+bool isTrue(engine::CallRecord &call, Value answer) {
+    const engine::TryOnly attempt(call);
+    return VALUEAS(call, engine::keywordType::bool_, answer) == Value::boolean(true);
+}
+
+std::optional<bool> ask(Program &program, Viewer &viewer, uint16_t message, Value receiver,
+                        std::span<const Value> arguments) {
     if (program.leaving.isByForce || !isThere(receiver)) return std::nullopt;
     program.runtime.errors.lastRun = ScriptErrors::RunEnd::regular;
     const Outcome outcome = deliver(program, viewer, MessageKind::get, message, receiver, arguments);
-    return outcome.hasFailed ? std::nullopt : std::optional(outcome.answer);
+    if (outcome.hasFailed) return std::nullopt;
+    return isTrue(program.runtime.call, outcome.answer);
 }
 
 bool tellLeft(Program &program, Viewer &viewer, uint16_t message, Value receiver) {
@@ -75,8 +82,8 @@ ScriptPause::ScriptPause(Program &program)
       hasSelectedObjects_(program.runtime.hasSelectedObjects), locksScreen_(program.locksScreen),
       leavesAll_(std::exchange(program.runtime.errors.leavesAll, false)),
       breaksToSystem_(std::exchange(program.runtime.errors.breaksToSystem, false)) {
-    program.runtime.machine->showChanges();
     waiting_.emplace(*program.runtime.machine);
+    program.showChanges(); // also what a command has only begun to change
 }
 
 ScriptPause::~ScriptPause() {

@@ -15,9 +15,11 @@ namespace app {
 // of them ends everything that runs.
 bool tell(Program &program, Viewer &viewer, uint16_t message, engine::Value receiver,
           std::span<const engine::Value> arguments = {});
-// Asks an object what its getter answers. Nothing: that has failed, or the object is gone.
-std::optional<engine::Value> ask(Program &program, Viewer &viewer, uint16_t message, engine::Value receiver,
-                                 std::span<const engine::Value> arguments = {});
+// Asks an object whether something may happen. Nothing: its getter has failed, or the object is gone.
+std::optional<bool> ask(Program &program, Viewer &viewer, uint16_t message, engine::Value receiver,
+                        std::span<const engine::Value> arguments = {});
+// What scripts answer to such questions may also be the text "true", as `return true` gives it.
+bool isTrue(engine::CallRecord &call, engine::Value answer);
 // Whether a reference still leads to something.
 bool isThere(engine::Value object);
 // As tell, for an object that is left. `break to system` keeps the user there: the answer is false then, too.

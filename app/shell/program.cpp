@@ -116,10 +116,7 @@ bool Program::begin() {
         ResetScriptError(runtime);
         if (path.empty() || !openFirstBook(*this, main, {})) return false;
     }
-    if (settings.systemBooks.empty())
-        runtime.systemBooks.takeBound(runtime);
-    else
-        runtime.systemBooks.set(runtime, VALUENEWSTRING(runtime.call, settings.systemBooks), true);
+    setSystemBooks(true);
     ReportPendingScriptError(runtime);
     phase = Phase::running;
     enterAtStart(*this);
@@ -170,13 +167,17 @@ void Program::showScriptError(Runtime &, const ErrorReport &error) {
         if (errorInstead->empty()) *errorInstead = inOneLine(runtime, error);
         return;
     }
-    const ScriptPause pause(*this);
-    const platform::Window owner = viewers.main().frame;
-    const DisabledWindows others(usableWindows(owner));
-    const AfterError wanted = showErrorBox(owner, start.instance, error);
-    if (wanted == AfterError::cancel) return;
-    const std::string text = wanted == AfterError::variables ? variablesText(runtime) : traceText(runtime);
-    MessageBox(owner, text, utilities::LOADRESSTR(errorCaption).value_or(""), platform::MB_OK);
+    const platform::Window focus = platform::GetFocus();
+    {
+        const ScriptPause pause(*this);
+        const platform::Window owner = viewers.main().frame;
+        const DisabledWindows others(usableWindows(owner));
+        const AfterError wanted = showErrorBox(owner, start.instance, error);
+        if (wanted != AfterError::cancel)
+            MessageBox(owner, wanted == AfterError::variables ? variablesText(runtime) : traceText(runtime),
+                       utilities::LOADRESSTR(errorCaption).value_or(""), platform::MB_OK);
+    }
+    returnKeyboard(focus);
 }
 
 // A book prepares its pages unseen. When that doesn't end, the user needs a window to stop it.
@@ -204,6 +205,18 @@ bool Program::askToStopScript(Runtime &, platform::Interruption wish) {
 
 void Program::restoreSettings() {
     restorePrintSettings(*this);
+    setSystemBooks(false);
+}
+
+void Program::setSystemBooks(bool atStart) {
+    const std::string &names = settings.systemBooks;
+    runtime.systemBooks.set(runtime, names.empty() ? engine::nullValue : VALUENEWSTRING(runtime.call, names),
+                            atStart);
+}
+
+bool stopSilently(Program &program) {
+    if (program.runtime.machine->isInScript()) engine::setSilentError(program.runtime.call);
+    return false;
 }
 
 bool Program::mayGoOn(uint16_t question) {

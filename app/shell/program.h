@@ -119,6 +119,7 @@ private:
     std::vector<Granted> granted_;
 
     bool begin();
+    void setSystemBooks(bool atStart); // those with which the program starts
 };
 
 // That of the running task.
@@ -133,7 +134,10 @@ engine::Value doing(Runtime &runtime, const DefaultCall &) {
     return engine::Value::boolean(action(programOf(runtime)));
 }
 
-// Records why a script can't have what it wants. Always false, for whoever hands that on.
+// The user knows already why something has failed: whatever script runs ends without another word. Always
+// false, for whoever hands that on.
+bool stopSilently(Program &program);
+// Records why a script can't have what it wants. Always false as well.
 template<class... Argument>
 bool refuse(Program &program, uint16_t error, const Argument &...argument) {
     engine::CDBSETPLERR(program.runtime.call, error, argument...);

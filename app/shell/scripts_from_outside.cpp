@@ -21,6 +21,7 @@ template<class Work>
 std::string runFromOutside(Work work) {
     Program &own = program();
     const engine::TemporaryValues values(own.runtime.call);
+    const CurrentViewer current(own.viewers, own.viewers.current());
     std::string error;
     std::string *const before = std::exchange(own.errorInstead, &error);
     std::string answer = work(own.runtime);
@@ -66,6 +67,7 @@ std::optional<platform::LResult> answerOtherProgram(Program &program, unsigned m
     if (program.runtime.switches.suspendsMessages || program.phase != Program::Phase::running ||
         !IsWindowEnabled(program.viewers.current().frame))
         return 0;
+    const CurrentViewer current(program.viewers, program.viewers.current());
     const platform::FarAddress request(static_cast<uint32_t>(lParam));
     return (executes ? ExecuteRequest : EvaluateRequest)(program.runtime, wParam != 0, request);
 }

@@ -108,7 +108,8 @@ int64_t WindowTranslations::tellScript(Program &program, const Translation &tran
     const engine::Reference &page = program.viewers.current().page;
     const Value answer =
         SendNamedProtected(runtime, translation.name, isSent ? MessageKind::send : MessageKind::get,
-                           arguments, translation.target ? translation.target : page);
+                           arguments, translation.target ? translation.target : page,
+                           translation.order == Order::on ? Origin::window : Origin::script);
     if (isSent || answer.isNull()) return 0;
     const std::optional<std::string> bytes = ValueToCType(runtime.call, answer, translation.form);
     CDBRESETPLERR(runtime.call);

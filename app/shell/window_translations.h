@@ -15,7 +15,8 @@ struct Program;
 
 class WindowTranslations {
 public:
-    enum class Order : uint16_t { before, after, instead, on }; // the last two leave out the window
+    // The last two leave out the window; with `on` it gets what the handler forwards.
+    enum class Order : uint16_t { before, after, instead, on };
 
     struct Translation {
         Order order = Order::before;

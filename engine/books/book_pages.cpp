@@ -31,7 +31,7 @@ constexpr uint32_t noId = UINT32_MAX; // of pages that are in no order
 enum class Renumbered { deleted, inserted, moved, all, severalInserted };
 
 void tellClients(BookFile &book, Renumbered how, int page, int target = 0) {
-    forgetPositions(book);
+    forgetPositions();
     CdbNotifyBookViews(book, event::pageNumbers, pack(page, target), static_cast<int>(how));
     CdbNotifyBookViews(book, event::contentsChanged);
 }

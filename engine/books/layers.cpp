@@ -8,6 +8,7 @@
 #include "engine/clients/references.h"
 #include "engine/display/view.h"
 #include "engine/extensions/older_objects.h"
+#include "engine/objects/object_list.h"
 #include "engine/status.h"
 #include "platform/machine.h"
 
@@ -20,6 +21,7 @@ struct LayerData {
     ReferenceNumbers<Layer> layers;
     std::unordered_map<uint64_t, Layer *> byReference;
     LayerCounters counters[2]; // of backgrounds, of pages
+    uint32_t positionStamp = 0; // grows when pages or backgrounds have come, gone or moved
 };
 LayerData &layerData() {
     return platform::shared<LayerData>();
@@ -153,10 +155,12 @@ bool LayerLoad(CallRecord &call, Layer &layer) {
 int positionOf(CallRecord &call, Layer &layer) {
     call.status = 0;
     if (!layer.exists()) return fail(call, status::objectNotFound), -1;
-    if (layer.position < 0 && openAgain(call, *layer.book)) {
+    const uint32_t stamp = layerData().positionStamp;
+    if ((layer.position < 0 || layer.positionStamp != stamp) && openAgain(call, *layer.book)) {
         const LayerKind kind = layer.isPage() ? LayerKind::page : LayerKind::background;
         const OrderedLayer found = PageOrder(call, *layer.book->record, kind).of(layer.reference);
-        if (found) layer.position = found.position;
+        layer.position = found ? found.position : -1;
+        layer.positionStamp = stamp;
     }
     return layer.position;
 }
@@ -173,8 +177,8 @@ void LayerReset(BookFile &book, ObjRef reference) {
     layer->position = -1;
 }
 
-void forgetPositions(const BookFile &book) {
-    forEachLayer(book, [](Layer &layer) { layer.position = -1; });
+void forgetPositions() {
+    ++layerData().positionStamp;
 }
 
 void unloadLayers(const BookFile &book) {
@@ -182,6 +186,7 @@ void unloadLayers(const BookFile &book) {
 }
 
 void findLayersAgain(BookFile &book) {
+    ++nameChanges();
     LayerData &data = layerData();
     std::erase_if(data.byReference, [&](const auto &known) { return known.second->book == &book; });
     const auto find = [&](const Layer &layer) -> OrderedLayer {
@@ -200,7 +205,7 @@ void findLayersAgain(BookFile &book) {
             if (layer.isPage() != pages || !layer.exists()) return;
             const OrderedLayer found = find(layer);
             layer.reference = found.layer;
-            layer.position = found ? found.position : -1;
+            layer.position = -1;
             layer.isChecked = false;
             if (found)
                 data.byReference[keyOf(book, found.layer)] = &layer;

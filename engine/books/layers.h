@@ -31,7 +31,8 @@ struct Layer {
     bool isChecked = false;      // its objects have been found sound
     int undoableRemovals = 0;    // what has been removed may come back
 
-    int position = -1; // -1: not known, see positionOf
+    int position = -1;          // see positionOf
+    uint32_t positionStamp = 0; // an older one than that of all layers: it may have changed
     unsigned uses = 0; // LayerPointers, references, and pages of a background
     unsigned pins = 0; // LayerPointers, and loaded pages of a background
 
@@ -92,7 +93,7 @@ int positionOf(CallRecord &call, Layer &layer);
 // The page or background has been deleted. Call it before its segment is freed.
 void LayerReset(BookFile &book, ObjRef reference);
 // Pages or backgrounds have come, gone or moved.
-void forgetPositions(const BookFile &book);
+void forgetPositions();
 // Before the book closes: nothing of it stays locked.
 void unloadLayers(const BookFile &book);
 // The book has been opened anew, from a file that may have changed or is a copy of the old one. Its pages and

@@ -80,6 +80,11 @@ std::optional<PropertyDescription> propertyOfClass(const ClassRow &row, std::str
                   [name](const PropertyDescription &one) { return platform::lstrcmpi(one.name, name) == 0; });
 }
 
+std::optional<PropertyDescription> libraryProperty(const ClassRow &row, std::string_view name) {
+    const auto found = propertyOfClass(row, name);
+    return found && found->number >= firstLibraryProperty ? found : std::nullopt;
+}
+
 std::vector<PropertyDescription> propertiesOfClass(const ClassRow &row) {
     std::vector<PropertyDescription> all;
     eachProperty(row, [&](const PropertyDescription &one) { return all.push_back(one), false; });

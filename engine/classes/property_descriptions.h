@@ -36,6 +36,8 @@ struct PropertyDescription {
 // What a class says of one of its properties; nothing when it has no such property to show.
 std::optional<PropertyDescription> propertyOfClass(const ClassRow &row, uint16_t number);
 std::optional<PropertyDescription> propertyOfClass(const ClassRow &row, std::string_view name);
+// The same, but only one that a library has brought.
+std::optional<PropertyDescription> libraryProperty(const ClassRow &row, std::string_view name);
 std::vector<PropertyDescription> propertiesOfClass(const ClassRow &row);
 
 // List values, made in the call's frame; null where there is nothing to tell.

@@ -445,6 +445,11 @@ class ClassesOfBook : public ClassInformation {
         const ClassRow *const row = known ? known->row(id) : nullptr;
         return row && row->extension ? std::string(row->name) : ClassInformation::nameOf(id);
     }
+    bool hasProperty(std::string_view className, std::string_view property) override {
+        const ClassTable *const known = classesAtHand();
+        const ClassRow *const row = known ? known->find(className) : nullptr;
+        return row && libraryProperty(*row, property);
+    }
 
     static const ClassTable *classesAtHand() {
         return context().book ? context().book->classes.get() : nullptr;

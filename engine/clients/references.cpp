@@ -3,14 +3,17 @@
 #include "data/lookup.h"
 #include "engine/books/viewers.h"
 #include "engine/classes/class_table.h"
+#include "engine/classes/id_table.h"
 #include "engine/classes/near_text.h"
 #include "engine/clients/client_data.h"
 #include "engine/clients/reference_table.h"
 #include "engine/clients/target.h"
 #include "engine/display/view.h"
 #include "engine/objects/hotword_class.h"
+#include "engine/objects/object_list.h"
 #include "engine/status.h"
 #include "engine/values/strings.h"
+#include "platform/machine.h"
 #include "platform/text.h"
 
 namespace engine {
@@ -53,6 +56,53 @@ std::byte *findMember(CallRecord &call, std::byte *holder, const Wanted &wanted,
     return found;
 }
 
+// Scripts name the same objects of a page over and over, and there can be thousands. From the second time on,
+// all names on the page are known, until one of them may lead elsewhere.
+class KnownNames {
+public:
+    std::byte *find(CallRecord &call, const Layer &layer, const Wanted &wanted) {
+        constexpr uint16_t withoutMembers = 2;
+        if (layer_ != layer.record || changes_ != nameChanges()) {
+            layer_ = layer.record;
+            changes_ = nameChanges();
+            ids_.clear();
+            return findMember(call, layer.record, wanted, withoutMembers);
+        }
+        if (ids_.empty()) {
+            const ObjectVisitor enter = [&](std::byte *object, uint32_t id, uint16_t) {
+                ids_[nameOf(object)].push_back(id);
+                return false;
+            };
+            DispatchSend(call, layer.record, objectMessage::enumerate, &enter, pack(0, withoutMembers));
+        }
+        const auto named = ids_.find(keyOf(wanted.name));
+        if (named != ids_.end())
+            for (const uint32_t id : named->second) {
+                const Near<void> place = findById(call, layer.record, layer.page()->ids, id);
+                std::byte *const object =
+                    place ? nearRecord(layer.record, place.offset, sizeof(data::Hotword)) : nullptr;
+                CallRecord own;
+                if (object && wanted.matches(own, object)) return object;
+            }
+        return fail(call, status::objectNotFound), nullptr;
+    }
+
+private:
+    static std::string keyOf(std::string_view name) {
+        return platform::AnsiLower(name.substr(0, longestName));
+    }
+    static std::string nameOf(std::byte *object) {
+        CallRecord own;
+        std::string name;
+        DispatchGet(own, object, property::name, &name);
+        return keyOf(name);
+    }
+
+    const std::byte *layer_ = nullptr;
+    uint32_t changes_ = 0;
+    std::unordered_map<std::string, std::vector<uint32_t>> ids_; // in the order in which the page has them
+};
+
 Value findViewer(CallRecord &call, Value parent, const Wanted &wanted) {
     BookFile *const book = bookBehind(parent);
     if (!book) return fail(call, status::wrongType), noValue;
@@ -75,7 +125,6 @@ void enter(const Target &target, Client client) {
 
 // In a field, group or record field, or anywhere on a page or background.
 std::byte *findObject(CallRecord &call, Value parent, Layer &layer, const Wanted &wanted) {
-    constexpr uint16_t withoutMembers = 2;
     const uint16_t parentClass = parent.referenceClass();
     if (parent.type() == valueType::graphicReference &&
         (holdsHotwords(parentClass) || parentClass == objectClass::Group)) {
@@ -88,7 +137,8 @@ std::byte *findObject(CallRecord &call, Value parent, Layer &layer, const Wanted
     }
     if (!wanted.byName) return objectOn(call, layer, wanted.classId, wanted.id);
     if (!LayerLoad(call, layer)) return nullptr;
-    return findMember(call, holderOf(layer, wanted.classId).record, wanted, withoutMembers);
+    Layer &holder = holderOf(layer, wanted.classId);
+    return platform::shared<std::array<KnownNames, 2>>()[holder.isPage()].find(call, holder, wanted);
 }
 
 Value createReference(CallRecord &call, Value parent, const Wanted &wanted) {
@@ -230,8 +280,7 @@ std::optional<PropertyDescription> CDBPROPERTYOFVALUE(CallRecord &call, Value re
     call.status = 0;
     const ClassTable *const classes = classesOf(call, reference);
     const ClassRow *const row = classes ? classes->row(reference.referenceClass()) : nullptr;
-    const auto found = row ? propertyOfClass(*row, name) : std::nullopt;
-    return found && found->number >= firstLibraryProperty ? found : std::nullopt;
+    return row ? libraryProperty(*row, name) : std::nullopt;
 }
 
 bool CDBCLASSTABLEGETBEHAVIOR(CallRecord &call, Value reference, uint16_t mark) {

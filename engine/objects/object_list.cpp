@@ -16,6 +16,7 @@
 #include "engine/objects/page_watch.h"
 #include "engine/scripts/notify_tables.h"
 #include "engine/text/text.h"
+#include "platform/machine.h"
 #include "platform/text.h"
 
 namespace engine {
@@ -88,7 +89,15 @@ data::Page &layerAround(const std::byte *holder) {
     return *reinterpret_cast<data::Page *>(OBJPRINCIPALOO(own, holder));
 }
 
+uint32_t &nameChanges() {
+    struct Changes {
+        uint32_t count = 0;
+    };
+    return platform::shared<Changes>().count;
+}
+
 bool setObjectsIn(CallRecord &call, std::byte *holder, const ObjectOrder &objects) {
+    ++nameChanges();
     if (classOf(holder) == objectClass::Group)
         return setMembers(call, *reinterpret_cast<data::Group *>(holder), objects);
     const auto &layer = *reinterpret_cast<data::Page *>(holder);
@@ -197,6 +206,7 @@ bool enterIds(LayerRequest layer, std::span<PageObject *const> objects) {
 }
 
 bool insertInto(LayerRequest layer, std::byte *group, size_t index, ObjectPlace place) {
+    ++nameChanges();
     CallRecord &call = layer.call;
     if (group) {
         ObjectOrder members = objectsIn(call, group);
@@ -214,6 +224,7 @@ bool insertInto(LayerRequest layer, std::byte *group, size_t index, ObjectPlace 
 }
 
 bool takeFrom(LayerRequest layer, std::byte *group, ObjectPlace place) {
+    ++nameChanges();
     CallRecord &call = layer.call;
     if (group) {
         ObjectOrder members = objectsIn(call, group);

@@ -72,6 +72,10 @@ int moveToIndex(AnyRequest &holder, ObjectPlace object, uint16_t index);
 ObjectOrder orderSnapshot(LayerRequest layer);
 int restoreOrder(LayerRequest layer, const ObjectOrder *order);
 
+// Grows whenever a name may lead to another object than before: objects have come, gone or changed places, or
+// have got other names.
+uint32_t &nameChanges();
+
 // ---- Visiting ----
 //
 // The visitor may do anything: objects that go meanwhile are passed over.

@@ -174,6 +174,7 @@ std::string_view name(const PageObject &object) {
     return nearText(&object, object.name);
 }
 bool setName(ObjectRequest object, std::string_view name) {
+    ++nameChanges();
     return setNearText(object.call, object.record, object->name, name);
 }
 

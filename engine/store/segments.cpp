@@ -115,12 +115,14 @@ bool Segments::spill(Loaded &loaded) {
 // Memory that has been in use is much cheaper than fresh memory, and the host's cache holds the file anyway.
 // So only the newest of the segments that could be read again stay.
 void Segments::dropUnchanged() {
-    uint32_t unchanged = 0;
-    for (uint16_t next = newest_; next;) {
+    uint32_t unchanged = 0, seen = 0;
+    for (uint16_t next = newest_; next; ++seen) {
         Loaded &loaded = loaded_[next];
         next = loaded.older;
         if (!loaded.segment->changed && !kept(loaded) && ++unchanged > limits_.unchanged) drop(loaded);
     }
+    // Where thousands have been changed, it takes long to go through them all.
+    nextDrop_ = placed_ + std::max(16u, seen / 16);
 }
 
 // Removes segments, the longest unused first, until no more than these bytes are left. False when that cannot
@@ -137,8 +139,7 @@ bool Segments::evict(Pass pass, uint64_t bytes) {
 }
 
 void Segments::makeRoom(uint32_t size) {
-    constexpr uint32_t batch = 16;
-    if (++placed_ % batch == 0) dropUnchanged();
+    if (++placed_ >= nextDrop_) dropUnchanged();
     if (bytes_ + size <= limits_.bytes) return;
     // An eighth more than needed, so that the next ones find room without a search.
     const uint64_t bytes = limits_.bytes - std::min<uint64_t>(limits_.bytes, size + limits_.bytes / 8);

@@ -89,7 +89,7 @@ private:
     std::deque<Loaded> loaded_; // by selector; entries keep their places
     uint16_t oldest_ = 0, newest_ = 0;
     uint64_t bytes_ = 0;
-    uint32_t placed_ = 0; // all in all
+    uint32_t placed_ = 0, nextDrop_ = 16; // all in all, and when to look for what can go
     StoreLimits limits_;
     std::vector<uint16_t> keptClasses_;
     StoreCounters counters_;

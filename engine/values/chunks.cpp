@@ -35,37 +35,128 @@ size_t CDBSKIPSEP(ChunkType type, std::string_view text) {
     return 0;
 }
 
-Chunk CDBCHUNKLAST(ChunkType type, std::string_view text) {
-    if (type == ChunkType::character) return {text.size(), text.size() - !text.empty(), !text.empty(), 0};
-    Chunk last;
-    size_t at = type == ChunkType::word ? CDBSKIPSEP(type, text) : 0;
-    // A separator at the very end begins a further item, but no further line or word.
-    while (at < text.size() || (type == ChunkType::item && at == text.size() && at > 0)) {
-        last = {last.count + 1, at, CDBCHUNKEND(type, text.substr(at)), 0};
-        at += last.length;
-        if (at == text.size()) break;
-        at += CDBSKIPSEP(type, text.substr(at));
+namespace {
+
+constexpr int isBlank(char character) {
+    return (character == ' ') + (character == '\t') + (character == '\r') + (character == '\n');
+}
+
+// So many characters behind a separator the next chunk begins, which for lines and words is never empty text
+// at the very end.
+template<ChunkType type>
+constexpr size_t separatorLength = type == ChunkType::line ? 2 : 1;
+template<ChunkType type>
+bool isSeparator(const char *at) {
+    if constexpr (type == ChunkType::item)
+        return at[0] == ',';
+    else if constexpr (type == ChunkType::line)
+        return (at[0] == '\r') & (at[1] == '\n');
+    else
+        return isBlank(at[0]) > isBlank(at[1]);
+}
+
+// The compiler makes code of this that looks at many characters at once, as long as all that is counted are
+// sums.
+constexpr size_t blockSize = 64;
+template<class IsCounted>
+size_t countIn(const char *block, IsCounted isCounted) {
+    uint8_t count = 0;
+    for (size_t i = 0; i < blockSize; ++i) count += isCounted(block + i);
+    return count;
+}
+
+// Goes through the items, lines or words of a text.
+template<ChunkType type>
+class Chunks {
+public:
+    explicit Chunks(std::string_view text)
+        : begin(type == ChunkType::word ? CDBSKIPSEP(type, text) : 0), text_(text), at_(begin) {}
+
+    size_t index = 0, begin; // of the chunk that was reached
+
+    // False: there are not so many. Then `index` is that of the last one.
+    bool reach(size_t wanted) {
+        constexpr size_t behind = type == ChunkType::item ? 0 : separatorLength<type>;
+        const size_t last = text_.size() - std::min(text_.size(), behind);
+        while (index < wanted) {
+            if (at_ + blockSize < last) {
+                const char *const block = text_.data() + at_;
+                const bool isPlain =
+                    type != ChunkType::item ||
+                    (!isQuoted_ && countIn(block, [](const char *at) { return *at == '"'; }) == 0);
+                const size_t count = isPlain ? countIn(block, isSeparator<type>) : 0;
+                if (isPlain && index + count < wanted) {
+                    index += count;
+                    at_ += blockSize;
+                    continue;
+                }
+            }
+            for (const size_t end = std::min(at_ + blockSize, last); at_ < end && index < wanted; ++at_) {
+                const char *const here = text_.data() + at_;
+                if (type == ChunkType::item && *here == '"') isQuoted_ = !isQuoted_;
+                if (!isQuoted_ && isSeparator<type>(here)) ++index, begin = at_ + separatorLength<type>;
+            }
+            if (at_ >= last && index < wanted) return false;
+        }
+        return true;
     }
-    return last;
+
+    size_t endOfLast() const {
+        if (type == ChunkType::word) return text_.find_last_not_of(blanks) + 1;
+        return text_.size() - (type == ChunkType::line && text_.ends_with("\r\n") ? 2 : 0);
+    }
+
+private:
+    std::string_view text_;
+    size_t at_;
+    bool isQuoted_ = false;
+};
+
+template<ChunkType type>
+Chunk findLast(std::string_view text) {
+    Chunks<type> all(text), last(text);
+    if (last.begin == text.size()) return {};
+    all.reach(SIZE_MAX);
+    last.reach(all.index);
+    return {all.index + 1, last.begin, last.endOfLast() - last.begin, 0};
+}
+
+template<ChunkType type>
+Chunk find(size_t count, size_t index, std::string_view text) {
+    Chunks<type> chunks(text);
+    const size_t wanted = index + std::max<size_t>(count, 1);
+    const auto missing = [&](size_t found) { return type == ChunkType::word ? 0 : wanted - found; };
+    if (chunks.begin == text.size()) return {0, text.size(), 0, missing(0)};
+    if (!chunks.reach(index)) return {0, text.size(), 0, missing(chunks.index + 1)};
+    const size_t begin = chunks.begin;
+    const bool hasAll = chunks.reach(wanted - 1);
+    const size_t end =
+        hasAll ? chunks.begin + CDBCHUNKEND(type, text.substr(chunks.begin)) : chunks.endOfLast();
+    return {chunks.index + 1 - index, begin, end - begin, missing(chunks.index + 1)};
+}
+
+} // namespace
+
+Chunk CDBCHUNKLAST(ChunkType type, std::string_view text) {
+    switch (type) {
+    case ChunkType::item: return findLast<ChunkType::item>(text);
+    case ChunkType::line: return findLast<ChunkType::line>(text);
+    case ChunkType::word: return findLast<ChunkType::word>(text);
+    case ChunkType::character: break;
+    }
+    return {text.size(), text.size() - !text.empty(), !text.empty(), 0};
 }
 
 Chunk CDBCHUNKFIND(ChunkType type, size_t count, size_t index, std::string_view text) {
-    const size_t wanted = index + std::max<size_t>(count, 1);
-    if (type == ChunkType::character) {
-        const size_t begin = std::min(index, text.size()), end = std::min(wanted, text.size());
-        return {end - begin, begin, end - begin, 0};
+    switch (type) {
+    case ChunkType::item: return find<ChunkType::item>(count, index, text);
+    case ChunkType::line: return find<ChunkType::line>(count, index, text);
+    case ChunkType::word: return find<ChunkType::word>(count, index, text);
+    case ChunkType::character: break;
     }
-    size_t found = 0, begin = 0, end = 0, at = type == ChunkType::word ? CDBSKIPSEP(type, text) : 0;
-    while (found < wanted && (at < text.size() || (type == ChunkType::item && at == text.size() && at > 0))) {
-        if (found == index) begin = at;
-        end = at + CDBCHUNKEND(type, text.substr(at));
-        ++found;
-        if (end == text.size()) break;
-        at = end + CDBSKIPSEP(type, text.substr(end));
-    }
-    const size_t missing = type == ChunkType::word ? 0 : wanted - found;
-    if (found <= index) return {0, text.size(), 0, missing};
-    return {found - index, begin, end - begin, missing};
+    const size_t begin = std::min(index, text.size());
+    const size_t end = std::min(index + std::max<size_t>(count, 1), text.size());
+    return {end - begin, begin, end - begin, 0};
 }
 
 TextSpan CDBCHUNKREMOVE(ChunkType type, std::string_view text, TextSpan chunk) {

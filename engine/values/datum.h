@@ -20,6 +20,7 @@ struct ListDatum {
     uint32_t first;    // where the last element stands
     uint32_t capacity; // of the block
     uint32_t slots;    // the block, as payload of a value; 0: none yet
+    uint32_t plain; // so many elements, from the last one up, are known to be single items in the list's text
 };
 
 // A fixed array has one block with all elements, the last index varying fastest. An open one has a block for

@@ -160,6 +160,7 @@ size_t growthOf(const ScriptHeap &heap, uint16_t frame) {
 }
 
 bool hasGrownMuch(const ScriptHeap &heap, uint16_t frame) {
+    if (heap.inside->sweepsAll) return heap.frames[frame].holdsMore;
     // As the heap fills up, what is no longer needed must not keep what is left.
     constexpr size_t step = 256 << 10;
     const size_t grown = growthOf(heap, frame);

@@ -86,6 +86,8 @@ struct ScriptHeap::Inside {
     std::deque<Holdings> holdings;
     std::vector<std::byte *> unvisited; // marked lists and arrays whose elements are not yet marked
     uint16_t error = 0;
+    bool wasRefused = false; // room for a block, since the last collection
+    bool sweepsAll = false;  // the last collection came after that
 };
 
 inline Holdings &holdingsOf(ScriptHeap &heap, uint16_t frame) {

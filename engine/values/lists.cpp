@@ -48,7 +48,7 @@ bool makeRoom(CallRecord &call, Value list, End end) {
 bool add(CallRecord &call, Value list, Value own, End end) {
     if (!own || !makeRoom(call, list, end)) return false;
     ListDatum &datum = listOf(call, list);
-    if (end == End::bottom) --datum.first;
+    if (end == End::bottom) --datum.first, datum.plain = 0;
     ++datum.count;
     elementsOf(call, datum)[end == End::top ? datum.count - 1 : 0] = own;
     return true;
@@ -132,7 +132,7 @@ Value VALUENEWSTACK(CallRecord &call, size_t count) {
     void *block = newBlock(call, sizeof(ListDatum), valueType::stack);
     if (!block) return noValue;
     const auto size = static_cast<uint32_t>(count);
-    return HEAPPOINTERTOVALUE(*call.heap, new (block) ListDatum{size, 0, size, slots});
+    return HEAPPOINTERTOVALUE(*call.heap, new (block) ListDatum{size, 0, size, slots, 0});
 }
 
 bool STACKSETELEMENT(CallRecord &call, Value list, uint32_t index, Value value) {
@@ -140,8 +140,10 @@ bool STACKSETELEMENT(CallRecord &call, Value list, uint32_t index, Value value) 
     const Value own = copyOf(call, HEAPVALUETOFRAME(*call.heap, list), value);
     if (!own) return false;
     // The old element may be known to others: the collector takes it.
-    const ListDatum &datum = listOf(call, list);
-    elementsOf(call, datum)[datum.count - 1 - index] = own;
+    ListDatum &datum = listOf(call, list);
+    const uint32_t slot = datum.count - 1 - index;
+    elementsOf(call, datum)[slot] = own;
+    datum.plain = std::min(datum.plain, slot);
     return true;
 }
 
@@ -168,7 +170,9 @@ Value STACKPOP(CallRecord &call, Value list) {
         return noValue;
     }
     ListDatum &datum = listOf(call, list);
-    return elementsOf(call, datum)[--datum.count];
+    --datum.count;
+    datum.plain = std::min(datum.plain, datum.count);
+    return elementsOf(call, datum)[datum.count];
 }
 
 bool STACKPUSH(CallRecord &call, Value list, Value value) {
@@ -183,6 +187,79 @@ bool StackInsertAtTop(CallRecord &call, Value list, Value value) {
     datum.first += datum.count - before;
     datum.count = before;
     return false;
+}
+
+// ---- The items of its text ----
+
+namespace {
+
+bool isOneItem(std::string_view text) {
+    bool isQuoted = false;
+    for (const char character : text) {
+        if (character == ',' && !isQuoted) return false;
+        if (character == '"') isQuoted = !isQuoted;
+    }
+    return !isQuoted;
+}
+// Without looking at its text. The names of books stand in quotes.
+bool isAlwaysOneItem(Value value) {
+    const TypeCode type = value.type();
+    return type == valueType::integer || type == valueType::longInteger || value.isObject();
+}
+
+// What is known already isn't looked at again.
+bool isEachOneItem(CallRecord &call, Value list) {
+    const uint32_t count = listOf(call, list).count;
+    for (uint32_t slot = listOf(call, list).plain; slot < count; ++slot) {
+        const Value element = elementsOf(call, listOf(call, list))[slot];
+        std::string text;
+        if (!isAlwaysOneItem(element) && (!appendText(call, text, element) || !isOneItem(text))) return false;
+        listOf(call, list).plain = slot + 1;
+    }
+    return true;
+}
+
+// Goes through the text of a list up to the end of one of its items. Answers how many there are up to there.
+size_t readItems(CallRecord &call, Value list, size_t wanted, std::string &item) {
+    size_t index = 0;
+    bool isQuoted = false, isEmpty = true;
+    const auto read = [&](std::string_view text) {
+        isEmpty &= text.empty();
+        for (const char character : text) {
+            if (character == '"') isQuoted = !isQuoted;
+            if (character == ',' && !isQuoted)
+                ++index;
+            else if (index == wanted)
+                item += character;
+        }
+    };
+    std::string text;
+    for (uint32_t i = 0, count = STACKGETSIZE(call, list); i < count && index <= wanted; ++i) {
+        if (i) read(",");
+        text.clear();
+        if (!appendText(call, text, STACKELEMENT(call, list, i))) return 0;
+        read(text);
+    }
+    return isEmpty ? 0 : index + 1;
+}
+
+} // namespace
+
+size_t itemCount(CallRecord &call, Value list) {
+    const uint32_t count = STACKGETSIZE(call, list);
+    std::string item;
+    return count > 1 && isEachOneItem(call, list) ? count : readItems(call, list, SIZE_MAX, item);
+}
+
+Value itemOfList(CallRecord &call, Value list, size_t index) {
+    std::string item;
+    if (index < STACKGETSIZE(call, list) && isEachOneItem(call, list)) {
+        const Value element = STACKELEMENT(call, list, static_cast<uint32_t>(index));
+        if (!appendText(call, item, element)) return noValue;
+    } else {
+        readItems(call, list, index, item);
+    }
+    return TextToValue(call, item);
 }
 
 // ---- For the general calls ----
@@ -209,6 +286,7 @@ Value copyList(CallRecord &call, Value list) {
         if (!element) return noValue;
         elementsOf(call, listOf(call, copy))[i] = element;
     }
+    listOf(call, copy).plain = listOf(call, list).plain;
     return {list.type(), copy.payload()};
 }
 

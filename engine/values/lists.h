@@ -33,6 +33,11 @@ bool STACKPUSH(CallRecord &call, Value list, Value value);
 // The same behind the old elements. A failure changes nothing.
 bool StackInsertAtTop(CallRecord &call, Value list, Value value);
 
+// The items of a list's text, which need not be made for that: it may be longer than texts can be. Most often
+// an item is the text of one element, but elements with commas or quotes in them make more items, or fewer.
+size_t itemCount(CallRecord &call, Value list);
+Value itemOfList(CallRecord &call, Value list, size_t index); // null: it is empty, or there is none
+
 // ---- Inline ----
 
 inline bool isList(Value value) {

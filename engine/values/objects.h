@@ -46,6 +46,8 @@ public:
 
     virtual std::optional<uint16_t> idOf(std::string_view name);
     virtual std::string nameOf(uint16_t id); // empty: no such class
+    // Whether the class comes from a library and brings this property.
+    virtual bool hasProperty(std::string_view, std::string_view) { return false; }
     bool holdsText(uint16_t id);             // fields, record fields, combo boxes
     bool hasCaption(uint16_t id);            // field text or a caption
 };

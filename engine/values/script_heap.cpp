@@ -106,7 +106,7 @@ void *ScriptHeap::allocateElsewhere(uint16_t frame, size_t size, TypeCode tag) {
     std::byte *at = size <= inside->pages.capacity() ? findRoom(*this, frame, whole) : nullptr;
     if (at) return makeBlock(at, frame, size, tag);
     inside->error = size > inside->pages.capacity() ? errorNumber::textTooLong : errorNumber::noMemory;
-    wantsCollection = true;
+    wantsCollection = inside->wasRefused = true;
     return nullptr;
 }
 
@@ -123,6 +123,11 @@ void QVHEAPFREE(ScriptHeap &heap, void *block) {
         open.top = at;
     else if (heap.frames[header.frame].holdsMore) // else a sweep will find it, or the end of the frame
         holdingsOf(heap, header.frame).holes.add({at, at + whole});
+}
+
+void beginCollection(ScriptHeap &heap) {
+    heap.wantsCollection = false;
+    heap.inside->sweepsAll = std::exchange(heap.inside->wasRefused, false);
 }
 
 void recordHeapError(CallRecord &call) {

@@ -92,7 +92,7 @@ bool HeapCheckValue(const ScriptHeap &heap, Value value);
 bool wantsCollection(const ScriptHeap &heap);
 void beginCollection(ScriptHeap &heap);
 // Bytes that a frame has taken since it was last swept; and whether they are many, beside what it holds and
-// what is left for others.
+// what is left for others. In a collection that begins because there was no room, every frame counts.
 size_t growthOf(const ScriptHeap &heap, uint16_t frame);
 bool hasGrownMuch(const ScriptHeap &heap, uint16_t frame);
 

@@ -162,9 +162,6 @@ inline void setEvaluationStack(ScriptHeap &heap, platform::FarAddress segment) {
 inline bool wantsCollection(const ScriptHeap &heap) {
     return heap.wantsCollection;
 }
-inline void beginCollection(ScriptHeap &heap) {
-    heap.wantsCollection = false;
-}
 
 inline Value HEAPPOINTERTOVALUE(const ScriptHeap &heap, const void *block) {
     return {ScriptHeap::headerOf(block).tag,

@@ -25,12 +25,13 @@ constexpr Point outside{-32768, -32768}; // no monitor lies there
 
 class Desktop : public Host {
 public:
-    Desktop(const std::string &title, DesktopLook look) : view_(openScreenView(title, look)) {}
+    Desktop(const std::string &title, bool inOneWindow) : view_(openScreenView(title, inOneWindow)) {}
     std::vector<Monitor> monitors() const { return view_->monitors(); }
 
     void show(const Surface &screen, const Boxes &changed) override { view_->show(screen, changed); }
     bool serve(std::optional<uint64_t> until) override;
     bool askToClose() override;
+    bool movesWindows() const override { return view_->movesWindows(); }
     bool play(std::shared_ptr<const Sound> sound, bool loops) override;
 
 private:
@@ -39,6 +40,7 @@ private:
     Point placeOf(uint32_t window, Point inWindow); // where the mouse is, which did something there
     void takeWindowEvent(const SDL_WindowEvent &event);
     void takeClipboard();
+    std::optional<uint64_t> noticeLeaving(); // answers when to look again
 
     const std::unique_ptr<ScreenView> view_;
     Keyboard keyboard_;
@@ -48,7 +50,9 @@ private:
     std::string clipboard_; // without it: what we have given to others or had from them
     PointerPlace pointer_;
     std::vector<std::string> dropped_;
-    bool hasKeyboard_ = false; // one of our windows
+    bool hasKeyboard_ = false;  // one of our windows, as programs know it
+    uint64_t lostKeyboard_ = 0; // when one lost it
+    std::optional<uint64_t> lookAgain_;
     std::atomic<int> asked_ = 0;
     bool finished_ = false;
 };
@@ -58,6 +62,7 @@ void Desktop::work() {
     const HostWork work = takeHostWork();
     if (work.active) view_->activate(*work.active);
     if (work.pointer) view_->movePointer(*work.pointer);
+    if (work.drag) view_->drag(*work.drag);
     if (work.clipboard) {
         if (x11Clipboard_) {
             x11Clipboard_->offer();
@@ -92,21 +97,24 @@ bool Desktop::askToClose() {
 bool Desktop::serve(std::optional<uint64_t> until) {
     work();
     const uint64_t now = ticksNow();
-    for (Speaker *const speaker : {&beep_, &speaker_})
-        if (const std::optional<uint64_t> end = speaker->end(now); end && (!until || *end < *until))
-            until = end;
-    if (const std::optional<uint64_t> later = view_->tellPrograms(); later && (!until || *later < *until))
-        until = later;
+    until = earlier(until, lookAgain_);
+    for (Speaker *const speaker : {&beep_, &speaker_}) until = earlier(until, speaker->end(now));
     constexpr uint64_t longest = 1 << 30;
     const int wait = until ? static_cast<int>(std::min(*until - std::min(*until, now), longest)) : -1;
-    if (!SDL_WaitEventTimeout(nullptr, wait)) return true;
-    for (SDL_Event event; SDL_PollEvent(&event);) take(event);
-    // From one of our windows to another is not out of the program.
-    if (hasKeyboard_ && !SDL_GetKeyboardFocus()) {
-        hasKeyboard_ = false;
-        takeInput({.kind = InputEvent::left});
-    }
+    if (SDL_WaitEventTimeout(nullptr, wait))
+        for (SDL_Event event; SDL_PollEvent(&event);) take(event);
+    lookAgain_ = earlier(view_->tellPrograms(), noticeLeaving());
     return !finished_;
+}
+
+// From one of our windows to another is not out of the program, though the desktop may take a moment for it.
+std::optional<uint64_t> Desktop::noticeLeaving() {
+    constexpr uint64_t moment = 100;
+    if (!hasKeyboard_ || SDL_GetKeyboardFocus()) return std::nullopt;
+    if (ticksNow() < lostKeyboard_ + moment) return lostKeyboard_ + moment;
+    hasKeyboard_ = false;
+    takeInput({.kind = InputEvent::left});
+    return std::nullopt;
 }
 
 void Desktop::take(const SDL_Event &event) {
@@ -190,6 +198,7 @@ void Desktop::takeWindowEvent(const SDL_WindowEvent &event) {
         keyboard_.takeLocks(SDL_GetModState());
         takeClipboard();
         break;
+    case SDL_WINDOWEVENT_FOCUS_LOST: lostKeyboard_ = ticksNow(); break;
     // Many desktops take Alt+F4 for themselves, and then say only that the window shall close. When one holds
     // all of ours, the active one is meant then; and from outside, as by the task bar, all of them.
     case SDL_WINDOWEVENT_CLOSE:
@@ -223,8 +232,8 @@ void Desktop::takeClipboard() {
 
 } // namespace
 
-extern "C" Host *openDesktop(const std::string &title, DesktopLook look, std::vector<Monitor> &monitors) {
-    auto desktop = std::make_unique<Desktop>(title, look);
+extern "C" Host *openDesktop(const std::string &title, bool inOneWindow, std::vector<Monitor> &monitors) {
+    auto desktop = std::make_unique<Desktop>(title, inOneWindow);
     monitors = desktop->monitors();
     return desktop.release();
 }

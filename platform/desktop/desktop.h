@@ -8,14 +8,9 @@
 
 namespace platform {
 
-enum class DesktopLook {
-    windows, // each top window of ours is one of the desktop
-    shape,   // one window as large as the screen has the shape of all of ours
-    window   // an ordinary one holds them all; also where the desktop knows nothing else
-};
-
-// Says which monitors the machine's screen is to have. Throws std::runtime_error with one clear sentence when
-// there is no desktop. The caller owns the host, which belongs to the calling thread.
-using OpenDesktop = Host *(const std::string &title, DesktopLook look, std::vector<Monitor> &monitors);
+// Each top window of ours is one of the desktop's; or an ordinary one holds them all, also where the desktop
+// places windows itself. Says which monitors the machine's screen is to have. Throws std::runtime_error with
+// one clear sentence when there is no desktop. The caller owns the host, which belongs to the calling thread.
+using OpenDesktop = Host *(const std::string &title, bool inOneWindow, std::vector<Monitor> &monitors);
 
 } // namespace platform

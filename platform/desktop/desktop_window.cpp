@@ -84,7 +84,6 @@ void DesktopWindow::ask(const Standing &wanted) {
     const Standing before = std::exchange(wanted_, wanted), there = standing();
     if (isShown_ && wanted == before) return;
     told_ = wanted;
-    constexpr uint64_t patience = 1000; // a busy machine takes its time
     patience_ = ticksNow() + patience;
     // It keeps the place to which it is to return, and gets another one from the desktop.
     if (wanted.isMaximised != there.isMaximised) x11_.setMaximised(wanted.isMaximised);

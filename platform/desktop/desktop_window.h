@@ -27,6 +27,9 @@ struct ScreenPlace {
 
 class DesktopWindow {
 public:
+    // So long the desktop may still be at what it was asked for. A busy machine takes its time.
+    static constexpr uint64_t patience = 1000;
+
     // It shows when it has been given its place, and an owner, if any.
     DesktopWindow(const TopWindow &top, const ScreenPlace &screen);
     ~DesktopWindow();
@@ -59,7 +62,7 @@ private:
     TopWindow now_;
     bool isShown_ = false;
     Standing wanted_, told_; // by the program; and what it knows of the desktop
-    uint64_t patience_ = 0;  // till then the desktop may still be at what it was asked for
+    uint64_t patience_ = 0;  // ends then
 
     // The last picture. Other windows of ours hide parts of this one on the screen, but maybe not on the
     // desktop.

@@ -1,5 +1,7 @@
 #include "platform/desktop/desktop_windows.h"
 
+#include "platform/clock.h"
+
 #include <algorithm>
 #include <ranges>
 #include <utility>
@@ -43,22 +45,46 @@ void DesktopWindows::show(const Surface &screen, const Boxes &changed) {
     });
 }
 
-// Who lies now before one that lay before him is raised, and so are all that lie before him still.
+namespace {
+
+// Who is to be raised, one after the other, so that another order comes out: whoever lies now before one that
+// lay before him, and all that lie before him still.
+std::vector<Window> raisedBetween(const std::vector<Window> &before, const std::vector<Window> &now) {
+    std::vector<Window> raised;
+    ptrdiff_t foremost = std::ssize(before); // of those behind
+    for (const Window window : now | std::views::reverse) {
+        const auto known = std::ranges::find(before, window);
+        const ptrdiff_t place = known == before.end() ? -1 : known - before.begin(); // new ones are in front
+        if (place > foremost || !raised.empty()) raised.push_back(window);
+        foremost = std::min(foremost, place);
+    }
+    return raised;
+}
+
+} // namespace
+
 void DesktopWindows::putInOrder(const std::vector<TopWindow> &tops) {
     std::vector<Window> order;
     for (const TopWindow &top : tops)
         if (top.kind != TopWindow::loose && !top.isIcon) order.push_back(top.window);
     const std::vector<Window> before = std::exchange(order_, order);
-    if (!SDL_GetKeyboardFocus()) return; // windows of other programs may lie before them
-    bool raises = false;
-    ptrdiff_t foremost = std::ssize(before); // of those behind
-    for (const Window window : order | std::views::reverse) {
-        const auto known = std::ranges::find(before, window);
-        const ptrdiff_t place = known == before.end() ? -1 : known - before.begin(); // new ones are in front
-        raises |= place > foremost;
-        foremost = std::min(foremost, place);
-        if (raises) windows_.at(window)->x11().raise();
-    }
+    if (before == order || !SDL_GetKeyboardFocus()) return; // those of other programs may lie before them
+    for (const Window window : raisedBetween(before, order)) windows_.at(window)->x11().raise();
+    orderPatience_ = ticksNow() + DesktopWindow::patience;
+}
+
+std::optional<uint64_t> DesktopWindows::tellOrder() {
+    if (!hasNewOrder_) return std::nullopt;
+    if (ticksNow() < orderPatience_) return orderPatience_;
+    hasNewOrder_ = false;
+    std::vector<Window> there;
+    for (const unsigned long id : desktop_->order())
+        for (const Window window : order_)
+            if (windows_.at(window)->x11().id() == id) there.push_back(window);
+    if (there.size() != order_.size()) return std::nullopt; // some are on their way
+    for (const Window window : raisedBetween(std::exchange(order_, there), there))
+        takeInput({.kind = InputEvent::windowChange, .change = InputEvent::raised, .window = window});
+    return std::nullopt;
 }
 
 void DesktopWindows::activate(Window window) {
@@ -68,9 +94,20 @@ void DesktopWindows::activate(Window window) {
     if (found != windows_.end() && focus && focus != *found->second) found->second->x11().activate();
 }
 
+void DesktopWindows::drag(const WindowDrag &drag) {
+    const auto found = windows_.find(drag.window);
+    if (found == windows_.end()) return;
+    const auto toDesktop = [&](Size size) {
+        return Size{size.width * screen_.magnification, size.height * screen_.magnification};
+    };
+    found->second->x11().drag(screen_.toDesktop(drag.press), drag.edge, toDesktop(drag.least),
+                              toDesktop(drag.greatest));
+}
+
 void DesktopWindows::follow(const SDL_Event &event) {
     if (event.type == SDL_WINDOWEVENT)
         if (const Window window = windowOf(event.window.windowID)) windows_.at(window)->follow(event.window);
+    hasNewOrder_ |= desktop_->changesOrder(event);
     if (!desktop_->changesMonitors(event)) return;
     const std::vector<Monitor> before = monitors_;
     lookAtMonitors();
@@ -79,10 +116,8 @@ void DesktopWindows::follow(const SDL_Event &event) {
 
 std::optional<uint64_t> DesktopWindows::tellPrograms() {
     if (SDL_GetMouseState(nullptr, nullptr)) return std::nullopt; // the user may be moving one by its caption
-    std::optional<uint64_t> next;
-    for (const auto &[window, own] : windows_)
-        if (const std::optional<uint64_t> when = own->tellProgram(); when && (!next || *when < *next))
-            next = when;
+    std::optional<uint64_t> next = tellOrder();
+    for (const auto &[window, own] : windows_) next = earlier(next, own->tellProgram());
     return next;
 }
 

@@ -19,6 +19,8 @@ public:
     void follow(const SDL_Event &event) override;
     std::optional<uint64_t> tellPrograms() override;
     void activate(Window window) override;
+    bool movesWindows() const override { return movesWindows_; }
+    void drag(const WindowDrag &drag) override;
     Window windowOf(uint32_t window) const override;
     Point toScreen(const PointerPlace &place) const override;
     void movePointer(Point screen) override { desktop_->movePointer(screen_.toDesktop(screen)); }
@@ -26,12 +28,16 @@ public:
 private:
     void lookAtMonitors();
     void putInOrder(const std::vector<TopWindow> &tops);
+    std::optional<uint64_t> tellOrder(); // as tellPrograms
 
     const std::unique_ptr<X11Desktop> desktop_;
+    const bool movesWindows_ = desktop_->movesWindows();
     ScreenPlace screen_;
     std::vector<Monitor> monitors_;
     std::unordered_map<Window, std::unique_ptr<DesktopWindow>> windows_;
-    std::vector<Window> order_; // front to back
+    std::vector<Window> order_; // front to back, without icons and what comes and goes
+    bool hasNewOrder_ = false;
+    uint64_t orderPatience_ = 0;
     Window active_;
 };
 

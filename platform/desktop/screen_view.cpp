@@ -53,16 +53,13 @@ SDL_Window *openFirstWindow(const std::string &title) {
 
 } // namespace
 
-std::unique_ptr<ScreenView> openScreenView(const std::string &title, DesktopLook wanted) {
+std::unique_ptr<ScreenView> openScreenView(const std::string &title, bool inOneWindow) {
     start();
     SDL_Window *const window = openFirstWindow(title);
     std::unique_ptr<X11Desktop> desktop = findX11Desktop(window);
-    if (wanted != DesktopLook::window && desktop && desktop->leavesWindowsAlone()) {
-        if (wanted == DesktopLook::windows)
-            return std::make_unique<DesktopWindows>(window, std::move(desktop));
-        return shapedScreen(window, std::move(desktop));
-    }
-    return framedScreen(window, desktop ? desktop->magnification() : 1);
+    if (!inOneWindow && desktop && desktop->leavesWindowsAlone())
+        return std::make_unique<DesktopWindows>(window, std::move(desktop));
+    return std::make_unique<ScreenWindow>(window, desktop ? desktop->magnification() : 1);
 }
 
 void giveTitle(SDL_Window *window, const std::string &title) {

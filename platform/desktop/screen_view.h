@@ -2,7 +2,7 @@
 // one window that holds them all.
 #pragma once
 
-#include "platform/desktop/desktop.h"
+#include "platform/host.h"
 
 #include <memory>
 #include <optional>
@@ -19,6 +19,11 @@ struct PointerPlace {
     std::optional<Point> onDesktop; // where X11 says it
 };
 
+// Of two times, each of which may never come.
+inline std::optional<uint64_t> earlier(std::optional<uint64_t> a, std::optional<uint64_t> b) {
+    return a && b ? std::min(*a, *b) : a ? a : b;
+}
+
 class ScreenView {
 public:
     explicit ScreenView(SDL_Window *first) : first_(first) {}
@@ -34,6 +39,8 @@ public:
     // screen.
     virtual void show(const Surface &screen, const Boxes &changed) = 0;
     virtual void activate(Window) {} // it is to have the keyboard
+    virtual bool movesWindows() const { return false; }
+    virtual void drag(const WindowDrag &) {}
 
     virtual void follow(const SDL_Event &event) = 0;
     // Tells programs what the desktop has done to their windows. Answers when to look again.
@@ -51,7 +58,7 @@ private:
 };
 
 // Throws std::runtime_error when there is no desktop.
-std::unique_ptr<ScreenView> openScreenView(const std::string &title, DesktopLook wanted);
+std::unique_ptr<ScreenView> openScreenView(const std::string &title, bool inOneWindow);
 
 void giveTitle(SDL_Window *window, const std::string &title); // UTF-8
 

@@ -1,16 +1,41 @@
-// One window of the desktop that holds all of ours.
+// One ordinary window of the desktop, which holds all of ours.
+//
+// The program's main window fills it, without its own frame, and it grows while other windows need room.
 #pragma once
 
 #include "platform/desktop/screen_view.h"
 
 namespace platform {
 
-// It is a window like others: the program's main window fills it, without its own frame, and it grows while
-// other windows need room.
-std::unique_ptr<ScreenView> framedScreen(SDL_Window *window, int magnification);
+class ScreenWindow : public ScreenView {
+public:
+    ScreenWindow(SDL_Window *window, int magnification);
 
-// It lies over all the room that panels leave, and has the shape of the program's windows.
-class X11Desktop;
-std::unique_ptr<ScreenView> shapedScreen(SDL_Window *window, std::unique_ptr<X11Desktop> desktop);
+    std::vector<Monitor> monitors() const override;
+    int magnification() const override { return magnification_; }
+    void show(const Surface &screen, const Boxes &changed) override;
+    void follow(const SDL_Event &event) override;
+    Point toScreen(const PointerPlace &place) const override;
+    void movePointer(Point screen) override;
+
+private:
+    Size size() const; // in pixels of the screen
+    SDL_Rect toWindow(const Rect &screen) const;
+    SDL_Surface &surface() const; // another one after each change of size, in the display's format
+
+    const TopWindow *findMain(const std::vector<TopWindow> &tops);
+    void standFor(const TopWindow &main, const std::vector<TopWindow> &tops);
+    void moveTo(const Rect &view);
+    void clear(const Rect &part); // nothing of ours lies there
+    void put(const Surface &screen, const Boxes &part);
+    void sizeChanged();
+
+    const int magnification_;
+    Rect view_;                // the part of the screen that the window shows
+    Boxes shown_;              // windows in it
+    TopWindow main_;           // as it was shown last; it stays the same for as long as it is there
+    bool isMinimised_ = false; // by a program
+    bool isShown_ = false, isSpoilt_ = false; // the desktop has lost its picture
+};
 
 } // namespace platform

@@ -21,7 +21,8 @@ class Root : public X11Desktop {
 public:
     explicit Root(Display *display)
         : display_(display), root_(DefaultRootWindow(display)),
-          workArea_(XInternAtom(display, "_NET_WORKAREA", False)) {
+          workArea_(XInternAtom(display, "_NET_WORKAREA", False)),
+          order_(XInternAtom(display, "_NET_CLIENT_LIST_STACKING", False)) {
         // SDL listens there, too.
         XWindowAttributes now;
         XGetWindowAttributes(display_, root_, &now);
@@ -69,6 +70,23 @@ public:
                         (told->type == PropertyNotify && told->xproperty.atom == workArea_));
     }
 
+    bool movesWindows() const override {
+        const std::vector<unsigned long> known = numbers(root_, "_NET_SUPPORTED");
+        const Atom wanted = XInternAtom(display_, "_NET_WM_MOVERESIZE", False);
+        return std::ranges::find(known, wanted) != known.end();
+    }
+
+    std::vector<unsigned long> order() const override {
+        std::vector<unsigned long> windows = numbers(root_, "_NET_CLIENT_LIST_STACKING");
+        std::ranges::reverse(windows);
+        return windows;
+    }
+
+    bool changesOrder(const SDL_Event &event) const override {
+        const XEvent *const told = toldByX11(event);
+        return told && told->type == PropertyNotify && told->xproperty.atom == order_;
+    }
+
     void movePointer(Point to) override { XWarpPointer(display_, None, root_, 0, 0, 0, 0, to.x, to.y); }
 
 private:
@@ -88,11 +106,16 @@ private:
         return bytes;
     }
 
+    std::vector<unsigned long> numbers(::Window window, const char *name) const {
+        const std::string bytes = property(window, name);
+        const auto *const first = reinterpret_cast<const unsigned long *>(bytes.data());
+        return {first, first + bytes.size() / sizeof(long)};
+    }
+
     // Of the program that manages the windows; empty when there is none.
     std::string nameOfManager() const {
-        const std::string manager = property(root_, "_NET_SUPPORTING_WM_CHECK");
-        if (manager.size() != sizeof(::Window)) return "";
-        return property(*reinterpret_cast<const ::Window *>(manager.data()), "_NET_WM_NAME");
+        const std::vector<unsigned long> manager = numbers(root_, "_NET_SUPPORTING_WM_CHECK");
+        return manager.empty() ? "" : property(manager[0], "_NET_WM_NAME");
     }
 
     // X11 as a guest of Wayland names its monitors so.
@@ -108,16 +131,15 @@ private:
 
     // What panels leave of all monitors together.
     Rect workArea() const {
-        const std::string bytes = property(root_, "_NET_WORKAREA"); // one for each desktop
-        if (bytes.size() < 4 * sizeof(long)) return {-32768, -32768, 32767, 32767};
-        const long *const area = reinterpret_cast<const long *>(bytes.data());
+        const std::vector<unsigned long> area = numbers(root_, "_NET_WORKAREA"); // one for each desktop
+        if (area.size() < 4) return {-32768, -32768, 32767, 32767};
         return {static_cast<int>(area[0]), static_cast<int>(area[1]), static_cast<int>(area[0] + area[2]),
                 static_cast<int>(area[1] + area[3])};
     }
 
     Display *const display_;
     const ::Window root_;
-    const Atom workArea_;
+    const Atom workArea_, order_;
 };
 
 } // namespace

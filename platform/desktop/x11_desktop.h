@@ -26,6 +26,9 @@ public:
     // In pixels of the host, the main one first.
     virtual std::vector<Monitor> monitors() const = 0;
     virtual bool changesMonitors(const SDL_Event &event) const = 0;
+    virtual bool movesWindows() const = 0;                // when the user drags one of ours
+    virtual std::vector<unsigned long> order() const = 0; // of all windows, front to back
+    virtual bool changesOrder(const SDL_Event &event) const = 0;
     virtual void movePointer(Point onDesktop) = 0;
 };
 

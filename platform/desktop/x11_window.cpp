@@ -4,7 +4,6 @@
 #include <X11/Xatom.h>
 #include <X11/Xlib.h>
 #include <X11/Xutil.h>
-#include <X11/extensions/shape.h>
 
 namespace platform {
 namespace {
@@ -20,15 +19,6 @@ SDL_SysWMinfo infoOf(SDL_Window *window) {
 
 X11Window::X11Window(SDL_Window *window)
     : display_(infoOf(window).info.x11.display), window_(infoOf(window).info.x11.window) {}
-
-void X11Window::setShape(const std::vector<SDL_Rect> &shape) const {
-    std::vector<XRectangle> boxes;
-    for (const SDL_Rect &box : shape)
-        boxes.push_back({static_cast<short>(box.x), static_cast<short>(box.y),
-                         static_cast<unsigned short>(box.w), static_cast<unsigned short>(box.h)});
-    XShapeCombineRectangles(display_, window_, ShapeBounding, 0, 0, boxes.data(),
-                            static_cast<int>(boxes.size()), ShapeSet, YXBanded);
-}
 
 void X11Window::place(const Rect &onDesktop, bool hasFixedSize) const {
     XSizeHints hints{};
@@ -85,6 +75,31 @@ void X11Window::setOwner(SDL_Window *owner) const {
         XDeleteProperty(display_, window_, XA_WM_TRANSIENT_FOR);
 }
 
+void X11Window::drag(Point press, int edge, Size least, Size greatest) const {
+    if (edge) {
+        XSizeHints hints{};
+        hints.flags = PMinSize | PMaxSize | PWinGravity;
+        hints.min_width = least.width, hints.min_height = least.height;
+        hints.max_width = greatest.width, hints.max_height = greatest.height;
+        hints.win_gravity = StaticGravity;
+        XSetWMNormalHints(display_, window_, &hints);
+    }
+    // The manager takes the mouse, and nobody else hears that the button goes up.
+    XEvent release{};
+    XButtonEvent &button = release.xbutton;
+    XQueryPointer(display_, window_, &button.root, &button.subwindow, &button.x_root, &button.y_root,
+                  &button.x, &button.y, &button.state);
+    XUngrabPointer(display_, CurrentTime);
+    constexpr long directions[] = {8, 7, 3, 1, 0, 2, 5, 6, 4};
+    constexpr long application = 1;
+    tellManager("_NET_WM_MOVERESIZE", press.x, press.y, directions[edge], Button1, application);
+    release.type = ButtonRelease;
+    button.window = window_;
+    button.button = Button1;
+    button.same_screen = True;
+    XSendEvent(display_, window_, False, 0, &release);
+}
+
 // The manager reads the states of a new window when it comes, and is told of later changes.
 void X11Window::setState(const char *name, const char *second, bool on) const {
     const auto atom = [&](const char *text) { return text ? XInternAtom(display_, text, False) : None; };
@@ -99,7 +114,8 @@ void X11Window::setState(const char *name, const char *second, bool on) const {
     }
 }
 
-void X11Window::tellManager(const char *message, long first, long second, long third, long fourth) const {
+void X11Window::tellManager(const char *message, long first, long second, long third, long fourth,
+                            long fifth) const {
     XEvent event{};
     event.xclient.type = ClientMessage;
     event.xclient.window = window_;
@@ -109,6 +125,7 @@ void X11Window::tellManager(const char *message, long first, long second, long t
     event.xclient.data.l[1] = second;
     event.xclient.data.l[2] = third;
     event.xclient.data.l[3] = fourth;
+    event.xclient.data.l[4] = fifth;
     XSendEvent(display_, DefaultRootWindow(display_), False,
                SubstructureNotifyMask | SubstructureRedirectMask, &event);
 }

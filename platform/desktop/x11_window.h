@@ -5,8 +5,6 @@
 
 #include "platform/geometry.h"
 
-#include <vector>
-
 #include <SDL.h>
 
 struct _XDisplay;
@@ -16,8 +14,7 @@ namespace platform {
 class X11Window {
 public:
     explicit X11Window(SDL_Window *window);
-
-    void setShape(const std::vector<SDL_Rect> &boxes) const;
+    unsigned long id() const { return window_; }
 
     // The desktop may do otherwise with each of these. With a fixed size nobody else changes it.
     void place(const Rect &onDesktop, bool hasFixedSize) const;
@@ -30,13 +27,16 @@ public:
         setState("_NET_WM_STATE_MAXIMIZED_HORZ", "_NET_WM_STATE_MAXIMIZED_VERT", on);
     }
     void setOnTop(bool on) const { setState("_NET_WM_STATE_ABOVE", nullptr, on); }
+    // From here on the desktop moves it, or the edge (as in WindowDrag), with the mouse.
+    void drag(Point press, int edge, Size least, Size greatest) const;
     void setOwner(SDL_Window *owner) const; // it stands behind this one
     void beDialog() const;                  // before it shows
 
 private:
     void setProperty(const char *name, unsigned long type, unsigned long value) const;
     void setState(const char *name, const char *second, bool on) const;
-    void tellManager(const char *message, long first, long second = 0, long third = 0, long fourth = 0) const;
+    void tellManager(const char *message, long first, long second = 0, long third = 0, long fourth = 0,
+                     long fifth = 0) const;
 
     _XDisplay *display_;
     unsigned long window_;

@@ -248,8 +248,13 @@ bool setCurrentDrive(char letter) {
     return true;
 }
 
+// As it was chosen: scripts that read a file line by line ask for it each time.
 std::string currentDirectory(char letter) {
-    return fullPath(letter ? std::string{letter, ':'} : std::string("."));
+    const TaskFolders &task = own<TaskFolders>();
+    letter = letter ? letterOf(letter) : task.drive;
+    if (!shared<FileSystem>().drive(letter)) return "";
+    const std::string &folder = task.folders[letter - 'A'];
+    return std::string{letter, ':'} + (folder.empty() ? "\\" : folder);
 }
 
 int setCurrentDirectory(std::string_view name) {

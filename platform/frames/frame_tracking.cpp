@@ -153,7 +153,13 @@ void moveOrSize(Window window, unsigned command, Point press) {
         if (!byMouse && !movesItself) frame.show();
         for (Message message; loop.next(message);) {
             if (message.number == WM_MOUSEMOVE) {
-                if (message.point != pointer) follow(message.point);
+                if (message.point == pointer) continue;
+                if (byMouse && !record->isChild() && movesWindows()) {
+                    const int side = moves ? 0 : static_cast<int>(command & 0xF);
+                    shared<HostWork>().drag = WindowDrag{window, press, side, limits.least, limits.greatest};
+                    return;
+                }
+                follow(message.point);
             } else if (message.number == WM_LBUTTONUP || message.number == WM_LBUTTONDOWN) {
                 if (message.point != pointer) follow(message.point);
                 confirmed = true;

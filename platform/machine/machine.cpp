@@ -134,6 +134,11 @@ bool isUnseen() {
     return machine().options().headless || !Machine::Inside::here().host;
 }
 
+bool movesWindows() {
+    const Host *const host = Machine::Inside::here().host;
+    return host && host->movesWindows();
+}
+
 Machine &machine() {
     assert(currentRecord && "only tasks use the machine");
     return currentRecord->machine;

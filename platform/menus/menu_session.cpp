@@ -47,7 +47,10 @@ MenuSession::MenuSession(Window owner)
 
 MenuSession::~MenuSession() {
     closeFrom(0);
-    shared<OpenMenus>().session = outer_;
+    // Two programs may have menus open, and that of the first may end first.
+    MenuSession **link = &shared<OpenMenus>().session;
+    while (*link != this) link = &(*link)->outer_;
+    *link = outer_;
     SendMessage(owner_, WM_MENUSELECT, 0, pack(0xFFFF, 0));
     if (!chosen_) return;
     if (chosen_->system)

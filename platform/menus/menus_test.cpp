@@ -1,10 +1,12 @@
 #include "platform/menus.h"
 
+#include "platform/clock.h"
 #include "platform/controls/user_test_fixture.h"
 #include "platform/machine.h"
 #include "platform/menus/menu_look.h"
 #include "platform/message_log.h"
 #include "platform/metrics.h"
+#include "platform/tasks.h"
 
 namespace platform {
 namespace {
@@ -45,6 +47,25 @@ TEST_F(MenuTest, ItemsAreFoundByCommandAndByPlace) {
     EXPECT_EQ(GetMenuString(bar_, 101, MF_BYCOMMAND), "&Open...\tCtrl+O");
     EXPECT_TRUE(ChangeMenu(bar_, 201, "Cut", 200, MF_INSERT));
     EXPECT_EQ(GetMenuString(edit_, 0, MF_BYPOSITION), "Cut");
+}
+
+TEST_F(MenuTest, OfOneProgramEndsWhenAnotherOpensOne) {
+    std::string ended;
+    Window windows[2];
+    for (const int i : {0, 1}) {
+        startTask("program", [&, i] {
+            windows[i] = CreateWindow("plain", "w", WS_OVERLAPPEDWINDOW | WS_VISIBLE, 0, 0, 400, 300, {}, {}, {});
+            TrackPopupMenu(i ? edit_ : file_, 0, 10, 10, windows[i]);
+            ended += static_cast<char>('1' + i);
+            return 0;
+        });
+        runUntilIdle();
+    }
+    EXPECT_EQ(ended, "1");
+    PostMessage(windows[1], WM_KEYDOWN, VK_ESCAPE);
+    runUntilIdle();
+    EXPECT_EQ(ended, "12");
+    window(); // its bar asks what is open
 }
 
 TEST_F(MenuTest, RemovedPopupsLiveAndDeletedOnesGo) {

@@ -154,7 +154,10 @@ Window GetCapture() {
 
 Window SetCapture(Window window) {
     const Window old = tree().capture;
-    if (!window || IsWindow(window)) tree().capture = window;
+    if (window && !IsWindow(window)) return old;
+    tree().capture = window;
+    // A loop that follows the mouse there learns with its next message that it is over: a menu, for example.
+    if (window && old && GetWindowTask(old) != GetWindowTask(window)) PostMessage(old, WM_NULL);
     return old;
 }
 

@@ -80,6 +80,16 @@ TEST_F(ActivationTest, TheOwnerFollowsItsPopup) {
     EXPECT_EQ(GetLastActivePopup(owner), owner);
 }
 
+TEST_F(ActivationTest, ADialogComesBackWithItsOwner) {
+    const Window owner = popup("owner", {0, 0, 50, 50});
+    const Window dialog = make("dialog", WS_POPUP | WS_VISIBLE, {0, 0, 20, 20}, owner);
+    EnableWindow(owner, false);
+    ShowWindow(owner, SW_MINIMIZE);
+    EXPECT_FALSE(GetActiveWindow());
+    ShowWindow(owner, SW_RESTORE);
+    EXPECT_EQ(GetActiveWindow(), dialog);
+}
+
 // A program with one window, which runs until it is told to quit.
 Task startProgram(const char *name, Window &window) {
     return startTask(name, [&window] {

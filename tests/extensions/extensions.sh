@@ -12,6 +12,12 @@ script sysRgbFill = 250,240,200; draw gauge from 1000,1000 to 4000,3000; name of
 script level of gauge "boiler" = 70; label of gauge "boiler" = "bar"
 expect "70 bar gauge" level of gauge "boiler" && label of gauge "boiler" && object of gauge "boiler"
 
+# What the gauge knows it answers itself, whatever handlers there are. One number in brackets is for it, too.
+script script of this page = "to get level" & CRLF & "return level of gauge ""boiler""" & CRLF & "end" & CRLF & "to set level to x" & CRLF & "level of gauge ""boiler"" = x" & CRLF & "end"
+script level of this page = 60; increment level of gauge "boiler" by 5
+expect "65 65" level of this page && level(1) of gauge "boiler"
+script level(1) of gauge "boiler" = 70; clear script of this page
+
 # It is an object like any other: it has a script and properties of its author, and comes back when it was cleared.
 script script of gauge "boiler" = "to handle buttonClick" & CRLF & "level of self = level of self + 5; clicks of self = clicks of self + 1" & CRLF & "end"
 script clicks of gauge "boiler" = 1
@@ -138,8 +144,17 @@ expect "" queryAddedExtension()
 END
 "$1" --scenario remove.scenario bound.qvn
 
-# It can't be taken away from objects that need it.
+# It can't be taken away from objects that need it. The user is told, and the script ends.
 cat > used.scenario <<'END'
-script send removeExtension "gauge.qvx"
+script remove extension "gauge.qvx"; name of this page = "wrong"
+expect "GAUGE.QVX " queryAddedExtension() && name of this page
+script add extension "gauge.qvx"; name of this page = "right"
+expect "right" name of this page
+boxes
 END
-! "$1" --scenario used.scenario boiler.qvn 2> used.txt && grep -q 'still in use' used.txt || fail "$(cat used.txt)"
+"$1" --scenario used.scenario boiler.qvn > used.txt
+printf '%s\n' "Remove Extension: You can't remove the extension, one of its controls is still in use. [OK]" \
+    'Add Extension: Extension is already installed. [OK]' | cmp - used.txt || fail "$(cat used.txt)"
+echo 'script add extension "nowhere.qvx"' > missing.scenario
+! "$1" --scenario missing.scenario 2> missing.txt && grep -q 'Cannot find file: nowhere.qvx' missing.txt ||
+    fail "$(cat missing.txt)"

@@ -8,6 +8,7 @@
 #include "engine/editing/undo.h"
 #include "engine/store/examine.h"
 #include "engine/values/script_heap.h"
+#include "platform/clock.h"
 #include "platform/drawing_log.h"
 #include "platform/files.h"
 #include "platform/input.h"
@@ -17,6 +18,7 @@
 #include "tools/book_tree.h"
 
 #include <algorithm>
+#include <cstring>
 #include <filesystem>
 #include <memory>
 #include <sstream>
@@ -98,8 +100,10 @@ void checkKeyboard(app::Program &program) {
     EnumTaskWindows(GetWindowTask(program.viewers.main().frame),
                     platform::Callback<bool(platform::Window, platform::MessageValue)>(note), 0);
     if (shown.empty()) throw ScriptFailure{"No window is left"};
-    const platform::Window focus = platform::GetFocus();
-    if (!focus && !usable.empty()) throw ScriptFailure{"No window has the keyboard"};
+    // A dialog takes keys even when the control that had them can't be used any more, and an icon those of its menu.
+    const platform::Window focus = platform::GetFocus(), active = platform::GetActiveWindow();
+    const bool takesKeys = focus || IsIconic(active) || GetClassName(active) == "#32770";
+    if (!takesKeys && !usable.empty()) throw ScriptFailure{"No window has the keyboard"};
     if (focus && (!IsWindowVisible(focus) || !IsWindowEnabled(focus)))
         throw ScriptFailure{"A window has the keyboard that can't be used"};
     for (const app::Viewer *viewer : program.viewers.open()) {
@@ -119,6 +123,11 @@ void Checks::look(platform::Stage &stage) {
     std::istringstream boxes(stage.takeBoxes());
     for (std::string box, last; std::getline(boxes, box); last = box)
         if (box == last && !hasSeveralEvents) throw StepFailure{stage.line, "Told twice: " + box};
+
+    // Effects and pauses come to their end.
+    constexpr uint32_t longEffect = 10'000;
+    stage.request([this] { isScriptRunning_ = app::program().runtime.machine->running(); });
+    if (isScriptRunning_) platform::advance(longEffect);
 
     // Who is busy with something else looks later, when nothing is to be compared any more.
     const auto isNow = std::make_shared<bool>(true);
@@ -141,7 +150,8 @@ void Checks::checkPicture(platform::Stage &stage) const {
         engine::IMDRAW();
         platform::InvalidateRect({});
     });
-    if (!isDone) return;
+    const auto bytes = static_cast<size_t>(screen.stride()) * static_cast<size_t>(screen.size().height);
+    if (!isDone || std::memcmp(shown.row(0), screen.row(0), bytes) == 0) return;
     for (int y = 0; y < screen.size().height; ++y)
         for (int x = 0; x < screen.size().width; ++x) {
             if (shown.pixel(x, y) == screen.pixel(x, y)) continue;
@@ -160,7 +170,7 @@ void Checks::checkBook(const std::string &step) {
     OwnHeap own;
     const std::string now = treeOf(viewer.book, own.call);
     checkUndo(step, viewer, now);
-    isScriptWaiting_ = program.runtime.machine->running();
+    wasScriptRunning_ = program.runtime.machine->running();
     if (now != book_) checkSaved(viewer, now);
     book_ = now;
 }
@@ -177,7 +187,7 @@ void Checks::checkUndo(const std::string &step, const app::Viewer &viewer, const
         // Scripts change more than can be undone, but for commands as a menu gives them.
         const bool isCommand = !step.starts_with("script ") ||
                                (step.starts_with("script send ") && step.find_first_of(";,") == step.npos);
-        const bool isPure = isCommand && !isScriptWaiting_ && book_.find(" script:\n") == book_.npos;
+        const bool isPure = isCommand && !wasScriptRunning_ && book_.find(" script:\n") == book_.npos;
         before_ = isPure ? std::optional(book_) : std::nullopt;
     } else if (now != book_) {
         before_.reset();

@@ -26,9 +26,10 @@ private:
     void checkUndo(const std::string &step, const app::Viewer &viewer, const std::string &now);
 
     const Steps steps_;
+    bool isScriptRunning_ = false;
     // After the last step:
     std::string book_; // as text
-    bool isScriptWaiting_ = false;
+    bool wasScriptRunning_ = false;
     // The newest change that can be undone, and the book as it was before; none: that isn't known.
     const void *change_ = nullptr;
     std::optional<std::string> before_;

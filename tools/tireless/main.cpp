@@ -36,12 +36,17 @@ platform::ScenarioScripts forgivingScripts() {
     return scripts;
 }
 
-// Within a process of its own, in the current folder.
+// Within a process of its own. All that the program can reach is the current folder, and no paper.
 int playHere(const Steps &steps) {
+    std::filesystem::create_directory("settings");
+    std::ofstream("settings/host.ini") << "[drives]\nC=" << std::filesystem::current_path().string()
+                                       << "\n[programs]\nlp=/bin/true\n";
+    Steps lines = steps;
+    lines.insert(lines.begin(), "settings settings");
     std::ofstream file("session.scenario");
-    for (const std::string &step : steps) file << step << '\n';
+    for (const std::string &line : lines) file << line << '\n';
     file.close();
-    Checks checks(steps);
+    Checks checks(lines);
     platform::ScenarioScripts scripts = forgivingScripts();
     scripts.afterStep = [&](platform::Stage &stage) { checks.look(stage); };
     return platform::playScenario("session.scenario", "QV40RUN", {}, scripts);
@@ -105,10 +110,11 @@ std::string kindOf(std::string fault) {
     return fault;
 }
 
-// Leaves out steps for as long as the fault stays, many at first and then one by one.
+// Leaves out steps for as long as the fault stays, many at first and then one by one. The first tells the size of the
+// screen.
 Steps shorten(Steps steps, const std::string &kind) {
     for (size_t count = steps.size() / 2; count > 0; count = count == 1 ? 0 : (count + 1) / 2)
-        for (size_t at = 0; at < steps.size();) {
+        for (size_t at = 1; at < steps.size();) {
             Steps fewer = steps;
             const auto from = fewer.begin() + static_cast<ptrdiff_t>(at);
             fewer.erase(from, from + static_cast<ptrdiff_t>(std::min(count, steps.size() - at)));

@@ -87,6 +87,7 @@ std::optional<bool> areEqual(CallRecord &call, Value a, Value b) {
     };
     if (isWord(a) || isWord(b)) {
         const Value word = isWord(a) ? a : b, other = isWord(a) ? b : a;
+        if (engine::isList(other) && STACKGETSIZE(call, other) > 1) return false; // no word has a comma
         const engine::TypeCode type =
             word.type() == valueType::keyword ? word.keywordType() : engine::TypeCode{valueType::name};
         if (const Value converted = VALUEAS(call, type, other)) return converted == word;

@@ -11,6 +11,7 @@
 #include "platform/controls.h"
 #include "platform/dialogs.h"
 #include "platform/input.h"
+#include "platform/metrics.h"
 #include "platform/windows.h"
 #include "utilities/texts.h"
 
@@ -87,10 +88,30 @@ platform::LResult passwordField(Window field, unsigned message, platform::WParam
                                     message, wParam, lParam);
 }
 
+// A question with more lines than the screen has room for loses its last ones: the answer must have a place.
+void fitScreen(Window dialog) {
+    const platform::Rect whole = GetWindowRect(dialog);
+    int excess = whole.height() - platform::GetSystemMetrics(platform::SM_CYSCREEN);
+    if (excess <= 0) return;
+    platform::Rect line{0, 0, 4, 8};
+    MapDialogRect(dialog, line);
+    excess = (excess + line.bottom - 1) / line.bottom * line.bottom;
+    const auto change = [&](int control, int lower, int higher) {
+        const Window part = GetDlgItem(dialog, control);
+        const platform::Rect place = GetWindowRect(part);
+        const platform::Point corner = ScreenToClient(dialog, {place.left, place.top});
+        MoveWindow(part, corner.x, corner.y + lower, place.width(), place.height() + higher, false);
+    };
+    change(askPrompt, 0, -excess);
+    change(answerField, -excess, 0);
+    MoveWindow(dialog, whole.left, 0, whole.width(), whole.height() - excess, false);
+}
+
 platform::LResult askProcedure(Window dialog, unsigned message, platform::WParam wParam,
                                platform::LParam lParam) {
     if (message == platform::WM_INITDIALOG) {
         platform::SetWindowLong(dialog, platform::DWL_USER, lParam);
+        fitScreen(dialog);
         platform::SetDlgItemText(dialog, answerField, platform::dialogRecord<Question>(dialog)->answer);
         const Window field = GetDlgItem(dialog, answerField);
         if (static_cast<uint32_t>(platform::GetWindowLong(field, platform::GWL_STYLE)) &

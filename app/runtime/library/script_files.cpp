@@ -131,12 +131,15 @@ FileState ScriptFile::flush() {
 
 FileState ScriptFile::seek(int64_t &position, int from) {
     if (const FileState state = flush(); state != FileState::done) return state;
-    const OpenedFile file(path_, platform::OF_READ | platform::OF_SHARE_DENY_NONE);
-    if (!file) return stateOf(platform::lastFileError());
-    const int64_t size = platform::FileLength(file);
     const int64_t here = position_ + static_cast<int64_t>(next_);
-    const int64_t target = position + (from == 0 ? 0 : from == 1 ? here : size);
-    if (target < 0 || target > size) return FileState::badPosition;
+    int64_t target = position + (from == 1 ? here : 0);
+    if (from > 1 || target > size_) { // else the file was long enough when it was last asked
+        const OpenedFile file(path_, platform::OF_READ | platform::OF_SHARE_DENY_NONE);
+        if (!file) return stateOf(platform::lastFileError());
+        size_ = platform::FileLength(file);
+        if (from > 1) target = position + size_;
+    }
+    if (target < 0 || target > size_) return FileState::badPosition;
     appends_ = false;
     buffer_.clear();
     next_ = 0;

@@ -60,6 +60,7 @@ private:
     std::string buffer_;
     size_t next_ = 0;      // in what was read
     int64_t position_ = 0; // where the buffer begins in the file
+    int64_t size_ = -1;    // of the file when a script last sought in it
 };
 
 class ScriptFiles {

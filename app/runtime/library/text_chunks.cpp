@@ -1,5 +1,7 @@
 #include "app/runtime/library/text_chunks.h"
 
+#include "app/runtime/machine/raw_values.h"
+#include "engine/values/lists.h"
 #include "engine/values/strings.h"
 
 namespace app {
@@ -10,6 +12,17 @@ namespace {
 
 constexpr std::string_view lineEnd = "\r\n";
 
+template<class Count>
+uint16_t ordinalOf(Runtime &runtime, uint16_t number, Count countAll) {
+    constexpr uint16_t notAnOrdinal = 8253;
+    if (number == 0) engine::CDBSETPLERR(runtime.call, notAnOrdinal, 0);
+    if (number < middleChunk) return number;
+    const size_t count = countAll();
+    if (number == lastChunk) return static_cast<uint16_t>(count);
+    if (number == middleChunk) return static_cast<uint16_t>((count + 1) / 2);
+    return static_cast<uint16_t>(count ? 1 + runtime.random.next() % count : 1);
+}
+
 // How many separators bring a text without the wanted chunk up to where it begins.
 uint16_t separatorsBefore(ChunkType type, size_t index, size_t found, std::string_view text) {
     const bool beginsChunk = text.empty() || (type == ChunkType::line && text.ends_with(lineEnd));
@@ -19,13 +32,7 @@ uint16_t separatorsBefore(ChunkType type, size_t index, size_t found, std::strin
 } // namespace
 
 uint16_t ResolveChunkOrdinal(Runtime &runtime, ChunkType type, uint16_t number, std::string_view text) {
-    constexpr uint16_t notAnOrdinal = 8253;
-    if (number == 0) engine::CDBSETPLERR(runtime.call, notAnOrdinal, 0);
-    if (number < middleChunk) return number;
-    const size_t count = engine::CDBCHUNKLAST(type, text).count;
-    if (number == lastChunk) return static_cast<uint16_t>(count);
-    if (number == middleChunk) return static_cast<uint16_t>((count + 1) / 2);
-    return static_cast<uint16_t>(count ? 1 + runtime.random.next() % count : 1);
+    return ordinalOf(runtime, number, [&] { return engine::CDBCHUNKLAST(type, text).count; });
 }
 
 ChunkRange wholeText(std::string_view text, platform::FarAddress address) {
@@ -62,6 +69,41 @@ void selectChunks(Runtime &runtime, ChunkRange &chunk, std::string_view containe
     chunk.kind = static_cast<uint16_t>(type);
     chunk.start += static_cast<uint16_t>(found.offset);
     chunk.length = static_cast<uint16_t>(found.length);
+}
+
+namespace {
+
+std::string_view textIn(Runtime &runtime, engine::Value value) {
+    return value.type() == engine::valueType::string ? textOf(runtime.call, value)
+                                                     : textAt(runtime, textAddress(runtime, value));
+}
+
+template<ChunkType type>
+uint32_t chunkOfValue(Runtime &runtime, const std::byte *arguments, unsigned size) {
+    engine::CallRecord &call = runtime.call;
+    const auto number = get<uint16_t>(arguments);
+    const auto value = load<engine::Value>(runtime, arguments + size - sizeof(engine::Value));
+    if (type == ChunkType::item && engine::isList(value)) {
+        const uint16_t place = ordinalOf(runtime, number, [&] { return itemCount(call, value); });
+        return place ? itemOfList(call, value, place - 1u).word : engine::nullValue.word;
+    }
+    const std::string_view text = textIn(runtime, value);
+    const uint16_t place = call.error ? uint16_t{0} : ResolveChunkOrdinal(runtime, type, number, text);
+    if (place == 0) return engine::nullValue.word;
+    const engine::Chunk found = engine::CDBCHUNKFIND(type, 1, place - 1u, text);
+    return TextToValue(call, text.substr(found.offset, found.length)).word;
+}
+
+} // namespace
+
+Adapter *const chunksOfValues[] = {chunkOfValue<ChunkType::character>, chunkOfValue<ChunkType::item>,
+                                   chunkOfValue<ChunkType::line>, chunkOfValue<ChunkType::word>};
+
+uint32_t itemCountOfValue(Runtime &runtime, const std::byte *arguments, unsigned) {
+    const auto value = load<engine::Value>(runtime, arguments);
+    if (engine::isList(value))
+        return static_cast<uint32_t>(std::min<size_t>(itemCount(runtime.call, value), UINT16_MAX));
+    return static_cast<uint16_t>(engine::CDBCHUNKLAST(ChunkType::item, textIn(runtime, value)).count);
 }
 
 std::string MakeSeparatorText(ChunkType type, size_t count, std::string_view text) {

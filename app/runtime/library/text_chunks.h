@@ -3,6 +3,7 @@
 // themselves.
 #pragma once
 
+#include "app/runtime/feature.h"
 #include "app/runtime/machine/stack_forms.h"
 #include "engine/values/chunks.h"
 
@@ -21,6 +22,12 @@ std::string_view textOfChunk(const ChunkRange &chunk, std::string_view container
 // From one chunk to another inside what is selected already.
 void selectChunks(Runtime &runtime, ChunkRange &chunk, std::string_view container, engine::ChunkType type,
                   uint16_t from, uint16_t to);
+
+// What the machine calls for a single chunk of a value, by the kind of chunk, and for the number of its
+// items. Lists need not become texts for their items. The value lies behind the number and room for a
+// ChunkRange.
+extern Adapter *const chunksOfValues[4];
+Adapter itemCountOfValue;
 
 // The separators that a chunk needs before it can begin.
 std::string paddingBefore(const ChunkRange &chunk);

@@ -1,4 +1,5 @@
 // Calls of routines and handlers. Calculations are calls, too, until they are decoded.
+#include "app/runtime/library/text_chunks.h"
 #include "app/runtime/machine/decoder_inside.h"
 
 #include <algorithm>
@@ -166,6 +167,51 @@ void Decoder::readName(MessageSite &site, int64_t offset) {
 void Decoder::checkArguments(const MessageSite &site) {
     constexpr int most = 63 * valueSize;
     if (site.argumentBytes > most || site.argumentBytes % valueSize != 0) refuse("too many arguments");
+}
+
+// `item i of x` makes a text of x, finds the item and makes a value of that. One call does all of it.
+bool Decoder::beginsChunkOfValue() {
+    if (operandOf(0) != engine::valueType::string ||
+        !follow({Opcode::OP_VALUE_TO_RAW, Opcode::OP_CHUNK_FROM_STRING}))
+        return false;
+    const int32_t whole = checked.depths[index + 2]; // with the chunk on the stack
+    const auto isEnd = [&](size_t step) {
+        return checked.steps[step].opcode() == Opcode::OP_CHUNK_SELECT &&
+               checked.depths[step] == whole + wordSize;
+    };
+    size_t end = index + 1;
+    while (!jumpsTo[end] && checked.depths[end + 1] >= whole && !isEnd(end)) ++end;
+    if (!isEnd(end) || jumpsTo[end] || jumpsTo[end + 1] ||
+        checked.steps[end + 1].opcode() != Opcode::OP_CHUNK_TO_STRING)
+        return false;
+    chunksOfValues.push_back(end);
+    skip(1);
+    drop(valueSize - static_cast<int32_t>(sizeof(ChunkRange)));
+    return true;
+}
+bool Decoder::endsChunkOfValue(int32_t kind) {
+    if (chunksOfValues.empty() || chunksOfValues.back() != index) return false;
+    chunksOfValues.pop_back();
+    callWithValue(app::chunksOfValues[kind & 3], Operation::callRoutineLong, wordSize + sizeof(ChunkRange),
+                  valueSize);
+    return true;
+}
+// The items of a list are counted without its text.
+bool Decoder::itemCountOfValue() {
+    const CodeStep &next = checked.steps[index + 1];
+    if (operandOf(0) != engine::valueType::string || next.opcode() != Opcode::OP_CALL_BUILTIN_B_WORD ||
+        next.operands[0] != builtin::itemcount || jumpsTo[index + 1])
+        return false;
+    callWithValue(app::itemCountOfValue, Operation::callRoutineWord, valueSize, wordSize);
+    return true;
+}
+// In place of this step and the next one.
+void Decoder::callWithValue(Adapter *adapter, Operation operation, int from, int to) {
+    settle();
+    const int32_t arguments = placeAt(depth);
+    depth -= from;
+    emitResult(operation, to, arguments, from).adapter = adapter;
+    skip(1);
 }
 
 void Decoder::chunk(Operation operation, int from, int to, int32_t detail) {

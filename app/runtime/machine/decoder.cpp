@@ -310,7 +310,9 @@ void Decoder::decodeStep(const CodeStep &step) {
     case Opcode::OP_COERCE:
         return convert(isOfSystemVariable() ? Operation::coerceVariable : Operation::coerce, 4, 4,
                        operand(0));
-    case Opcode::OP_VALUE_TO_RAW: return valueToRaw(operand(0));
+    case Opcode::OP_VALUE_TO_RAW:
+        if (!beginsChunkOfValue() && !itemCountOfValue()) valueToRaw(operand(0));
+        return;
     case Opcode::OP_CONVERT_NUMBER: return convertNumber(operand(0));
     case Opcode::OP_PUSH_LITERAL_4: return literal(engine::valueType::handlerText);
     case Opcode::OP_PUSH_LITERAL_5: return literal(engine::valueType::handlerReal);
@@ -361,7 +363,10 @@ void Decoder::decodeStep(const CodeStep &step) {
     case Opcode::OP_POP_OUTER_VALUE: ownTop(Operation::ownList); return popOuter(step, 4);
 
     case Opcode::OP_CHUNK_FROM_STRING: return chunk(Operation::wholeText, 4, chunkSize, 0);
-    case Opcode::OP_CHUNK_SELECT: return chunk(Operation::selectChunk, chunkSize + 2, chunkSize, operand(0));
+    case Opcode::OP_CHUNK_SELECT:
+        if (!endsChunkOfValue(operand(0)))
+            chunk(Operation::selectChunk, chunkSize + 2, chunkSize, operand(0));
+        return;
     case Opcode::OP_CHUNK_SELECT_RANGE:
         return chunk(Operation::selectChunk, chunkSize + 4, chunkSize, operand(0) | chunkRange);
     case Opcode::OP_CHUNK_TO_STRING: return chunk(Operation::chunkText, chunkSize, 4, 0);

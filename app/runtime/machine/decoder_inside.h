@@ -110,6 +110,10 @@ private:
     void checkArguments(const MessageSite &site);
     void skip(size_t count);
     void chunk(Operation operation, int from, int to, int32_t detail);
+    bool beginsChunkOfValue();
+    bool endsChunkOfValue(int32_t kind);
+    bool itemCountOfValue();
+    void callWithValue(Adapter *adapter, Operation operation, int from, int to);
 
     const data::HandlerImage &image;
     const std::span<Adapter *const> routines;
@@ -120,6 +124,7 @@ private:
     std::vector<bool> stopsAt;     // each step: it has a breakpoint
     size_t firstStep = 0;          // behind those that make the frame
     std::vector<Jump> jumps;
+    std::vector<size_t> chunksOfValues; // the steps that take them, the innermost last
     size_t index = 0;
 };
 

@@ -43,6 +43,7 @@ std::string_view compileAgain(Runtime &runtime, const DecodedHandler &handler, s
                                 compiler::COMPILE_VARIABLES | compiler::COMPILE_DEBUG_ENTRIES;
     if (!compileText(runtime, request, text, wanted)) return {};
     const auto block = std::as_bytes(std::span(request.block));
+    if (engine::handlerCount(block) == 0) return {};
     const auto *const made =
         reinterpret_cast<const data::HandlerImage *>(&block[engine::handlerAt(block, 0).offset]);
     const auto codeOf = [](const data::HandlerImage &image) {
@@ -68,7 +69,7 @@ void inspect(Runtime &runtime, const Activation &running, std::string_view scrip
                                                : std::span<const uint8_t>(),
                                          texts ? texts->storage.data() : nullptr,
                                          ofSystem,
-                                         engine::nullValue,
+                                         runtime.machine->targetOf(running),
                                          VALUEFROMCDBVALUE(runtime.call, runtime.shell.currentViewer()),
                                          runtime.errors.text};
     listVariables(runtime, inspected, found.variables);

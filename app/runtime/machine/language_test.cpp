@@ -106,6 +106,54 @@ TEST_F(RuntimeTest, DeclaredVariablesThatAreCountedStartWithZero) {
     for (const auto &test : cases) EXPECT_EQ(run(test.script), test.result) << test.script;
 }
 
+// A variable that holds only numbers is one from the beginning, also where the script passes by its
+// assignment.
+TEST_F(RuntimeTest, NumbersThatNobodyHasSetAreZero) {
+    const struct {
+        const char *statements, *answer;
+    } cases[] = {
+        {"age = 20\nif age < 18\n discount = 5\nend\nreturn 20 - discount", "20"},
+        {"step i from 1 to 0\n found = i > 0\nend\nif found\n return 1\nend\nreturn 2", "2"},
+        {"clear total\ntotal = total + 1\nreturn total", "1"},
+        {"total = 5\nclear total\nincrement total\nreturn total", "1"},
+        // One that is read first, or holds texts, is its own name until then.
+        {"put thing & \"s\" into t\nthing = 1\nreturn t", "things"},
+        {"if 1 > 2\n t = \"x\"\nend\nreturn t & \"!\"", "t!"},
+    };
+    for (const auto &test : cases) EXPECT_EQ(run(test.statements), test.answer) << test.statements;
+}
+
+TEST_F(RuntimeTest, AnyWordCanBeAName) {
+    EXPECT_EQ(run("@the = 5\n@array = @the + 1\n@if = @array\nreturn @if && @the"), "6 5");
+}
+
+// What a list holds is one thing, the items of its text another.
+TEST_F(RuntimeTest, ListsHaveTheItemsOfTheirTexts) {
+    const std::string handlers =
+        "to get factsOf a\n return item 3 of a && itemCount(a) && last item of a\nend\n"
+        "to get given a, b, c, d\n return factsOf(argList)\nend\n";
+    const struct {
+        const char *body, *answer;
+    } cases[] = {
+        {"return given(\"x\", \"a,b\", \"y\")", "b 4 y"},
+        {"return given(quote & \"x\", \"a\" & quote, \"y\", 5)", "5 3 5"},
+        {"return given(1, 2.5, null, 4)", " 4 4"},
+        {"local STACK l\nl = \"1,2,3\"\nm = l\nx = factsOf(m)\npop l\nitem 1 of l = \"a,b\"\nreturn x && "
+         "factsOf(l)",
+         "3 3 3 3 3 3"},
+        // Texts have at most 65,535 characters, and lists as many elements.
+        {"local STACK l\nstep i from 1 to 20000\n push i onto l\nend\nm = l\nn = 0\nx = factsOf(m)\n"
+         "while m <> null\n pop m into y\n n = n + 1\nend\nreturn x && n && y",
+         "19998 20000 1 20000 1"},
+        {"return itemCount(\"a,b\") && item 2 of \"a,b\" && (null = \"\") && (\"a,b\" = null)",
+         "2 b true false"},
+    };
+    for (const auto &test : cases) {
+        load(handlers + "to get test\n" + test.body + "\nend");
+        EXPECT_EQ(call("test"), test.answer) << test.body;
+    }
+}
+
 TEST_F(RuntimeTest, HandsArraysOverByValueOrByReference) {
     load("to get changed LONG a[]\n a[1] = 5\n return a[1]\nend\n"
          "to get shared LONG a[] by ref\n a[1] = 6\n return a[1]\nend\n"

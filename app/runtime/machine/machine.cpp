@@ -114,7 +114,7 @@ private:
     const uint16_t frame;
 };
 
-Value Machine::run(const DecodedHandler &handler, std::span<const Value> arguments, bool isFromMenu) {
+Value Machine::run(const DecodedHandler &handler, std::span<const Value> arguments, Origin origin) {
     const Activation *const before = running();
     // Behind everything that the running handler may use.
     std::byte *at = runtime_.stack + 0x10000;
@@ -132,7 +132,7 @@ Value Machine::run(const DecodedHandler &handler, std::span<const Value> argumen
     try {
         const Unwinding unwinding(*this);
         if (enter(handler, at, static_cast<unsigned>(arguments.size_bytes()), nullptr)) {
-            top_->isFromMenu = isFromMenu;
+            top_->origin = origin;
             answer = interpret();
         }
     } catch (const ScriptAbort &) {
@@ -158,7 +158,7 @@ Value Machine::run(const FoundHandler &found, const Message &message, std::span<
     if (!handler) return engine::nullValue;
     setSystemValue(systemValue::self, found.self());
     setSystemValue(systemValue::target, message.target);
-    return run(*handler, arguments, message.isFromMenu);
+    return run(*handler, arguments, message.origin);
 }
 
 // Scripts that call each other without end would try again on each level, so all of them end.
@@ -249,6 +249,7 @@ const Cell *Machine::answerThatObjectIsMissing() {
 
 const Cell *Machine::recover() {
     if (const Cell *const call = answerThatObjectIsMissing()) return call;
+    if (wantsCollection(*runtime_.call.heap)) collect(); // the error needs some memory, too
     HandlePendingScriptError(runtime_);
     for (;;) {
         Activation &top = *top_;
@@ -256,8 +257,9 @@ const Cell *Machine::recover() {
         const data::CheckedCode &stored = code.stored();
         const size_t next = stored.nextStatement(code.stepOfCell(top.at));
         if (next < stored.steps.size()) {
-            // A statement that was to answer something answers null.
-            if (stored.steps[next].opcode() == Opcode::OP_LEAVE_RETURN_VALUE) return nullptr;
+            const int32_t depth = stored.depths[next];
+            if (depth > 0 && stored.steps[next].opcode() != Opcode::OP_POP_SYSVALUE)
+                put(top.frame - code.frameBytes - depth, engine::nullValue); // what the handler answers
             return &code.cells[code.cellOfStep[next]];
         }
         // An expression that was evaluated for a statement: that one has failed.

@@ -23,7 +23,7 @@ struct Activation {
     const Cell *at = nullptr;             // where it is while something else runs
     const Cell *caller = nullptr;         // in the activation below; null: a run began here
     uint16_t argumentBytes = 0;           // that were passed
-    bool isFromMenu = false;              // what it answers
+    Origin origin = Origin::script;       // of the message that it answers
     uint16_t heapFrame = 0;               // where it makes its values
     std::unique_ptr<TextsInFrame> texts;  // what `execute` and `evaluate` have brought
 };
@@ -36,7 +36,7 @@ public:
     // Runs a handler with all that it calls, and answers its value. A script error that ends the run has been
     // dealt with; a silent one is left for the script around it, and the answer is the null value.
     engine::Value run(const DecodedHandler &handler, std::span<const engine::Value> arguments,
-                      bool isFromMenu = false);
+                      Origin origin = Origin::script);
     // The same for what a search has found; self and target are those of the message.
     engine::Value run(const FoundHandler &found, const Message &message,
                       std::span<const engine::Value> arguments);
@@ -54,6 +54,8 @@ public:
         return {activations_.get() + 1, static_cast<size_t>(top_ - activations_.get())};
     }
     engine::Reference holderOf(const DecodedHandler &handler) const;
+    // To whom the message was sent that a handler answers.
+    engine::Value targetOf(const Activation &handler) const;
     // Whether a script has asked for what happens now, rather than the user or another program.
     bool isInScript() const { return top_ != eventsBegin_; }
 
@@ -132,8 +134,6 @@ private:
 
     SystemVariable *variableAt(VariableSite &site);
     engine::Value systemValueAt(int index) const;
-    // To whom the message was sent that a handler answers.
-    engine::Value targetOf(const Activation &handler) const;
     // The engine's reference behind an object that a script holds; anything else as it is.
     engine::Value referenceBehind(engine::Value value) const;
     void setSystemValue(int index, engine::Value value);

@@ -60,7 +60,7 @@ Adapter reachBreakpoint;
     made.frame = frame;
     made.caller = caller;
     made.argumentBytes = static_cast<uint16_t>(bytes);
-    made.isFromMenu = false;
+    made.origin = Origin::script;
     return true;
 }
 

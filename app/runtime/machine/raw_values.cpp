@@ -46,7 +46,9 @@ Value checkedInteger(Runtime &runtime, int64_t number, TypeCode type) {
 
 Value RawToValue16(Runtime &runtime, uint16_t raw, TypeCode type) {
     if (engine::isKeywordType(type)) return Value::keyword(type, raw);
-    const bool isSigned = type != constraintType::word && type != constraintType::nonZeroWord;
+    // A count that is too large must not look negative in its error.
+    const bool isSigned = type != constraintType::word && type != constraintType::nonZeroWord &&
+                          type != constraintType::plusInt;
     return checkedInteger(runtime, isSigned ? static_cast<int16_t>(raw) : raw, type);
 }
 

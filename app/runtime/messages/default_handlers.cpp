@@ -36,7 +36,7 @@ Value menuItemSelected(Runtime &runtime, const DefaultCall &call) {
         {.number = symbol ? runtime.shell.commandForState(symbol->number) : uint16_t{0},
          .name = name,
          .receiver = runtime.machine->currentObject(),
-         .isFromMenu = true},
+         .origin = Origin::menu},
         call.arguments.first(1));
 }
 

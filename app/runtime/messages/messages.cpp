@@ -23,6 +23,7 @@ using engine::Value;
 namespace {
 
 constexpr uint16_t notAnObject = 8151, noSuchCommand = 8178;
+constexpr uint16_t toWindow = 225; // the message by which a window gets what scripts have passed on
 
 // A property that no handler has answered is one of the object itself.
 class PropertyCall {
@@ -67,7 +68,7 @@ bool Machine::deliver(const Cell &cell, std::byte *frame, Value &answer) {
                     .name = name,
                     .receiver = receiver,
                     .target = target,
-                    .isFromMenu = site.ownArguments && top_->isFromMenu};
+                    .origin = site.ownArguments ? top_->origin : Origin::script};
     if (!complete(message)) return false;
     const FoundHandler found = search(message, size / valueBytes);
     const uint32_t stamp = runtime_.handlers.stamp(); // of this answer
@@ -87,7 +88,7 @@ bool Machine::deliver(const Cell &cell, std::byte *frame, Value &answer) {
         return false;
     }
     if (!enter(*handler, arguments, size, &cell)) return false;
-    top_->isFromMenu = message.isFromMenu;
+    top_->origin = message.origin;
     setSystemValue(systemValue::self, found.self());
     setSystemValue(systemValue::target, message.target);
     const bool isSteady =
@@ -140,11 +141,14 @@ Value Machine::answerWithoutHandler(const Message &message, std::span<const Valu
                isSet = message.kind == MessageKind::set;
     if (isSent || isGet) {
         const data::Symbol *const symbol = data::findSymbol(data::SymbolTable::messages, message.name);
-        const uint16_t number = symbol ? symbol->number : message.number;
-        if (isSent ? number != 0 : number == message::AllowDrag || number == message::AllowDrop) {
+        uint16_t number = symbol ? symbol->number : message.number;
+        const bool isPassedOn = message.receiver != message.target;
+        if (number == 0 && message.origin == Origin::window && isPassedOn) number = toWindow;
+        if (isSent ? number != 0
+                   : number == message::AllowDrag || number == message::AllowDrop || number == toWindow) {
             showChanges();
             return runDefaultHandler(runtime_, number, isSent ? message.receiver : message.target, arguments,
-                                     message.isFromMenu);
+                                     message.origin == Origin::menu);
         }
     }
     if (isGet)
@@ -226,8 +230,9 @@ Value SendMessageProtected(Runtime &runtime, uint16_t number, MessageKind kind,
     return sendProtected(runtime, {.kind = kind, .number = number, .receiver = receiver}, arguments);
 }
 Value SendNamedProtected(Runtime &runtime, std::string_view name, MessageKind kind,
-                         std::span<const Value> arguments, Value receiver) {
-    return sendProtected(runtime, {.kind = kind, .name = name, .receiver = receiver}, arguments);
+                         std::span<const Value> arguments, Value receiver, Origin origin) {
+    return sendProtected(runtime, {.kind = kind, .name = name, .receiver = receiver, .origin = origin},
+                         arguments);
 }
 
 } // namespace app

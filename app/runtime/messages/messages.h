@@ -23,6 +23,13 @@ namespace message = data::message; // the numbers of the standard ones
 
 enum class MessageKind : uint8_t { send = 0, get = 1, set = 2, notifyBefore = 4, notifyAfter = 8 };
 
+// Who began it, also when handlers have passed it on.
+enum class Origin : uint8_t {
+    script,
+    menu,  // a command that the user has chosen
+    window // scripts answer in its place, and may pass it on to the window
+};
+
 struct Message {
     MessageKind kind = MessageKind::send;
     uint16_t hash = 0;   // of name and kind
@@ -30,7 +37,7 @@ struct Message {
     std::string_view name;
     engine::Value receiver = engine::noValue; // where the search begins. noValue: the system, no search
     engine::Value target = engine::noValue;   // to whom it was sent at first
-    bool isFromMenu = false; // a command that the user has chosen, also when handlers have passed it on
+    Origin origin = Origin::script;
 
     // As compiled scripts name their handlers.
     operator engine::HandlerName() const { return {hash, static_cast<uint8_t>(kind), name, number}; }
@@ -73,6 +80,7 @@ private:
 engine::Value SendMessageProtected(Runtime &runtime, uint16_t number, MessageKind kind,
                                    std::span<const engine::Value> arguments, engine::Value receiver);
 engine::Value SendNamedProtected(Runtime &runtime, std::string_view name, MessageKind kind,
-                                 std::span<const engine::Value> arguments, engine::Value receiver);
+                                 std::span<const engine::Value> arguments, engine::Value receiver,
+                                 Origin origin = Origin::script);
 
 } // namespace app

@@ -22,14 +22,14 @@ std::optional<PropertyDescription> extensionProperty(Runtime &runtime, Value obj
     return CDBPROPERTYOFVALUE(runtime.call, reference, name);
 }
 
-Value getExtensionProperty(Runtime &runtime, Value object, const PropertyDescription &property) {
+Value getExtensionProperty(Runtime &runtime, Value object, const PropertyDescription &property, int index) {
     CallRecord &call = runtime.call;
     std::string text;
     engine::Rect rect;
     void *const into = property.type == PropertyType::string      ? static_cast<void *>(&text)
                        : property.type == PropertyType::rectangle ? &rect
                                                                   : nullptr;
-    const auto answer = GetObjectProp(runtime, object, property.number, into);
+    const auto answer = GetObjectProp(runtime, object, property.number, into, index);
     if (!answer) return engine::nullValue;
     const engine::MessageValue number = *answer;
     switch (property.type) {
@@ -57,10 +57,11 @@ Value getExtensionProperty(Runtime &runtime, Value object, const PropertyDescrip
     return VALUENEWFROMLONG(call, static_cast<int32_t>(*answer));
 }
 
-void setExtensionProperty(Runtime &runtime, Value object, const PropertyDescription &property, Value value) {
+void setExtensionProperty(Runtime &runtime, Value object, const PropertyDescription &property, Value value,
+                          int index) {
     CallRecord &call = runtime.call;
-    const auto set = [&](engine::MessageValue a, engine::MessageValue b = {}) {
-        SetObjectProp(runtime, object, property.number, a, b);
+    const auto set = [&](engine::MessageValue a) {
+        SetObjectProp(runtime, object, property.number, a, index);
     };
     switch (property.type) {
     case PropertyType::string:
@@ -71,7 +72,8 @@ void setExtensionProperty(Runtime &runtime, Value object, const PropertyDescript
         return;
     case PropertyType::rectangle:
         if (const auto rect = engine::VALUEASC<engine::Rect>(call, valueType::rect, value))
-            set(engine::pack(rect->left, rect->top), engine::pack(rect->right, rect->bottom));
+            SetObjectProp(runtime, object, property.number, engine::pack(rect->left, rect->top),
+                          engine::pack(rect->right, rect->bottom)); // which leave no room for an index
         return;
     case PropertyType::point:
         if (const auto point = engine::VALUEASC<engine::Point>(call, valueType::point, value))

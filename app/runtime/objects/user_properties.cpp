@@ -13,6 +13,7 @@ namespace {
 
 using engine::Value;
 using std::string_view;
+using Arguments = std::span<const Value>;
 
 // Palettes and bars are no objects of a book.
 bool canKeep(Runtime &runtime, Value object) {
@@ -21,48 +22,76 @@ bool canKeep(Runtime &runtime, Value object) {
     return !runtime.call.error;
 }
 
-Value getProperty(Runtime &runtime, string_view name, Value object) {
+// The name under which an object keeps it, put together in `room` where there are arguments. An argument
+// without a text leaves its error.
+string_view keptName(Runtime &runtime, string_view name, Arguments arguments, std::string &room) {
+    if (arguments.empty()) return name;
+    room = name;
+    for (const Value &argument : arguments) {
+        const Value text = VALUEAS(runtime.call, engine::valueType::string, argument);
+        if (!text) return {};
+        room.append(&argument == &arguments.front() ? "(" : ",").append(textOf(runtime.call, text));
+    }
+    return room += ')';
+}
+
+// One that the class of an extension knows, and which element of it is meant. An argument that is no number
+// leaves its error.
+struct KnownProperty {
+    engine::PropertyDescription description;
+    int index;
+};
+std::optional<KnownProperty> knownProperty(Runtime &runtime, Value object, string_view name,
+                                           Arguments arguments) {
+    const auto known = arguments.size() < 2 ? extensionProperty(runtime, object, name) : std::nullopt;
+    if (!known) return std::nullopt;
+    if (arguments.empty()) return KnownProperty{*known, 0};
+    const auto index =
+        engine::VALUEASC<int16_t>(runtime.call, engine::constraintType::int_, arguments.front());
+    return index ? std::optional(KnownProperty{*known, *index}) : std::nullopt;
+}
+
+Value get(Runtime &runtime, Value object, string_view name, Arguments arguments) {
     if (!canKeep(runtime, object)) return engine::nullValue;
-    if (const auto known = extensionProperty(runtime, object, name))
-        return getExtensionProperty(runtime, object, *known);
-    const auto value = GetObjectProp(runtime, object, data::property::userProperty, &name);
+    if (const auto known = knownProperty(runtime, object, name, arguments))
+        return getExtensionProperty(runtime, object, known->description, known->index);
+    std::string room;
+    const string_view kept = keptName(runtime, name, arguments, room);
+    if (runtime.call.error) return engine::nullValue;
+    const auto value = GetObjectProp(runtime, object, data::property::userProperty, &kept);
     return value ? Value(static_cast<uint32_t>(*value)) : engine::nullValue;
 }
 
 // Each object of a list may take the new value by a handler of its own.
-void setProperty(Runtime &runtime, Value value, string_view name, Value objects) {
+void set(Runtime &runtime, Value objects, string_view name, Value value, Arguments arguments) {
     if (!objects || !canKeep(runtime, objects)) return;
-    if (!engine::isList(objects)) {
-        if (const auto known = extensionProperty(runtime, objects, name))
-            return setExtensionProperty(runtime, objects, *known, value);
-        SetObjectProp(runtime, objects, data::property::userProperty, &name, value.word);
-        return;
+    if (engine::isList(objects)) {
+        const std::string kept(name);
+        std::vector<Value> given{value};
+        given.insert(given.end(), arguments.begin(), arguments.end());
+        return forEachObject(runtime, objects, [&](Value object) {
+            runtime.machine->send({.kind = MessageKind::set, .name = kept, .receiver = object}, given);
+        });
     }
-    const std::string kept(name);
-    for (uint32_t i = 0; i < STACKGETSIZE(runtime.call, objects) && !runtime.call.error; ++i) {
-        const Value object = STACKELEMENT(runtime.call, objects, i);
-        runtime.machine->send({.kind = MessageKind::set, .name = kept, .receiver = object}, {&value, 1});
-    }
+    if (const auto known = knownProperty(runtime, objects, name, arguments))
+        return setExtensionProperty(runtime, objects, known->description, value, known->index);
+    std::string room;
+    const string_view kept = keptName(runtime, name, arguments, room);
+    if (!runtime.call.error) SetObjectProp(runtime, objects, data::property::userProperty, &kept, value.word);
 }
 
-// Nothing, with the error recorded, when an argument has no text.
-std::optional<std::string> fullName(Runtime &runtime, string_view name, Span<Value> arguments) {
-    std::string full(name);
-    for (size_t i = 0; i < arguments.size(); ++i) {
-        const Value text = VALUEAS(runtime.call, engine::valueType::string, arguments[i]);
-        if (!text) return std::nullopt;
-        full.append(i ? "," : "(").append(textOf(runtime.call, text));
-    }
-    return full + ")";
+Value getProperty(Runtime &runtime, string_view name, Value object) {
+    return get(runtime, object, name, {});
 }
-
+void setProperty(Runtime &runtime, Value value, string_view name, Value objects) {
+    set(runtime, objects, name, value, {});
+}
 Value getWithArguments(Runtime &runtime, Value object, string_view name, uint16_t, Span<Value> arguments) {
-    const auto full = fullName(runtime, name, arguments);
-    return full ? getProperty(runtime, *full, object) : engine::nullValue;
+    return get(runtime, object, name, arguments.all());
 }
 void setWithArguments(Runtime &runtime, Value objects, string_view name, Value value, uint16_t,
                       Span<Value> arguments) {
-    if (const auto full = fullName(runtime, name, arguments)) setProperty(runtime, value, *full, objects);
+    set(runtime, objects, name, value, arguments.all());
 }
 
 constexpr Binding list[] = {

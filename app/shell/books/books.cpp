@@ -234,10 +234,7 @@ bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, R
     engine::CallRecord own;
     viewer.menu.isKept = CDBGETVALUE(own, viewer.book, property::keepMenuBar) != 0;
     const Place before{CDBFILEPATH(own, viewer.instance), CDBQUERYVALUE(own, viewer.page).layerId};
-    if (!closeForAnother(program, viewer)) {
-        if (program.runtime.machine->isInScript()) engine::setSilentError(program.runtime.call);
-        return false;
-    }
+    if (!closeForAnother(program, viewer)) return stopSilently(program);
     // The system books go with the main book and come back with the next one.
     const bool isMain = &viewer == &program.viewers.main();
     if (isMain) program.runtime.systemBooks.suspend(program.runtime);

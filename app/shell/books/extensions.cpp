@@ -41,13 +41,28 @@ using std::string_view;
 namespace objectMessage = data::objectMessage;
 namespace property = data::property;
 
+// The user has to know, also when a script has asked for it.
+void tellUser(uint16_t title, uint16_t text) {
+    showBox(title, text, platform::MB_OK | platform::MB_ICONINFORMATION);
+}
+
+bool isFile(string_view name) {
+    constexpr uint16_t notFound = 2;
+    if (!utilities::FILEINWINPATH(name).empty()) return true;
+    const platform::Module module = platform::LoadLibrary(utilities::fileNameOf(name));
+    if (module.number() >= platform::lowestModule) FreeLibrary(module);
+    return module.number() != notFound;
+}
+
 bool add(Program &program, string_view name) {
+    constexpr uint16_t title = 1152, isThere = 8411, noSuchFile = 8051;
     engine::CallRecord &call = program.runtime.call, own;
     own.client = call.client;
     const auto added = static_cast<engine::AddedLibrary>(
         CDBSENDVALUEEX(own, call.client, call.book, objectMessage::addExtension, &name));
     if (own.status || added == engine::AddedLibrary::failed)
-        return refuse(program, errorNumber::extensionNotAdded, name);
+        return refuse(program, isFile(name) ? errorNumber::extensionNotAdded : noSuchFile, name);
+    if (added == engine::AddedLibrary::known) tellUser(title, isThere);
     return true;
 }
 
@@ -65,17 +80,21 @@ void leaveSystemBook(Runtime &runtime, string_view name) {
 
 // What has been undone may need it.
 bool remove(Program &program, string_view name) {
-    constexpr uint16_t notThere = 8412, objectsLeft = 8413, isNeeded = 8414;
+    constexpr uint16_t title = 1155, notThere = 8412, objectsLeft = 8413, isNeeded = 8414;
     Runtime &runtime = program.runtime;
     if (!SendObjectMessage(runtime, runtime.call.book, objectMessage::closeUndo)) return false;
     engine::CallRecord own;
     const bool isSystemBook = extensionDetails(own, runtime.call.book, name).isSystemBook;
     const auto answer = SendObjectMessage(runtime, runtime.call.book, objectMessage::removeExtension, &name);
     if (!answer) return false;
+    const auto refuse = [&](uint16_t reason) {
+        tellUser(title, reason);
+        return stopSilently(program);
+    };
     switch (static_cast<engine::RemovedLibrary>(*answer)) {
-    case engine::RemovedLibrary::unknown: return refuse(program, notThere);
-    case engine::RemovedLibrary::inUse: return refuse(program, objectsLeft);
-    case engine::RemovedLibrary::isNeeded: return refuse(program, isNeeded);
+    case engine::RemovedLibrary::unknown: return refuse(notThere);
+    case engine::RemovedLibrary::inUse: return refuse(objectsLeft);
+    case engine::RemovedLibrary::isNeeded: return refuse(isNeeded);
     default:
         if (isSystemBook) leaveSystemBook(runtime, name);
         return !runtime.call.error;
@@ -85,14 +104,8 @@ bool remove(Program &program, string_view name) {
 // ---- By hand ----
 
 bool addByHand(Program &program) {
-    constexpr uint16_t isThere = 8411;
     std::string path;
-    if (!askForFile(program, FilePurpose::addExtension, path)) return true;
-    engine::CallRecord own;
-    const string_view name = path;
-    if (CDBSENDVALUE(own, program.runtime.call.book, objectMessage::hasExtension, &name))
-        showMessage(isThere, platform::MB_OK | platform::MB_ICONINFORMATION);
-    return add(program, path);
+    return !askForFile(program, FilePurpose::addExtension, path) || add(program, path);
 }
 
 bool removeByHand(Program &program) {

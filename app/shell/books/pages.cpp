@@ -33,12 +33,6 @@ namespace {
 
 constexpr uint16_t notAPlace = 8135;
 
-// Whatever runs ends without another word: a handler of one of the messages has failed, and told the user.
-bool stopSilently(Program &program) {
-    if (program.runtime.machine->isInScript()) engine::setSilentError(program.runtime.call);
-    return false;
-}
-
 // What a viewer shows, to find out whether a handler has gone elsewhere.
 class Shown {
 public:

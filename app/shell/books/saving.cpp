@@ -244,8 +244,9 @@ bool saveViewerBook(Program &program, Viewer &viewer, std::string path, const Bo
         path = chosen;
     }
     path = withBookExtension(path);
+    const bool isOwnFile = path == present && copy.existing != BookCopy::Existing::keep;
     const bool isSaved =
-        path == present ? saveAgain(program, viewer, own) : saveUnder(program, viewer, own, path, copy);
+        isOwnFile ? saveAgain(program, viewer, own) : saveUnder(program, viewer, own, path, copy);
     if (isSaved && !copy.asProgram) renameInHistory(program, present, CDBFILEPATH(own, viewer.instance));
     if (isSaved || !own.status) return isSaved;
     const bool isNoPlace = own.status == status::notFound; // for a file

@@ -1,6 +1,5 @@
 #include "app/shell/dialogs/boxes.h"
 
-#include "app/runtime/error_box.h"
 #include "app/shell/books/books.h"
 #include "app/shell/messages.h"
 #include "engine/books/books.h"
@@ -36,18 +35,18 @@ std::string textOrNumber(uint16_t number) {
     return platform::wsprintf(utilities::LOADRESSTR(missingText).value_or("%u"), number);
 }
 
-int showBox(BoxKind kind, uint16_t text, unsigned style,
+int showBox(uint16_t title, uint16_t text, unsigned style,
             std::span<const platform::FormatArgument> arguments) {
     Program &own = program();
     // While another program is waited for, nobody could answer.
     if (own.hasBoxOpen || engine::CDBOLEWAITINGFORSERVER()) return platform::IDCANCEL;
     own.hasBoxOpen = true;
-    const std::string title = kind == BoxKind::error ? textOrNumber(errorCaption) : captionOfMessages(own);
+    const std::string caption = title ? textOrNumber(title) : captionOfMessages(own);
     const platform::Window owner = ownerOfBoxes();
     if (platform::GetCapture() == owner) platform::ReleaseCapture();
     if (!(style & platform::MB_SYSTEMMODAL)) style |= platform::MB_TASKMODAL;
     const ScriptPause pause(own);
-    const int answer = MessageBox(owner, platform::wvsprintf(textOrNumber(text), arguments), title, style);
+    const int answer = MessageBox(owner, platform::wvsprintf(textOrNumber(text), arguments), caption, style);
     own.hasBoxOpen = false;
     return answer;
 }

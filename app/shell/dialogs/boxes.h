@@ -4,6 +4,7 @@
 // with Cancel, so that nothing is lost that the user has not given up.
 #pragma once
 
+#include "app/runtime/error_box.h"
 #include "platform/dialogs.h"
 #include "platform/format.h"
 
@@ -13,19 +14,19 @@
 
 namespace app {
 
-enum class BoxKind : uint8_t { message, error }; // titled with the book, or "Error"
-
-int showBox(BoxKind kind, uint16_t text, unsigned style, std::span<const platform::FormatArgument> arguments);
+// The title is a text as well; 0: the name of the book.
+int showBox(uint16_t title, uint16_t text, unsigned style,
+            std::span<const platform::FormatArgument> arguments = {});
 
 template<class... Arguments>
 int showMessage(uint16_t text, unsigned style, const Arguments &...arguments) {
     const std::initializer_list<platform::FormatArgument> list = {platform::FormatArgument(arguments)...};
-    return showBox(BoxKind::message, text, style, {list.begin(), list.size()});
+    return showBox(0, text, style, {list.begin(), list.size()});
 }
 template<class... Arguments>
 int showError(uint16_t text, unsigned style, const Arguments &...arguments) {
     const std::initializer_list<platform::FormatArgument> list = {platform::FormatArgument(arguments)...};
-    return showBox(BoxKind::error, text, style, {list.begin(), list.size()});
+    return showBox(errorCaption, text, style, {list.begin(), list.size()});
 }
 
 // A text by its number, with a sentence that names the number where there is none.

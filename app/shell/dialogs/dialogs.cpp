@@ -31,6 +31,12 @@ void DisabledWindows::enable() {
     for (const Window window : std::exchange(disabled_, {})) EnableWindow(window, true);
 }
 
+void returnKeyboard(Window before) {
+    if (IsWindow(before) && IsWindowVisible(before)) SetFocus(before);
+    if (platform::GetActiveWindow()) return;
+    if (const std::vector<Window> left = usableWindows({}); !left.empty()) SetActiveWindow(left.front());
+}
+
 namespace {
 
 Window ownerOfDialogs(Program &program) {
@@ -57,10 +63,7 @@ auto runModal(Program &program, uint16_t context, uint16_t help, const Run &run)
         }
     }();
     program.hasDialogOpen = isInside;
-    if (IsWindow(focus) && IsWindowVisible(focus)) SetFocus(focus);
-    // A script may have closed or hidden the window that had it.
-    if (!platform::GetActiveWindow())
-        if (const std::vector<Window> left = usableWindows({}); !left.empty()) SetActiveWindow(left.front());
+    returnKeyboard(focus);
     return answer;
 }
 

@@ -30,6 +30,10 @@ private:
     std::vector<platform::Window> disabled_;
 };
 
+// When others have had the keyboard for a while: the window that had it before gets it back, or one that is left when a
+// script has closed that meanwhile.
+void returnKeyboard(platform::Window before);
+
 // The value of EndDialog; -1: there is no memory for the dialog, and the user has given up.
 int64_t runDialog(Program &program, const platform::DialogTemplate &dialog,
                   platform::DialogProcedure procedure, platform::LParam value);

@@ -12,7 +12,7 @@ WorkDialog::WorkDialog(Program &program)
 WorkDialog::~WorkDialog() {
     others_.enable();
     if (window_) DestroyWindow(window_);
-    if (IsWindow(focus_) && IsWindowVisible(focus_)) SetFocus(focus_);
+    returnKeyboard(focus_);
 }
 
 void WorkDialog::show(int dialog) {

@@ -175,23 +175,33 @@ void Conversations::close(std::string_view application, std::string_view topic) 
 
 // ---- Answering ----
 
+// The current one, or the main one by the name of its book.
+Viewer *Conversations::viewerAbout(std::string_view topic) {
+    Viewers &viewers = program_.viewers;
+    if (isSame(topic, systemTopic)) return &viewers.current();
+    for (Viewer *const viewer : {&viewers.current(), &viewers.main()}) {
+        engine::CallRecord own;
+        const std::string path = CDBFILEPATH(own, viewer->instance);
+        if (isSame(topic, path) || isSame(topic, utilities::fileNameOf(path))) return viewer;
+    }
+    return nullptr;
+}
+
 void Conversations::accept(Window client, uint16_t application, uint16_t topic) {
     if (GetWindowTask(client) == GetWindowTask(program_.viewers.main().frame) ||
         program_.runtime.switches.suspendsMessages || program_.phase != Program::Phase::running ||
         !IsWindowEnabled(program_.viewers.main().frame))
         return;
-    engine::CallRecord own;
-    const std::string path = CDBFILEPATH(own, program_.viewers.current().instance);
-    const std::string_view book = utilities::fileNameOf(path);
     const std::string wanted = topic ? platform::GlobalGetAtomName(topic) : systemTopic;
     if ((application && !isSame(platform::GlobalGetAtomName(application), applicationName)) ||
-        (!isSame(wanted, systemTopic) && !isSame(wanted, book) && !isSame(wanted, path)))
+        !viewerAbout(wanted))
         return;
     const Window window = newWindow();
     if (!window) return;
     Line &line = lines_.emplace_back();
     line.own = window;
     line.partner = client;
+    line.topic = wanted;
     line.isServer = true;
     SendMessage(client, platform::WM_DDE_ACK, window.number(),
                 platform::pack(atomOf(applicationName), atomOf(wanted)));
@@ -204,11 +214,13 @@ bool Conversations::respond(uint16_t status, std::string text) {
 }
 
 // Scripts have the word first; what they leave, the default handlers below do.
-Conversations::Answer Conversations::serve(Request request, const std::string &item,
+Conversations::Answer Conversations::serve(const Line &line, Request request, const std::string &item,
                                            const std::string &text) {
     Runtime &runtime = program_.runtime;
     if (runtime.switches.suspendsMessages || !IsWindowEnabled(program_.viewers.main().frame))
         return {refused | busy, {}};
+    Viewer *const viewer = viewerAbout(line.topic);
+    const CurrentViewer current(program_.viewers, viewer ? *viewer : program_.viewers.current());
     const engine::TemporaryValues values(runtime.call);
     Served now{.request = request, .outer = served_};
     served_ = &now;
@@ -259,13 +271,13 @@ LResult Conversations::handle(Window window, unsigned message, WParam wParam, LP
         line->isWaiting = false;
         return 0;
     case platform::WM_DDE_EXECUTE: {
-        const Answer given = serve(Request::execute, commandIn(Block(lParam.hi())), {});
+        const Answer given = serve(*line, Request::execute, commandIn(Block(lParam.hi())), {});
         answer(given, lParam.hi());
         return 0;
     }
     case platform::WM_DDE_REQUEST: {
         const Answer given = lParam.lo() == platform::CF_TEXT
-                                 ? serve(Request::get, platform::GlobalGetAtomName(lParam.hi()), {})
+                                 ? serve(*line, Request::get, platform::GlobalGetAtomName(lParam.hi()), {})
                                  : Answer{refused, {}};
         if (given.status & refused) return answer(given, lParam.hi()), 0;
         const Block data = platform::makeDdeBlock(
@@ -277,7 +289,8 @@ LResult Conversations::handle(Window window, unsigned message, WParam wParam, LP
     }
     case platform::WM_DDE_POKE: {
         const Block data(lParam.lo());
-        const Answer given = serve(Request::set, platform::GlobalGetAtomName(lParam.hi()), textOf(data));
+        const Answer given =
+            serve(*line, Request::set, platform::GlobalGetAtomName(lParam.hi()), textOf(data));
         // Who has gone meanwhile has taken it along.
         if (!(given.status & refused) && IsWindow(from)) GlobalFree(data);
         answer(given, lParam.hi());

@@ -18,6 +18,7 @@
 namespace app {
 
 class Program;
+struct Viewer;
 
 class Conversations {
 public:
@@ -68,7 +69,8 @@ private:
     Line *connect(std::string_view application, std::string_view topic);
     platform::Window newWindow();
     void hangUp(platform::Window own);
-    Answer serve(Request request, const std::string &item, const std::string &text);
+    Viewer *viewerAbout(std::string_view topic); // null: nobody talks about that here
+    Answer serve(const Line &line, Request request, const std::string &item, const std::string &text);
 
     Program &program_;
     std::list<Line> lines_;

@@ -15,7 +15,7 @@ namespace {
 
 constexpr uint16_t noCursor = 0, usualCursor = 1, firstOfSystem = 2, firstOfProgram = 13, overHotwords = 44;
 constexpr uint16_t ofBook = 45; // no number of a cursor: one that a book has
-constexpr uint16_t unknownCursor = 8202, notLoaded = 4024;
+constexpr uint16_t unknownCursor = 8202, notLoaded = 4024, wrongResource = 8302;
 
 constexpr int ofSystem[] = {platform::IDC_ARROW,  platform::IDC_IBEAM,    platform::IDC_WAIT,
                             platform::IDC_CROSS,  platform::IDC_UPARROW,  platform::IDC_SIZE,
@@ -99,8 +99,8 @@ void setCursor(Runtime &runtime, Value value) {
         if (number) setCursorNumber(program, number.keywordNumber());
         return;
     }
-    const int64_t made =
-        source.type == engine::resourceType::cursor ? RESMGREXTRACTGDI(call, source) : int64_t{0};
+    if (source.type != engine::resourceType::cursor) return CDBSETPLERR(call, wrongResource, value);
+    const int64_t made = RESMGREXTRACTGDI(call, source);
     if (!made) return CDBSETPLERR(call, notLoaded, value);
     choose(program, ofBook, platform::Cursor(static_cast<uint16_t>(made)), source);
 }

@@ -125,10 +125,10 @@ void Dragging::enter(Viewer &viewer, const Reference &object) {
         engine::CallRecord &call = program_.runtime.call;
         const Value arguments[] = {VALUEFROMCDBVALUE(call, source_), pointValue(call, page_)};
         const unsigned generation = generation_;
-        const std::optional<Value> answer = ask(program_, viewer, message::AllowDrop, object, arguments);
+        const std::optional<bool> answer = ask(program_, viewer, message::AllowDrop, object, arguments);
         if (!isOn() || generation_ != generation) return;
         if (!answer) wanted_ = End::cancelled; // an error, which has been shown
-        if (answer != Value::boolean(true)) return show(refused_);
+        if (answer != true) return show(refused_);
     }
     target_ = object;
     targetClient_ = viewer.client;

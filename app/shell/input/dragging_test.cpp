@@ -97,6 +97,15 @@ TEST_F(DraggingTest, BothSidesLearnOfIt) {
               "");
 }
 
+// `return true` answers a text.
+TEST_F(DraggingTest, AScriptAllowsItByAWord) {
+    giveScript(bookReference(),
+               readsNotes + handlers("", "AllowDrag") + "to get AllowDrop\n return true\nend\n");
+    EXPECT_EQ(play("press 225 160\nwait 300\nmove 226 160\nscript get told()\nmove 125 160\nrelease 125 160\n"
+                   "expect \"EnterDrop thing basket \" chars 1 to 23 of told()\n"),
+              "");
+}
+
 TEST_F(DraggingTest, ScriptsBeginItToo) {
     // They need no button that is held: a click lets it go.
     EXPECT_EQ(

@@ -409,9 +409,9 @@ bool MouseMachine::dragsObject(Program &program, Viewer &viewer) {
     if (!pressed_ || isShortPress() || std::exchange(hasAskedToDrag_, true)) return false;
     const Reference object = pressed_;
     const uint16_t generation = generation_;
-    const std::optional<Value> answer = ask(program, viewer, message::AllowDrag, object);
+    const std::optional<bool> answer = ask(program, viewer, message::AllowDrag, object);
     if (generation_ != generation) return true; // the press has ended meanwhile
-    if (answer != Value::boolean(true)) return false;
+    if (answer != true) return false;
     endPress(program, viewer);
     program.dragging.begin(viewer, object, {});
     return true;

@@ -53,7 +53,10 @@ Reference defaultPage(Program &program, const Reference &object) {
     constexpr uint16_t badDefaultPage = 8383;
     ResetScriptError(program.runtime);
     engine::CDBSETPLERR(call, badDefaultPage, std::string_view(name));
-    ReportPendingScriptError(program.runtime);
+    // A script that deals with errors itself finds it in sysError.
+    const ScriptErrors &errors = program.runtime.errors;
+    const bool isKept = program.runtime.machine->isInScript() && !errors.suspend && !errors.leavesAll;
+    (isKept ? HandlePendingScriptError : ReportPendingScriptError)(program.runtime);
     return {};
 }
 
