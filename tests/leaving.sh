@@ -95,7 +95,7 @@ open_book() {
 }
 has_ended() { ! kill -0 $quorvane 2>/dev/null; }
 readonly menu_box="220 148" yes="454 390"
-is_asked() { colour_is 600 302 $active; }
+is_asked() { colour_is 635 302 $active; }
 agree() { soon is_asked; import -window root "$1.png"; click $yes; soon colour_is 300 148 $active; }
 
 # Scripts that go on and on.
@@ -127,11 +127,12 @@ click $yes
 soon has_ended
 
 # To another program and back by Alt+Tab: during a login, beside a tool window, and in the middle of an effect.
+go_away() { xdotool search --name '^other$' windowactivate --sync; }
 title_is() { has_window "^$1\$"; }
 "$program" desk.qvn 2>errors.txt &
 quorvane=$!
 soon colour_is 100 42 $active
-xdotool key alt+Tab
+go_away
 soon colour_is 100 42 "#FFFFFF"
 xdotool key alt+Tab
 soon colour_is 100 42 $active
@@ -142,7 +143,7 @@ soon title_is "Hello Ann"
 click 300 400
 xdotool type "some words"
 import -window root tools.png
-xdotool key alt+Tab
+go_away
 soon colour_is 180 340 $desktop
 xdotool key alt+Tab
 soon colour_is 180 340 "#FFFFFF"
@@ -150,9 +151,11 @@ xdotool type " more"
 click 82 358
 sleep 0.5
 import -window root effect.png
-xdotool key alt+Tab alt+Tab
+go_away
+xdotool key alt+Tab
 soon title_is "Ann after some words more"
 import -window root end.png
-xdotool key alt+F4
+xdotool windowactivate --sync "$window" key alt+F4
+soon is_asked
 xdotool key n
 soon has_ended
