@@ -59,8 +59,7 @@ bool setProperty(uint16_t property, FarAddress address) {
 }
 
 bool getProperty(uint16_t property, FarAddress address) {
-    std::byte *const record =
-        platform::farSpace().resolve(address, schemeSize, platform::Access::write);
+    std::byte *const record = platform::farSpace().resolve(address, schemeSize, platform::Access::write);
     NuiColorScheme scheme;
     if (property != colourScheme || !record || !ZORVCTLGETPROPERTY(scheme)) return false;
     forEachPart(scheme, [&](size_t at, const auto &part) { std::memcpy(record + at, &part, sizeof part); });

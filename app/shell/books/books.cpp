@@ -127,8 +127,7 @@ namespace {
 bool leaveBook(Program &program, Viewer &viewer, const std::vector<Viewer *> &others, bool endsProgram) {
     for (Viewer *const other : others) tellClosing(program, *other);
     const auto tell = [&] { return tellLeaving(program, viewer, true, true); };
-    const bool goes =
-        (endsProgram ? leaveIfScriptsAgree(program, tell) : tell()) && saveAsAnswered(program);
+    const bool goes = (endsProgram ? leaveIfScriptsAgree(program, tell) : tell()) && saveAsAnswered(program);
     for (Viewer *const other : others) goes ? destroyWindow(program, *other) : void(other->isClosing = false);
     if (goes) dropBook(viewer);
     return goes;

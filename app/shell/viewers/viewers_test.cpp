@@ -173,8 +173,8 @@ TEST_F(ViewersTest, AViewerLearnsWhichOneWasLeft) {
 }
 
 TEST_F(ViewersTest, ASizeThatIsSetWhileTheScreenIsLockedSurvivesAnotherFrame) {
-    for (const char *const change : {"borderStyle of viewer \"second\" = thinFrame",
-                                     "readerStatusBar of viewer \"second\" = true"})
+    for (const char *const change :
+         {"borderStyle of viewer \"second\" = thinFrame", "readerStatusBar of viewer \"second\" = true"})
         EXPECT_EQ(play(std::string("script show viewer \"second\"; lockScreen of viewer \"second\" = true; "
                                    "size of viewer \"second\" = 300,200; ") +
                        change +
