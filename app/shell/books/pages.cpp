@@ -21,6 +21,7 @@
 #include "engine/values/objects.h"
 #include "engine/values/strings.h"
 #include "platform/clock.h"
+#include "platform/painting.h"
 
 namespace app {
 
@@ -170,7 +171,8 @@ Reference pageOf(Program &program, const Reference &object) {
 
 bool viewPage(Program &program, Viewer &viewer, Reference page, const Transition *transition) {
     if (transition) {
-        // The page is painted when the screen is unlocked, by whoever has locked it.
+        UpdateWindow(viewer.frame); // the effect begins with the old page
+        // The new one is painted when the screen is unlocked, by whoever has locked it.
         const bool wasLocked = viewer.screen.isLocked;
         lockScreen(program, viewer, true);
         viewer.screen.transition = *transition;

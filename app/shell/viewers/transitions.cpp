@@ -44,6 +44,7 @@ platform::Point originInOldWindow(const Viewer &viewer, platform::Size client) {
 void showWithTransition(Viewer &viewer, const Transition &transition) {
     const Rect room = GetClientRect(viewer.client);
     if (!IsWindowVisible(viewer.client) || IsIconic(viewer.frame) || IsRectEmpty(room)) return;
+    if (transition.colour) UpdateWindow(viewer.frame);
     const DeviceContext window = platform::GetDC(viewer.client);
     std::optional<support::MemoryImage> page;
     if (!transition.colour) {
