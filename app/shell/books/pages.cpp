@@ -140,7 +140,7 @@ bool tellEntering(Program &program, Viewer &viewer, PageChange change) {
 void enterAtStart(Program &program) {
     Viewer &viewer = program.viewers.main();
     recordPage(program, viewer);
-    program.unseenSince = platform::ticksNow();
+    if (program.start.show != platform::SW_HIDE) program.unseenSince = platform::ticksNow();
     engine::CallRecord &call = program.runtime.call;
     const Value arguments[] = {VALUENEWSTRING(call, program.start.commandLine)};
     const bool isReady =
