@@ -28,19 +28,19 @@ constexpr struct {
      "step i from 1 to n\n seekFile \"lines.txt\" for i from beginning\nend\ncloseFile \"lines.txt\"",
      100000},
     {"objects moved by their names",
-     "select all\nclear selection\nstep i from 1 to n\n draw ellipse from 300,300 to 900,900\n"
+     "send newPage\nstep i from 1 to n\n draw ellipse from 300,300 to 900,900\n"
      " name of selection = \"b\" & i\nend",
-     "step i from 1 to n\n position of ellipse (\"b\" & i) = i,i\nend", 1000},
+     "step i from 1 to n\n position of ellipse (\"b\" & i) = i,i\nend", 500},
     {"words that get a colour",
-     "select all\nclear selection\ndraw field from 300,300 to 5000,5000\nname of selection = \"f\"\nt = "
+     "send newPage\ndraw field from 300,300 to 5000,5000\nname of selection = \"f\"\nt = "
      "\"\"\n"
-     "step i from 1 to n\n put \"abcdefg \" after t\nend\ntext of field \"f\" = t",
-     "step i from 1 to n\n strokeColor of word i of text of field \"f\" = 0,50,100\nend", 5000},
+     "step i from 1 to n\n put \"abcde \" after t\nend\ntext of field \"f\" = t",
+     "step i from 1 to n\n strokeColor of word i of text of field \"f\" = 0,50,100\nend", 1500},
     {"pages sorted by name",
-     "step i from pageCount of this book to 2 by -1\n clear page i\nend\nstep i from 2 to n\n send "
-     "newPage\nend\n"
-     "step i from 1 to n\n name of page i = \"p\" & (i * 7919 mod n)\nend",
-     "sort pages 1 to n by name of this page", 3000},
+     "while pageCount of this book < n\n send newPage\nend\nstep i from 1 to n\n name of page i = "
+     "null\nend\nstep i from 1 to n\n name of page i = \"p\" & (i "
+     "* 7919 mod n)\nend",
+     "sort pages 1 to n by text name of this page", 3000},
 };
 
 void measure(app::Program &program) {

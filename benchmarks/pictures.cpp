@@ -55,7 +55,7 @@ void writeFax(const std::string &path) {
     TIFFClose(tiff);
 }
 
-using Reader = graphics::ReadPicture(std::span<const std::byte> file, bool mayShrink);
+using Reader = graphics::ReadPicture(std::span<const std::byte> file, bool forBook);
 
 void measure(const char *subject, Reader *reader, const std::string &path, const std::string &program) {
     std::ifstream file(path, std::ios::binary);

@@ -10,11 +10,14 @@ function(qv_common target)
     set_target_properties(${target} PROPERTIES DEFINE_SYMBOL "")
 endfunction()
 
+# Folders below a library that are modules of their own.
+set(QV_MODULES "^desktop/|^pdf/|^import/")
+
 # qv_library(target FILE_NAME libraries...): a shared library of all sources below the current folder, but for
 # those that are programs or modules of their own.
 function(qv_library target file_name)
     file(GLOB_RECURSE sources RELATIVE ${CMAKE_CURRENT_SOURCE_DIR} CONFIGURE_DEPENDS *.cpp)
-    list(FILTER sources EXCLUDE REGEX "_test\\.cpp$|_main\\.cpp$|^generate/|^desktop/|^pdf/|^import/")
+    list(FILTER sources EXCLUDE REGEX "_test\\.cpp$|_main\\.cpp$|^generate/|${QV_MODULES}")
     add_library(${target} SHARED ${sources})
     set_target_properties(${target} PROPERTIES OUTPUT_NAME ${file_name} PREFIX "")
     target_link_libraries(${target} PUBLIC ${ARGN} Threads::Threads)
@@ -24,7 +27,9 @@ endfunction()
 
 # qv_tests(libraries...): one test program for each folder below this one that holds *_test.cpp files.
 function(qv_tests)
-    file(GLOB_RECURSE tests CONFIGURE_DEPENDS *_test.cpp)
+    file(GLOB_RECURSE tests RELATIVE ${CMAKE_CURRENT_SOURCE_DIR} CONFIGURE_DEPENDS *_test.cpp)
+    list(FILTER tests EXCLUDE REGEX "${QV_MODULES}")
+    list(TRANSFORM tests PREPEND ${CMAKE_CURRENT_SOURCE_DIR}/)
     set(folders)
     foreach(test ${tests})
         cmake_path(GET test PARENT_PATH folder)

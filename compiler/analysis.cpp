@@ -249,7 +249,7 @@ void Analysis::target(ExpressionNode &container, bool changesText) {
     case NodeKind::VariableRef: {
         auto &reference = static_cast<VariableRef &>(container);
         if (scope.use(*reference.name).isArray()) fail(Error::ARRAY_MISUSED, container);
-        if (changesText || container.chunks) scope.noteChange(*reference.name, type::Void);
+        if (changesText || container.chunks) scope.noteRead(*reference.name, type::Void);
         if (container.chunks) usesTemporaries = true; // it may turn out to be a list: see isElement
         break;
     }

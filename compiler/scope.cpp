@@ -125,16 +125,11 @@ Variable &Scope::use(Name &name) {
 
 // ------------------------------------------------------------------------------------------------- Uses
 
-void Scope::noteChange(Name &name, TypeNumber from) {
+void Scope::noteRead(Name &name, TypeNumber wanted) {
     Variable &variable = noted(name);
-    if (!variable.isRead && variable.type == 0 && startsAtZero(from)) variable.start = from;
+    if (!variable.isRead && variable.type == 0 && startsAtZero(wanted)) variable.start = wanted;
     variable.isReadFirst |= !variable.isAssigned;
     variable.isRead = true;
-}
-
-void Scope::noteRead(Name &name, TypeNumber wanted) {
-    noteChange(name, wanted);
-    Variable &variable = *name.variable;
     if (isRaw(wanted) && wanted != -type::String)
         ++variable.numberReads;
     else if (wanted != 0)

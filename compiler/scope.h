@@ -60,7 +60,6 @@ public:
 
     // Uses, in the order of the text.
     void noteRead(Name &name, TypeNumber wanted); // 0: whatever it is
-    void noteChange(Name &name, TypeNumber from); // read to be written again, which is no reason for a type
     void noteKeyword(Name &name);                 // read where its text is a keyword
     void noteAssignment(Variable &variable, TypeNumber assigned);
     // The same with the type of another variable; `asNumber`: of a number made of it.

@@ -7,8 +7,6 @@
 namespace compiler {
 namespace {
 
-// Properties that have a place of their own in the tree.
-
 constexpr uint16_t FILL_TYPES = 152;     // keyword set
 constexpr uint16_t TEXT_FROM_POINT = 65; // function
 

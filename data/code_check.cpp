@@ -334,8 +334,9 @@ std::size_t CheckedCode::nextStatement(std::size_t failed) const {
         std::size_t next = partBehind(at);
         for (std::size_t i = at; i < next; ++i) {
             const std::size_t target = steps[i].opcode() == Opcode::OP_JUMP ? find(steps[i].operands[0]) : i;
-            if (target < steps.size() && steps[target].opcode() == Opcode::OP_LEAVE_RETURN_VALUE)
-                return setsSystemValue(i - 1, CONTEXT) ? i - 2 : i;
+            const bool returns = depths[i] == VALUE && target < steps.size() &&
+                                 steps[target].opcode() == Opcode::OP_LEAVE_RETURN_VALUE;
+            if (returns) return setsSystemValue(i - 1, CONTEXT) && depths[i - 2] == VALUE ? i - 2 : i;
             if (const auto place = placeOf(steps[i]); place && setsPlace(steps[i]) && isTemporary(*place))
                 missing.push_back(*place);
         }

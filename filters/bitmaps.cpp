@@ -1,10 +1,12 @@
 // Bitmaps. A resource is the file as it is, without what stands behind its pixels.
 #include "engine/resources/bitmap_data.h"
 #include "filters/filters.h"
+#include "graphics/import/graphic_filter.h"
 #include "platform/colours.h"
 #include "platform/contexts.h"
 #include "platform/drawing_objects.h"
 #include "platform/messages.h"
+#include "platform/modules.h"
 
 #include <algorithm>
 #include <cstring>
@@ -14,9 +16,20 @@ namespace {
 
 using engine::bitmapParts, engine::BitmapParts;
 
+// Photographs and the like, which the library for pictures on pages reads.
+Bytes readPhotograph(View file) {
+    const platform::Module library = platform::LoadLibrary("QVGRF.FLT");
+    if (library.number() < platform::lowestModule) return {};
+    const auto read = platform::procedure<graphics::ReadPixels>(library, "ReadPicture");
+    const Bytes pixels = read ? read(file) : Bytes();
+    platform::FreeLibrary(library);
+    return pixels;
+}
+
 std::optional<Bytes> fromFile(Bytes file) {
-    const auto parts = bitmapParts(file);
-    return parts ? std::optional(engine::withTrailer(file, *parts, parts->trailer)) : std::nullopt;
+    if (const auto parts = bitmapParts(file)) return engine::withTrailer(file, *parts, parts->trailer);
+    Bytes made = engine::bitmapFile(readPhotograph(file));
+    return made.empty() ? std::nullopt : std::optional(std::move(made));
 }
 
 int64_t makeObject(View content) {

@@ -10,6 +10,7 @@
 #include "platform/messages.h"
 #include "platform/metrics.h"
 
+#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <iterator>
@@ -75,9 +76,17 @@ TEST_F(FiltersTest, FilesComeBackAsTheyWere) {
         for (int round = 0; round < 2; ++round) { // a bitmap gets its trailer once
             FilterRequest out{.type = type, .message = filterRequest::export_, .data = data, .name = other};
             EXPECT_EQ(ask(out), 1) << int{call.status};
-            const string after = read("again" + path.substr(path.size() - 4));
-            EXPECT_EQ(after.substr(0, before.size()), before);
-            EXPECT_EQ(after.size(), before.size() + (type == resourceType::bitmap ? trailer : 0));
+            string after = read("again" + path.substr(path.size() - 4));
+            if (type == resourceType::bitmap) {
+                constexpr size_t sizeAt = 2;
+                uint32_t size;
+                std::memcpy(&size, &after[sizeAt], sizeof size);
+                EXPECT_EQ(size, before.size() + trailer)
+                    << "others refuse a file that is longer than it says";
+                EXPECT_EQ(after.size(), size);
+                after.replace(sizeAt, sizeof size, before, sizeAt, sizeof size).resize(before.size());
+            }
+            EXPECT_EQ(after, before);
             EXPECT_EQ(import(type, other), data);
         }
     }
@@ -93,6 +102,26 @@ TEST_F(FiltersTest, TellWhatIsInThem) {
     EXPECT_EQ(query(resourceType::cursor, hand, filterQuery::hotSpot), platform::pack(3, 5));
     EXPECT_EQ(query(resourceType::icon, stop, filterQuery::bitsPerPixel), 4);
     EXPECT_EQ(query(resourceType::palette, colours, filterQuery::paletteSize), 3);
+}
+
+// Many icons of web sites are so.
+TEST_F(FiltersTest, IconsWithoutAMaskCoverAll) {
+    string icon = read("stop.ico");
+    constexpr size_t sizeAt = 14, offsetAt = 18, mask = 32 * 32 / 8;
+    uint32_t size, offset;
+    std::memcpy(&size, &icon[sizeAt], sizeof size);
+    std::memcpy(&offset, &icon[offsetAt], sizeof offset);
+    ASSERT_EQ(icon.size(), offset + size) << "it has one image";
+    size -= mask;
+    std::memcpy(&icon[sizeAt], &size, sizeof size);
+    icon.resize(icon.size() - mask);
+    write("bare.ico", icon);
+    const ResourceBytes data = import(resourceType::icon, "C:\\BARE.ICO");
+    FilterRequest make{.type = resourceType::icon, .message = filterRequest::makeObject, .data = data};
+    const platform::Image *const image =
+        platform::findImage(platform::Icon(static_cast<uint16_t>(ask(make))));
+    ASSERT_TRUE(image);
+    EXPECT_EQ(image->mask.pixel(0, 0), 0u);
 }
 
 TEST_F(FiltersTest, AllCanBeSeenInLists) {

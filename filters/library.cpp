@@ -23,7 +23,9 @@ namespace request = engine::filterRequest;
 constexpr size_t largestFile = size_t{256} << 20;
 
 std::optional<Bytes> readFile(FilterRequest &asked) {
-    const platform::File file = platform::_lopen(asked.name, platform::OF_READ);
+    platform::OpenFileRecord found;
+    const platform::File file =
+        platform::OpenFile(asked.name, found, platform::OF_READ | platform::OF_SEARCH);
     if (file == platform::noFile) {
         asked.outcome = FilterOutcome::fileNotOpened;
         return std::nullopt;

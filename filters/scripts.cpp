@@ -2,6 +2,7 @@
 #include "compiler/compiler.h"
 #include "engine/resources/shared_scripts.h"
 #include "filters/filters.h"
+#include "platform/text.h"
 
 #include <algorithm>
 #include <string>
@@ -15,8 +16,9 @@ std::string_view asText(View bytes) {
 
 std::optional<Bytes> fromFile(Bytes file) {
     compiler::CompileRequest request;
-    if (file.size() > compiler::MAX_TEXT_LENGTH || std::ranges::find(file, std::byte{0}) != file.end() ||
-        !COMPILERCOMPILETEXT(request, asText(file), compiler::COMPILE_SCRIPT | compiler::COMPILE_BLOCK))
+    const std::string script = platform::fromTextFile(asText(file));
+    if (script.size() > compiler::MAX_TEXT_LENGTH || script.find('\0') != std::string::npos ||
+        !COMPILERCOMPILETEXT(request, script, compiler::COMPILE_SCRIPT | compiler::COMPILE_BLOCK))
         return std::nullopt;
     const auto compiled = std::as_bytes(std::span(request.block)),
                text = std::as_bytes(std::span(request.packedText));

@@ -24,7 +24,7 @@ FILENAME ~ /\/topics\// {
 
 # ---- Words ----
 /^$/ { next }
-/^> / { addLine(plainText(substr($0, 3))); next }
+/^> / { addLine("\\tab " plainText(substr($0, 3))); next }
 /^= / { endPage(); kind = table; sub(/\.txt/, "", kind); title = titleFor(kind, substr($0, 3)); beginPage(); next }
 {
     example = ""; if (at = index($0, " | ")) { example = substr($0, at + 3); $0 = substr($0, 1, at - 1) }

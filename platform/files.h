@@ -105,6 +105,8 @@ char currentDrive();
 bool setCurrentDrive(char letter);
 std::string currentDirectory(char drive = 0);   // full path; 0: the current drive
 int setCurrentDirectory(std::string_view name); // of the drive in the name; does not change the drive
+// Where the document lies with which the task works. OF_SEARCH looks there next after the current directory.
+void setDocumentFolder(std::function<std::string()> folder);
 
 // Drives.
 enum class DriveKind : uint8_t { none = 0, removable = 2, fixed = 3, remote = 4 };

@@ -61,10 +61,11 @@ void takeInput(const InputEvent &event);
 // The scroll bar there moves.
 void turnWheel(Point screen, int notches);
 
-// The clipboard, in the forms of the host: UTF-8, RTF, PNG.
-enum class ClipboardForm { text, richText, picture };
+// The clipboard, in the forms of the host: UTF-8, RTF, PNG, and for machines like this one everything as it
+// is.
+enum class ClipboardForm { text, richText, picture, everything };
 inline constexpr ClipboardForm clipboardForms[] = {ClipboardForm::text, ClipboardForm::richText,
-                                                   ClipboardForm::picture};
+                                                   ClipboardForm::picture, ClipboardForm::everything};
 using ClipboardContents = std::map<ClipboardForm, std::string>;
 // Another program of the host has copied this. To ours it appears as if one of them had just done so.
 void takeClipboard(ClipboardContents contents);

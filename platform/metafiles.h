@@ -79,6 +79,9 @@ struct METAFILEPICT {
 };
 static_assert(sizeof(METAFILEPICT) == 8);
 Metafile metafileIn(Block picture); // that a block with a METAFILEPICT names
+// Drawn on white as large as the screen would show it, or larger, so that photographs in it keep their
+// pixels.
+Bitmap drawnPicture(Block picture);
 
 // In front of metafiles in files that say how large they are.
 #pragma pack(push, 1)

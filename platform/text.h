@@ -29,11 +29,14 @@ int lstrcmpi(std::string_view a, std::string_view b);
 std::string AnsiToOem(std::string_view text);
 std::string OemToAnsi(std::string_view text);
 
-// Conversion at the host's edge only: file names, console, clipboard, keyboard.
-// A character without a place in Windows-1252 becomes '?'.
+// Conversion at the host's edge only: file names, console, clipboard, keyboard, text files.
+// A character without a place in Windows-1252 becomes the letters that come nearest, or '?'.
 char16_t unicodeOf(unsigned char character);
+void appendUnicode(std::string &text, char32_t character); // an accent joins the last letter
 std::string toUtf8(std::string_view windows1252);
 std::string fromUtf8(std::string_view utf8);
 bool isUtf8(std::string_view bytes); // nothing in them can't be UTF-8
+// What an editor of today has written: UTF-8, UTF-16 with a mark, or Windows-1252.
+std::string fromTextFile(std::string_view bytes);
 
 } // namespace platform

@@ -46,9 +46,7 @@ std::string readFile(const std::string &path) {
 }
 
 std::string readScript(const std::string &path) {
-    constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF"; // as some editors leave it
-    const std::string text = readFile(path);
-    return platform::fromUtf8(std::string_view(text).substr(text.starts_with(byteOrderMark) ? 3 : 0));
+    return platform::fromTextFile(readFile(path));
 }
 
 int run(std::string_view program, std::span<const Command> commands, int count, char **words) {

@@ -91,6 +91,7 @@ TEST_F(UtilitiesTest, FilesAreFoundBesideOthersAndWhereTheSystemLooks) {
     for (const char *name : {"C:\\BOOKS\\A.QVN", "C:\\WIN.TXT"})
         platform::_lclose(platform::_lcreat(name, 0));
     EXPECT_EQ(FILEINWINPATH("a.qvn", "c:\\books\\other.qvn"), "C:\\BOOKS\\A.QVN");
+    EXPECT_EQ(FILEINWINPATH("/books/a.qvn", "c:\\books\\other.qvn"), "C:\\BOOKS\\A.QVN");
     EXPECT_EQ(FILEINWINPATH("win.txt"), "C:\\WIN.TXT");
     EXPECT_EQ(FILEINWINPATH("c:\\a.qvn"), "");
     EXPECT_EQ(FILEINWINPATH(""), "");

@@ -26,6 +26,7 @@
 #include "app/shell/viewers/viewer_properties.h"
 #include "app/shell/viewers/viewer_windows.h"
 #include "app/shell/viewers/windows.h"
+#include "engine/books/books.h"
 #include "engine/display/paint_pass.h"
 #include "engine/engine_start.h"
 #include "engine/extensions/libraries.h"
@@ -36,6 +37,7 @@
 #include "platform/machine.h"
 #include "platform/text.h"
 #include "platform/windows.h"
+#include "utilities/files.h"
 #include "utilities/texts.h"
 
 namespace app {
@@ -80,6 +82,10 @@ Program &program() {
 
 Program::Program(const platform::ProgramStart &start) : start(start) {
     platform::own<Running>().program = this;
+    platform::setDocumentFolder([this] {
+        engine::CallRecord own;
+        return std::string(utilities::folderOf(CDBFILEPATH(own, engine::Client(runtime.call.client))));
+    });
 }
 
 Program::~Program() {
@@ -87,6 +93,7 @@ Program::~Program() {
     for (Viewer *const viewer : viewers.open())
         if (viewer->isOpen()) DestroyWindow(viewer->frame);
     platform::own<Running>().program = nullptr;
+    platform::setDocumentFolder({});
 }
 
 // ---- Start ----

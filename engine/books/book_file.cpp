@@ -261,6 +261,12 @@ void releaseReference(BookFile &book) {
     dropIfUnused(book);
 }
 
+BookToRead::~BookToRead() {
+    CallRecord own;
+    if (book_ && !book_->users && !book_->references && !book_->calls && !book_->isChanged())
+        closeBookFile(own, *book_, true);
+}
+
 BookUse::~BookUse() {
     if (--book_.calls) return;
     CallRecord call;

@@ -70,4 +70,18 @@ private:
     BookFile &book_;
 };
 
+// A book that is only read. It closes again when nobody else needs it.
+class BookToRead {
+public:
+    BookToRead(CallRecord &call, std::string_view path) : book_(openBookFile(call, path)) {}
+    ~BookToRead();
+    BookToRead(const BookToRead &) = delete;
+    BookToRead &operator=(const BookToRead &) = delete;
+
+    BookFile *get() const { return book_; } // null with a status
+
+private:
+    BookFile *const book_;
+};
+
 } // namespace engine

@@ -168,14 +168,10 @@ bool CDBFILEMERGE(CallRecord &call, Client client, std::string_view path, const 
     BookFile &book = *thread->book;
     const BookUse use(book);
     if (!hasRoomFor(path)) return fail(call, status::noRoomForTemporaryFiles);
-    BookFile *const source = openBookFile(call, path);
-    if (!source) return false;
-    if (source == &book) return fail(call, status::mergeWithItself);
-    const bool done = DispatchSend(call, book.record.get(), objectMessage::transferPages, source, &transfer);
-    CallRecord own; // it stays open when somebody else needs it
-    if (!source->users && !source->references && !source->calls && !source->isChanged())
-        closeBookFile(own, *source, true);
-    return done;
+    const BookToRead source(call, path);
+    if (!source.get()) return false;
+    if (source.get() == &book) return fail(call, status::mergeWithItself);
+    return DispatchSend(call, book.record.get(), objectMessage::transferPages, source.get(), &transfer);
 }
 
 std::string CDBFILEPATH(CallRecord &call, Client client) {

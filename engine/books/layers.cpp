@@ -173,6 +173,7 @@ void LayerReset(BookFile &book, ObjRef reference) {
     unload(*layer);
     layerData().byReference.erase(keyOf(book, reference));
     ++layerData().counters[layer->isPage()].reset;
+    ++nameChanges(); // its id may come back
     layer->reference = {};
     layer->position = -1;
 }

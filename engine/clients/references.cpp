@@ -62,9 +62,8 @@ class KnownNames {
 public:
     std::byte *find(CallRecord &call, const Layer &layer, const Wanted &wanted) {
         constexpr uint16_t withoutMembers = 2;
-        if (layer_ != layer.record || changes_ != nameChanges()) {
-            layer_ = layer.record;
-            changes_ = nameChanges();
+        const std::tuple now(layer.book->stamp, layer.id, nameChanges());
+        if (std::exchange(known_, now) != now) {
             ids_.clear();
             return findMember(call, layer.record, wanted, withoutMembers);
         }
@@ -98,8 +97,7 @@ private:
         return keyOf(name);
     }
 
-    const std::byte *layer_ = nullptr;
-    uint32_t changes_ = 0;
+    std::tuple<uint32_t, uint32_t, uint32_t> known_; // the book, the page, and the changes up to then
     std::unordered_map<std::string, std::vector<uint32_t>> ids_; // in the order in which the page has them
 };
 

@@ -122,6 +122,30 @@ protected:
     ~ObjectReferences() override { CDBDEREFVALUE(std::exchange(call.page, noValue)); }
 };
 
+TEST_F(ObjectReferences, FindObjectsByTheNamesThatTheyHaveNow) {
+    PageObject *const objects[] = {&add(objectClass::Ellipse, PageRect{0, 0, 720, 720}),
+                                   &add(objectClass::Ellipse, PageRect{0, 0, 720, 720})};
+    const auto rename = [&](int which, std::string_view name) {
+        set(*objects[which], property::name, &name);
+    };
+    const auto idOf = [&](std::string_view name) {
+        // The second time it is known.
+        for (int i = 0; i < 2; ++i)
+            Reference(CDBCREATEGRAPHICREF(call, call.page, objectClass::Ellipse, name));
+        const Reference found(CDBCREATEGRAPHICREF(call, call.page, objectClass::Ellipse, name));
+        return found ? static_cast<int>(CDBQUERYVALUE(call, found).id) : -1;
+    };
+    rename(0, "Sun");
+    rename(1, "Moon");
+    EXPECT_EQ(idOf("moon"), 1);
+    EXPECT_EQ(idOf("star"), -1);
+    rename(0, "Moon"); // which lies behind the other one
+    EXPECT_EQ(idOf("moon"), 0);
+    DispatchSend(call, layer->record, objectMessage::removeObject, placeOf(*objects[0]));
+    EXPECT_EQ(idOf("moon"), 1);
+    EXPECT_EQ(idOf("sun"), -1);
+}
+
 TEST_F(ObjectReferences, FindObjectsAndNoticeWhenTheyGo) {
     PageObject &back = add(objectClass::Rectangle, PageRect{0, 0, 720, 720});
     PageObject &front = add(objectClass::Ellipse, PageRect{0, 0, 720, 720});

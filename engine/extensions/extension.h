@@ -45,9 +45,13 @@
 // extensions are written like those of the system. samples/extensions has one to begin with.
 //
 // What holds besides:
+//   - An object with mark `focusable` whose property takesFocus is not 0 gets messages keyDown and character
+//     while it has the focus. Tab brings it there, and CDBSETFOCUS.
 //   - The book stores the record. Its fields never move, and may say anything, since files can be damaged. To
 //     add some, put them at the end and raise `version`: books then take the new library, and refuse the old.
 //   - Properties of a class that builds on another one are numbered behind those of its base.
+//   - The number in `level(2) of lamp "hall"` is the second argument of the property's functions; else it is
+//   0.
 //   - A field that leads to a record of its own is known to the class alone. Answer `destroy` to free it, and
 //     `writeStream` and `readStream` to send it along. When `readStream` comes, such a field still has the
 //     place of the object that was copied: clear it first.

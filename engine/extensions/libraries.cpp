@@ -89,10 +89,13 @@ bool REGISTERSYSBOOK(CallRecord &call, ExtensionRegistration &registration, std:
 }
 
 std::string refusedLibrary() {
-    std::string name = platform::shared<Refused>().name;
+    return platform::shared<Refused>().name + unsearchedFolders();
+}
+std::string unsearchedFolders() {
+    std::string text;
     for (const std::string &folder : platform::refusedLibraryFolders())
-        name += " (host.ini: \"" + folder + "\" is not a full path)";
-    return name;
+        text += " (host.ini: \"" + folder + "\" is not a full path)";
+    return text;
 }
 
 bool addLibraries(CallRecord &call, ClassRegistry &registry, BookFile &book) {

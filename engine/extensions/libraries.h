@@ -51,8 +51,9 @@ struct LibraryDetails {
 LibraryDetails libraryDetails(CallRecord &call, const BookFile &book, std::string_view name);
 std::vector<std::string> librariesOf(CallRecord &call, const BookFile &book);
 
-// The one that was refused last, for whoever tells the user about status 240. Folders that were not searched
-// for it are named, too.
+// The one that was refused last, for whoever tells the user about status 240.
 std::string refusedLibrary();
+// What to say behind the name of a library that was not found: which folders of the user have been left out.
+std::string unsearchedFolders();
 
 } // namespace engine

@@ -139,6 +139,7 @@ Dib MetafileToDib(CallRecord &call, Metafile metafile, const MetafileFrame &fram
         platform::SetWindowExt(memory, frame.frame.width(), frame.frame.height());
         platform::SetViewportExt(memory, size.width, size.height);
         platform::SetWindowOrg(memory, frame.frame.left, frame.frame.top);
+        platform::SetStretchBltMode(memory, platform::COLORONCOLOR);
         platform::PlayMetaFile(memory, metafile);
         platform::SelectObject(memory, before);
         dib = dibOfBitmap(call, bitmap, palette);

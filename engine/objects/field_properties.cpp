@@ -322,14 +322,16 @@ MessageValue caretRange(FieldRequest field) {
     const Text text(field.call, *field);
     return text.edit() ? pack(text.edit()->anchor, text.edit()->caret) : MessageValue(0);
 }
-void setCaretRange(FieldRequest field, MessageValue range) {
+// The book stays as it is.
+bool setCaretRange(FieldRequest field, MessageValue range) {
     Text text(field.call, *field);
     const auto caret = static_cast<int16_t>(range.hi()), anchor = static_cast<int16_t>(range.lo());
-    if (!text.edit()) return;
+    if (!text.edit()) return false;
     if (!text.selectsLines())
         TextSetSelection(text, caret, anchor);
     else if (anchor >= 0) // whoever looks for these letters is led to their line
         ListFocusLine(text, LineOfPosition(text, anchor));
+    return false;
 }
 int selectionFormat(FieldRequest field, CommonFont *font, uint32_t *color) {
     const Text text(field.call, *field);

@@ -196,6 +196,7 @@ TEST_F(GroupsTest, MembersKeepTheirProportions) {
     const uint32_t first = box(0), second = box(1000), third = box(301), all = group({first, second, third});
     EXPECT_EQ(onPage(withId(all)->bounds), (PageRect{0, 0, 1500, 1300}));
     set(*withId(all), property::size, 7, 5);
+    send(*withId(all), objectMessage::reorderById, third, static_cast<uint16_t>(Reorder::before));
     set(*withId(all), property::size, 1500, 1300);
     EXPECT_EQ(onPage(withId(third)->bounds), (PageRect{301, 301, 801, 601}));
     // One that has moved by itself doesn't go back when the group is resized.

@@ -101,19 +101,10 @@ int ResizeSymmetric(data::PageObject &object, int handle, int dx, int dy, PageRe
 }
 
 int ObjectLineWidth(const data::PageObject &object) {
-    switch (classOf(&object)) {
-    case objectClass::Rectangle:
-    case objectClass::Ellipse:
-    case objectClass::RoundedRectangle:
-    case objectClass::Arc:
-    case objectClass::Pie:
-    case objectClass::PaintObject:
-    case objectClass::Picture:
-    case objectClass::Stage: break;
-    default: return 0;
-    }
-    const uint8_t lineStyleAt = classFacts(&object).lineStyleAt;
-    return PenWidthOfIndex(reinterpret_cast<const uint8_t *>(&object)[lineStyleAt]);
+    const ClassRow &itsClass = classFacts(&object);
+    return itsClass.is(classMark::wideLine)
+               ? PenWidthOfIndex(reinterpret_cast<const uint8_t *>(&object)[itsClass.lineStyleAt])
+               : 0;
 }
 
 } // namespace engine

@@ -86,6 +86,20 @@ TEST_F(PageObjects, RefuseWhatTheyDoNotHave) {
     EXPECT_EQ(get(box, property::linestyle), lineStyle::hairline);
 }
 
+// Old books have some in groups that were pasted there.
+TEST_F(PageObjects, AreNotReachedWhenTheyAreRecordFieldsOfAPage) {
+    add(objectClass::Rectangle, {0, 0, 1000, 1000});
+    const uint32_t stray = add(objectClass::RecordField, {0, 0, 1000, 1000}).id;
+    std::vector<ObjectId> listed;
+    DispatchGet(call, layer->record, property::objects, &listed);
+    ASSERT_EQ(listed.size(), 1u);
+    const ObjectVisitor isStray = [&](const std::byte *, uint32_t id, uint16_t) { return id == stray; };
+    EXPECT_FALSE(DispatchSend(call, layer->record, objectMessage::enumerate, &isStray));
+    ObjectHit hit;
+    DispatchSend(call, layer->record, objectMessage::hitTest, pack(500, 500), &hit);
+    EXPECT_EQ(hit.object.classId, objectClass::Rectangle);
+}
+
 TEST_F(PageObjects, ListTheirPoints) {
     PageObject &object = add(objectClass::Rectangle, {10, 20, 30, 40});
     const Value list{static_cast<uint32_t>(get(object, property::vertices))};

@@ -61,6 +61,7 @@ void playMetafile(DeviceContext context, platform::Metafile metafile, const Meta
     platform::SetViewportExt(context, to.width(), to.height());
     platform::SetWindowOrg(context, frame.frame.left, frame.frame.top);
     platform::SetViewportOrg(context, to.left, to.top);
+    platform::SetStretchBltMode(context, platform::COLORONCOLOR); // unless the metafile sets one
     platform::EnumMetaFile(context, metafile, [&](platform::MetafileObjects objects, MetafileRecord record) {
         const bool isOfPalette = record.function() == platform::META_SELECTPALETTE ||
                                  record.function() == platform::META_REALIZEPALETTE;

@@ -175,6 +175,22 @@ TEST_F(PicturesTest, MetafilesAreDrawnAsLargeAsTheirObject) {
     EXPECT_EQ(row(5, 0, 12), "rrrrrrrrrrgg");
 }
 
+TEST_F(PicturesTest, PhotographsInMetafilesKeepTheirColoursWhenTheyShrink) {
+    const std::vector<std::byte> photograph = bitmap({24});
+    Picture &picture =
+        *insert({.kind = ImportedPicture::metafile,
+                 .data = records([&](platform::DeviceContext context) {
+                     platform::StretchDIBits(context, 0, 0, 8, 4, 0, 0, 8, 4,
+                                             std::span(photograph).subspan(sizeof(BITMAPINFOHEADER)),
+                                             photograph, platform::DIB_RGB_COLORS, platform::SRCCOPY);
+                 }),
+                 .frame = {platform::MM_ANISOTROPIC, {0, 0, 8, 4}},
+                 .unitsPerInch = 96});
+    set(picture, property::linestyle, lineStyle::none);
+    set(picture, property::size, 75, 45);
+    EXPECT_EQ(row(0, 0, 5).find_first_of("#?"), std::string::npos) << row(0, 0, 5);
+}
+
 TEST_F(PicturesTest, ComeBackWithTheirBook) {
     set(*insertBitmap({8}), property::position, pack(150, 0));
     set(*insertDrawing(), property::position, pack(600, 0));

@@ -63,7 +63,6 @@ ResourceBytes bitmapFile(std::span<const std::byte> packed) {
     if (!facts) return {};
     FileHeader header{};
     header.signature = signature;
-    header.size = static_cast<uint32_t>(sizeof header + packed.size());
     header.bits = static_cast<uint32_t>(sizeof header + facts->bitsOffset());
     ResourceBytes file(sizeof header + packed.size());
     std::memcpy(file.data(), &header, sizeof header);
@@ -86,6 +85,7 @@ ResourceBytes withTrailer(std::span<const std::byte> file, const BitmapParts &pa
     ResourceBytes made(file.begin(), file.begin() + static_cast<ptrdiff_t>(parts.end));
     const auto bytes = std::as_bytes(std::span(&trailer, 1));
     made.insert(made.end(), bytes.begin(), bytes.end());
+    reinterpret_cast<FileHeader *>(made.data())->size = static_cast<uint32_t>(made.size());
     return made;
 }
 

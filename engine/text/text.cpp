@@ -360,8 +360,18 @@ bool Text::storeRuns(std::vector<StyleRun> runs, int length) {
         return false;
     }
     if (!runs.empty()) std::ranges::copy(runs, nearRecord(segment_, blocks->runs)->runs(runs.size()).begin());
-    for (const StyleRun &run : runs) FormatAddRef(book(), run.format);
-    for (const StyleRun &run : before) FormatRelease(book(), run.format);
+    // Most of a long text looks as before.
+    const size_t most = std::min(before.size(), runs.size());
+    size_t first = 0, last = 0;
+    while (first < most && before[first].format == runs[first].format) ++first;
+    while (first + last < most &&
+           before.end()[-1 - ptrdiff_t(last)].format == runs.end()[-1 - ptrdiff_t(last)].format)
+        ++last;
+    const auto between = [&](const std::vector<StyleRun> &all) {
+        return std::span(all).subspan(first, all.size() - first - last);
+    };
+    for (const StyleRun &run : between(runs)) FormatAddRef(book(), run.format);
+    for (const StyleRun &run : between(before)) FormatRelease(book(), run.format);
     freeObjects(segment_, before, runs);
     freeHotwords(segment_, before, runs);
     read();

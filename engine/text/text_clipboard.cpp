@@ -55,10 +55,8 @@ std::vector<std::byte> asText(const std::string &characters) {
     return {bytes.begin(), bytes.end()};
 }
 
-// Pictures that a text can take, the best one first.
-constexpr unsigned pictureFormats[] = {platform::CF_DIB, platform::CF_BITMAP, platform::CF_METAFILEPICT};
 bool isPicture(unsigned format) {
-    return std::ranges::find(pictureFormats, format) != std::end(pictureFormats);
+    return format == platform::CF_DIB || format == platform::CF_BITMAP || format == platform::CF_METAFILEPICT;
 }
 
 // Says what the key colour of a bitmap is. Other programs only look whether it is there.
@@ -77,6 +75,11 @@ KeyColor keyOnClipboard(CallRecord &call) {
 }
 
 } // namespace
+
+std::array<unsigned, 6> textFormats() {
+    return {clipboardFormats().text, clipboardFormats().richText, platform::CF_TEXT,
+            platform::CF_DIB,        platform::CF_BITMAP,         platform::CF_METAFILEPICT};
+}
 
 bool TextCopy(Text &text) {
     const TextRange range = selected(text);
@@ -114,7 +117,8 @@ RichWords readWords(Text &text, std::span<const std::byte> data, unsigned format
     const auto toText = [](std::span<const std::byte> bytes) {
         return std::string(reinterpret_cast<const char *>(bytes.data()), bytes.size());
     };
-    if (format == clipboardFormats().richText) return ReadRtf(text, text.edit()->selection(), toText(data));
+    if (format == clipboardFormats().richText)
+        return ReadRtf(text, text.edit()->selection(), toText(data), RtfBooks::open);
     RichWords words;
     if (format == platform::CF_TEXT) {
         words.characters = toText(data);
@@ -146,10 +150,9 @@ void joinLines(RichWords &words) {
 }
 
 unsigned bestFormat() {
-    for (const unsigned format : {clipboardFormats().text, clipboardFormats().richText, platform::CF_TEXT})
+    for (const unsigned format : textFormats())
         if (platform::IsClipboardFormatAvailable(format)) return format;
-    const auto picture = std::ranges::find_if(pictureFormats, platform::IsClipboardFormatAvailable);
-    return picture == std::end(pictureFormats) ? 0 : *picture;
+    return 0;
 }
 
 // It becomes a bitmap of the book.

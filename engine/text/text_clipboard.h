@@ -3,7 +3,12 @@
 
 #include "engine/text/caret.h"
 
+#include <array>
+
 namespace engine {
+
+// What a text can take, the best first.
+std::array<unsigned, 6> textFormats();
 
 // What is selected in the text with the focus. Status 61: nothing is. The clipboard then stays as it is.
 bool TextCopy(Text &text);

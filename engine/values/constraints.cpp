@@ -1,5 +1,7 @@
 // What a constraint type asks of a value beyond its type: the class of an object, the elements of a list, the
 // word of a keyword.
+#include "data/classes.h"
+#include "data/lookup.h"
 #include "engine/classes/names.h"
 #include "engine/values/conversion.h"
 #include "engine/values/lists.h"
@@ -8,6 +10,11 @@
 
 namespace engine {
 namespace {
+
+bool isDrawnByCorners(uint16_t classId) {
+    const data::ObjectClass *const row = data::find(data::classes, &data::ObjectClass::id, classId);
+    return row && row->marks & data::classMark::twoPoints;
+}
 
 uint16_t classOf(CallRecord &call, Value object) {
     return (object.isObject() ? referenceOf(call, object) : object).referenceClass();
@@ -110,10 +117,7 @@ Value passingValue(CallRecord &call, TypeCode wanted, Value value) {
                                        object::Picture, object::WINDOWSEG, object::Viewer, object::ICONRESTAB,
                                        object::ICONRESSEG, object::ICONRES}));
     case constraintType::twoPointType:
-        return when(keyword >= 58 ||
-                    isOneOf(keyword, {object::Rectangle, object::Button, object::Field, object::Ellipse,
-                                      object::RoundedRectangle, object::Line, object::Polygon,
-                                      object::RecordField, object::Stage, object::ComboBox, object::OLE}));
+        return when(keyword >= 58 || isDrawnByCorners(keyword));
     case constraintType::threePointType:
         return when(isOneOf(keyword, {object::Arc, object::Pie, object::Curve}));
     case constraintType::vertexType:

@@ -140,6 +140,7 @@ size_t sweep(ScriptHeap &heap, uint16_t frame) {
             hole(at);
             free = at + ScriptHeap::wholeSize(reinterpret_cast<ScriptHeap::Header *>(at)->size);
             used += static_cast<size_t>(free - at);
+            heap.inside->left += heap.inside->sweepsAll;
         });
         const uint16_t chunk = pages.chunkAt(static_cast<size_t>(begin - heap.base));
         const bool isWhole = begin == pages.begin(chunk) && end == pages.end(chunk);

@@ -86,8 +86,11 @@ struct ScriptHeap::Inside {
     std::deque<Holdings> holdings;
     std::vector<std::byte *> unvisited; // marked lists and arrays whose elements are not yet marked
     uint16_t error = 0;
-    bool wasRefused = false; // room for a block, since the last collection
-    bool sweepsAll = false;  // the last collection came after that
+    // When there is no room for a block, all frames are swept. The more blocks that has left, the longer it
+    // takes, and the more requests are refused before it is tried again.
+    bool sweepsAll = false;
+    size_t refused = 0, left = 0;
+    bool isWorthSweepingAll() const { return refused > left / 512; }
 };
 
 inline Holdings &holdingsOf(ScriptHeap &heap, uint16_t frame) {

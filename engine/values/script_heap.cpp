@@ -106,7 +106,8 @@ void *ScriptHeap::allocateElsewhere(uint16_t frame, size_t size, TypeCode tag) {
     std::byte *at = size <= inside->pages.capacity() ? findRoom(*this, frame, whole) : nullptr;
     if (at) return makeBlock(at, frame, size, tag);
     inside->error = size > inside->pages.capacity() ? errorNumber::textTooLong : errorNumber::noMemory;
-    wantsCollection = inside->wasRefused = true;
+    ++inside->refused;
+    wantsCollection |= inside->isWorthSweepingAll();
     return nullptr;
 }
 
@@ -127,7 +128,9 @@ void QVHEAPFREE(ScriptHeap &heap, void *block) {
 
 void beginCollection(ScriptHeap &heap) {
     heap.wantsCollection = false;
-    heap.inside->sweepsAll = std::exchange(heap.inside->wasRefused, false);
+    ScriptHeap::Inside &inside = *heap.inside;
+    inside.sweepsAll = inside.isWorthSweepingAll();
+    if (inside.sweepsAll) inside.refused = inside.left = 0;
 }
 
 void recordHeapError(CallRecord &call) {

@@ -47,6 +47,7 @@ private:
                        scaled(box_.top - source->top, size.height, part.height));
         SetViewportExt(context, std::max(scaled(box_.width(), size.width, part.width), 1),
                        std::max(scaled(box_.height(), size.height, part.height), 1));
+        SetStretchBltMode(context, COLORONCOLOR); // unless the metafile sets one
         if (palette_)
             PlayMetaFile(context, metafile_);
         else

@@ -32,7 +32,8 @@ struct Element {
 };
 
 void read(Element &element) {
-    const File file = _lopen(element.text, OF_READ | OF_SHARE_DENY_WRITE);
+    OpenFileRecord found;
+    const File file = OpenFile(element.text, found, OF_READ | OF_SHARE_DENY_WRITE | OF_SEARCH);
     const int64_t length = FileLength(file);
     if (file == noFile || length < 0) {
         element.fileError = pictureError::noFile;
@@ -87,7 +88,7 @@ OpenedPicture openAddress(const Element &element) {
 
 // ---- Files ----
 
-template<ReadPicture (*reader)(std::span<const std::byte>, bool mayShrink)>
+template<ReadPicture (*reader)(std::span<const std::byte>, bool forBook)>
 OpenedPicture openFile(const Element &element) {
     return element.fileError ? OpenedPicture{nullptr, element.fileError} : shown(reader(element.file, false));
 }

@@ -8,7 +8,9 @@
 #include "platform/geometry.h"
 #include "platform/metafiles.h"
 
+#include <span>
 #include <string>
+#include <vector>
 
 namespace graphics {
 
@@ -35,5 +37,8 @@ using GetFilterPref = uint16_t(platform::Window owner, platform::Block &preferen
 // `printer`: a context that answers questions about the usual printer, or none.
 using ImportGr = uint16_t(platform::DeviceContext printer, const GraphicFile &file, FilteredPicture &picture,
                           platform::Block preferences);
+
+// An entry more, "ReadPicture", for those who want the pixels: in one piece, or empty.
+using ReadPixels = std::vector<std::byte>(std::span<const std::byte> file);
 
 } // namespace graphics

@@ -25,7 +25,7 @@ std::vector<std::byte> contentOf(platform::File file) {
     return bytes;
 }
 
-using Reader = ReadPicture(std::span<const std::byte> file, bool mayShrink);
+using Reader = ReadPicture(std::span<const std::byte> file, bool forBook);
 
 // Many files have the extension of another kind, so their beginning counts.
 Reader *readerFor(std::span<const std::byte> file) {
@@ -49,6 +49,11 @@ platform::Palette photographPalette() {
     return utilities::paletteOf(cube);
 }
 
+std::vector<std::byte> readPixels(std::span<const std::byte> file) {
+    Reader *const reader = readerFor(file);
+    return reader ? reader(file, true).dib : std::vector<std::byte>();
+}
+
 uint16_t GetFilterInfo(uint16_t kind, platform::Block &) {
     constexpr uint16_t imports = 2;
     return kind == imports;
@@ -65,7 +70,7 @@ uint16_t ImportGr(platform::DeviceContext, const GraphicFile &file, FilteredPict
     if (!reader) return unknownKind;
     const ReadPicture read = reader(bytes, true);
     const auto facts = platform::dibFacts(read.dib);
-    if (!facts) return graphicFilter::noPicture;
+    if (!facts) return read.isUnknownKind ? unknownKind : graphicFilter::noPicture;
     const auto [width, height] = facts->size;
 
     const platform::DeviceContext records = platform::CreateMetaFile();
@@ -89,7 +94,8 @@ const platform::ModuleRegistration registration{{.name = "QVGRF",
                                                  .fileName = "QVGRF.FLT",
                                                  .entries = {{"GetFilterInfo", GetFilterInfo},
                                                              {"GetFilterPref", GetFilterPref},
-                                                             {"ImportGr", ImportGr}}}};
+                                                             {"ImportGr", ImportGr},
+                                                             {"ReadPicture", readPixels}}}};
 
 } // namespace
 } // namespace graphics

@@ -26,21 +26,27 @@ struct Unread {
     }
 };
 
-void skipExtension(GifFileType *gif) {
+// Keeps the transparent colour of the next picture if it tells one.
+void readExtension(GifFileType *gif, int &transparent) {
     int kind = 0;
     GifByteType *block = nullptr;
     require(DGifGetExtension(gif, &kind, &block) == GIF_OK);
+    GraphicsControlBlock control;
+    if (kind == GRAPHICS_EXT_FUNC_CODE && block &&
+        DGifExtensionToGCB(block[0], block + 1, &control) == GIF_OK) // the length stands in front
+        transparent = control.TransparentColor;
     while (block) require(DGifGetExtensionNext(gif, &block) == GIF_OK);
 }
 
-void findPicture(GifFileType *gif, Unread &unread) {
-    for (;;) {
+// Answers its transparent colour.
+int findPicture(GifFileType *gif, Unread &unread) {
+    for (int transparent = NO_TRANSPARENT_COLOR;;) {
         GifRecordType kind = UNDEFINED_RECORD_TYPE;
         unread.skipZeros();
         require(DGifGetRecordType(gif, &kind) == GIF_OK);
         require(kind != TERMINATE_RECORD_TYPE, pictureError::noPicture);
-        if (kind == IMAGE_DESC_RECORD_TYPE) return;
-        skipExtension(gif);
+        if (kind == IMAGE_DESC_RECORD_TYPE) return transparent;
+        readExtension(gif, transparent);
     }
 }
 
@@ -55,31 +61,33 @@ void eachRow(const GifImageDesc &image, Visit visit) {
         for (int y = turn.first; y < image.Height; y += turn.step) visit(y);
 }
 
-NewPicture read(std::span<const std::byte> file, bool mayShrink) {
+NewPicture read(std::span<const std::byte> file, bool forBook) {
     Unread unread{file};
     int error = 0;
     const auto close = [](GifFileType *gif) { DGifCloseFile(gif, nullptr); };
     const std::unique_ptr<GifFileType, decltype(close)> gif(DGifOpen(&unread, Unread::read, &error));
     require(gif != nullptr);
-    findPicture(gif.get(), unread);
+    const int transparent = findPicture(gif.get(), unread);
     require(DGifGetImageDesc(gif.get()) == GIF_OK);
 
     const GifImageDesc &image = gif->Image;
     const ColorMapObject *const colours = image.ColorMap ? image.ColorMap : gif->SColorMap;
     require(colours != nullptr, pictureError::noPicture);
-    NewPicture picture(image.Width, image.Height, 8, mayShrink);
+    NewPicture picture(image.Width, image.Height, 8, forBook);
     for (int i = 0; i < colours->ColorCount; ++i) {
         const GifColorType &colour = colours->Colors[i];
         picture.setColour(static_cast<size_t>(i), platform::RGB(colour.Red, colour.Green, colour.Blue));
     }
+    if (forBook && transparent != NO_TRANSPARENT_COLOR)
+        picture.setColour(static_cast<size_t>(transparent), platform::RGB(255, 255, 255));
     eachRow(image, [&](int y) { require(DGifGetLine(gif.get(), picture.row(y), image.Width) == GIF_OK); });
     return picture;
 }
 
 } // namespace
 
-ReadPicture readGif(std::span<const std::byte> file, bool mayShrink) {
-    return attempt([&] { return read(file, mayShrink); });
+ReadPicture readGif(std::span<const std::byte> file, bool forBook) {
+    return attempt([&] { return read(file, forBook); });
 }
 
 } // namespace graphics

@@ -137,7 +137,7 @@ void mix(std::span<const uint8_t> inks, bool isInverted, uint8_t *row) {
             row[3 * x + 2 - i] = static_cast<uint8_t>(light(4 * x + i) * light(4 * x + 3) / 255);
 }
 
-NewPicture read(std::span<const std::byte> file, bool mayShrink) {
+NewPicture read(std::span<const std::byte> file, bool forBook) {
     Decoder decoder;
     jpeg_decompress_struct &info = decoder.info;
     require(decoder.run([&] {
@@ -146,7 +146,7 @@ NewPicture read(std::span<const std::byte> file, bool mayShrink) {
         jpeg_read_header(&info, TRUE);
         const bool isGrey = info.jpeg_color_space == JCS_GRAYSCALE, hasInks = info.num_components == 4;
         info.out_color_space = isGrey ? JCS_GRAYSCALE : hasInks ? JCS_CMYK : JCS_EXT_BGR;
-        if (mayShrink) shrink(info);
+        if (forBook) shrink(info);
         jpeg_calc_output_dimensions(&info);
     }));
     // Pictures that are refined in several turns lie in memory as a whole.
@@ -176,8 +176,8 @@ NewPicture read(std::span<const std::byte> file, bool mayShrink) {
 
 } // namespace
 
-ReadPicture readJpeg(std::span<const std::byte> file, bool mayShrink) {
-    return attempt([&] { return read(file, mayShrink); });
+ReadPicture readJpeg(std::span<const std::byte> file, bool forBook) {
+    return attempt([&] { return read(file, forBook); });
 }
 
 } // namespace graphics

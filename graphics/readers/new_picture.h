@@ -11,6 +11,7 @@ namespace graphics {
 // Thrown wherever a reader finds that it can't go on.
 struct Unreadable {
     uint16_t error = pictureError::unreadable;
+    bool isUnknownKind = false;
 };
 inline void require(bool holds, uint16_t error = pictureError::unreadable) {
     if (!holds) throw Unreadable{error};
@@ -51,7 +52,7 @@ ReadPicture attempt(Read read) {
     try {
         return {read().take()};
     } catch (const Unreadable &found) {
-        return {{}, found.error};
+        return {{}, found.error, found.isUnknownKind};
     }
 }
 

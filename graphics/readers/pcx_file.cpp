@@ -96,7 +96,7 @@ int depthOf(const Header &header) {
     return bits == 8 && planes == 3 ? 24 : 0;
 }
 
-NewPicture read(std::span<const std::byte> file, bool mayShrink) {
+NewPicture read(std::span<const std::byte> file, bool forBook) {
     constexpr uint8_t maker = 10;
     Header header;
     require(file.size() >= sizeof header);
@@ -106,7 +106,7 @@ NewPicture read(std::span<const std::byte> file, bool mayShrink) {
     require(width > 0 && (width * header.bitsPerPlane + 7) / 8 <= header.lineBytes);
 
     const int height = header.bottom - header.top + 1;
-    NewPicture picture(width, height, depth, mayShrink);
+    NewPicture picture(width, height, depth, forBook);
     if (depth == 1) {
         picture.setGreys();
     } else {
@@ -125,8 +125,8 @@ NewPicture read(std::span<const std::byte> file, bool mayShrink) {
 
 } // namespace
 
-ReadPicture readPcx(std::span<const std::byte> file, bool mayShrink) {
-    return attempt([&] { return read(file, mayShrink); });
+ReadPicture readPcx(std::span<const std::byte> file, bool forBook) {
+    return attempt([&] { return read(file, forBook); });
 }
 
 } // namespace graphics

@@ -147,6 +147,13 @@ TEST_F(Readers, ShrinkWhatIsTooLarge) {
     EXPECT_EQ(std::ranges::count(lastRow.last(lastRow.size() / 2), std::byte{0xFF}), 3 * width / 4);
 }
 
+TEST_F(Readers, BooksShowWhiteWhereAGifIsTransparent) {
+    Bytes gif = contentOf(samples / "two.gif");
+    gif[0x16] = std::byte{1}; // colour 0, from now on
+    EXPECT_EQ(tableOf(readGif(gif, true).dib)[0].rgbGreen, 255);
+    EXPECT_EQ(tableOf(readGif(gif, false).dib)[0].rgbGreen, 0);
+}
+
 TEST_F(Readers, RefuseWithTheRightError) {
     const Bytes gif = contentOf(samples / "two.gif");
     Bytes empty(gif.begin(), gif.begin() + 13 + 6); // the colours, then the end
@@ -163,6 +170,15 @@ TEST_F(Readers, RefuseWithTheRightError) {
         std::memcpy(&tiff[entry + 8], &side, sizeof side);
     }
     EXPECT_EQ(readTiff(tiff, false).error, pictureError::tooLarge);
+
+    // Packed in a way that no reader here knows.
+    tiff = contentOf(samples / "two.tif");
+    const std::byte packing[] = {std::byte{0x03}, std::byte{0x01}};
+    const auto entry = std::search(tiff.begin() + directory, tiff.end(), packing, std::end(packing));
+    ASSERT_LT(entry, tiff.end() - 12);
+    EXPECT_FALSE(readTiff(std::span(tiff).first(tiff.size() / 2), false).isUnknownKind);
+    entry[8] = std::byte{7};
+    EXPECT_TRUE(readTiff(tiff, false).isUnknownKind);
 }
 
 } // namespace

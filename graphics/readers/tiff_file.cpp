@@ -73,6 +73,10 @@ struct Kind {
     uint16_t depth, samples, photometric, planes;
 };
 
+void requireKnown(bool holds) {
+    if (!holds) throw Unreadable{.isUnknownKind = true};
+}
+
 // Only what programs exchange: one sample for each pixel, or three of 8 bits.
 Kind kindOf(TIFF *tiff) {
     const auto compression = tag<uint16_t>(tiff, TIFFTAG_COMPRESSION),
@@ -82,13 +86,13 @@ Kind kindOf(TIFF *tiff) {
                     tag<uint16_t>(tiff, TIFFTAG_PLANARCONFIG)};
     constexpr uint16_t known[] = {COMPRESSION_NONE, COMPRESSION_CCITTRLE, COMPRESSION_LZW,
                                   COMPRESSION_PACKBITS};
-    require(std::ranges::count(known, compression) != 0 && !TIFFIsTiled(tiff));
+    requireKnown(std::ranges::count(known, compression) != 0 && !TIFFIsTiled(tiff));
     if (kind.samples == 3) {
-        require(bits == 8 && kind.photometric == PHOTOMETRIC_RGB);
+        requireKnown(bits == 8 && kind.photometric == PHOTOMETRIC_RGB);
     } else {
-        require(kind.samples == 1 && (bits == 1 || bits == 4 || bits == 8));
-        require(kind.photometric <= PHOTOMETRIC_PALETTE && kind.photometric != PHOTOMETRIC_RGB);
-        require(bits == 1 || kind.planes == PLANARCONFIG_CONTIG);
+        requireKnown(kind.samples == 1 && (bits == 1 || bits == 4 || bits == 8));
+        requireKnown(kind.photometric <= PHOTOMETRIC_PALETTE && kind.photometric != PHOTOMETRIC_RGB);
+        requireKnown(bits == 1 || kind.planes == PLANARCONFIG_CONTIG);
     }
     return kind;
 }
@@ -106,14 +110,14 @@ void setColours(TIFF *tiff, const Kind &kind, NewPicture &picture) {
     }
 }
 
-NewPicture read(std::span<const std::byte> file, bool mayShrink) {
+NewPicture read(std::span<const std::byte> file, bool forBook) {
     Source source{file};
     const Tiff tiff = open(source);
     require(tiff != nullptr);
     const Kind kind = kindOf(tiff.get());
     const auto width = tag<uint32_t>(tiff.get(), TIFFTAG_IMAGEWIDTH),
                height = tag<uint32_t>(tiff.get(), TIFFTAG_IMAGELENGTH);
-    NewPicture picture(width, height, kind.depth, mayShrink);
+    NewPicture picture(width, height, kind.depth, forBook);
     if (kind.samples == 1) setColours(tiff.get(), kind, picture);
 
     // In separate planes all of the red comes first.
@@ -139,8 +143,8 @@ NewPicture read(std::span<const std::byte> file, bool mayShrink) {
 
 } // namespace
 
-ReadPicture readTiff(std::span<const std::byte> file, bool mayShrink) {
-    return attempt([&] { return read(file, mayShrink); });
+ReadPicture readTiff(std::span<const std::byte> file, bool forBook) {
+    return attempt([&] { return read(file, forBook); });
 }
 
 } // namespace graphics

@@ -61,9 +61,7 @@ void Keyboard::takeKey(const SDL_KeyboardEvent &event) {
 }
 
 void Keyboard::takeText(const std::string &utf8) {
-    const std::string text = fromUtf8(utf8);
-    if (toUtf8(text) != utf8) return; // programs know no such character
-    for (const char c : text)
+    for (const char c : fromUtf8(utf8))
         takeInput({.kind = InputEvent::character, .character_ = static_cast<unsigned char>(c)});
 }
 

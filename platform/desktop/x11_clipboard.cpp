@@ -21,6 +21,7 @@ constexpr struct {
     ClipboardForm form;
     const char *name;
 } formNames[] = {
+    {ClipboardForm::everything, "application/x-quorvane-clipboard"},
     {ClipboardForm::text, "UTF8_STRING"},
     {ClipboardForm::text, "text/plain;charset=utf-8"},
     {ClipboardForm::text, "STRING"}, // in Latin letters, from old programs
@@ -75,6 +76,7 @@ public:
         const std::string offered = ask(targets_);
         for (size_t i = 0; i < atoms_.size(); ++i) {
             const ClipboardForm form = formNames[i].form;
+            if (contents.contains(ClipboardForm::everything)) break;
             // A picture of words takes those who make it a while, and the words themselves are better.
             if (contents.contains(form) ||
                 (form == ClipboardForm::picture && contents.contains(ClipboardForm::text)))
@@ -92,6 +94,11 @@ public:
         if (tellsNews_ && told.type == firstEvent_ + XFixesSelectionNotify) isNew_ = true;
         if (told.type == SelectionRequest && told.xselectionrequest.owner == window_)
             answer(told.xselectionrequest);
+        if (told.type == PropertyNotify && told.xproperty.state == PropertyDelete)
+            sendPiece(told.xproperty.window, told.xproperty.atom);
+        if (told.type == DestroyNotify)
+            std::erase_if(deliveries_,
+                          [&](const Delivery &each) { return each.to == told.xdestroywindow.window; });
         return isNew_;
     }
 
@@ -127,7 +134,8 @@ private:
         Atom type = None; // none: there is no answer
         std::string bytes;
     };
-    // Reads the answer and takes it off, by which the other one knows that it has arrived.
+    // Reads the answer and takes it off, by which the other one knows that it has arrived. Where there is
+    // none yet nothing is taken off: it may come at any moment.
     Answer takeAnswer() {
         Answer answer;
         long offset = 0; // in units of 4 bytes
@@ -144,7 +152,7 @@ private:
             offset += static_cast<long>(count) * format / 32;
             if (data) XFree(data);
         }
-        XDeleteProperty(display_, window_, property_);
+        if (answer.type != None) XDeleteProperty(display_, window_, property_);
         XFlush(display_);
         return answer;
     }
@@ -171,7 +179,7 @@ private:
         };
         for (std::string bytes; awaitEvent(isPiece);) {
             const Answer piece = takeAnswer();
-            if (piece.type == None) continue; // the event was older
+            if (piece.type == None) continue; // the event was older than the last piece
             if (piece.bytes.empty()) return bytes;
             bytes += piece.bytes;
         }
@@ -193,7 +201,7 @@ private:
         XSendEvent(display_, request.requestor, False, 0, reinterpret_cast<XEvent *>(&answer));
     }
 
-    bool give(Atom target, ::Window to, Atom property) const {
+    bool give(Atom target, ::Window to, Atom property) {
         if (target == targets_) {
             std::vector<Atom> offered = {targets_};
             for (size_t i = 0; i < atoms_.size(); ++i)
@@ -207,22 +215,57 @@ private:
         if (known == atoms_.end()) return false;
         const ClipboardForm form = formNames[known - atoms_.begin()].form;
         if (!hasClipboard(form)) return false;
-        const std::string bytes = target == XA_STRING ? fromUtf8(clipboardIn(form)) : clipboardIn(form);
-        const size_t most =
-            static_cast<size_t>(std::max(XExtendedMaxRequestSize(display_), XMaxRequestSize(display_))) * 4;
-        constexpr size_t head = 64; // of the request
-        if (bytes.size() + head > most) return false;
-        XChangeProperty(display_, to, property, target, 8, PropModeReplace,
-                        reinterpret_cast<const unsigned char *>(bytes.data()),
-                        static_cast<int>(bytes.size()));
+        std::string bytes = target == XA_STRING ? fromUtf8(clipboardIn(form)) : clipboardIn(form);
+        if (bytes.size() <= longestPiece) {
+            put(to, property, target, bytes);
+            return true;
+        }
+        std::erase_if(deliveries_,
+                      [&](const Delivery &each) { return each.to == to && each.property == property; });
+        XSelectInput(display_, to, PropertyChangeMask | StructureNotifyMask);
+        const auto length = static_cast<long>(bytes.size());
+        XChangeProperty(display_, to, property, pieces_, 32, PropModeReplace,
+                        reinterpret_cast<const unsigned char *>(&length), 1);
+        deliveries_.push_back({to, property, target, std::move(bytes)});
         return true;
     }
+
+    void put(::Window to, Atom property, Atom type, std::string_view bytes) const {
+        XChangeProperty(display_, to, property, type, 8, PropModeReplace,
+                        reinterpret_cast<const unsigned char *>(bytes.data()),
+                        static_cast<int>(bytes.size()));
+    }
+
+    // The next one is wanted when the last one has been taken off. The end is an empty one.
+    void sendPiece(::Window to, Atom property) {
+        const auto delivery = std::ranges::find_if(
+            deliveries_, [&](const Delivery &each) { return each.to == to && each.property == property; });
+        if (delivery == deliveries_.end()) return;
+        const IgnoredErrors ignored(display_);
+        const std::string_view piece = std::string_view(delivery->bytes).substr(delivery->sent, longestPiece);
+        put(to, property, delivery->type, piece);
+        delivery->sent += piece.size();
+        if (!piece.empty()) return;
+        deliveries_.erase(delivery);
+        if (std::ranges::find(deliveries_, to, &Delivery::to) == deliveries_.end())
+            XSelectInput(display_, to, NoEventMask);
+    }
+
+    // Something long on its way to another program.
+    struct Delivery {
+        ::Window to;
+        Atom property, type;
+        std::string bytes;
+        size_t sent = 0;
+    };
+    static constexpr size_t longestPiece = 200'000; // each server takes a request of this size
 
     Display *const display_;
     const ::Window window_; // nobody sees it
     const Atom clipboard_ = atom("CLIPBOARD"), targets_ = atom("TARGETS"), pieces_ = atom("INCR"),
                property_ = atom("QUORVANE_CLIPBOARD");
     std::vector<Atom> atoms_; // of formNames
+    std::vector<Delivery> deliveries_;
     int firstEvent_ = 0;      // of the extension that tells who has copied something
     bool tellsNews_ = false, isNew_ = true;
 };

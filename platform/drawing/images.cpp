@@ -80,10 +80,11 @@ std::optional<Image> storedImage(std::span<const std::byte> bytes, bool isCursor
     std::memset(maskInfo.data() + sizeof header + sizeof(RGBQUAD), 0xFF, 3); // black, white
     const std::optional<DibReader> mask =
         DibReader::open(maskInfo, bits.subspan(facts->imageBytes), DIB_RGB_COLORS);
-    if (!mask) return std::nullopt;
 
     Surface screenLike({1, 1}, displayFormat()), monochrome({1, 1}, PixelFormat::mono);
-    return Image{hotSpot, mask->read(Context(monochrome, {}, {}), mask->box()),
+    return Image{hotSpot,
+                 mask ? mask->read(Context(monochrome, {}, {}), mask->box())
+                      : Surface(facts->size, PixelFormat::mono), // all of it covers
                  picture->read(Context(screenLike, {}, {}), picture->box())};
 }
 

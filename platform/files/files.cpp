@@ -102,9 +102,16 @@ bool claim(const OpenedFile &opened) {
     return !collides;
 }
 
+struct Document {
+    std::function<std::string()> folder;
+};
+
 std::vector<std::string> searchFolders() {
     std::vector<std::string> folders = libraryFolders();
     folders.insert(folders.begin(), GetWindowsDirectory());
+    const Document &document = own<Document>();
+    const std::string beside = document.folder ? document.folder() : std::string();
+    if (!beside.empty()) folders.insert(folders.begin(), beside);
     return folders;
 }
 
@@ -212,6 +219,10 @@ bool isHeldOpen(const Place &place) {
     if (!held) held = lock(descriptor, F_OFD_GETLK, 0, 4, F_WRLCK, taken) && taken;
     close(descriptor);
     return held;
+}
+
+void setDocumentFolder(std::function<std::string()> folder) {
+    own<Document>().folder = std::move(folder);
 }
 
 File OpenFile(std::string_view name, OpenFileRecord &record, unsigned mode) {

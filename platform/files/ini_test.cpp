@@ -110,7 +110,7 @@ TEST_F(IniTest, CustomsOfOtherCountriesCanBeShown) {
 TEST_F(IniTest, EditorsMayWriteUtf8) {
     for (const char *mark : {"", "\xEF\xBB\xBF"}) {
         write(mark + std::string("[one]\nk\u00F6nig=\u017C\u00F3\u0142w \u20AC\n"));
-        EXPECT_EQ(get("k\xF6nig"), "?\xF3?w \x80");
+        EXPECT_EQ(get("k\xF6nig"), "z\xF3lw \x80");
         EXPECT_TRUE(WritePrivateProfileString("one", "b", "\xE4", "x.ini"));
         EXPECT_EQ(text(),
                   mark + std::string("[one]\r\nk\u00F6nig=\u017C\u00F3\u0142w \u20AC\r\nb=\u00E4\r\n"));

@@ -20,6 +20,15 @@ namespace platform {
 
 // --- the gate
 
+// For a moment in which somebody asks the same thing again and again.
+static void rest() {
+#if defined(__x86_64__)
+    __builtin_ia32_pause();
+#elif defined(__aarch64__)
+    asm volatile("yield");
+#endif
+}
+
 void Gate::open() {
     if (state_.exchange(opened, std::memory_order_release) == asleep)
         syscall(SYS_futex, &state_, FUTEX_WAKE_PRIVATE, 1, nullptr, nullptr, 0);
@@ -27,7 +36,7 @@ void Gate::open() {
 
 void Gate::pass(const std::atomic<Notice> *whenLate) {
     constexpr timespec long_ = {0, 100'000'000};
-    for (int i = 0; i < 300 && state_.load(std::memory_order_acquire) != opened; ++i) __builtin_ia32_pause();
+    for (int i = 0; i < 300 && state_.load(std::memory_order_acquire) != opened; ++i) rest();
     while (state_.load(std::memory_order_acquire) != opened) {
         uint32_t expected = closed;
         state_.compare_exchange_strong(expected, asleep);

@@ -76,25 +76,6 @@ int sign(int difference) {
     return (difference > 0) - (difference < 0);
 }
 
-// Reads one character and moves position on; a broken sequence counts as one unknown character a byte.
-char32_t nextCharacter(std::string_view text, size_t &position) {
-    const auto byte = static_cast<unsigned char>(text[position++]);
-    if (byte < 0x80) return byte;
-    const int more = byte >= 0xF0 && byte < 0xF8   ? 3
-                     : byte >= 0xE0 && byte < 0xF0 ? 2
-                     : byte >= 0xC0 && byte < 0xE0 ? 1
-                                                   : 0;
-    if (more == 0 || position + more > text.size()) return 0xFFFD;
-    char32_t value = byte & (0x3F >> more);
-    for (int i = 0; i < more; ++i) {
-        const auto next = static_cast<unsigned char>(text[position + i]);
-        if ((next & 0xC0) != 0x80) return 0xFFFD;
-        value = value << 6 | (next & 0x3F);
-    }
-    position += more;
-    return value;
-}
-
 } // namespace
 
 unsigned char AnsiLower(unsigned char character) {
@@ -145,50 +126,6 @@ int lstrcmpi(std::string_view a, std::string_view b) {
 
 char16_t unicodeOf(unsigned char character) {
     return character >= 128 && character < 160 ? high[character - 128] : character;
-}
-
-std::string toUtf8(std::string_view windows1252) {
-    std::string result;
-    result.reserve(windows1252.size());
-    for (const char c : windows1252) {
-        const char16_t value = unicodeOf(static_cast<unsigned char>(c));
-        if (value < 0x80) {
-            result += static_cast<char>(value);
-        } else if (value < 0x800) {
-            result += static_cast<char>(0xC0 | value >> 6);
-            result += static_cast<char>(0x80 | (value & 0x3F));
-        } else {
-            result += static_cast<char>(0xE0 | value >> 12);
-            result += static_cast<char>(0x80 | (value >> 6 & 0x3F));
-            result += static_cast<char>(0x80 | (value & 0x3F));
-        }
-    }
-    return result;
-}
-
-std::string fromUtf8(std::string_view utf8) {
-    std::string result;
-    result.reserve(utf8.size());
-    for (size_t position = 0; position < utf8.size();) {
-        const char32_t value = nextCharacter(utf8, position);
-        if (value < 128 || (value >= 160 && value < 256)) {
-            result += static_cast<char>(value);
-        } else {
-            const auto found = std::find(high.begin(), high.end(), static_cast<char16_t>(value));
-            const bool known = value <= 0xFFFF && found != high.end();
-            result += known ? static_cast<char>(128 + (found - high.begin())) : '?';
-        }
-    }
-    return result;
-}
-
-bool isUtf8(std::string_view bytes) {
-    for (size_t position = 0; position < bytes.size();) {
-        const size_t at = position;
-        if (nextCharacter(bytes, position) == 0xFFFD && bytes.substr(at, position - at) != "\xEF\xBF\xBD")
-            return false;
-    }
-    return true;
 }
 
 std::string AnsiToOem(std::string_view text) {

@@ -33,6 +33,24 @@ TEST(Text, EveryCodeSurvivesTheWayToTheHostAndBack) {
     EXPECT_EQ(fromUtf8("\u4E2D\xFF"), "??");
 }
 
+TEST(Text, ForeignLettersBecomeTheNearestOnes) {
+    EXPECT_EQ(fromUtf8("D\u011Bkuji, \u0141\u00F3d\u017A, \uFB01n"), "Dekuji, L\xF3"
+                                                                     "dz, fin");
+    EXPECT_EQ(fromUtf8("cafe\u0301 e\u030C \u0301"), "caf\xE9 e ") << "accents in parts";
+    EXPECT_EQ(fromUtf8("\u2212"
+                       "5\u202F\u200B\u2026 \u0434\u0430"),
+              "-5 \x85 ??");
+}
+
+TEST(Text, FilesOfTodaysEditors) {
+    using namespace std::literals;
+    EXPECT_EQ(fromTextFile("M\u00FCller"), "M\xFCller");
+    EXPECT_EQ(fromTextFile("M\xFCller"), "M\xFCller") << "it was so already";
+    EXPECT_EQ(fromTextFile("\uFEFFM\xFC"), "M?") << "the mark says what it is";
+    EXPECT_EQ(fromTextFile("\xFF\xFEM\0\xFC\0"sv), "M\xFC");
+    EXPECT_EQ(fromTextFile("\xFE\xFF\0M\0\xFC\0"sv), "M\xFC") << "half a letter at the end";
+}
+
 TEST(Text, TheOlderCharacterSetLosesNothing) {
     std::string all;
     for (int c = 0; c < 256; ++c) all += static_cast<char>(c);

@@ -10,6 +10,7 @@
 #include "platform/machine.h"
 #include "platform/memory.h"
 #include "platform/metafiles.h"
+#include "platform/metafiles/stored.h"
 #include "platform/tasks.h"
 #include "platform/text.h"
 #include "platform/windows.h"
@@ -97,8 +98,79 @@ std::string textIn(Clipboard &board, unsigned format) {
     return text;
 }
 
+constexpr unsigned firstNamedFormat = 0xC000;
+
 unsigned richTextFormat() {
     return RegisterClipboardFormat("Rich Text Format");
+}
+
+// ---- For machines like this one ----
+
+// In front of each format. Its name follows, "#8" for those that have a number only, and then the data.
+struct PassedFormat {
+    uint32_t nameLength, dataLength;
+};
+
+constexpr size_t beforeHandle = offsetof(METAFILEPICT, hMF);
+
+// Bitmaps and palettes of the display stay here: where they matter, a CF_DIB stands beside them.
+std::string everythingIn(const Clipboard &board) {
+    std::string all;
+    const auto append = [&](std::span<const std::byte> bytes) {
+        all.append(reinterpret_cast<const char *>(bytes.data()), bytes.size());
+    };
+    for (const Entry &entry : board.entries) {
+        if (isDrawingObject(entry.format)) continue;
+        const Block block(entry.handle);
+        const std::string name = board.names.name(static_cast<uint16_t>(entry.format));
+        std::span<const std::byte> data = blockBytes(block);
+        // A metafile comes itself, in the place of its handle.
+        const MetafileWords words = entry.format == CF_METAFILEPICT ? wordsOf(metafileIn(block)) : nullptr;
+        if (words) data = data.first(beforeHandle);
+        const auto records = words ? std::as_bytes(std::span(*words)) : std::span<const std::byte>();
+        const PassedFormat head{static_cast<uint32_t>(name.size()),
+                                static_cast<uint32_t>(data.size() + records.size())};
+        append(std::as_bytes(std::span(&head, 1)));
+        append(std::as_bytes(std::span(name)));
+        append(data);
+        append(records);
+    }
+    return all;
+}
+
+void addMetafile(Clipboard &board, std::span<const std::byte> data) {
+    METAFILEPICT picture;
+    if (data.size() < beforeHandle) return;
+    std::ranges::copy(data.first(beforeHandle), std::as_writable_bytes(std::span(&picture, 1)).begin());
+    const auto records = data.subspan(beforeHandle);
+    const Block block = GlobalAlloc(GMEM_MOVEABLE, records.size());
+    if (!block) return;
+    std::ranges::copy(records, blockBytes(block).begin());
+    picture.hMF = SetMetaFileBits(block).number();
+    if (picture.hMF)
+        add(board, CF_METAFILEPICT, std::as_bytes(std::span(&picture, 1)));
+    else
+        GlobalFree(block);
+}
+
+// It comes from anywhere. Whoever takes a format looks at its data as at those of a file.
+void addEverything(Clipboard &board, std::span<const std::byte> all) {
+    const auto take = [&](size_t length) {
+        const auto taken = all.first(std::min(length, all.size()));
+        all = all.subspan(taken.size());
+        return taken;
+    };
+    for (PassedFormat head; all.size() >= sizeof head;) {
+        std::memcpy(&head, take(sizeof head).data(), sizeof head);
+        const auto name = take(head.nameLength), data = take(head.dataLength);
+        if (data.size() < head.dataLength) return;
+        // Names that no program has asked for mean nothing here.
+        const unsigned format = board.names.find({reinterpret_cast<const char *>(name.data()), name.size()});
+        if (format == CF_METAFILEPICT)
+            addMetafile(board, data);
+        else if (format == CF_TEXT || format == CF_DIB || format >= firstNamedFormat)
+            add(board, format, data);
+    }
 }
 
 // What the host has brought is taken in by the first program that looks, since only a task can tell the
@@ -109,6 +181,7 @@ void takeFromHost(Clipboard &board) {
     clear(board);
     board.owner = {};
     for (const auto &[form, bytes] : contents) {
+        if (form == ClipboardForm::everything) addEverything(board, std::as_bytes(std::span(bytes)));
         if (form == ClipboardForm::text) addText(board, CF_TEXT, fromUtf8(bytes));
         if (form == ClipboardForm::richText) addText(board, richTextFormat(), bytes);
         if (form == ClipboardForm::picture)
@@ -128,9 +201,17 @@ std::string pngIn(Clipboard &board) {
         return picture ? writePng(picture->read(Context(screenLike, {}, {}), picture->box()), picture->box())
                        : "";
     }
-    const auto known = find(board, CF_BITMAP);
-    const Surface *const picture = known == board.entries.end() ? nullptr : surfaceOf(Bitmap(known->handle));
-    return picture ? writePng(*picture, picture->box()) : "";
+    if (const auto known = find(board, CF_BITMAP); known != board.entries.end()) {
+        const Surface *const picture = surfaceOf(Bitmap(known->handle));
+        return picture ? writePng(*picture, picture->box()) : "";
+    }
+    const auto known = find(board, CF_METAFILEPICT);
+    if (known == board.entries.end()) return "";
+    const Bitmap drawn = drawnPicture(Block(known->handle));
+    const Surface *const picture = surfaceOf(drawn);
+    const std::string png = picture ? writePng(*picture, picture->box()) : "";
+    DeleteObject(drawn);
+    return png;
 }
 
 } // namespace
@@ -146,7 +227,11 @@ bool hasClipboard(ClipboardForm form) {
     switch (form) {
     case ClipboardForm::text: return has(CF_TEXT);
     case ClipboardForm::richText: return has(richTextFormat());
-    case ClipboardForm::picture: return has(CF_DIB) || has(CF_BITMAP);
+    case ClipboardForm::picture: return has(CF_DIB) || has(CF_BITMAP) || has(CF_METAFILEPICT);
+    case ClipboardForm::everything:
+        return std::ranges::any_of(board.entries, [](const auto &entry) {
+            return entry.format >= firstNamedFormat && entry.format != richTextFormat();
+        });
     }
     return false;
 }
@@ -157,6 +242,7 @@ std::string clipboardIn(ClipboardForm form) {
     case ClipboardForm::text: return toUtf8(textIn(board, CF_TEXT));
     case ClipboardForm::richText: return textIn(board, richTextFormat());
     case ClipboardForm::picture: return pngIn(board);
+    case ClipboardForm::everything: return everythingIn(board);
     }
     return "";
 }
@@ -232,8 +318,9 @@ unsigned RegisterClipboardFormat(std::string_view name) {
 }
 
 std::string GetClipboardFormatName(unsigned format) {
-    return format >= 0xC000 && format <= 0xFFFF ? clipboard().names.name(static_cast<uint16_t>(format))
-                                                : std::string();
+    return format >= firstNamedFormat && format <= 0xFFFF
+               ? clipboard().names.name(static_cast<uint16_t>(format))
+               : std::string();
 }
 
 } // namespace platform

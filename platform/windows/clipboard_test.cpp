@@ -1,12 +1,17 @@
 #include "platform/clipboard.h"
 
 #include "platform/bitmaps.h"
+#include "platform/contexts.h"
+#include "platform/drawing.h"
+#include "platform/drawing/png.h"
 #include "platform/host.h"
 #include "platform/memory.h"
+#include "platform/metafiles.h"
 #include "platform/tasks.h"
 #include "platform/windows/window_test_fixture.h"
 
 #include <cstring>
+#include <random>
 
 namespace platform {
 namespace {
@@ -113,6 +118,57 @@ TEST_F(ClipboardTest, ExchangesPicturesAndRichTextWithTheHost) {
     takeClipboard({{ClipboardForm::picture, png.substr(0, png.size() / 2)}});
     EXPECT_FALSE(IsClipboardFormatAvailable(CF_DIB)) << "cut off on the way";
     EXPECT_FALSE(IsClipboardFormatAvailable(richText));
+}
+
+TEST_F(ClipboardTest, ExchangesEverythingWithAnotherMachine) {
+    const unsigned own = RegisterClipboardFormat("Quorvane Objects");
+    // A photograph of 3 x 2 pixels in a drawing that is shown larger.
+    BITMAPINFOHEADER header;
+    header.biWidth = 3;
+    header.biHeight = 2;
+    header.biBitCount = 24;
+    const std::vector<std::byte> pixels(24, std::byte{0x40});
+    const DeviceContext records = CreateMetaFile();
+    SetWindowExt(records, 300, 200);
+    StretchDIBits(records, 0, 0, 300, 200, 0, 0, 3, 2, pixels, std::as_bytes(std::span(&header, 1)),
+                  DIB_RGB_COLORS, SRCCOPY);
+    const METAFILEPICT picture{MM_ANISOTROPIC, 26, 26, CloseMetaFile(records).number()};
+    const auto copyAll = [&] {
+        OpenClipboard({});
+        EmptyClipboard();
+        SetClipboardData(own, block("\0\1\2"sv));
+        SetClipboardData(CF_METAFILEPICT, block({reinterpret_cast<const char *>(&picture), sizeof picture}));
+        SetClipboardData(CF_TEXT, block("words"));
+        CloseClipboard();
+        takeHostWork();
+    };
+    copyAll();
+    const std::optional<Surface> photograph = readPng(clipboardIn(ClipboardForm::picture));
+    ASSERT_TRUE(photograph) << "others want pixels";
+    EXPECT_EQ(photograph->size(), (Size{3, 2})) << "all of them";
+    EXPECT_EQ(photograph->pixel(2, 1), 0x404040u);
+
+    ASSERT_TRUE(hasClipboard(ClipboardForm::everything));
+    const std::string all = clipboardIn(ClipboardForm::everything);
+    takeClipboard({{ClipboardForm::everything, all}});
+    OpenClipboard({});
+    EXPECT_EQ(EnumClipboardFormats(0), own);
+    EXPECT_EQ(GlobalSize(Block(GetClipboardData(own))), 11u);
+    EXPECT_TRUE(GetClipboardData(CF_TEXT));
+    CloseClipboard();
+    EXPECT_EQ(clipboardIn(ClipboardForm::everything), all);
+
+    // It may come from a program that means no good.
+    for (unsigned seed = 0; seed < 1000; ++seed) {
+        std::minstd_rand random(seed);
+        std::string damaged = all;
+        for (unsigned times = 1 + random() % 4; times > 0; --times)
+            damaged[random() % damaged.size()] = static_cast<char>(random());
+        if (seed % 4 == 0) damaged.resize(random() % damaged.size());
+        takeClipboard({{ClipboardForm::everything, damaged}});
+        for (const ClipboardForm form : clipboardForms) clipboardIn(form);
+        IsClipboardFormatAvailable(CF_TEXT);
+    }
 }
 
 TEST_F(ClipboardTest, KeepsWhatAProgramHasCopiedWhenItEnds) {

@@ -12,6 +12,7 @@
 //     to handle levelChanged newLevel
 //       text of field "level" = newLevel
 //     end
+#include "engine/editing/focus.h"
 #include "engine/extensions/extension.h"
 #include "engine/values/conversion.h"
 #include "engine/values/strings.h"
@@ -47,8 +48,8 @@ struct Scale {
 
     explicit Scale(const platform::Rect &box) {
         constexpr int margin = 6, textHeight = 20;
-        foot = {(box.left + box.right) / 2, std::max(box.top, box.bottom - textHeight)};
-        radius = std::max(0, std::min(box.width() / 2 - margin, box.height() - textHeight - margin));
+        foot = {(box.left + box.right) / 2, box.bottom - textHeight};
+        radius = std::min(box.width() / 2 - margin, box.height() - textHeight - margin);
     }
     platform::Point at(int level, double part) const {
         const double angle = std::numbers::pi * (1 - static_cast<double>(level) / highestLevel);
@@ -78,6 +79,7 @@ void draw(const Gauge &gauge, PaintRecord *paint) {
     platform::Rectangle(context, box.left, box.top, box.right, box.bottom);
 
     const Scale scale(box);
+    if (scale.radius <= 0) return; // there is no room
     for (int level = 0; level <= highestLevel; level += highestLevel / 10)
         platform::Polyline(context, std::array{scale.at(level, 0.88), scale.at(level, 1)});
     const data::StoredColor color = gauge.needleColor;
@@ -132,10 +134,13 @@ void turnTo(Request<Gauge> gauge, int level) {
     extensionInterface.QVXEXECSCRIPT(gauge.call, script); // the gauge may be gone now
 }
 
-// The needle follows the mouse. True: scripts need not hear of the press.
+// The needle follows the mouse, and a press brings the focus. True: scripts need not hear of the press.
 bool followMouse(Request<Gauge> gauge, const platform::Message *mouse) {
     const bool isPressed = mouse->number == platform::WM_LBUTTONDOWN || mouse->wParam & platform::MK_LBUTTON;
     if (!gauge->adjustable || !isPressed) return false;
+    constexpr uint16_t withKeyboard = 2;
+    if (mouse->number == platform::WM_LBUTTONDOWN)
+        extensionInterface.CDBSETFOCUS(gauge.call, {}, focusKind::ofRecord, gauge.record, withKeyboard);
     platform::Point point = mouse->lParam.point(); // on the page
     PageToDevicePoints({&point, 1});
     turnTo(gauge, Scale(BoundsToPixels(onPage(gauge->bounds))).levelAt(point));

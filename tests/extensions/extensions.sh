@@ -39,7 +39,7 @@ script adjustable of gauge "boiler" = true
 press 171 130
 move 220 160
 release 220 160
-expect " 50 71 71" heard of gauge "boiler" && level of gauge "boiler"
+expect " 50 71 71 boiler" heard of gauge "boiler" && level of gauge "boiler" && name of focus
 
 # By keys, too, when it has the focus.
 script focus = null; heard of gauge "boiler" = ""
@@ -51,6 +51,11 @@ key Next
 key Home
 key Home
 expect " 70 60 0 0" heard of gauge "boiler" && level of gauge "boiler"
+
+# A small one stays within its box.
+shot alone.png
+script draw gauge from 5000,300 to 5100,400; send clear; focus = gauge "boiler"
+shot alone_again.png
 
 # A colour and a list are set as those of all objects.
 script needleColor of gauge "boiler" = 240,50,100; marks of gauge "boiler" = "30,80"
@@ -65,6 +70,8 @@ answer file boiler.qvn
 script send saveAs
 END
 "$1" --scenario make.scenario
+
+cmp alone.png alone_again.png || fail 'A gauge leaves something behind.'
 
 cat > show.scenario <<'END'
 size 800 600
@@ -119,6 +126,9 @@ script send saveAs
 END
 "$1" --scenario helper.scenario
 cat > bind.scenario <<END
+script sysBooks = "$PWD/helper.sbk"
+expect "14" twice(7)
+script sysBooks = null
 answer file $programs/GAUGE.QVX
 script send addExtension
 script draw gauge from 1000,1000 to 4000,3000; add extension "helper.sbk"
@@ -143,6 +153,12 @@ script select item 1 of objects of this page; send clear; send removeExtension "
 expect "" queryAddedExtension()
 END
 "$1" --scenario remove.scenario bound.qvn
+
+# Who has listed a folder in a wrong way learns of it when a library is missing.
+mkdir -p own
+printf '[libraries]\nfolders=extensions\n' > own/host.ini
+printf 'settings own\nscript sysSuspend = false; add extension "lamp.qvx"\nexpect "is not a full" words 7 to 10 of sysError\n' > folders.scenario
+"$1" --scenario folders.scenario
 
 # It can't be taken away from objects that need it. The user is told, and the script ends.
 cat > used.scenario <<'END'

@@ -17,3 +17,24 @@ script focus = null
 shot opened.png' > open.scenario
 "$1" --scenario open.scenario pictures.qvn
 cmp pictures.png opened.png
+
+# A book finds what lies beside it, wherever the program was started. Whoever writes meanwhile goes on.
+rm -rf books
+mkdir books
+cp "$sources/../resources/sun.bmp" "$sources/../../graphics/readers/samples/photo.jpg" books
+echo 'script draw field from 300,300 to 4000,900; name of selection = "words"; save as "books/beside.qvn", true' > make.scenario
+"$1" --scenario make.scenario
+cat > beside.scenario <<END
+click 60 65
+type "ab"
+script importGraphic "sun.bmp"
+type "cd"
+expect "abcd" text of field "words"
+script import bitmap resource "sun.bmp" as "sun"; import bitmap resource "photo.jpg" as "photograph"
+expect "2" resourceCount("bitmap", this book)
+script script of this page = "to handle link" & CRLF & "linkDLL ""QV40BMP""" & CRLF & "DWORD display = QVNBITMAP(STRING)" & CRLF & "end" & CRLF & "end" & CRLF & "to get canOpen order" & CRLF & "return display(order) < 65536" & CRLF & "end"
+script send link
+expect "true" canOpen("open sun.bmp")
+expect "false" canOpen("open moon.bmp")
+END
+"$1" --scenario beside.scenario 'books/beside.qvn'

@@ -11,7 +11,7 @@ shot opened.png' > open.scenario
 "$1" --scenario open.scenario graphics.qvn
 cmp graphics.png opened.png
 cmp graphics.png replaced.png
-cmp -n "$(wc -c < sun.bmp)" sun.bmp again.bmp
+cmp -i 6 -n "$(($(wc -c < sun.bmp) - 6))" sun.bmp again.bmp # but for the length in front
 "$1" --scenario "$sources/scripts.scenario"
 "$1" --scenario "$sources/pointer.scenario"
 "$1" --scenario "$sources/words.scenario"

@@ -82,8 +82,12 @@ void run(const Arguments &arguments) {
     std::vector<Value> given;
     for (size_t i = 1; i < arguments.size(); ++i)
         given.push_back(VALUENEWSTRING(session.runtime.call, platform::fromUtf8(arguments[i])));
-    session.finish(session.runtime.machine->send(
-        {.kind = app::MessageKind::get, .name = "main", .receiver = engine::nullValue}, given));
+    const Value answer = session.runtime.machine->send(
+        {.kind = app::MessageKind::get, .name = "main", .receiver = engine::nullValue}, given);
+    if (session.runtime.call.error.number == app::errorNumber::noHandler)
+        throw CommandFailure{app::errorNumber::noHandler,
+                             "A file begins to run at \"to get main\", and this one has no such handler."};
+    session.finish(answer);
 }
 
 } // namespace velaxis

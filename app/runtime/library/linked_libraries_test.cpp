@@ -18,6 +18,9 @@ double half(double value) {
     return value / 2;
 }
 void nothing() {}
+void fail() {
+    throw std::runtime_error("There is no paper.");
+}
 
 const platform::ModuleRegistration library{{.name = "ECHO",
                                             .fileName = "MECHO.DLL",
@@ -26,7 +29,8 @@ const platform::ModuleRegistration library{{.name = "ECHO",
                                                         {"half", half, 7},
                                                         {"echoAddress", same<FarAddress>},
                                                         {"lengthOf", lengthOf},
-                                                        {"nothing", nothing}}}};
+                                                        {"nothing", nothing},
+                                                        {"fail", fail}}}};
 
 using LinkedLibrariesTest = RuntimeTest;
 
@@ -55,6 +59,8 @@ TEST_F(LinkedLibrariesTest, FunctionsTakeAndGiveAllTypes) {
 TEST_F(LinkedLibrariesTest, WhatIsMissingIsSaid) {
     EXPECT_EQ(run("linkDLL \"NOBODY\"\nINT f()\nend\nreturn 0"), "error 8108: Cannot load DLL \"NOBODY\".");
     EXPECT_TRUE(run("linkDLL \"ECHO\"\nINT f = missing()\nend\nreturn 0").starts_with("error 8022"));
+    EXPECT_EQ(run("linkDLL \"ECHO\"\nVOID f = fail()\nend\nget f()\nreturn 0"),
+              "error 8022: f: There is no paper.");
     EXPECT_EQ(run("unlinkDLL \"NOBODY\"\nreturn sysError"), "DLL \"NOBODY\" is not loaded.");
 }
 

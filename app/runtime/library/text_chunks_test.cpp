@@ -44,6 +44,33 @@ TEST_F(TextChunksTest, SelectsByNumberPlaceAndRange) {
     EXPECT_EQ(shown(engine::nullValue), "error 8253: Outside the range 1 to 32767: 0.");
 }
 
+// Long texts are counted by blocks.
+TEST_F(TextChunksTest, FindsEachChunkOfALongText) {
+    const struct {
+        ChunkType type;
+        std::string separator;
+        std::vector<std::string> chunks; // over and over
+    } cases[] = {
+        {ChunkType::word, " \r\n", {"a", "word", "of", "forty", std::string(150, 'x')}},
+        {ChunkType::line, "\r\n", {"", "a line", "\n", "\r", std::string(130, ' ')}},
+        {ChunkType::item, ",", {"", "1", "\"a,b\"", "c\"d", ",\"", std::string(70, '2')}},
+    };
+    constexpr size_t count = 300;
+    for (const auto &test : cases) {
+        const auto chunk = [&](size_t i) -> const std::string & {
+            return test.chunks[i % test.chunks.size()];
+        };
+        std::string text;
+        for (size_t i = 0; i < count; ++i) text += (i ? test.separator : "") + chunk(i);
+        // A quote that is open takes the next comma into its item.
+        const size_t taken = test.type == ChunkType::item ? count / test.chunks.size() : 0;
+        EXPECT_EQ(engine::CDBCHUNKLAST(test.type, text).count, count - taken);
+        for (size_t i = 0; taken == 0 && i < count; ++i)
+            ASSERT_EQ(textOfChunk(select(text, {{test.type, static_cast<uint16_t>(i + 1)}}), text), chunk(i))
+                << i;
+    }
+}
+
 TEST_F(TextChunksTest, PutsTextsWhereTheirChunksAreOrWillBe) {
     EXPECT_EQ(put("a,b", Placement::into, {{ChunkType::item, 5}}), "a,b,,,x");
     EXPECT_EQ(put("a,b,c", Placement::into, {{ChunkType::item, 2}}), "a,x,c");

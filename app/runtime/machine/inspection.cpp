@@ -69,7 +69,7 @@ void inspect(Runtime &runtime, const Activation &running, std::string_view scrip
                                                : std::span<const uint8_t>(),
                                          texts ? texts->storage.data() : nullptr,
                                          ofSystem,
-                                         runtime.machine->targetOf(running),
+                                         VALUEFROMCDBVALUE(runtime.call, runtime.machine->targetOf(running)),
                                          VALUEFROMCDBVALUE(runtime.call, runtime.shell.currentViewer()),
                                          runtime.errors.text};
     listVariables(runtime, inspected, found.variables);

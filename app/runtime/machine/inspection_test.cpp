@@ -41,10 +41,12 @@ protected:
         return -1;
     }
 
+    void showScriptError(Runtime &, const ErrorReport &) override { afterError = variablesText(runtime); }
+
     const engine::Reference shownPage, shownBook;
     ObjectHandlers handlers;
     Runtime runtime{*this, handlers};
-    std::string seen;
+    std::string seen, afterError;
 };
 
 TEST_F(InspectionTest, EachRunningHandlerTellsItsStatementAndItsVariables) {
@@ -80,6 +82,13 @@ TEST_F(InspectionTest, EachRunningHandlerTellsItsStatementAndItsVariables) {
     CDBSETVALUE(call, shownBook, engine::property::password, &password, BookPassword::author);
     SendNamedProtected(runtime, "start", MessageKind::get, {&one, 1}, shownPage);
     EXPECT_EQ(seen, "answerTo of book: \ngreet of book: \nstart of page: \n");
+}
+
+TEST_F(InspectionTest, AnErrorShowsToWhomTheMessageWent) {
+    ASSERT_TRUE(StoreScriptText(runtime, shownPage, "to get start n\r\n  return n / 0\r\nend"));
+    const engine::Value one = engine::Value::integer(1);
+    SendNamedProtected(runtime, "start", MessageKind::get, {&one, 1}, shownPage);
+    EXPECT_TRUE(afterError.starts_with("Target = Page id 0 ")) << afterError;
 }
 
 // Wherever a script is stopped, also in the middle of what the machine does at once, it ends as it would

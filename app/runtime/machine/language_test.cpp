@@ -145,6 +145,8 @@ TEST_F(RuntimeTest, ListsHaveTheItemsOfTheirTexts) {
         {"local STACK l\nstep i from 1 to 20000\n push i onto l\nend\nm = l\nn = 0\nx = factsOf(m)\n"
          "while m <> null\n pop m into y\n n = n + 1\nend\nreturn x && n && y",
          "19998 20000 1 20000 1"},
+        {"t = \"\"\nstep i from 1 to 32771\n put \",\" after t\nend\nn = itemCount(t)\nreturn n",
+         "error 8143: Outside the range 0 to 32767: 32772."},
         {"return itemCount(\"a,b\") && item 2 of \"a,b\" && (null = \"\") && (\"a,b\" = null)",
          "2 b true false"},
     };

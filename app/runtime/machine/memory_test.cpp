@@ -65,11 +65,12 @@ TEST_F(RuntimeTest, LongLoopsNeedLittleMemoryAndLoseNothing) {
 // A script that deals with errors itself comes to its end, and has the memory that it gives back.
 TEST_F(RuntimeTest, FullMemoryEndsNoScriptAndStaysFullForNone) {
     runtime.errors.suspend = false;
-    EXPECT_EQ(run("local STACK l\nt = \"0123456789abcdef\"\nstep i from 1 to 11\n t = t & t\nend\n"
-                  "failures = 0\nstep i from 1 to 3000\n push t & i onto l\nend\nn = itemCount(l)\n"
-                  "l = null\nx = t & 1\nstep i from 1 to 300\n push t & i onto l\nend\n"
-                  "return (n > 1000 and n < 3000) && itemCount(l)"),
-              "true 300");
+    EXPECT_EQ(
+        run("local STACK l\nt = \"0123456789abcdef\"\nstep i from 1 to 11\n t = t & t\nend\n"
+            "failures = 0\nstep i from 1 to 3000\n push t & i onto l\nend\nn = itemCount(l)\n"
+            "l = null\nstep i from 1 to 20\n x = t & i\nend\nstep i from 1 to 300\n push t & i onto l\nend\n"
+            "return (n > 1000 and n < 3000) && itemCount(l)"),
+        "true 300");
     EXPECT_NE(runtime.errors.number, 0);
 }
 

@@ -54,6 +54,7 @@ TEST_F(DamagedCommandsTest, EveryByteCanBeWrong) {
  move item 6 of x by 5,5
  select item 7 of x
  align left
+ unselect item 7 of x
  sort pages 1 to 2 by text name of this page
  draw line from 100,200 to 300,400
  y = copyObject(f, parent of item 8 of x)

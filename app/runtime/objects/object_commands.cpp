@@ -11,6 +11,7 @@
 #include "engine/editing/selection.h"
 #include "engine/editing/undo.h"
 #include "engine/values/conversion.h"
+#include "engine/values/objects.h"
 
 namespace app {
 
@@ -143,8 +144,12 @@ Value ungroupSelection(Runtime &runtime, const DefaultCall &call) {
     const Value group = objectBehind(runtime, STACKELEMENT(record, selected, 0));
     if (call.isFromMenu && HasScript(runtime, group) && !runtime.shell.mayGoOn(losesScript))
         return Value::boolean(false);
-    tellSelection(runtime, message::Destroy);
-    if (!record.error && isSelected(runtime)) sendToSelection(runtime, command::ungroup);
+    const std::vector<Reference> leaving = tellLeaving(runtime);
+    CallRecord own;
+    if (!leaving.empty()) CDBQUERYVALUE(own, leaving.front());
+    if (leaving.empty() || own.status) return outcome(runtime);
+    setSelection(runtime, VALUEFROMCDBVALUE(record, leaving.front()));
+    if (!record.error) sendToSelection(runtime, command::ungroup);
     return outcome(runtime);
 }
 

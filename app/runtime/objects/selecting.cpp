@@ -218,22 +218,27 @@ void tellSelection(Runtime &runtime, uint16_t message) {
         tellObject(runtime, STACKELEMENT(runtime.call, objects, i), message);
 }
 
-bool removeSelectedObjects(Runtime &runtime, uint16_t number) {
-    CallRecord &call = runtime.call;
+std::vector<engine::Reference> tellLeaving(Runtime &runtime) {
     std::vector<engine::Reference> selected;
     forEachObject(runtime, getSelection(runtime), [&](Value object) {
         selected.emplace_back(engine::CDBREFVALUE(objectBehind(runtime, object)));
     });
+    const Removal removal(selected);
+    for (const engine::Reference &object : selected) {
+        tellObject(runtime, object, message::Destroy);
+        if (runtime.call.error) return {};
+    }
+    return removal.objects;
+}
+
+bool removeSelectedObjects(Runtime &runtime, uint16_t number) {
+    CallRecord &call = runtime.call;
     if (!CDBSENDSELECT(call, call.client, command::mayRemove)) {
         if (call.status) CDBSETPLERR(call, errorNumber::clipboardFailed);
         return false; // or the object itself doesn't want to
     }
-    const Removal removal(selected);
-    for (const engine::Reference &object : selected) {
-        tellObject(runtime, object, message::Destroy);
-        if (call.error) return false;
-    }
-    return sendToSelection(runtime, number, &removal.objects);
+    const std::vector<engine::Reference> leaving = tellLeaving(runtime);
+    return !call.error && sendToSelection(runtime, number, &leaving);
 }
 
 } // namespace app

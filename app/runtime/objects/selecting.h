@@ -16,8 +16,10 @@ void setSelection(Runtime &runtime, engine::Value objects);
 bool sendToSelection(Runtime &runtime, uint16_t command, engine::MessageValue argument = {});
 // Tells the scripts of everything that is selected, until one of them fails.
 void tellSelection(Runtime &runtime, uint16_t message);
-// Command `clear` or `cut` for the selected objects. They learn of it while they are still there, and
-// `unselect` saves them; whatever else their scripts select or remove, these go.
+// Tells the selected objects that they go. Whatever their scripts select or remove meanwhile, these are
+// answered, but for those that `unselect` has saved. None, with the error recorded: a script has failed.
+std::vector<engine::Reference> tellLeaving(Runtime &runtime);
+// Command `clear` or `cut` for the selected objects, which learn of it while they are still there.
 bool removeSelectedObjects(Runtime &runtime, uint16_t command);
 
 } // namespace app

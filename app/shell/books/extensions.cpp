@@ -61,7 +61,8 @@ bool add(Program &program, string_view name) {
     const auto added = static_cast<engine::AddedLibrary>(
         CDBSENDVALUEEX(own, call.client, call.book, objectMessage::addExtension, &name));
     if (own.status || added == engine::AddedLibrary::failed)
-        return refuse(program, isFile(name) ? errorNumber::extensionNotAdded : noSuchFile, name);
+        return refuse(program, isFile(name) ? errorNumber::extensionNotAdded : noSuchFile,
+                      std::string(name) + engine::unsearchedFolders());
     if (added == engine::AddedLibrary::known) tellUser(title, isThere);
     return true;
 }

@@ -15,6 +15,7 @@
 #include "engine/editing/focus.h"
 #include "engine/editing/selection.h"
 #include "engine/engine_start.h"
+#include "engine/text/text_clipboard.h"
 #include "engine/values/conversion.h"
 #include "engine/values/strings.h"
 #include "platform/clipboard.h"
@@ -27,14 +28,6 @@ namespace {
 using engine::Value;
 
 // Formats in the order in which they are taken.
-std::array<unsigned, 6> formatsOfText() {
-    return {engine::clipboardFormats().text,
-            engine::clipboardFormats().richText,
-            platform::CF_TEXT,
-            platform::CF_DIB,
-            platform::CF_BITMAP,
-            platform::CF_METAFILEPICT};
-}
 std::array<unsigned, 2> formatsOfPages() {
     return {engine::clipboardFormats().pageAndBackground, engine::clipboardFormats().page};
 }
@@ -70,7 +63,7 @@ bool pasteIntoText(Runtime &runtime, unsigned format) {
 
 bool pasteFormat(Runtime &runtime, unsigned format) {
     const bool isEditing = static_cast<bool>(editedText(runtime).object);
-    if (isOneOf(format, formatsOfText()) && (isEditing || !isOneOf(format, formatsOfObjects())))
+    if (isOneOf(format, engine::textFormats()) && (isEditing || !isOneOf(format, formatsOfObjects())))
         return isEditing ? pasteIntoText(runtime, format) : refuse(runtime);
     Program &program = programOf(runtime);
     engine::CallRecord &call = runtime.call;
@@ -95,7 +88,7 @@ bool pasteFormat(Runtime &runtime, unsigned format) {
 }
 
 Value paste(Runtime &runtime, const DefaultCall &) {
-    unsigned format = editedText(runtime).object ? firstOf(formatsOfText()) : 0;
+    unsigned format = editedText(runtime).object ? firstOf(engine::textFormats()) : 0;
     if (!format) format = firstOf(formatsOfPages());
     if (!format) format = firstOf(formatsOfObjects());
     return Value::boolean(format ? pasteFormat(runtime, format) : refuse(runtime));

@@ -24,11 +24,16 @@ std::vector<Window> usableWindows(Window except) {
 }
 
 DisabledWindows::DisabledWindows(std::vector<Window> windows) : disabled_(std::move(windows)) {
+    std::erase_if(disabled_, [](Window window) { return !IsWindowEnabled(window); });
+    const Window focus = platform::GetFocus();
     for (const Window window : disabled_) EnableWindow(window, false);
+    if (focus != platform::GetFocus()) focus_ = focus;
 }
 
 void DisabledWindows::enable() {
     for (const Window window : std::exchange(disabled_, {})) EnableWindow(window, true);
+    if (const Window focus = std::exchange(focus_, {}); IsWindowVisible(focus) && !platform::GetFocus())
+        SetFocus(focus);
 }
 
 void returnKeyboard(Window before) {

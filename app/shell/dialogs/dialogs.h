@@ -28,6 +28,7 @@ public:
 
 private:
     std::vector<platform::Window> disabled_;
+    platform::Window focus_; // that lost the keyboard by this
 };
 
 // When others have had the keyboard for a while: the window that had it before gets it back, or one that is left when a

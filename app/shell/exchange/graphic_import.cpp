@@ -4,6 +4,7 @@
 #include "app/runtime/objects/object_calls.h"
 #include "app/runtime/objects/selecting.h"
 #include "app/runtime/script_errors.h"
+#include "app/shell/dialogs/dialogs.h"
 #include "app/shell/input/cursors.h"
 #include "app/shell/program.h"
 #include "data/commands.h"
@@ -45,13 +46,15 @@ struct ImportFailure {
 class OpenedFile {
 public:
     explicit OpenedFile(const std::string &name)
-        : file(platform::_lopen(name, platform::OF_READ | platform::OF_SHARE_DENY_WRITE)) {
+        : file(platform::OpenFile(name, facts,
+                                  platform::OF_READ | platform::OF_SHARE_DENY_WRITE | platform::OF_SEARCH)) {
         if (file == platform::noFile) throw ImportFailure{cannotFind, name};
     }
     ~OpenedFile() { platform::_lclose(file); }
     OpenedFile(const OpenedFile &) = delete;
     OpenedFile &operator=(const OpenedFile &) = delete;
 
+    platform::OpenFileRecord facts;
     const platform::File file;
 };
 
@@ -153,7 +156,7 @@ ImportedPicture readByFilter(const std::string &name) {
     Filter filter(*library);
     const OpenedFile opened(name);
     FilteredPicture found;
-    const uint16_t outcome = filter.read({platform::fullPath(name), opened.file}, found);
+    const uint16_t outcome = filter.read({opened.facts.path, opened.file}, found);
     if (outcome == graphicFilter::cancelled) throw ImportFailure{0, name};
     if (outcome != graphicFilter::done)
         throw ImportFailure{outcome == graphicFilter::noPicture ? noPicture : notSupported, name};
@@ -177,29 +180,12 @@ ImportedPicture readPicture(const std::string &name) {
         return std::ranges::any_of(
             known, [&](std::string_view one) { return platform::lstrcmpi(one, extension) == 0; });
     };
-    if (!platform::fileFacts(name)) throw ImportFailure{cannotFind, name};
+    if (utilities::FILEINWINPATH(name).empty()) throw ImportFailure{cannotFind, name};
     if (isOneOf({".bmp", ".dib"})) return readBitmap(name);
     if (isOneOf({".wmf"})) return readMetafile(name);
     if (extension.empty()) throw ImportFailure{noFilterForFile, name};
     return readByFilter(name);
 }
-
-// Nobody works in the window meanwhile.
-class DisabledWindow {
-public:
-    explicit DisabledWindow(platform::Window window)
-        : window_(platform::IsWindowEnabled(window) ? window : platform::Window()) {
-        if (window_) platform::EnableWindow(window_, false);
-    }
-    ~DisabledWindow() {
-        if (window_) platform::EnableWindow(window_, true);
-    }
-    DisabledWindow(const DisabledWindow &) = delete;
-    DisabledWindow &operator=(const DisabledWindow &) = delete;
-
-private:
-    const platform::Window window_;
-};
 
 uint16_t errorFor(uint8_t status) {
     switch (status) {
@@ -214,7 +200,7 @@ bool importPicture(Program &program, const std::string &name) {
     try {
         if (name.empty()) throw ImportFailure{noName, {}};
         const WaitCursor waiting(program);
-        const DisabledWindow disabled(program.viewers.current().frame);
+        const DisabledWindows disabled({program.viewers.current().frame}); // nobody works in it meanwhile
         const ImportedPicture picture = readPicture(name);
         const engine::DrawingStyle style = styleOfNewObjects(program.runtime);
         callWithRetry(program.runtime, call, CallKind::toSelection, [&] {

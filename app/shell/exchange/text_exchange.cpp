@@ -18,6 +18,7 @@
 #include "engine/values/strings.h"
 #include "platform/common_dialogs.h"
 #include "platform/controls.h"
+#include "platform/machine.h"
 #include "platform/text.h"
 #include "platform/windows.h"
 #include "utilities/files.h"
@@ -85,10 +86,10 @@ Reference fieldOfPage(const Reference &page, uint32_t id) {
     return Reference(CDBCREATEGRAPHICREF(own, page, engine::objectClass::RecordField, id));
 }
 
-// Where new record fields go: one below the other, and then on in another column.
+// Where new record fields go: below those that are there, and then on in another column.
 class NewFields {
 public:
-    explicit NewFields(Program &program) : program_(program) {
+    NewFields(Program &program, const std::vector<uint32_t> &fields) : program_(program) {
         engine::CallRecord own;
         const Viewer &viewer = program.viewers.current();
         page_ = engine::MessageValue(CDBGETVALUE(own, viewer.page, property::size)).point();
@@ -96,6 +97,12 @@ public:
         letter_ = engine::FONTCHARWIDTH(font, 'W');
         height_ = engine::FONTASCENT(font) + engine::FONTDESCENT(font) + 2 * margin_ / 3;
         engine::UNLOCKFONT(font);
+        for (const uint32_t id : fields) {
+            engine::Rect bounds;
+            CDBGETVALUE(own, fieldOfPage(viewer.page, id), property::bounds, &bounds);
+            right_ = std::max<int>(right_, bounds.right);
+            top_ = std::max<int>(top_, bounds.bottom + gap_);
+        }
     }
     // False when it can't be made; the script error is set.
     bool make(int characters) {
@@ -109,14 +116,14 @@ public:
                                           program_.runtime.drawing));
         if (!made) return refuse(program_, own.status);
         right_ = std::max(right_, right);
-        top_ += height_ + utilities::CYTTOPYT(10);
+        top_ += height_ + gap_;
         return true;
     }
 
 private:
     Program &program_;
     platform::Point page_;
-    const int margin_ = utilities::CXTTOPXT(12);
+    const int margin_ = utilities::CXTTOPXT(12), gap_ = utilities::CYTTOPYT(10);
     int letter_ = 0, height_ = 0, left_ = margin_, top_ = margin_, right_ = margin_;
 };
 
@@ -138,11 +145,11 @@ bool importRecords(Program &program, const std::vector<TextRecord> &records, con
     const Reference book = viewer.book, background = viewer.background;
     std::vector<uint32_t> fields = recordFieldsOf(background);
     bool isFirst = isNewBook(viewer);
-    if (fields.empty()) {
-        NewFields made(program);
-        size_t columns = form.widths.size();
-        for (const TextRecord &record : records) columns = std::max(columns, record.size());
-        for (size_t i = 0; i < columns; ++i)
+    size_t columns = records.empty() ? 0 : form.widths.size();
+    for (const TextRecord &record : records) columns = std::max(columns, record.size());
+    if (columns > fields.size()) {
+        NewFields made(program, fields);
+        for (size_t i = fields.size(); i < columns; ++i)
             if (!made.make(form.delimiter.empty() ? form.widths[i] : 30)) return false;
         fields = recordFieldsOf(background);
     }
@@ -196,7 +203,7 @@ std::string readAll(ScriptFile &file) {
     std::string text;
     for (ScriptFile::Read read; (read = file.readFor(30000)).state == FileState::done && !read.text.empty();)
         text += read.text;
-    return text;
+    return platform::fromTextFile(text);
 }
 
 // The file is one of those that scripts have open, and closed on every way out.
@@ -245,11 +252,15 @@ std::string text(uint16_t number) {
     return std::string(utilities::LOADRESSTR(number).value_or(""));
 }
 
+struct TextFormat { // kept for the next time
+    std::string delimiter = ",", widths;
+};
+
 struct ExchangeDialog {
     Program &program;
     bool isBook = false; // the chosen type of file
     bool isFixed = false;
-    std::string delimiter = ",", widths;
+    TextFormat &format = platform::own<TextFormat>();
     int from = 0, to = 0; // pages of a book, from 1; 0: all
     bool withBackground = true;
 };
@@ -257,6 +268,12 @@ struct ExchangeDialog {
 namespace textFormat {
 enum { fixed = 4203, delimited = 4204, widths = 4205, delimiter = 4206 };
 }
+// With all that is in there selected, so that typing takes its place.
+void enterEdit(Window dialog, int edit) {
+    SetFocus(GetDlgItem(dialog, edit));
+    SendDlgItemMessage(dialog, edit, platform::EM_SETSEL, 0, platform::pack(0, -1));
+}
+
 LResult ASCIIFORMATDLGPROC(Window window, unsigned message, WParam wParam, LParam lParam) {
     using namespace platform;
     using namespace textFormat;
@@ -264,10 +281,10 @@ LResult ASCIIFORMATDLGPROC(Window window, unsigned message, WParam wParam, LPara
         SetWindowLong(window, DWL_USER, lParam);
         const ExchangeDialog &dialog = *platform::dialogRecord<ExchangeDialog>(window);
         SendDlgItemMessage(window, delimiter, EM_LIMITTEXT, 2, 0);
-        SetDlgItemText(window, delimiter, dialog.delimiter);
-        SetDlgItemText(window, widths, dialog.widths);
+        SetDlgItemText(window, delimiter, dialog.format.delimiter);
+        SetDlgItemText(window, widths, dialog.format.widths);
         CheckRadioButton(window, fixed, delimited, dialog.isFixed ? fixed : delimited);
-        SetFocus(GetDlgItem(window, dialog.isFixed ? widths : delimiter));
+        enterEdit(window, dialog.isFixed ? widths : delimiter);
         return 0;
     }
     if (message != WM_COMMAND) return 0;
@@ -275,7 +292,7 @@ LResult ASCIIFORMATDLGPROC(Window window, unsigned message, WParam wParam, LPara
     const bool isTyped = news == EN_CHANGE || news == EN_SETFOCUS;
     if (isTyped && (id == widths || id == delimiter))
         CheckRadioButton(window, fixed, delimited, id == widths ? fixed : delimited);
-    if (id == fixed || id == delimited) SetFocus(GetDlgItem(window, id == fixed ? widths : delimiter));
+    if (id == fixed || id == delimited) enterEdit(window, id == fixed ? widths : delimiter);
     if (id == IDCANCEL) EndDialog(window, 0);
     if (id != IDOK) return 0;
     constexpr uint16_t noWidths = 88, noDelimiter = 89;
@@ -283,13 +300,13 @@ LResult ASCIIFORMATDLGPROC(Window window, unsigned message, WParam wParam, LPara
     const int edit = isFixed ? widths : delimiter;
     if (GetDlgItemText(window, edit).empty()) {
         showMessage(isFixed ? noWidths : noDelimiter, MB_OK | MB_ICONEXCLAMATION);
-        SetFocus(GetDlgItem(window, edit));
+        enterEdit(window, edit);
         return 1;
     }
     ExchangeDialog &dialog = *platform::dialogRecord<ExchangeDialog>(window);
     dialog.isFixed = isFixed;
-    dialog.delimiter = GetDlgItemText(window, delimiter);
-    dialog.widths = GetDlgItemText(window, widths);
+    dialog.format.delimiter = GetDlgItemText(window, delimiter);
+    dialog.format.widths = GetDlgItemText(window, widths);
     EndDialog(window, 1);
     return 1;
 }
@@ -303,19 +320,20 @@ LResult BOOKFORMATDLGPROC(Window window, unsigned message, WParam wParam, LParam
     const auto choose = [window](int button) {
         CheckDlgButton(window, all, button == all);
         CheckDlgButton(window, pages, button == pages);
+        if (button == all) CheckDlgButton(window, background, true);
         EnableWindow(GetDlgItem(window, background), button == pages);
     };
     if (message == WM_INITDIALOG) {
         SetWindowLong(window, DWL_USER, lParam);
         for (const int edit : {from, to}) SendDlgItemMessage(window, edit, EM_LIMITTEXT, 5, 0);
-        CheckDlgButton(window, background, true);
         choose(all);
         return 1;
     }
     if (message != WM_COMMAND) return 0;
     const int id = wParam.lo();
-    if (id == all || id == pages) choose(id);
-    if ((id == from || id == to) && lParam.hi() == EN_CHANGE) choose(pages);
+    if (id == all) choose(all);
+    if (id == pages) enterEdit(window, from);
+    if ((id == from || id == to) && (lParam.hi() == EN_CHANGE || lParam.hi() == EN_SETFOCUS)) choose(pages);
     if (id == IDCANCEL) EndDialog(window, 0);
     if (id != IDOK) return 0;
     ExchangeDialog &dialog = *platform::dialogRecord<ExchangeDialog>(window);
@@ -388,8 +406,14 @@ bool exchangeByDialog(Program &program) {
     if (!runFileDialog(program, file, !reads, reads ? importing : exporting, texts)) return true;
     if (reads && platform::lstrcmpi(utilities::extensionOf(file.file), ".txt") != 0 && dialog.isBook)
         return importBook(program, dialog, file.file);
+    constexpr uint16_t inUse = 8059;
+    if (program.runtime.files.find(file.file)) return refuse(program, inUse);
+    if (RecordForm form; !dialog.isFixed && !readDelimiter(program, dialog.format.delimiter, form)) {
+        dialog.format = {.widths = dialog.format.widths};
+        return false;
+    }
     return exchange(program, direction, file.file, dialog.isFixed,
-                    dialog.isFixed ? dialog.widths : dialog.delimiter);
+                    dialog.isFixed ? dialog.format.widths : dialog.format.delimiter);
 }
 
 constexpr Command commands[] = {

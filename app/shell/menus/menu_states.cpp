@@ -12,6 +12,7 @@
 #include "engine/resources/resource_values.h"
 #include "engine/text/caret.h"
 #include "engine/text/fonts.h"
+#include "engine/text/text_clipboard.h"
 #include "engine/values/strings.h"
 #include "platform/clipboard.h"
 #include "platform/ini.h"
@@ -38,12 +39,12 @@ bool hasTextFocus(const Viewer &viewer) {
     return viewer.focus && isTextClass(Value(viewer.focus).referenceClass());
 }
 
-// Readers paste words into texts, and whole pages.
+// Readers paste words and pictures into texts, and whole pages.
 bool canPaste(const Viewer &viewer) {
     const engine::ClipboardFormats &own = engine::clipboardFormats();
     const auto isThere = platform::IsClipboardFormatAvailable;
     if (hasTextFocus(viewer))
-        return mayType(viewer.focus) && (isThere(own.text) || isThere(platform::CF_TEXT));
+        return mayType(viewer.focus) && std::ranges::any_of(engine::textFormats(), isThere);
     return isThere(own.pageAndBackground) || isThere(own.page);
 }
 

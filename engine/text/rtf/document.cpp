@@ -14,7 +14,7 @@ using data::RtfEffect, data::RtfWord;
 struct Paragraph {
     ParagraphLook look;
     int spacing = 0; // page units from line to line; 0: as the letters want it
-    bool hasTab = false;
+    bool hasTab = false, isInTable = false;
 };
 
 int16_t limited(int length) {
@@ -32,15 +32,6 @@ const RtfWord *findWord(std::string_view word) {
     return found == words.end() ? nullptr : found->second;
 }
 
-// 0: the system has no such letter.
-char letterFor(int unicode) {
-    if (unicode < 0) unicode += 0x10000; // words have 16 bits with a sign
-    for (int letter = ' '; letter < 256; ++letter)
-        if (platform::unicodeOf(static_cast<unsigned char>(letter)) == unicode)
-            return static_cast<char>(letter);
-    return 0;
-}
-
 int hexDigit(char c) {
     if (c >= '0' && c <= '9') return c - '0';
     const int letter = (c | 0x20) - 'a';
@@ -49,8 +40,9 @@ int hexDigit(char c) {
 
 class Reader {
 public:
-    Reader(const BookFile &book, std::string_view document, uint8_t style, const ParagraphLook &paragraph)
-        : book_(book), rest_(document), untouched_{.style = style},
+    Reader(const BookFile &book, RtfBooks books, std::string_view document, uint8_t style,
+           const ParagraphLook &paragraph)
+        : book_(book), books_(books), rest_(document), untouched_{.style = style},
           letters_(untouched_), plain_{.look = paragraph} {
         plain_.look.alignment = textAlignment::left;
         plain_.look.leftIndent = plain_.look.rightIndent = plain_.look.firstIndent = 0;
@@ -186,15 +178,18 @@ private:
                 letters_.font = number;
             return;
         case RtfEffect::substitutes: substitutes_ = std::clamp(number, 0, 9); return;
-        case RtfEffect::unicode:
+        case RtfEffect::letterSet: newFont_.letters = letterSet(number); return;
+        case RtfEffect::unicode: // 16 bits with a sign
             toSkip_ = 0;
-            if (const char letter = letterFor(number)) {
-                add({&letter, 1});
-                toSkip_ = substitutes_;
-            }
+            if (addUnicode(static_cast<char16_t>(number))) toSkip_ = substitutes_;
             return;
         case RtfEffect::character: return add(std::string(1, static_cast<char>(word.value)));
-        case RtfEffect::paragraphEnd: toSkip_ = 0; return add("\r\n");
+        case RtfEffect::cellEnd: dropParagraphEnd(); return add("\t");
+        case RtfEffect::paragraphEnd:
+            toSkip_ = 0;
+            add("\r\n");
+            endsInCell_ = word.value && paragraph_.isInTable && place_ == Place::text && !letters_.isHidden;
+            return;
         default: break;
         }
         if (place_ != Place::text) return;
@@ -246,6 +241,7 @@ private:
         ParagraphLook &look = paragraph_.look;
         switch (word.effect) {
         case RtfEffect::plainParagraph: paragraph_ = plain_; break;
+        case RtfEffect::inTable: paragraph_.isInTable = true; break;
         case RtfEffect::alignment: look.alignment = static_cast<uint8_t>(word.value); break;
         case RtfEffect::firstIndent: look.firstIndent = length; break;
         case RtfEffect::leftIndent: look.leftIndent = length; break;
@@ -276,7 +272,35 @@ private:
         if (digits.size() < 2 || hexDigit(digits[0]) < 0 || hexDigit(digits[1]) < 0) return;
         const auto character = static_cast<char>(hexDigit(digits[0]) << 4 | hexDigit(digits[1]));
         // A picture would stand there, and a text has no NUL.
-        if (character != '\0' && character != embeddedCharacter) add({&character, 1});
+        if (character == '\0' || character == embeddedCharacter) return;
+        const auto font =
+            found_.fonts.find(letters_.font == RtfLetters::ofField ? defaultFont_ : letters_.font);
+        const RtfLetterSet *const others = font == found_.fonts.end() ? nullptr : font->second.letters;
+        if (!others || character > 0 || toSkip_)
+            add({&character, 1});
+        else if (!addUnicode(others->at(character & 0x7F)))
+            add("?");
+    }
+
+    // False: the system has nothing like it.
+    bool addUnicode(char16_t character) {
+        const bool isVisible = place_ == Place::text && !letters_.isHidden && !found_.characters.empty();
+        std::string letters(1, isVisible ? found_.characters.back() : ' ');
+        platform::appendUnicode(letters, character);
+        if (character < ' ' || (letters.ends_with('?') && character != '?')) return false;
+        if (isVisible) found_.characters.back() = letters[0]; // an accent may have joined it
+        add(letters.substr(1));
+        return true;
+    }
+
+    // Some programs end the last paragraph of a cell before the cell itself.
+    void dropParagraphEnd() {
+        if (place_ != Place::text || !endsInCell_) return;
+        const size_t end = found_.characters.size() - 2;
+        found_.characters.resize(end);
+        while (!found_.runs.empty() && found_.runs.back().start >= static_cast<int>(end))
+            found_.runs.pop_back();
+        if (markedFrom_) markedFrom_ = std::min(*markedFrom_, static_cast<int>(end));
     }
 
     void add(std::string_view text) {
@@ -319,7 +343,7 @@ private:
         // A few words can ask for any number of large pictures.
         constexpr size_t mostBytes = size_t{64} << 20;
         if (letters_.isHidden || pictureBytes_ > mostBytes) return;
-        std::optional<KeptResource> made = pictureFrom(book_, std::exchange(picture_, {}));
+        std::optional<KeptResource> made = pictureFrom(book_, std::exchange(picture_, {}), books_);
         if (!made) return;
         pictureBytes_ += made->data.size();
         addVisible({&embeddedCharacter, 1});
@@ -329,6 +353,7 @@ private:
     }
 
     void addVisible(std::string_view text) {
+        endsInCell_ = false;
         const int at = static_cast<int>(found_.characters.size());
         if (at == 0) first_ = paragraph_;
         const bool beginsMark = letters_.isMarked && !markedFrom_;
@@ -349,6 +374,7 @@ private:
 
     RtfDocument found_;
     const BookFile &book_;
+    const RtfBooks books_;
     std::string_view rest_;
     RtfLetters untouched_, letters_;
     Place place_ = Place::text;
@@ -358,6 +384,7 @@ private:
     // For old readers so many letters follow each one that is told by its Unicode. They are still to be
     // skipped.
     int substitutes_ = 1, toSkip_ = 0;
+    bool endsInCell_ = false;       // the characters: with the end of a paragraph
     std::optional<int> markedFrom_; // where words begin that become a hotword if hidden text follows
 
     int defaultFont_ = 0, newFontNumber_ = 0;
@@ -372,9 +399,9 @@ private:
 
 } // namespace
 
-RtfDocument ReadRtfDocument(const data::Field &field, const FontDescription &plain,
-                            std::string_view document) {
-    return Reader(*bookOfObject(&field), document, plain.style & fontStyle::look, ParagraphGet(field))
+RtfDocument ReadRtfDocument(const data::Field &field, const FontDescription &plain, std::string_view document,
+                            RtfBooks books) {
+    return Reader(*bookOfObject(&field), books, document, plain.style & fontStyle::look, ParagraphGet(field))
         .read(20 * wholePoints(plain));
 }
 

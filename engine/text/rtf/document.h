@@ -5,6 +5,7 @@
 #pragma once
 
 #include "engine/text/paragraphs.h"
+#include "engine/text/rtf/letter_sets.h"
 #include "engine/text/rtf/pictures.h"
 #include "engine/text/text.h"
 
@@ -48,6 +49,7 @@ struct RtfDocument {
     struct Font {
         std::string face;
         uint8_t family = 0;
+        const RtfLetterSet *letters = nullptr; // of its escaped characters; null: those of the system
     };
 
     std::string characters;
@@ -57,7 +59,7 @@ struct RtfDocument {
     ParagraphLook paragraph; // the first one's
 };
 // For a field whose letters look like `plain`.
-RtfDocument ReadRtfDocument(const data::Field &field, const FontDescription &plain,
-                            std::string_view document);
+RtfDocument ReadRtfDocument(const data::Field &field, const FontDescription &plain, std::string_view document,
+                            RtfBooks books);
 
 } // namespace engine

@@ -62,6 +62,7 @@ std::vector<std::byte> drawn(platform::Metafile metafile, int mode, const Frame 
         platform::SetMapMode(canvas, mode);
         platform::SetViewportOrg(canvas, frame.corner.x, frame.corner.y);
         platform::SetViewportExt(canvas, frame.whole.width, frame.whole.height);
+        platform::SetStretchBltMode(canvas, platform::COLORONCOLOR);
         platform::PlayMetaFile(canvas, metafile);
         platform::SelectObject(canvas, before);
 
@@ -83,8 +84,8 @@ std::vector<std::byte> drawn(platform::Metafile metafile, int mode, const Frame 
     return packed;
 }
 
-// A graphic that this book, or another one that is open, still has.
-std::optional<KeptResource> found(const BookFile &book, const RtfPicture &picture) {
+// A graphic that one of the books still has.
+std::optional<KeptResource> found(const BookFile &book, const RtfPicture &picture, RtfBooks books) {
     if (!picture.id || picture.type < 0 || !isGraphic(static_cast<uint16_t>(picture.type)))
         return std::nullopt;
     const bool isSameSession = picture.text[RtfPicture::session] == sessionName();
@@ -92,9 +93,11 @@ std::optional<KeptResource> found(const BookFile &book, const RtfPicture &pictur
     for (const uint16_t number : openBooks())
         if (isSameSession && picture.text[RtfPicture::bookNumber] == std::to_string(number))
             from = bookByNumber(number);
-    const bool isThisPath =
-        !book.path.empty() && platform::lstrcmpi(picture.text[RtfPicture::bookName], book.path) == 0;
-    if (!from && isThisPath) from = &book;
+    const std::string &path = picture.text[RtfPicture::bookName];
+    if (!from && !path.empty() && platform::lstrcmpi(path, book.path) == 0) from = &book;
+    CallRecord own;
+    std::optional<BookToRead> other;
+    if (!from && !path.empty() && books == RtfBooks::all) from = other.emplace(own, path).get();
     if (!from) return std::nullopt;
     const KeptResource kept =
         keepResource({static_cast<uint16_t>(picture.type), static_cast<uint16_t>(picture.id), from->number});
@@ -103,8 +106,8 @@ std::optional<KeptResource> found(const BookFile &book, const RtfPicture &pictur
 
 } // namespace
 
-std::optional<KeptResource> pictureFrom(const BookFile &book, const RtfPicture &picture) {
-    if (auto known = found(book, picture)) return known;
+std::optional<KeptResource> pictureFrom(const BookFile &book, const RtfPicture &picture, RtfBooks books) {
+    if (auto known = found(book, picture, books)) return known;
     const auto bytes = std::as_bytes(std::span(picture.metafile));
     const Frame frame = frameOf(picture);
     const int mode = picture.number[RtfPicture::mode];

@@ -39,8 +39,14 @@ struct RtfPicture {
     int type = 0, id = 0; // of the resource
 };
 
+// Where pictures are fetched that a document only names.
+enum class RtfBooks {
+    open, // a stranger's document opens no files
+    all,
+};
+
 // What this book can keep of it. Nothing: it shows nothing.
-std::optional<KeptResource> pictureFrom(const BookFile &book, const RtfPicture &picture);
+std::optional<KeptResource> pictureFrom(const BookFile &book, const RtfPicture &picture, RtfBooks books);
 
 // The metafile of a picture of a book. Empty: there is none.
 std::vector<std::byte> metafileOf(ResourceReference picture, platform::Size pixels);

@@ -111,9 +111,15 @@ private:
 
 } // namespace
 
-RichWords ReadRtf(Text &text, TextRange range, std::string_view document) {
+RichWords ReadRtf(Text &text, TextRange range, std::string_view document, RtfBooks books) {
     if (!text.inSegment()) return fail(text.call, status::notAllowedNow), RichWords();
-    RtfDocument read = ReadRtfDocument(text.field(), TextDefaultFormat(text), document);
+    RtfDocument read;
+    const FontDescription plain = TextDefaultFormat(text);
+    const auto readDocument = [&] { read = ReadRtfDocument(text.field(), plain, document, books); };
+    if (books == RtfBooks::open)
+        readDocument();
+    else if (!text.outside(readDocument))
+        return {};
     RichWords words{std::move(read.characters)};
     if (range.from == 0) words.paragraph = read.paragraph;
     bool done = words.characters.size() <= longestFieldText || fail(text.call, status::textTooLong);
@@ -138,9 +144,10 @@ RichWords ReadRtf(Text &text, TextRange range, std::string_view document) {
 
 bool TextInsertRtf(Text &text, std::string_view document) {
     const TextRange all{0, text.length()};
-    const RichWords words = ReadRtf(text, all, document);
+    const bool namesBooks = document.find("\\resbookname") != document.npos;
+    const RichWords words = ReadRtf(text, all, document, namesBooks ? RtfBooks::all : RtfBooks::open);
     if (words.runs.empty()) {
-        const bool isEmpty = words.characters.empty() && text.inSegment();
+        const bool isEmpty = words.characters.empty() && !text.call.status;
         if (isEmpty) text.erase(all);
         return isEmpty;
     }

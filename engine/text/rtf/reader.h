@@ -7,6 +7,7 @@
 #pragma once
 
 #include "engine/text/paragraphs.h"
+#include "engine/text/rtf/pictures.h"
 #include "engine/text/text.h"
 
 #include <optional>
@@ -23,8 +24,9 @@ struct RichWords {
     // A text has one look for all its paragraphs: that of the first one, for words that come to its start.
     std::optional<ParagraphLook> paragraph;
 };
-// For the place of a range. Without runs, with a status: there is no room for them.
-RichWords ReadRtf(Text &text, TextRange range, std::string_view document);
+// For the place of a range. Without runs, with a status: there is no room for them. The text is closed while
+// books are opened.
+RichWords ReadRtf(Text &text, TextRange range, std::string_view document, RtfBooks books);
 
 // All of the text. On failure it stays as it was: status 114 for more than 32,000 characters.
 bool TextInsertRtf(Text &text, std::string_view document);

@@ -48,7 +48,8 @@ protected:
 };
 
 TEST_F(RichText, IsReadAsItsWordsAndLooks) {
-    constexpr std::string_view head = "{\\rtf1\\ansi\\deff7{\\fonttbl{\\f0\\froman Times;}{\\f1 Courier;}}"
+    constexpr std::string_view head = "{\\rtf1\\ansi\\deff7{\\fonttbl{\\f0\\froman Times;}{\\f1 Courier;}"
+                                      "{\\f2\\fcharset238 Arial;}{\\f3\\fcharset204 Arial;}}"
                                       "{\\colortbl;\\red255\\green0\\blue0;}";
     const struct {
         std::string_view document, looks;
@@ -60,6 +61,13 @@ TEST_F(RichText, IsReadAsItsWordsAndLooks) {
         {"\\u8364?\\u-10179?{\\uc0\\u8217 s}\\u8211\\'96\\u233e\\par", "[]\x80?\x92s\x96\xE9\r\n"},
         {"caf\\'e9 \\\\\\{\\}\\~x\\PAR\\tab\\line\\kpcr y", "[]caf\xE9 \\{} x\r\n\t\n\ry"},
         {"a\r\nb\\\r\nc", "[]ab\r\nc"},
+        {"\\'ec{\\f2 \\'ec\\u345\\'f8}{\\f3 \\'e4\\'96}e\\u769 \\u1076?", "[]\xEC"
+                                                                          "er?\x96\xE9?"},
+        {"\\pard x\\par\\intbl a{\\b b\\par}\\cell c\\par\\par\\cell\\row\\cell",
+         "[]x\r\na[Arial 10b]b[]\tc\r\n\t\r\n\t"},
+        {"\\intbl a\\par{\\pict\\wmetafile8\\picw100\\pich100 010009000003090000000000000000000000}\\cell",
+         "[]a\r\n[]\1[]\t"},
+        {"{\\field{\\*\\fldinst x}{\\*\\fldrslt link}}", "[]link"},
         {"{\\*\\unknown {x}}{\\header top}{\\footnote {\\}} below}a\\bin3 }}}b", "[]ab"},
         {"{\\pict\\wmetafile8 0a0b{\\bin2 {{}}c", "[]c"},
         {"{\\uldb Go}{\\v Name=next; HotwordStyle=Frame;} on", "[@next]Go[] on"},
