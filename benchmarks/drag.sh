@@ -25,9 +25,11 @@ exec 3>display
 Xvfb -displayfd 3 -screen 0 1280x900x24 -nolisten tcp -noreset 2>/dev/null &
 until [ -s display ]; do sleep 0.1; done
 export DISPLAY=":$(cat display)" HOME=$PWD
+openbox 2>/dev/null &
+until xprop -root _NET_SUPPORTING_WM_CHECK | grep -q 'window id'; do sleep 0.1; done
 "$build/bin/QV40RUN" shapes.qvn 2>/dev/null &
 program=$!
-until xdotool search --onlyvisible --class qv40run >/dev/null 2>&1; do sleep 0.1; done
+until xdotool search --onlyvisible --class quorvane >/dev/null 2>&1; do sleep 0.1; done
 sleep 2
 
 used() { awk -v tick="$(getconf CLK_TCK)" '{ print ($14 + $15) * 1000 / tick }' /proc/$program/stat; }

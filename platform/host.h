@@ -94,7 +94,7 @@ struct TopWindow {
     Rect openPlace;      // also of an icon
     Rect inside;         // without its frame
     Boxes shown;         // what others of ours leave of it, and what waits to be painted isn't there
-    bool isIcon = false; // minimised; also the title below an icon
+    bool isIcon = false; // minimised
     bool isMaximised = false, isActive = false;
     bool isOnTop = false; // before all others
     bool isSizable = false;
@@ -137,13 +137,16 @@ public:
     // The process is to end: a signal has come. The host asks the programs to close, and when that is not
     // enough, is finished. False: it can't. Any thread may call this.
     virtual bool askToClose() { return false; }
-    // The desktop goes on with what the user has begun to drag, so that its windows snap to ours and to its
-    // edges. It is always the same.
+    // What the desktop does itself, always or never: it goes on with what the user has begun to drag, so that
+    // windows snap to each other; and it shows icons, which then have no place on the screen.
     virtual bool movesWindows() const { return false; }
+    virtual bool showsIcons() const { return false; }
 };
 
 // No user sees the windows: the machine is headless, or runs a console program. Boxes answer themselves then.
 bool isUnseen();
-bool movesWindows(); // the host does
+// The host does, as it says.
+bool movesWindows();
+bool showsIcons();
 
 } // namespace platform

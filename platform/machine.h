@@ -78,7 +78,6 @@ public:
     Machine &operator=(const Machine &) = delete;
 
     const MachineOptions &options() const;
-    void setScreen(Size size); // before anything is drawn
     DataSet &data();
 
     // Runs a program of ours (see platform/modules.h) and all that it starts, until no task is left. The

@@ -73,12 +73,15 @@ xdotool mousemove 600 125 click 1
 soon colour_is 600 125 $caption
 
 # It follows the mouse.
-follows_mouse() { # the window manager takes over in the middle
-    xdotool mousemove 750 230 mousemove 740 225
-    colour_is 700 225 $caption
+drag() { # the window manager takes over in the middle
+    xdotool mousemove "$1" "$2" mousedown 1 mousemove $(($1 + 10)) $(($2 + 100))
+    soon follows_mouse "$3" "$4"
 }
-xdotool mousemove 640 125 mousedown 1 mousemove 650 300
-soon follows_mouse
+follows_mouse() {
+    xdotool mousemove $(($1 + 10)) $(($2 + 5)) mousemove "$1" "$2"
+    colour_is $(($1 - 40)) "$2" $caption
+}
+drag 640 125 740 225
 shot moving
 xdotool mouseup 1
 colour_is 700 125 "$desktop" || fail "Something stays where the window was."
@@ -150,6 +153,23 @@ xdotool key alt+F4
 soon colour_is 300 105 $caption
 xdotool key alt+F4
 wait $demo || fail "The program has ended with code $?."
+
+# It goes to another monitor, and fills that one.
+xrandr --setmonitor left 640/300x900/400+0+0 "$output"
+xrandr --setmonitor right 640/300x900/400+640+0 none
+start "$1"
+soon colour_is 300 125 $caption
+drag 320 125 960 225
+xdotool mouseup 1
+shot right
+xdotool mousemove 960 225 click --repeat 2 1
+soon colour_is 1271 15 "#C0C0C0" # its last box
+shot filled
+colour_is 635 15 "$desktop" || fail "It also lies on the other monitor."
+xdotool key alt+F4
+wait $demo || fail "The program has ended with code $?."
+xrandr --delmonitor left
+xrandr --delmonitor right
 
 # On a dense display everything is twice as large, and the mouse points at what it shows.
 echo "Xft.dpi: 192" | xrdb -merge

@@ -79,8 +79,8 @@ bool tellLeft(Program &program, Viewer &viewer, uint16_t message, Value receiver
 ScriptPause::ScriptPause(Program &program)
     : program_(program), current_(program.viewers.current()),
       isScript_(program.runtime.machine->isInScript()),
-      hasSelectedObjects_(program.runtime.hasSelectedObjects), locksScreen_(program.locksScreen),
-      leavesAll_(std::exchange(program.runtime.errors.leavesAll, false)),
+      hasSelectedObjects_(std::exchange(program.runtime.hasSelectedObjects, false)),
+      locksScreen_(program.locksScreen), leavesAll_(std::exchange(program.runtime.errors.leavesAll, false)),
       breaksToSystem_(std::exchange(program.runtime.errors.breaksToSystem, false)) {
     waiting_.emplace(*program.runtime.machine);
     program.showChanges(); // also what a command has only begun to change

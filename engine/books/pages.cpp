@@ -255,6 +255,7 @@ int saving(LayerRequest layer) {
 }
 
 constexpr MessageAnswer layerMessages[] = {
+    answer<objectMessage::findNextText, findNextText>,
     answer<objectMessage::destroy, destroy>,
     answer<objectMessage::insertObject, insertObject>,
     answer<objectMessage::removeObject, removeObject>,
@@ -335,7 +336,6 @@ constexpr MessageAnswer pageMessages[] = {
     {objectMessage::click, tellScripts<data::message::ButtonClick>},
     {objectMessage::pageMnemonic, tellScripts<data::message::KeyMnemonic>},
     answer<objectMessage::initialise, initialisePage>,
-    answer<objectMessage::findNextText, findNextText>,
 };
 constexpr PropertyAccess pageProperties[] = {
     has<property::backgroundOfPage, &Page::background>,

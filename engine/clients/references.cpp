@@ -295,8 +295,8 @@ bool CDBSAMEVALUEP(Value a, Value b, Sameness mode) {
     case Sameness::book: return book && book == bookOfReference(b);
     case Sameness::layer: return layer && layer == other;
     case Sameness::object: // its class may have changed since one of them was made
-        if (const ObjectReference *const object = objectBehind(a)) return object == objectBehind(b);
-        return a == b && a.isEngineReference();
+        if (a == b) return a.isEngineReference();
+        return a.type() == b.type() && objectBehind(a) && objectBehind(a) == objectBehind(b);
     case Sameness::parent: break;
     default: return false;
     }

@@ -137,7 +137,7 @@ int64_t initialise(AnyRequest &request) {
     const ComboRequest combo(request);
     combo->textFlags = textFlag::comboBox | textFlag::singleLine;
     combo->layoutFlags |= layoutFlag::scrollsSideways;
-    combo->lineCount = 5;
+    combo->lineCount = usualLines;
     combo->selectedItem = -1;
     const int64_t answer = request.passOn();
     if (!request.call.status) fit(combo);
@@ -349,7 +349,7 @@ constexpr PropertyAccess properties[] = {
     engine::has<property::scrollable, has<comboScrolls>, setScrollable>,
     engine::has<property::sortitems, has<comboSorted>, setSorted>,
     engine::has<property::dropdownitems, dropdownitems, setItems>,
-    engine::has<property::linecount, &ComboBox::lineCount, setLineCount>,
+    engine::has<property::linecount, linesShown, setLineCount>,
     shows<property::editable, editable, setEditable>,
     {property::text, nullptr, setText},
     {property::textRange, nullptr, setText},

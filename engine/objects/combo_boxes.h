@@ -13,6 +13,12 @@
 
 namespace engine {
 
+// In its list, if there are as many. A stored one may not say it.
+inline constexpr uint16_t usualLines = 5;
+inline int linesShown(const data::ComboBox &combo) {
+    return combo.lineCount ? int{combo.lineCount} : int{usualLines};
+}
+
 using ComboRequest = Request<data::ComboBox>;
 
 extern const ClassProcedures comboBoxClass;

@@ -206,7 +206,7 @@ void openItemText(const Instance &instance, data::ComboBox &combo, OpenList open
     const FontTableEntry &font = fontOf(combo);
     constexpr int aroundText = 9;
     const PageRect place =
-        placeFor(instance, combo, (font.ascent + font.descent) * combo.lineCount + aroundText);
+        placeFor(instance, combo, (font.ascent + font.descent) * linesShown(combo) + aroundText);
     const uint32_t bar = combo.comboFlags & comboScrolls ? platform::WS_VSCROLL : 0;
     open.isText = true;
     open.owner = platform::CreateWindow(windowClass, "", platform::WS_POPUP, place.left, place.top,
@@ -266,7 +266,7 @@ void openComboList(const data::ComboBox &record, bool isHeld) {
     const auto lineHeight = static_cast<int>(SendMessage(open.list, platform::LB_GETITEMHEIGHT));
     for (const std::string &item : items) SendMessage(open.list, platform::LB_ADDSTRING, 0, item.c_str());
     const int chosen = isEditable(combo) ? findItem(items, open.before) : int{combo.selectedItem};
-    const int lines = std::clamp(static_cast<int>(items.size()), 1, int{combo.lineCount});
+    const int lines = std::clamp(static_cast<int>(items.size()), 1, linesShown(combo));
     const PageRect place = placeFor(*instance, combo, lineHeight * lines + 2);
     const Window list = open.list;
     lists().open = std::move(open);

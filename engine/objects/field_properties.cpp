@@ -210,6 +210,7 @@ bool setText(FieldRequest field, std::string_view words) {
 }
 std::string richtext(FieldRequest field) {
     const Text text(field.call, *field);
+    if (text.length() == 0 && !field->text) return {}; // it never had any
     return TextExportRtf(text, {0, text.length()}, RtfPictures::named);
 }
 bool setRichtext(FieldRequest field, std::string_view document) {

@@ -333,6 +333,10 @@ int64_t onPages(AnyRequest &field) {
     return context().onBackground ? 0 : field.passOn();
 }
 
+int64_t noLines(AnyRequest &field) {
+    return context().onBackground ? int64_t{nullValue.word} : field.passOn();
+}
+
 constexpr MessageAnswer recordMessages[] = {
     {objectMessage::buttonDown, onPages},  {objectMessage::mouseMove, onPages},
     {objectMessage::buttonUp, onPages},    {objectMessage::character, onPages},
@@ -344,7 +348,7 @@ constexpr MessageAnswer recordMessages[] = {
     {objectMessage::enumerate, onPages},   {objectMessage::walk, onPages},
 };
 constexpr PropertyAccess recordProperties[] = {
-    {property::scroll, onPages, onPages},         {property::selectedtextlines, onPages, onPages},
+    {property::scroll, onPages, onPages},         {property::selectedtextlines, noLines, onPages},
     {property::text, onPages, onPages},           {property::textRange, onPages, onPages},
     {property::textLength, onPages, onPages},     {property::rangeFace, nullptr, onPages},
     {property::rangeSize, nullptr, onPages},      {property::rangeStyle, nullptr, onPages},

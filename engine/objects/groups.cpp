@@ -377,9 +377,9 @@ namespace {
 bool reorderMembers(Group &group, const ObjectOrder &members) {
     const auto place = [](const GroupMember &member) { return uint16_t{member.object.offset}; };
     const std::span<GroupMember> entries = entriesOf(group);
+    if (members.size() != entries.size()) return false;
     std::vector before(entries.begin(), entries.end()), after = before;
     std::ranges::sort(before, {}, place);
-    if (members.size() != before.size()) return false;
     for (size_t i = 0; i < members.size(); ++i) {
         const auto found = std::ranges::lower_bound(before, uint16_t{members[i].offset}, {}, place);
         if (found == before.end() || place(*found) != members[i].offset) return false;

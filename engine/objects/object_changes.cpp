@@ -5,6 +5,7 @@
 #include "engine/editing/undo.h"
 #include "engine/objects/groups.h"
 #include "engine/objects/page_object.h"
+#include "engine/text/room.h"
 
 #include <algorithm>
 #include <optional>
@@ -101,10 +102,11 @@ bool insertAll(CallRecord &call, Layer &layer, std::span<PageObject *const> obje
     return fail(call, status);
 }
 
-bool putBack(CallRecord &call, Layer &layer, const RemovedObjects &removed) {
-    if (!layer.exists()) return fail(call, status::objectNotFound);
-    std::vector<PageObject *> objects = SerialReadObjects(call, layer, removed.stream, ObjectIds::kept);
+bool putBackAtOnce(CallRecord &call, Layer &layer, const RemovedObjects &removed) {
     std::vector<PlaceInList> places = removed.places;
+    CallRecord own;
+    DispatchSend(own, layer.record, objectMessage::reserve, places.size());
+    std::vector<PageObject *> objects = SerialReadObjects(call, layer, removed.stream, ObjectIds::kept);
     for (size_t i = objects.size(); i-- > 0;) {
         if (places[i].index >= 0) continue;
         FreeObject(objects[i]);
@@ -112,6 +114,20 @@ bool putBack(CallRecord &call, Layer &layer, const RemovedObjects &removed) {
         places.erase(places.begin() + static_cast<ptrdiff_t>(i));
     }
     return !call.status && insertAll(call, layer, objects, places);
+}
+
+// Nearly full pages have room in many small pieces. The texts move together, until so much lies in one.
+bool joinRoom(CallRecord &call, const void *inSegment, size_t size) {
+    Near<void> room{};
+    return MoveTextsForRoom(call, inSegment, room.offset, static_cast<uint32_t>(size)) &&
+           OBJFREENEAR(call, inSegment, room);
+}
+
+bool putBack(CallRecord &call, Layer &layer, const RemovedObjects &removed) {
+    if (!layer.exists()) return fail(call, status::objectNotFound);
+    return putBackAtOnce(call, layer, removed) ||
+           (call.status == status::recordTooLarge && joinRoom(call, layer.record, removed.stream.size()) &&
+            putBackAtOnce(call, layer, removed));
 }
 
 // Objects that have come or gone together, and what was selected then.

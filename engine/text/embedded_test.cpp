@@ -2,9 +2,11 @@
 
 #include "engine/copying/clipboard.h"
 #include "engine/copying/copies.h"
+#include "engine/engine_start.h"
 #include "engine/images/metafiles.h"
 #include "engine/objects/page_test_fixture.h"
 #include "engine/objects/pictures_test_fixture.h"
+#include "engine/resources/bitmap_data.h"
 #include "engine/resources/images.h"
 #include "engine/resources/resource_values.h"
 #include "engine/text/lines.h"
@@ -83,6 +85,22 @@ TEST_F(EmbeddedTest, PicturesGoWithTheirCharacters) {
     reopen("C:\\WORDS.QVN");
     CDBVIEWPAGE(call, client, pageKind::first);
     EXPECT_EQ(RESMGRENUM(call, bookReference(), resourceType::bitmap).size(), 1u);
+}
+
+// Also as pictures for other programs, which see whether there is a mark.
+TEST_F(EmbeddedTest, BitmapsKeepTheirKeyColour) {
+    for (const KeyColor key : {KeyColor{true, 0x123456}, KeyColor{}}) {
+        const ResourceReference bitmap = TextObjectAt(Text(call, field), 2);
+        ASSERT_TRUE(setKeyColor(call, bitmap, key));
+        Text text(call, field);
+        TextSetSelection(text, 3, 2);
+        ASSERT_TRUE(TextCopy(text)) << int{call.status};
+        EXPECT_TRUE(platform::IsClipboardFormatAvailable(clipboardFormats().chromaKey));
+        EXPECT_EQ(TextPaste(text, platform::CF_DIB), 1);
+        const KeyColor pasted = keyColorOf(call, TextObjectAt(text, 2));
+        EXPECT_EQ(pasted.isUsed, key.isUsed);
+        EXPECT_EQ(pasted.color, key.color);
+    }
 }
 
 TEST_F(EmbeddedTest, TheyTravelWithTheirTexts) {

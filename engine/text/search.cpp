@@ -128,7 +128,7 @@ std::optional<TextRange> TextPattern::find(std::string_view text, int from, int 
     return std::nullopt;
 }
 
-int64_t findNextText(Request<data::Page> page, TextSearch *search) {
+int64_t findNextText(Request<data::Page> layer, TextSearch *search) {
     if (!search || !search->pattern) return -1;
     const Layer *const shown = context().page;
     // Fields in the order in which they lie: those of the background first.
@@ -138,21 +138,22 @@ int64_t findNextText(Request<data::Page> page, TextSearch *search) {
         bool isOnBackground;
     };
     std::vector<Place> places;
-    const auto collect = [&](std::byte *layer, bool isOnBackground) {
+    const auto collect = [&](std::byte *holder, bool isOnBackground) {
         std::vector<ObjectId> fields;
         constexpr uint16_t all = 32;
-        DispatchSend(page.call, layer, objectMessage::collectOfClass, pack(UINT16_MAX, all), &fields);
+        DispatchSend(layer.call, holder, objectMessage::collectOfClass, pack(UINT16_MAX, all), &fields);
         for (const ObjectId &field : fields) {
             const bool isRecordField = field.classId == objectClass::RecordField;
+            if (isRecordField && !shown) continue; // its words are on the pages
             const bool isWanted =
                 search->onlyRecordFields.empty()
                     ? isRecordField || !isOnBackground || search->searchesBackground
                     : std::ranges::count(search->onlyRecordFields, field.id) != 0 && isRecordField;
-            if (isWanted) places.push_back({field, layer, isOnBackground});
+            if (isWanted) places.push_back({field, holder, isOnBackground});
         }
     };
     if (shown && shown->background) collect(shown->background->record, true);
-    collect(page.record, false);
+    collect(layer.record, false);
 
     // Go on behind what was found last.
     auto place = std::ranges::find_if(places, [&](const Place &one) {
@@ -161,12 +162,12 @@ int64_t findNextText(Request<data::Page> page, TextSearch *search) {
     int from = place == places.end() ? 0 : std::max(search->found.to, 0);
     if (place == places.end()) place = places.begin();
     for (; place != places.end(); ++place, from = 0) {
-        const auto found =
-            DispatchSend(page.call, place->layer, objectMessage::findObject, objectKind::id, place->field.id);
+        const auto found = DispatchSend(layer.call, place->layer, objectMessage::findObject, objectKind::id,
+                                        place->field.id);
         auto *const object = reinterpret_cast<PageObject *>(found);
         if (!object || !(object->displayFlags & displayFlag::visible)) continue;
         search->found = {from, -1};
-        const int64_t start = DispatchSend(page.call, object, objectMessage::search, search);
+        const int64_t start = DispatchSend(layer.call, object, objectMessage::search, search);
         if (start < 0) continue;
         search->field = place->field;
         search->isOnBackground = place->isOnBackground;

@@ -41,7 +41,7 @@ private:
     bool startsWithStar_ = false, endsWithStar_ = false;
 };
 
-// What messages `findNextText` of a page and `search` of a field are given.
+// What messages `findNextText` of a page or background and `search` of a field are given.
 struct TextSearch {
     const TextPattern *pattern;
     std::vector<uint32_t> onlyRecordFields; // their ids; empty: all fields
@@ -52,6 +52,7 @@ struct TextSearch {
     bool isOnBackground = false;
     TextRange found{-1, -1};
 };
-int64_t findNextText(Request<data::Page> page, TextSearch *search); // -1: there is no more
+// On a page with its background, or on a background alone. -1: there is no more.
+int64_t findNextText(Request<data::Page> layer, TextSearch *search);
 
 } // namespace engine

@@ -51,6 +51,10 @@ bool Edit::key(int code) {
         if (control) SendMessage(window(), WM_COPY);
         if (shift) SendMessage(window(), WM_PASTE);
         break;
+    case 'A':
+        if (!control) return false;
+        select(0, text_.length());
+        break;
     case 'C':
     case 'V':
     case 'X':

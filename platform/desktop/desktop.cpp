@@ -32,6 +32,7 @@ public:
     bool serve(std::optional<uint64_t> until) override;
     bool askToClose() override;
     bool movesWindows() const override { return view_->movesWindows(); }
+    bool showsIcons() const override { return view_->showsIcons(); }
     bool play(std::shared_ptr<const Sound> sound, bool loops) override;
 
 private:

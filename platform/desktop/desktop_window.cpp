@@ -1,36 +1,12 @@
 #include "platform/desktop/desktop_window.h"
 
 #include "platform/clock.h"
-#include "platform/desktop/screen_view.h"
 #include "platform/images.h"
 
+#include <algorithm>
 #include <utility>
-#include <vector>
 
 namespace platform {
-
-// ---- Places ----
-
-Point ScreenPlace::toDesktop(Point screen) const {
-    return corner + Point{screen.x * magnification, screen.y * magnification};
-}
-
-Rect ScreenPlace::toDesktop(const Rect &screen) const {
-    const Point from = toDesktop(screen.topLeft());
-    return {from.x, from.y, from.x + screen.width() * magnification,
-            from.y + screen.height() * magnification};
-}
-
-Point ScreenPlace::toScreen(Point desktop) const {
-    const auto down = [&](int way) { return (way - (way < 0 ? magnification - 1 : 0)) / magnification; };
-    return {down(desktop.x - corner.x), down(desktop.y - corner.y)};
-}
-
-Rect ScreenPlace::toScreen(const Rect &desktop) const {
-    const Point from = toScreen(desktop.topLeft());
-    return {from.x, from.y, from.x + desktop.width() / magnification,
-            from.y + desktop.height() / magnification};
-}
 
 namespace {
 
@@ -48,7 +24,7 @@ SDL_Window *open(const TopWindow &top, const Rect &place) {
 } // namespace
 
 DesktopWindow::DesktopWindow(const TopWindow &top, const ScreenPlace &screen)
-    : screen_(screen), window_(open(top, screen.toDesktop(top.openPlace))), x11_(window_) {
+    : screen_(screen), window_(open(top, screen.toHost(top.openPlace))), x11_(window_) {
     if (top.kind == TopWindow::dialog) x11_.beDialog();
 }
 
@@ -83,21 +59,28 @@ void DesktopWindow::take(const TopWindow &now, SDL_Window *owner) {
 void DesktopWindow::ask(const Standing &wanted) {
     const Standing before = std::exchange(wanted_, wanted), there = standing();
     if (isShown_ && wanted == before) return;
-    told_ = wanted;
+    if (const auto done = std::ranges::find(told_, wanted); done != told_.end()) {
+        told_.erase(told_.begin(), done + 1);
+        return; // it does what it was told, maybe not the last of it yet
+    }
+    told_.clear();
+    known_ = wanted;
     patience_ = ticksNow() + patience;
     // It keeps the place to which it is to return, and gets another one from the desktop.
     if (wanted.isMaximised != there.isMaximised) x11_.setMaximised(wanted.isMaximised);
     if (!isShown_ || (!wanted.isMaximised && wanted.place != there.place))
-        x11_.place(screen_.toDesktop(wanted.place), !now_.isSizable && !wanted.isMaximised);
+        x11_.place(screen_.toHost(wanted.place), !now_.isSizable && !wanted.isMaximised);
     if (isShown_ && wanted.isIcon != there.isIcon)
         wanted.isIcon ? x11_.minimise() : x11_.show(false, now_.isActive);
 }
 
 std::optional<uint64_t> DesktopWindow::tellProgram() {
     const Standing now = standing();
-    if (!isShown_ || now_.kind == TopWindow::loose || now == told_) return std::nullopt;
+    if (now == known_) patience_ = 0; // the desktop has done what it was asked for
+    if (!isShown_ || now_.kind == TopWindow::loose || now == known_) return std::nullopt;
     if (ticksNow() < patience_) return patience_;
-    const Standing before = std::exchange(told_, now);
+    const Standing before = std::exchange(known_, now);
+    told_.push_back(now);
     const auto tell = [&](InputEvent::Change change) {
         takeInput(
             {.kind = InputEvent::windowChange, .change = change, .window = now_.window, .place = now.place});
@@ -136,31 +119,14 @@ void DesktopWindow::paint(const Surface &screen, const Boxes &changed) {
     const Boxes fresh = missing_ & visible;
     missing_ -= fresh;
     seen_ = visible;
-    if (!fresh.empty()) {
-        const OwnedSdl<SDL_Surface> from = asSdl(screen);
-        const Point onSurface = platform::onSurface(corner);
-        for (const Rect &box : fresh.list()) {
-            const SDL_Rect source{onSurface.x + box.left, onSurface.y + box.top, box.width(), box.height()};
-            SDL_Rect target{box.left, box.top, box.width(), box.height()};
-            SDL_BlitSurface(from.get(), &source, picture_.get(), &target);
-        }
+    const OwnedSdl<SDL_Surface> from = asSdl(screen);
+    for (const Rect &box : fresh.list()) {
+        const Rect onScreen = moved(Boxes(box), corner).bounds();
+        const SDL_Rect source = asSdl(onSurface(onScreen));
+        SDL_Rect target = asSdl(box);
+        SDL_BlitSurface(from.get(), &source, picture_.get(), &target);
     }
-    draw(std::exchange(isSpoilt_, false) ? all : fresh);
-}
-
-void DesktopWindow::draw(const Boxes &part) {
-    SDL_Surface *const target = SDL_GetWindowSurface(window_);
-    if (!target || part.empty()) return;
-    std::vector<SDL_Rect> drawn;
-    const int magnification = screen_.magnification;
-    for (const Rect &box : part.list()) {
-        const SDL_Rect from{box.left, box.top, box.width(), box.height()};
-        SDL_Rect to{from.x * magnification, from.y * magnification, from.w * magnification,
-                    from.h * magnification};
-        SDL_BlitScaled(picture_.get(), &from, target, &to);
-        if (to.w > 0 && to.h > 0) drawn.push_back(to);
-    }
-    SDL_UpdateWindowSurfaceRects(window_, drawn.data(), static_cast<int>(drawn.size()));
+    drawIn(window_, *picture_, std::exchange(isSpoilt_, false) ? all : fresh, {{}, screen_.magnification});
 }
 
 } // namespace platform

@@ -5,25 +5,15 @@
 #pragma once
 
 #include "platform/desktop/pictures.h"
+#include "platform/desktop/screen_view.h"
 #include "platform/desktop/x11_window.h"
-#include "platform/host.h"
 
 #include <optional>
+#include <vector>
 
 #include <SDL.h>
 
 namespace platform {
-
-// Where the screen lies on the desktop: its point 0, 0 is the free corner of the main monitor.
-struct ScreenPlace {
-    Point corner;
-    int magnification = 1;
-
-    Point toDesktop(Point screen) const;
-    Rect toDesktop(const Rect &screen) const;
-    Point toScreen(Point desktop) const;
-    Rect toScreen(const Rect &desktop) const;
-};
 
 class DesktopWindow {
 public:
@@ -54,15 +44,15 @@ private:
     };
     Standing standing() const; // on the desktop
     void ask(const Standing &wanted);
-    void draw(const Boxes &part);
 
     const ScreenPlace &screen_;
     SDL_Window *const window_;
     const X11Window x11_;
     TopWindow now_;
     bool isShown_ = false;
-    Standing wanted_, told_; // by the program; and what it knows of the desktop
-    uint64_t patience_ = 0;  // ends then
+    Standing wanted_, known_;    // by the program; and what it knows of the desktop
+    std::vector<Standing> told_; // what it has been told and not done yet
+    uint64_t patience_ = 0;      // ends then
 
     // The last picture. Other windows of ours hide parts of this one on the screen, but maybe not on the
     // desktop.

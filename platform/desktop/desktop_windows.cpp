@@ -9,7 +9,7 @@
 namespace platform {
 
 DesktopWindows::DesktopWindows(SDL_Window *first, std::unique_ptr<X11Desktop> desktop)
-    : ScreenView(first), desktop_(std::move(desktop)) {
+    : ScreenView(first, {}), desktop_(std::move(desktop)) {
     lookAtMonitors();
 }
 
@@ -28,9 +28,8 @@ void DesktopWindows::show(const Surface &screen, const Boxes &changed) {
     };
     // Owners come first: others ask for them.
     for (const TopWindow &top : tops | std::views::reverse) {
-        if (top.kind == TopWindow::loose && top.isIcon) continue; // its title stands in the task bar
         auto &window = windows_[top.window];
-        if (!window) window = std::make_unique<DesktopWindow>(top, screen_);
+        if (!window || window->top().kind != top.kind) window = std::make_unique<DesktopWindow>(top, screen_);
         const DesktopWindow *const owner = windowFor(top.owner);
         window->take(top, owner ? static_cast<SDL_Window *>(*owner) : nullptr);
         window->paint(screen, changed);
@@ -97,11 +96,9 @@ void DesktopWindows::activate(Window window) {
 void DesktopWindows::drag(const WindowDrag &drag) {
     const auto found = windows_.find(drag.window);
     if (found == windows_.end()) return;
-    const auto toDesktop = [&](Size size) {
-        return Size{size.width * screen_.magnification, size.height * screen_.magnification};
-    };
-    found->second->x11().drag(screen_.toDesktop(drag.press), drag.edge, toDesktop(drag.least),
-                              toDesktop(drag.greatest));
+    const auto inHost = [&](Size size) { return screen_.toHost({0, 0, size.width, size.height}).size(); };
+    found->second->x11().drag(screen_.toHost(drag.press), drag.edge, inHost(drag.least),
+                              inHost(drag.greatest));
 }
 
 void DesktopWindows::follow(const SDL_Event &event) {

@@ -14,16 +14,16 @@ public:
     DesktopWindows(SDL_Window *first, std::unique_ptr<X11Desktop> desktop);
 
     std::vector<Monitor> monitors() const override { return monitors_; }
-    int magnification() const override { return screen_.magnification; }
     void show(const Surface &screen, const Boxes &changed) override;
     void follow(const SDL_Event &event) override;
     std::optional<uint64_t> tellPrograms() override;
     void activate(Window window) override;
     bool movesWindows() const override { return movesWindows_; }
+    bool showsIcons() const override { return true; }
     void drag(const WindowDrag &drag) override;
     Window windowOf(uint32_t window) const override;
     Point toScreen(const PointerPlace &place) const override;
-    void movePointer(Point screen) override { desktop_->movePointer(screen_.toDesktop(screen)); }
+    void movePointer(Point screen) override { desktop_->movePointer(screen_.toHost(screen)); }
 
 private:
     void lookAtMonitors();
@@ -32,7 +32,6 @@ private:
 
     const std::unique_ptr<X11Desktop> desktop_;
     const bool movesWindows_ = desktop_->movesWindows();
-    ScreenPlace screen_;
     std::vector<Monitor> monitors_;
     std::unordered_map<Window, std::unique_ptr<DesktopWindow>> windows_;
     std::vector<Window> order_; // front to back, without icons and what comes and goes

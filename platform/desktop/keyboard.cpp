@@ -49,6 +49,8 @@ void Keyboard::takeKey(const SDL_KeyboardEvent &event) {
     const InputEvent input{.kind = event.type == SDL_KEYDOWN ? InputEvent::keyDown : InputEvent::keyUp,
                            .key = code.key,
                            .extended = code.extended};
+    if (isPressedAgain(event))
+        takeInput({.kind = InputEvent::keyUp, .key = code.key, .extended = code.extended});
     if (!isTypedWithAltGr(event)) {
         takeInput(input);
         takeLocks(event.keysym.mod);
@@ -58,6 +60,16 @@ void Keyboard::takeKey(const SDL_KeyboardEvent &event) {
     takeInput(input);
     if (SDL_Event typed; SDL_PollEvent(&typed)) takeText(typed.text.text);
     takeInput({.kind = InputEvent::keyUp, .key = VK_CONTROL});
+}
+
+// SDL takes a key that comes again within a moment for one that is held. Programs that type for the user are
+// as fast as that; a key is held for longer before it repeats.
+bool Keyboard::isPressedAgain(const SDL_KeyboardEvent &event) {
+    constexpr uint32_t shortestHold = 100; // milliseconds
+    if (event.type != SDL_KEYDOWN) return false;
+    const bool isAgain = event.repeat && event.timestamp - pressedAt_ < shortestHold;
+    if (isAgain || !event.repeat) pressedAt_ = event.timestamp;
+    return isAgain;
 }
 
 void Keyboard::takeText(const std::string &utf8) {

@@ -15,6 +15,9 @@ public:
     void takeLocks(int modifiers);
 
 private:
+    bool isPressedAgain(const SDL_KeyboardEvent &event);
+
+    uint32_t pressedAt_ = 0; // the last key
     int locks_ = -1; // Caps Lock and Num Lock, as programs know them
     // The window has just got the keyboard. SDL tells which keys are held, but Alt was meant for the desktop:
     // programs would open a menu when it is released.

@@ -21,5 +21,8 @@ using OwnedSdl = std::unique_ptr<Thing, FreeSdl>;
 OwnedSdl<SDL_Cursor> makePointer(const Image &image, int magnification);
 OwnedSdl<SDL_Surface> makeIcon(const Image &image);
 OwnedSdl<SDL_Surface> asSdl(const Surface &screen); // the same pixels
+inline SDL_Rect asSdl(const Rect &rect) {
+    return {rect.left, rect.top, rect.width(), rect.height()};
+}
 
 } // namespace platform

@@ -1,6 +1,7 @@
 #include "platform/desktop/screen_view.h"
 
 #include "platform/desktop/desktop_windows.h"
+#include "platform/desktop/pictures.h"
 #include "platform/desktop/quiet_errors.h"
 #include "platform/desktop/screen_window.h"
 #include "platform/desktop/x11_desktop.h"
@@ -12,6 +13,27 @@
 #include <utility>
 
 namespace platform {
+
+Point ScreenPlace::toHost(Point screen) const {
+    return corner + Point{screen.x * magnification, screen.y * magnification};
+}
+
+Rect ScreenPlace::toHost(const Rect &screen) const {
+    const Point from = toHost(screen.topLeft()), to = toHost(Point{screen.right, screen.bottom});
+    return {from.x, from.y, to.x, to.y};
+}
+
+Point ScreenPlace::toScreen(Point host) const {
+    const auto down = [&](int way) { return (way - (way < 0 ? magnification - 1 : 0)) / magnification; };
+    return {down(host.x - corner.x), down(host.y - corner.y)};
+}
+
+// Its size is the same wherever it lies.
+Rect ScreenPlace::toScreen(const Rect &host) const {
+    const Point from = toScreen(host.topLeft());
+    return {from.x, from.y, from.x + host.width() / magnification, from.y + host.height() / magnification};
+}
+
 namespace {
 
 bool startVideo() {
@@ -60,6 +82,23 @@ std::unique_ptr<ScreenView> openScreenView(const std::string &title, bool inOneW
     if (!inOneWindow && desktop && desktop->leavesWindowsAlone())
         return std::make_unique<DesktopWindows>(window, std::move(desktop));
     return std::make_unique<ScreenWindow>(window, desktop ? desktop->magnification() : 1);
+}
+
+SDL_Surface &surfaceOf(SDL_Window *window) {
+    if (SDL_Surface *const surface = SDL_GetWindowSurface(window)) return *surface;
+    throw std::runtime_error("The desktop can't show a window with pictures.");
+}
+
+void drawIn(SDL_Window *window, SDL_Surface &picture, const Boxes &part, const ScreenPlace &place) {
+    SDL_Surface &surface = surfaceOf(window);
+    std::vector<SDL_Rect> drawn;
+    for (const Rect &box : part.list()) {
+        const SDL_Rect from = asSdl(box);
+        SDL_Rect to = asSdl(place.toHost(box));
+        SDL_BlitScaled(&picture, &from, &surface, &to);
+        if (to.w > 0 && to.h > 0) drawn.push_back(to);
+    }
+    SDL_UpdateWindowSurfaceRects(window, drawn.data(), static_cast<int>(drawn.size()));
 }
 
 void giveTitle(SDL_Window *window, const std::string &title) {

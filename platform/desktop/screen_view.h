@@ -13,6 +13,17 @@
 
 namespace platform {
 
+// Where the screen lies on the desktop, or in a window of it.
+struct ScreenPlace {
+    Point corner;          // of its point 0, 0, in pixels of the host
+    int magnification = 1; // each pixel of the screen is a square of so many
+
+    Point toHost(Point screen) const;
+    Rect toHost(const Rect &screen) const;
+    Point toScreen(Point host) const;
+    Rect toScreen(const Rect &host) const;
+};
+
 struct PointerPlace {
     uint32_t window = 0; // as SDL numbers them
     Point inWindow;
@@ -26,20 +37,20 @@ inline std::optional<uint64_t> earlier(std::optional<uint64_t> a, std::optional<
 
 class ScreenView {
 public:
-    explicit ScreenView(SDL_Window *first) : first_(first) {}
+    ScreenView(SDL_Window *first, const ScreenPlace &screen) : screen_(screen), first_(first) {}
     virtual ~ScreenView() = default;
     ScreenView(const ScreenView &) = delete;
     ScreenView &operator=(const ScreenView &) = delete;
 
     virtual std::vector<Monitor> monitors() const = 0;
-    // Each pixel of the screen is a square of so many of the host's.
-    virtual int magnification() const = 0;
+    int magnification() const { return screen_.magnification; }
 
     // Brings all that is seen up to date: windows, their titles and states, and the changed part of the
     // screen.
     virtual void show(const Surface &screen, const Boxes &changed) = 0;
     virtual void activate(Window) {} // it is to have the keyboard
     virtual bool movesWindows() const { return false; }
+    virtual bool showsIcons() const { return false; }
     virtual void drag(const WindowDrag &) {}
 
     virtual void follow(const SDL_Event &event) = 0;
@@ -53,6 +64,9 @@ public:
     // Opened with the view, maybe never shown. It stays until the process ends, and SDL with it.
     SDL_Window *first() const { return first_; }
 
+protected:
+    ScreenPlace screen_;
+
 private:
     SDL_Window *const first_;
 };
@@ -61,5 +75,8 @@ private:
 std::unique_ptr<ScreenView> openScreenView(const std::string &title, bool inOneWindow);
 
 void giveTitle(SDL_Window *window, const std::string &title); // UTF-8
+SDL_Surface &surfaceOf(SDL_Window *window);                   // another one after each change of size
+// Shows a part of a picture, whose corner is the screen's in this place.
+void drawIn(SDL_Window *window, SDL_Surface &picture, const Boxes &part, const ScreenPlace &place);
 
 } // namespace platform

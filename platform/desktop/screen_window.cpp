@@ -9,8 +9,7 @@
 
 namespace platform {
 
-ScreenWindow::ScreenWindow(SDL_Window *window, int magnification)
-    : ScreenView(window), magnification_(magnification) {
+ScreenWindow::ScreenWindow(SDL_Window *window, int magnification) : ScreenView(window, {{}, magnification}) {
     SDL_SetWindowBordered(window, SDL_TRUE);
     SDL_SetWindowResizable(window, SDL_TRUE);
 }
@@ -20,7 +19,7 @@ ScreenWindow::ScreenWindow(SDL_Window *window, int magnification)
 Size ScreenWindow::size() const {
     Size size;
     SDL_GetWindowSize(first(), &size.width, &size.height);
-    return {size.width / magnification_, size.height / magnification_};
+    return screen_.toScreen(Rect{0, 0, size.width, size.height}).size();
 }
 
 std::vector<Monitor> ScreenWindow::monitors() const {
@@ -28,46 +27,16 @@ std::vector<Monitor> ScreenWindow::monitors() const {
     return {{room, room}};
 }
 
-SDL_Rect ScreenWindow::toWindow(const Rect &screen) const {
-    const Point from = screen.topLeft() - view_.topLeft();
-    return {from.x * magnification_, from.y * magnification_, screen.width() * magnification_,
-            screen.height() * magnification_};
-}
-
 Point ScreenWindow::toScreen(const PointerPlace &place) const {
-    return view_.topLeft() + Point{place.inWindow.x / magnification_, place.inWindow.y / magnification_};
+    return screen_.toScreen(place.inWindow);
 }
 
 void ScreenWindow::movePointer(Point screen) {
-    const SDL_Rect place = toWindow({screen.x, screen.y, screen.x + 1, screen.y + 1});
+    const Point place = screen_.toHost(screen);
     SDL_WarpMouseInWindow(first(), place.x, place.y);
 }
 
 // ---- The picture ----
-
-SDL_Surface &ScreenWindow::surface() const {
-    if (SDL_Surface *const surface = SDL_GetWindowSurface(first())) return *surface;
-    throw std::runtime_error("The desktop can't show a window with pictures.");
-}
-
-void ScreenWindow::put(const Surface &screen, const Boxes &part) {
-    const OwnedSdl<SDL_Surface> source = asSdl(screen);
-    if (!source || part.empty()) return;
-    std::vector<SDL_Rect> boxes;
-    for (const Rect &box : part.list()) {
-        const SDL_Rect from = {box.left, box.top, box.width(), box.height()};
-        SDL_Rect shown = toWindow(box);
-        SDL_BlitScaled(source.get(), &from, &surface(), &shown);
-        if (shown.w > 0 && shown.h > 0) boxes.push_back(shown);
-    }
-    SDL_UpdateWindowSurfaceRects(first(), boxes.data(), static_cast<int>(boxes.size()));
-}
-
-void ScreenWindow::clear(const Rect &part) {
-    const SDL_Rect gone = toWindow(part);
-    SDL_FillRect(&surface(), &gone, SDL_MapRGB(surface().format, 192, 192, 192));
-    SDL_UpdateWindowSurfaceRects(first(), &gone, 1);
-}
 
 void ScreenWindow::show(const Surface &screen, const Boxes &changed) {
     const std::vector<TopWindow> tops = topWindows();
@@ -80,15 +49,17 @@ void ScreenWindow::show(const Surface &screen, const Boxes &changed) {
     if (shown.empty()) return;
     const Boxes before = std::exchange(shown_, shown);
     const bool isSpoilt = std::exchange(isSpoilt_, false);
-    if (shown.bounds() != view_) {
-        moveTo(shown.bounds());
-        clear(view_);
-        put(screen, shown);
-    } else {
-        const Boxes left = before - shown;
-        for (const Rect &box : left.list()) clear(box);
-        put(screen, isSpoilt ? shown : (changed | (shown - before)) & shown);
+    const bool hasMoved = shown.bounds() != view_;
+    if (hasMoved) moveTo(shown.bounds());
+    const Boxes between = (hasMoved ? Boxes(view_) : before) - shown;
+    for (const Rect &box : between.list()) {
+        const SDL_Rect gone = asSdl(screen_.toHost(box));
+        SDL_Surface &surface = surfaceOf(first());
+        SDL_FillRect(&surface, &gone, SDL_MapRGB(surface.format, 192, 192, 192));
+        SDL_UpdateWindowSurfaceRects(first(), &gone, 1);
     }
+    const Boxes fresh = hasMoved || isSpoilt ? shown : (changed | (shown - before)) & shown;
+    drawIn(first(), *asSdl(screen), fresh, screen_);
     // Only once: a minimised window would come back.
     if (!std::exchange(isShown_, true)) SDL_ShowWindow(first());
 }
@@ -96,15 +67,16 @@ void ScreenWindow::show(const Surface &screen, const Boxes &changed) {
 // Programs don't see that their window grows on the left: what is shown stays where it is.
 void ScreenWindow::moveTo(const Rect &view) {
     const bool isFirst = IsRectEmpty(view_);
-    const SDL_Rect shown = toWindow(view);
+    const Rect shown = screen_.toHost(view);
     Point place;
     SDL_GetWindowPosition(first(), &place.x, &place.y);
     view_ = view;
-    SDL_SetWindowSize(first(), shown.w, shown.h);
+    screen_.corner = screen_.corner - shown.topLeft();
+    SDL_SetWindowSize(first(), shown.width(), shown.height());
     if (isFirst)
         SDL_SetWindowPosition(first(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED);
-    else if (shown.x || shown.y)
-        SDL_SetWindowPosition(first(), place.x + shown.x, place.y + shown.y);
+    else if (shown.topLeft() != Point())
+        SDL_SetWindowPosition(first(), place.x + shown.left, place.y + shown.top);
 }
 
 // ---- The main window ----

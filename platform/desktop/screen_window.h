@@ -12,7 +12,6 @@ public:
     ScreenWindow(SDL_Window *window, int magnification);
 
     std::vector<Monitor> monitors() const override;
-    int magnification() const override { return magnification_; }
     void show(const Surface &screen, const Boxes &changed) override;
     void follow(const SDL_Event &event) override;
     Point toScreen(const PointerPlace &place) const override;
@@ -20,17 +19,12 @@ public:
 
 private:
     Size size() const; // in pixels of the screen
-    SDL_Rect toWindow(const Rect &screen) const;
-    SDL_Surface &surface() const; // another one after each change of size, in the display's format
 
     const TopWindow *findMain(const std::vector<TopWindow> &tops);
     void standFor(const TopWindow &main, const std::vector<TopWindow> &tops);
     void moveTo(const Rect &view);
-    void clear(const Rect &part); // nothing of ours lies there
-    void put(const Surface &screen, const Boxes &part);
     void sizeChanged();
 
-    const int magnification_;
     Rect view_;                // the part of the screen that the window shows
     Boxes shown_;              // windows in it
     TopWindow main_;           // as it was shown last; it stays the same for as long as it is there

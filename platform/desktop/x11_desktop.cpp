@@ -31,8 +31,8 @@ public:
     }
 
     bool leavesWindowsAlone() const override {
-        if (!isGuest()) return true;
         const std::string manager = nameOfManager();
+        if (!isGuest()) return !manager.empty();
         constexpr std::string_view good[] = {"GNOME Shell", "Mutter", "KWin"};
         return std::ranges::any_of(good, [&](std::string_view name) { return manager.starts_with(name); });
     }

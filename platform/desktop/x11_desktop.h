@@ -17,8 +17,8 @@ std::unique_ptr<X11Desktop> findX11Desktop(SDL_Window *window);
 class X11Desktop {
 public:
     virtual ~X11Desktop() = default;
-    // The windows of programs stay where these put them, and have the shape that these give them. Some
-    // desktops know only one kind of window, which they place themselves.
+    // The windows of programs stay where these put them. Some desktops place them, and some have no manager
+    // that would give them the keyboard.
     virtual bool leavesWindowsAlone() const = 0;
     // How many of the host's pixels, in each direction, one of ours takes. Letters would be too small on a
     // dense display otherwise.

@@ -62,9 +62,9 @@ private:
         return is(row, Kind::field) || is(row, Kind::comboBox) || is(row, Kind::value);
     }
     bool isListAt(size_t row) const { return is(row, Kind::list) || is(row, Kind::openCombo); }
-    int textWidth(std::string_view text) const;
-    int wrappedLines(std::string_view text) const;
-    Size textBlock(std::string_view text) const;
+    int textWidth(std::string_view text, int format = 0) const;
+    int wrappedLines(std::string_view text, int format) const;
+    Size textBlock(std::string_view text, Kind kind) const;
 
     size_t firstCommand() const;
     LayoutPart take(); // the next control as it is
@@ -91,23 +91,25 @@ Arranger::Arranger(const std::vector<LayoutRow> &rows, Font font, int listWidth)
     end_ = rows_.size();
 }
 
-int Arranger::textWidth(std::string_view text) const {
-    return (labelSize(context_, text).width * 4 + unit_ - 1) / unit_;
+int Arranger::textWidth(std::string_view text, int format) const {
+    return (labelSize(context_, text, DT_SINGLELINE | format).width * 4 + unit_ - 1) / unit_;
 }
 
-int Arranger::wrappedLines(std::string_view text) const {
+int Arranger::wrappedLines(std::string_view text, int format) const {
     Rect box{0, 0, paragraphWidth * unit_ / 4, 0};
     const std::string cut = withLongWordsCut(context_, text, box.width());
-    return DrawText(context_, cut, box, DT_CALCRECT | DT_WORDBREAK) / context_.metrics().tmHeight;
+    return DrawText(context_, cut, box, DT_CALCRECT | DT_WORDBREAK | format) / context_.metrics().tmHeight;
 }
 
 // Of a text that has several lines, or is too long for one.
-Size Arranger::textBlock(std::string_view text) const {
+Size Arranger::textBlock(std::string_view text, Kind kind) const {
+    const int format = kind == Kind::paragraph ? DT_NOPREFIX : 0;
     Size block;
     while (true) {
         const size_t end = std::min(text.find('\n'), text.size());
-        const int width = textWidth(text.substr(0, end));
-        const int lines = std::max(width * 10 / 9 / paragraphWidth + 1, wrappedLines(text.substr(0, end)));
+        const int width = textWidth(text.substr(0, end), format);
+        const int lines =
+            std::max(width * 10 / 9 / paragraphWidth + 1, wrappedLines(text.substr(0, end), format));
         block.width = std::max(block.width, lines > 1 ? paragraphWidth : width);
         block.height += lines * textLine;
         if (end == text.size()) return block;
@@ -125,7 +127,8 @@ LayoutPart Arranger::take() {
     switch (row.kind) {
     case Kind::label:
     case Kind::text:
-        part.least = row.is(dialogStyle::hidden) ? Size{fieldWidth, 3 * textLine} : textBlock(row.text);
+        part.least =
+            row.is(dialogStyle::hidden) ? Size{fieldWidth, 3 * textLine} : textBlock(row.text, row.kind);
         part.wide = row.is(dialogStyle::hidden);
         break;
     case Kind::value:
@@ -133,7 +136,8 @@ LayoutPart Arranger::take() {
         part.wide = true;
         break;
     case Kind::paragraph:
-        part.least = row.text.empty() ? Size{paragraphWidth, paragraphLines * textLine} : textBlock(row.text);
+        part.least = row.text.empty() ? Size{paragraphWidth, paragraphLines * textLine}
+                                      : textBlock(row.text, row.kind);
         part.wide = true;
         break;
     case Kind::icon: part.least = {21, 20}; break;

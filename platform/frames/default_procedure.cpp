@@ -8,6 +8,7 @@
 #include "platform/machine.h"
 #include "platform/menus/menu_tracking.h"
 #include "platform/painting.h"
+#include "platform/wheel.h"
 #include "platform/windows.h"
 #include "platform/windows/input_queue.h"
 #include "platform/windows/tree.h"
@@ -256,6 +257,7 @@ LResult DefWindowProc(Window window, unsigned message, WParam wParam, LParam lPa
         return MA_ACTIVATE;
     case WM_SETCURSOR:
         return setCursor(window, Window(wParam.lo()), static_cast<int16_t>(lParam.lo()), lParam.hi());
+    case WM_MOUSEWHEEL: scrollByWheel(*record, static_cast<int>(wParam), lParam.point()); return 0;
     case WM_CANCELMODE:
         if (GetCapture() == window) ReleaseCapture(); // whatever tracks the mouse ends with that
         return 0;

@@ -25,7 +25,6 @@ void changeFrame(Window window);
 
 // icon_title.cpp: shows, moves, repaints or takes away the title of a window that is, or was, minimised.
 void updateIconTitle(Window window);
-constexpr char iconTitleClass[] = "#32772";
 void registerIconTitles();
 
 // frame_tracking.cpp

@@ -1,6 +1,7 @@
 // The title below a minimised window: a small window of its own beside it.
 #include "platform/frames/frame.h"
 #include "platform/frames/look.h"
+#include "platform/host.h"
 #include "platform/machine.h"
 #include "platform/painting.h"
 
@@ -52,14 +53,14 @@ LResult titleProcedure(Window title, unsigned message, WParam wParam, LParam lPa
 } // namespace
 
 void registerIconTitles() {
-    RegisterClass(
-        {.name = iconTitleClass, .procedure = titleProcedure, .style = CS_DBLCLKS, .windowExtra = 4});
+    RegisterClass({.name = "#32772", .procedure = titleProcedure, .style = CS_DBLCLKS, .windowExtra = 4});
 }
 
 void updateIconTitle(Window window) {
     auto &titles = shared<IconTitles>().titles;
     const WindowRecord *record = findWindow(window);
-    if (!record || !record->isIconic() || !record->isVisible() || record->text.empty()) {
+    if (!record || !record->isIconic() || !record->isVisible() || record->text.empty() ||
+        (!record->isChild() && showsIcons())) {
         if (const auto gone = titles.extract(window)) DestroyWindow(gone.mapped());
         return;
     }
@@ -75,8 +76,8 @@ void updateIconTitle(Window window) {
     Window &title = titles[window];
     if (!IsWindow(title)) {
         // A child of the screen is nobody's top-level window: it is never activated.
-        title = CreateWindowEx(WS_EX_NOPARENTNOTIFY, iconTitleClass, "", WS_CHILD | WS_CLIPSIBLINGS, 0, 0, 0,
-                               0, record->parent->window, 0, {});
+        title = CreateWindowEx(WS_EX_NOPARENTNOTIFY, "#32772", "", WS_CHILD | WS_CLIPSIBLINGS, 0, 0, 0, 0,
+                               record->parent->window, 0, {});
         SetWindowLong(title, 0, window);
     }
     SetWindowPos(title, window, corner.x, corner.y, width, height, SWP_NOACTIVATE | SWP_SHOWWINDOW);

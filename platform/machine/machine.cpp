@@ -103,10 +103,6 @@ int Machine::run(const std::string &program, const std::string &commandLine, int
     return inside.exitCode;
 }
 
-void Machine::setScreen(Size size) {
-    inside_->options.screen = size;
-}
-
 const MachineOptions &Machine::options() const {
     return inside_->options;
 }
@@ -135,8 +131,11 @@ bool isUnseen() {
 }
 
 bool movesWindows() {
-    const Host *const host = Machine::Inside::here().host;
-    return host && host->movesWindows();
+    return !isUnseen() && Machine::Inside::here().host->movesWindows();
+}
+
+bool showsIcons() {
+    return !isUnseen() && Machine::Inside::here().host->showsIcons();
 }
 
 Machine &machine() {

@@ -1,6 +1,5 @@
 // What the host shows of programs besides their picture, and what it does to their windows.
 
-#include "platform/frames/frame.h"
 #include "platform/host.h"
 #include "platform/input.h"
 #include "platform/machine.h"
@@ -50,6 +49,11 @@ Boxes unpainted(WindowRecord &window) {
     return all;
 }
 
+// How far the frame of a maximised window lies outside of its monitor.
+int hiddenFrame(const WindowRecord &window) {
+    return window.style & WS_MAXIMIZE ? frameWidths(window.style, window.extendedStyle).left : 0;
+}
+
 TopWindow describe(WindowRecord &window) {
     const std::string &name = window.windowClass->data.name;
     TopWindow top;
@@ -60,13 +64,13 @@ TopWindow describe(WindowRecord &window) {
                : window.windowClass->atom == DIALOG_CLASS ? TopWindow::dialog
                : window.style & WS_POPUP                  ? TopWindow::popup
                                                           : TopWindow::main;
-    if (window.style & WS_MAXIMIZE) IntersectRect(top.place, window.rect, roomAround(window.rect));
+    InflateRect(top.place, -hiddenFrame(window), -hiddenFrame(window));
     top.openPlace = window.isIconic() ? window.normalPlace : top.place;
     const FrameWidths frame = frameWidths(window.style, window.extendedStyle);
     top.inside = {window.rect.left + frame.left, window.rect.top + frame.top, window.rect.right - frame.right,
                   window.rect.bottom - frame.bottom};
     top.shown = visibleArea(window) - unpainted(window);
-    top.isIcon = window.isIconic() || name == iconTitleClass;
+    top.isIcon = window.isIconic();
     top.isMaximised = window.style & WS_MAXIMIZE || (window.isIconic() && window.wasMaximised);
     top.isActive = window.window == tree().active;
     top.isOnTop = window.extendedStyle & WS_EX_TOPMOST;
@@ -81,7 +85,8 @@ TopWindow describe(WindowRecord &window) {
 std::vector<TopWindow> topWindows() {
     std::vector<TopWindow> all;
     for (WindowRecord *window : tree().screen.children)
-        if (window->isVisible() && !window->appearing) all.push_back(describe(*window));
+        if (window->isVisible() && !window->appearing && !IsRectEmpty(window->rect))
+            all.push_back(describe(*window));
     return all;
 }
 
@@ -107,16 +112,21 @@ void command(Window window, unsigned command) {
 void takeWindowChange(const InputEvent &event) {
     using enum InputEvent::Change;
     const Window window = event.window ? event.window : GetActiveWindow();
-    const WindowRecord *const record = findWindow(window);
-    constexpr unsigned quietly = SWP_NOZORDER | SWP_NOACTIVATE;
+    WindowRecord *const record = findWindow(window);
     switch (event.change) {
     case activated:
         if (!handsOver(event.window)) SetActiveWindow(event.window);
         return comeBackToWindows(); // when no window is given, or it can't be active
     case placed:
-        if (record && !(record->style & sizeStates) && record->rect != event.place)
-            SetWindowPos(window, {}, event.place.left, event.place.top, event.place.width(),
-                         event.place.height(), quietly);
+        if (record && !record->isIconic()) {
+            // A maximised one may go to another monitor, and is to stay there.
+            if (IsZoomed(window))
+                record->normalPlace = movedInto(record->normalPlace, roomAround(event.place));
+            Rect place = event.place;
+            InflateRect(place, hiddenFrame(*record), hiddenFrame(*record));
+            SetWindowPos(window, {}, place.left, place.top, place.width(), place.height(),
+                         SWP_NOZORDER | SWP_NOACTIVATE);
+        }
         return;
     case raised: SetWindowPos(window, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE); return;
     case minimised:

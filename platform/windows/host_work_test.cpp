@@ -50,6 +50,9 @@ TEST_F(HostWorkTest, WhatTheDesktopDoesToAWindowHappensToIt) {
     EXPECT_EQ(GetActiveWindow(), window);
     change(window, maximised);
     EXPECT_TRUE(IsZoomed(window));
+    change(window, placed, {0, 30, 800, 600});
+    EXPECT_EQ(GetWindowRect(window), (Rect{-4, 26, 804, 604})) << "its frame stays outside";
+    EXPECT_EQ(described(window).place, (Rect{0, 30, 800, 600}));
     change(window, minimised);
     EXPECT_TRUE(described(window).isIcon);
     EXPECT_TRUE(described(window).isMaximised) << "it will be so again";

@@ -5,6 +5,7 @@
 #include "platform/ini.h"
 #include "platform/input.h"
 #include "platform/tasks.h"
+#include "platform/wheel.h"
 #include "platform/windows/window_test_fixture.h"
 
 namespace platform {
@@ -106,6 +107,7 @@ TEST_F(InputTest, TheWheelMovesTheNearestScrollBar) {
     const auto moved = [&](Point point, int notches) {
         turnWheel(point, notches);
         Message message;
+        while (PeekMessage(message, {}, WM_MOUSEWHEEL, WM_MOUSEWHEEL, PM_REMOVE)) DispatchMessage(message);
         std::vector<std::pair<Window, int64_t>> lines;
         while (PeekMessage(message, {}, WM_VSCROLL, WM_VSCROLL, PM_REMOVE))
             lines.emplace_back(message.window, message.wParam);

@@ -1,5 +1,6 @@
 // Showing, hiding, minimising and maximising.
 
+#include "platform/host.h"
 #include "platform/metrics.h"
 #include "platform/monitors.h"
 #include "platform/painting.h"
@@ -23,6 +24,9 @@ void tellOwned(Window owner, bool show) {
 } // namespace
 
 Rect freeIconPlace(const WindowRecord &window) {
+    constexpr int outside = -32000;
+    if (isTopLevel(window) && showsIcons())
+        return {outside, outside, outside + minimisedSize.width, outside + minimisedSize.height};
     const Rect room = isTopLevel(window) ? roomAround(Window()) : window.parent->client;
     const int spacing = GetSystemMetrics(SM_CXICONSPACING), perRow = std::max(room.width() / spacing, 1);
     for (int slot = 0;; ++slot) {

@@ -1,5 +1,5 @@
-// The wheel of the mouse. Programs know nothing of it: for them somebody clicks on the arrows of a scroll
-// bar.
+#include "platform/wheel.h"
+
 #include "platform/controls.h"
 #include "platform/host.h"
 #include "platform/messages.h"
@@ -27,17 +27,21 @@ const WindowRecord *controlFor(const WindowRecord &parent, int y) {
 
 void turnWheel(Point screen, int notches) {
     constexpr int linesOfNotch = 3;
-    const WindowRecord *window = innermostAt(screen), *control = nullptr;
-    if (!isUsable(*window)) return;
-    // The nearest one: of the window below the mouse, or of one around it.
-    for (; window->parent; window = window->parent) {
-        if (window->style & WS_VSCROLL && hasRange(window->bars[SB_VERT])) break;
-        if ((control = controlFor(*window, screen.y))) break;
+    const WindowRecord &window = *innermostAt(screen);
+    if (window.parent && isUsable(window))
+        PostMessage(window.window, WM_MOUSEWHEEL, -notches * linesOfNotch, pack(screen));
+}
+
+void scrollByWheel(const WindowRecord &window, int lines, Point screen) {
+    const bool hasBar = window.style & WS_VSCROLL && hasRange(window.bars[SB_VERT]);
+    const WindowRecord *const control = hasBar ? nullptr : controlFor(window, screen.y);
+    if (!hasBar && !control) {
+        if (!isTopLevel(window)) SendMessage(window.parent->window, WM_MOUSEWHEEL, lines, pack(screen));
+        return;
     }
-    if (!window->parent) return;
-    const Window receiver = window->window, bar = control ? control->window : Window();
-    for (int line = std::abs(notches) * linesOfNotch; line > 0; --line)
-        PostMessage(receiver, WM_VSCROLL, notches > 0 ? SB_LINEUP : SB_LINEDOWN, pack(0, bar.number()));
+    const uint16_t bar = control ? control->window.number() : uint16_t{0};
+    for (int line = std::abs(lines); line > 0; --line)
+        PostMessage(window.window, WM_VSCROLL, lines < 0 ? SB_LINEUP : SB_LINEDOWN, pack(0, bar));
 }
 
 } // namespace platform

@@ -7,7 +7,7 @@ BEGIN {
         "transparent of X = true;fontStyle of X = bold;text of X = \"Twice\";hide X;show X;clear X", statements, ";")
     removes["Cut"] = removes["Clear"] = removes["Ungroup"] = removes["clear X"] = 1
     points["Arc"] = points["Pie"] = " to 900,1200"
-    draw["Picture"] = "importGraphic \"house.wmf\"; focusWindow = mainWindow"
+    draw["Picture"] = "importGraphic \"house.wmf\""
     draw["PaintObject"] = draw["Picture"] "; send convertPicture"
     draw["Group"] = "draw FIELD from 300,300 to 900,900; draw rectangle from 1200,300 to 1500,900; " \
         "select items itemCount(objects of LAYER) - 1 to itemCount(objects of LAYER) of objects of LAYER; send group"

@@ -74,7 +74,10 @@ Value alignSelection(Runtime &runtime, const DefaultCall &call) {
 
 Value duplicateSelection(Runtime &runtime, const DefaultCall &call) {
     constexpr int beside = 144;
-    if (!call.arguments.empty()) setSelection(runtime, call.arguments[0]);
+    if (!call.arguments.empty())
+        setSelection(runtime, call.arguments[0]);
+    else if (editedText(runtime).object)
+        return Value::boolean(false);
     if (runtime.call.error || !isSelected(runtime) || !sendToSelection(runtime, command::duplicate, beside))
         return Value::boolean(false);
     tellSelection(runtime, message::Make);

@@ -35,28 +35,35 @@ constexpr uint16_t notFound = 86, nothingToRepeat = 8112, wrapQuestion = 8119, i
 
 // ---- Searching ----
 
+bool isBackground(const Reference &layer) {
+    return Value(layer).referenceClass() == engine::objectClass::Background;
+}
+
 void start(const Viewer &viewer, Finding &finding) {
     engine::CallRecord own;
     finding.isNew = false;
     finding.hasWrapped = false;
-    finding.start = finding.page = viewer.page;
+    finding.first.reset();
+    finding.start = finding.page = viewer.showsBackground ? viewer.background : viewer.page;
     finding.last = {};
     const TextSelection selection = selectedText(viewer);
     if (!selection.object) return;
     const engine::ReferenceDetails focus = CDBQUERYVALUE(own, selection.object);
     finding.last.field = {focus.classId, focus.id};
-    finding.last.isOnBackground = focus.layerClass == engine::objectClass::Background ||
-                                  focus.classId == engine::objectClass::RecordField;
+    finding.last.isOnBackground =
+        !viewer.showsBackground && (focus.layerClass == engine::objectClass::Background ||
+                                    focus.classId == engine::objectClass::RecordField);
     finding.last.found = {selection.start, selection.start + selection.length};
 }
 
-// The next page to look through. Empty: all have been.
+// The next page to look through; a background is one by itself. Empty: all have been.
 Reference pageBehind(Program &program, Finding &finding, bool asks) {
     engine::CallRecord own;
     const Reference book = program.viewers.current().book;
-    const auto count = static_cast<int>(CDBGETVALUE(own, book, property::pageCount));
+    const bool isAlone = isBackground(finding.page);
+    const int count = isAlone ? 0 : static_cast<int>(CDBGETVALUE(own, book, property::pageCount));
     int position = CDBQUERYVALUE(own, finding.page).position + 1;
-    if (own.status || finding.isOnThisPage) return {};
+    if (own.status || (finding.isOnThisPage && !isAlone)) return {};
     if (finding.hasWrapped && CDBSAMEVALUEP(finding.page, finding.start, engine::Sameness::layer)) return {};
     if (position >= count) {
         const unsigned style = platform::MB_YESNO | platform::MB_ICONQUESTION;
@@ -66,6 +73,7 @@ Reference pageBehind(Program &program, Finding &finding, bool asks) {
         finding.hasWrapped = true;
         position = 0;
     }
+    if (isAlone) return finding.page;
     return findPage(program, own, book, engine::pageKind::position, position);
 }
 
@@ -77,10 +85,23 @@ bool mayHold(const Finding &finding, const Reference &page) {
                          Reference(CDBCREATEBKGNDREF(own, finding.start)), engine::Sameness::layer);
 }
 
+// Having gone on at the beginning, the search comes to its first match again.
+bool isFirstAgain(Finding &finding) {
+    const engine::TextSearch &last = finding.last;
+    if (!finding.first) {
+        finding.first = {finding.page, last.field, last.isOnBackground, last.found.from};
+        return false;
+    }
+    const Finding::Match &first = *finding.first;
+    return first.field == last.field && first.isOnBackground == last.isOnBackground &&
+           first.from == last.found.from && CDBSAMEVALUEP(first.page, finding.page, engine::Sameness::layer);
+}
+
 // Goes on behind the last match, over the end of the book when the reader agrees.
 bool findNext(Program &program, Finding &finding, bool asks) {
     const Viewer &viewer = program.viewers.current();
-    if (finding.isNew || !finding.page || !CDBSAMEVALUEP(finding.page, viewer.page, engine::Sameness::book))
+    if (finding.isNew || !finding.page || isBackground(finding.page) != viewer.showsBackground ||
+        !CDBSAMEVALUEP(finding.page, viewer.page, engine::Sameness::book))
         start(viewer, finding);
     finding.isDeclined = false;
     const engine::TextPattern pattern(finding.text, finding.options);
@@ -100,6 +121,7 @@ bool findNext(Program &program, Finding &finding, bool asks) {
         }
     }
     finding.last.pattern = nullptr;
+    isFound = isFound && !isFirstAgain(finding);
     finding.isNew = !isFound;
     return isFound;
 }
@@ -111,13 +133,15 @@ Reference fieldOf(const Finding &finding) {
     return Reference(CDBCREATEGRAPHICREF(own, layer, finding.last.field.classId, finding.last.field.id));
 }
 
-// Shows the page and selects what was found.
+// Shows the page and selects what was found, unless a handler goes elsewhere.
 bool show(Program &program, const Finding &finding) {
     Viewer &viewer = program.viewers.current();
-    if (!CDBSAMEVALUEP(viewer.page, finding.page, engine::Sameness::layer) &&
-        !showPage(program, viewer, finding.page))
-        return false;
-    if (!showLevel(program, viewer, false)) return false;
+    const auto isShown = [&] {
+        return isSame(isBackground(finding.page) ? viewer.background : viewer.page, finding.page);
+    };
+    if (!isShown() && !showPage(program, viewer, finding.page)) return false;
+    if (!isShown()) return true;
+    if (!showLevel(program, viewer, isBackground(finding.page))) return false;
     const Reference field = fieldOf(finding);
     const TextSelection found{field, static_cast<uint16_t>(finding.last.found.from),
                               static_cast<uint16_t>(finding.last.found.length())};
@@ -145,15 +169,20 @@ struct FindDialog {
     std::vector<uint32_t> fields; // as the list shows them
 };
 
-void listRecordFields(platform::Window window, FindDialog &dialog) {
+std::vector<engine::ObjectId> recordFieldsOn(Value background) {
     engine::CallRecord own;
-    const Reference background = dialog.program.viewers.current().background;
     std::vector<engine::ObjectId> found;
     CDBSENDVALUE(own, background, engine::objectMessage::collectOfClass,
                  platform::pack(UINT16_MAX, engine::objectClass::RecordField), &found);
+    return found;
+}
+
+void listRecordFields(platform::Window window, FindDialog &dialog) {
+    engine::CallRecord own;
+    const Reference background = dialog.program.viewers.current().background;
     dialog.fields.clear();
     SendDlgItemMessage(window, fieldList, platform::LB_RESETCONTENT, 0, 0);
-    for (const engine::ObjectId &field : found) {
+    for (const engine::ObjectId &field : recordFieldsOn(background)) {
         const Reference object(CDBCREATEGRAPHICREF(own, background, field.classId, field.id));
         if (!CDBGETVALUE(own, object, property::visible) || !CDBGETVALUE(own, object, property::enabled))
             continue;
@@ -165,13 +194,16 @@ void listRecordFields(platform::Window window, FindDialog &dialog) {
     }
 }
 
-// At least one of the record fields is chosen when only they are searched.
-void enableControls(platform::Window window) {
+// At least one of the record fields is chosen when only they are searched. A background is searched alone.
+void enableControls(platform::Window window, const FindDialog &dialog) {
+    const bool isOnPage = !dialog.program.viewers.current().showsBackground;
+    EnableWindow(GetDlgItem(window, onlyFields), isOnPage && !dialog.fields.empty());
+    EnableWindow(GetDlgItem(window, thisPage), isOnPage);
     const bool onlyThese = IsDlgButtonChecked(window, onlyFields);
     EnableWindow(GetDlgItem(window, fieldList), onlyThese);
     if (onlyThese && SendDlgItemMessage(window, fieldList, platform::LB_GETSELCOUNT, 0, 0) == 0)
         SendDlgItemMessage(window, fieldList, platform::LB_SETSEL, 1, 0);
-    EnableWindow(GetDlgItem(window, withoutBackground), !onlyThese);
+    EnableWindow(GetDlgItem(window, withoutBackground), isOnPage && !onlyThese);
     EnableWindow(GetDlgItem(window, find), !GetDlgItemText(window, textToFind).empty());
 }
 
@@ -208,11 +240,11 @@ void initialise(platform::Window window, FindDialog &dialog) {
     CheckDlgButton(window, thisPage, finding.isOnThisPage);
     CheckDlgButton(window, withoutBackground, !finding.withBackground);
     listRecordFields(window, dialog);
-    const bool isOnPage = !dialog.program.viewers.current().showsBackground;
-    EnableWindow(GetDlgItem(window, onlyFields), isOnPage && !dialog.fields.empty());
-    EnableWindow(GetDlgItem(window, thisPage), isOnPage);
+    CheckDlgButton(window, onlyFields,
+                   !finding.onlyRecordFields.empty() && !dialog.fields.empty() &&
+                       !dialog.program.viewers.current().showsBackground);
     EnableWindow(GetDlgItem(window, replace), false);
-    enableControls(window);
+    enableControls(window, dialog);
     if (finding.corner)
         SetWindowPos(window, {}, finding.corner->x, finding.corner->y, 0, 0,
                      platform::SWP_NOSIZE | platform::SWP_NOZORDER);
@@ -263,7 +295,7 @@ platform::LResult SEARCHDIALOGPROC(platform::Window window, unsigned message, pl
         dialog.finding.corner = {GetWindowRect(window).left, GetWindowRect(window).top};
         EndDialog(window, 1);
         return 1;
-    default: enableControls(window); return 1;
+    default: enableControls(window, dialog); return 1;
     }
 }
 
@@ -283,12 +315,17 @@ bool runFindDialog(Program &program) {
 // ---- Scripts ----
 
 namespace searchWord {
-constexpr uint16_t wholeWords = 1, matchCase = 2, again = 8, thisPage = 16, background = 64;
+constexpr uint16_t wholeWords = 1, matchCase = 2, records = 4, again = 8, thisPage = 16, background = 64;
 }
 
+// Those that are named, or else all.
 std::vector<uint32_t> recordFieldsFrom(Runtime &runtime, Value fields) {
     std::vector<uint32_t> ids;
     engine::CallRecord &call = runtime.call;
+    if (fields.isNull()) {
+        for (const engine::ObjectId &each : recordFieldsOn(call.background)) ids.push_back(each.id);
+        return ids;
+    }
     const auto add = [&](Value object) {
         const Reference reference(engine::CDBREFVALUE(referenceOf(call, object)));
         engine::CallRecord own;
@@ -298,7 +335,7 @@ std::vector<uint32_t> recordFieldsFrom(Runtime &runtime, Value fields) {
         ids.push_back(details.id);
     };
     if (!engine::isList(fields)) {
-        if (!fields.isNull()) add(fields);
+        add(fields);
     } else {
         for (uint32_t i = 0; i < STACKGETSIZE(call, fields) && !call.error; ++i)
             add(STACKELEMENT(call, fields, i));
@@ -314,16 +351,16 @@ bool searchFor(Runtime &runtime, uint16_t words, Value fields, std::string_view 
         if (finding.text.empty()) return refuse(program, nothingToRepeat);
     } else {
         if (text.empty()) return false;
-        if (!fields.isNull() && program.viewers.current().showsBackground)
-            return refuse(program, notOnBackground);
+        const bool onlyRecords = words & searchWord::records || !fields.isNull();
+        if (onlyRecords && program.viewers.current().showsBackground) return refuse(program, notOnBackground);
         finding = {.corner = finding.corner};
         finding.text = text;
         finding.options = {.wholeWords = (words & searchWord::wholeWords) != 0,
                            .exactCase = (words & searchWord::matchCase) != 0};
         finding.isOnThisPage = words & searchWord::thisPage;
         finding.withBackground = words & searchWord::background;
-        finding.onlyRecordFields = recordFieldsFrom(runtime, fields);
-        if (runtime.call.error) return false;
+        if (onlyRecords) finding.onlyRecordFields = recordFieldsFrom(runtime, fields);
+        if (runtime.call.error || (onlyRecords && finding.onlyRecordFields.empty())) return false;
     }
     return findNext(program, finding, false);
 }

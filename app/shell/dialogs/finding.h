@@ -20,8 +20,15 @@ struct Finding {
 
     bool isNew = true;                     // text or options have changed: it starts where the reader is
     bool isUnderWay = false;               // scripts that run meanwhile can't start another one
-    engine::Reference start;               // the page where it began
+    engine::Reference start;               // the page where it began, or a background that is shown alone
     engine::Reference page;                // of the last match
+    struct Match {
+        engine::Reference page;
+        engine::ObjectId field;
+        bool isOnBackground;
+        int from;
+    };
+    std::optional<Match> first;            // nothing is found twice
     bool hasWrapped = false;               // it has gone on at the beginning of the book
     bool isDeclined = false;               // the reader doesn't want that
     engine::TextSearch last{};             // the last match

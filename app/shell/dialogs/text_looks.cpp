@@ -42,59 +42,58 @@ void tellFailure(uint8_t status) {
 
 constexpr int scriptBox = 101;
 constexpr int scriptShift = 5; // in the style of a font: 0 normal, 1 below, 2 above the line
+constexpr unsigned greyed = 2; // a check box
+constexpr std::pair<int, uint8_t> effects[] = {{platform::fontStrikeOutBox, engine::fontStyle::strikeout},
+                                               {platform::fontUnderlineBox, engine::fontStyle::underline}};
 
-// What the dialog shows. Where the letters differ it is blank, and stays as it is unless somebody chooses.
-struct ShownFont {
-    static constexpr int blank = -1, greyed = 2;
-    platform::LOGFONT font;
-    int script = blank, strikeout = greyed, underline = greyed;
-};
 struct CharacterDialog {
     ChosenTexts &texts;
     engine::CommonFont font;
-    ShownFont shown, chosen;
+    FontChange shown{}, chosen{}; // at first, or when it was applied last; and then
 };
 
-ShownFont shownIn(Window window) {
-    ShownFont now;
-    SendMessage(window, platform::WM_CHOOSEFONT_GETLOGFONT, 0, &now.font);
-    now.script = static_cast<int>(SendDlgItemMessage(window, scriptBox, platform::CB_GETCURSEL, 0, 0));
-    now.strikeout = IsDlgButtonChecked(window, platform::fontStrikeOutBox);
-    now.underline = IsDlgButtonChecked(window, platform::fontUnderlineBox);
-    return now;
+// What the dialog says. Where the letters differ it is blank until somebody chooses.
+FontChange shownIn(Window window) {
+    using namespace engine::fontStyle;
+    platform::LOGFONT font;
+    SendMessage(window, platform::WM_CHOOSEFONT_GETLOGFONT, 0, &font);
+    FontChange shown{.what = FontChange::style, .styles = 0};
+    if (const std::string_view face = font.lfFaceName; !face.empty()) {
+        shown.what |= FontChange::face;
+        engine::FontFillFromDisplay(shown.font, face);
+        shown.font.face = face;
+    }
+    if (font.lfHeight) {
+        shown.what |= FontChange::size;
+        shown.font.height = static_cast<int16_t>(-std::abs(utilities::CYTTOPYT(font.lfHeight)));
+    }
+    shown.font.style = 0;
+    const auto say = [&](bool isSaid, uint8_t bits, int style) {
+        if (!isSaid) return;
+        shown.styles |= bits;
+        shown.font.style = static_cast<uint8_t>(shown.font.style | style);
+    };
+    say(font.lfWeight != 0, bold | italic, (font.lfWeight > 699 ? bold : 0) | (font.lfItalic ? italic : 0));
+    for (const auto &[box, bit] : effects) {
+        const unsigned state = IsDlgButtonChecked(window, box);
+        say(state != greyed, bit, state ? bit : 0);
+    }
+    const auto script = static_cast<int>(SendDlgItemMessage(window, scriptBox, platform::CB_GETCURSEL, 0, 0));
+    say(script >= 0, position, script << scriptShift);
+    return shown;
 }
 
+// What the user has not changed stays exactly as it is.
 void apply(CharacterDialog &dialog) {
-    using namespace engine::fontStyle;
-    const ShownFont before = std::exchange(dialog.shown, dialog.chosen), &now = dialog.chosen;
-    FontChange change{.what = 0, .styles = 0};
-    const std::string_view face = now.font.lfFaceName;
-    if (!face.empty() && face != before.font.lfFaceName) {
-        change.what |= FontChange::face;
-        engine::FontFillFromDisplay(change.font, face);
-        change.font.face = face;
-    }
-    if (now.font.lfHeight && now.font.lfHeight != before.font.lfHeight) {
-        change.what |= FontChange::size;
-        change.font.height = static_cast<int16_t>(-std::abs(utilities::CYTTOPYT(now.font.lfHeight)));
-    }
-    change.font.style = 0;
-    const auto setStyle = [&](bool isChanged, uint8_t bits, int value) {
-        if (!isChanged) return;
-        change.what |= FontChange::style;
-        change.styles |= bits;
-        change.font.style = static_cast<uint8_t>(change.font.style | value);
+    const FontChange before = std::exchange(dialog.shown, dialog.chosen);
+    FontChange change = dialog.chosen;
+    const auto keep = [&](uint8_t part, bool isSame) {
+        if (before.what & part && isSame) change.what &= static_cast<uint8_t>(~part);
     };
-    const auto switchStyle = [&](int shownBefore, int shownNow, uint8_t bit) {
-        setStyle(shownNow != shownBefore && shownNow != ShownFont::greyed, bit, shownNow ? bit : 0);
-    };
-    setStyle(now.font.lfWeight != before.font.lfWeight || now.font.lfItalic != before.font.lfItalic,
-             bold | italic, (now.font.lfWeight > 699 ? bold : 0) | (now.font.lfItalic ? italic : 0));
-    switchStyle(before.strikeout, now.strikeout, strikeout);
-    switchStyle(before.underline, now.underline, underline);
-    setStyle(now.script != before.script && now.script != ShownFont::blank, position,
-             now.script << scriptShift);
-    if (change.what) tellFailure(dialog.texts.setFont(change));
+    keep(FontChange::face, std::string_view(before.font.face) == std::string_view(change.font.face));
+    keep(FontChange::size, before.font.height == change.font.height);
+    change.styles &= static_cast<uint8_t>(~before.styles | (before.font.style ^ change.font.style));
+    tellFailure(dialog.texts.setFont(change));
 }
 
 // The controls are filled in already.
@@ -106,12 +105,11 @@ void beginFontDialog(Window window, CharacterDialog &dialog) {
     for (const uint16_t number : {5043, 5045, 5044})
         SendDlgItemMessage(window, scriptBox, CB_ADDSTRING, 0, text(number).c_str());
     SendDlgItemMessage(window, scriptBox, CB_SETCURSEL,
-                       mixed & engine::fontStyle::position ? ShownFont::blank : style >> scriptShift & 3, 0);
-    for (const auto &[box, bit] : {std::pair{fontStrikeOutBox, engine::fontStyle::strikeout},
-                                   std::pair{fontUnderlineBox, engine::fontStyle::underline}}) {
+                       mixed & engine::fontStyle::position ? -1 : style >> scriptShift & 3, 0);
+    for (const auto &[box, bit] : effects) {
         if (!(mixed & bit)) continue;
         SendDlgItemMessage(window, box, BM_SETSTYLE, BS_AUTO3STATE, 0);
-        CheckDlgButton(window, box, ShownFont::greyed);
+        CheckDlgButton(window, box, greyed);
     }
     dialog.shown = shownIn(window);
 }
@@ -127,7 +125,7 @@ LResult FONTDLGHOOKPROC(Window window, unsigned message, WParam wParam, LParam l
     if (message != WM_COMMAND || (id != IDOK && id != fontApplyButton)) return 0;
     auto &dialog = *MessageValue(GetProp(window, "font")).to<CharacterDialog>();
     dialog.chosen = shownIn(window);
-    if (std::string_view(dialog.chosen.font.lfFaceName).find('"') != std::string_view::npos) {
+    if (std::string_view(dialog.chosen.font.face).find('"') != std::string_view::npos) {
         constexpr uint16_t noFont = 4022;
         return showMessage(noFont, MB_OK | MB_ICONEXCLAMATION), 1;
     }
@@ -139,7 +137,7 @@ LResult FONTDLGHOOKPROC(Window window, unsigned message, WParam wParam, LParam l
 
 void characterDialog(Program &program, ChosenTexts &texts) {
     using namespace platform;
-    CharacterDialog dialog{.texts = texts, .font = texts.font(), .shown = {}, .chosen = {}};
+    CharacterDialog dialog{.texts = texts, .font = texts.font()};
     const FontDescription &now = dialog.font.font;
     LOGFONT font;
     font.lfHeight = static_cast<int16_t>(utilities::PYTTOCYT(now.height));

@@ -239,9 +239,10 @@ bool isTrue(Runtime &runtime, std::span<const Value> arguments, size_t index) {
 }
 
 Value handleKey(Runtime &runtime, const DefaultCall &call) {
+    constexpr size_t mostArguments = 3;
     const std::span<const Value> arguments = call.arguments;
     const auto code =
-        arguments.empty()
+        arguments.empty() || arguments.size() > mostArguments
             ? std::nullopt
             : engine::VALUEASC<int16_t>(runtime.call, engine::constraintType::int_, arguments[0]);
     if (!code) return engine::nullValue;

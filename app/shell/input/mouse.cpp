@@ -4,6 +4,7 @@
 #include "app/shell/input/focus.h"
 #include "app/shell/messages.h"
 #include "app/shell/viewers/windows.h"
+#include "engine/engine_start.h"
 #include "engine/values/points.h"
 #include "platform/clock.h"
 #include "platform/input.h"
@@ -183,6 +184,39 @@ PressedLook::PressedLook(const Viewer &viewer, const Reference &button) : viewer
 PressedLook::~PressedLook() {
     engine::CallRecord own;
     if (button_) CDBSETVALUEEX(own, viewer_.instance, button_, engine::property::pressed, isInverted_);
+}
+
+// ---- The wheel ----
+
+bool scrollTextAt(Program &program, Viewer &viewer, Point page, int lines) {
+    ObjectHit hit = hitAt(viewer, page);
+    if (isHotword(hit.object.classId)) hit.object = std::exchange(hit.holder, {});
+    if (!isTextClass(hit.object.classId) || !hit.isEnabled) return false;
+    const Reference text = referenceTo(viewer, hit);
+    engine::CallRecord own;
+    const auto get = [&](uint16_t number, platform::MessageValue a = {}) {
+        return CDBGETVALUE(own, text, number, a);
+    };
+    const auto isMore = [&] {
+        return get(lines < 0 ? engine::property::scroll : engine::property::textoverflow) != 0;
+    };
+    if (!get(engine::property::scroll) && !get(engine::property::textoverflow)) return false;
+    // Where the arrow is, if there is a bar.
+    engine::Rect bounds;
+    get(engine::property::bounds, &bounds);
+    const int inside = engine::pixelsAcross(4);
+    const auto arrow =
+        platform::pack(bounds.right - inside, lines < 0 ? bounds.top + inside : bounds.bottom - inside);
+    const bool isButton = hit.object.classId == engine::objectClass::ComboBox;
+    if (isButton || !get(engine::property::partHit, arrow)) return false;
+    const int64_t before = get(engine::property::scroll);
+    for (int left = std::abs(lines); left > 0 && isMore(); --left)
+        for (const uint16_t message : {engine::objectMessage::buttonDown, engine::objectMessage::buttonUp})
+            CDBSENDVALUEEX(own, viewer.instance, text, message, arrow);
+    const int64_t line = get(engine::property::scroll);
+    const Value arguments[] = {Value::integer(static_cast<int>(line))};
+    if (line != before) tell(program, viewer, message::TextScrolled, text, arguments);
+    return true;
 }
 
 // ---- The machine ----

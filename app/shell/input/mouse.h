@@ -36,6 +36,10 @@ private:
     bool isInverted_ = false;
 };
 
+// The wheel has been turned by so many lines: that clicks on the arrows of the text there. False: there is no
+// text with something more to show.
+bool scrollTextAt(Program &program, Viewer &viewer, platform::Point page, int lines);
+
 class MouseMachine {
 public:
     // A mouse message of the client window, at a point of it. WM_NCMOUSEMOVE: the mouse has left it.

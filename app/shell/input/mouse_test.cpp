@@ -2,6 +2,7 @@
 #include "app/shell/program_test_fixture.h"
 
 #include "engine/objects/object_list.h"
+#include "platform/host.h"
 
 namespace app {
 namespace {
@@ -165,6 +166,26 @@ TEST_F(MouseTest, TheFocusFollowsTheMouse) {
                    "expect \"EnterField ButtonDown ButtonUp ButtonClick 2\" told() & "
                    "selectedTextlines of field \"list\"\n"),
               "");
+}
+
+// Over a text that has more to show it moves that, up to its ends, and else the page.
+TEST_F(MouseTest, TheWheelScrollsTexts) {
+    constexpr int scrolling = 2;
+    engine::PageObject &text = addNamed(objectClass::Field, {10, 39, 150, 109}, "text");
+    const std::string_view lines = "1\r\n2\r\n3\r\n4\r\n5\r\n6\r\n7\r\n8\r\n9";
+    set(text, property::text, &lines);
+    set(text, property::borderstyle, scrolling);
+    giveScript(referenceTo(text), notes("TextScrolled", true));
+    std::vector<int> turns{-1, -1, -9, 1, 9};
+    act = [&](Program &) {
+        platform::turnWheel({60, 90}, turns.front());
+        turns.erase(turns.begin());
+    };
+    std::string steps = "script get told()\n";
+    for (const char *const told :
+         {"TextScrolled 3 ", "TextScrolled 5 ", "", "TextScrolled 2 ", "TextScrolled 0 "})
+        steps += std::string("script act\nexpect \"") + told + "\" told()\n";
+    EXPECT_EQ(play(steps + "expect \"false\" isChanged of this book\n"), "");
 }
 
 } // namespace

@@ -13,6 +13,7 @@
 #include "engine/values/objects.h"
 #include "platform/images.h"
 #include "platform/input.h"
+#include "platform/wheel.h"
 #include "platform/windows.h"
 
 namespace app {
@@ -125,6 +126,12 @@ platform::LResult clientProcedure(Window window, unsigned number, WParam wParam,
         // There may be something else below the mouse now.
         if (number == platform::WM_MOUSEMOVE && viewer->isOpen()) showCursor(own, *viewer);
         return 0;
+    case platform::WM_MOUSEWHEEL: {
+        const platform::Point page = viewer->toPage(ScreenToClient(window, lParam.point()));
+        const bool isPressed = platform::GetCapture() == window;
+        if (isPressed || scrollTextAt(own, *viewer, page, static_cast<int>(wParam))) return 0;
+        break;
+    }
     case platform::WM_TIMER:
         if (wParam == textTimer) viewer->mouse.scrollText(own, *viewer);
         if (wParam == dragTimer) own.dragging.stay();

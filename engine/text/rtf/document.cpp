@@ -14,7 +14,7 @@ using data::RtfEffect, data::RtfWord;
 struct Paragraph {
     ParagraphLook look;
     int spacing = 0; // page units from line to line; 0: as the letters want it
-    bool hasTab = false, isInTable = false;
+    bool hasTab = false, hasTabKind = false, isInTable = false;
 };
 
 int16_t limited(int length) {
@@ -203,8 +203,8 @@ private:
         };
         switch (word.effect) {
         case RtfEffect::plainLetters:
-            letters_ = found_.fonts.contains(defaultFont_) ? RtfLetters{.font = defaultFont_, .points = 12}
-                                                           : untouched_;
+            letters_ = found_.fonts.contains(defaultFont_) ? RtfLetters{.font = defaultFont_} : untouched_;
+            letters_.points = 12;
             break;
         case RtfEffect::size: letters_.points = static_cast<int16_t>(std::clamp(number / 2, 1, 1024)); break;
         case RtfEffect::letterColor: {
@@ -249,10 +249,12 @@ private:
         case RtfEffect::spacing: paragraph_.spacing = length; break;
         case RtfEffect::tabKind:
             if (!paragraph_.hasTab) look.decimalTabs = word.value != 0;
+            paragraph_.hasTabKind = true;
             break;
         case RtfEffect::tab:
-            if (!paragraph_.hasTab && length > 0) look.tabSpacing = length;
-            paragraph_.hasTab = true;
+            if (std::exchange(paragraph_.hasTab, true)) break;
+            if (length > 0) look.tabSpacing = length;
+            if (!paragraph_.hasTabKind) look.decimalTabs = false;
             break;
         default: break;
         }

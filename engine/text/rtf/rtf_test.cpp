@@ -73,6 +73,7 @@ TEST_F(RichText, IsReadAsItsWordsAndLooks) {
         {"{\\uldb Go}{\\v Name=next; HotwordStyle=Frame;} on", "[@next]Go[] on"},
         {"{\\uldb a}{\\v Name=x}{\\uldb b}{\\v Name=y\\\\;z;}{\\uldb c}", "[@x]a[@y;z]b[]c"},
         {"a{\\v hidden}b\\plain\\fs99999999999 c", "[]ab[Arial 1024]c"},
+        {"a\\plain b", "[]a[Arial 12]b"},
         {"\\f9\\cf9 a}behind", "[]a"},
         {"{{{{{{{\\b a}b", "[Arial 10b]a[]b"},
     };
@@ -118,6 +119,25 @@ TEST_F(RichText, ComesBackAsItWasWritten) {
     ASSERT_TRUE(read(written)) << written;
     EXPECT_EQ(looks(), before) << written;
     EXPECT_EQ(write(), written);
+}
+
+TEST_F(RichText, SaysWhatKindOfTabsThereAre) {
+    const struct {
+        const char *words;
+        bool decimal;
+        int spacing;
+    } cases[] = {{"\\tqdec\\tx500", true, 500},
+                 {"\\tx700", false, 700},
+                 {"\\tqdec", true, 700},
+                 {"", true, 700},
+                 {"\\tqr\\tx800\\tqdec\\tx900", false, 800}};
+    for (const auto &each : cases) {
+        ASSERT_TRUE(read(std::string("{\\pard") + each.words + " 1,5}"));
+        EXPECT_EQ(ParagraphGet(*field).decimalTabs, each.decimal) << each.words;
+        EXPECT_EQ(field->tabSpacing, each.spacing) << each.words;
+    }
+    field->tabSpacing = 0;
+    EXPECT_EQ(write().find("\\tx"), std::string::npos);
 }
 
 TEST_F(RichText, FollowsAFieldWhoseSizeFitsTheScreen) {

@@ -181,7 +181,7 @@ private:
         const int points = wholePoints(formats_[0].description);
         out_.word("sl", look.spacing == 1 ? 30 * points : look.spacing == 2 ? 40 * points : 0);
         if (look.decimalTabs) out_.word("tqdec");
-        out_.word("tx", look.tabSpacing);
+        if (look.tabSpacing) out_.word("tx", look.tabSpacing);
     }
 
     void writeLetters(uint16_t format, size_t color, bool isHotword = false) {
