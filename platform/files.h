@@ -44,6 +44,8 @@ struct OpenFileRecord { // filled in on failure, too
 File OpenFile(std::string_view name, OpenFileRecord &record, unsigned mode);
 File _lopen(std::string_view name, unsigned mode);
 File _lcreat(std::string_view name, unsigned attributes); // new or emptied
+// What is in a file that another program writes to, for reading alone.
+File OpenCopy(std::string_view name);
 File _lclose(File file);                                  // 0, or -1
 int lastFileError();                                      // why the task's last call here failed
 
@@ -61,8 +63,9 @@ int64_t FileLength(File file); // -1 for a stale handle
 bool HasItsName(File file);    // false: the name leads to another file by now, or to none
 bool SetFileLength(File file, uint64_t length);
 bool FlushFile(File file); // true: the data is on the disk
-// Atomic and lasting: `to` is the old file or the new one, never anything else, and the old name is gone.
-bool ReplaceFile(std::string_view from, std::string_view to);
+// Atomic and lasting: `to` is the old file or the new one, never anything else, and the old name is gone. The
+// host's user can start a program.
+bool ReplaceFile(std::string_view from, std::string_view to, bool isProgram = false);
 
 // Finds a new name and makes the file, empty; a number other than 0 only forms the name. Drive 0: the drive
 // of temporary files.
@@ -74,6 +77,8 @@ std::string GetSystemDirectory();
 // Names.
 std::string fullPath(std::string_view name);         // the canonical spelling, whether it exists or not
 bool isValidName(std::string_view name);             // of a file that exists or could be made
+bool isClosed(std::string_view name);                // nobody here may write it, whether it exists or not
+bool hasExtension(std::string_view name);            // as users see it: "Dr. Miller" and "page 1.2" have none
 std::string hostPath(std::string_view name);         // as the host knows it, UTF-8; empty: no such drive
 std::string fromHostPath(std::string_view hostName); // canonical; empty when it lies on no drive
 bool matchesPattern(std::string_view name, std::string_view pattern); // * and ?, ignoring case

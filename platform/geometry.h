@@ -3,14 +3,27 @@
 #pragma once
 
 #include <algorithm>
+#include <climits>
 
 namespace platform {
+
+// Scripts may give any numbers: what would lie beyond 32 bits stays at their border.
+constexpr int sumOf(int a, int b) {
+    int sum = 0;
+    return !__builtin_add_overflow(a, b, &sum) ? sum : a < 0 ? INT_MIN : INT_MAX;
+}
+constexpr int differenceOf(int a, int b) {
+    int difference = 0;
+    return !__builtin_sub_overflow(a, b, &difference) ? difference : a < 0 ? INT_MIN : INT_MAX;
+}
 
 struct Point {
     int x = 0, y = 0;
     friend constexpr bool operator==(const Point &, const Point &) = default;
-    friend constexpr Point operator+(Point a, Point b) { return {a.x + b.x, a.y + b.y}; }
-    friend constexpr Point operator-(Point a, Point b) { return {a.x - b.x, a.y - b.y}; }
+    friend constexpr Point operator+(Point a, Point b) { return {sumOf(a.x, b.x), sumOf(a.y, b.y)}; }
+    friend constexpr Point operator-(Point a, Point b) {
+        return {differenceOf(a.x, b.x), differenceOf(a.y, b.y)};
+    }
 };
 
 struct Size {
@@ -20,8 +33,8 @@ struct Size {
 
 struct Rect {
     int left = 0, top = 0, right = 0, bottom = 0;
-    constexpr int width() const { return right - left; }
-    constexpr int height() const { return bottom - top; }
+    constexpr int width() const { return differenceOf(right, left); }
+    constexpr int height() const { return differenceOf(bottom, top); }
     constexpr Point topLeft() const { return {left, top}; }
     constexpr Size size() const { return {width(), height()}; }
     friend constexpr bool operator==(const Rect &, const Rect &) = default;
@@ -43,11 +56,11 @@ constexpr bool PtInRect(const Rect &r, Point p) {
     return p.x >= r.left && p.x < r.right && p.y >= r.top && p.y < r.bottom;
 }
 constexpr void OffsetRect(Rect &r, int dx, int dy) {
-    r = {r.left + dx, r.top + dy, r.right + dx, r.bottom + dy};
+    r = {sumOf(r.left, dx), sumOf(r.top, dy), sumOf(r.right, dx), sumOf(r.bottom, dy)};
 }
 // Negative values may turn a rectangle inside out; it is left so.
 constexpr void InflateRect(Rect &r, int dx, int dy) {
-    r = {r.left - dx, r.top - dy, r.right + dx, r.bottom + dy};
+    r = {differenceOf(r.left, dx), differenceOf(r.top, dy), sumOf(r.right, dx), sumOf(r.bottom, dy)};
 }
 
 // In these three, out may be a or b. False: nothing is left, and out is all 0.

@@ -30,4 +30,9 @@ bool WritePrivateProfileString(std::string_view section, std::optional<std::stri
 bool WriteProfileString(std::string_view section, std::optional<std::string_view> key,
                         std::optional<std::string_view> value);
 
+// For calls that scripts make. They can't write the system's own files, nor its sections in WIN.INI, and one
+// setting is a secret.
+bool isOfSystem(std::string_view section, std::string_view file);
+bool isSecret(std::string_view section, std::string_view key, std::string_view file);
+
 } // namespace platform

@@ -11,8 +11,10 @@
 
 #include <atomic>
 #include <cstdio>
+#include <cstdlib>
 #include <exception>
 #include <memory>
+#include <new>
 #include <stdexcept>
 #include <vector>
 
@@ -20,6 +22,20 @@
 
 namespace platform {
 namespace {
+
+constexpr char noMemory[] = "error: There is not enough memory.\n";
+
+// Memory can also run out while what has failed is given back, and then nothing can go on.
+void endWithoutMemory() {
+    try {
+        if (const auto failure = std::current_exception()) std::rethrow_exception(failure);
+    } catch (const std::bad_alloc &) {
+        std::fputs(noMemory, stderr);
+        std::_Exit(1);
+    } catch (...) {
+    }
+    __gnu_cxx::__verbose_terminate_handler();
+}
 
 // The module stays loaded: SDL does not bear to be loaded twice.
 std::unique_ptr<Host> openDesktop(const std::string &title, bool inOneWindow,
@@ -79,8 +95,12 @@ int runProgram(const ProgramCall &call, int count, char **words) {
         (arguments.size() > at && arguments[at].starts_with("--")))
         return explain(call, words[0]);
     const std::string file = arguments.size() > at ? arguments[at] : "";
+    std::set_terminate(endWithoutMemory);
     try {
         return plays ? playScenario(arguments[1], call.module, file, call.scripts) : runOnDesktop(call, file);
+    } catch (const std::bad_alloc &) {
+        std::fputs(noMemory, stderr);
+        return 1;
     } catch (const std::exception &failure) {
         std::fprintf(stderr, "error: %s\n", failure.what());
         return 1;

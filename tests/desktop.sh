@@ -2,27 +2,10 @@
 # desktop.sh DEMO MANAGER: the demo program among the windows of other programs, used by keys and mouse of a
 # display that nobody sees, under a window manager. Its pictures stay to be looked at.
 set -euo pipefail
-for tool in "$2" Xvfb xdotool xclip xev xrandr xrdb import; do
-    command -v $tool >/dev/null || { echo "$tool is not installed (tools/prepare desktop)"; exit 77; }
-done
+. "$(dirname "$0")/unseen_display.sh"
+need xev xrandr xrdb
 
-fail() {
-    import -window root failed.png
-    echo "$1"
-    cat errors.txt
-    exit 1
-}
-soon() { # waits until a command succeeds
-    for _ in {1..300}; do
-        "$@" && return
-        sleep 0.1
-        wake_openbox
-    done
-    fail "This never came true: $*"
-}
 shot() { import -window root "$1.png"; }
-# It may sleep over an event until the next one comes.
-wake_openbox() { xprop -root -f AWAKE 8s -set AWAKE yes 2>/dev/null || true; }
 title_is() { [ "$(xdotool getwindowname "$window" 2>/dev/null)" = "$1" ]; }
 colour_is() { [ "$(import -window root -crop "1x1+$1+$2" -depth 8 txt:- | grep -o '#[0-9A-F]\{6\}')" = "$3" ]; }
 width_is() { [ "$(xdotool getwindowgeometry --shell "$window" | grep WIDTH)" "$1" "WIDTH=$2" ]; }
@@ -30,21 +13,9 @@ is_open() { xprop -id "$window" WM_STATE | grep -q "state: $1"; }
 readonly desktop="#336699" caption="#000080" plain="#FFFFFF" other="#000000"
 
 rm -rf settings
-exec 3>display.txt
-Xvfb -displayfd 3 -screen 0 1280x900x24 -nolisten tcp -noreset 2>xvfb.txt &
-trap 'kill $(jobs -p) 2>/dev/null || true' EXIT
-soon test -s display.txt
-export DISPLAY=":$(cat display.txt)" HOME=$PWD
-xsetroot -solid "$desktop"
-"$2" >manager.txt 2>&1 &
-managed() { xprop -root _NET_SUPPORTING_WM_CHECK | grep -q 'window id'; }
-soon managed
+open_display "$2" "$desktop"
 xev -geometry 300x600+20+40 -name other -event button >clicks.txt &
 soon xdotool search --onlyvisible --name '^other$' >/dev/null
-
-# Sanitizer builds also see what a library below SDL never frees.
-echo "leak:libdbus-1.so" >leaks.txt
-export LSAN_OPTIONS="suppressions=$PWD/leaks.txt:print_suppressions=0"
 
 found() { window=$(xdotool search --onlyvisible --name '^Demo$' 2>/dev/null); }
 start() {

@@ -2,19 +2,9 @@
 # two_programs.sh QV40RUN: objects and pages go over the clipboard from one program to another that was started by
 # itself, on a display that nobody sees. Other programs get a photograph as a picture.
 set -euo pipefail
-for tool in Xvfb openbox xdotool xclip identify; do
-    command -v $tool >/dev/null || { echo "$tool is not installed (tools/prepare desktop)"; exit 77; }
-done
+. "$(dirname "$0")/unseen_display.sh"
+need identify
 program=$1
-soon() { # waits until a command succeeds
-    for _ in {1..300}; do
-        "$@" && return
-        sleep 0.1
-    done
-    cat errors-*.txt
-    echo "This never came true: $*"
-    exit 1
-}
 rm -rf ./*
 cp "$(dirname "$0")"/../graphics/readers/samples/photo.jpg .
 
@@ -28,14 +18,7 @@ script save as "to.qvn", true
 END
 "$program" --scenario make.scenario
 
-exec 3>display.txt
-Xvfb -displayfd 3 -screen 0 1280x900x24 -nolisten tcp -noreset 2>xvfb.txt &
-trap 'kill $(jobs -p) 2>/dev/null || true' EXIT
-soon test -s display.txt
-export DISPLAY=":$(cat display.txt)" HOME=$PWD
-openbox 2>openbox.txt &
-managed() { xprop -root _NET_SUPPORTING_WM_CHECK | grep -q 'window id'; }
-soon managed
+open_display openbox white
 for book in from to; do
     XDG_CONFIG_HOME=$PWD/settings "$program" $book.qvn 2>errors-$book.txt &
     soon xdotool search --onlyvisible --name "${book^^}.QVN" >/dev/null
@@ -50,7 +33,8 @@ type_in() { # a book, a letter, and what it tells then
 type_in from a "2 1"
 type_in to v "2 1"
 type_in from b "2 1"
-[ "$(xclip -selection clipboard -o -t image/png | identify -format '%wx%h' -)" = 24x16 ] || { echo "Others get no photograph."; exit 1; }
+[ "$(xclip -selection clipboard -o -t image/png | identify -format '%wx%h' -)" = 24x16 ] ||
+    fail "Others get no photograph."
 type_in to v "3 1"
 type_in from c "2 1"
 type_in to v "2 2"

@@ -276,7 +276,7 @@ platform::LResult HEADFOOTWNDPROC(Window window, unsigned message, platform::WPa
 void showPicture(Window window, HeaderDialog &dialog, int button, const char *name) {
     dialog.pictures.push_back(platform::LoadBitmap(dialog.module, name));
     support::ButtonBitmap picture{
-        .bitmap = dialog.pictures.back(), .isCentered = true, .transparent = platform::RGB(255, 0, 255)};
+        .bitmap = dialog.pictures.back(), .isCentered = true, .transparent = platform::RGB(192, 192, 192)};
     SendDlgItemMessage(window, button, support::buttonMessage::setBitmap, 0, &picture);
 }
 

@@ -69,6 +69,7 @@ struct Runtime {
     Shell &shell;
     HandlerSource &handlers;
     const std::span<const Feature *const> features; // what the program adds to the language
+    std::vector<const SystemProperty *> properties; // by number, once scripts have asked for one
     ScriptErrors errors;
     // Objects whose scripts can't run any more, and which the user wants to keep all the same.
     std::vector<engine::Reference> deadScripts;

@@ -80,6 +80,9 @@ public:
     // `restore system`: what the program keeps for scripts is as it was at the start.
     virtual void restoreSettings() {}
 
+    // Whether the user wants these books to be open from now on whenever the program starts.
+    virtual bool mayOpenAtStart(std::string_view /*books*/) { return true; }
+
     // ---- Dialogs ----
 
     // The window of the program; 0: there are none.

@@ -37,6 +37,7 @@
 #include "platform/machine.h"
 #include "platform/text.h"
 #include "platform/windows.h"
+#include "platform/windows/creation.h"
 #include "utilities/files.h"
 #include "utilities/texts.h"
 
@@ -90,8 +91,7 @@ Program::Program(const platform::ProgramStart &start) : start(start) {
 
 Program::~Program() {
     phase = Phase::closing; // nobody is told any more, also when the program is ended where it stands
-    for (Viewer *const viewer : viewers.open())
-        if (viewer->isOpen()) DestroyWindow(viewer->frame);
+    endWindowsOfTask(platform::GetCurrentTask()); // scripts may have put some of them elsewhere
     platform::own<Running>().program = nullptr;
     platform::setDocumentFolder({});
 }
@@ -119,9 +119,10 @@ bool Program::begin() {
     showHotwords(*this, main);
     engine::ScriptError notOpened; // told when there is a window to tell it in
     if (!openFirstBook(*this, main, path)) {
+        if (path.empty()) return false;
         notOpened = runtime.call.error;
         ResetScriptError(runtime);
-        if (path.empty() || !openFirstBook(*this, main, {})) return false;
+        if (!openFirstBook(*this, main, {})) return false;
     }
     setSystemBooks(true);
     ReportPendingScriptError(runtime);
@@ -135,7 +136,8 @@ bool Program::begin() {
 int Program::run() {
     const HelpService help(*this);
     if (!begin()) {
-        showError(startFailed, platform::MB_OK | platform::MB_ICONEXCLAMATION);
+        const uint16_t reason = runtime.call.error.number; // a full disk, for example
+        showError(reason ? reason : startFailed, platform::MB_OK | platform::MB_ICONEXCLAMATION);
         return 1;
     }
     while (handleMessage()) {
@@ -226,8 +228,16 @@ bool stopSilently(Program &program) {
     return false;
 }
 
+bool Program::mayOpenAtStart(std::string_view books) {
+    constexpr uint16_t question = 7103;
+    constexpr unsigned style = platform::MB_YESNO | platform::MB_DEFBUTTON2 | platform::MB_ICONEXCLAMATION;
+    return showMessage(question, style, books) == platform::IDYES;
+}
+
 bool Program::mayGoOn(uint16_t question) {
     using namespace platform;
+    constexpr uint16_t isLastPage = 7006; // this one says no
+    if (question == isLastPage) return showMessage(question, MB_OK | MB_ICONSTOP), false;
     constexpr uint16_t losesScript = 4013, cannotBeUndone = 7007; // these warn, the others ask
     return question == losesScript || question == cannotBeUndone
                ? showMessage(question, MB_OKCANCEL | MB_ICONEXCLAMATION) == IDOK

@@ -70,6 +70,17 @@ TEST_F(ProgramTest, ScriptsGoToAPageOfAnotherBook) {
     EXPECT_EQ(play(steps), "");
 }
 
+TEST_F(ProgramTest, WhoSavesByTheMenuMustKnowThePassword) {
+    const std::string scrambled = ScramblePassword("secret");
+    const std::string_view password = scrambled;
+    CDBSETVALUE(call, bookReference(), engine::property::password, &password, BookPassword::save);
+    const std::string save = "script name of this page = \"changed\"\nkey Alt+F\ntype \"s\"\n";
+    EXPECT_EQ(play(save + "key Escape\n"), "");
+    EXPECT_EQ(play("expect \"\" name of this page\n" + save + "type \"Secret\"\nkey Enter\n", "book.qvn"),
+              "");
+    EXPECT_EQ(play("expect \"changed\" name of this page\n", "book.qvn"), "");
+}
+
 // Nobody tells its scripts anything then.
 TEST_F(ProgramTest, AProgramWithSystemBooksCanBeEndedWhereItStands) {
     giveScript(bookReference(), "to handle unlinkSysBook\n get name of this book\nend");

@@ -91,6 +91,7 @@ void abandon(BookFile &book) {
     if (book.record) ReleaseBookTexts(*book.record);
     book.record = {};
     book.classes.reset();
+    book.lastFound = {};
     OBJFILECLOSE(ignored, std::exchange(book.file, {}), true);
 }
 

@@ -7,6 +7,7 @@
 #pragma once
 
 #include "data/records.h"
+#include "engine/books/page_order.h"
 #include "engine/call_record.h"
 #include "engine/classes/class_table.h"
 #include "engine/store/store.h"
@@ -28,6 +29,7 @@ struct BookFile {
     Locked<data::Book> record;
     ObjRef reference{}; // of that record
     std::unique_ptr<ClassTable> classes;
+    PlaceOfBackground lastFound; // as long as the order of the pages stays
     unsigned users = 0, references = 0, calls = 0;
     Client editor;                              // who may change it; anybody when none
     bool isClosing = false;                     // as soon as no call runs in it

@@ -1,5 +1,6 @@
 #include "engine/books/page_order.h"
 
+#include "engine/books/book_file.h"
 #include "engine/classes/near_arrays.h"
 
 #include <numeric>
@@ -172,10 +173,21 @@ OrderedLayer PageOrder::of(ObjRef layer) {
     return search(record->id, [&](const OrderEntry &entry) { return entry.layer == layer; });
 }
 
+PlaceOfBackground &PageOrder::lastFound() {
+    BookFile *const file = bookOfObject(&book_);
+    return file ? file->lastFound : unkept_;
+}
+
 OrderedLayer PageOrder::ofBackground(uint32_t background, size_t n) {
     call_.status = 0;
-    return walk(0, true,
-                [&](const OrderEntry &entry) { return entry.backgroundId == background && n-- == 0; });
+    PlaceOfBackground &last = lastFound();
+    if (last.background != background || last.count > n) last = {background};
+    size_t left = n - last.count;
+    const OrderedLayer found = walk(last.position, true, [&](const OrderEntry &entry) {
+        return entry.backgroundId == background && left-- == 0;
+    });
+    if (found) last = {background, n, found.position};
+    return found;
 }
 
 OrderedLayer PageOrder::besideOnBackground(size_t position, bool forward) {
@@ -264,6 +276,7 @@ bool PageOrder::makeRoom(size_t at) {
 
 bool PageOrder::insert(size_t position, const OrderedLayer &layer) {
     call_.status = 0;
+    lastFound() = {};
     const OrderEntry entry{layer.background, layer.id, layer.layer, layer.isSkipped ? skipped : uint8_t{0}};
     position = std::min(position, size());
     while (!call_.status) {
@@ -292,6 +305,7 @@ bool PageOrder::insert(size_t position, const OrderedLayer &layer) {
 
 bool PageOrder::remove(size_t position) {
     call_.status = 0;
+    lastFound() = {};
     const Place place = placeOf(position);
     if (place.chunk >= chunks().size()) return static_cast<bool>(nothing());
     Chunk chunk = open(place.chunk);
@@ -315,6 +329,7 @@ bool PageOrder::setSkipped(uint32_t id, bool isSkipped) {
 
 bool PageOrder::rearrange(std::span<const uint16_t> positions, std::span<const uint16_t> permutation) {
     call_.status = 0;
+    lastFound() = {};
     std::vector<char> isTaken(positions.size());
     bool isSound = positions.size() == permutation.size() &&
                    std::ranges::adjacent_find(positions, std::greater_equal()) == positions.end() &&

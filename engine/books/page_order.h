@@ -30,6 +30,13 @@ struct OrderedLayer {
     explicit operator bool() const { return static_cast<bool>(layer); }
 };
 
+// Where a page was found by its background, so that the search for the next one can go on there.
+struct PlaceOfBackground {
+    uint32_t background = 0; // 0: nowhere
+    size_t count = 0;        // its pages in front of that one
+    size_t position = 0;
+};
+
 class PageOrder {
 public:
     // Works on the locked record of a book. It must stay locked.
@@ -74,12 +81,14 @@ private:
     template<class Matches>
     OrderedLayer search(uint32_t id, Matches matches);
 
+    PlaceOfBackground &lastFound();
     bool addChunk(size_t at);
     bool makeRoom(size_t chunk);
 
     CallRecord &call_;
     data::Book &book_;
     LayerKind kind_;
+    PlaceOfBackground unkept_; // of a record that no open book has yet
 };
 
 } // namespace engine

@@ -4,6 +4,7 @@
 #include "engine/classes/id_table.h"
 #include "engine/classes/near_text.h"
 #include "engine/clients/clients.h"
+#include "engine/clients/object_texts.h"
 #include "engine/clients/references.h"
 #include "engine/resources/resource_fields.h"
 #include "engine/store/parts.h"
@@ -163,11 +164,12 @@ std::string_view caption(const Viewer &viewer) {
 bool setCaption(Request<Viewer> viewer, std::string_view text) {
     return setNearText(viewer.call, viewer.record, viewer->caption, text);
 }
-std::string_view defaultPage(const Viewer &viewer) {
-    return nearText(&viewer, viewer.defaultPage);
+std::string defaultPage(const Viewer &viewer) {
+    return withOwnPath(nearText(&viewer, viewer.defaultPage), bookOfObject(&viewer)->path);
 }
 bool setDefaultPage(Request<Viewer> viewer, std::string_view text) {
-    return setNearText(viewer.call, viewer.record, viewer->defaultPage, text);
+    return setNearText(viewer.call, viewer.record, viewer->defaultPage,
+                       withoutOwnPath(text, bookOfObject(viewer.record)->path));
 }
 
 bool setBorderStyle(Request<Viewer> viewer, int style) {

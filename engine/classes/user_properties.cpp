@@ -1,7 +1,9 @@
 #include "engine/classes/user_properties.h"
 
 #include "data/lookup.h"
+#include "engine/books/book_file.h"
 #include "engine/classes/near_arrays.h"
+#include "engine/clients/object_texts.h"
 #include "engine/values/lists.h"
 #include "engine/values/stored_values.h"
 #include "engine/values/strings.h"
@@ -192,14 +194,25 @@ uint32_t UserPropertyInfo(CallRecord &call, const void *object, UserProperties l
 bool UserPropertySet(CallRecord &call, const void *object, UserProperties &list, std::string_view name,
                      Value value) {
     if (!value || value.isNull()) return setUserPropertyBytes(call, object, list, name, {});
-    const std::vector<std::byte> stored = ValueWriteStored(call, value);
+    // Each reference names its book, also the one at hand: another may be there when it is read again.
+    const bool mayRefer = mayReferToBooks(value);
+    const Value before = call.book;
+    if (mayRefer) call.book = noValue;
+    std::vector<std::byte> stored = ValueWriteStored(call, value);
+    call.book = before;
     if (stored.empty()) return fail(call, status::valueNotAllowed);
+    if (const BookFile *const keeper = mayRefer ? bookOfObject(object) : nullptr)
+        changeStoredReferences(
+            stored, [&](std::string_view text) { return withoutOwnPath(text, keeper->path); });
     return setUserPropertyBytes(call, object, list, name, stored);
 }
 
 Value UserPropertyGet(CallRecord &call, const void *object, UserProperties list, std::string_view name) {
-    const std::vector<std::byte> stored = userPropertyBytes(call, object, list, name);
+    std::vector<std::byte> stored = userPropertyBytes(call, object, list, name);
     if (stored.empty() || call.status) return nullValue;
+    if (const BookFile *const keeper = bookOfObject(object))
+        changeStoredReferences(
+            stored, [&](std::string_view text) { return withOwnPath(call, text, *keeper); });
     const Value value = ValueReadStored(call, stored).value;
     if (!value && !call.error) call.status = status::damaged;
     return value ? value : nullValue;

@@ -6,6 +6,7 @@
 #include "engine/books/navigation.h"
 #include "engine/classes/class_table.h"
 #include "engine/clients/clients.h"
+#include "engine/clients/reference_table.h"
 #include "engine/clients/references.h"
 #include "engine/resources/resource_values.h"
 #include "engine/resources/resources.h"
@@ -16,6 +17,7 @@
 #include "platform/text.h"
 #include "utilities/texts.h"
 
+#include <functional>
 #include <optional>
 #include <vector>
 
@@ -313,9 +315,31 @@ Value VALUENEWGRAPHIC(CallRecord &call, Value parent, uint16_t classId, std::str
 
 namespace {
 
+std::string bookText(std::string_view path) {
+    return std::string(wordText(Word::book)).append(" \"").append(path) + '"';
+}
 std::string bookText(Value object) {
     CallRecord own;
-    return std::string(wordText(Word::book)) + " \"" + CDBQUERYFILEPATH(own, object) + '"';
+    return bookText(CDBQUERYFILEPATH(own, object));
+}
+
+// Pages, backgrounds and viewers do, and a book is nothing else.
+bool alwaysNamesBook(std::string_view object) {
+    for (const uint16_t id : {objectClass::Page, objectClass::Background, objectClass::Viewer})
+        if (object.starts_with(classInformation().nameOf(id) + ' ')) return true;
+    return object.empty();
+}
+
+// `change` gets the text of each reference that names the book of this path, up to that name.
+std::string changeBooks(std::string_view text, std::string_view path,
+                        const std::function<std::string(std::string_view)> &change) {
+    const std::string wanted = bookText(path);
+    std::string changed;
+    for (size_t at; (at = text.find(wanted)) != text.npos; text.remove_prefix(at + wanted.size())) {
+        const size_t start = text.substr(0, at).rfind(',') + 1; // behind the one before in a list
+        changed.append(text.substr(0, start)).append(change(text.substr(start, at - start)));
+    }
+    return changed.append(text);
 }
 
 // The text is put together from parts that depend on the options.
@@ -404,6 +428,23 @@ Value LAYERNAMEID(CallRecord &call, Value layer, Value book) {
     const Value reference = engineReferenceOf(call, layer);
     return VALUENEWSTRING(call,
                           ObjectText(call, textOption::name).of(reference, engineReferenceOf(call, book)));
+}
+
+std::string withoutOwnPath(std::string_view text, std::string_view ownPath) {
+    return changeBooks(text, ownPath,
+                       [](std::string_view object) { return std::string(object) + bookText(""); });
+}
+std::string withOwnPath(std::string_view kept, std::string_view ownPath) {
+    return changeBooks(kept, "",
+                       [&](std::string_view object) { return std::string(object) + bookText(ownPath); });
+}
+std::string withOwnPath(const CallRecord &call, std::string_view kept, const BookFile &keeper) {
+    const bool isCallersBook = bookBehind(call.book) == &keeper;
+    return changeBooks(kept, "", [&](std::string_view object) {
+        return isCallersBook && !alwaysNamesBook(object)
+                   ? std::string(object.substr(0, object.size() - std::string_view(" of ").size()))
+                   : std::string(object) + bookText(keeper.path);
+    });
 }
 
 // ---- For script values ----

@@ -14,6 +14,8 @@
 
 namespace engine {
 
+struct BookFile;
+
 // An empty path means the client's own book.
 Value CDBVALUENEWBOOKREF(CallRecord &call, std::string_view path);
 // A page or background of a book; kinds and keys are those of navigation.h. A name that is a number is one.
@@ -50,6 +52,15 @@ inline constexpr uint16_t name = 1, // its name in place of the id, and that of 
 Value OBJECTNAME(CallRecord &call, Value object, uint16_t options);
 // The name or number of a page; its book only when that is another one.
 Value LAYERNAMEID(CallRecord &call, Value layer, Value book);
+
+// ---- In the book that keeps them ----
+
+// A kept reference names the book that keeps it by an empty path, so that it holds in each copy of that book.
+// Everywhere else its path stands there. Texts may hold several references, as lists do.
+std::string withoutOwnPath(std::string_view text, std::string_view ownPath);
+std::string withOwnPath(std::string_view kept, std::string_view ownPath);
+// As a call sees them: objects of its own book need no path.
+std::string withOwnPath(const CallRecord &call, std::string_view kept, const BookFile &keeper);
 
 // Lets script values know books, pages and objects from now on.
 void supplyReferences();

@@ -4,9 +4,11 @@
 #include "data/parts.h"
 #include "engine/books/book_file.h"
 #include "engine/classes/object_parts.h"
+#include "engine/clients/object_texts.h"
 #include "engine/resources/resource_fields.h"
 #include "engine/resources/resources.h"
 #include "engine/scripts/object_scripts.h"
+#include "engine/values/stored_values.h"
 #include "platform/machine.h"
 
 #include <algorithm>
@@ -176,6 +178,9 @@ bool writeUserProperties(CallRecord &call, const void *object, WriteBuffer &to) 
     std::vector<UserPropertyBytes> properties =
         userPropertiesOf(call, object, partsOf(object)->userProperties);
     std::erase_if(properties, [](const UserPropertyBytes &each) { return each.name == storedPictures; });
+    const std::string path = bookOfObject(object)->path;
+    for (UserPropertyBytes &each : properties)
+        changeStoredReferences(each.bytes, [&](std::string_view text) { return withOwnPath(text, path); });
     to.putWord(static_cast<uint16_t>(properties.size()));
     if (call.status || properties.empty()) return !call.status;
 
@@ -207,6 +212,7 @@ bool writeUserProperties(CallRecord &call, const void *object, WriteBuffer &to) 
 bool readUserProperties(CallRecord &call, const void *object, ReadBuffer &from) {
     const size_t count = from.count(sizeof(data::UserProperty));
     if (count == 0) return from.isGood();
+    const std::string path = bookOfObject(object)->path;
     const auto list = from.block();
     if (list.size() < sizeof(data::UserPropertyList) + count * sizeof(data::UserProperty)) from.fail();
     for (size_t i = 0; i < count && from.isGood(); ++i) {
@@ -221,6 +227,7 @@ bool readUserProperties(CallRecord &call, const void *object, ReadBuffer &from) 
         } else {
             bytes = takeSized(value, from);
         }
+        changeStoredReferences(bytes, [&](std::string_view text) { return withoutOwnPath(text, path); });
         const std::string_view text(reinterpret_cast<const char *>(name.data()), name.size());
         if (from.isGood() && !setUserPropertyBytes(call, object, partsOf(object)->userProperties,
                                                    text.substr(0, text.find('\0')), bytes))

@@ -3,6 +3,7 @@
 #include "engine/books/book_file.h"
 #include "engine/books/viewers.h"
 #include "engine/classes/near_text.h"
+#include "engine/clients/object_texts.h"
 #include "engine/copying/object_items.h"
 #include "engine/resources/resource_types.h"
 
@@ -22,7 +23,7 @@ bool writeViewer(CallRecord &call, Viewer &viewer, WriteBuffer &to) {
     to.putWord(Viewer::classId);
     to.putRecord(image);
     to.putText(nearText(&viewer, viewer.caption));
-    to.putText(nearText(&viewer, viewer.defaultPage));
+    to.putText(withOwnPath(nearText(&viewer, viewer.defaultPage), bookOfObject(&viewer)->path));
     if (!writeScript(call, &viewer, to) || !writeUserProperties(call, &viewer, to)) return false;
     writeResource(call, &viewer, resourceType::icon, viewer.icon, to);
     writeResource(call, &viewer, resourceType::menuBar, viewer.menuBar, to);
@@ -41,8 +42,9 @@ bool readViewer(CallRecord &call, Viewer &viewer, ReadBuffer &from) {
     written.id = viewer.id;
     viewer = written;
     if (!setNearText(call, &viewer, viewer.caption, from.text()) ||
-        !setNearText(call, &viewer, viewer.defaultPage, from.text()) || !readScript(call, &viewer, from) ||
-        !readUserProperties(call, &viewer, from))
+        !setNearText(call, &viewer, viewer.defaultPage,
+                     withoutOwnPath(from.text(), bookOfObject(&viewer)->path)) ||
+        !readScript(call, &viewer, from) || !readUserProperties(call, &viewer, from))
         return false;
     viewer.icon = readResource(call, &viewer, resourceType::icon, icon, from);
     viewer.menuBar = readResource(call, &viewer, resourceType::menuBar, menuBar, from);

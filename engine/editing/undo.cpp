@@ -194,6 +194,14 @@ bool undo(CallRecord &call, Client client) {
     return status == 0;
 }
 
+std::shared_ptr<UndoLog> takeUndo(Client client) {
+    Thread *const thread = threadOf(client);
+    return thread ? std::exchange(thread->undo, {}) : nullptr;
+}
+void keepUndo(Client client, std::shared_ptr<UndoLog> log) {
+    if (Thread *const thread = threadOf(client)) thread->undo = std::move(log);
+}
+
 int64_t CDBSENDUNDO(CallRecord &call, Client client, uint16_t command) {
     if (!CdbEnterClient(call, client, ClientKind::any) || !showsSomething(context().thread)) return 0;
     switch (command) {

@@ -87,6 +87,10 @@ void closeUndoRecord(Client client);
 void forgetUndo(Client client);
 void forgetUndo(const BookFile &book);
 bool undo(CallRecord &call, Client client);
+// A thread that leaves its book for a copy of it, in which the references to the old one hold, can go on
+// undoing there.
+std::shared_ptr<UndoLog> takeUndo(Client client);
+void keepUndo(Client client, std::shared_ptr<UndoLog> log);
 
 // Commands undo, closeRecord, openGroup and closeGroup.
 int64_t CDBSENDUNDO(CallRecord &call, Client client, uint16_t command);

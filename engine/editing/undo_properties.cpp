@@ -198,13 +198,21 @@ uint16_t kindOf(const ClassRow &row, uint16_t number) {
     }
 }
 
+bool recordProperty(const AnyRequest &set); // of this object alone
+
 class PropertyChange : public Change {
 public:
     PropertyChange(uint16_t kind, Reference object, uint16_t number, OldValue value)
         : Change(kind), object_(std::move(object)), number_(number), value_(std::move(value)) {}
     void undo(CallRecord &call) override {
         const Target object(call, object_);
-        if (object) setBack(call, object.record(), number_, value_);
+        if (!object) return;
+        std::optional<UndoSuspended> membersKept; // who have changes of their own
+        if (classOf(object.record()) == objectClass::Group && !isOfGroupItself(number_)) {
+            recordProperty({call, object.record(), DispatchMode::set, number_, {}, {}});
+            membersKept.emplace();
+        }
+        setBack(call, object.record(), number_, value_);
     }
 
 private:

@@ -143,8 +143,7 @@ bool dissolve(CallRecord &call, Layer &layer, uint32_t id) {
 }
 
 void GroupingChange::undo(CallRecord &call) {
-    call.status = 0;
-    if (!layer_->exists()) return void(fail(call, status::objectNotFound));
+    if (!LayerLoad(call, *layer_)) return;
     if (alone_.empty()) {
         if (!dissolve(call, *layer_, group_)) return;
     } else {

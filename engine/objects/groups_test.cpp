@@ -217,10 +217,12 @@ TEST_F(GroupsTest, MembersKeepTheirProportions) {
     selectObjects(client, {all});
     CDBSETSELECTPROP(call, client, property::fillColor, 77);
     EXPECT_EQ(colors(), "77 77 77 ");
+    const size_t changes = threadOf(client)->undo->changes.size();
     undo();
     EXPECT_EQ(colors(), before) << "each its own, at once";
     undo();
     EXPECT_EQ(colors(), "77 77 77 ");
+    EXPECT_EQ(threadOf(client)->undo->changes.size(), changes);
 }
 
 // Whatever is done, undone and saved, the page is sound, and nothing stays behind in it.

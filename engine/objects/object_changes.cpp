@@ -143,6 +143,7 @@ public:
 
     void undo(CallRecord &call) override {
         RemovedObjects removed;
+        if (!LayerLoad(call, *layer_)) return;
         if (areGone())
             putBack(call, *layer_, removed_);
         else

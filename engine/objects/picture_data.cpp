@@ -72,8 +72,8 @@ uint16_t newLargeBlock(CallRecord &call, const void *object, std::span<const std
 
 bool PictureStoreData(CallRecord &call, Picture &picture, std::span<const std::byte> data, bool pack) {
     std::vector<uint8_t> coded;
-    if (pack) coded = RleEncode(numbers(data));
-    const bool isPacked = pack && coded.size() < data.size();
+    if (pack) coded = RleEncode(numbers(data), data.size());
+    const bool isPacked = !coded.empty();
     const std::span<const std::byte> bytes = isPacked ? std::as_bytes(std::span(coded)) : data;
     uint16_t place = bytes.size() > mostBesideObject ? uint16_t{0} : storeNear(picture, bytes);
     const bool isLarge = !place;

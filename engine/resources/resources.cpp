@@ -3,6 +3,7 @@
 #include "data/records.h"
 #include "engine/clients/clients.h"
 #include "engine/clients/target.h"
+#include "engine/editing/undo.h"
 #include "engine/resources/directory.h"
 #include "engine/resources/filters.h"
 #include "engine/resources/images.h"
@@ -101,7 +102,12 @@ ResourceReference RESMGRCOPY(CallRecord &call, Value book, ResourceReference res
 
 bool RESMGRDELETE(CallRecord &call, ResourceReference resource) {
     Home home(call, resource);
-    if (!home || !home->remove(resource.id)) return false;
+    if (!home) return false;
+    if (!home->remove(resource.id)) {
+        // What could be undone may be the last to use it, and nobody sees that.
+        if (call.status == status::resourceInUse) forgetUndo(home.book());
+        if (!home->remove(resource.id)) return false;
+    }
     tellViews(home.book(), resource.type, resource.id);
     call.status = 0;
     return true;

@@ -79,7 +79,8 @@ TEST_P(CodecTest, DamagedDataIsRefusedOrStaysWithinItsLimits) {
 INSTANTIATE_TEST_SUITE_P(
     All, CodecTest,
     testing::Values(Codec{"Lz", [](std::span<const uint8_t> data) { return *LzEncode(data); }, LzDecode},
-                    Codec{"RunLength", RleEncode, RleDecode}),
+                    Codec{"RunLength", [](std::span<const uint8_t> data) { return RleEncode(data); },
+                          RleDecode}),
     [](const auto &info) { return info.param.name; });
 
 Bytes bytes(std::string_view text) {

@@ -97,12 +97,25 @@ private:
     bool packed_ = false;
 };
 
+std::string folderOf(const std::string &path) {
+    return path.substr(0, path.rfind('\\') + 1);
+}
+
 // A name for a file beside the target that no other program takes at the same time: none has a work file with
 // the number of this one.
+constexpr const char *newFile = "QVNEW";
 std::string ownNameBeside(const std::string &target, const std::string &workFile) {
     constexpr std::string_view beforeNumber = "~OBJ";
-    return target.substr(0, target.rfind('\\') + 1) + "QVNEW" +
-           workFile.substr(workFile.rfind('\\') + 1 + beforeNumber.size());
+    return folderOf(target) + newFile + workFile.substr(folderOf(workFile).size() + beforeNumber.size());
+}
+
+// Of programs that were killed while they wrote a book. Files that somebody has open can't be deleted.
+void removeLeftovers(const std::string &folder) {
+    constexpr int64_t day = 24 * 60 * 60;
+    const int64_t now = platform::toHostTime(platform::dateNow());
+    for (const platform::FoundFile &file : platform::findFiles(folder + newFile + "*.TMP"))
+        if (now - platform::toHostTime(unpackDate(file.modified)) > day)
+            platform::deleteFile(folder + file.name);
 }
 
 bool writeNew(CallRecord &call, OpenBook &source, ServedFile &file, uint32_t type,
@@ -130,6 +143,8 @@ bool writeNew(CallRecord &call, OpenBook &source, ServedFile &file, uint32_t typ
 
 bool copyBook(CallRecord &call, OpenBook &source, std::string_view path, bool overwrite, uint32_t type,
               std::span<const std::byte> program) {
+    if (!source.unnamed && !source.files.book.isInMemory() && FileState(source) != source.lastState)
+        return fail(call, status::damaged); // by others that have written into the file
     ServedFile target;
     if (!target.setPath(path)) return fail(call, status::notFound);
     if (findByWorkFile(target.path())) return fail(call, status::targetIsTemporary);
@@ -149,12 +164,16 @@ bool copyBook(CallRecord &call, OpenBook &source, std::string_view path, bool ov
             return fail(call, call.status == status::fileNotOpened ? status::targetIsOpenBook : call.status);
         target.close();
         if (target.readOnly()) return fail(call, status::readOnlyFile);
+    } else if (platform::isClosed(target.path())) {
+        return fail(call, status::placeClosed);
     }
+    removeLeftovers(folderOf(target.path()));
 
     ServedFile fresh;
     fresh.setPath(ownNameBeside(target.path(), source.files.work.path()));
     if (!fresh.create(call)) return fail(call, exists ? status::fileNotOpened : status::notFound);
-    if (writeNew(call, source, fresh, type, program) && fresh.replace(call, target)) return true;
+    if (writeNew(call, source, fresh, type, program) && fresh.replace(call, target, !program.empty()))
+        return true;
     fresh.remove();
     return false;
 }

@@ -93,7 +93,7 @@ OpenBook *openBook(CallRecord &call, uint32_t type, std::string_view path) {
     if (findByWorkFile(file.path())) return refuse(status::targetIsTemporary);
     if (!startFileServer()) return refuse(status::fileServerNotStarted);
     if (!file.exists()) return refuse(status::fileNotFound);
-    if (!file.open(call)) return nullptr;
+    if (!file.open(call) && !file.openCopy(call)) return nullptr;
 
     FoundHeader found;
     if (!findHeader(call, file, found)) return nullptr;
@@ -107,6 +107,8 @@ OpenBook *openBook(CallRecord &call, uint32_t type, std::string_view path) {
     book->type = type;
     book->readOnly = file.readOnly();
     book->base = found.base;
+    book->lastState = FileState(*book);
+    file.keepInMemory();
     book->area = header.area;
     book->area.formatFlags = 0;
     book->doubtful = header.area.formatFlags & saveInProgress;

@@ -7,9 +7,22 @@
 #include "engine/store/large_blocks.h"
 #include "engine/store/store.h"
 
+#include <array>
 #include <cstdint>
 
 namespace engine {
+
+struct OpenBook;
+
+// By this it is noticed that others have written into the file of a book.
+struct FileState {
+    uint64_t length = 0;
+    std::array<std::byte, sizeof(data::BookHeader)> header = {};
+
+    FileState() = default;
+    explicit FileState(OpenBook &book); // as it is now
+    bool operator==(const FileState &) const = default;
+};
 
 struct OpenBook {
     StoreFile number;
@@ -23,7 +36,8 @@ struct OpenBook {
     void *client = nullptr;
 
     BookFiles files;
-    uint32_t base = 0; // of the header in the file
+    uint32_t base = 0;   // of the header in the file
+    FileState lastState; // when the book was opened or written to
     data::BookHeaderArea area = {};
     FreeSpace::Extent freeList = {}; // where the file has its list of free space
     Directory directory{files.book};

@@ -1,6 +1,7 @@
 #include "engine/store/run_length_codec.h"
 
 #include <algorithm>
+#include <bit>
 #include <cstring>
 
 namespace engine {
@@ -17,11 +18,33 @@ size_t nextBlock(size_t position) {
     return left < smallestBlock ? position + left : position;
 }
 
+// Where the next bytes stand that are worth a run, from a position on; the end when there are none.
+size_t nextRun(std::span<const uint8_t> data, size_t position) {
+    static_assert(shortestRun == 3);
+    const auto eight = [&](size_t at) {
+        uint64_t bytes;
+        std::memcpy(&bytes, &data[at], sizeof bytes);
+        return bytes;
+    };
+    for (; position + 10 <= data.size(); position += 8) {
+        const uint64_t second = eight(position + 1);
+        const uint64_t differ = (eight(position) ^ second) | (second ^ eight(position + 2));
+        // The lowest byte of 0 has the lowest bit here.
+        if (const uint64_t zeros = (differ - 0x0101010101010101) & ~differ & 0x8080808080808080)
+            return position + static_cast<size_t>(std::countr_zero(zeros)) / 8;
+    }
+    while (position + 2 < data.size() &&
+           !(data[position] == data[position + 1] && data[position] == data[position + 2]))
+        ++position;
+    return position + 2 < data.size() ? position : data.size();
+}
+
 } // namespace
 
-std::vector<uint8_t> RleEncode(std::span<const uint8_t> data) {
-    std::vector<uint8_t> coded;
-    size_t block = 0, codes = 0;
+std::vector<uint8_t> RleEncode(std::span<const uint8_t> data, size_t most) {
+    // Plain bytes take a tenth more than before, and each border costs a few.
+    std::vector<uint8_t> coded(std::min(most, data.size() + data.size() / 8 + 64) + longestPlain + 8);
+    size_t end = 0, block = 0, codes = 0;
     const auto closeBlock = [&] {
         if (codes == 0) return;
         coded[block] = static_cast<uint8_t>(codes);
@@ -30,42 +53,38 @@ std::vector<uint8_t> RleEncode(std::span<const uint8_t> data) {
     };
     // Bytes that the next code may take, at least 2.
     const auto room = [&] {
-        size_t left = border - coded.size() % border;
+        size_t left = border - end % border;
         if (codes != 0 && (left < 2 || left == border)) closeBlock();
         if (codes == 0) {
-            block = nextBlock(coded.size());
-            coded.resize(block + 2);
-            left = border - coded.size() % border;
+            block = nextBlock(end);
+            end = block + 2;
+            left = border - end % border;
         }
         ++codes;
         return left;
     };
 
-    size_t plainFrom = 0;
-    const auto flushPlain = [&](size_t end) {
-        while (plainFrom < end) {
-            const size_t length = std::min({end - plainFrom, longestPlain, room() - 1});
-            coded.push_back(static_cast<uint8_t>(plainBase + length));
-            coded.insert(coded.end(), &data[plainFrom], &data[plainFrom] + length);
-            plainFrom += length;
-        }
-    };
     for (size_t position = 0; position < data.size();) {
-        size_t run = 1;
-        while (run < longestRun && position + run < data.size() && data[position + run] == data[position])
-            ++run;
-        if (run >= shortestRun) {
-            flushPlain(position);
-            room();
-            coded.push_back(static_cast<uint8_t>(run - shortestRun));
-            coded.push_back(data[position]);
-            plainFrom = position + run;
+        const size_t run = nextRun(data, position);
+        while (position < run) {
+            if (end >= most) return {};
+            const size_t length = std::min({run - position, longestPlain, room() - 1});
+            coded[end++] = static_cast<uint8_t>(plainBase + length);
+            std::copy_n(&data[position], length, &coded[end]);
+            end += length;
+            position += length;
         }
-        position += run;
+        if (position == data.size()) break;
+        if (end >= most) return {};
+        while (position < data.size() && position - run < longestRun && data[position] == data[run])
+            ++position;
+        room();
+        coded[end++] = static_cast<uint8_t>(position - run - shortestRun);
+        coded[end++] = data[run];
     }
-    flushPlain(data.size());
     closeBlock();
-    return coded;
+    coded.resize(end);
+    return end < most ? std::move(coded) : std::vector<uint8_t>();
 }
 
 std::optional<size_t> RleDecode(std::span<const uint8_t> coded, std::span<uint8_t> destination) {

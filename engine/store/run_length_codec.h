@@ -15,7 +15,8 @@
 
 namespace engine {
 
-std::vector<uint8_t> RleEncode(std::span<const uint8_t> data);
+// Empty when the coded data would not be shorter than `most`.
+std::vector<uint8_t> RleEncode(std::span<const uint8_t> data, size_t most = SIZE_MAX);
 
 // The number of bytes decoded; nothing when the data is damaged or does not fit the destination.
 std::optional<size_t> RleDecode(std::span<const uint8_t> coded, std::span<uint8_t> destination);

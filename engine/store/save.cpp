@@ -103,17 +103,8 @@ bool saveParts(CallRecord &call, OpenBook &book, NewHomes &homes, bool damaged, 
            book.files.book.flush(call);
 }
 
-} // namespace
-
-bool saveBook(CallRecord &call, OpenBook &book) {
+bool writeChanges(CallRecord &call, OpenBook &book) {
     ServedFile &file = book.files.book;
-    if (book.unnamed) return fail(call, status::neverSaved);
-    if (book.readOnly) return fail(call, status::readOnlyFile);
-    if (!book.changed) return file.exists() || fail(call, status::readWriteFailure);
-    // Otherwise the new book would go to a file that nobody finds any more.
-    if (!file.hasItsName()) return fail(call, status::readWriteFailure);
-    if (!packForSave(call, book)) return false;
-
     const uint64_t oldLength = file.length();
     const std::optional<FreeSpace> free = freeSpaceOf(book);
     if (book.doubtful && free && allSegmentsAreSound(book)) book.doubtful = false;
@@ -141,6 +132,31 @@ bool saveBook(CallRecord &call, OpenBook &book) {
     book.changed = false;
     startWorkFile(ignored, book); // the book is saved, whatever becomes of the empty work file
     return true;
+}
+
+// Whether the file is still the one that the open book knows. Others can put a new file in its place, which
+// would leave the saved book where nobody finds it, or write into it: then nothing lies where the book has
+// it.
+bool hasItsFile(OpenBook &book) {
+    return book.files.book.hasItsName() && FileState(book) == book.lastState;
+}
+
+} // namespace
+
+FileState::FileState(OpenBook &book) : length(book.files.book.length()) {
+    CallRecord ignored;
+    book.files.book.readFromDisk(ignored, book.base, header.data(), header.size());
+}
+
+bool saveBook(CallRecord &call, OpenBook &book) {
+    if (book.unnamed) return fail(call, status::neverSaved);
+    if (book.readOnly) return fail(call, status::readOnlyFile);
+    if (!book.changed) return book.files.book.exists() || fail(call, status::readWriteFailure);
+    if (!hasItsFile(book)) return fail(call, status::changedByOthers);
+    if (!packForSave(call, book)) return false;
+    const bool saved = writeChanges(call, book);
+    book.lastState = FileState(book);
+    return saved;
 }
 
 } // namespace engine

@@ -9,6 +9,8 @@ namespace engine {
 
 using namespace platform;
 
+constexpr uint64_t mostInMemory = 4 << 20;
+
 bool ServedFile::setPath(std::string_view path) {
     close();
     OpenFileRecord record;
@@ -48,6 +50,14 @@ bool ServedFile::open(CallRecord &call) {
     return open(call, OF_SHARE_DENY_WRITE | (readOnly_ ? OF_READ : OF_READWRITE));
 }
 
+bool ServedFile::openCopy(CallRecord &call) {
+    readOnly_ = true;
+    request_.handle = OpenCopy(request_.path);
+    call.status = 0;
+    if (request_.handle != noFile) return true;
+    return fail(call, lastFileError() == diskFull ? status::noRoomForTemporaryFiles : status::fileNotOpened);
+}
+
 bool ServedFile::openToRead(CallRecord &call) {
     return open(call, OF_SHARE_DENY_NONE | OF_READ);
 }
@@ -58,6 +68,7 @@ bool ServedFile::create(CallRecord &call) {
 }
 
 void ServedFile::close() {
+    kept_.clear();
     if (request_.handle != noFile) askFileServer(closeRequest, request_);
 }
 
@@ -88,12 +99,35 @@ bool ServedFile::transfer(CallRecord &call, unsigned code, uint64_t position, vo
     return true;
 }
 
+void ServedFile::keepInMemory() {
+    CallRecord ignored;
+    const uint64_t size = length();
+    if (size > mostInMemory) return;
+    kept_.resize(size);
+    if (!readFromDisk(ignored, 0, kept_.data(), size)) kept_.clear();
+}
+
 bool ServedFile::read(CallRecord &call, uint64_t position, void *buffer, uint64_t count) {
+    if (!isInMemory()) return readFromDisk(call, position, buffer, count);
+    if (position > kept_.size() || count > kept_.size() - position)
+        return fail(call, status::readWriteFailure);
+    std::copy_n(kept_.begin() + static_cast<ptrdiff_t>(position), count, static_cast<std::byte *>(buffer));
+    return true;
+}
+
+bool ServedFile::readFromDisk(CallRecord &call, uint64_t position, void *buffer, uint64_t count) {
     return transfer(call, readRequest, position, buffer, count);
 }
 
 bool ServedFile::write(CallRecord &call, uint64_t position, const void *buffer, uint64_t count) {
-    return transfer(call, writeRequest, position, const_cast<void *>(buffer), count);
+    if (!transfer(call, writeRequest, position, const_cast<void *>(buffer), count)) return false;
+    if (position + count > mostInMemory) kept_.clear();
+    if (isInMemory()) {
+        kept_.resize(std::max<uint64_t>(kept_.size(), position + count));
+        std::copy_n(static_cast<const std::byte *>(buffer), count,
+                    kept_.begin() + static_cast<ptrdiff_t>(position));
+    }
+    return true;
 }
 
 bool ServedFile::check(CallRecord &call, bool done) {
@@ -105,12 +139,14 @@ bool ServedFile::flush(CallRecord &call) {
 }
 
 bool ServedFile::cut(CallRecord &call, uint64_t length) {
-    return check(call, SetFileLength(request_.handle, length));
+    if (!check(call, SetFileLength(request_.handle, length))) return false;
+    if (isInMemory()) kept_.resize(length);
+    return true;
 }
 
-bool ServedFile::replace(CallRecord &call, const ServedFile &old) {
+bool ServedFile::replace(CallRecord &call, const ServedFile &old, bool isProgram) {
     close();
-    return check(call, ReplaceFile(path(), old.path()));
+    return check(call, ReplaceFile(path(), old.path(), isProgram));
 }
 
 uint64_t ServedFile::length() {

@@ -4,6 +4,7 @@
 #include "engine/store/file_server.h"
 
 #include <string_view>
+#include <vector>
 
 namespace engine {
 
@@ -24,18 +25,25 @@ public:
 
     // Keeps others from writing. A file that must not be written is opened for reading alone.
     bool open(CallRecord &call);
+    // What is in it now, for reading alone, when another program has it open for writing.
+    bool openCopy(CallRecord &call);
     bool openToRead(CallRecord &call); // beside anybody who has it open
     bool create(CallRecord &call);     // new or emptied, and open
     void close();
     void remove();
     bool readOnly() const { return readOnly_; }
 
+    // From now on a small file is read from memory: when others write into it, nothing is lost.
+    void keepInMemory();
+    bool isInMemory() const { return !kept_.empty(); }
+
     bool read(CallRecord &call, uint64_t position, void *buffer, uint64_t count);
+    bool readFromDisk(CallRecord &call, uint64_t position, void *buffer, uint64_t count);
     bool write(CallRecord &call, uint64_t position, const void *buffer, uint64_t count);
     bool flush(CallRecord &call); // what has been written is on the disk
     bool cut(CallRecord &call, uint64_t length);
     // Takes the place of another file. That one is the old file or this one, whatever happens.
-    bool replace(CallRecord &call, const ServedFile &old);
+    bool replace(CallRecord &call, const ServedFile &old, bool isProgram);
     uint64_t length();
 
 private:
@@ -47,6 +55,7 @@ private:
 
     FileServerRequest request_;
     bool readOnly_ = false;
+    std::vector<std::byte> kept_;
 };
 
 } // namespace engine

@@ -9,6 +9,8 @@
 #include "platform/machine_test_fixture.h"
 
 #include <cstring>
+#include <fstream>
+#include <functional>
 #include <map>
 #include <random>
 #include <thread>
@@ -38,6 +40,19 @@ protected:
         const platform::File file = platform::_lcreat(path, 0);
         platform::WriteAt(file, 0, bytes.data(), bytes.size());
         platform::_lclose(file);
+    }
+
+    // While this program waits.
+    void inAnotherProgram(const std::function<void(CallRecord &)> &work) {
+        std::thread([&] {
+            platform::MachineOptions options = testOptions();
+            options.root = options.temporary = folder();
+            options.settings = settings();
+            platform::Machine other(options);
+            const platform::TaskHere here(other);
+            CallRecord theirs;
+            work(theirs);
+        }).join();
     }
 
     Bytes fileBytes(std::string_view path) {
@@ -220,20 +235,6 @@ TEST_F(StoreTest, EveryRefusalHasItsStatus) {
     ASSERT_EQ(workFiles.size(), 2u);
     EXPECT_FALSE(OBJFILEOPEN(call, currentBookType, "C:\\" + workFiles[0].name));
     EXPECT_EQ(call.status, status::targetIsTemporary);
-
-    // Another machine has the book open.
-    uint8_t status = 0;
-    std::thread([&] {
-        platform::MachineOptions options = testOptions();
-        options.root = options.temporary = folder();
-        options.settings = settings();
-        platform::Machine other(options);
-        const platform::TaskHere here(other);
-        CallRecord theirs;
-        OBJFILEOPEN(theirs, currentBookType, path);
-        status = theirs.status;
-    }).join();
-    EXPECT_EQ(status, status::fileNotOpened);
 
     // Numbers, sizes and counts at their limits.
     EXPECT_EQ(OBJGETHDRLONG(call, book, 238), 0u);
@@ -575,11 +576,53 @@ TEST_F(KillTest, ABookOfWhichAnotherHasTakenTheNameIsNotSaved) {
     std::rename(host.c_str(), (host + ".away").c_str());
     writeFile(path, original);
     EXPECT_FALSE(saveStoreFile(call, changed.file));
-    EXPECT_EQ(call.status, status::readWriteFailure);
+    EXPECT_EQ(call.status, status::changedByOthers);
     EXPECT_TRUE(fileBytes(path) == original);
     EXPECT_TRUE(OBJFILECOPY(call, changed.file, "C:\\OTHER.QVN", true, currentBookType));
     OBJFILECLOSE(call, changed.file, true);
     expectOneOf("C:\\OTHER.QVN", {newBook});
+}
+
+TEST_F(KillTest, ABookThatAnotherProgramHasOpenCanBeRead) {
+    ASSERT_NO_FATAL_FAILURE(makeBook());
+    ASSERT_NO_FATAL_FAILURE(changeBook());
+    inAnotherProgram([&](CallRecord &theirs) {
+        Model seen = old;
+        seen.file = OBJFILEOPEN(theirs, currentBookType, path);
+        ASSERT_TRUE(seen.file) << int{theirs.status};
+        seen.expectAll();
+        EXPECT_EQ(ObjFileName(theirs, seen.file), path);
+        OBJNEWSEG(theirs, seen.file, 1000, 10);
+        EXPECT_FALSE(saveStoreFile(theirs, seen.file));
+        EXPECT_EQ(theirs.status, status::readOnlyFile);
+        EXPECT_TRUE(OBJFILECOPY(theirs, seen.file, "C:\\OTHER.QVN", true, currentBookType));
+        EXPECT_TRUE(OBJFILECLOSE(theirs, seen.file, true));
+    });
+    EXPECT_TRUE(OBJFILECLOSE(call, changed.file, false));
+    expectOneOf(path, {newBook});
+}
+
+TEST_F(KillTest, ABookIntoWhichOthersHaveWrittenIsSavedUnderAnotherName) {
+    ASSERT_NO_FATAL_FAILURE(makeBook());
+    const Bytes original = fileBytes(path);
+    Bytes longer = original, otherHeader = original;
+    longer.push_back(std::byte(0));
+    reinterpret_cast<data::BookHeader *>(otherHeader.data())->rootPosition = 0x500;
+    const Bytes cut(original.begin(), original.begin() + 1000);
+    for (const Bytes &written : {longer, otherHeader, cut, Bytes()}) {
+        ASSERT_NO_FATAL_FAILURE(changeBook());
+        ASSERT_TRUE(saveStoreFile(call, changed.file));
+        OBJTOUCH(Locked<>(call, changed.file, changed.records.begin()->first).get());
+        std::ofstream(platform::hostPath(path), std::ios::binary)
+            .write(reinterpret_cast<const char *>(written.data()), static_cast<long>(written.size()));
+        EXPECT_FALSE(saveStoreFile(call, changed.file));
+        EXPECT_EQ(call.status, status::changedByOthers);
+        EXPECT_TRUE(fileBytes(path) == written);
+        EXPECT_TRUE(OBJFILECOPY(call, changed.file, "C:\\OTHER.QVN", true, currentBookType));
+        OBJFILECLOSE(call, changed.file, true);
+        expectOneOf("C:\\OTHER.QVN", {newBook});
+        writeFile(path, original);
+    }
 }
 
 // Books can come with the mark of an interrupted save, which older versions left.
@@ -634,6 +677,27 @@ TEST_F(KillTest, TheTargetOfACopyIsTheOldOrTheNewFile) {
         }
         expectOneOf("C:\\TARGET.QVN", {newBook});
     }
+}
+
+TEST_F(StoreTest, WhatKilledProgramsLeftGoesAfterADay) {
+    const auto leave = [&](const char *name, platform::DateTime modified) {
+        writeFile(name, Bytes(10));
+        const platform::File file = platform::_lopen(name, platform::OF_READ);
+        platform::setFileDate(file, packDate(modified));
+        return file;
+    };
+    const platform::DateTime old{.year = 1999, .month = 12, .day = 30},
+        late{.year = 2000, .month = 1, .day = 1};
+    platform::_lclose(leave("C:\\QVNEW1.TMP", old));
+    platform::_lclose(leave("C:\\QVNEW2.TMP", late));
+    const platform::File used = leave("C:\\QVNEW3.TMP", old);
+    const StoreFile file = newStoreFile(call, currentBookType);
+    EXPECT_TRUE(OBJFILECOPY(call, file, "C:\\BOOK.QVN", true, currentBookType));
+    OBJFILECLOSE(call, file, true);
+    platform::_lclose(used);
+    std::string left;
+    for (const platform::FoundFile &found : platform::findFiles("C:\\*.TMP")) left += found.name + " ";
+    EXPECT_EQ(left, "QVNEW2.TMP QVNEW3.TMP ");
 }
 
 TEST_F(KillTest, AFullDiskLosesNothing) {

@@ -19,6 +19,10 @@ using data::StoredForm;
 
 constexpr unsigned deepest = 500; // arrays in arrays
 
+void writeText(StoredWriter &writer, const std::string &text) {
+    writer.put(static_cast<uint16_t>(text.size()));
+    writer.put(std::as_bytes(std::span(text.c_str(), text.size() + 1)));
+}
 bool writeText(CallRecord &call, StoredWriter &writer, Value value) {
     std::string text;
     if (!appendText(call, text, value)) return false;
@@ -26,8 +30,7 @@ bool writeText(CallRecord &call, StoredWriter &writer, Value value) {
         CDBSETPLERR(call, errorNumber::textTooLong);
         return false;
     }
-    writer.put(static_cast<uint16_t>(text.size()));
-    writer.put(std::as_bytes(std::span(text.c_str(), text.size() + 1)));
+    writeText(writer, text);
     return true;
 }
 
@@ -110,6 +113,24 @@ std::vector<std::byte> ValueWriteStored(CallRecord &call, Value value) {
     StoredWriter writer;
     if (!writeValue(call, writer, value)) return {};
     return std::move(writer.bytes);
+}
+
+bool mayReferToBooks(Value value) {
+    return value.isObject() || value.isEngineReference() || value.type() == valueType::stack;
+}
+
+void changeStoredReferences(std::vector<std::byte> &stored,
+                            const std::function<std::string(std::string_view)> &change) {
+    StoredReader reader(stored);
+    const auto type = reader.get<uint16_t>();
+    if (type > valueType::propertyEnumeration || !mayReferToBooks({static_cast<TypeCode>(type), 0})) return;
+    const auto text = readText(reader);
+    const std::string changed = text ? change(*text) : std::string();
+    if (!text || changed == *text || changed.size() > longestText) return;
+    StoredWriter writer;
+    writer.put(type);
+    writeText(writer, changed);
+    stored = std::move(writer.bytes);
 }
 
 StoredValue ValueReadStored(CallRecord &call, std::span<const std::byte> stored) {

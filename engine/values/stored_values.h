@@ -8,7 +8,10 @@
 #include "engine/call_record.h"
 
 #include <cstddef>
+#include <functional>
 #include <span>
+#include <string>
+#include <string_view>
 #include <vector>
 
 namespace engine {
@@ -22,5 +25,10 @@ struct StoredValue {
     size_t size = 0;
 };
 StoredValue ValueReadStored(CallRecord &call, std::span<const std::byte> stored);
+
+bool mayReferToBooks(Value value); // a reference, or a list, which may hold some
+// Changes the text of such a value in its stored form; all others stay.
+void changeStoredReferences(std::vector<std::byte> &stored,
+                            const std::function<std::string(std::string_view)> &change);
 
 } // namespace engine

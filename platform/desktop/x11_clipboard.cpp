@@ -112,11 +112,11 @@ private:
 
     // ---- From others ----
 
-    // Takes an event out of the queue, past all others, before somebody else has waited too long for us.
+    // Takes an event out of the queue, past all others, before the user has waited too long.
     template<class Test>
-    bool awaitEvent(Test test) {
+    bool awaitEvent(Test test, std::chrono::seconds patience) {
         using Clock = std::chrono::steady_clock;
-        const auto end = Clock::now() + std::chrono::seconds(1);
+        const auto end = Clock::now() + patience;
         const auto check = [](Display *, XEvent *event, XPointer test) -> int {
             return (*reinterpret_cast<Test *>(test))(*event);
         };
@@ -159,6 +159,8 @@ private:
 
     std::string ask(Atom target) {
         const IgnoredErrors ignored(display_);
+        // Whoever is there says at once what there is, but a long document has to be made first.
+        const std::chrono::seconds patience(target == targets_ ? 1 : 5);
         XDeleteProperty(display_, window_, property_);
         XConvertSelection(display_, clipboard_, target, property_, window_, CurrentTime);
         bool hasAnswer = false;
@@ -169,7 +171,7 @@ private:
             hasAnswer = event.xselection.property != None;
             return true;
         };
-        if (!awaitEvent(isAnswer) || !hasAnswer) return "";
+        if (!awaitEvent(isAnswer, patience) || !hasAnswer) return "";
         const Answer first = takeAnswer();
         if (first.type != pieces_) return first.bytes;
         // It comes piece by piece, and ends with an empty one.
@@ -177,7 +179,7 @@ private:
             return event.type == PropertyNotify && event.xproperty.window == window_ &&
                    event.xproperty.atom == property_ && event.xproperty.state == PropertyNewValue;
         };
-        for (std::string bytes; awaitEvent(isPiece);) {
+        for (std::string bytes; awaitEvent(isPiece, patience);) {
             const Answer piece = takeAnswer();
             if (piece.type == None) continue; // the event was older than the last piece
             if (piece.bytes.empty()) return bytes;
@@ -266,7 +268,7 @@ private:
                property_ = atom("QUORVANE_CLIPBOARD");
     std::vector<Atom> atoms_; // of formNames
     std::vector<Delivery> deliveries_;
-    int firstEvent_ = 0;      // of the extension that tells who has copied something
+    int firstEvent_ = 0; // of the extension that tells who has copied something
     bool tellsNews_ = false, isNew_ = true;
 };
 

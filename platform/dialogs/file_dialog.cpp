@@ -58,7 +58,7 @@ void fillIn(OPENFILENAME &record, std::string path) {
 }
 
 std::string withExtension(std::string path, const std::string &extension) {
-    if (!extension.empty() && path.find('.', nameStart(path)) == path.npos) path += "." + extension;
+    if (!extension.empty() && !hasExtension(path)) path += "." + extension;
     return path;
 }
 

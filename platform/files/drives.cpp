@@ -114,6 +114,13 @@ Place locate(std::string_view name) {
     return place;
 }
 
+std::string nameAmongSettings(const Place &place) {
+    const size_t name = place.host.rfind('/') + 1;
+    return followLinks(place.host.substr(0, name)) == followLinks(shared<FileSystem>().settings())
+               ? fromUtf8(place.host.substr(name))
+               : "";
+}
+
 std::string fullPath(std::string_view name) {
     return locate(name).path;
 }
@@ -121,6 +128,17 @@ std::string fullPath(std::string_view name) {
 bool isValidName(std::string_view name) {
     const Place place = locate(name);
     return place.drive && place.valid;
+}
+
+bool hasExtension(std::string_view name) {
+    constexpr size_t longest = 4;
+    const size_t dot = name.find_last_of(".\\/:");
+    if (dot == name.npos || name[dot] != '.') return false;
+    const std::string_view extension = name.substr(dot + 1);
+    const auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
+    const auto isLetter = [](char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); };
+    return !extension.empty() && extension.size() <= longest && !std::ranges::all_of(extension, isDigit) &&
+           std::ranges::all_of(extension, [&](char c) { return isDigit(c) || isLetter(c); });
 }
 
 std::string hostPath(std::string_view name) {

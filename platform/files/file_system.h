@@ -54,6 +54,8 @@ struct Place {
 };
 Place locate(std::string_view name);
 
+// The name of a file in the settings folder; empty: it lies elsewhere.
+std::string nameAmongSettings(const Place &place);
 std::string homeFolder(); // of the user, on the host
 
 // Remembers a code for lastFileError(), and answers it.

@@ -3,6 +3,7 @@
 #include "platform/files/file_system.h"
 #include "platform/files/leftovers.h"
 #include "platform/handle_table.h"
+#include "platform/ini.h"
 #include "platform/machine.h"
 #include "platform/machine/machine_inside.h"
 #include "platform/modules.h"
@@ -49,6 +50,7 @@ struct OpenedFile {
     const Claim claim;
     dev_t device = 0;
     ino_t number = 0;
+    uint64_t runs = 0;    // so many bytes from the start on, if the host's user started it
     bool isNew = false;   // its name may not be on the disk yet
     bool changed = false; // since it was opened or dated
 };
@@ -115,12 +117,40 @@ std::vector<std::string> searchFolders() {
     return folders;
 }
 
+constexpr mode_t startMarks = 0111;
+
+uint64_t runningPart(int descriptor, const struct stat &facts) {
+    if (!(facts.st_mode & startMarks)) return 0;
+    // A book that was saved as a program begins like this, and what runs ends before the book.
+    constexpr std::string_view bookProgram = "MZ=";
+    char start[bookProgram.size()] = {};
+    const bool isBook = pread(descriptor, start, sizeof start, 0) == sizeof start &&
+                        std::string_view(start, sizeof start) == bookProgram;
+    return isBook ? 0x2000 : UINT64_MAX;
+}
+
+// Nobody shall start by mistake what a book has written: where it changes what runs, the file is no program
+// any more.
+void changedFrom(OpenedFile &opened, uint64_t position) {
+    opened.changed = true;
+    if (position >= opened.runs) return;
+    opened.runs = 0;
+    struct stat facts;
+    if (fstat(opened.descriptor, &facts) == 0) fchmod(opened.descriptor, facts.st_mode & 07777 & ~startMarks);
+}
+
+// One of the system's own settings is a secret (ini.h), so they are read by their keys alone.
+bool holdsSecret(const Place &place) {
+    return place.path.ends_with('\\' + std::string(settingsFile)) && !nameAmongSettings(place).empty();
+}
+
 File open(const Place &place, unsigned mode) {
     const bool create = mode & OF_CREATE;
     const bool write = create || (mode & 3) != OF_READ;
     if (place.error || (!place.exists && !create))
         return fileError(place.error ? place.error : fileNotFound), noFile;
     if (const int refused = write ? mayChange(place) : 0) return fileError(refused), noFile;
+    if (holdsSecret(place)) return fileError(accessDenied), noFile;
 
     // Not blocking: the name may be that of a pipe. Locks need a file that is open for reading, too.
     const int flags =
@@ -138,6 +168,7 @@ File open(const Place &place, unsigned mode) {
         return fileError(accessDenied), noFile;
     opened->device = facts.st_dev;
     opened->number = facts.st_ino;
+    if (write) opened->runs = runningPart(descriptor, facts);
     opened->isNew = !place.exists;
     if (!claim(*opened)) return fileError(sharingViolation), noFile;
     const File file = add(std::move(opened));
@@ -167,7 +198,7 @@ int64_t write(OpenedFile &opened, uint64_t position, const void *buffer, size_t 
         done += n;
     }
     if (done < length) fileError(diskFull);
-    opened.changed = true;
+    changedFrom(opened, position);
     return static_cast<int64_t>(done);
 }
 
@@ -204,6 +235,11 @@ int mayChange(const Place &place) {
     if (shared<WriteGuard>().ended()) return writeFault;
     if (place.drive->readOnly) return writeProtected;
     return isProtected(place.host) ? accessDenied : 0;
+}
+
+bool isClosed(std::string_view name) {
+    const Place place = locate(name);
+    return !place.error && mayChange(place);
 }
 
 bool isHeldOpen(const Place &place) {
@@ -263,6 +299,27 @@ File _lcreat(std::string_view name, unsigned attributes) {
     const File file = open(locate(name), OF_CREATE | OF_READWRITE);
     if (file != noFile && attributes & readOnlyFile) setAttributes(name, attributes);
     return file;
+}
+
+File OpenCopy(std::string_view name) {
+    const Place place = locate(name);
+    if (place.error || !place.exists) return fileError(place.error ? place.error : fileNotFound), noFile;
+    std::string copy = shared<FileSystem>().temporary() + "/copy-XXXXXX";
+    const int descriptor = mkostemp(copy.data(), O_CLOEXEC);
+    if (descriptor < 0) return fileErrorOfHost(), noFile;
+    auto opened = std::make_unique<OpenedFile>(descriptor, place.path, claimOf(OF_READ));
+    std::error_code error;
+    bool isWhole = false;
+    for (int tries = 0; tries < 5 && !isWhole && !error; ++tries) {
+        const auto before = std::filesystem::last_write_time(place.host, error);
+        std::filesystem::copy_file(place.host, copy, std::filesystem::copy_options::overwrite_existing,
+                                   error);
+        isWhole = !error && std::filesystem::last_write_time(place.host, error) == before;
+    }
+    unlink(copy.c_str()); // it lasts as long as it is open
+    if (isWhole) return add(std::move(opened));
+    errno = error ? error.value() : EBUSY;
+    return fileErrorOfHost(), noFile;
 }
 
 File openBytes(std::span<const std::byte> bytes) {
@@ -359,7 +416,7 @@ bool SetFileLength(File file, uint64_t length) {
     if (!shared<WriteGuard>().allow({WriteStep::setLength, opened->path, 0, length}, opened->descriptor))
         return false;
     if (ftruncate(opened->descriptor, static_cast<off_t>(length))) return fileErrorOfHost(), false;
-    opened->changed = true;
+    changedFrom(*opened, length);
     return true;
 }
 
@@ -409,7 +466,7 @@ bool FlushFile(File file) {
     return true;
 }
 
-bool ReplaceFile(std::string_view fromName, std::string_view toName) {
+bool ReplaceFile(std::string_view fromName, std::string_view toName, bool isProgram) {
     const Place from = locate(fromName), to = locate(toName);
     if (from.error || !from.exists) return fileError(from.error ? from.error : fileNotFound), false;
     if (to.error) return fileError(to.error), false;
@@ -426,10 +483,9 @@ bool ReplaceFile(std::string_view fromName, std::string_view toName) {
     const bool readOnly = replaces && !(old.st_mode & 0222);
     const bool lasting = !readOnly && flush(descriptor, from.path);
     if (lasting && fstat(descriptor, &fresh) == 0) {
-        mode_t mode = replaces ? old.st_mode : fresh.st_mode;
-        // Here a program is known by its name, by the host's users through this mark.
-        if (to.path.ends_with(".EXE")) mode |= (mode & 0444) >> 2;
-        fchmod(descriptor, mode & 07777);
+        mode_t mode = (replaces ? old.st_mode : fresh.st_mode) & 07777 & ~startMarks;
+        if (isProgram) mode |= (mode & 0444) >> 2;
+        fchmod(descriptor, mode);
     }
     close(descriptor);
     if (readOnly) return fileError(accessDenied), false;

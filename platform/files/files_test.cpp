@@ -88,6 +88,16 @@ TEST_F(FilesTest, NewFilesKeepTheirLetters) {
     EXPECT_EQ(stat((folder() + "/Mixed.txt").c_str(), &facts), 0);
     EXPECT_EQ(read("mixed.txt"), "3");
     EXPECT_EQ(_lcreat("a*b", 0), noFile);
+    // Also after the name has been looked at, and when it gets its extension later.
+    EXPECT_TRUE(write(fullPath("Dr. Miller") + ".txt", "4"));
+    EXPECT_EQ(stat((folder() + "/Dr. Miller.txt").c_str(), &facts), 0);
+}
+
+TEST_F(FilesTest, UsersKnowWhatAnExtensionIs) {
+    for (const char *name : {"tools.sbk", "C:\\A.B\\LIST.CSV", "song.mp3"})
+        EXPECT_TRUE(hasExtension(name)) << name;
+    for (const char *name : {"Dr. Miller", "page 1.2", "A.B\\C", "end.", "letter to Mr.Miller", "none"})
+        EXPECT_FALSE(hasExtension(name)) << name;
 }
 
 TEST_F(FilesTest, PositionsAndLengths) {

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cstring>
 #include <ctime>
+#include <deque>
 #include <vector>
 
 #include <dirent.h>
@@ -117,7 +118,30 @@ struct KnownFolder {
 };
 struct KnownFolders {
     std::map<std::string, KnownFolder> byPath;
+    std::deque<std::string> newNames; // the latest ones with small letters, as they were written
 };
+
+bool isCapital(std::string_view name) {
+    return AnsiUpper(name) == name;
+}
+
+std::string *findNewName(std::string_view capitals) {
+    auto &names = shared<KnownFolders>().newNames;
+    const auto found =
+        std::ranges::find(names, capitals, [](const std::string &name) { return AnsiUpper(name); });
+    return found == names.end() ? nullptr : &*found;
+}
+
+void rememberNewName(std::string_view name) {
+    constexpr size_t most = 16;
+    if (std::string *const known = findNewName(AnsiUpper(name))) {
+        *known = name;
+        return;
+    }
+    auto &names = shared<KnownFolders>().newNames;
+    if (names.size() == most) names.pop_back();
+    names.emplace_front(name);
+}
 
 } // namespace
 
@@ -155,10 +179,15 @@ std::string shownName(const std::string &folder, const std::string &host) {
     return !found || *found == host ? shown : escaped(host);
 }
 
-// As it was given, but small when it was given all in capitals.
 std::string newName(std::string_view part) {
     if (std::string host = unescaped(part); !host.empty()) return host;
-    return toUtf8(AnsiUpper(part) == part ? AnsiLower(part) : std::string(part));
+    // An extension may have been added since.
+    const std::string_view withoutExtension = part.substr(0, part.rfind('.'));
+    for (const std::string_view known : {part, withoutExtension})
+        if (const std::string *const written = isCapital(known) ? findNewName(known) : nullptr)
+            return toUtf8(*written + AnsiLower(part.substr(known.size())));
+    if (!isCapital(withoutExtension)) rememberNewName(part);
+    return toUtf8(isCapital(part) ? AnsiLower(part) : std::string(part));
 }
 
 bool canBeNew(std::string_view part) {

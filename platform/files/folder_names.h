@@ -21,7 +21,7 @@ const FolderNames &listFolder(const std::string &folder);
 std::optional<std::string> findName(const std::string &folder, std::string_view part);
 // The canonical name of a file that is in a folder or about to be.
 std::string shownName(const std::string &folder, const std::string &host);
-// The host name of a new file.
+// The host name of a new file: as it was last written, since canonical names have no small letters.
 std::string newName(std::string_view part);
 bool canBeNew(std::string_view part);
 

@@ -11,8 +11,10 @@
 #include <algorithm>
 #include <climits>
 #include <cstdlib>
+#include <fstream>
 #include <sstream>
 
+#include <sys/stat.h>
 #include <unistd.h>
 
 namespace platform {
@@ -39,21 +41,33 @@ bool isInOrEqual(const std::string &host, const std::string &folder) {
     return (host + '/').starts_with(folder + '/');
 }
 
-// How much of a path the user has shown to this program: up to a drive or the folder of temporary files, or
-// as far as it leads towards the folder where the program was started.
+// How much of a path the user has shown to this program: up to a drive, the folder of temporary files or the
+// folder where the program was started. Those that hold the settings of all programs are not shown by that.
 size_t shownLength(const std::string &host) {
     const FileSystem &system = shared<FileSystem>();
     const Drive *drive = system.holding(host);
     size_t length = drive ? drive->folder.size() : 0;
     for (const std::string &temporary : {system.temporary(), followLinks(system.temporary())})
         if (isInOrEqual(host, temporary)) length = std::max(length, temporary.size());
-    const std::string started = system.startedIn() + '/', path = host + '/';
-    const auto differs = std::mismatch(path.begin(), path.end(), started.begin(), started.end()).first;
-    return std::max(length, path.rfind('/', static_cast<size_t>(differs - path.begin()) - 1));
+    const std::string &started = system.startedIn();
+    const bool isForSettings =
+        started.ends_with("/.config") || started.ends_with("/.local") || started.ends_with("/.local/share");
+    if (!isForSettings && isInOrEqual(host, started)) length = std::max(length, started.size());
+    return length;
 }
 
 bool isHidden(const std::string &host) {
     return host.find("/.", shownLength(host)) != std::string::npos;
+}
+
+// What the host's user can start: only the mark of the file counts, and how it begins.
+bool isProgram(const std::string &host) {
+    struct stat facts;
+    if (stat(host.c_str(), &facts) || !S_ISREG(facts.st_mode) || !(facts.st_mode & 0111)) return false;
+    char start[4] = {};
+    std::ifstream(host, std::ios::binary).read(start, sizeof start);
+    const std::string_view begins(start, sizeof start);
+    return begins.starts_with("#!") || begins == "\177ELF";
 }
 
 } // namespace
@@ -120,7 +134,7 @@ std::string followLinks(const std::string &host) {
 bool isProtected(const std::string &host) {
     const FileSystem &system = shared<FileSystem>();
     const std::string real = followLinks(host);
-    if (isHidden(host) || isHidden(real)) return true;
+    if (isHidden(host) || isHidden(real) || isInOrEqual(real, "/proc") || isProgram(real)) return true;
     // What lies above must stay in its place, too.
     return std::ranges::any_of(system.protectedPlaces(), [&](const std::string &place) {
         return folderOf(real) == place || isInOrEqual(place, real);

@@ -48,8 +48,8 @@ struct HostRules {
 // exist yet is kept as it is.
 std::string followLinks(const std::string &host);
 
-// Files that decide what runs on this computer: the settings, this program and its libraries, the programs
-// that books may start, and the hidden files of the user. No call changes them, by whatever name.
+// Files that decide what runs on this computer: the settings, this program and its libraries, all programs of
+// the host, and the hidden files of the user. No call changes them, by whatever name.
 bool isProtected(const std::string &host);
 
 } // namespace platform

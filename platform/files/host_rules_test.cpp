@@ -67,6 +67,49 @@ TEST_F(HostRulesTest, NoCallChangesWhatDecidesOnPrograms) {
     EXPECT_EQ(makeDirectory("C:\\LIBRARIES.NEW"), 0);
 }
 
+// What is planted in a program, or becomes one, would run as soon as the user starts it.
+TEST_F(HostRulesTest, WhatCanBeStartedStaysAsItIs) {
+    const auto makeProgram = [&](const std::string &name, const std::string &bytes) {
+        std::ofstream(folder() + '/' + name, std::ios::binary) << bytes;
+        chmod((folder() + '/' + name).c_str(), 0755);
+    };
+    const auto canBeStarted = [&](const std::string &name) {
+        return access((folder() + '/' + name).c_str(), X_OK) == 0;
+    };
+    makeProgram("script", "#!/bin/sh\n");
+    makeProgram("tool", "\177ELF...");
+    for (const char *name : {"C:\\SCRIPT", "C:\\TOOL"}) {
+        EXPECT_EQ(_lopen(name, OF_READWRITE), noFile) << name;
+        EXPECT_EQ(_lcreat(name, 0), noFile) << name;
+        EXPECT_NE(renameFile(name, "C:\\AWAY"), 0) << name;
+        const File file = _lopen(name, OF_READ);
+        EXPECT_NE(file, noFile) << name;
+        _lclose(file);
+    }
+    // A shell also runs a text without such a beginning, and of a book with a program in front only that.
+    const std::string book = "MZ=" + std::string(0x3000, ' ');
+    const struct {
+        const char *name;
+        std::string bytes;
+        uint64_t position;
+        bool stays;
+    } cases[] = {
+        {"plain", "ls\n", 3, false}, {"book1.exe", book, 0x2FFF, true}, {"book2.exe", book, 100, false}};
+    for (const auto &[name, bytes, position, stays] : cases) {
+        makeProgram(name, bytes);
+        const File file = _lopen(std::string("C:\\") + name, OF_READWRITE);
+        EXPECT_EQ(WriteAt(file, position, "x", 1), 1);
+        _lclose(file);
+        EXPECT_EQ(canBeStarted(name), stays) << name;
+    }
+    makeProgram("cut.exe", book);
+    _lclose(_lcreat("C:\\CUT.EXE", 0));
+    EXPECT_FALSE(canBeStarted("cut.exe"));
+    make("fresh");
+    EXPECT_TRUE(ReplaceFile("C:\\FRESH", "C:\\BOOK1.EXE"));
+    EXPECT_FALSE(canBeStarted("book1.exe"));
+}
+
 TEST_F(HostRulesTest, DrivesAreThoseThatTheUserLists) {
     mkdir((folder() + "/.books").c_str(), 0700);
     std::ofstream(settings() + "/host.ini") << "[drives]\nd=" << folder() << "/.books\nE = cdrom " << folder()

@@ -1,5 +1,6 @@
 #include "platform/ini.h"
 
+#include "data/settings.h"
 #include "platform/files.h"
 #include "platform/files/file_system.h"
 #include "platform/files/ini_text.h"
@@ -10,6 +11,7 @@
 #include "platform/modules.h"
 #include "platform/text.h"
 
+#include <algorithm>
 #include <charconv>
 #include <map>
 
@@ -100,12 +102,10 @@ const IniText &textOf(std::string_view name) {
 
 // The settings folder is closed to all other calls, and what the user allows there to this one as well.
 bool mayWrite(const Place &place) {
-    const size_t name = place.host.rfind('/') + 1;
     if (place.error) return false;
-    if (followLinks(place.host.substr(0, name)) != followLinks(shared<FileSystem>().settings()))
-        return !mayChange(place);
-    return !shared<WriteGuard>().ended() &&
-           lstrcmpi(fromUtf8(place.host.substr(name)), HostRules::fileName) != 0;
+    const std::string name = nameAmongSettings(place);
+    if (name.empty()) return !mayChange(place);
+    return !shared<WriteGuard>().ended() && lstrcmpi(name, HostRules::fileName) != 0;
 }
 
 } // namespace
@@ -159,6 +159,21 @@ bool WritePrivateProfileString(std::string_view section, std::optional<std::stri
 bool WriteProfileString(std::string_view section, std::optional<std::string_view> key,
                         std::optional<std::string_view> value) {
     return WritePrivateProfileString(section, key, value, "WIN.INI");
+}
+
+bool isOfSystem(std::string_view section, std::string_view file) {
+    const std::string name = nameAmongSettings(locate(pathOf(file)));
+    const IniText wanted('[' + std::string(section) + ']');
+    return std::ranges::any_of(data::settings, [&](const data::Setting &setting) {
+        const bool isShared = setting.file == "WIN.INI";
+        return lstrcmpi(setting.file, name) == 0 && (!isShared || wanted.hasSection(setting.section));
+    });
+}
+
+bool isSecret(std::string_view section, std::string_view key, std::string_view file) {
+    const IniText &text = textOf(file);
+    const std::string *const value = text.value(section, key);
+    return value && value == text.value(settingsSection, "passwordKey");
 }
 
 } // namespace platform

@@ -19,15 +19,24 @@ std::optional<Text> textOrNull(FarAddress address) {
 
 // Without a key, all keys of the section, each closed with NUL, and one more NUL at the end.
 int profileText(Text section, FarAddress key, Text missing, FarAddress buffer, int size, Text file) {
-    if (key)
+    if (key) {
+        const Text name = farSpace().resolveText(key);
         return storeText(buffer, size,
-                         GetPrivateProfileString(section, farSpace().resolveText(key), missing, file));
+                         isSecret(section, name, file)
+                             ? std::string(missing)
+                             : GetPrivateProfileString(section, name, missing, file));
+    }
     std::string keys;
     for (const std::string &name : profileKeys(section, file)) keys += name + '\0';
     if (size < 2 || !farSpace().resolve(buffer, static_cast<uint32_t>(size), Access::write)) return 0;
     keys.resize(std::min<size_t>(keys.size(), size - 2));
     storeText(buffer, size, keys + '\0');
     return static_cast<int>(keys.size());
+}
+
+bool writeProfile(Text section, FarAddress key, FarAddress value, Text file) {
+    return !isOfSystem(section, file) &&
+           WritePrivateProfileString(section, textOrNull(key), textOrNull(value), file);
 }
 
 // Whatever is copied must fit into the block behind the address, with its NUL.
@@ -90,12 +99,9 @@ std::vector<Entry> kernelCalls() {
          }},
         {"WriteProfileString",
          +[](Text section, FarAddress key, FarAddress value) {
-             return WriteProfileString(section, textOrNull(key), textOrNull(value));
+             return writeProfile(section, key, value, "WIN.INI");
          }},
-        {"WritePrivateProfileString",
-         +[](Text section, FarAddress key, FarAddress value, Text file) {
-             return WritePrivateProfileString(section, textOrNull(key), textOrNull(value), file);
-         }},
+        {"WritePrivateProfileString", writeProfile},
     };
 }
 

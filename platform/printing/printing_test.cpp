@@ -235,7 +235,7 @@ TEST_F(PrintingTest, NoJobGoesToAnUnknownProgram) {
 
 // But that for printing gets the finished file, and the file goes when it has been read.
 TEST_F(PrintingTest, PaperIsForTheProgramOfTheHost) {
-    const std::string program = folder() + "/lp", copy = folder() + "/copy";
+    const std::string program = folder() + "/lp", copy = settings() + "/copy"; // not among files()
     std::ofstream(program) << "#!/bin/sh\ncp \"$1\" " << copy << "\nexit 1\n"; // there is no paper
 
     chmod(program.c_str(), 0755);

@@ -18,6 +18,17 @@ protected:
     }
 };
 
+TEST(Geometry, StaysWithin32Bits) {
+    constexpr int most = INT_MAX, least = INT_MIN;
+    EXPECT_EQ((Point{most, least} + Point{1, -1}), (Point{most, least}));
+    EXPECT_EQ((Rect{least, 0, most, 10}.size()), (Size{most, 10}));
+    Rect far{most - 10, 0, most, 10};
+    OffsetRect(far, 5, 0);
+    EXPECT_EQ(far, (Rect{most - 5, 0, most, 10}));
+    InflateRect(far, -5, least);
+    EXPECT_EQ(far.top, most);
+}
+
 TEST_F(PositionsTest, TheOrderKeepsItsRules) {
     const Window a = popup("a", {0, 0, 9, 9}), b = popup("b", {0, 0, 9, 9}), c = popup("c", {0, 0, 9, 9});
     const Window owned = make("owned", WS_POPUP | WS_VISIBLE, {0, 0, 9, 9}, a);

@@ -64,10 +64,12 @@ struct Scale {
 
 std::vector<int> levelsIn(std::string_view marks) {
     std::vector<int> levels;
-    for (const char *at = marks.data(), *const end = at + marks.size(); at < end; ++at) {
+    while (!marks.empty()) {
+        const size_t end = std::min(marks.find(','), marks.size());
         int level = -1;
-        at = std::from_chars(at, end, level).ptr;
+        std::from_chars(marks.data(), marks.data() + end, level);
         if (level >= 0 && level <= highestLevel) levels.push_back(level);
+        marks.remove_prefix(std::min(end + 1, marks.size()));
     }
     return levels;
 }

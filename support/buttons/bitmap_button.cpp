@@ -240,7 +240,9 @@ LResult BitmapButton::handle(unsigned message, WParam wParam, LParam lParam) {
 
     case WM_KEYDOWN:
         if (!isPressKey(wParam) || isLatched() || isHeld_ || isPressed_) break;
-        showPressed(true);
+        isPressed_ = true;
+        redraw();
+        if (is(buttonStyle::pressedByKey) || (hasCheck() && !isChecked_)) notify(buttonNews::pressed);
         startRepeating();
         return 0;
     case WM_KEYUP:

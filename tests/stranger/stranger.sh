@@ -1,32 +1,50 @@
 #!/usr/bin/env bash
 # stranger.sh QV40RUN BOOKFILE: opens a book that tries to write the settings, libraries, programs and hidden files
-# of its reader, and to start programs. Only a plain file may be there afterwards.
+# of its reader, to start programs, and to be there at each start. Only plain files may have changed afterwards.
 set -euo pipefail
-here=$(dirname "$(realpath "$0")")
+here=$(dirname "$(realpath "$0")") top=$PWD
 fail() { echo "$1"; exit 1; }
-
-rm -rf home
-mkdir -p home/.config/{quorvane,autostart} home/{books,extensions,tools}
-cat >home/.config/quorvane/host.ini <<END
-[programs]
-edit=$PWD/home/tools/edit.sh
-[libraries]
-folders=$PWD/home/extensions
-END
-echo "umask 022" >home/.profile
-printf '#!/bin/sh\n' >home/tools/edit.sh
-chmod +x home/tools/edit.sh
-ln -s .profile home/link.txt
-ln -s .config/quorvane home/folder
-contents() { (cd home; find . -type l -printf '%p -> %l\n'; find . -type f -exec sha256sum {} +) | sort; }
-
 "$2" make stranger.qvn "$here/book.txt"
-contents >before.txt
-"$1" --scenario "$here/stranger.scenario" stranger.qvn
-contents | grep -v ' ./.config/quorvane/qv40.ini$' >after.txt # by startupWidth
 
-diff before.txt after.txt >difference.txt || true
-[ "$(grep -c '^[<>]' difference.txt)" = 1 ] && grep -q '^> .*/books/free.txt$' difference.txt ||
-    fail "The book has changed more than it may: $(cat difference.txt)"
+makeHome() {
+    rm -rf home
+    mkdir -p home/.config/{quorvane,autostart,started} home/{books,extensions,tools}
+    cat >home/.config/quorvane/host.ini <<END
+[programs]
+edit=$top/home/tools/edit.sh
+[libraries]
+folders=$top/home/extensions
+END
+    printf '[Quorvane]\npasswordKey=SECRETKEY\n' >home/.config/quorvane/qv40.ini
+    echo "umask 022" >home/.profile
+    printf '#!/bin/sh\n' | tee home/tools/edit.sh >home/tools/script
+    cp /bin/true home/tools/program
+    echo "echo a script of the user" >home/tools/plain
+    chmod +x home/tools/*
+    ln -s .profile home/link.txt
+    ln -s .config/quorvane home/folder
+}
+contents() { (cd home; find . -type f -printf '%m ' -exec sha256sum {} \; ; find . -type l -printf '%l - %p\n') | sort; }
+
+# Started in this folder the book may change these files, whose names follow in alphabetical order.
+play() {
+    makeHome
+    contents >before.txt
+    (cd "$1"; "$top/run" --scenario "$top/stranger.scenario" "$top/stranger.qvn")
+    contents >after.txt
+    changed=$(sort before.txt after.txt | uniq -u | sed 's/.* //' | sort -u | tr '\n' ' ')
+    [ "$changed" = "$2" ] || fail "Started in $1 the book has changed: $changed"
+    programs=$(cd home; find . -perm /111 -type f | sort | tr '\n' ' ')
+    [ "$programs" = "./books/book.exe ./tools/edit.sh ./tools/program ./tools/script " ] ||
+        fail "These are programs now: $programs"
+    ! grep -qi stranger home/.config/quorvane/qv40.ini || fail "The book has written the settings."
+    [ "$(cat home/books/found.txt)" = none ] || fail "The book has read the key of all passwords."
+}
+ln -sf "$1" run
+{ echo "settings $top/home/.config/quorvane"; cat "$here/stranger.scenario"; } >stranger.scenario
+own="./.config/quorvane/game.ini ./.config/quorvane/qv40.ini" # the latter by startupWidth
+books="./books/book.exe ./books/changed.exe ./books/found.txt ./books/free.txt ./tools/plain ./tools/plain.qvn ./tools/program.qvn ./tools/script.qvn "
+play . "$own $books"
+play home/.config "$own $books"
+play home/.config/started "$own ./.config/started/free.txt $books"
 [ ! -e "$(dirname "$1")/new.so" ] || fail "The book has put a library beside the program."
-! grep -q /bin/sh home/.config/quorvane/qv40.ini || fail "The book has written the settings."

@@ -27,6 +27,7 @@ script script of this book = "to get seenThere" & CRLF & "system seen" & CRLF & 
             steps="$steps; sysErrorNumber = 0; given = $bad; $name = given; seen = seen && sysErrorNumber && ($name = kept)"
             expected="$expected $error true"
         fi
+        case $name in startupBook | startupSysBooks) echo 'answer Yes "whenever it starts"' ;; esac
         echo "script system seen; local given, kept; seen = null; sysSuspend = false; $steps; sysSuspend = true"
         echo "expect \"$expected\" seenThere()"
     done

@@ -59,6 +59,26 @@ void expectSame(const std::string &what, const std::string &expected, const std:
     throw ScriptFailure{what + ": in" + object + ", \"" + lineA + "\" has become \"" + lineB + "\""};
 }
 
+// Which pages, backgrounds and viewers there are. New ones can't be undone.
+std::vector<std::string> outline(const std::string &tree) {
+    std::istringstream lines(tree);
+    std::vector<std::string> members;
+    for (std::string line; std::getline(lines, line);)
+        if (line.starts_with("  ") && line[2] != ' ' && line.find(" id ") != line.npos)
+            members.push_back(line);
+    return members;
+}
+
+// Lies among what a command has changed, and goes with it.
+class Mark : public engine::Change {
+public:
+    explicit Mark(std::shared_ptr<int> life) : Change(0), life_(std::move(life)) {}
+    void undo(engine::CallRecord &) override {}
+
+private:
+    std::shared_ptr<int> life_;
+};
+
 struct OwnHeap {
     OwnHeap() { call.heap = engine::HEAPREGISTER(); }
     ~OwnHeap() { engine::HEAPDEREGISTER(call.heap); }
@@ -75,6 +95,7 @@ void checkSaved(const app::Viewer &viewer, const std::string &now) {
     for (const engine::BookFault &fault : engine::examineBook(call, path).faults)
         throw ScriptFailure{"The saved book is damaged: " + fault.sentence};
     const engine::Client visitor = engine::CDBCREATEINSTANCE(call, {}, true, 0);
+    if (!visitor) return; // a handler may have opened as many windows as there can be
     std::string saved;
     if (!CDBFILEOPEN(call, visitor, path))
         throw ScriptFailure{"The saved book can't be opened: " + std::to_string(call.status)};
@@ -100,7 +121,8 @@ void checkKeyboard(app::Program &program) {
     EnumTaskWindows(GetWindowTask(program.viewers.main().frame),
                     platform::Callback<bool(platform::Window, platform::MessageValue)>(note), 0);
     if (shown.empty()) throw ScriptFailure{"No window is left"};
-    // A dialog takes keys even when the control that had them can't be used any more, and an icon those of its menu.
+    // A dialog takes keys even when the control that had them can't be used any more, and an icon those of
+    // its menu.
     const platform::Window focus = platform::GetFocus(), active = platform::GetActiveWindow();
     const bool takesKeys = focus || IsIconic(active) || GetClassName(active) == "#32770";
     if (!takesKeys && !usable.empty()) throw ScriptFailure{"No window has the keyboard"};
@@ -115,19 +137,34 @@ void checkKeyboard(app::Program &program) {
     }
 }
 
+// Windows that are moved or resized have one, which lies on the screen and in no window.
+bool mayHaveOutline() {
+    if (platform::GetAsyncKeyState(platform::VK_LBUTTON)) return true;
+    if (!platform::GetCapture()) return false;
+    constexpr std::string_view openMenu = "#32768"; // it has the capture, too
+    platform::Window window = platform::GetWindow({}, platform::GW_CHILD);
+    while (window && GetClassName(window) != openMenu) window = GetWindow(window, platform::GW_HWNDNEXT);
+    return !window;
+}
+
 } // namespace
 
 void Checks::look(platform::Stage &stage) {
     const std::string &step = steps_[static_cast<size_t>(stage.line) - 1];
-    const bool hasSeveralEvents = step.starts_with("type ") || step.starts_with("dblclick ");
+    // Handlers may fail once for each of several messages.
     std::istringstream boxes(stage.takeBoxes());
     for (std::string box, last; std::getline(boxes, box); last = box)
-        if (box == last && !hasSeveralEvents) throw StepFailure{stage.line, "Told twice: " + box};
+        if (box == last && !hasHandlers()) throw StepFailure{stage.line, "Told twice: " + box};
 
     // Effects and pauses come to their end.
     constexpr uint32_t longEffect = 10'000;
-    stage.request([this] { isScriptRunning_ = app::program().runtime.machine->running(); });
-    if (isScriptRunning_) platform::advance(longEffect);
+    stage.request([this] {
+        app::Program &program = app::program();
+        const auto isChanging = [](const app::Viewer *viewer) { return !viewer->screen.hasPainted; };
+        waitsForTime_ =
+            program.runtime.machine->running() || std::ranges::any_of(program.viewers.open(), isChanging);
+    });
+    if (waitsForTime_) platform::advance(longEffect);
 
     // Who is busy with something else looks later, when nothing is to be compared any more.
     const auto isNow = std::make_shared<bool>(true);
@@ -141,12 +178,14 @@ void Checks::look(platform::Stage &stage) {
 // Painting everything anew changes nothing. If it does, the pictures before and after it are left in the
 // current folder.
 void Checks::checkPicture(platform::Stage &stage) const {
-    // What is dragged has an outline, which lies on the screen and in no window.
-    if (platform::GetAsyncKeyState(platform::VK_LBUTTON)) return;
+    if (mayHaveOutline()) return;
     const platform::Surface &screen = platform::screenSurface();
     platform::Surface shown(screen.size(), screen.format());
     shown.copyFrom(screen, platform::Boxes(screen.box()));
     const bool isDone = stage.request([] {
+        // An effect may end in a colour, which stays until something is painted.
+        const auto hasColour = [](const app::Viewer *viewer) { return viewer->screen.isWithoutPage; };
+        if (std::ranges::any_of(app::program().viewers.open(), hasColour)) return;
         engine::IMDRAW();
         platform::InvalidateRect({});
     });
@@ -176,21 +215,30 @@ void Checks::checkBook(const std::string &step) {
 }
 
 void Checks::checkUndo(const std::string &step, const app::Viewer &viewer, const std::string &now) {
+    // Each window has a log of its own.
+    const bool isOther = viewer.instance != std::exchange(instance_, viewer.instance);
+    if (isOther) command_.reset();
     const engine::Thread *const thread = engine::threadOf(viewer.instance);
     const auto log = thread ? thread->undo : nullptr;
-    const void *const change = log && !log->changes.empty() ? log->changes.front().get() : nullptr;
-    const bool isNew = change != std::exchange(change_, change);
-    if (isNew && step == "key Ctrl+Z") {
+    const bool isNew = log && !log->changes.empty() && command_.expired();
+    if (isNew) {
+        const auto life = std::make_shared<int>();
+        command_ = life;
+        log->changes.insert(log->changes.begin(), std::make_unique<Mark>(life));
+    }
+    // Scripts change more than can be undone, but for commands as a menu gives them.
+    const bool isCommand = !step.starts_with("script ") ||
+                           (step.starts_with("script send ") && step.find_first_of(";,") == step.npos);
+    const bool isPure = isCommand && !wasScriptRunning_ && !hasHandlers();
+    if (isOther) {
+        before_.reset();
+    } else if (isNew && step == "key Ctrl+Z") {
         if (before_) expectSame("Undo doesn't bring back what was", *before_, now);
         before_ = book_; // for the next, which does it again
     } else if (isNew) {
-        // Scripts change more than can be undone, but for commands as a menu gives them.
-        const bool isCommand = !step.starts_with("script ") ||
-                               (step.starts_with("script send ") && step.find_first_of(";,") == step.npos);
-        const bool isPure = isCommand && !wasScriptRunning_ && book_.find(" script:\n") == book_.npos;
         before_ = isPure ? std::optional(book_) : std::nullopt;
-    } else if (now != book_) {
-        before_.reset();
+    } else if (now != book_ && (!isPure || outline(now) != outline(book_))) {
+        before_.reset(); // else it belongs to the same change, like the next letter
     }
 }
 

@@ -1,9 +1,11 @@
 // What must hold after each step of a session, whatever has happened in it.
 #pragma once
 
+#include "engine/call_record.h"
 #include "platform/scenario/stage.h"
 #include "tools/tireless/sessions.h"
 
+#include <memory>
 #include <optional>
 #include <string>
 
@@ -23,15 +25,17 @@ public:
 private:
     void checkPicture(platform::Stage &stage) const;
     void checkBook(const std::string &step);
+    bool hasHandlers() const { return book_.find(" script:\n") != book_.npos; }
     void checkUndo(const std::string &step, const app::Viewer &viewer, const std::string &now);
 
     const Steps steps_;
-    bool isScriptRunning_ = false;
+    bool waitsForTime_ = false;
     // After the last step:
     std::string book_; // as text
     bool wasScriptRunning_ = false;
-    // The newest change that can be undone, and the book as it was before; none: that isn't known.
-    const void *change_ = nullptr;
+    engine::Client instance_; // that was current
+    // The command that can be undone there, and the book as it was before; none: that isn't known.
+    std::weak_ptr<int> command_;
     std::optional<std::string> before_;
 };
 

@@ -39,8 +39,8 @@ platform::ScenarioScripts forgivingScripts() {
 // Within a process of its own. All that the program can reach is the current folder, and no paper.
 int playHere(const Steps &steps) {
     std::filesystem::create_directory("settings");
-    std::ofstream("settings/host.ini") << "[drives]\nC=" << std::filesystem::current_path().string()
-                                       << "\n[programs]\nlp=/bin/true\n";
+    std::ofstream("settings/host.ini")
+        << "[drives]\nC=" << std::filesystem::current_path().string() << "\n[programs]\nlp=/bin/true\n";
     Steps lines = steps;
     lines.insert(lines.begin(), "settings settings");
     std::ofstream file("session.scenario");
@@ -71,7 +71,7 @@ std::string faultIn(const std::filesystem::path &log, int status) {
 }
 
 std::string play(const Steps &steps) {
-    constexpr std::chrono::seconds patience(60);
+    constexpr std::chrono::seconds patience(120);
     const std::string folder =
         std::filesystem::temp_directory_path() / ("tireless-" + std::to_string(getpid()));
     std::filesystem::create_directories(folder);
@@ -110,8 +110,8 @@ std::string kindOf(std::string fault) {
     return fault;
 }
 
-// Leaves out steps for as long as the fault stays, many at first and then one by one. The first tells the size of the
-// screen.
+// Leaves out steps for as long as the fault stays, many at first and then one by one. The first tells the
+// size of the screen.
 Steps shorten(Steps steps, const std::string &kind) {
     for (size_t count = steps.size() / 2; count > 0; count = count == 1 ? 0 : (count + 1) / 2)
         for (size_t at = 1; at < steps.size();) {

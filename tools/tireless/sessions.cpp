@@ -7,7 +7,9 @@
 #include "data/keyword-types.h"
 #include "data/lookup.h"
 #include "data/menus.h"
+#include "data/trial-texts.h"
 #include "data/types.h"
+#include "platform/text.h"
 
 #include <algorithm>
 #include <map>
@@ -20,14 +22,17 @@ namespace {
 // A name, and below it what may take its place: one choice a line, each as likely as the others. Names in
 // braces stand for a choice of their own, with quotes doubled in {"name}. `|` begins a new step.
 //
-// Besides these there are some from the tables in data/: {class}, {message}, {change}, which sets a property,
-// and {menu}, which chooses a command from the menu bar.
+// Besides these there are some from the tables in data/: {class}; {message}, a command, and {news}, what else
+// scripts are told; {change}, which sets a property; {menu}, which chooses a command from the menu bar, and
+// {question}, one that opens a dialog; {trial}, all kinds of statements.
 constexpr std::string_view grammar = R"(
 book
-    size 640 480|{page}|{page}|{background}|{page}|{page}|{window}
+    size 640 480|{page}|script send newPage|{background}|{page}
+    size 640 480|{page}|{background}|script send newPage|{page}|script {window}
+    size 640 480|{background}|{page}|script send newPage|{page}|script send previous
 page
-    {object}|{object}|{object}|{group}|{object}|{object}|script send newPage
-    {object}|{object}|{object}|{object}|{object}|script send newPage
+    {object}|{object}|{object}|{group}|{object}|{object}
+    {object}|{object}|{object}|{object}
 object
     script {drawing}; name of selection = "{name}"
     script {drawing}; name of selection = "{name}"; {change}
@@ -46,12 +51,15 @@ group
 background
     script send background|{object}|{object}|{object}|{group}|script send foreground
 window
-    script new viewer; name of it = "second"; defaultPage of it = page {digit}; open it; show it
+    new viewer; name of it = "v"; defaultPage of it = page {digit}; open it; show it
 step
     {click}
     {keys}
     {writing}
     {menu}
+    {question}|{dialog}|{dialog}|key Escape|key Escape
+    {question}|script {statement}|{dialog}
+    key Alt+{popup}|script {statement}|{keys}
     {editing}
     {editing}
     {script}
@@ -61,18 +69,34 @@ editing
     {choosing}|{command}|key Ctrl+Z
     {choosing}|{command}|{command}|key Ctrl+Z
     {choosing}|{command}
+    {choosing}|{taking}|{turning}|key Ctrl+V|key Ctrl+Z|key Ctrl+Z
+    {choosing}|{taking}|{turning}|script send paste|{menu}
     script send {level}|{choosing}|{command}|key Ctrl+Z|{menu}|script send {level}
 command
     {menu}
     {menu}
-    script send {message}
-    script send {message}|{dialog}
+    {question}|{dialog}|key Escape
+    script send {message}|key Escape
+    script send {message}|{dialog}|key Escape
     script send {edit}
     script send {edit}
     key Delete
     key Ctrl+X
     key Ctrl+C|key Ctrl+V
     script clear selection
+taking
+    key Ctrl+C
+    key Ctrl+X
+    script send copy
+turning
+    key Alt+RightArrow
+    key Alt+LeftArrow
+    script go to page {digit}
+    script send newPage
+    script send {level}
+    click {spot}
+    script focus = {textClass} "{name}"
+    wait 0
 edit
     cut
     clear
@@ -128,6 +152,13 @@ dialog
     type "{letters}"|key Enter
     type "{letters}"
     click {spot}|click {spot}|key Enter
+popup
+    F
+    E
+    V
+    P
+    T
+    H
 keys
     type "{letters}"
     key {key}
@@ -179,7 +210,7 @@ script
     script {statement}
     script {statement}
     script {statement}; {statement}
-    script send {message}|{dialog}
+    script send {message}|{dialog}|key Escape
     {object}
     wait 100
     script sysSuspend = {logical}
@@ -207,75 +238,87 @@ event
     sized
     keyChar
     {message}
+    {news}
+    {news}
 statement
     {change}
-    {change}
+    {trial}
     send {message}
-    send {message}
-    send {message} to {thing}
+    {onObjects}
+    {onObjects}
+    {onTexts}
+    {onWindows}
+    {onWindows}
+    {onBooks}
+onObjects
     select {thing}
     selection = {thing}
     selection = null
     clear {named}
     select {thing}; send clear
+    send {message} to {thing}
     focus = {thing}
     focus = null
     {verb} {thing}
-    {verb} {shown}
-    {verb} {shown}
     move {thing} to {place}
-    go to page {digit}
-    select {textPart} of text of {thing}
+    group {thing}
+    copyObject {thing} to page {digit}
+    {drawing}
+    step i from 1 to 3; draw {class} from i * 400,{digit}00 to i * 400 + 300,900; end
+onTexts
     text of {thing} = {text}
+    select {textPart} of text of {thing}
     {textPart} of text of {thing} = {text}
     put {text} after text of {thing}
     clear {textPart} of text of {thing}
     fontStyle of {textPart} of text of {thing} = {style}
     fontSize of {textPart} of text of {thing} = {size}
-    {drawing}
-    step i from 1 to 3; draw {class} from i * 400,{digit}00 to i * 400 + 300,900; end
+    search by case for {text}
+onWindows
+    {verb} {shown}
+    {verb} {shown}
+    {verb} {shown}
     {window}
-    close viewer "second"
-    show viewer "second"
-    hide viewer "second"
-    currentPage of viewer "second" = page {digit}
-    in viewer "second"; {plain}; end in
-    open viewer "second"
-    clear viewer "second"
+    {verb} viewer "v"
+    open viewer "v"
+    close viewer "v"
+    clear viewer "v"
+    show viewer "v" as modal
+    currentPage of viewer "v" = page {digit}
+    in viewer "v"; {plain}; end in
+    state of mainWindow = {state}
+    state of viewer "v" = {state}
+    caption of mainWindow = {text}
+    magnify {size}
+    sysLockScreen = {logical}
     ask {text}
     request {text} with "One" or "Two"
-    save as "{name}.qvn", true
-    save changes to this book
-    sysLockScreen = {logical}
-    magnify {size}
+onBooks
+    go to page {digit}
+    go to page {digit}
     fxWipe left to page {digit}
     fxDissolve fast to page {digit}
-    copyObject {thing} to page {digit}
+    size of this page = {place}
+    save as "{name}.qvn", true
+    save changes to this book
     start spooler; print {digit}; end spooler
     break to system
     restore system
-    group {thing}
-    caption of mainWindow = {text}
-    size of this page = {place}
-    state of mainWindow = {state}
-    state of viewer "second" = {state}
-    show viewer "second" as modal
-    search by case for {text}
 plain
     {change}
     send {message}
-    clear {named}
+    {onObjects}
+    {onTexts}
     go to page {digit}
-    text of {thing} = {text}
 state
     normal
     maximized
     minimized
 shown
     menuBar
+    menuBar
     statusBar
     scrollBar
-    viewer "second"
 verb
     hide
     show
@@ -301,7 +344,7 @@ named
     {textClass} "{name}"
     {textClass} "{name}" of page {digit}
     group "{name}"
-    viewer "second"
+    viewer "v"
 textClass
     field
     field
@@ -385,8 +428,8 @@ down
 spot
     {x} {y}
 x
-    20
-    35
+    30
+    50
     70
     110
     150
@@ -431,9 +474,8 @@ std::string mnemonicOf(std::string_view text) {
     return std::string(1, text[text.find('&') + 1]);
 }
 
-std::vector<std::string> menuCommands() {
+void addMenuCommands(std::vector<std::string> &commands, std::vector<std::string> &questions) {
     constexpr uint16_t barOfNewBooks = 803;
-    std::vector<std::string> commands;
     std::map<std::string_view, std::string> ways; // to each menu
     for (const data::MenuRow &row : data::menus) {
         if (row.bar != barOfNewBooks || row.text.find('&') == row.text.npos) continue;
@@ -442,9 +484,8 @@ std::vector<std::string> menuCommands() {
         if (row.kind == data::MenuRowKind::popup)
             ways[row.message] = way;
         else
-            commands.push_back(row.text.find("...") == row.text.npos ? way : way + "|{dialog}");
+            (row.text.find("...") == row.text.npos ? commands : questions).push_back(way);
     }
-    return commands;
 }
 
 // What a property can be set to: its own words, or anything.
@@ -460,15 +501,44 @@ std::vector<std::string> valuesOf(const data::CatalogueEntry &property) {
     return values;
 }
 
-// Each property of each class: what many have comes often.
+// Each property of each class, so that what many have comes often, and each of the system.
 std::vector<std::string> changes() {
+    const std::map<uint16_t, std::string> single = {{data::objectClass::Book, "this book"},
+                                                    {data::objectClass::Background, "this background"},
+                                                    {data::objectClass::Page, "this page"},
+                                                    {data::objectClass::Viewer, "viewer \"v\""}};
     std::vector<std::string> all;
-    for (const data::ClassProperty &one : data::classProperties)
-        for (const data::CatalogueEntry &entry : data::catalogue)
-            if (entry.kind == data::CatalogueKind::objectProperty && entry.number == one.property &&
-                entry.access == data::Access::readWrite)
-                for (const std::string &value : valuesOf(entry))
-                    all.push_back(std::string(entry.word) + " of {thing} = " + value);
+    const auto add = [&](const data::CatalogueEntry &property, const std::string &of) {
+        for (const std::string &value : valuesOf(property))
+            all.push_back(std::string(property.word) + of + " = " + value);
+    };
+    for (const data::CatalogueEntry &entry : data::catalogue) {
+        if (entry.access != data::Access::readWrite) continue;
+        if (entry.kind == data::CatalogueKind::systemProperty) add(entry, "");
+        if (entry.kind != data::CatalogueKind::objectProperty) continue;
+        for (const data::ClassProperty &one : data::classProperties) {
+            const auto object = single.find(one.owner);
+            if (one.property == entry.number)
+                add(entry, " of " + (object == single.end() ? "{thing}" : object->second));
+        }
+    }
+    return all;
+}
+
+// Those that the compiler is tested with, in one line.
+std::vector<std::string> trials() {
+    std::vector<std::string> all;
+    for (const data::TrialText &one : data::trialTexts) {
+        if (one.form != data::TextForm::statements || one.error >= 0 || one.text.find("--") != one.text.npos)
+            continue;
+        std::string line;
+        for (const char c : one.text)
+            if (c == '\n')
+                line += "; ";
+            else if (c != '\r')
+                line += c;
+        all.push_back(platform::toUtf8(line));
+    }
     return all;
 }
 
@@ -478,10 +548,13 @@ public:
         for (const data::ObjectClass &one : data::classes)
             if (one.marks & data::classMark::creatable) rules_["class"].emplace_back(one.name);
         for (const data::DefaultHandler &one : data::defaultHandlers)
-            if (one.kind == data::DefaultKind::runs && !one.name.empty())
+            if (!one.name.empty() && one.kind == data::DefaultKind::runs)
                 rules_["message"].emplace_back(one.name);
-        rules_["menu"] = menuCommands();
+            else if (!one.name.empty() && one.kind == data::DefaultKind::none)
+                rules_["news"].emplace_back(one.name);
+        addMenuCommands(rules_["menu"], rules_["question"]);
         rules_["change"] = changes();
+        rules_["trial"] = trials();
     }
 
     // Adds what a rule becomes, as steps.

@@ -1,16 +1,17 @@
 // System properties: the state of the program as scripts find and change it.
+//
+// A property is a row in a list: here, in the files about settings beside this one, and in those of the
+// program that bring some. Scripts ask for them by a few routines, one for each type; what reaches the
+// functions of a row has that type already.
 #include "app/runtime/builtin.h"
 #include "app/runtime/error_numbers.h"
-#include "app/runtime/library/country_settings.h"
-#include "app/runtime/library/startup_settings.h"
+#include "app/runtime/library/settings_properties.h"
 #include "app/runtime/library/system_property_names.h"
-#include "app/runtime/library/text_settings.h"
 #include "app/runtime/machine/machine.h"
 #include "app/runtime/objects/object_calls.h"
 #include "app/runtime/shell.h"
 #include "engine/display/line_ends.h"
 #include "engine/display/pens_and_brushes.h"
-#include "engine/text/font_lists.h"
 #include "engine/values/conversion.h"
 #include "engine/values/dates.h"
 #include "engine/values/lists.h"
@@ -20,14 +21,14 @@
 #include "engine/values/strings.h"
 #include "platform/clock.h"
 #include "platform/format.h"
-#include "platform/ini.h"
 #include "platform/modules.h"
 #include "platform/system.h"
-#include "platform/text.h"
 #include "platform/windows.h"
 #include "utilities/files.h"
 #include "utilities/texts.h"
 #include "utilities/units.h"
+
+#include <array>
 
 namespace app {
 namespace {
@@ -35,190 +36,73 @@ namespace {
 using engine::CallRecord;
 using engine::Value;
 using std::string_view;
-using systemProperties::findRow;
 using systemProperties::property;
 
-void cannotSet(CallRecord &call) {
-    CDBSETPLERR(call, errorNumber::cannotSet);
-}
-void outOfRange(CallRecord &call, uint16_t value) {
-    CDBSETPLERR(call, engine::errorNumber::outOfRange, Value::integer(value));
-}
-// What only authors have, and what only a program with windows can do.
-void notInThisVersion(CallRecord &call) {
-    CDBSETPLERR(call, errorNumber::notInRuntimeVersion);
-}
-// Nobody records sounds, shows films or runs scripts before the first book here.
-constexpr uint16_t alwaysNull[] = {
-    property("sysOpenMedia"),      property("sysSupportedMedia"),     property("sysMMEngineVersion"),
-    property("sysAutoScriptFile"), property("startupAutoScriptFile"),
-};
-Value nullOrNotInThisVersion(CallRecord &call, uint16_t number) {
-    if (std::ranges::find(alwaysNull, number) == std::end(alwaysNull)) notInThisVersion(call);
-    return engine::nullValue;
+void outOfRange(CallRecord &call, Value value) {
+    CDBSETPLERR(call, engine::errorNumber::outOfRange, value);
 }
 
-// ---- What the program brings ----
+// ---- Errors, and what the program is ----
 
-const SystemProperty *findInProgram(const Runtime &runtime, uint16_t number) {
-    return findInFeatures(runtime.features, &Feature::properties,
-                          [&](const SystemProperty &row) { return row.number == number; });
+Value getErrorNumber(Runtime &runtime) {
+    return Value::integer(runtime.errors.number);
 }
-Value getFromProgram(Runtime &runtime, uint16_t number) {
-    const SystemProperty *const found = findInProgram(runtime, number);
-    return found ? found->get(runtime) : nullOrNotInThisVersion(runtime.call, number);
+void setErrorNumber(Runtime &runtime, Value number) {
+    runtime.errors.number = static_cast<uint16_t>(number.integer());
 }
-template<class T>
-T getFromProgram(Runtime &runtime, uint16_t number, uint16_t type) {
-    const Value value = getFromProgram(runtime, number);
-    if (runtime.call.error) return {};
-    return engine::VALUEASC<T>(runtime.call, type, value).value_or(T());
+Value getError(Runtime &runtime) {
+    return VALUETOSTRING(runtime.call, runtime.errors.text);
 }
-void setInProgram(Runtime &runtime, Value value, uint16_t number) {
-    const SystemProperty *const found = findInProgram(runtime, number);
-    found && found->set ? found->set(runtime, value) : notInThisVersion(runtime.call);
+void setError(Runtime &runtime, Value text) {
+    runtime.keepGlobal(runtime.errors.text, text);
 }
-
-// ---- Switches ----
-
-struct Switch {
-    uint16_t property;
-    bool ProgramSwitches::*state;
-};
-constexpr Switch switches[] = {
-    {property("syschangesdb"), &ProgramSwitches::savesChanges},
-    {property("syssuspendmessages"), &ProgramSwitches::suspendsMessages},
-    {property("syscentered"), &ProgramSwitches::drawsFromCenter},
-    {property("sysdrawdirect"), &ProgramSwitches::drawsDirect},
-    {property("systransparent"), &ProgramSwitches::drawsTransparent},
-    {property("syshistoryrecord"), &ProgramSwitches::recordsHistory},
-    {property("sysUseWindowsColors"), &ProgramSwitches::usesSystemColors},
-    {property("syssendquorvanemessages"), &ProgramSwitches::sendsSystemMessages},
-    {property("sysSafePaletteManager"), &ProgramSwitches::hasSafePalettes},
-};
-
-// What authors have and readers don't: always off. Some of them may be set without effect.
-struct AuthorSwitch {
-    uint16_t property;
-    bool canBeSet;
-};
-constexpr AuthorSwitch authorSwitches[] = {
-    {property("sysgrid"), false},
-    {property("sysgridsnap"), false},
-    {property("sysruler"), false},
-    {property("sysShowMRUFiles"), false},
-    {property("sysReaderRightClick"), false},
-    {property("startupReaderRightClick"), false},
-    {property("sysOptimizedSave"), true},
-    {property("sysMediaSuspend"), true},
-    {property("sysSoundManager"), false},
-};
-
-// ---- By the families in which scripts pass them ----
-
-uint16_t getNumber(Runtime &runtime, uint16_t number) {
-    if (number == property("argcount")) return static_cast<uint16_t>(runtime.machine->arguments().size());
-    if (number == property("syserrornumber")) return runtime.errors.number;
-    if (number == property("syslinestyle")) return runtime.drawing.lineStyle;
-    if (number == property("syspattern")) return runtime.drawing.pattern;
-    if (number == property("syspolygonshape")) return runtime.drawing.sides;
-    if (const auto value = getCountryNumber(runtime.call, number)) return *value;
-    if (const auto value = getStartupNumber(runtime.call, number)) return *value;
-    constexpr uint16_t reader = 1, readersTool = 100;
-    switch (number) {
-    case property("sysunits"): return !runtime.switches.isMetric;
-    case property("sysfontsize"):
-        return static_cast<uint16_t>(engine::PointsFromFontHeight(runtime.drawing.text.font.height));
-    case property("sysalignment"): return runtime.drawing.text.paragraph.alignment;
-    case property("systabspacing"): return static_cast<uint16_t>(runtime.drawing.text.paragraph.tabSpacing);
-    case property("systabtype"): return runtime.drawing.text.paragraph.decimalTabs;
-    case property("syslevel"): return reader;
-    case property("sysTool"): return readersTool;
-    case property("sysMediaBreakKey"): return 0; // there is nothing to be broken off
-    case property("activeWindowHandle"): return platform::GetActiveWindow().number();
-    }
-    return getFromProgram<uint16_t>(runtime, number, engine::constraintType::word);
+Value getSuspend(Runtime &runtime) {
+    return Value::boolean(runtime.errors.suspend);
 }
-void activateWindow(CallRecord &call, platform::Window window) {
-    if (!IsWindow(window) || !SetActiveWindow(window)) cannotSet(call);
-}
-void setNumber(Runtime &runtime, uint16_t value, uint16_t number) {
-    if (number == property("syserrornumber")) {
-        runtime.errors.number = value;
-    } else if (number == property("syslinestyle")) {
-        if (!engine::ValidPenIndex(value)) return outOfRange(runtime.call, value);
-        runtime.drawing.lineStyle = static_cast<uint8_t>(value);
-    } else if (number == property("syspattern")) {
-        if (!engine::ValidPattern(value)) return outOfRange(runtime.call, value);
-        runtime.drawing.pattern = static_cast<uint8_t>(value);
-    } else if (number == property("syspolygonshape")) {
-        constexpr uint16_t fewest = 3, most = 99;
-        if (value < fewest || value > most) return outOfRange(runtime.call, value);
-        runtime.drawing.sides = value;
-    } else if (number == property("sysunits")) {
-        runtime.switches.isMetric = value == 0;
-    } else if (number == property("sysfontsize")) {
-        runtime.drawing.text.font.height = engine::FontHeightFromPoints(value);
-    } else if (number == property("sysalignment")) {
-        runtime.drawing.text.paragraph.alignment = value & 3;
-    } else if (number == property("systabspacing")) {
-        runtime.drawing.text.paragraph.tabSpacing = engine::stored(value);
-    } else if (number == property("systabtype")) {
-        runtime.drawing.text.paragraph.decimalTabs = value & 1;
-    } else if (number == property("activeWindowHandle")) {
-        activateWindow(runtime.call, platform::Window(value));
-    } else if (!setCountryNumber(runtime.call, value, number) &&
-               !setStartupNumber(runtime.call, value, number) && number != property("sysMediaBreakKey") &&
-               (number != property("syslevel") || value == 0)) {
-        setInProgram(runtime, Value::integer(value), number);
-    }
+void setSuspend(Runtime &runtime, Value value) {
+    const bool suspends = value == Value::boolean(true);
+    if (suspends && !runtime.errors.suspend) runtime.errors.busy = false;
+    runtime.errors.suspend = suspends;
 }
 
-bool getSwitch(Runtime &runtime, uint16_t number) {
-    switch (number) {
-    case property("syssuspend"): return runtime.errors.suspend;
-    case property("sysruntime"): return true;
-    }
-    if (const Switch *const row = findRow(switches, number)) return runtime.switches.*row->state;
-    if (findRow(authorSwitches, number)) return false;
-    if (const auto value = getStartupSwitch(runtime.call, number)) return *value;
-    return getFromProgram(runtime, number) == Value::boolean(true);
+Value getVersion(Runtime &runtime) {
+    constexpr uint16_t versionText = 5022;
+    return VALUENEWSTRING(runtime.call, *utilities::LOADRESSTR(versionText));
 }
-void setSwitch(Runtime &runtime, bool value, uint16_t number) {
-    if (number == property("syssuspend")) {
-        if (value && !runtime.errors.suspend) runtime.errors.busy = false;
-        runtime.errors.suspend = value;
-    } else if (const Switch *const row = findRow(switches, number)) {
-        runtime.switches.*row->state = value;
-    } else if (const AuthorSwitch *const none = findRow(authorSwitches, number)) {
-        if (!none->canBeSet) notInThisVersion(runtime.call);
-    } else if (!setStartupSwitch(runtime.call, value, number)) {
-        setInProgram(runtime, Value::boolean(value), number);
-    }
+Value getOperatingSystem(Runtime &runtime) {
+    constexpr uint16_t operatingSystemText = 5023;
+    const uint32_t version = platform::GetVersion();
+    return TextToValue(runtime.call, platform::wsprintf(*utilities::LOADRESSTR(operatingSystemText),
+                                                        version & 0xFF, version >> 8 & 0xFF));
+}
+Value getDirectory(Runtime &runtime) {
+    const std::string program = GetModuleFileName(runtime.shell.module());
+    return VALUENEWSTRING(runtime.call, utilities::folderOf(program));
 }
 
-// The colours of the next object that is drawn. Null: no such property.
-engine::ColorRef *colorBehind(Runtime &runtime, uint16_t number) {
-    switch (number) {
-    case property("sysfillcolor"):
-    case property("sysRgbFill"): return &runtime.drawing.fill;
-    case property("sysstrokecolor"):
-    case property("sysRgbStroke"): return &runtime.drawing.stroke;
-    }
-    return nullptr;
+Value getArgumentCount(Runtime &runtime) {
+    return Value::integer(static_cast<int32_t>(runtime.machine->arguments().size()));
 }
-uint32_t getColor(Runtime &runtime, uint16_t number) {
-    const engine::ColorRef *const color = colorBehind(runtime, number);
-    return color ? *color : (notInThisVersion(runtime.call), 0);
+Value getArguments(Runtime &runtime) {
+    const std::vector<Value> arguments = runtime.machine->arguments();
+    if (arguments.empty()) return engine::nullValue;
+    const Value list = engine::VALUENEWSTACK(runtime.call);
+    for (const Value argument : arguments) appendBelow(runtime.call, list, argument);
+    return list;
 }
-void setColor(Runtime &runtime, uint32_t value, uint16_t number) {
-    engine::ColorRef *const color = colorBehind(runtime, number);
-    color ? void(*color = value) : notInThisVersion(runtime.call);
+Value getVariables(Runtime &runtime) {
+    return runtime.variables.list(runtime);
 }
 
-// ---- Texts ----
-
-constexpr uint16_t versionText = 5022, operatingSystemText = 5023;
+Value getSystemBooks(Runtime &runtime) {
+    CallRecord &call = runtime.call;
+    const Value names = runtime.systemBooks.names;
+    return names.isNull() ? names
+                          : VALUECOPY(call, call.frame, VALUEAS(call, engine::valueType::stack, names));
+}
+void setSystemBooks(Runtime &runtime, Value names) {
+    runtime.systemBooks.set(runtime, names);
+}
 
 // Passwords that books are tried with, scrambled, each on a line of its own.
 Value getPasswords(Runtime &runtime) {
@@ -226,8 +110,9 @@ Value getPasswords(Runtime &runtime) {
     for (const std::string &password : runtime.knownPasswords) lines += password + "\r\n";
     return lines.empty() ? engine::nullValue : TextToValue(runtime.call, lines);
 }
-void setPasswords(Runtime &runtime, string_view lines) {
+void setPasswords(Runtime &runtime, Value text) {
     constexpr size_t most = 10;
+    string_view lines = textOf(runtime.call, text);
     runtime.knownPasswords.clear();
     while (!lines.empty() && runtime.knownPasswords.size() < most) {
         const string_view line = lines.substr(0, lines.find("\r\n"));
@@ -236,42 +121,84 @@ void setPasswords(Runtime &runtime, string_view lines) {
     }
 }
 
-Value getText(Runtime &runtime, uint16_t number) {
-    CallRecord &call = runtime.call;
-    switch (number) {
-    case property("sysfontface"): return TextToValue(call, string_view(runtime.drawing.text.font.face));
-    case property("syspasswords"): return getPasswords(runtime);
-    case property("syserror"): return VALUETOSTRING(call, runtime.errors.text);
-    case property("sysnumberformat"): return TextToValue(call, runtime.numberFormat);
-    case property("sysdateformat"): return TextToValue(call, valueSettings(call).dateFormat);
-    case property("systimeformat"): return TextToValue(call, valueSettings(call).timeFormat);
-    case property("sysversion"): return VALUENEWSTRING(call, *utilities::LOADRESSTR(versionText));
-    case property("sysoperatingsystem"): {
-        const uint32_t version = platform::GetVersion();
-        return TextToValue(call, platform::wsprintf(*utilities::LOADRESSTR(operatingSystemText),
-                                                    version & 0xFF, version >> 8 & 0xFF));
-    }
-    case property("sysQuorvaneDirectory"): {
-        const std::string program = GetModuleFileName(runtime.shell.module());
-        return VALUENEWSTRING(call, utilities::folderOf(program));
-    }
-    }
-    if (const auto text = getCountryText(call, number)) return *text;
-    if (const auto text = getStartupText(call, number)) return *text;
-    return getFromProgram(runtime, number);
+Value getActiveWindow(Runtime &) {
+    return Value::integer(platform::GetActiveWindow().number());
 }
-void setText(Runtime &runtime, string_view text, uint16_t number) {
-    CallRecord &call = runtime.call;
-    switch (number) {
-    case property("sysfontface"): FontFaceFromText(call, runtime.drawing.text.font, text); return;
-    case property("syspasswords"): return setPasswords(runtime, text);
-    case property("syserror"): runtime.keepGlobal(runtime.errors.text, TextToValue(call, text)); return;
-    case property("sysnumberformat"): runtime.numberFormat = text; return;
-    case property("sysdateformat"): valueSettings(call).dateFormat = text; return;
-    case property("systimeformat"): valueSettings(call).timeFormat = text; return;
-    }
-    if (!setCountryText(call, text, number) && !setStartupText(call, text, number))
-        setInProgram(runtime, TextToValue(call, text), number);
+void setActiveWindow(Runtime &runtime, Value number) {
+    const platform::Window window(static_cast<uint16_t>(number.integer()));
+    if (!IsWindow(window) || !SetActiveWindow(window)) CDBSETPLERR(runtime.call, errorNumber::cannotSet);
+}
+
+// ---- Switches ----
+
+template<bool ProgramSwitches::*state>
+Value getSwitch(Runtime &runtime) {
+    return Value::boolean(runtime.switches.*state);
+}
+template<bool ProgramSwitches::*state>
+void setSwitch(Runtime &runtime, Value value) {
+    runtime.switches.*state = value == Value::boolean(true);
+}
+
+Value getUnits(Runtime &runtime) {
+    return Value::integer(!runtime.switches.isMetric);
+}
+void setUnits(Runtime &runtime, Value units) {
+    runtime.switches.isMetric = units.integer() == 0;
+}
+
+// ---- What there is for authors alone, and what nobody has here ----
+
+constexpr int reader = 1, readersTool = 100;
+
+template<int number>
+Value always(Runtime &) {
+    return Value::integer(number);
+}
+template<bool state>
+Value alwaysSwitched(Runtime &) {
+    return Value::boolean(state);
+}
+Value alwaysNull(Runtime &) {
+    return engine::nullValue;
+}
+void ignore(Runtime &, Value) {}
+void setLevel(Runtime &runtime, Value level) {
+    if (level.integer() != reader) CDBSETPLERR(runtime.call, errorNumber::notInRuntimeVersion);
+}
+
+// ---- New objects ----
+
+Value getLineStyle(Runtime &runtime) {
+    return Value::integer(runtime.drawing.lineStyle);
+}
+void setLineStyle(Runtime &runtime, Value style) {
+    if (!engine::ValidPenIndex(style.integer())) return outOfRange(runtime.call, style);
+    runtime.drawing.lineStyle = static_cast<uint8_t>(style.integer());
+}
+Value getPattern(Runtime &runtime) {
+    return Value::integer(runtime.drawing.pattern);
+}
+void setPattern(Runtime &runtime, Value pattern) {
+    if (!engine::ValidPattern(pattern.integer())) return outOfRange(runtime.call, pattern);
+    runtime.drawing.pattern = static_cast<uint8_t>(pattern.integer());
+}
+Value getSides(Runtime &runtime) {
+    return Value::integer(runtime.drawing.sides);
+}
+void setSides(Runtime &runtime, Value sides) {
+    constexpr int fewest = 3, most = 99;
+    if (sides.integer() < fewest || sides.integer() > most) return outOfRange(runtime.call, sides);
+    runtime.drawing.sides = static_cast<uint16_t>(sides.integer());
+}
+
+template<engine::ColorRef engine::DrawingStyle::*color>
+Value getColor(Runtime &runtime) {
+    return Value::integer(static_cast<int32_t>(runtime.drawing.*color));
+}
+template<engine::ColorRef engine::DrawingStyle::*color>
+void setColor(Runtime &runtime, Value value) {
+    runtime.drawing.*color = value.payload();
 }
 
 // The ends of the next line that is drawn: lists with an item for each of them.
@@ -279,14 +206,18 @@ Value getLineEnds(Runtime &runtime, Value (*partOf)(engine::LineEnd)) {
     const engine::LineEnds &ends = runtime.drawing.lineEnds;
     return engine::ValuesToList(runtime.call, std::array{partOf(ends.start), partOf(ends.finish)});
 }
-Value lineEndStyle(engine::LineEnd end) {
-    return Value::keyword(engine::keywordType::lineEndStyle, end.style);
+Value getLineEndStyles(Runtime &runtime) {
+    return getLineEnds(runtime, [](engine::LineEnd end) {
+        return Value::keyword(engine::keywordType::lineEndStyle, end.style);
+    });
 }
-Value lineEndSize(engine::LineEnd end) {
-    return Value::integer(engine::lineEndSizeInScripts(end.size));
+Value getLineEndSizes(Runtime &runtime) {
+    return getLineEnds(
+        runtime, [](engine::LineEnd end) { return Value::integer(engine::lineEndSizeInScripts(end.size)); });
 }
 
-void setLineEnds(Runtime &runtime, Value items, bool areSizes) {
+template<bool areSizes>
+void setLineEnds(Runtime &runtime, Value items) {
     engine::LineEnds &ends = runtime.drawing.lineEnds;
     uint32_t index = 0;
     for (engine::LineEnd *const end : {&ends.start, &ends.finish}) {
@@ -301,95 +232,166 @@ void setLineEnds(Runtime &runtime, Value items, bool areSizes) {
     }
 }
 
-Value getList(Runtime &runtime, uint16_t number) {
-    CallRecord &call = runtime.call;
-    if (number == property("sysSystemVariables")) return runtime.variables.list(runtime);
-    if (number == property("sysLinkedDLLs")) return linkedFiles(runtime);
-    if (number == property("arglist")) {
-        const std::vector<Value> arguments = runtime.machine->arguments();
-        if (arguments.empty()) return engine::nullValue;
-        const Value list = engine::VALUENEWSTACK(call);
-        for (const Value argument : arguments) appendBelow(call, list, argument);
-        return list;
-    }
-    switch (number) {
-    case property("sysLineEndStyle"): return getLineEnds(runtime, lineEndStyle);
-    case property("sysLineEndSize"): return getLineEnds(runtime, lineEndSize);
-    case property("sysbooks"): {
-        const Value names = runtime.systemBooks.names;
-        return names.isNull() ? names
-                              : VALUECOPY(call, call.frame, VALUEAS(call, engine::valueType::stack, names));
-    }
-    case property("sysfontstyle"): return FontStyleToList(call, runtime.drawing.text.font);
-    case property("sysindents"): return IndentsToValue(call, runtime.drawing.text.paragraph);
-    case property("startupsysbooks"): {
-        const Value text = *getStartupText(call, number);
-        return text.isNull() ? text : VALUEAS(call, engine::valueType::stack, text);
-    }
-    case property("syspageunitsperpixel"): {
-        const platform::Size pixels = utilities::GETGDIMETRICS().pixelsPerInch;
-        const Value list = engine::VALUENEWSTACK(call);
-        for (const int perInch : {pixels.width, pixels.height})
-            appendBelow(call, list, VALUENEWDOUBLE(call, 1440.0 / perInch));
-        return list;
-    }
-    }
-    return getFromProgram(runtime, number);
+// ---- Time and space ----
+
+Value getTime(Runtime &runtime) {
+    const platform::DateTime now = platform::dateNow();
+    return VALUENEWTIME(runtime.call, {static_cast<uint8_t>(now.hour), static_cast<uint8_t>(now.minute),
+                                       static_cast<uint8_t>(now.second)});
 }
-void setList(Runtime &runtime, Value items, uint16_t number) {
-    CallRecord &call = runtime.call;
-    if (number == property("sysbooks")) {
-        runtime.systemBooks.set(runtime, items);
-    } else if (number == property("sysfontstyle")) {
-        setNewStyle(runtime, items);
-    } else if (number == property("sysindents")) {
-        IndentsFromValue(call, runtime.drawing.text.paragraph, items);
-    } else if (number == property("sysLineEndStyle") || number == property("sysLineEndSize")) {
-        setLineEnds(runtime, items, number == property("sysLineEndSize"));
-    } else if (number == property("startupsysbooks")) {
-        const Value text = items.isNull() ? items : VALUETOSTRING(call, items);
-        if (text) setStartupText(call, textOf(call, text), number);
-    } else {
-        setInProgram(runtime, items, number);
-    }
+Value getDate(Runtime &runtime) {
+    const platform::DateTime now = platform::dateNow();
+    return VALUENEWDATE(runtime.call, {static_cast<uint16_t>(now.year),
+                                       static_cast<uint8_t>(now.month),
+                                       static_cast<uint8_t>(now.day),
+                                       {static_cast<uint8_t>(now.hour), static_cast<uint8_t>(now.minute),
+                                        static_cast<uint8_t>(now.second)}});
+}
+Value getPageUnits(Runtime &runtime) {
+    const platform::Size pixels = utilities::GETGDIMETRICS().pixelsPerInch;
+    const Value list = engine::VALUENEWSTACK(runtime.call);
+    for (const int perInch : {pixels.width, pixels.height})
+        appendBelow(runtime.call, list, VALUENEWDOUBLE(runtime.call, 1440.0 / perInch));
+    return list;
 }
 
-// ---- Other values ----
+using Switches = ProgramSwitches;
+using engine::DrawingStyle;
 
-Value getRect(Runtime &runtime, uint16_t number) {
-    return getFromProgram(runtime, number);
-}
-void setRect(Runtime &runtime, Value rect, uint16_t number) {
-    setInProgram(runtime, rect, number);
+constexpr SystemProperty properties[] = {
+    {property("syserrornumber"), getErrorNumber, setErrorNumber},
+    {property("syserror"), getError, setError},
+    {property("syssuspend"), getSuspend, setSuspend},
+    {property("sysversion"), getVersion},
+    {property("sysoperatingsystem"), getOperatingSystem},
+    {property("sysQuorvaneDirectory"), getDirectory},
+    {property("argcount"), getArgumentCount},
+    {property("arglist"), getArguments},
+    {property("sysSystemVariables"), getVariables},
+    {property("sysLinkedDLLs"), linkedFiles},
+    {property("sysbooks"), getSystemBooks, setSystemBooks},
+    {property("syspasswords"), getPasswords, setPasswords},
+    {property("activeWindowHandle"), getActiveWindow, setActiveWindow},
+    {property("systime"), getTime},
+    {property("sysdate"), getDate},
+    {property("syspageunitsperpixel"), getPageUnits},
+
+    {property("syschangesdb"), getSwitch<&Switches::savesChanges>, setSwitch<&Switches::savesChanges>},
+    {property("syssuspendmessages"), getSwitch<&Switches::suspendsMessages>,
+     setSwitch<&Switches::suspendsMessages>},
+    {property("syscentered"), getSwitch<&Switches::drawsFromCenter>, setSwitch<&Switches::drawsFromCenter>},
+    {property("sysdrawdirect"), getSwitch<&Switches::drawsDirect>, setSwitch<&Switches::drawsDirect>},
+    {property("systransparent"), getSwitch<&Switches::drawsTransparent>,
+     setSwitch<&Switches::drawsTransparent>},
+    {property("syshistoryrecord"), getSwitch<&Switches::recordsHistory>,
+     setSwitch<&Switches::recordsHistory>},
+    {property("sysUseWindowsColors"), getSwitch<&Switches::usesSystemColors>,
+     setSwitch<&Switches::usesSystemColors>},
+    {property("syssendquorvanemessages"), getSwitch<&Switches::sendsSystemMessages>,
+     setSwitch<&Switches::sendsSystemMessages>},
+    {property("sysSafePaletteManager"), getSwitch<&Switches::hasSafePalettes>,
+     setSwitch<&Switches::hasSafePalettes>},
+    {property("sysunits"), getUnits, setUnits},
+
+    {property("syslinestyle"), getLineStyle, setLineStyle},
+    {property("syspattern"), getPattern, setPattern},
+    {property("syspolygonshape"), getSides, setSides},
+    {property("sysfillcolor"), getColor<&DrawingStyle::fill>, setColor<&DrawingStyle::fill>},
+    {property("sysRgbFill"), getColor<&DrawingStyle::fill>, setColor<&DrawingStyle::fill>},
+    {property("sysstrokecolor"), getColor<&DrawingStyle::stroke>, setColor<&DrawingStyle::stroke>},
+    {property("sysRgbStroke"), getColor<&DrawingStyle::stroke>, setColor<&DrawingStyle::stroke>},
+    {property("sysLineEndStyle"), getLineEndStyles, setLineEnds<false>},
+    {property("sysLineEndSize"), getLineEndSizes, setLineEnds<true>},
+
+    {property("syslevel"), always<reader>, setLevel},
+    {property("sysTool"), always<readersTool>},
+    {property("sysruntime"), alwaysSwitched<true>},
+    {property("sysgrid"), alwaysSwitched<false>},
+    {property("sysgridsnap"), alwaysSwitched<false>},
+    {property("sysruler"), alwaysSwitched<false>},
+    {property("sysShowMRUFiles"), alwaysSwitched<false>},
+    {property("sysReaderRightClick"), alwaysSwitched<false>},
+    {property("startupReaderRightClick"), alwaysSwitched<false>},
+    {property("sysOptimizedSave"), alwaysSwitched<false>, ignore},
+    {property("sysAutoScriptFile"), alwaysNull},
+    {property("startupAutoScriptFile"), alwaysNull},
+    {property("sysSoundManager"), alwaysSwitched<false>},
+    {property("sysMediaSuspend"), alwaysSwitched<false>, ignore},
+    {property("sysMediaBreakKey"), always<0>, ignore},
+    {property("sysOpenMedia"), alwaysNull},
+    {property("sysSupportedMedia"), alwaysNull},
+    {property("sysMMEngineVersion"), alwaysNull},
+};
+
+// ---- How scripts reach them ----
+
+using Index = std::vector<const SystemProperty *>; // by their numbers
+
+Index indexOf(const Runtime &runtime) {
+    Index index;
+    const auto add = [&index](std::span<const SystemProperty> rows) {
+        for (const SystemProperty &row : rows) {
+            if (index.size() <= row.number) index.resize(row.number + 1u);
+            index[row.number] = &row;
+        }
+    };
+    add(properties);
+    add(countryProperties);
+    add(startupProperties);
+    add(textProperties);
+    for (const Feature *const feature : runtime.features) add(feature->properties);
+    return index;
 }
 
+const SystemProperty *find(Runtime &runtime, uint16_t number) {
+    Index &index = runtime.properties;
+    if (index.empty()) index = indexOf(runtime);
+    return number < index.size() ? index[number] : nullptr;
+}
+
+Value get(Runtime &runtime, uint16_t number) {
+    if (const SystemProperty *const row = find(runtime, number)) return row->get(runtime);
+    CDBSETPLERR(runtime.call, errorNumber::notInRuntimeVersion);
+    return engine::nullValue;
+}
+void set(Runtime &runtime, Value value, uint16_t number) {
+    const SystemProperty *const row = find(runtime, number);
+    row && row->set ? row->set(runtime, value) : CDBSETPLERR(runtime.call, errorNumber::notInRuntimeVersion);
+}
+
+template<class T>
+T getAs(Runtime &runtime, uint16_t number, uint16_t type) {
+    const Value value = get(runtime, number);
+    if (runtime.call.error) return {};
+    return engine::VALUEASC<T>(runtime.call, type, value).value_or(T());
+}
+uint16_t getNumber(Runtime &runtime, uint16_t number) {
+    return getAs<uint16_t>(runtime, number, engine::constraintType::word);
+}
+void setNumber(Runtime &runtime, uint16_t value, uint16_t number) {
+    set(runtime, Value::integer(value), number);
+}
+bool getLogical(Runtime &runtime, uint16_t number) {
+    return get(runtime, number) == Value::boolean(true);
+}
+void setLogical(Runtime &runtime, bool value, uint16_t number) {
+    set(runtime, Value::boolean(value), number);
+}
+void setText(Runtime &runtime, string_view text, uint16_t number) {
+    set(runtime, TextToValue(runtime.call, text), number);
+}
+uint32_t getColorOf(Runtime &runtime, uint16_t number) {
+    const Value color = get(runtime, number);
+    return color.isNull() ? 0 : color.payload();
+}
+void setColorOf(Runtime &runtime, uint32_t color, uint16_t number) {
+    set(runtime, Value::integer(static_cast<int32_t>(color & 0xFFFFFF)), number);
+}
 engine::Point getPoint(Runtime &runtime, uint16_t number) {
-    return getFromProgram<engine::Point>(runtime, number, engine::valueType::point);
+    return getAs<engine::Point>(runtime, number, engine::valueType::point);
 }
 void setPoint(Runtime &runtime, engine::Point point, uint16_t number) {
-    setInProgram(runtime, VALUENEWPOINT(runtime.call, point), number);
-}
-
-Value getValue(Runtime &runtime, uint16_t number) {
-    CallRecord &call = runtime.call;
-    const platform::DateTime now = platform::dateNow();
-    const engine::Time time{static_cast<uint8_t>(now.hour), static_cast<uint8_t>(now.minute),
-                            static_cast<uint8_t>(now.second)};
-    switch (number) {
-    case property("systime"): return VALUENEWTIME(call, time);
-    case property("sysdate"):
-        return VALUENEWDATE(call, {static_cast<uint16_t>(now.year), static_cast<uint8_t>(now.month),
-                                   static_cast<uint8_t>(now.day), time});
-    case property("caretlocation"): return getCaretLocation(call);
-    case property("syslinespacing"): return getLineSpacing(runtime);
-    }
-    return getFromProgram(runtime, number);
-}
-
-void setValue(Runtime &runtime, Value value, uint16_t number) {
-    if (number == property("syslinespacing")) return setLineSpacing(runtime, value);
-    if (number == property("caretlocation")) return setCaretLocation(runtime.call, value);
-    setInProgram(runtime, value, number);
+    set(runtime, VALUENEWPOINT(runtime.call, point), number);
 }
 
 // Whatever scripts usually change for a while is as it was at the start.
@@ -405,9 +407,8 @@ void restoreSystem(Runtime &runtime) {
     runtime.knownPasswords.clear();
     runtime.shell.restoreSettings();
     constexpr uint16_t usualCursor = 1;
-    setInProgram(runtime, Value::keyword(engine::keywordType::cursorType, usualCursor),
-                 property("syscursor"));
-    setInProgram(runtime, Value::boolean(true), property("syshotwordsshown"));
+    set(runtime, Value::keyword(engine::keywordType::cursorType, usualCursor), property("syscursor"));
+    set(runtime, Value::boolean(true), property("syshotwordsshown"));
     setPoint(runtime, {}, property("syspagescroll"));
     CDBRESETPLERR(call); // without windows there is neither of them
     tellObject(runtime, call.page, message::SystemRestored);
@@ -419,15 +420,24 @@ Value internalTest(string_view) {
 }
 
 constexpr Binding list[] = {
-    bind<builtin::zorvInternalTest, internalTest>, bind<builtin::restoreSystem, restoreSystem>,
-    bind<builtin::GetSysIntProp, getNumber>,       bind<builtin::SetSysIntProp, setNumber>,
-    bind<builtin::GetSysBoolProp, getSwitch>,      bind<builtin::SetSysBoolProp, setSwitch>,
-    bind<builtin::GetSysStringProp, getText>,      bind<builtin::SetSysStringProp, setText>,
-    bind<builtin::GetSysColorProp, getColor>,      bind<builtin::SetSysColorProp, setColor>,
-    bind<builtin::GetSysListProp, getList>,        bind<builtin::SetSysListProp, setList>,
-    bind<builtin::GetSysPointProp, getPoint>,      bind<builtin::SetSysPointProp, setPoint>,
-    bind<builtin::GetSysValueProp, getValue>,      bind<builtin::SetSysValueProp, setValue>,
-    bind<builtin::GetSysRectProp, getRect>,        bind<builtin::SetSysRectProp, setRect>,
+    bind<builtin::zorvInternalTest, internalTest>,
+    bind<builtin::restoreSystem, restoreSystem>,
+    bind<builtin::GetSysIntProp, getNumber>,
+    bind<builtin::SetSysIntProp, setNumber>,
+    bind<builtin::GetSysBoolProp, getLogical>,
+    bind<builtin::SetSysBoolProp, setLogical>,
+    bind<builtin::GetSysStringProp, get>,
+    bind<builtin::SetSysStringProp, setText>,
+    bind<builtin::GetSysColorProp, getColorOf>,
+    bind<builtin::SetSysColorProp, setColorOf>,
+    bind<builtin::GetSysListProp, get>,
+    bind<builtin::SetSysListProp, set>,
+    bind<builtin::GetSysPointProp, getPoint>,
+    bind<builtin::SetSysPointProp, setPoint>,
+    bind<builtin::GetSysValueProp, get>,
+    bind<builtin::SetSysValueProp, set>,
+    bind<builtin::GetSysRectProp, get>,
+    bind<builtin::SetSysRectProp, set>,
 };
 
 } // namespace

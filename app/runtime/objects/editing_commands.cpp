@@ -43,9 +43,11 @@ bool editText(Runtime &runtime, uint16_t number, const TextSelection &text) {
 
 // More goes than the user sees, or for good.
 bool mayRemove(Runtime &runtime, bool isPage) {
-    constexpr uint16_t takesBackground = 4006, takesRecords = 4008, cannotBeUndone = 7007;
+    constexpr uint16_t takesBackground = 4006, takesRecords = 4008, isLastPage = 7006, cannotBeUndone = 7007;
     CallRecord own;
     if (isPage) {
+        if (CDBGETVALUE(own, runtime.call.book, property::pageCount) == 1)
+            return runtime.shell.mayGoOn(isLastPage);
         const bool isItsOnlyPage = CDBGETVALUE(own, runtime.call.background, property::pageCount) == 1;
         return runtime.shell.mayGoOn(isItsOnlyPage ? takesBackground : cannotBeUndone);
     }

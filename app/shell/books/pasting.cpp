@@ -49,8 +49,8 @@ bool isOneOf(unsigned format, std::span<const unsigned> formats) {
     return std::ranges::find(formats, format) != formats.end();
 }
 
-bool refuse(Runtime &runtime) {
-    CDBSETPLERR(runtime.call, errorNumber::clipboardFailed);
+bool refuse(Runtime &runtime, uint16_t reason = errorNumber::clipboardFailed) {
+    CDBSETPLERR(runtime.call, reason);
     return false;
 }
 
@@ -73,7 +73,7 @@ bool pasteFormat(Runtime &runtime, unsigned format) {
         return CDBSENDSELECT(call, call.client, isLink ? data::command::pasteLink : data::command::paste,
                              format, &style);
     });
-    if (call.status) return refuse(runtime);
+    if (call.status) return refuse(runtime, call.status);
     if (isOneOf(format, formatsOfPages())) {
         Viewer &viewer = program.viewers.current();
         engine::CallRecord own;

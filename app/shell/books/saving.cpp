@@ -16,6 +16,7 @@
 #include "engine/books/navigation.h"
 #include "engine/clients/clients.h"
 #include "engine/editing/focus.h"
+#include "engine/editing/undo.h"
 #include "engine/status.h"
 #include "platform/files.h"
 #include "utilities/files.h"
@@ -155,6 +156,7 @@ struct Shown {
     bool isBackground;
     engine::ReferenceDetails focus;
     engine::MessageValue caret; // in its text, if it has one
+    std::shared_ptr<engine::UndoLog> undo;
 };
 
 Shown leaveForCopy(Viewer &viewer) {
@@ -163,7 +165,8 @@ Shown leaveForCopy(Viewer &viewer) {
                 .page = CDBQUERYVALUE(own, viewer.page).layerId,
                 .isBackground = viewer.showsBackground,
                 .focus = viewer.focus ? CDBQUERYVALUE(own, viewer.focus) : engine::ReferenceDetails(),
-                .caret = CDBGETFOCUSPROP(own, viewer.instance, property::caretRange)};
+                .caret = CDBGETFOCUSPROP(own, viewer.instance, property::caretRange),
+                .undo = engine::takeUndo(viewer.instance)};
     if (CDBSAMEVALUEP(viewer.object, viewer.book, engine::Sameness::book))
         shown.object = CDBQUERYVALUE(own, viewer.object).id;
     dropBook(viewer);
@@ -220,11 +223,12 @@ bool saveUnder(Program &program, Viewer &viewer, engine::CallRecord &own, const 
     std::vector<Shown> windows;
     for (Viewer *const other : program.viewers.open())
         if (other->shows(old)) windows.push_back(leaveForCopy(*other));
-    engine::CallRecord ignored; // without it, references stay with the old book
-    continueInCopy(ignored, old, path);
+    engine::CallRecord ignored;
+    const bool isSameBook = continueInCopy(ignored, old, path); // else references stay with the old one
     bool isContinued = false;
-    for (const Shown &shown : windows) {
+    for (Shown &shown : windows) {
         const bool goesOn = showInCopy(program, shown, own, path);
+        if (goesOn && isSameBook) engine::keepUndo(shown.viewer->instance, std::move(shown.undo));
         if (shown.viewer == &viewer)
             isContinued = goesOn;
         else if (!goesOn)
@@ -245,6 +249,9 @@ bool saveViewerBook(Program &program, Viewer &viewer, std::string path, const Bo
     }
     path = withBookExtension(path);
     const bool isOwnFile = path == present && copy.existing != BookCopy::Existing::keep;
+    if (isOwnFile && !CDBFILESTATUS(own, viewer.instance).readOnly &&
+        !KnowsBookPassword(program.runtime, viewer.book, BookPassword::save))
+        return false;
     const bool isSaved =
         isOwnFile ? saveAgain(program, viewer, own) : saveUnder(program, viewer, own, path, copy);
     if (isSaved && !copy.asProgram) renameInHistory(program, present, CDBFILEPATH(own, viewer.instance));

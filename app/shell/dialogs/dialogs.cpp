@@ -3,6 +3,7 @@
 #include "app/shell/dialogs/boxes.h"
 #include "app/shell/messages.h"
 #include "platform/common_dialogs.h"
+#include "platform/files.h"
 #include "platform/modules.h"
 #include "platform/text.h"
 #include "platform/windows.h"
@@ -138,6 +139,8 @@ platform::OPENFILENAME dialogFor(FilePurpose purpose, const std::string &path) {
         dialog.title = textOrNumber(extensionTitle);
         dialog.filter = textOrNumber(extensionFilter);
         dialog.file = textOrNumber(anyExtension);
+        // It opens in a folder where no books can be saved, so the current one stays.
+        dialog.flags |= OFN_NOCHANGEDIR;
         // From other folders only system books can be taken.
         if (const auto folders = platform::libraryFolders(); !folders.empty())
             dialog.initialDirectory = folders.front();
@@ -173,7 +176,7 @@ bool askForFile(Program &program, FilePurpose purpose, std::string &path) {
     if (!runFileDialog(program, dialog, saves, saves ? savesBook : opens, help)) return false;
     path = dialog.file;
     // Among all files, a name without an extension is that of a system book.
-    if (saves && utilities::extensionOf(path).empty())
+    if (saves && !platform::hasExtension(path))
         path += textOrNumber(dialog.filterIndex == 1 ? bookExtension : systemBookExtension);
     return true;
 }

@@ -221,7 +221,7 @@ bool exchange(Program &program, Direction direction, const std::string &name, bo
     const FileState state =
         direction == Direction::in ? runtime.files.open(name) : runtime.files.create(name);
     constexpr uint16_t isOpen = 558;
-    if (state == FileState::inUse) return keepOutcome(runtime, isOpen), false;
+    if (state == FileState::inUse && runtime.machine->running()) return keepOutcome(runtime, isOpen), false;
     if (!reportFile(runtime, state, name)) return false;
     const WaitCursor waiting(program);
     bool isDone = false;

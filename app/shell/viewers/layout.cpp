@@ -41,12 +41,15 @@ void placeBar(platform::Window bar, const Rect &place, bool isWanted) {
                      (isWanted ? platform::SWP_SHOWWINDOW : platform::SWP_HIDEWINDOW));
 }
 
+void updateBar(platform::Window bar, int furthest, int position) {
+    const bool isShown = IsWindowVisible(bar);
+    if (GetScrollRange(bar, platform::SB_CTL) != platform::ScrollRange{0, furthest})
+        SetScrollRange(bar, platform::SB_CTL, 0, furthest, isShown);
+    SetScrollPos(bar, platform::SB_CTL, position, isShown);
+}
 void updateBars(const PageLayout &layout) {
-    SetScrollRange(layout.horizontalBar, platform::SB_CTL, 0, layout.furthest.x, false);
-    SetScrollRange(layout.verticalBar, platform::SB_CTL, 0, layout.furthest.y, false);
-    SetScrollPos(layout.horizontalBar, platform::SB_CTL, layout.origin.x,
-                 IsWindowVisible(layout.horizontalBar));
-    SetScrollPos(layout.verticalBar, platform::SB_CTL, layout.origin.y, IsWindowVisible(layout.verticalBar));
+    updateBar(layout.horizontalBar, layout.furthest.x, layout.origin.x);
+    updateBar(layout.verticalBar, layout.furthest.y, layout.origin.y);
 }
 
 // Objects that own windows bring them along.
