@@ -81,6 +81,15 @@ void reportSelection(Client client) {
     CdbNotifyInstance(thread->instance, event::selection, &state);
 }
 
+std::shared_ptr<Selection> takeSelection(Client client) {
+    Thread *const thread = threadOf(client);
+    return thread ? std::exchange(thread->selected, {}) : nullptr;
+}
+void keepSelection(Client client, std::shared_ptr<Selection> selection) {
+    if (Thread *const thread = threadOf(client)) thread->selected = std::move(selection);
+    reportSelection(client);
+}
+
 void deselectEverywhere(const void *object, Client butFor) {
     CallRecord own;
     const uint32_t id = static_cast<const PageObject *>(object)->id;
