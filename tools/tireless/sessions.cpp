@@ -59,7 +59,7 @@ step
     {menu}
     {question}|{dialog}|{dialog}|key Escape|key Escape
     {question}|script {statement}|{dialog}
-    key Alt+{popup}|script {statement}|{keys}
+    key Alt+{popup}|script {statement}|key {arrow}|key {arrow}|key Enter
     {editing}
     {editing}
     {script}
@@ -152,6 +152,11 @@ dialog
     type "{letters}"|key Enter
     type "{letters}"
     click {spot}|click {spot}|key Enter
+arrow
+    LeftArrow
+    RightArrow
+    UpArrow
+    DownArrow
 popup
     F
     E
@@ -197,10 +202,8 @@ key
     Back
     Home
     End
-    LeftArrow
-    RightArrow
-    UpArrow
-    DownArrow
+    {arrow}
+    {arrow}
     A
     C
     V
