@@ -63,7 +63,8 @@ std::optional<Bytes> fromFile(Bytes file) {
     return file;
 }
 
-// The image in the system's size and, for icons, in the colours of the display if there is one; else the last.
+// The image in the system's size, of icons the one in the display's colours if there is any; else the last
+// one.
 const ImageEntry *choose(View file, uint16_t kind) {
     const bool isIcon = kind == iconFile;
     const int width = platform::GetSystemMetrics(isIcon ? platform::SM_CXICON : platform::SM_CXCURSOR),

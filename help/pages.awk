@@ -3,6 +3,7 @@
 #   list.txt       kind, title of each page    topics.txt     the pages that dialogs lead to
 #   examples.txt   a script of all examples    examples.scenario  those that can be played
 #
+# In topics, what is indented is script, or something else that begins with "~ ", since it can't be played.
 # A page of words is "= Title", sentences for the whole page behind "> ", and lines "word: What it does. | example"; "; " parts its statements. "= " in front of
 # an example stands for its value, "~ " for what can't be played.
 
@@ -12,12 +13,16 @@ FILENAME ~ /\/synonyms\.txt$/ {
     at = index($0, ": "); synonyms[tolower(substr($0, 1, at - 1))] = substr($0, at + 2); next
 }
 
-# ---- Topics: title, keys, text. What is indented is script. Those for readers begin with an r. ----
+# ---- Topics: title, keys, text. Those for readers begin with an r. ----
 FILENAME ~ /\/topics\// {
     if (FNR == 1) { endPage(); kind = FILENAME ~ /\/r[0-9]/ ? "reading" : "topics"; title = $0; beginPage(); addKey(title); next }
     if (sub(/^keys: /, "")) { count = split($0, all, /, /); for (i = 1; i <= count; ++i) addKey(all[i]); next }
     if (/^#/) { endParagraph(); addLine("{\\b " plainText(substr($0, 3)) "}"); next }
-    if (/^    /) { endParagraph(); addLine(asScript($0)); next }
+    if (/^    /) {
+        endParagraph(); lineOfScript = substr($0, 5); block = block (block ? "; " : "") lineOfScript
+        sub(/^~ /, "", lineOfScript); addLine(asScript("    " lineOfScript)); next
+    }
+    endBlock()
     if (/^$/) { endParagraph(); if (lines > 0) addLine(""); next }
     paragraph = paragraph (paragraph ? " " : "") $0; next
 }
@@ -36,6 +41,7 @@ FILENAME ~ /\/topics\// {
 
 END {
     endPage()
+    printf "%s", blocks > (out "/examples.scenario")
     rest("statements", "More words"); rest("functions", "All others"); rest("messages", "All others")
     rest("properties", "All others"); rest("system", "All others"); rest("objects", "All others")
     printf "%s", examples > (out "/examples.txt")
@@ -73,7 +79,8 @@ function addEntry(kind, head, meaning,   key, count, parts, i, all, info, shown)
     if (count > 1) for (i = 1; i <= count; ++i) if (length(parts[i]) > 2) addKey(parts[i])
     count = split(synonyms[key], all, /, /); isUsed[key] = 1
     for (i = 1; i <= count; ++i) addKey(all[i] " (" nice(parts[1]) ")")
-    info = kind == "statements" ? "" : (kind == "properties" ? typeOf(key) : "") known[kind, key]
+    info = kind == "statements" || meaning ~ /^Not available/ ? "" : (kind == "properties" ? typeOf(key) : "") known[kind, key]
+    if (kind == "functions") sub(/^[^(]+/, nice(head), info) # as it is written here
     if (length(head) > 20) { addLine("{\\b " nice(head) "}"); shown = "" } # too long to have something beside it
     else shown = "{\\b " plainText(kind == "objects" ? head : nice(head)) "}"
     addLine(shown "\\tab " plainText(meaning) \
@@ -102,7 +109,7 @@ function addExample(example,   count, all, i, depth, isPlayed, name) {
             addLine("\\tab " asScript(substr("            ", 1, 2 * (depth < 0 ? 0 : depth)) all[i]))
             if (all[i] ~ /^(if|else|while|do$|step|conditions|when|in |to |notify|linkDll|linkDLL|start )/) ++depth
         }
-        if (isPlayed) print "script go to page 1; show field \"answer\"\nscript " example > (out "/examples.scenario")
+        if (isPlayed) printf "%s", steps(example) > (out "/examples.scenario")
     }
     ++exampleCount
     if (match(example, /^(to [a-z]+|notify[a-z]*) [A-Za-z]+/)) { # several may be about the same message
@@ -111,6 +118,13 @@ function addExample(example,   count, all, i, depth, isPlayed, name) {
     gsub(/; /, "\n", example); examples = examples example "\n"
 }
 
+function endBlock() {
+    gsub(/\\; /, "", block) # a line that goes on in the next one
+    if (kind == "topics" && block !~ /^(~ |to |$)/) blocks = blocks steps(block)
+    block = ""
+}
+function steps(example) { return "script go to page 1; show field \"answer\"\nscript " example "\n" }
+
 # ---- Pages ----
 function beginPage() {
     ++pages; lines = 0; hasPage[title] = 1
@@ -118,7 +132,7 @@ function beginPage() {
     text = "{\\rtf1\\ansi{\\fonttbl{\\f0 Times New Roman;}{\\f1 Courier New;}}\\f0\\fs" (kind ~ /^(topics|reading)$/ ? 22 : 20) " "
 }
 function endPage() {
-    endParagraph()
+    endParagraph(); endBlock()
     if (!text) return
     printf "%s}", text > (out "/page" pages ".rtf"); close(out "/page" pages ".rtf")
     printf "\r\n%s", keys > (out "/keys" pages ".txt"); close(out "/keys" pages ".txt")
@@ -127,7 +141,13 @@ function endPage() {
 }
 function endParagraph() { if (paragraph) addLine(plainText(paragraph)); paragraph = "" }
 function addLine(line) { text = text (lines++ ? "\\par " : "") line }
-function addKey(key) { keys = keys key "\t" lines + 1 "\r\n" }
+function addKey(key) { keys = keys key "," lines + 1 "," wordsIn(key) "\r\n" }
+# Each word has a blank in front: " record field" for recordField.
+function wordsIn(key,   at) {
+    while (at = match(key, /[a-z][A-Z]/)) key = substr(key, 1, at) " " substr(key, at + 1)
+    gsub(/[^A-Za-z0-9]+/, " ", key)
+    return " " key
+}
 function plainText(line) { gsub(/[\\{}]/, "\\\\&", line); return line }
 function asScript(line) { return "{\\f1\\fs18 " plainText(line) "}" }
 # What has no sentence yet.

@@ -34,6 +34,8 @@ void wake(Task task);
 bool Yield();
 
 bool IsTask(Task task);
+// The running task is being ended where it stands. Destructors still run, and must start nothing that waits.
+bool isTaskEnding();
 
 // Starts a task and returns when it waits for its first message, or has ended. 0: the host refuses a thread.
 // An exception that leaves `main` ends the task with a line in the log.

@@ -2,6 +2,7 @@
 #include "platform/modules.h"
 #include "support/buttons/bitmap_button.h"
 #include "support/effects/entries.h"
+#include "support/look/entries.h"
 #include "support/look/registration.h"
 #include "support/mouse_tracking.h"
 
@@ -36,13 +37,7 @@ void exit() {
 }
 
 std::vector<platform::Entry> entries() {
-    std::vector<platform::Entry> all{{"ZORVCTLPAUSE", ZORVCTLPAUSE},
-                                     {"ZORVCTLRESUME", ZORVCTLRESUME},
-                                     {"ZORVCTLPAUSED", ZORVCTLPAUSED},
-                                     {"ZORVCTLISAPPREGISTERED", ZORVCTLISAPPREGISTERED},
-                                     {"ZORVCTLUNREGISTERNUIAPP", ZORVCTLUNREGISTERNUIAPP},
-                                     {"ZORVCTLDISABLEDIALOGBEVEL", ZORVCTLDISABLEDIALOGBEVEL},
-                                     {"ZORVCTLENABLEDIALOGBEVEL", ZORVCTLENABLEDIALOGBEVEL}};
+    std::vector<platform::Entry> all = lookEntries();
     for (const auto &more : {effectEntries(), trackingEntries(), renderingEntries(), buttonEntries()})
         all.insert(all.end(), more.begin(), more.end());
     return all;

@@ -35,13 +35,14 @@ int run(const Command &command, const Arguments &arguments) {
 
 } // namespace
 
-CommandFailure statusFailure(uint16_t status) {
-    return {status, std::string(data::findText(data::TextBlock::status, status).value_or(""))};
+CommandFailure statusFailure(uint16_t status, const std::string &path) {
+    return {status, std::string(data::findText(data::TextBlock::status, status).value_or("")),
+            path.empty() ? path : " (" + path + ")"};
 }
 
 std::string readFile(const std::string &path) {
     std::ifstream file(path, std::ios::binary);
-    if (!file || std::filesystem::is_directory(path)) throw statusFailure(73);
+    if (!file || std::filesystem::is_directory(path)) throw statusFailure(73, path);
     return {std::istreambuf_iterator<char>(file), {}};
 }
 

@@ -28,8 +28,8 @@ struct CommandFailure {
     std::string place = {}; // " (line 3, column 7)"
 };
 
-// The failure for a status of the engine, with its text.
-CommandFailure statusFailure(uint16_t status);
+// The failure for a status of the engine, with its text and the file that it is about.
+CommandFailure statusFailure(uint16_t status, const std::string &path = {});
 
 std::string readFile(const std::string &path);
 std::string readScript(const std::string &path); // as Windows-1252

@@ -10,10 +10,6 @@ namespace platform {
 // Windows of other programs may be gone when we use them. X11 would end this program for that.
 void outliveErrorsOfX11();
 
-// Null when there is no X11.
-class X11Desktop;
-std::unique_ptr<X11Desktop> findX11Desktop(SDL_Window *window);
-
 class X11Desktop {
 public:
     virtual ~X11Desktop() = default;
@@ -31,6 +27,7 @@ public:
     virtual bool changesOrder(const SDL_Event &event) const = 0;
     virtual void movePointer(Point onDesktop) = 0;
 };
+std::unique_ptr<X11Desktop> findX11Desktop(SDL_Window *window); // null: there is no X11
 
 // Where an event of the mouse was. SDL says where the pointer was when it last moved in the window. When it
 // has just come in and a button is pressed at once, or when the window moves with it, that is somewhere else;

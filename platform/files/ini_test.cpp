@@ -84,21 +84,27 @@ TEST_F(IniTest, AFreshMachineKnowsTheCustomsOfItsCountry) {
     EXPECT_EQ(GetProfileString("intl", "sList", ""), ",");
 }
 
-// The narrow blank between thousands, and a currency with a letter of its own.
-TEST_F(IniTest, CustomsOfPolandCanBeShown) {
-    const std::string make = "localedef -i pl_PL -f UTF-8 " + folder() + "/pl 2>/dev/null";
-    if (std::system(make.c_str())) GTEST_SKIP() << "The package \"locales\" is not installed.";
-    setenv("LOCPATH", folder().c_str(), 1);
-    setenv("LC_ALL", "pl", 1);
-    {
-        Machine machine({.headless = false, .settings = settings()});
-        const TaskHere here(machine);
-        EXPECT_EQ(GetProfileString("intl", "sThousand", ""), " ");
-        EXPECT_EQ(GetProfileString("intl", "sCurrency", ""), "PLN");
-        EXPECT_EQ(GetProfileString("intl", "sShortDate", ""), "dd.MM.yyyy");
+// A narrow blank between thousands, a currency with a letter of its own, and a short date with the weekday.
+TEST_F(IniTest, CustomsOfOtherCountriesCanBeShown) {
+    const struct {
+        const char *locale, *thousand, *currency, *date;
+    } customs[] = {{"pl_PL", " ", "PLN", "dd.MM.yyyy"}, {"en_PH", ",", "PHP", "dd MMMM, yyyy"}};
+    for (const auto &[locale, thousand, currency, date] : customs) {
+        const std::string make =
+            std::string("localedef -i ") + locale + " -f UTF-8 " + folder() + "/" + locale + " 2>/dev/null";
+        if (std::system(make.c_str())) GTEST_SKIP() << "The package \"locales\" is not installed.";
+        setenv("LOCPATH", folder().c_str(), 1);
+        setenv("LC_ALL", locale, 1);
+        {
+            Machine machine({.headless = false, .settings = settings() + locale});
+            const TaskHere here(machine);
+            EXPECT_EQ(GetProfileString("intl", "sThousand", ""), thousand);
+            EXPECT_EQ(GetProfileString("intl", "sCurrency", ""), currency);
+            EXPECT_EQ(GetProfileString("intl", "sShortDate", ""), date);
+        }
+        unsetenv("LC_ALL");
+        unsetenv("LOCPATH");
     }
-    unsetenv("LC_ALL");
-    unsetenv("LOCPATH");
 }
 
 TEST_F(IniTest, EditorsMayWriteUtf8) {

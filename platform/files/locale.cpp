@@ -110,6 +110,7 @@ Customs customsOf(const Sayings &locale) {
         c.afternoon.clear();
     }
     c.shortDate = picture(locale.text(D_FMT, dateWithoutSigns(locale.bytes(D_FMT))));
+    c.shortDate.erase(0, c.shortDate.find_first_of("dMy")); // a weekday has left its comma
     const size_t separator = c.shortDate.find_first_not_of("dMy");
     if (separator != std::string::npos && c.shortDate[separator] != ' ')
         c.date = c.shortDate.substr(separator, 1);

@@ -24,7 +24,11 @@ public:
             PostQuitMessage(static_cast<int>(message.wParam)); // for the loop outside
             return false;
         }
-        return GetCapture() == window_;
+        if (GetCapture() == window_) return true;
+        // The capture went while the message was looked for: it is for the loop outside.
+        if (message.number != WM_PAINT)
+            PostMessage(message.window, message.number, message.wParam, message.lParam);
+        return false;
     }
     static void pass(const Message &message) {
         TranslateMessage(message);

@@ -44,6 +44,7 @@ struct TaskRecord {
     bool waited = false;           // has reached its first wait for a message
     bool restless = false;         // waits only between two looks
     bool mustEnd = false;          // its next wait throws TaskEnds
+    bool isEnding = false;         // which has been thrown
     bool stuck = false;            // its next wait throws, since nothing can end it
 
     std::string name;

@@ -174,7 +174,7 @@ bool wait(const Condition &ready, std::optional<uint64_t> until, bool forMessage
             continue;
         }
         // A destructor on the way out may still ask something; it cannot be left by an exception.
-        if (forMessage && me.mustEnd && !std::uncaught_exceptions()) throw TaskEnds{me.exitCode};
+        if (forMessage && me.mustEnd && !std::uncaught_exceptions()) endTask(me.exitCode);
         if (ready()) return true;
         if (until && inside.clock.now() >= *until) return false;
         if (forMessage) {
@@ -380,8 +380,12 @@ void atTaskEnd(std::function<void()> work) {
 
 void endTask(int exitCode) {
     currentRecord->exitCode = exitCode;
-    currentRecord->mustEnd = true;
+    currentRecord->mustEnd = currentRecord->isEnding = true;
     throw TaskEnds{exitCode};
+}
+
+bool isTaskEnding() {
+    return currentRecord->isEnding;
 }
 
 void Machine::Inside::endAllTasks() {

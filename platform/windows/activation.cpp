@@ -58,6 +58,7 @@ bool activate(Window window, int how) {
     all.active = IsWindow(window) ? window : Window();
     const Task newTask = GetWindowTask(window);
     if (oldTask != newTask) {
+        if (oldTask && GetWindowTask(GetCapture()) == oldTask) cancelCapture();
         tellTask(oldTask, false, newTask);
         tellTask(newTask, true, oldTask);
     }
@@ -84,6 +85,8 @@ void cancelCapture(Window within) {
     if (!capture || (within && capture != within && !IsChild(within, capture))) return;
     SendMessage(capture, WM_CANCELMODE);
     ReleaseCapture();
+    // A loop that follows the mouse, like that of a menu, learns of it with its next message.
+    PostMessage(capture, WM_NULL);
 }
 
 void leaveWindow(Window window) {
@@ -154,10 +157,7 @@ Window GetCapture() {
 
 Window SetCapture(Window window) {
     const Window old = tree().capture;
-    if (window && !IsWindow(window)) return old;
-    tree().capture = window;
-    // A loop that follows the mouse there learns with its next message that it is over: a menu, for example.
-    if (window && old && GetWindowTask(old) != GetWindowTask(window)) PostMessage(old, WM_NULL);
+    if (!window || IsWindow(window)) tree().capture = window;
     return old;
 }
 

@@ -517,6 +517,10 @@ Interruption takeInterruption() {
             if (hit.code != HTSYSMENU || GetWindowTask(hit.window) != GetCurrentTask()) continue;
         }
         drop(number);
+        // That of Alt+F4 would open a menu in whatever the user is asked now.
+        std::erase_if(input().waiting, [](const Waiting &other) {
+            return isKey(other.event.kind) && other.event.key == VK_MENU;
+        });
         return wish;
     }
     return Interruption::none;

@@ -67,6 +67,6 @@ inline constexpr uint32_t background = 1, pressed = 2, image = 4, shadowImage = 
 bool BMRDRAWBUTTON(platform::DeviceContext to, const platform::Rect &box, const Picture &picture,
                    const TransformInfo &info, uint32_t flags);
 
-std::vector<platform::Entry> renderingEntries();
+std::vector<platform::Entry> renderingEntries(); // as scripts call them
 
 } // namespace support

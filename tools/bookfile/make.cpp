@@ -20,13 +20,14 @@ namespace bookfile {
 namespace {
 
 // A book that is there already is replaced, but not one that is protected or open elsewhere.
-void expectReplaceable(const std::string &path) {
+void expectReplaceable(const std::string &target) {
+    const std::string path = platform::fromHostPath(target);
     const auto facts = platform::fileFacts(path);
     if (!facts) return;
     if (facts->attributes & platform::readOnlyFile)
-        throw console::statusFailure(engine::status::readOnlyFile);
+        throw console::statusFailure(engine::status::readOnlyFile, target);
     const platform::File file = platform::_lopen(path, platform::OF_READWRITE | platform::OF_SHARE_EXCLUSIVE);
-    if (file == platform::noFile) throw console::statusFailure(engine::status::fileNotOpened);
+    if (file == platform::noFile) throw console::statusFailure(engine::status::fileNotOpened, target);
     platform::_lclose(file);
 }
 
@@ -52,8 +53,8 @@ void make(const Arguments &arguments) {
     const std::filesystem::path target = std::filesystem::absolute(arguments[0]);
     const std::string statements = console::readScript(script.string());
     if (!std::filesystem::is_directory(target.parent_path()))
-        throw console::statusFailure(engine::status::fileNotFound);
-    expectReplaceable(platform::fromHostPath(target.string()));
+        throw console::statusFailure(engine::status::fileNotFound, target.parent_path().string());
+    expectReplaceable(target.string());
     std::filesystem::current_path(script.parent_path());
 
     // The book is made beside its place and takes it when it is complete. The system gives new files names in
@@ -92,7 +93,7 @@ void make(const Arguments &arguments) {
     }
     std::filesystem::remove(unfinished);
     if (failure) throw *failure;
-    std::cerr << "The script has asked a question, and nobody is there to answer.\n";
+    std::cerr << "The script waits for something, such as an answer, and nobody is there.\n";
     throw console::Quiet();
 }
 

@@ -95,6 +95,7 @@ void checkSaved(const app::Viewer &viewer, const std::string &now) {
     for (const engine::BookFault &fault : engine::examineBook(call, path).faults)
         throw ScriptFailure{"The saved book is damaged: " + fault.sentence};
     const engine::Client visitor = engine::CDBCREATEINSTANCE(call, {}, true, 0);
+    if (!visitor) return; // a handler may have opened as many windows as there can be
     std::string saved;
     if (!CDBFILEOPEN(call, visitor, path))
         throw ScriptFailure{"The saved book can't be opened: " + std::to_string(call.status)};
@@ -136,6 +137,16 @@ void checkKeyboard(app::Program &program) {
     }
 }
 
+// Windows that are moved or resized have one, which lies on the screen and in no window.
+bool mayHaveOutline() {
+    if (platform::GetAsyncKeyState(platform::VK_LBUTTON)) return true;
+    if (!platform::GetCapture()) return false;
+    constexpr std::string_view openMenu = "#32768"; // it has the capture, too
+    platform::Window window = platform::GetWindow({}, platform::GW_CHILD);
+    while (window && GetClassName(window) != openMenu) window = GetWindow(window, platform::GW_HWNDNEXT);
+    return !window;
+}
+
 } // namespace
 
 void Checks::look(platform::Stage &stage) {
@@ -147,8 +158,13 @@ void Checks::look(platform::Stage &stage) {
 
     // Effects and pauses come to their end.
     constexpr uint32_t longEffect = 10'000;
-    stage.request([this] { isScriptRunning_ = app::program().runtime.machine->running(); });
-    if (isScriptRunning_) platform::advance(longEffect);
+    stage.request([this] {
+        app::Program &program = app::program();
+        const auto isChanging = [](const app::Viewer *viewer) { return !viewer->screen.hasPainted; };
+        waitsForTime_ =
+            program.runtime.machine->running() || std::ranges::any_of(program.viewers.open(), isChanging);
+    });
+    if (waitsForTime_) platform::advance(longEffect);
 
     // Who is busy with something else looks later, when nothing is to be compared any more.
     const auto isNow = std::make_shared<bool>(true);
@@ -162,8 +178,7 @@ void Checks::look(platform::Stage &stage) {
 // Painting everything anew changes nothing. If it does, the pictures before and after it are left in the
 // current folder.
 void Checks::checkPicture(platform::Stage &stage) const {
-    // What is dragged has an outline, which lies on the screen and in no window.
-    if (platform::GetAsyncKeyState(platform::VK_LBUTTON)) return;
+    if (mayHaveOutline()) return;
     const platform::Surface &screen = platform::screenSurface();
     platform::Surface shown(screen.size(), screen.format());
     shown.copyFrom(screen, platform::Boxes(screen.box()));
@@ -200,6 +215,9 @@ void Checks::checkBook(const std::string &step) {
 }
 
 void Checks::checkUndo(const std::string &step, const app::Viewer &viewer, const std::string &now) {
+    // Each window has a log of its own.
+    const bool isOther = viewer.instance != std::exchange(instance_, viewer.instance);
+    if (isOther) command_.reset();
     const engine::Thread *const thread = engine::threadOf(viewer.instance);
     const auto log = thread ? thread->undo : nullptr;
     const bool isNew = log && !log->changes.empty() && command_.expired();
@@ -212,8 +230,8 @@ void Checks::checkUndo(const std::string &step, const app::Viewer &viewer, const
     const bool isCommand = !step.starts_with("script ") ||
                            (step.starts_with("script send ") && step.find_first_of(";,") == step.npos);
     const bool isPure = isCommand && !wasScriptRunning_ && !hasHandlers();
-    if (viewer.instance != std::exchange(instance_, viewer.instance)) {
-        before_.reset(); // each window has a log of its own
+    if (isOther) {
+        before_.reset();
     } else if (isNew && step == "key Ctrl+Z") {
         if (before_) expectSame("Undo doesn't bring back what was", *before_, now);
         before_ = book_; // for the next, which does it again

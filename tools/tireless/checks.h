@@ -29,7 +29,7 @@ private:
     void checkUndo(const std::string &step, const app::Viewer &viewer, const std::string &now);
 
     const Steps steps_;
-    bool isScriptRunning_ = false;
+    bool waitsForTime_ = false;
     // After the last step:
     std::string book_; // as text
     bool wasScriptRunning_ = false;

@@ -28,7 +28,7 @@ namespace {
 constexpr std::string_view grammar = R"(
 book
     size 640 480|{page}|script send newPage|{background}|{page}
-    size 640 480|{page}|{background}|script send newPage|{page}|{window}
+    size 640 480|{page}|{background}|script send newPage|{page}|script {window}
     size 640 480|{background}|{page}|script send newPage|{page}|script send previous
 page
     {object}|{object}|{object}|{group}|{object}|{object}
@@ -51,14 +51,15 @@ group
 background
     script send background|{object}|{object}|{object}|{group}|script send foreground
 window
-    script new viewer; name of it = "v"; defaultPage of it = page {digit}; open it; show it
+    new viewer; name of it = "v"; defaultPage of it = page {digit}; open it; show it
 step
     {click}
     {keys}
     {writing}
     {menu}
     {question}|{dialog}|{dialog}|key Escape|key Escape
-    {question}|{dialog}|{dialog}
+    {question}|script {statement}|{dialog}
+    key Alt+{popup}|script {statement}|{keys}
     {editing}
     {editing}
     {script}
@@ -151,6 +152,13 @@ dialog
     type "{letters}"|key Enter
     type "{letters}"
     click {spot}|click {spot}|key Enter
+popup
+    F
+    E
+    V
+    P
+    T
+    H
 keys
     type "{letters}"
     key {key}
@@ -234,76 +242,83 @@ event
     {news}
 statement
     {change}
-    {change}
-    {trial}
-    {trial}
     {trial}
     send {message}
-    send {message}
-    send {message} to {thing}
+    {onObjects}
+    {onObjects}
+    {onTexts}
+    {onWindows}
+    {onWindows}
+    {onBooks}
+onObjects
     select {thing}
     selection = {thing}
     selection = null
     clear {named}
     select {thing}; send clear
+    send {message} to {thing}
     focus = {thing}
     focus = null
     {verb} {thing}
-    {verb} {shown}
-    {verb} {shown}
     move {thing} to {place}
-    go to page {digit}
-    select {textPart} of text of {thing}
+    group {thing}
+    copyObject {thing} to page {digit}
+    {drawing}
+    step i from 1 to 3; draw {class} from i * 400,{digit}00 to i * 400 + 300,900; end
+onTexts
     text of {thing} = {text}
+    select {textPart} of text of {thing}
     {textPart} of text of {thing} = {text}
     put {text} after text of {thing}
     clear {textPart} of text of {thing}
     fontStyle of {textPart} of text of {thing} = {style}
     fontSize of {textPart} of text of {thing} = {size}
-    {drawing}
-    step i from 1 to 3; draw {class} from i * 400,{digit}00 to i * 400 + 300,900; end
+    search by case for {text}
+onWindows
+    {verb} {shown}
+    {verb} {shown}
+    {verb} {shown}
     {window}
+    {verb} viewer "v"
+    open viewer "v"
     close viewer "v"
-    show viewer "v"
-    hide viewer "v"
+    clear viewer "v"
+    show viewer "v" as modal
     currentPage of viewer "v" = page {digit}
     in viewer "v"; {plain}; end in
-    open viewer "v"
-    clear viewer "v"
+    state of mainWindow = {state}
+    state of viewer "v" = {state}
+    caption of mainWindow = {text}
+    magnify {size}
+    sysLockScreen = {logical}
     ask {text}
     request {text} with "One" or "Two"
-    save as "{name}.qvn", true
-    save changes to this book
-    sysLockScreen = {logical}
-    magnify {size}
+onBooks
+    go to page {digit}
+    go to page {digit}
     fxWipe left to page {digit}
     fxDissolve fast to page {digit}
-    copyObject {thing} to page {digit}
+    size of this page = {place}
+    save as "{name}.qvn", true
+    save changes to this book
     start spooler; print {digit}; end spooler
     break to system
     restore system
-    group {thing}
-    caption of mainWindow = {text}
-    size of this page = {place}
-    state of mainWindow = {state}
-    state of viewer "v" = {state}
-    show viewer "v" as modal
-    search by case for {text}
 plain
     {change}
     send {message}
-    clear {named}
+    {onObjects}
+    {onTexts}
     go to page {digit}
-    text of {thing} = {text}
 state
     normal
     maximized
     minimized
 shown
     menuBar
+    menuBar
     statusBar
     scrollBar
-    viewer "v"
 verb
     hide
     show

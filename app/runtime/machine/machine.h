@@ -93,7 +93,7 @@ public:
     // Sends a message from outside of scripts. An error is left in the call record.
     engine::Value send(Message message, std::span<const engine::Value> arguments);
 
-    // Somebody may want attention while a script works on. Throws a ScriptAbort when the user wants it to end.
+    // Somebody may want attention while a script works on. Throws a ScriptAbort when the user has had enough.
     void heedUser();
 
     // When no script runs: frees the global values that nobody holds any more, once they have become many.

@@ -11,6 +11,7 @@
 #include "engine/values/lists.h"
 #include "engine/values/objects.h"
 #include "engine/values/strings.h"
+#include "platform/tasks.h"
 
 #include <algorithm>
 
@@ -215,6 +216,7 @@ Value sendProtected(Runtime &runtime, Message message, std::span<const Value> ar
 } // namespace
 
 Value Machine::send(Message message, std::span<const Value> arguments) {
+    if (platform::isTaskEnding()) return engine::nullValue; // a script might ask something
     if (!message.target) message.target = message.receiver;
     if (!complete(message)) return engine::nullValue;
     const FoundHandler found = search(message, arguments.size());

@@ -127,8 +127,7 @@ namespace {
 bool leaveBook(Program &program, Viewer &viewer, const std::vector<Viewer *> &others, bool endsProgram) {
     for (Viewer *const other : others) tellClosing(program, *other);
     const auto tell = [&] { return tellLeaving(program, viewer, true, true); };
-    const bool goes =
-        (endsProgram ? leaveIfScriptsAgree(program, tell) : tell()) && saveAsAnswered(program);
+    const bool goes = (endsProgram ? leaveIfScriptsAgree(program, tell) : tell()) && saveAsAnswered(program);
     for (Viewer *const other : others) goes ? destroyWindow(program, *other) : void(other->isClosing = false);
     if (goes) dropBook(viewer);
     return goes;
@@ -244,13 +243,14 @@ bool openIntoViewer(Program &program, Viewer &viewer, const std::string &path, R
                             : takeBook(program, viewer, own, path) || refuseBook(program, own.status, path);
     const bool wasLocked = viewer.screen.isLocked;
     lockScreen(program, viewer, true);
+    if (transition) viewer.screen.transition = *transition;
     if (!isOpen || !showFirst(program, viewer, std::move(page))) {
+        viewer.screen.transition.reset();
         goBack(program, viewer, before);
         lockScreen(program, viewer, wasLocked);
         if (isMain) program.runtime.systemBooks.resume(program.runtime);
         return false;
     }
-    if (transition) viewer.screen.transition = *transition;
     if (isMain && before.path.empty()) forgetInHistory(program, {}); // it was closed and can't be found again
     recordPage(program, viewer);
     if (isMain) program.runtime.systemBooks.resume(program.runtime);

@@ -21,6 +21,7 @@
 #include "engine/values/objects.h"
 #include "engine/values/strings.h"
 #include "platform/clock.h"
+#include "platform/painting.h"
 
 namespace app {
 
@@ -139,7 +140,7 @@ bool tellEntering(Program &program, Viewer &viewer, PageChange change) {
 void enterAtStart(Program &program) {
     Viewer &viewer = program.viewers.main();
     recordPage(program, viewer);
-    program.unseenSince = platform::ticksNow();
+    if (program.start.show != platform::SW_HIDE) program.unseenSince = platform::ticksNow();
     engine::CallRecord &call = program.runtime.call;
     const Value arguments[] = {VALUENEWSTRING(call, program.start.commandLine)};
     const bool isReady =
@@ -170,11 +171,13 @@ Reference pageOf(Program &program, const Reference &object) {
 
 bool viewPage(Program &program, Viewer &viewer, Reference page, const Transition *transition) {
     if (transition) {
-        // The page is painted when the screen is unlocked, by whoever has locked it.
+        UpdateWindow(viewer.frame); // the effect begins with the old page
+        // The new one is painted when the screen is unlocked, by whoever has locked it.
         const bool wasLocked = viewer.screen.isLocked;
         lockScreen(program, viewer, true);
+        viewer.screen.transition = *transition;
         const bool isViewed = viewPage(program, viewer, std::move(page));
-        if (isViewed) viewer.screen.transition = *transition;
+        if (!isViewed) viewer.screen.transition.reset();
         lockScreen(program, viewer, wasLocked);
         return isViewed;
     }

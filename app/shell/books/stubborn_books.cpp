@@ -34,7 +34,7 @@ bool leaveIfScriptsAgree(Program &program, const std::function<bool()> &tell) {
 bool mayScriptAsk(Program &program) {
     Leaving &leaving = program.leaving;
     if (!leaving.acceptsQuestions || --*leaving.acceptsQuestions >= 0) return true;
-    leaving.acceptsQuestions = fewQuestions;
+    leaving.acceptsQuestions = fewQuestions - 1; // with this one
     if (!wantsToLeaveByForce(program)) return true;
     program.runtime.errors.leavesAll = true;
     engine::setSilentError(program.runtime.call);

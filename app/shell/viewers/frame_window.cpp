@@ -88,7 +88,7 @@ bool obeySystemMenu(Program &own, Viewer &viewer, WParam command) {
         if (&viewer == &own.viewers.main())
             own.wantsToLeave = leaveIfScriptsAgree(own, [&] {
                 sendCommand(own, viewer, message::Exit);
-                return own.wantsToLeave;
+                return own.wantsToLeave || own.phase == Program::Phase::closing;
             });
         else
             own.loop.hasClosedWindow = closeViewer(own, viewer);

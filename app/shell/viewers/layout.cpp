@@ -73,7 +73,8 @@ engine::PageView viewOf(const Viewer &viewer) {
 void takePageSize(Viewer &viewer, Size size) {
     viewer.layout.pageSize = {utilities::PXTTOCXT(size.width), utilities::PYTTOCYT(size.height)};
     if (viewer.layout.fitsPage) fitPage(viewer);
-    layOut(viewer);
+    viewer.placement.postponed.layout = viewer.screen.transition.has_value();
+    if (!viewer.screen.transition) layOut(viewer);
 }
 
 void layOut(Viewer &viewer) {

@@ -335,6 +335,13 @@ void doPostponed(Program &program, Viewer &viewer) {
     // These have kept the room of the page, unless somebody wants another.
     if (size || clientSize) wanted.size = size, wanted.clientSize = clientSize;
     takePlace(viewer);
+    if (std::exchange(wanted.layout, false)) {
+        // Its pixels don't lie where the effect has shown them.
+        const platform::WholePicture picture;
+        layOut(viewer);
+        InvalidateRect(viewer.client, std::nullopt, false);
+        UpdateWindow(viewer.client);
+    }
     if (const auto showing = std::exchange(wanted.showing, std::nullopt)) show(program, viewer, *showing);
     if (!viewer.isOpen() || !IsWindowVisible(viewer.frame)) return;
     if (const auto state = std::exchange(wanted.state, std::nullopt)) setState(program, viewer, *state);

@@ -38,6 +38,7 @@ struct Postponed {
     std::optional<Showing> showing;
     bool frame = false; // the book describes another one
     bool menuBar = false;
+    bool layout = false; // an effect comes first
     std::optional<bool> statusBar;
 };
 

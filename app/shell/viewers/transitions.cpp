@@ -24,20 +24,44 @@ using engine::Value;
 using platform::DeviceContext;
 using platform::Rect;
 
+namespace {
+
+// Which pixel of the page lies in the corner of the client window, when that still has the size that the page
+// before it had.
+platform::Point originInOldWindow(const Viewer &viewer, platform::Size client) {
+    const PageLayout &layout = viewer.layout;
+    const platform::Size seen = layout.seen(client), shown = layout.shownSize();
+    const bool isCentred = layout.centersPage && (!layout.fitsPage || IsZoomed(viewer.frame));
+    const auto along = [&](int page, int seen, int origin, bool fits) {
+        return isCentred && fits ? (page - seen) / 2 : std::clamp(origin, 0, std::max(0, page - seen));
+    };
+    return {along(layout.pageSize.width, seen.width, layout.origin.x, shown.width <= layout.room.width),
+            along(layout.pageSize.height, seen.height, layout.origin.y, shown.height <= layout.room.height)};
+}
+
+} // namespace
+
 void showWithTransition(Viewer &viewer, const Transition &transition) {
     const Rect room = GetClientRect(viewer.client);
     if (!IsWindowVisible(viewer.client) || IsIconic(viewer.frame) || IsRectEmpty(room)) return;
+    if (transition.colour) UpdateWindow(viewer.frame);
     const DeviceContext window = platform::GetDC(viewer.client);
     std::optional<support::MemoryImage> page;
     if (!transition.colour) {
         // After a fade to a colour the page comes back by the effect alone.
         if (std::exchange(viewer.screen.isWithoutPage, false)) platform::ShowCaret(viewer.client);
         page.emplace(window, room.size());
+        const platform::Brush mat = platform::CreateSolidBrush(viewer.layout.matColor);
+        FillRect(page->context(), room, mat);
+        DeleteObject(mat);
+        const platform::Point before =
+            std::exchange(viewer.layout.origin, originInOldWindow(viewer, room.size()));
         const platform::Point topLeft = viewer.toPage({}),
                               bottomRight = viewer.toPage({room.right, room.bottom});
         engine::CallRecord own;
         CDBPAINTCLIENT(own, viewer.instance, {topLeft.x, topLeft.y, bottomRight.x, bottomRight.y},
                        *page ? page->context() : window);
+        viewer.layout.origin = before;
     }
     if (transition.colour && !std::exchange(viewer.screen.isWithoutPage, true))
         platform::HideCaret(viewer.client); // until the page comes back

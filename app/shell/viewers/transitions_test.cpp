@@ -1,4 +1,7 @@
 #include "app/shell/program_test_fixture.h"
+#include "platform/format.h"
+#include "platform/surface.h"
+#include "platform/windows.h"
 
 namespace app {
 namespace {
@@ -37,6 +40,30 @@ TEST_F(Transitions, EndWithThePageAsItIsWithoutThem) {
         EXPECT_NE(picture("between" + number), picture("second")) << ways[way];
         EXPECT_NE(picture("between" + number), picture("first")) << ways[way];
     }
+}
+
+// A slide show: the next page comes out of the black, and then the window gets its size.
+TEST_F(Transitions, ShowTheNextPageInTheWindowOfTheOneBefore) {
+    // The width of the page's window, and its colours on the left and on the right.
+    const char *const expected[] = {"300: 000000 000000", "300: 000000 0000FF", "600: 0000FF 0000FF",
+                                    "600: 0000FF 808080", "300: FFFFFF FFFFFF", "300: 000000 000000"};
+    size_t next = 0;
+    act = [&](Program &program) {
+        const platform::Rect room = GetWindowRect(program.viewers.main().client);
+        const auto colourAt = [&](int x) { return platform::screenSurface().pixel(x, room.top + 5); };
+        EXPECT_EQ(platform::wsprintf("%d: %06lX %06lX", room.width(), colourAt(room.left + 5),
+                                     colourAt(room.right - 5)),
+                  expected[next++]);
+    };
+    EXPECT_EQ(play("script size of this background = 4500,3000; send newBackground; "
+                   "size of this background = 9000,6000; rgbFill of this background = 0,0,255; go to page 1\n"
+                   "script fxDissolve fast to black\nwait 1500\nscript act\n"
+                   "script fxWipe left to page 2\nwait 1000\nleave\nreturn\nscript act\n"
+                   "wait 2000\nscript act\n"
+                   "script fxWipe left to page 1\nwait 1000\nscript act\nwait 2000\nscript act\n"
+                   "script fxDissolve fast to white; fxDissolve fast to black\nwait 3000\nscript act\n"),
+              "");
+    EXPECT_EQ(next, std::size(expected));
 }
 
 TEST_F(Transitions, AreRefusedWhenNobodyKnowsThem) {

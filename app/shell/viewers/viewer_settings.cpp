@@ -115,6 +115,8 @@ void takeFrame(Viewer &viewer) {
     SetWindowLong(viewer.frame, GWL_EXSTYLE, newExtended);
     SetWindowPos(viewer.frame, {}, 0, 0, 0, 0,
                  SWP_NOMOVE | SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE | SWP_FRAMECHANGED);
+    // Who draws the frame from now on hasn't heard of that.
+    if (!isDrawnAlike) SendMessage(viewer.frame, WM_NCACTIVATE, GetActiveWindow() == viewer.frame);
     trimSystemMenu(viewer);
     updateMenuBar(viewer);
     // Also before it is shown for the first time, when it has its size already.

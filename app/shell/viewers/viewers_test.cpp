@@ -173,10 +173,23 @@ TEST_F(ViewersTest, AViewerLearnsWhichOneWasLeft) {
 }
 
 TEST_F(ViewersTest, ASizeThatIsSetWhileTheScreenIsLockedSurvivesAnotherFrame) {
-    EXPECT_EQ(play("script show viewer \"second\"; lockScreen of viewer \"second\" = true; "
-                   "size of viewer \"second\" = 300,200; borderStyle of viewer \"second\" = thinFrame\n"
-                   "script lockScreen of viewer \"second\" = false\n"
-                   "expect \"300,200\" size of viewer \"second\"\n"),
+    for (const char *const change :
+         {"borderStyle of viewer \"second\" = thinFrame", "readerStatusBar of viewer \"second\" = true"})
+        EXPECT_EQ(play(std::string("script show viewer \"second\"; lockScreen of viewer \"second\" = true; "
+                                   "size of viewer \"second\" = 300,200; ") +
+                       change +
+                       "\nscript lockScreen of viewer \"second\" = false\n"
+                       "expect \"300,200\" size of viewer \"second\"\n"),
+                  "")
+            << change;
+}
+
+TEST_F(ViewersTest, AWindowLearnsItsSizeWhenItIsFirstShown) {
+    giveScript(second, notes("Sized Moved") + "to handle Shown\n system STRING told\n"
+                                              " told = told & \"Shown \"\n show viewer \"second\"\nend\n");
+    EXPECT_EQ(play("script get told(); open viewer \"second\"; get told()\nscript show viewer \"second\"\n"
+                   "expect \"Sized Moved Shown \" told()\n"
+                   "script hide viewer \"second\"; show viewer \"second\"\nexpect \"Shown \" told()\n"),
               "");
 }
 
