@@ -257,8 +257,8 @@ void findFromDialog(platform::Window window, FindDialog &dialog) {
     const Viewer &viewer = dialog.program.viewers.current();
     const bool isFound = findNext(dialog.program, dialog.finding, true);
     // Scripts may keep the reader away from it, for instance in a field with wrong input.
-    const bool isSelected = isFound && show(dialog.program, dialog.finding) &&
-                            isSame(viewer.focus, fieldOf(dialog.finding));
+    const bool isSelected =
+        isFound && show(dialog.program, dialog.finding) && isSame(viewer.focus, fieldOf(dialog.finding));
     engine::CDBRESETPLERR(dialog.program.runtime.call);
     if (!isFound && !dialog.finding.isDeclined)
         showMessage(notFound, platform::MB_OK | platform::MB_ICONINFORMATION);
