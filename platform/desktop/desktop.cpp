@@ -120,7 +120,6 @@ std::optional<uint64_t> Desktop::noticeLeaving() {
 
 void Desktop::take(const SDL_Event &event) {
     view_->follow(event);
-    keyboard_.follow(event);
     if (const std::optional<PointerEvent> told = pointerEvent(event)) {
         pointer_ = {.inWindow = told->inWindow, .onDesktop = told->onDesktop};
         if (told->moves) takeInput({.kind = InputEvent::move, .point = view_->toScreen(pointer_)});
@@ -194,6 +193,7 @@ void Desktop::takeWindowEvent(const SDL_WindowEvent &event) {
     // first of them.
     case SDL_WINDOWEVENT_FOCUS_GAINED:
         hasKeyboard_ = true;
+        keyboard_.begin(event.timestamp);
         takeInput({.kind = InputEvent::keysLost}); // those that are still held come again
         tell(InputEvent::activated);
         keyboard_.takeLocks(SDL_GetModState());

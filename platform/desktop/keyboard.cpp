@@ -36,16 +36,11 @@ bool isReleasedBySdl(const SDL_KeyboardEvent &event) {
 
 } // namespace
 
-void Keyboard::follow(const SDL_Event &event) {
-    if (event.type == SDL_WINDOWEVENT && event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED)
-        hasJustCome_ = true;
-    else if (event.type != SDL_KEYDOWN)
-        hasJustCome_ = false;
-}
-
 void Keyboard::takeKey(const SDL_KeyboardEvent &event) {
     const KeyCode code = keyCode(event.keysym);
-    if (!code.key || isReleasedBySdl(event) || (hasJustCome_ && code.key == VK_MENU)) return;
+    constexpr uint32_t atOnce = 5;
+    const bool wasHeld = event.type == SDL_KEYDOWN && event.timestamp - since_ < atOnce;
+    if (!code.key || isReleasedBySdl(event) || (wasHeld && code.key == VK_MENU)) return;
     const InputEvent input{.kind = event.type == SDL_KEYDOWN ? InputEvent::keyDown : InputEvent::keyUp,
                            .key = code.key,
                            .extended = code.extended};

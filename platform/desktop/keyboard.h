@@ -9,7 +9,7 @@ namespace platform {
 
 class Keyboard {
 public:
-    void follow(const SDL_Event &event); // all of them
+    void begin(uint32_t time) { since_ = time; } // a window of ours has got the keyboard
     void takeKey(const SDL_KeyboardEvent &event);
     void takeText(const std::string &utf8);
     void takeLocks(int modifiers);
@@ -19,9 +19,9 @@ private:
 
     uint32_t pressedAt_ = 0; // the last key
     int locks_ = -1; // Caps Lock and Num Lock, as programs know them
-    // The window has just got the keyboard. SDL tells which keys are held, but Alt was meant for the desktop:
-    // programs would open a menu when it is released.
-    bool hasJustCome_ = false;
+    // SDL tells then which keys are held. But Alt was meant for the desktop: programs would open a menu when it
+    // is released.
+    uint32_t since_ = 0;
 };
 
 } // namespace platform

@@ -90,6 +90,7 @@ SDL_Surface &surfaceOf(SDL_Window *window) {
 }
 
 void drawIn(SDL_Window *window, SDL_Surface &picture, const Boxes &part, const ScreenPlace &place) {
+    if (part.empty()) return; // even that would wait for X11
     SDL_Surface &surface = surfaceOf(window);
     std::vector<SDL_Rect> drawn;
     for (const Rect &box : part.list()) {
