@@ -21,9 +21,9 @@ std::vector<PageObject *> selectedObjects(const Thread &thread) {
 
 SelectionState selectionState(const Thread &thread) {
     SelectionState state;
-    if (thread.undo && !thread.undo->changes.empty()) {
-        state.undoKind = thread.undo->changes.back()->kind;
-        state.undoIsRedo = thread.undo->changes.back()->isRedo;
+    if (const Change *const next = thread.undo ? thread.undo->next() : nullptr) {
+        state.undoKind = next->kind;
+        state.undoIsRedo = next->isRedo;
     }
     if (thread.selected && thread.selected->isPage) {
         state.kind = SelectionState::page;
