@@ -3,9 +3,8 @@
 // The routine compiles the text and answers where its code begins; the handler jumps there, and the text ends
 // with a jump back.
 #include "app/runtime/builtin.h"
-
-#include "app/runtime/error_numbers.h"
 #include "app/runtime/compiler_binding.h"
+#include "app/runtime/error_numbers.h"
 #include "app/runtime/machine/machine_inside.h"
 #include "data/records.h"
 
