@@ -267,7 +267,6 @@ void paragraphDialog(Program &program, ChosenTexts &texts) {
 // For each object that a script names, or else for what is selected.
 template<void (*dialog)(Program &, ChosenTexts &), bool prefersWords>
 Value showFor(Runtime &runtime, const DefaultCall &call) {
-    constexpr uint16_t notValidHere = 8047;
     Program &program = programOf(runtime);
     if (call.arguments.empty() || (prefersWords && editedText(runtime).object)) {
         ChosenTexts texts(runtime);
@@ -278,7 +277,7 @@ Value showFor(Runtime &runtime, const DefaultCall &call) {
         forEachObject(runtime, objects, [&](Value object) {
             const Value reference = object.isObject() ? objectBehind(runtime, object) : object;
             if (reference.type() != engine::valueType::graphicReference)
-                return CDBSETPLERR(runtime.call, notValidHere, object);
+                return CDBSETPLERR(runtime.call, engine::errorNumber::notValidHere, object);
             ChosenTexts texts(runtime, engine::Reference(engine::CDBREFVALUE(reference)));
             dialog(program, texts);
         });
