@@ -3,7 +3,7 @@
 #   list.txt       kind, title of each page    topics.txt     the pages that dialogs lead to
 #   examples.txt   a script of all examples    examples.scenario  those that can be played
 #
-# In topics, what is indented is script; "~ " stands in front of what can't be played there, too.
+# In topics, what is indented is script, or something else that begins with "~ ", since it can't be played.
 # A page of words is "= Title", sentences for the whole page behind "> ", and lines "word: What it does. | example"; "; " parts its statements. "= " in front of
 # an example stands for its value, "~ " for what can't be played.
 

@@ -35,6 +35,19 @@ printf 'go to page 1 of book "cards.qvn"\nname of this page = "Second"\n' > upda
 "$1" make cards.qvn cards.txt | grep -q 'kept as cards-saved-1.qvn'
 "$1" tree cards-saved-1.qvn | grep -q '"Second"'
 
+# The handbook makes and changes a book so.
+example() { # TOPIC NUMBER
+    awk -v wanted="$2" '/^    / { if (!isIn++) ++number; if (number == wanted) print substr($0, 5); next } { isIn = 0 }' \
+        "$(dirname "$0")/../help/topics/$1" | sed 's/^~ //'
+}
+rm -f my*.qvn
+example 1-first-page.txt 2 > add.txt
+example 6-files.txt 1 > my.txt
+example 6-files.txt 3 > update.txt
+"$1" make my.qvn my.txt
+"$1" make my.qvn update.txt
+"$1" tree my.qvn | grep -q 'caption: Add them'
+
 # Files that the script reads may be UTF-8, as it is itself, or Windows-1252.
 printf 'café' > utf8.txt
 printf 'caf\351' > ansi.txt

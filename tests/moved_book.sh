@@ -9,6 +9,7 @@ size 800 600
 script name of this page = "first"; send newPage; name of this page = "second"; draw button from 200,200 to 1200,700; name of selection = "b"
 script new viewer; name of it = "window"; defaultPage of it = page "second"; defaultClientSize of it = 2880,1440; autoSize of it = false
 script mark of this book = page "second"; link of page "second" = button "b"; all of this book = page "first",button "b" of page "second"
+script local STACK l; push "I like" && this book && "most" onto l; saying of this book = l
 script save as "old.qvn", true; save as "new.qvn", true
 END
 cat > found.scenario <<'END'
@@ -17,6 +18,7 @@ script show viewer "window"
 expect "second" name of currentPage of viewer "window"
 script caption of item 2 of all of this book = "found"; go to mark of this book
 expect "second found" name of this page && caption of link of this page
+expect "Book most" word 3 of saying of this book && last word of saying of this book
 script send newPage; save as "other.qvn", true
 expect "found" caption of link of page "second" of book "elsewhere\new.qvn"
 boxes

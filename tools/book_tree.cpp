@@ -117,6 +117,8 @@ private:
         case PropertyType::string: {
             std::string text;
             if (property.number == property::script || !get(&text)) return {};
+            // No words, no looks: an empty text answers with a document or with nothing.
+            if (property.number == property::richtext && isEmpty(record)) return {};
             return text;
         }
         case PropertyType::rectangle: {
@@ -151,6 +153,12 @@ private:
         }
         default: return {};
         }
+    }
+
+    bool isEmpty(std::byte *text) {
+        std::string words;
+        DispatchGet(call_, text, property::text, &words);
+        return words.empty();
     }
 
     void writeUserProperties(std::byte *record, int level) {

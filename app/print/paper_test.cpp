@@ -175,6 +175,37 @@ TEST_F(OnPaper, SmallPagesHaveBarsInsteadOfLetters) {
               "");
 }
 
+// Small letters are wider or narrower than on the screen by parts of a dot. Their words must not drift apart.
+TEST_F(OnPaper, WordsKeepTheirDistance) {
+    for (const int size : {10, 13, 16}) {
+        act = [size](Program &program) {
+            constexpr int scale = 55;
+            PaperPicture paper;
+            PrintView view(program.viewers.main().instance);
+            EXPECT_TRUE(view.paint(paper.printer, program.viewers.main().page, {}, scale));
+            const int letter = paper.printer.pixelsPerInch.height * size / 72 * scale / 100;
+            const auto hasInk = [&](int x) {
+                for (int y = 0; y < 3 * letter; ++y)
+                    if (paper.pixels().pixel(x, y) != paper.pixels().pixel(0, 0)) return true;
+                return false;
+            };
+            int widest = 0, last = 0;
+            for (int x = 0; x < 12 * letter; ++x) {
+                if (!hasInk(x)) continue;
+                widest = std::max(last ? x - last : 0, widest);
+                last = x;
+            }
+            EXPECT_GT(widest, letter / 5) << size;
+            EXPECT_LT(widest, letter / 2) << size;
+        };
+        EXPECT_EQ(play("script draw field from 300,0 to 6000,600; borderStyle of selection = none; fontFace "
+                       "of selection = \"Times New Roman\"; text of selection = \"Amado, Rui\"; fontSize of "
+                       "selection = " +
+                       std::to_string(size) + "\nscript act\n"),
+                  "");
+    }
+}
+
 // But for words, which the printer itself makes black or white.
 TEST_F(OnPaper, ABlackPrinterGetsGrays) {
     act = [](Program &program) {

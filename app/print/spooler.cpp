@@ -21,7 +21,8 @@ constexpr uint16_t notInSpooler = 8120, alreadySpooling = 8166;
 // From `start spooler` to its end. A job that has failed or was cancelled prints nothing more.
 struct Spooler {
     std::unique_ptr<PrintJob> job; // null: there is none
-    Reference page;                // was shown at the start, and is again at the end
+    Viewer *viewer = nullptr;      // where the script works
+    Reference page;                // was shown there at the start, and is again at the end
 };
 
 Spooler &spooler() {
@@ -34,7 +35,8 @@ void startSpooler(Runtime &runtime) {
     auto job = std::make_unique<PrintJob>(program);
     if (!job->printer) return CDBSETPLERR(runtime.call, notInSpooler);
     job->start();
-    spooler() = {std::move(job), program.viewers.main().page};
+    Viewer &viewer = program.viewers.current();
+    spooler() = {std::move(job), &viewer, viewer.page};
 }
 
 void endSpooler(Runtime &runtime) {
@@ -42,13 +44,13 @@ void endSpooler(Runtime &runtime) {
     Program &program = programOf(runtime);
     const Spooler ended = std::exchange(spooler(), {});
     ended.job->end();
-    // A script may have turned the page, or opened another book.
-    Viewer &main = program.viewers.main();
+    // A script may have turned the page, opened another book or closed the window.
+    Viewer &viewer = *ended.viewer;
     engine::CallRecord own;
     CDBQUERYVALUE(own, ended.page);
-    if (!own.status && main.page && main.shows(ended.page) &&
-        !CDBSAMEVALUEP(main.page, ended.page, engine::Sameness::layer))
-        showPage(program, main, ended.page);
+    if (!own.status && viewer.page && viewer.shows(ended.page) &&
+        !CDBSAMEVALUEP(viewer.page, ended.page, engine::Sameness::layer))
+        showPage(program, viewer, ended.page);
 }
 
 // `first` and `last` are positions in the book of the current viewer.

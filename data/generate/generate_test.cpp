@@ -49,11 +49,11 @@ TEST(Generator, RowsCanStandForThoseOfAnotherTable) {
         << "# Fruit: r\ncode:u8\tname:text\tsort\thidden\n"
            "1\tapple\ttree\t\n2\tpear\ttree\t\n3\tmelon\t\t\n4\tplum\ttree\tyes\n";
     std::vector<Table> tables = {Table(folder + "words.tsv"), Table(folder + "fruits.tsv")};
-    writeOut(tables);
-    std::string written;
+    expandRows(tables);
+    std::string rows;
     for (const Row &row : tables[0].rows)
-        written += row.cells[0] + " " + row.cells[1] + " " + row.cells[2] + "\n";
-    EXPECT_EQ(written, "fruit apple 1\nfruit pear 9\nother pear 8\n");
+        rows += row.cells[0] + " " + row.cells[1] + " " + row.cells[2] + "\n";
+    EXPECT_EQ(rows, "fruit apple 1\nfruit pear 9\nother pear 8\n");
 }
 
 TEST(Generator, RecordsHaveNoGapsOverlapsOrWrongSizes) {

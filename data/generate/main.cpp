@@ -23,7 +23,7 @@ void generateAll(const std::string &folder, const std::vector<std::string> &file
                                          [](const auto &table) { return table.file == "characters"; });
     if (characters == tables.end()) throw generate::Fault("characters.tsv: The table is missing.");
     const generate::CharacterSet set(*characters);
-    writeOut(tables);
+    expandRows(tables);
     for (generate::Table &table : tables) set.addHashes(table);
     const generate::Code code(tables, set);
     for (const generate::Table &table : tables) {

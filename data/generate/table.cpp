@@ -47,7 +47,7 @@ bool meets(const Table &table, const Row &row, const std::string &conditions) {
 
 } // namespace
 
-void writeOut(std::vector<Table> &tables) {
+void expandRows(std::vector<Table> &tables) {
     for (Table &table : tables) {
         std::vector<Row> rows;
         std::set<const Row *> placed;

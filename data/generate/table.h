@@ -43,7 +43,7 @@ struct Table {
 };
 
 // Puts rows in the place of those that stand for rows of other tables.
-void writeOut(std::vector<Table> &tables);
+void expandRows(std::vector<Table> &tables);
 
 std::vector<std::string> split(std::string_view text, char separator);
 

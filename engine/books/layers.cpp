@@ -156,13 +156,12 @@ int positionOf(CallRecord &call, Layer &layer) {
     call.status = 0;
     if (!layer.exists()) return fail(call, status::objectNotFound), -1;
     const uint32_t stamp = layerData().positionStamp;
-    if ((layer.position < 0 || layer.positionStamp != stamp) && openAgain(call, *layer.book)) {
-        const LayerKind kind = layer.isPage() ? LayerKind::page : LayerKind::background;
-        const OrderedLayer found = PageOrder(call, *layer.book->record, kind).of(layer.reference);
-        layer.position = found ? found.position : -1;
-        layer.positionStamp = stamp;
-    }
-    return layer.position;
+    if (layer.position >= 0 && layer.positionStamp == stamp) return layer.position;
+    if (!openAgain(call, *layer.book)) return -1;
+    const LayerKind kind = layer.isPage() ? LayerKind::page : LayerKind::background;
+    const OrderedLayer found = PageOrder(call, *layer.book->record, kind).of(layer.reference);
+    layer.positionStamp = stamp;
+    return layer.position = found ? found.position : -1;
 }
 
 // ---- For those who change books ----

@@ -315,6 +315,8 @@ Value VALUENEWGRAPHIC(CallRecord &call, Value parent, uint16_t classId, std::str
 
 namespace {
 
+constexpr std::string_view inBook = " of "; // between an object and its book
+
 std::string bookText(std::string_view path) {
     return std::string(wordText(Word::book)).append(" \"").append(path) + '"';
 }
@@ -323,11 +325,14 @@ std::string bookText(Value object) {
     return bookText(CDBQUERYFILEPATH(own, object));
 }
 
-// Pages, backgrounds and viewers do, and a book is nothing else.
-bool alwaysNamesBook(std::string_view object) {
+// `Button id 2 of Page id 0 of ` says enough within its book. Pages, backgrounds and viewers always name it.
+// Any other words in front of it belong to a text that tells of the book.
+bool needsNoBook(std::string_view object) {
     for (const uint16_t id : {objectClass::Page, objectClass::Background, objectClass::Viewer})
-        if (object.starts_with(classInformation().nameOf(id) + ' ')) return true;
-    return object.empty();
+        if (object.starts_with(classInformation().nameOf(id) + ' ')) return false;
+    if (!object.ends_with(inBook)) return false;
+    object.remove_suffix(inBook.size());
+    return !object.empty() && (object.back() == '"' || (object.back() >= '0' && object.back() <= '9'));
 }
 
 // `change` gets the text of each reference that names the book of this path, up to that name.
@@ -441,8 +446,8 @@ std::string withOwnPath(std::string_view kept, std::string_view ownPath) {
 std::string withOwnPath(const CallRecord &call, std::string_view kept, const BookFile &keeper) {
     const bool isCallersBook = bookBehind(call.book) == &keeper;
     return changeBooks(kept, "", [&](std::string_view object) {
-        return isCallersBook && !alwaysNamesBook(object)
-                   ? std::string(object.substr(0, object.size() - std::string_view(" of ").size()))
+        return isCallersBook && needsNoBook(object)
+                   ? std::string(object.substr(0, object.size() - inBook.size()))
                    : std::string(object) + bookText(keeper.path);
     });
 }

@@ -3,7 +3,6 @@
 #include "data/lookup.h"
 #include "engine/books/viewers.h"
 #include "engine/classes/class_table.h"
-#include "engine/classes/id_table.h"
 #include "engine/classes/near_text.h"
 #include "engine/clients/client_data.h"
 #include "engine/clients/reference_table.h"
@@ -61,26 +60,24 @@ std::byte *findMember(CallRecord &call, std::byte *holder, const Wanted &wanted,
 class KnownNames {
 public:
     std::byte *find(CallRecord &call, const Layer &layer, const Wanted &wanted) {
-        constexpr uint16_t withoutMembers = 2;
         const std::tuple now(layer.book->stamp, layer.id, nameChanges());
         if (std::exchange(known_, now) != now) {
             ids_.clear();
-            return findMember(call, layer.record, wanted, withoutMembers);
+            return findMember(call, layer.record, wanted, enumerate::onlyTheList);
         }
         if (ids_.empty()) {
             const ObjectVisitor enter = [&](std::byte *object, uint32_t id, uint16_t) {
                 ids_[nameOf(object)].push_back(id);
                 return false;
             };
-            DispatchSend(call, layer.record, objectMessage::enumerate, &enter, pack(0, withoutMembers));
+            DispatchSend(call, layer.record, objectMessage::enumerate, &enter,
+                         pack(0, enumerate::onlyTheList));
         }
         const auto named = ids_.find(keyOf(wanted.name));
         if (named != ids_.end())
             for (const uint32_t id : named->second) {
-                const Near<void> place = findById(call, layer.record, layer.page()->ids, id);
-                std::byte *const object =
-                    place ? nearRecord(layer.record, place.offset, sizeof(data::Hotword)) : nullptr;
                 CallRecord own;
+                auto *const object = reinterpret_cast<std::byte *>(objectWithId(layer, id));
                 if (object && wanted.matches(own, object)) return object;
             }
         return fail(call, status::objectNotFound), nullptr;

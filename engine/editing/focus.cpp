@@ -50,6 +50,8 @@ bool takesFocus(void *object, bool isAuthor) {
     const ClassRow *const row = ClassRowOf(own, object);
     const auto has = [&](uint16_t property) { return DispatchGet(own, object, property) != 0; };
     if (!row || !row->is(classMark::focusable) || !has(property::visible)) return false;
+    if (row->id == objectClass::RecordField && context().onBackground)
+        return false; // its words are on the pages
     if (!ParentChainVisible(*static_cast<const PageObject *>(object))) return false;
     if (!isAuthor && !has(property::readerVisible)) return false;
     if (isTextClass(row->id) || row->id == objectClass::Button) return isAuthor || has(property::enabled);

@@ -21,9 +21,9 @@ std::vector<PageObject *> selectedObjects(const Thread &thread) {
 
 SelectionState selectionState(const Thread &thread) {
     SelectionState state;
-    if (thread.undo && !thread.undo->changes.empty()) {
-        state.undoKind = thread.undo->changes.back()->kind;
-        state.undoIsRedo = thread.undo->changes.back()->isRedo;
+    if (const Change *const next = thread.undo ? thread.undo->next() : nullptr) {
+        state.undoKind = next->kind;
+        state.undoIsRedo = next->isRedo;
     }
     if (thread.selected && thread.selected->isPage) {
         state.kind = SelectionState::page;
@@ -79,6 +79,15 @@ void reportSelection(Client client) {
     }
     const SelectionState state = selectionState(*thread);
     CdbNotifyInstance(thread->instance, event::selection, &state);
+}
+
+std::shared_ptr<Selection> takeSelection(Client client) {
+    Thread *const thread = threadOf(client);
+    return thread ? std::exchange(thread->selected, {}) : nullptr;
+}
+void keepSelection(Client client, std::shared_ptr<Selection> selection) {
+    if (Thread *const thread = threadOf(client)) thread->selected = std::move(selection);
+    reportSelection(client);
 }
 
 void deselectEverywhere(const void *object, Client butFor) {

@@ -11,6 +11,7 @@
 #include "engine/clients/clients.h"
 
 #include <cstdint>
+#include <memory>
 #include <span>
 #include <vector>
 
@@ -42,6 +43,9 @@ void clearSelection(Client client);
 // Null: the objects of the page itself are worked on.
 data::Group *openGroup(const Thread &thread);
 void reportSelection(Client client);
+// For a thread that leaves its book for a copy of it, where the objects have the same ids.
+std::shared_ptr<Selection> takeSelection(Client client);
+void keepSelection(Client client, std::shared_ptr<Selection> selection);
 // In whatever selections it is, perhaps but that of one client: the object has been hidden, or goes.
 void deselectEverywhere(const void *object, Client butFor = {});
 

@@ -42,17 +42,19 @@ UndoLog &logOf(Thread &thread) {
 // Tells the client what can be undone, when it is something else than before.
 void report(Thread &thread) {
     UndoLog &log = logOf(thread);
-    const Change *const newest = log.changes.empty() ? nullptr : log.changes.back().get();
-    const int state = newest ? static_cast<int>(pack(newest->kind, newest->isRedo)) : 0;
+    const Change *const next = log.next();
+    const int state = next ? static_cast<int>(pack(next->kind, next->isRedo)) : 0;
     if (std::exchange(log.reported, state) != state)
         CdbNotifyInstance(thread.instance ? thread.instance : thread.number, event::undoState, state);
 }
 
+using Changes = decltype(UndoLog::changes);
+
 // What changes hold may be objects that go with them, and others may learn of that.
-void forgetChanges(Thread &thread) {
-    if (!thread.undo || thread.undo->changes.empty()) return;
+void forgetChanges(Thread &thread, Changes UndoLog::*which = &UndoLog::changes) {
+    if (!thread.undo || (*thread.undo.*which).empty()) return;
     const Client client = thread.number;
-    std::exchange(thread.undo->changes, {}).clear();
+    std::exchange(*thread.undo.*which, {}).clear();
     if (Thread *const still = threadOf(client)) report(*still);
 }
 
@@ -72,6 +74,11 @@ private:
 };
 
 } // namespace
+
+const Change *UndoLog::next() const {
+    const Changes &last = changes.empty() ? waiting : changes;
+    return last.empty() ? nullptr : last.back().get();
+}
 
 // ---- Recording ----
 
@@ -140,7 +147,8 @@ void closeUndoRecord(Client client) {
 }
 
 void forgetUndo(Client client) {
-    if (Thread *const thread = threadOf(client)) forgetChanges(*thread);
+    for (const auto which : {&UndoLog::waiting, &UndoLog::changes})
+        if (Thread *const thread = threadOf(client)) forgetChanges(*thread, which);
 }
 
 void forgetUndo(const BookFile &book) {
@@ -155,8 +163,6 @@ void forgetUndo(const BookFile &book) {
 
 namespace {
 
-using Changes = decltype(UndoLog::changes);
-
 // The newest first. One that fails is kept, with those before it.
 bool takeBack(CallRecord &call, Changes &changes, const Changes &recorded) {
     for (; !changes.empty(); changes.pop_back()) {
@@ -168,6 +174,27 @@ bool takeBack(CallRecord &call, Changes &changes, const Changes &recorded) {
     return true;
 }
 
+void append(Changes &to, Changes more) {
+    to.insert(to.end(), std::move_iterator(more.begin()), std::move_iterator(more.end()));
+}
+
+// All of them, or none: those that have no room wait for it.
+bool undoTogether(CallRecord &call, Client client, UndoLog &log, Changes changes) {
+    call.status = 0;
+    openUndoGroup(client);
+    bool isKept = takeBack(call, changes, log.changes);
+    if (call.status == status::recordTooLarge) {
+        CallRecord own;
+        Changes undone = std::exchange(log.changes, {});
+        isKept = takeBack(own, undone, log.changes);
+        append(log.waiting, std::move(changes));
+        append(log.waiting, std::exchange(log.changes, {}));
+    }
+    closeUndoGroup(client);
+    if (!isKept) closeUndoRecord(client); // half a way back leads nowhere
+    return call.status == 0;
+}
+
 } // namespace
 
 bool undo(CallRecord &call, Client client) {
@@ -175,20 +202,16 @@ bool undo(CallRecord &call, Client client) {
     const Thread *const thread = threadOf(client);
     if (!thread || !thread->undo || undoState().suspended) return true;
     const std::shared_ptr<UndoLog> log = thread->undo;
-    Changes changes = std::exchange(log->changes, {});
-    openUndoGroup(client);
-    bool isKept = takeBack(call, changes, log->changes);
-    const uint8_t status = call.status;
-    if (status == status::recordTooLarge) {
-        // The user can make room and try again. Until then all is as it was.
-        CallRecord own;
-        Changes undone = std::exchange(log->changes, {});
-        isKept = takeBack(own, undone, log->changes);
-        log->changes.insert(log->changes.begin(), std::move_iterator(changes.begin()),
-                            std::move_iterator(changes.end()));
+    Changes last = std::exchange(log->changes, {});
+    // Whoever has made room for something has changed something else to do so. The next undo concerns both.
+    bool isDone = !log->waiting.empty() && undoTogether(call, client, *log, std::exchange(log->waiting, {}));
+    if (isDone) {
+        append(last, std::exchange(log->changes, {}));
+        log->changes = std::move(last);
+    } else if (!last.empty()) {
+        isDone = undoTogether(call, client, *log, std::move(last));
     }
-    closeUndoGroup(client);
-    if (!isKept) closeUndoRecord(client); // half a way back leads nowhere
+    const uint8_t status = call.status;
     CDBSYNCSCREENS(call, client);
     call.status = status;
     return status == 0;

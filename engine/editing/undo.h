@@ -48,8 +48,11 @@ public:
 
 struct UndoLog {
     std::vector<std::unique_ptr<Change>> changes; // of the last command, the newest at the end
+    std::vector<std::unique_ptr<Change>> waiting; // for room: the user can make some and undo them then
     int openGroups = 0;
     int reported = 0; // what the client has been told
+
+    const Change *next() const; // what can be undone; null: nothing
 };
 
 bool isRecorded(); // whether changes are kept now

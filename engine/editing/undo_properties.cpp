@@ -221,10 +221,6 @@ private:
     OldValue value_;
 };
 
-} // namespace
-
-namespace {
-
 bool recordProperty(const AnyRequest &set) {
     CallRecord own;
     const ClassRow *const row = ClassRowOf(own, set.record);

@@ -50,8 +50,8 @@
 //   - The book stores the record. Its fields never move, and may say anything, since files can be damaged. To
 //     add some, put them at the end and raise `version`: books then take the new library, and refuse the old.
 //   - Properties of a class that builds on another one are numbered behind those of its base.
-//   - The number in `level(2) of lamp "hall"` is the second argument of the property's functions; else it is
-//   0.
+//   - The number in `level(2) of lamp "hall"` is the second argument of the property's functions. Without a
+//     number that is 0.
 //   - A field that leads to a record of its own is known to the class alone. Answer `destroy` to free it, and
 //     `writeStream` and `readStream` to send it along. When `readStream` comes, such a field still has the
 //     place of the object that was copied: clear it first.

@@ -124,7 +124,6 @@ bool joinRoom(CallRecord &call, const void *inSegment, size_t size) {
 }
 
 bool putBack(CallRecord &call, Layer &layer, const RemovedObjects &removed) {
-    if (!layer.exists()) return fail(call, status::objectNotFound);
     return putBackAtOnce(call, layer, removed) ||
            (call.status == status::recordTooLarge && joinRoom(call, layer.record, removed.stream.size()) &&
             putBackAtOnce(call, layer, removed));

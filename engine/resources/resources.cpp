@@ -103,11 +103,13 @@ ResourceReference RESMGRCOPY(CallRecord &call, Value book, ResourceReference res
 bool RESMGRDELETE(CallRecord &call, ResourceReference resource) {
     Home home(call, resource);
     if (!home) return false;
-    if (!home->remove(resource.id)) {
+    bool isGone = home->remove(resource.id);
+    if (!isGone && call.status == status::resourceInUse) {
         // What could be undone may be the last to use it, and nobody sees that.
-        if (call.status == status::resourceInUse) forgetUndo(home.book());
-        if (!home->remove(resource.id)) return false;
+        forgetUndo(home.book());
+        isGone = home->remove(resource.id);
     }
+    if (!isGone) return false;
     tellViews(home.book(), resource.type, resource.id);
     call.status = 0;
     return true;

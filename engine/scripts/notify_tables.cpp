@@ -198,15 +198,17 @@ bool rebuildNotifyTables(CallRecord &call, data::Page &layer) {
     std::unordered_set<uint32_t> entered;
     const ObjectVisitor enter = [&](std::byte *object, uint32_t id, uint16_t) {
         entered.insert(id);
-        return !registerOn(call, layer, object);
+        if (!registerOn(call, layer, object) && !call.status) call.status = status::damaged;
+        return call.status != 0;
     };
     CallRecord own;
     DispatchSend(own, &layer, objectMessage::enumerate, &enter);
     // The words in record fields lie on the page, but their fields don't.
     for (const IdEntry &entry : idEntries(own, &layer, layer.ids)) {
+        if (call.status) break;
+        if (entered.contains(entry.id)) continue;
         std::byte *const object = nearRecord(&layer, entry.object.offset, sizeof(data::Hotword));
-        if (call.status || entered.contains(entry.id)) continue;
-        if (!object || enter(object, entry.id, 0)) call.status = call.status ? call.status : status::damaged;
+        object ? enter(object, entry.id, 0) : fail(call, status::damaged);
     }
     if (call.status) { // the new ones go
         std::swap(before, layer.notifyBefore);

@@ -101,9 +101,10 @@ std::string folderOf(const std::string &path) {
     return path.substr(0, path.rfind('\\') + 1);
 }
 
+constexpr const char *newFile = "QVNEW"; // how the names of files begin that are still being written
+
 // A name for a file beside the target that no other program takes at the same time: none has a work file with
 // the number of this one.
-constexpr const char *newFile = "QVNEW";
 std::string ownNameBeside(const std::string &target, const std::string &workFile) {
     constexpr std::string_view beforeNumber = "~OBJ";
     return folderOf(target) + newFile + workFile.substr(folderOf(workFile).size() + beforeNumber.size());

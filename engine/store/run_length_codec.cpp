@@ -42,7 +42,7 @@ size_t nextRun(std::span<const uint8_t> data, size_t position) {
 } // namespace
 
 std::vector<uint8_t> RleEncode(std::span<const uint8_t> data, size_t most) {
-    // Plain bytes take a tenth more than before, and each border costs a few.
+    // Coding makes plain bytes a tenth longer at the most, and each border costs a few.
     std::vector<uint8_t> coded(std::min(most, data.size() + data.size() / 8 + 64) + longestPlain + 8);
     size_t end = 0, block = 0, codes = 0;
     const auto closeBlock = [&] {

@@ -42,7 +42,8 @@ public:
     bool write(CallRecord &call, uint64_t position, const void *buffer, uint64_t count);
     bool flush(CallRecord &call); // what has been written is on the disk
     bool cut(CallRecord &call, uint64_t length);
-    // Takes the place of another file. That one is the old file or this one, whatever happens.
+    // Takes the place of another file. That one is the old file or this one, whatever happens. Users can
+    // start a program.
     bool replace(CallRecord &call, const ServedFile &old, bool isProgram);
     uint64_t length();
 

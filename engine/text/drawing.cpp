@@ -124,14 +124,15 @@ private:
             piece.placeholder ? std::string_view(placeholderText(piece.placeholder))
                               : text_.characters().substr(static_cast<size_t>(piece.from),
                                                           static_cast<size_t>(piece.to - piece.from));
-        if (printMode().printing)
-            fitWidth(piece, words);
-        else if (piece.spaceExtra)
+        const int x = PXTTOCXT(piece.x), y = PYTTOCYT(baseline - piece.font->ascent + piece.font->shift);
+        if (printMode().printing) {
+            platform::ExtTextOut(hdc(), x, y, 0, nullptr, words, widthsOnPaper(piece, words));
+            return;
+        }
+        if (piece.spaceExtra)
             platform::SetTextJustification(hdc(), utilities::FMPXTTOCXT(piece.spaceExtra), 1);
-        platform::TextOut(hdc(), PXTTOCXT(piece.x),
-                          PYTTOCYT(baseline - piece.font->ascent + piece.font->shift), words);
+        platform::TextOut(hdc(), x, y, words);
         platform::SetTextJustification(hdc(), 0, 0);
-        platform::SetTextCharacterExtra(hdc(), 0);
     }
 
     // One for each letter, high ones for capitals. Blanks leave gaps.
@@ -149,21 +150,27 @@ private:
     }
 
     // On paper letters have finer widths, and a line is to be as long as on the screen: its blanks take up
-    // the rest. Where they would become too narrow, the letters move together.
-    void fitWidth(const TextPiece &piece, std::string_view words) {
-        if (words.empty()) return;
+    // the rest. Where that would show, the letters share what is left, a dot here and there.
+    std::vector<int> widthsOnPaper(const TextPiece &piece, std::string_view words) const {
         const auto blanks = static_cast<int>(std::ranges::count(words, ' ')),
                    letters = static_cast<int>(words.size());
-        int rest =
-            PXTTOCXT(piece.x + piece.width) - PXTTOCXT(piece.x) - platform::GetTextExtent(hdc(), words).width;
-        const int blank = platform::GetTextExtent(hdc(), " ").width,
-                  narrowest = blanks ? -blank * blanks / 4 : -blank;
-        if (rest < narrowest) {
-            const int closer = (narrowest - rest + letters - 1) / letters;
-            platform::SetTextCharacterExtra(hdc(), -closer);
-            rest += closer * letters;
+        const int rest = PXTTOCXT(piece.x + piece.width) - PXTTOCXT(piece.x) -
+                         platform::GetTextExtent(hdc(), words).width,
+                  justified = blanks * utilities::FMPXTTOCXT(piece.spaceExtra),
+                  most = blanks * platform::GetTextExtent(hdc(), " ").width / 4,
+                  forBlanks = std::clamp(rest - justified, -most, most) + justified;
+        const auto share = [](int whole, int i, int count) {
+            return whole * (i + 1) / count - whole * i / count;
+        };
+        std::vector<int> widths;
+        int blanksBefore = 0;
+        for (const char &letter : words) {
+            const auto before = static_cast<int>(widths.size());
+            widths.push_back(platform::GetTextExtent(hdc(), {&letter, 1}).width +
+                             share(rest - forBlanks, before, letters));
+            if (letter == ' ') widths.back() += share(forBlanks, blanksBefore++, blanks);
         }
-        if (blanks) platform::SetTextJustification(hdc(), rest, blanks);
+        return widths;
     }
 
     void drawObject(const TextPiece &piece, int baseline) {

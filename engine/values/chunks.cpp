@@ -41,8 +41,8 @@ constexpr int isBlank(char character) {
     return (character == ' ') + (character == '\t') + (character == '\r') + (character == '\n');
 }
 
-// So many characters behind a separator the next chunk begins, which for lines and words is never empty text
-// at the very end.
+// The next chunk begins so many characters behind the place that isSeparator recognises. Lines and words
+// never begin at the very end of a text.
 template<ChunkType type>
 constexpr size_t separatorLength = type == ChunkType::line ? 2 : 1;
 template<ChunkType type>

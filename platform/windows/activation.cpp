@@ -5,6 +5,8 @@
 #include "platform/machine.h"
 #include "platform/windows/positions.h"
 
+#include <utility>
+
 namespace platform {
 namespace {
 
@@ -85,8 +87,6 @@ void cancelCapture(Window within) {
     if (!capture || (within && capture != within && !IsChild(within, capture))) return;
     SendMessage(capture, WM_CANCELMODE);
     ReleaseCapture();
-    // A loop that follows the mouse, like that of a menu, learns of it with its next message.
-    PostMessage(capture, WM_NULL);
 }
 
 void leaveWindow(Window window) {
@@ -162,7 +162,8 @@ Window SetCapture(Window window) {
 }
 
 void ReleaseCapture() {
-    tree().capture = {};
+    // A loop that follows the mouse, like that of a menu, learns of it with its next message.
+    if (const Window before = std::exchange(tree().capture, {})) PostMessage(before, WM_NULL);
 }
 
 } // namespace platform

@@ -15,6 +15,7 @@
 #include "platform/menus/menu_tracking.h"
 #include "platform/painting.h"
 #include "platform/surface.h"
+#include "platform/text.h"
 #include "platform/windows.h"
 #include "tools/book_tree.h"
 
@@ -35,17 +36,20 @@ using platform::StepFailure;
 constexpr std::string_view passing[] = {
     "percentFreeSpace:", "isChanged:", "imageInvalid:", "scroll:", "textoverflow:", "textunderflow:"};
 
-std::string treeOf(engine::Value book, engine::CallRecord &call) {
+// The book of a client. What refers to the book itself doesn't name its file, so that copies can be compared.
+std::string treeOf(engine::Client client, engine::Value book, engine::CallRecord &call) {
     const engine::BookTree tree = bookTree(call, book);
-    if (tree.missing)
-        throw ScriptFailure{"The book can't be read: " + std::to_string(tree.missing) + "\n" + tree.text};
+    if (tree.missing) throw ScriptFailure{"The book can't be read: " + std::to_string(tree.missing)};
+    const std::string itself = "Book \"" + platform::toUtf8(CDBFILEPATH(call, client)) + '"';
     std::istringstream lines(tree.text);
     std::string text;
     for (std::string line; std::getline(lines, line);) {
         const std::string_view words =
             std::string_view(line).substr(std::min(line.find_first_not_of(' '), line.size()));
-        if (std::ranges::none_of(passing, [&](std::string_view one) { return words.starts_with(one); }))
-            text += line + '\n';
+        if (std::ranges::any_of(passing, [&](std::string_view one) { return words.starts_with(one); }))
+            continue;
+        if (const size_t at = line.find(itself); at != line.npos) line.replace(at, itself.size(), "Book");
+        text += line + '\n';
     }
     return text;
 }
@@ -102,7 +106,7 @@ void checkSaved(const app::Viewer &viewer, const std::string &now) {
         throw ScriptFailure{"The saved book can't be opened: " + std::to_string(call.status)};
     {
         const engine::Reference book(CDBCREATEBOOKREF(call, {}, visitor));
-        saved = treeOf(book, call);
+        saved = treeOf(visitor, book, call);
     }
     CDBFILECLOSE(call, visitor, true);
     CDBDESTROYINSTANCE(call, visitor);
@@ -208,7 +212,7 @@ void Checks::checkBook(const std::string &step) {
     if (program.phase != app::Program::Phase::running || !viewer.isOpen() || !viewer.book) return;
     checkKeyboard(program);
     OwnHeap own;
-    const std::string now = treeOf(viewer.book, own.call);
+    const std::string now = treeOf(viewer.instance, viewer.book, own.call);
     checkUndo(step, viewer, now);
     wasScriptRunning_ = program.runtime.machine->running();
     if (now != book_) checkSaved(viewer, now);

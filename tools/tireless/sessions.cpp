@@ -59,11 +59,33 @@ step
     {menu}
     {question}|{dialog}|{dialog}|key Escape|key Escape
     {question}|script {statement}|{dialog}
-    key Alt+{popup}|script {statement}|{keys}
+    key Alt+{popup}|script {statement}|key {arrow}|key {arrow}|key Enter
+    {printing}
     {editing}
     {editing}
     {script}
     {script}
+printing
+    script send {paper}|{printed}|{printed}|{printed}|key Escape|key Escape|key Escape|key Escape
+    script send printReport|key Alt+A|key Alt+A|{printed}|{printed}|{printed}|key Escape|key Escape|key Escape
+    script printerStyle = {paperStyle}; start spooler; print {digit}; {statement}; print {digit}; end spooler|{dialog}|key Escape
+paper
+    printPages
+    printPages
+    printReport
+    printSetup
+paperStyle
+    pages
+    columns
+    groups
+printed
+    {dialog}
+    {dialog}
+    {click}
+    key Alt+{letter}|{click}|{dialog}
+    key Alt+{letter}|key Alt+{letter}|{click}|{dialog}
+    key Enter|key Enter|type "{name}.pdf"|key Enter|key Enter
+    script {statement}
 editing
     {choosing}|{command}|key Ctrl+Z|key Ctrl+Z
     {choosing}|{command}|key Ctrl+Z
@@ -152,6 +174,11 @@ dialog
     type "{letters}"|key Enter
     type "{letters}"
     click {spot}|click {spot}|key Enter
+arrow
+    LeftArrow
+    RightArrow
+    UpArrow
+    DownArrow
 popup
     F
     E
@@ -180,6 +207,7 @@ letter
     H
     I
     L
+    M
     N
     O
     P
@@ -187,6 +215,7 @@ letter
     S
     T
     U
+    V
     W
 key
     Tab
@@ -197,10 +226,8 @@ key
     Back
     Home
     End
-    LeftArrow
-    RightArrow
-    UpArrow
-    DownArrow
+    {arrow}
+    {arrow}
     A
     C
     V

@@ -11,7 +11,7 @@
 #include "platform/controls.h"
 #include "platform/dialogs.h"
 #include "platform/input.h"
-#include "platform/metrics.h"
+#include "platform/monitors.h"
 #include "platform/windows.h"
 #include "utilities/texts.h"
 
@@ -90,8 +90,8 @@ platform::LResult passwordField(Window field, unsigned message, platform::WParam
 
 // A question with more lines than the screen has room for loses its last ones: the answer must have a place.
 void fitScreen(Window dialog) {
-    const platform::Rect whole = GetWindowRect(dialog);
-    int excess = whole.height() - platform::GetSystemMetrics(platform::SM_CYSCREEN);
+    const platform::Rect whole = GetWindowRect(dialog), room = platform::roomAround(dialog);
+    int excess = whole.height() - room.height();
     if (excess <= 0) return;
     platform::Rect line{0, 0, 4, 8};
     MapDialogRect(dialog, line);
@@ -104,7 +104,7 @@ void fitScreen(Window dialog) {
     };
     change(askPrompt, 0, -excess);
     change(answerField, -excess, 0);
-    MoveWindow(dialog, whole.left, 0, whole.width(), whole.height() - excess, false);
+    MoveWindow(dialog, whole.left, room.top, whole.width(), whole.height() - excess, false);
 }
 
 platform::LResult askProcedure(Window dialog, unsigned message, platform::WParam wParam,

@@ -63,7 +63,8 @@ void layOutRequest(Window dialog, int textControl, int firstButton, int buttons)
     const Ruler ruler(GetDlgItem(dialog, textControl));
     const platform::MessageValue systemFont = platform::GetDialogBaseUnits();
     const int unit = systemFont.lo(), line = systemFont.hi() - 1, gap = 2 * unit;
-    const platform::Size screen = platform::roomAround(dialog).size();
+    const platform::Rect room = platform::roomAround(dialog);
+    const platform::Size screen = room.size();
 
     int button = 42 * unit / 4;
     for (int i = 0; i < buttons; ++i)
@@ -85,7 +86,8 @@ void layOutRequest(Window dialog, int textControl, int firstButton, int buttons)
 
     const int width = std::min(std::max(block.width, row) + 5 * unit, screen.width);
     const int all = std::min(height + 5 * line, screen.height);
-    MoveWindow(dialog, (screen.width - width) / 2, (screen.height - all) / 2, width, all, false);
+    MoveWindow(dialog, room.left + (screen.width - width) / 2, room.top + (screen.height - all) / 2, width,
+               all, false);
     MoveWindow(GetDlgItem(dialog, textControl), gap, 6 * line / 8, block.width, height, false);
     for (int i = 0; i < buttons; ++i)
         MoveWindow(GetDlgItem(dialog, firstButton + i), (width - row) / 2 + (gap + button) * i - 1,

@@ -101,9 +101,10 @@ Adapter *const chunksOfValues[] = {chunkOfValue<ChunkType::character>, chunkOfVa
 
 uint32_t itemCountOfValue(Runtime &runtime, const std::byte *arguments, unsigned) {
     const auto value = load<engine::Value>(runtime, arguments);
-    if (engine::isList(value))
-        return static_cast<uint32_t>(std::min<size_t>(itemCount(runtime.call, value), UINT16_MAX));
-    return static_cast<uint16_t>(engine::CDBCHUNKLAST(ChunkType::item, textIn(runtime, value)).count);
+    const size_t count = engine::isList(value)
+                             ? itemCount(runtime.call, value)
+                             : engine::CDBCHUNKLAST(ChunkType::item, textIn(runtime, value)).count;
+    return static_cast<uint32_t>(std::min<size_t>(count, UINT16_MAX));
 }
 
 std::string MakeSeparatorText(ChunkType type, size_t count, std::string_view text) {

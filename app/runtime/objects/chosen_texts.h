@@ -39,7 +39,7 @@ private:
 
     Runtime &runtime_;
     engine::Reference edited_;               // whose words are selected
-    std::vector<engine::Reference> objects_; // without it
+    std::vector<engine::Reference> objects_; // else: which change as a whole
 };
 
 } // namespace app

@@ -296,10 +296,11 @@ bool removeShownPage(Program &program, Viewer &viewer, bool toClipboard) {
     if (!call.error) app::tellObject(program.runtime, page, message::Destroy);
     if (call.error) return false;
 
+    // Scripts that are told of it may turn the page, remove it, or show it again.
     const bool isLast = CDBQUERYVALUE(own, page).position == count - 1;
-    if (!goToPageKind(program, viewer, isLast ? engine::pageKind::previous : engine::pageKind::next))
+    if (isShown(&viewer) &&
+        !goToPageKind(program, viewer, isLast ? engine::pageKind::previous : engine::pageKind::next))
         return false;
-    // Scripts that were told of it may have removed it, or shown it again.
     const int position = CDBQUERYVALUE(own, page).position;
     if (own.status) return true;
     if (isShown(&viewer) || isShownElsewhere()) return refuse(program, engine::status::inUse);

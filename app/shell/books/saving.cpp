@@ -16,6 +16,7 @@
 #include "engine/books/navigation.h"
 #include "engine/clients/clients.h"
 #include "engine/editing/focus.h"
+#include "engine/editing/selection.h"
 #include "engine/editing/undo.h"
 #include "engine/status.h"
 #include "platform/files.h"
@@ -156,6 +157,7 @@ struct Shown {
     bool isBackground;
     engine::ReferenceDetails focus;
     engine::MessageValue caret; // in its text, if it has one
+    std::shared_ptr<engine::Selection> selection;
     std::shared_ptr<engine::UndoLog> undo;
 };
 
@@ -166,6 +168,7 @@ Shown leaveForCopy(Viewer &viewer) {
                 .isBackground = viewer.showsBackground,
                 .focus = viewer.focus ? CDBQUERYVALUE(own, viewer.focus) : engine::ReferenceDetails(),
                 .caret = CDBGETFOCUSPROP(own, viewer.instance, property::caretRange),
+                .selection = engine::takeSelection(viewer.instance),
                 .undo = engine::takeUndo(viewer.instance)};
     if (CDBSAMEVALUEP(viewer.object, viewer.book, engine::Sameness::book))
         shown.object = CDBQUERYVALUE(own, viewer.object).id;
@@ -229,6 +232,7 @@ bool saveUnder(Program &program, Viewer &viewer, engine::CallRecord &own, const 
     for (Shown &shown : windows) {
         const bool goesOn = showInCopy(program, shown, own, path);
         if (goesOn && isSameBook) engine::keepUndo(shown.viewer->instance, std::move(shown.undo));
+        if (goesOn) engine::keepSelection(shown.viewer->instance, std::move(shown.selection));
         if (shown.viewer == &viewer)
             isContinued = goesOn;
         else if (!goesOn)

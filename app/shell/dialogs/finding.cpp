@@ -254,12 +254,16 @@ void findFromDialog(platform::Window window, FindDialog &dialog) {
     constexpr uint16_t noText = 84, findLabel = 1053, findNextLabel = 1054;
     readOptions(window, dialog);
     if (dialog.finding.text.empty()) return void(showMessage(noText, platform::MB_OK));
-    const bool isFound =
-        findNext(dialog.program, dialog.finding, true) && show(dialog.program, dialog.finding);
+    const Viewer &viewer = dialog.program.viewers.current();
+    const bool isFound = findNext(dialog.program, dialog.finding, true);
+    // Scripts may keep the reader away from it, for instance in a field with wrong input.
+    const bool isSelected =
+        isFound && show(dialog.program, dialog.finding) && isSame(viewer.focus, fieldOf(dialog.finding));
+    engine::CDBRESETPLERR(dialog.program.runtime.call);
     if (!isFound && !dialog.finding.isDeclined)
         showMessage(notFound, platform::MB_OK | platform::MB_ICONINFORMATION);
     SetDlgItemText(window, find, *utilities::LOADRESSTR(isFound ? findNextLabel : findLabel));
-    EnableWindow(GetDlgItem(window, replace), isFound && mayType(dialog.program.viewers.current().focus));
+    EnableWindow(GetDlgItem(window, replace), isSelected && mayType(viewer.focus));
     platform::SetActiveWindow(window);
     SetFocus(GetDlgItem(window, isFound ? find : textToFind));
     if (!isFound) SendDlgItemMessage(window, textToFind, platform::EM_SETSEL, 0, platform::pack(0, -1));

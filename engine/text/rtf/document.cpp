@@ -386,7 +386,7 @@ private:
     // For old readers so many letters follow each one that is told by its Unicode. They are still to be
     // skipped.
     int substitutes_ = 1, toSkip_ = 0;
-    bool endsInCell_ = false;       // the characters: with the end of a paragraph
+    bool endsInCell_ = false;       // what was read last is the end of a paragraph in a cell
     std::optional<int> markedFrom_; // where words begin that become a hotword if hidden text follows
 
     int defaultFont_ = 0, newFontNumber_ = 0;

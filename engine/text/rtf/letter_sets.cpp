@@ -22,7 +22,9 @@ RtfLetterSet read(const char *codePage) {
     for (size_t i = 0; i < set.size(); ++i) {
         char code = static_cast<char>(128 + i), *from = &code, *to = reinterpret_cast<char *>(&set[i]);
         size_t length = 1, room = sizeof set[i];
-        if (converter == iconv_t(-1) || iconv(converter, &from, &length, &to, &room) == size_t(-1))
+        // Some sets wait for an accent behind the letter until they are told that there is none.
+        if (converter == iconv_t(-1) || iconv(converter, &from, &length, &to, &room) == size_t(-1) ||
+            iconv(converter, nullptr, nullptr, &to, &room) == size_t(-1))
             set[i] = platform::unicodeOf(static_cast<unsigned char>(code));
     }
     if (converter != iconv_t(-1)) iconv_close(converter);

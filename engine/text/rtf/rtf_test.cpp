@@ -49,7 +49,8 @@ protected:
 
 TEST_F(RichText, IsReadAsItsWordsAndLooks) {
     constexpr std::string_view head = "{\\rtf1\\ansi\\deff7{\\fonttbl{\\f0\\froman Times;}{\\f1 Courier;}"
-                                      "{\\f2\\fcharset238 Arial;}{\\f3\\fcharset204 Arial;}}"
+                                      "{\\f2\\fcharset238 Arial;}{\\f3\\fcharset204 Arial;}"
+                                      "{\\f4\\fcharset163 Arial;}}"
                                       "{\\colortbl;\\red255\\green0\\blue0;}";
     const struct {
         std::string_view document, looks;
@@ -63,6 +64,7 @@ TEST_F(RichText, IsReadAsItsWordsAndLooks) {
         {"a\r\nb\\\r\nc", "[]ab\r\nc"},
         {"\\'ec{\\f2 \\'ec\\u345\\'f8}{\\f3 \\'e4\\'96}e\\u769 \\u1076?", "[]\xEC"
                                                                           "er?\x96\xE9?"},
+        {"{\\f4 \\'e9\\'91}", "[]\xE9\x91"},
         {"\\pard x\\par\\intbl a{\\b b\\par}\\cell c\\par\\par\\cell\\row\\cell",
          "[]x\r\na[Arial 10b]b[]\tc\r\n\t\r\n\t"},
         {"\\intbl a\\par{\\pict\\wmetafile8\\picw100\\pich100 010009000003090000000000000000000000}\\cell",
