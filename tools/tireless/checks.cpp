@@ -12,7 +12,6 @@
 #include "platform/drawing_log.h"
 #include "platform/files.h"
 #include "platform/input.h"
-#include "platform/menus/menu_tracking.h"
 #include "platform/painting.h"
 #include "platform/surface.h"
 #include "platform/text.h"
@@ -146,9 +145,9 @@ void checkKeyboard(app::Program &program) {
 bool mayHaveOutline() {
     if (platform::GetAsyncKeyState(platform::VK_LBUTTON)) return true;
     if (!platform::GetCapture()) return false;
-    // So has an open menu.
+    constexpr std::string_view openMenu = "#32768"; // it has the capture, too
     platform::Window window = platform::GetWindow({}, platform::GW_CHILD);
-    while (window && GetClassName(window) != platform::menuClass) window = GetWindow(window, platform::GW_HWNDNEXT);
+    while (window && GetClassName(window) != openMenu) window = GetWindow(window, platform::GW_HWNDNEXT);
     return !window;
 }
 
