@@ -64,7 +64,12 @@ xdotool key q
 shot question
 xdotool key Return
 soon title_is "Demo - Yes"
-xdotool mousemove 340 244 click 1 mousemove 340 298 click 1 key n
+xdotool mousemove 340 244 click 1
+for item in 263 281 299; do
+    xdotool mousemove 340 $item
+    soon colour_is 440 $item $caption
+done
+xdotool click 1 key n
 soon title_is "Demo - No"
 
 # The task bar takes it when it is minimised, and gives it back; maximised, it fills the screen.

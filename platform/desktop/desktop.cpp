@@ -131,11 +131,14 @@ void Desktop::take(const SDL_Event &event) {
         takeInput({.kind = InputEvent::closeRequest});
         break;
     case SDL_WINDOWEVENT: takeWindowEvent(event.window); break;
-    case SDL_MOUSEMOTION:
-        if (pointer_.onDesktop) break; // X11 has told it already
-        takeInput({.kind = InputEvent::move,
-                   .point = placeOf(event.motion.windowID, {event.motion.x, event.motion.y})});
+    case SDL_MOUSEMOTION: {
+        const Point inWindow{event.motion.x, event.motion.y};
+        // X11 has told it already while a button is held, and when the pointer has come in.
+        if (pointer_.onDesktop && pointer_.inWindow == inWindow) break;
+        pointer_ = {event.motion.windowID, inWindow};
+        takeInput({.kind = InputEvent::move, .point = view_->toScreen(pointer_)});
         break;
+    }
     case SDL_MOUSEBUTTONDOWN:
     case SDL_MOUSEBUTTONUP: {
         const int button = event.button.button == SDL_BUTTON_LEFT    ? 0
