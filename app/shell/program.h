@@ -58,6 +58,7 @@ public:
     unsigned booksTaken = 0;             // by the main window: so others know when it has another one
     bool hasShownMain = false;           // or a script has said whether to
     std::optional<uint64_t> unseenSince; // the first book is being entered: when its scripts went to work
+    bool isActive = false;               // the user works in it
     bool hasBoxOpen = false, hasDialogOpen = false;
     ModalWait *modal = nullptr; // the innermost viewer for which a script waits
     WindowTranslations translations;

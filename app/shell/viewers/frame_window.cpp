@@ -217,17 +217,18 @@ platform::LResult frameProcedure(Window window, unsigned number, WParam wParam, 
     case platform::WM_SETFOCUS:
     case platform::WM_LBUTTONDOWN: SetFocus(viewer->client); return 0;
     case platform::WM_ACTIVATEAPP:
+        if (!isMain) return 0;
+        own.isActive = static_cast<bool>(wParam);
         // Later, when the windows are as the user will see them.
-        if (isMain) PostMessage(window, programActivated, wParam);
+        PostMessage(window, programActivated, wParam);
         return 0;
-    case programActivated: {
+    case programActivated:
         // A script that hides one window and shows another leaves the program only for a moment.
-        const bool isActive = GetWindowTask(platform::GetActiveWindow()) == GetWindowTask(window);
-        if (isActive != static_cast<bool>(wParam)) return 0;
-        isActive ? showWithProgram(own) : hideWithProgram(own);
-        if (isActive && mayTell(own, *viewer)) tell(own, *viewer, message::ActivateInstance, viewer->page);
+        if (own.isActive != static_cast<bool>(wParam)) return 0;
+        own.isActive ? showWithProgram(own) : hideWithProgram(own);
+        if (own.isActive && mayTell(own, *viewer))
+            tell(own, *viewer, message::ActivateInstance, viewer->page);
         return 0;
-    }
 
     case helpWanted: utilities::PROCESSVALIDF1(); return 0;
 
