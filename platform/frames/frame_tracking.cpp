@@ -195,6 +195,8 @@ void moveOrSize(Window window, unsigned command, Point press) {
         }
         if (!movesItself) rect = frame.rect();
     }
+    // Another program may have come to the front and painted below the outline.
+    if (!movesItself && GetActiveWindow() != window) InvalidateRect({}, rect);
     // What has moved goes back when the user gives up; an outline is followed otherwise.
     if (rect != start && confirmed != movesItself) put(confirmed ? rect : start);
 }

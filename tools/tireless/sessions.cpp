@@ -57,7 +57,7 @@ step
     {keys}
     {writing}
     {menu}
-    {question}|{dialog}|{dialog}|key Escape|key Escape
+    {question}|{dialog}|{dialog}|{dialog}|{dialog}|key Escape|key Escape
     {question}|script {statement}|{dialog}
     key Alt+{popup}|script {statement}|key {arrow}|key {arrow}|key Enter
     {printing}
