@@ -115,6 +115,7 @@ void takeWindowChange(const InputEvent &event) {
     WindowRecord *const record = findWindow(window);
     switch (event.change) {
     case activated:
+        if (event.window && event.window != GetActiveWindow()) cancelCapture(); // its menus close
         if (!handsOver(event.window)) SetActiveWindow(event.window);
         return comeBackToWindows(); // when no window is given, or it can't be active
     case placed:
