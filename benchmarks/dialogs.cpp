@@ -1,5 +1,5 @@
-// Opening the dialog with the most controls, until it is painted and waits, with the three-dimensional look beside
-// the plain one.
+// Opening the dialog with the most controls, until it is painted and waits, with the three-dimensional look
+// beside the plain one.
 #include "benchmarks/measure.h"
 
 #include "platform/dialogs.h"
@@ -23,5 +23,6 @@ int main() {
     constexpr int rounds = 20;
     const double plain = benchmarks::timeOf(rounds, open);
     support::ZORVCTLREGISTERNUIAPP(Module(1), nullptr);
-    benchmarks::report("Print Report, opened with its look", benchmarks::timeOf(rounds, open), "plain", plain);
+    benchmarks::report("Print Report, opened with its look", benchmarks::timeOf(rounds, open), "plain",
+                       plain);
 }

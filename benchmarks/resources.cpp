@@ -1,5 +1,5 @@
-// Books with pictures: opening one that holds 1,000 beside one without, and bringing a picture from a file, beside
-// reading the file alone.
+// Books with pictures: opening one that holds 1,000 beside one without, and bringing a picture from a file,
+// beside reading the file alone.
 #include "benchmarks/measure.h"
 
 #include "engine/books/books.h"
@@ -71,24 +71,25 @@ void measure(const Folder &folder) {
                       screen = writePicture(folder.path + "/screen.bmp", 1024, 768);
     double opening[2];
     for (const int pictures : {0, 1000}) {
-        const std::string path = platform::fromHostPath(folder.path + "/book" + std::to_string(pictures) + ".qvn");
+        const std::string path =
+            platform::fromHostPath(folder.path + "/book" + std::to_string(pictures) + ".qvn");
         check(CDBFILENEW(call, client, {8000, 6000}));
         {
             const Reference book(CDBCREATEBOOKREF(call, {}, client));
             for (int i = 0; i < pictures; ++i)
-                check(static_cast<bool>(RESMGRIMPORT(call, book, resourceType::bitmap, std::to_string(i), small)));
+                check(static_cast<bool>(
+                    RESMGRIMPORT(call, book, resourceType::bitmap, std::to_string(i), small)));
         }
         check(CDBFILESAVEAS(call, client, path) && CDBFILECLOSE(call, client, true));
-        opening[pictures != 0] = benchmarks::timeOf(20, [&] {
-            check(CDBFILEOPEN(call, client, path) && CDBFILECLOSE(call, client, true));
-        });
+        opening[pictures != 0] = benchmarks::timeOf(
+            20, [&] { check(CDBFILEOPEN(call, client, path) && CDBFILECLOSE(call, client, true)); });
     }
     benchmarks::report("opening a book with 1,000 pictures", opening[1], "one without", opening[0]);
 
     check(CDBFILENEW(call, client, {8000, 6000}));
     const Reference book(CDBCREATEBOOKREF(call, {}, client));
-    const double import =
-        benchmarks::timeOf(5, [&] { check(static_cast<bool>(RESMGRIMPORT(call, book, resourceType::bitmap, "", large))); });
+    const double import = benchmarks::timeOf(
+        5, [&] { check(static_cast<bool>(RESMGRIMPORT(call, book, resourceType::bitmap, "", large))); });
     benchmarks::report("importing a picture of 10 MB", import, "reading the file", readFile(large));
 
     const platform::DeviceContext context = platform::CreateDC("DISPLAY");

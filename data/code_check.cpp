@@ -33,7 +33,8 @@ public:
             code = image.code(image.nameOffset - sizeof image);
             result.prologueEnd = image.prologueEnd;
             result.variablesBeside = image.otherBytes;
-            if (readSteps()) follow();
+            if (readSteps()) follow(0);
+            followMissingViewers();
         }
     }
 
@@ -62,13 +63,27 @@ private:
         return true;
     }
 
-    // Every way through the code, each step once.
-    void follow() {
-        reach(0, 0);
+    // Every way through the code from a step that finds the stack empty, each step once.
+    void follow(std::size_t beginning) {
+        reach(beginning, 0);
         while (!waiting.empty() && result.fault.empty()) {
             const std::size_t index = waiting.back();
             waiting.pop_back();
             visit(index);
+        }
+    }
+
+    // Who finds no such viewer goes on behind the statements for it. Nobody else may come there, when these end
+    // by a jump; and where the handler is over, there is no way on.
+    void followMissingViewers() {
+        for (std::size_t i = 0; i < result.steps.size() && result.fault.empty(); ++i) {
+            const std::size_t end = result.depths[i] < 0 ? result.steps.size() : result.behindContext(i);
+            if (end == result.steps.size() || result.depths[end] >= 0) continue;
+            const CheckedCode before = result;
+            follow(end);
+            if (result.fault.empty()) continue;
+            result = before;
+            waiting.clear();
         }
     }
 
@@ -306,19 +321,20 @@ bool CheckedCode::setsSystemValue(std::size_t step, int number) const {
 // `in VIEWER` keeps the viewer that was current in a place of the frame. Where its statements end, that place
 // is read for the last time before another statement uses it.
 std::size_t CheckedCode::behindContext(std::size_t beginning) const {
+    if (!setsSystemValue(beginning, WINDOW)) return steps.size();
     const auto keeps = [&](std::size_t step) {
         return steps[step].opcode() == Opcode::OP_PUSH_SYSVALUE && steps[step].operands[0] == CONTEXT;
     };
     std::size_t kept = beginning;
     while (kept > 0 && !keeps(kept - 1)) --kept;
-    const auto place = placeOf(steps[kept]);
+    const auto place = setsPlace(steps[kept]) ? placeOf(steps[kept]) : std::nullopt;
     std::size_t end = steps.size();
     for (std::size_t i = beginning; place && i < steps.size(); ++i) {
         if (placeOf(steps[i]) != place) continue;
         if (setsPlace(steps[i])) break;
         if (setsSystemValue(i + 1, CONTEXT)) end = i;
     }
-    return end < steps.size() && depths[end] == 0 ? end : steps.size();
+    return end;
 }
 
 std::size_t CheckedCode::nextStatement(std::size_t failed) const {
@@ -345,7 +361,10 @@ std::size_t CheckedCode::nextStatement(std::size_t failed) const {
         if (setsSystemValue(next - 1, CONTEXT) && at == failed && depths[failed] >= VALUE &&
             failed < next - 1)
             return next - 1;
-        if (setsSystemValue(next - 1, WINDOW)) return behindContext(next - 1);
+        if (setsSystemValue(next - 1, WINDOW)) {
+            const std::size_t end = behindContext(next - 1);
+            return end < steps.size() && depths[end] == 0 ? end : steps.size();
+        }
         if (isConditionalJump(last)) next = behindCondition(next - 1);
         const auto place = placeOf(last);
         const bool isInside = place && setsPlace(last) && isTemporary(*place);

@@ -32,6 +32,8 @@ struct CheckedCode {
     // code is over. Where the stack isn't empty, the statement ends there: by a return, behind the value that
     // the handler was to answer, or by OP_POP_SYSVALUE, which makes another viewer current again.
     std::size_t nextStatement(std::size_t step) const;
+    // Where the statements in another viewer end, which begin behind this step; steps.size(): none do.
+    std::size_t behindContext(std::size_t step) const;
 
     // Behind these many bytes every variable of the handler has been set once: other places of the frame are
     // those of statements. In a text that runs in the frame of another handler, its variables beside the
@@ -43,7 +45,6 @@ private:
     std::size_t behindCondition(std::size_t jump) const;
     bool isTemporary(std::int64_t place) const;
     bool setsSystemValue(std::size_t step, int number) const;
-    std::size_t behindContext(std::size_t beginning) const;
 };
 
 // `image` points at the header, behind which `size` bytes are left. `runsInFrame`: the code of `execute` and

@@ -46,8 +46,8 @@ File _lopen(std::string_view name, unsigned mode);
 File _lcreat(std::string_view name, unsigned attributes); // new or emptied
 // What is in a file that another program writes to, for reading alone.
 File OpenCopy(std::string_view name);
-File _lclose(File file);                                  // 0, or -1
-int lastFileError();                                      // why the task's last call here failed
+File _lclose(File file); // 0, or -1
+int lastFileError();     // why the task's last call here failed
 
 // The bytes that were read or written, -1 for a failure. A short read is an answer; fewer bytes written: the
 // disk is full. Writing no bytes cuts or grows the file to the current position.

@@ -45,8 +45,8 @@ void PaintBelow(Window window, const Rect &part);
 // another one is locked.
 bool LockWindowUpdate(Window window);
 
-// While one lives, users are not shown the screen, so they see no picture that is half done. What takes longer
-// than 160 milliseconds is shown as it grows.
+// While one lives, users are not shown the screen, so they see no picture that is half done. What takes
+// longer than 160 milliseconds is shown as it grows.
 class WholePicture {
 public:
     WholePicture();

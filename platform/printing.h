@@ -40,7 +40,8 @@ inline constexpr int SP_ERROR = -1, SP_APPABORT = -2, SP_USERABORT = -3, SP_OUTO
 
 // Called when a page begins and ends. False: the job is to be aborted.
 int SetAbortProc(DeviceContext context, Callback<bool()> procedure);
-// Called when the program of the host that got the finished pages has failed. The context may have gone by then.
+// Called when the program of the host that got the finished pages has failed. The context may have gone by
+// then.
 void whenPaperFails(DeviceContext context, std::function<void()> procedure);
 int StartDoc(DeviceContext context, std::string_view document);
 int StartPage(DeviceContext context); // the context is as fresh as after CreateDC

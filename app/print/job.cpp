@@ -9,7 +9,7 @@
 namespace app {
 namespace {
 
-constexpr uint16_t noMemory = 8058, diskFull = 8392, guttersFillSheet = 7091, other = 64;
+constexpr uint16_t diskFull = 8392, guttersFillSheet = 7091, other = 64;
 
 void tellUser(uint16_t text) {
     showError(text, platform::MB_OK | platform::MB_ICONEXCLAMATION);
@@ -58,7 +58,7 @@ void PrintJob::fail(int result) {
         isCancelled_ = true;
         return;
     }
-    tellUser(result == platform::SP_OUTOFMEMORY ? noMemory
+    tellUser(result == platform::SP_OUTOFMEMORY ? engine::errorNumber::noMemory
              : result == platform::SP_OUTOFDISK ? diskFull
              : result == noRoomOnSheet          ? guttersFillSheet
                                                 : other);

@@ -60,7 +60,7 @@ Reference PageChoice::next() {
 // condition asks for.
 bool PageChoice::isWanted(const Reference &page) {
     if (!condition_) return true;
-    constexpr uint16_t noSuchObject = 8032, notValidHere = 8047, otherClass = 8152, notAClause = 103;
+    constexpr uint16_t notAClause = 103;
     Runtime &runtime = program_.runtime;
     engine::CallRecord own;
     const Reference background(CDBCREATEBKGNDREF(own, page));
@@ -78,7 +78,8 @@ bool PageChoice::isWanted(const Reference &page) {
     const uint16_t error = runtime.errors.number;
     keepScriptError(runtime, 0, engine::nullValue); // scripts don't hear of pages that are left out
     if (isTrue(runtime.call, answer)) return true;
-    constexpr uint16_t sayingNo[] = {0, noSuchObject, notValidHere, otherClass, errorNumber::notAReference};
+    constexpr uint16_t sayingNo[] = {0, engine::errorNumber::noSuchObject, engine::errorNumber::notValidHere,
+                                     engine::errorNumber::otherClass, engine::errorNumber::notAReference};
     if (std::ranges::find(sayingNo, error) != std::end(sayingNo)) return false;
     showError(notAClause, platform::MB_OK | platform::MB_ICONEXCLAMATION);
     hasFailed_ = true;

@@ -322,7 +322,8 @@ private:
             constexpr uint16_t noMatch = 4034, guttersFillSheet = 7091;
             PatBlt(image->context(), 0, 0, size_.width, size_.height, platform::WHITENESS);
             if (!std::exchange(hasToldNoMatch_, true))
-                showMessage(result == noRoomOnSheet ? guttersFillSheet : noMatch, platform::MB_OK | platform::MB_ICONINFORMATION);
+                showMessage(result == noRoomOnSheet ? guttersFillSheet : noMatch,
+                            platform::MB_OK | platform::MB_ICONINFORMATION);
         }
         image_ = std::move(image);
         sheet_ = sheet;

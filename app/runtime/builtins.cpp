@@ -54,8 +54,7 @@ uint32_t refuse(Runtime &runtime, const std::byte *, unsigned) {
 
 // Animation belongs to a library that doesn't come with the system.
 uint32_t refuseAnimation(Runtime &runtime, const std::byte *, unsigned) {
-    constexpr uint16_t cannotLoad = 8108;
-    engine::CDBSETPLERR(runtime.call, cannotLoad, std::string_view("QV40ANX.QVX"));
+    engine::CDBSETPLERR(runtime.call, errorNumber::cannotLoad, std::string_view("QV40ANX.QVX"));
     return engine::nullValue.word;
 }
 

@@ -11,7 +11,6 @@ namespace app {
 namespace {
 
 constexpr std::string_view fileName = "QV40CMP.DLL";
-constexpr uint16_t notLoaded = 8108, noSuchFunction = 8169;
 
 struct Compiler {
     platform::Module library;
@@ -24,7 +23,7 @@ Signature *entry(Runtime &runtime, std::string_view name) {
     if (!library) {
         const platform::Module loaded = platform::LoadLibrary(fileName);
         if (loaded.number() < platform::lowestModule) {
-            engine::CDBSETPLERR(runtime.call, notLoaded, fileName);
+            engine::CDBSETPLERR(runtime.call, errorNumber::cannotLoad, fileName);
             return nullptr;
         }
         library = loaded;
@@ -33,7 +32,7 @@ Signature *entry(Runtime &runtime, std::string_view name) {
     Signature *const function = found ? found->as<Signature>() : nullptr;
     if (!function) {
         UnloadCompiler();
-        engine::CDBSETPLERR(runtime.call, noSuchFunction, name);
+        engine::CDBSETPLERR(runtime.call, errorNumber::noSuchFunction, name);
     }
     return function;
 }

@@ -53,7 +53,8 @@ std::string withBookExtension(std::string path) {
 
 std::string bookToOpen(std::string path) {
     const auto facts = platform::fileFacts(path);
-    return facts && !(facts->attributes & platform::directoryFile) ? path : withBookExtension(std::move(path));
+    return facts && !(facts->attributes & platform::directoryFile) ? path
+                                                                   : withBookExtension(std::move(path));
 }
 
 std::string startupBook() {

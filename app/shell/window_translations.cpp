@@ -1,4 +1,5 @@
 #include "app/shell/window_translations.h"
+#include "app/runtime/error_numbers.h"
 
 #include "app/runtime/builtin.h"
 #include "app/runtime/messages/outside_requests.h"
@@ -126,12 +127,12 @@ int64_t WindowTranslations::tellScript(Program &program, const Translation &tran
 
 namespace {
 
-constexpr uint16_t notWindow = 8200, notObject = 8151, wrongCount = 8359;
+constexpr uint16_t wrongCount = 8359;
 
 void begin(Runtime &runtime, uint16_t window) {
     if (!platform::IsWindow(Window(window)))
         return programOf(runtime).translations.begin({}),
-               CDBSETPLERR(runtime.call, notWindow, int32_t{window});
+               CDBSETPLERR(runtime.call, errorNumber::noSuchWindow, int32_t{window});
     programOf(runtime).translations.begin(Window(window));
 }
 
@@ -140,7 +141,7 @@ void translate(Runtime &runtime, uint16_t order, uint16_t form, std::string_view
     engine::Reference object;
     if (!target.isNull()) {
         object = engine::Reference(CDBREFVALUE(objectBehind(runtime, target)));
-        if (!object) return CDBSETPLERR(runtime.call, notObject, target);
+        if (!object) return CDBSETPLERR(runtime.call, errorNumber::notAnObject, target);
     }
     programOf(runtime).translations.add(message, {.order = static_cast<WindowTranslations::Order>(order),
                                                   .form = form,

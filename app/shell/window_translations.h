@@ -1,5 +1,5 @@
-// Scripts that take part in what windows do: each message of a window that a script names becomes a message to an
-// object, before, after or instead of what the window does by itself.
+// Scripts that take part in what windows do: each message of a window that a script names becomes a message
+// to an object, before, after or instead of what the window does by itself.
 #pragma once
 
 #include "app/runtime/messages/messages.h"
@@ -20,8 +20,8 @@ public:
 
     struct Translation {
         Order order = Order::before;
-        uint16_t form = 0; // of the result, by C type; `send`: the window's own counts
-        std::string name;  // of the message
+        uint16_t form = 0;        // of the result, by C type; `send`: the window's own counts
+        std::string name;         // of the message
         engine::Reference target; // empty: the page
     };
     static constexpr uint16_t send = 10;

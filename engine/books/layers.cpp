@@ -20,7 +20,7 @@ namespace {
 struct LayerData {
     ReferenceNumbers<Layer> layers;
     std::unordered_map<uint64_t, Layer *> byReference;
-    LayerCounters counters[2]; // of backgrounds, of pages
+    LayerCounters counters[2];  // of backgrounds, of pages
     uint32_t positionStamp = 0; // grows when pages or backgrounds have come, gone or moved
 };
 LayerData &layerData() {

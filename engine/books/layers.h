@@ -33,8 +33,8 @@ struct Layer {
 
     int position = -1;          // see positionOf
     uint32_t positionStamp = 0; // an older one than that of all layers: it may have changed
-    unsigned uses = 0; // LayerPointers, references, and pages of a background
-    unsigned pins = 0; // LayerPointers, and loaded pages of a background
+    unsigned uses = 0;          // LayerPointers, references, and pages of a background
+    unsigned pins = 0;          // LayerPointers, and loaded pages of a background
 
     bool isPage() const { return background != nullptr; }
     bool exists() const { return static_cast<bool>(reference); }

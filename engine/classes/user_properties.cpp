@@ -202,8 +202,8 @@ bool UserPropertySet(CallRecord &call, const void *object, UserProperties &list,
     call.book = before;
     if (stored.empty()) return fail(call, status::valueNotAllowed);
     if (const BookFile *const keeper = mayRefer ? bookOfObject(object) : nullptr)
-        changeStoredReferences(
-            stored, [&](std::string_view text) { return withoutOwnPath(text, keeper->path); });
+        changeStoredReferences(stored,
+                               [&](std::string_view text) { return withoutOwnPath(text, keeper->path); });
     return setUserPropertyBytes(call, object, list, name, stored);
 }
 
@@ -211,8 +211,8 @@ Value UserPropertyGet(CallRecord &call, const void *object, UserProperties list,
     std::vector<std::byte> stored = userPropertyBytes(call, object, list, name);
     if (stored.empty() || call.status) return nullValue;
     if (const BookFile *const keeper = bookOfObject(object))
-        changeStoredReferences(
-            stored, [&](std::string_view text) { return withOwnPath(call, text, *keeper); });
+        changeStoredReferences(stored,
+                               [&](std::string_view text) { return withOwnPath(call, text, *keeper); });
     const Value value = ValueReadStored(call, stored).value;
     if (!value && !call.error) call.status = status::damaged;
     return value ? value : nullValue;

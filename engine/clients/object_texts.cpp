@@ -25,10 +25,8 @@ namespace engine {
 namespace {
 
 namespace missing {
-inline constexpr uint16_t noPageNumber = 8011, noPageNamed = 8012, noBackgroundNamed = 8023,
-                          noBackgroundId = 8026, noObjectNamed = 8032, notAGraphic = 8040, notALayer = 8149,
-                          notABook = 8150, otherClass = 8152, noObject = 8162, noPageId = 8186,
-                          notAResource = 8293;
+inline constexpr uint16_t noPageNamed = 8012, noBackgroundNamed = 8023, noBackgroundId = 8026,
+                          notAGraphic = 8040, notALayer = 8149, notABook = 8150;
 }
 
 // The words of references, by the numbers of their texts.
@@ -151,7 +149,7 @@ Value readResource(CallRecord &call, std::string_view text) {
     const data::Symbol *const type = data::findSymbol(data::SymbolTable::resourceTypes, tokens.next());
     const auto key = type ? readKey(call, tokens) : std::nullopt;
     const Reference book = key ? readBookPart(call, tokens, call.book) : Reference();
-    if (!book) return refuse(call, missing::notAResource, text);
+    if (!book) return refuse(call, errorNumber::notAResource, text);
     const ResourceReference resource =
         key->id ? findResource(call, book, type->number, static_cast<uint16_t>(*key->id))
                 : findResource(call, book, type->number, key->name);
@@ -163,8 +161,9 @@ Value readResource(CallRecord &call, std::string_view text) {
 
 bool saysThatObjectIsMissing(uint16_t error) {
     for (const uint16_t known :
-         {missing::noPageNumber, missing::noPageNamed, missing::noPageId, missing::noBackgroundNamed,
-          missing::noBackgroundId, missing::noObjectNamed, missing::noObject, missing::otherClass})
+         {errorNumber::noSuchPage, missing::noPageNamed, errorNumber::noLongerThere,
+          missing::noBackgroundNamed, missing::noBackgroundId, errorNumber::noSuchObject,
+          errorNumber::notAReference, errorNumber::otherClass})
         if (error == known) return true;
     return false;
 }
@@ -217,20 +216,20 @@ namespace {
 // What a user is told when a page or background isn't there depends on how it was looked for.
 void recordNoLayer(CallRecord &call, uint16_t kind, MessageValue key) {
     const auto name = [&](uint16_t error, std::string_view wanted) {
-        wanted.empty() ? CDBSETPLERR(call, missing::noObject) : CDBSETPLERR(call, error, wanted);
+        wanted.empty() ? CDBSETPLERR(call, errorNumber::notAReference) : CDBSETPLERR(call, error, wanted);
     };
     const auto number = static_cast<int32_t>(key);
     switch (kind) {
     case pageKind::position:
     case pageKind::nextOfBackground:
-    case pageKind::previousOfBackground: return CDBSETPLERR(call, missing::noPageNumber, number + 1);
+    case pageKind::previousOfBackground: return CDBSETPLERR(call, errorNumber::noSuchPage, number + 1);
     case pageKind::nthOfBackground:
-        return CDBSETPLERR(call, missing::noPageNumber, key.to<BackgroundPage>()->count + 1);
+        return CDBSETPLERR(call, errorNumber::noSuchPage, key.to<BackgroundPage>()->count + 1);
     case pageKind::name: return name(missing::noPageNamed, *key.to<std::string_view>());
     case pageKind::namedOfBackground: return name(missing::noPageNamed, key.to<BackgroundPage>()->name);
     case pageKind::ofNamedBackground: return name(missing::noBackgroundNamed, *key.to<std::string_view>());
     case pageKind::ofBackground: return CDBSETPLERR(call, missing::noBackgroundId, number);
-    default: return CDBSETPLERR(call, missing::noPageId, number);
+    default: return CDBSETPLERR(call, errorNumber::noLongerThere, number);
     }
 }
 
@@ -260,13 +259,13 @@ Value newGraphic(CallRecord &call, Value parent, uint16_t classId, Key key) {
     const std::string className =
         classInformation().nameOf(classId == objectClass::RHOTWORD ? objectClass::Hotword : classId);
     if (call.status == status::wrongType && !className.empty())
-        CDBSETPLERR(call, missing::otherClass, className);
+        CDBSETPLERR(call, errorNumber::otherClass, className);
     else if (call.status != status::objectNotFound && call.status != status::wrongType)
         recordStatus(call, "");
     else if constexpr (std::is_same_v<Key, std::string_view>)
-        CDBSETPLERR(call, missing::noObjectNamed, key);
+        CDBSETPLERR(call, errorNumber::noSuchObject, key);
     else
-        CDBSETPLERR(call, missing::noObject);
+        CDBSETPLERR(call, errorNumber::notAReference);
     return noValue;
 }
 
@@ -283,7 +282,7 @@ Value CDBVALUENEWLAYERREF(CallRecord &call, Value book, uint16_t classId, uint16
     if (!page && call.status == status::objectNotFound)
         recordNoLayer(call, kind, key);
     else if (!page && call.status == status::wrongType) // there is no book
-        CDBSETPLERR(call, missing::noObject);
+        CDBSETPLERR(call, errorNumber::notAReference);
     else if (!page)
         recordStatus(call, "");
     return !page || classId == objectClass::Page ? page.release() : CDBCREATEBKGNDREF(call, page);
@@ -425,7 +424,7 @@ Value OBJECTNAME(CallRecord &call, Value object, uint16_t options) {
     if (const ResourceReference resource = resourceBehind(call, object))
         return VALUENEWSTRING(call, resourceText(call, resource, options));
     const Value reference = engineReferenceOf(call, object);
-    if (!reference.isEngineReference()) return CDBSETPLERR(call, missing::noObject), noValue;
+    if (!reference.isEngineReference()) return CDBSETPLERR(call, errorNumber::notAReference), noValue;
     return VALUENEWSTRING(call, ObjectText(call, options).of(reference, call.book));
 }
 

@@ -25,9 +25,9 @@ protected:
         for (int y = 0; y < 200 && !wrong; ++y)
             for (int x = 0; x < 333 && !wrong; ++x) {
                 const uint32_t pixel = platform::screenSurface().pixel(x, y);
-                if (platform::GetPixel(context, x, y) !=
-                    platform::RGB(static_cast<int>(pixel >> 16), static_cast<int>(pixel >> 8),
-                                  static_cast<int>(pixel)))
+                if (platform::GetPixel(context, x, y) != platform::RGB(static_cast<int>(pixel >> 16),
+                                                                       static_cast<int>(pixel >> 8),
+                                                                       static_cast<int>(pixel)))
                     wrong = {x, y};
             }
         platform::SelectObject(context, before);

@@ -29,7 +29,7 @@ struct View {
     std::shared_ptr<const DrawLists> lists; // null: objects have come, gone or moved
     std::shared_ptr<PageBitmaps> bitmaps;   // views may share them (page_bitmaps.h)
     ViewPalette palette;
-    uint16_t state = 0;                     // displayState, as far as the instance doesn't keep it
+    uint16_t state = 0; // displayState, as far as the instance doesn't keep it
 
     bool showsBackgroundAlone() const { return page.get() == background.get(); }
     uint8_t memoryModel() const;

@@ -12,8 +12,6 @@
 namespace engine {
 namespace {
 
-constexpr uint16_t notAResource = 8293;
-
 struct ResourceDatum {
     ResourceReference resource;
     uint32_t reserved = 0;
@@ -21,7 +19,7 @@ struct ResourceDatum {
 
 Value found(CallRecord &call, ResourceReference resource, const std::string &wanted) {
     if (resource) return resourceValue(call, resource);
-    if (!call.error) CDBSETPLERR(call, notAResource, wanted);
+    if (!call.error) CDBSETPLERR(call, errorNumber::notAResource, wanted);
     return noValue;
 }
 

@@ -9,7 +9,7 @@ namespace engine {
 
 using namespace platform;
 
-constexpr uint64_t mostInMemory = 4 << 20;
+constexpr uint64_t mostInMemory = 32 << 20; // with some photographs; takes 20 ms
 
 bool ServedFile::setPath(std::string_view path) {
     close();

@@ -16,10 +16,9 @@ Value IndentsToValue(CallRecord &call, const ParagraphLook &look) {
 }
 
 bool IndentsFromValue(CallRecord &call, ParagraphLook &look, Value indents) {
-    constexpr uint16_t notIndents = 8047;
     int16_t wanted[3];
     if (STACKGETSIZE(call, indents) != std::size(wanted)) {
-        CDBSETPLERR(call, notIndents, indents);
+        CDBSETPLERR(call, errorNumber::notValidHere, indents);
         return false;
     }
     for (uint32_t i = 0; i < std::size(wanted); ++i) {

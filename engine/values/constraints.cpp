@@ -116,8 +116,7 @@ Value passingValue(CallRecord &call, TypeCode wanted, Value value) {
                                        object::PaintObject, object::Hotword, object::RHOTWORD,
                                        object::Picture, object::WINDOWSEG, object::Viewer, object::ICONRESTAB,
                                        object::ICONRESSEG, object::ICONRES}));
-    case constraintType::twoPointType:
-        return when(keyword >= 58 || isDrawnByCorners(keyword));
+    case constraintType::twoPointType: return when(keyword >= 58 || isDrawnByCorners(keyword));
     case constraintType::threePointType:
         return when(isOneOf(keyword, {object::Arc, object::Pie, object::Curve}));
     case constraintType::vertexType:

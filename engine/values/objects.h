@@ -48,8 +48,8 @@ public:
     virtual std::string nameOf(uint16_t id); // empty: no such class
     // Whether the class comes from a library and brings this property.
     virtual bool hasProperty(std::string_view, std::string_view) { return false; }
-    bool holdsText(uint16_t id);             // fields, record fields, combo boxes
-    bool hasCaption(uint16_t id);            // field text or a caption
+    bool holdsText(uint16_t id);  // fields, record fields, combo boxes
+    bool hasCaption(uint16_t id); // field text or a caption
 };
 
 // The core calls these once when the engine starts.

@@ -25,11 +25,13 @@ struct ScriptError {
 
 // The numbers that the calls on values use. The texts stand in data/texts.tsv.
 namespace errorNumber {
-inline constexpr uint16_t outsideList = 56, noTerm = 8017, noColor = 8027, noRect = 8042, notValidHere = 8047,
-                          noTime = 8049, noDate = 8050, noMemory = 8058, unwritableDate = 8093,
-                          unwritableTime = 8094, outOfRange = 8095, emptyList = 8098, mathFault = 8110,
-                          noNumber = 8144, noPoint = 8146, textTooLong = 8191, noArray = 8267,
-                          outsideArray = 8272, otherArray = 8312, arrayMisused = 8385;
+inline constexpr uint16_t outsideList = 56, noSuchPage = 8011, noTerm = 8017, noColor = 8027,
+                          noSuchObject = 8032, noRect = 8042, notValidHere = 8047, noTime = 8049,
+                          noDate = 8050, noMemory = 8058, unwritableDate = 8093, unwritableTime = 8094,
+                          outOfRange = 8095, emptyList = 8098, mathFault = 8110, noNumber = 8144,
+                          noPoint = 8146, otherClass = 8152, notAReference = 8162, noLongerThere = 8186,
+                          textTooLong = 8191, noArray = 8267, outsideArray = 8272, notAResource = 8293,
+                          otherArray = 8312, arrayMisused = 8385;
 }
 
 // Record an error unless there is one already, errors are suppressed, or a conversion is only being tried.

@@ -33,7 +33,7 @@ public:
             size_t stride = 1;
             for (size_t j = i + 1; j < array_.dimensions && !array_.open; ++j) stride *= array_.sizes[j];
             if (stride > 0xFFFF) {
-                CDBSETPLERR(call_, 8385);
+                CDBSETPLERR(call_, errorNumber::arrayMisused);
                 return false;
             }
             writer_.put(array_.sizes[i]);

@@ -15,7 +15,7 @@ namespace engine {
 
 inline constexpr size_t longestText = 65532;
 
-// Fails with 8191 when the text is too long, or with the heap's error.
+// Fails with textTooLong, or with the heap's error.
 Value VALUENEWSTRING(CallRecord &call, std::string_view text);
 Value TextToValue(CallRecord &call, std::string_view text); // the null value for an empty text
 // A text whose characters the caller writes next.
@@ -54,7 +54,7 @@ inline size_t VALUESTRINGLENGTH(const CallRecord &call, Value text) {
 
 inline Value newText(CallRecord &call, size_t length) {
     if (length > longestText) {
-        CDBSETPLERR(call, 8191);
+        CDBSETPLERR(call, errorNumber::textTooLong);
         return noValue;
     }
     void *block = newBlock(call, TextDatum::size(length), valueType::string);

@@ -46,9 +46,8 @@ OwnedSdl<SDL_Cursor> makePointer(const Image &image, int magnification) {
     if (!magnified) return nullptr;
     SDL_SetSurfaceBlendMode(pixels.get(), SDL_BLENDMODE_NONE);
     SDL_BlitScaled(pixels.get(), nullptr, magnified.get(), nullptr);
-    return OwnedSdl<SDL_Cursor>(SDL_CreateColorCursor(magnified.get(),
-                                                      (image.hotSpot.x + edge) * magnification,
-                                                      (image.hotSpot.y + edge) * magnification));
+    return OwnedSdl<SDL_Cursor>(SDL_CreateColorCursor(
+        magnified.get(), (image.hotSpot.x + edge) * magnification, (image.hotSpot.y + edge) * magnification));
 }
 
 OwnedSdl<SDL_Surface> asSdl(const Surface &screen) {

@@ -240,9 +240,9 @@ TEST_F(ModulesTest, HostProgramsStartOnlyWhenTheyAreListed) {
     makeDirectory("C:\\BOOKS");
     setCurrentDirectory("C:\\BOOKS");
     bool ended = false;
-    EXPECT_GT(
-        WinExec("tool.exe \"a b\" C:\\TOOL $(x) C:\\BOOKS\\NEW.TXT C:\\NONE\\X", 1, [&](int) { ended = true; }),
-        32u);
+    EXPECT_GT(WinExec("tool.exe \"a b\" C:\\TOOL $(x) C:\\BOOKS\\NEW.TXT C:\\NONE\\X", 1,
+                      [&](int) { ended = true; }),
+              32u);
     setClockJumps(true);
     while (!ended) {
         Message message;

@@ -191,10 +191,8 @@ std::vector<Entry> menuAndDialogCalls() {
              return sendFromScript(GetDlgItem(dialog, id), message, wParam, lParam);
          }},
         {"CheckDlgButton", CheckDlgButton},
-        {"CheckRadioButton",
-         +[](Window dialog, int16_t first, int16_t last, int16_t chosen) {
-             return CheckRadioButton(dialog, first, last, chosen);
-         }},
+        {"CheckRadioButton", +[](Window dialog, int16_t first, int16_t last,
+                                 int16_t chosen) { return CheckRadioButton(dialog, first, last, chosen); }},
         {"IsDlgButtonChecked", IsDlgButtonChecked},
         {"GetDialogBaseUnits", +[] { return static_cast<uint32_t>(GetDialogBaseUnits()); }},
     };

@@ -1,6 +1,7 @@
 #include "platform/frames/frame.h"
 #include "platform/machine.h"
 #include "platform/menus/menu_record.h"
+#include "platform/menus/menu_tracking.h"
 #include "platform/tasks.h"
 #include "platform/window_record.h"
 
@@ -56,6 +57,7 @@ int setState(Menu menu, int item, unsigned flags, unsigned mask) {
     if (!place) return -1;
     const unsigned old = place.item().flags;
     place.item().flags = (old & ~mask) | (flags & mask);
+    if (place.item().flags != old) repaintOpenMenus();
     return static_cast<int>(old & mask);
 }
 

@@ -38,6 +38,10 @@ int selectedInBar(Window window) {
     return session ? session->selectedInBar(window) : MenuSession::none;
 }
 
+void repaintOpenMenus() {
+    if (const MenuSession *session = shared<OpenMenus>().session) session->repaint();
+}
+
 void registerMenuClass() {
     RegisterClass({.name = menuClass, .procedure = menuProcedure, .style = CS_SAVEBITS});
 }
@@ -267,6 +271,12 @@ void MenuSession::paint(Window window, DeviceContext context) const {
         if (level.window == window)
             return paintMenu({context, owner_, level.menu, level.layout, {}, false, level.selected});
     if (outer_) outer_->paint(window, context);
+}
+
+void MenuSession::repaint() const {
+    for (const Level &level : levels_)
+        if (level.window) InvalidateRect(level.window, std::nullopt, false);
+    if (outer_) outer_->repaint();
 }
 
 } // namespace platform

@@ -26,6 +26,7 @@ public:
     void run(unsigned buttons, std::optional<Rect> keepOpen);
 
     void paint(Window window, DeviceContext context) const;
+    void repaint() const; // all popups
     int selectedInBar(Window window) const {
         if (hasBar_ && owner_ == window && !levels_.empty()) return levels_.front().selected;
         return outer_ ? outer_->selectedInBar(window) : none;

@@ -11,6 +11,8 @@ void openMenuByMouse(Window window, Point press);
 void openMenuByKey(Window window, unsigned char letter);
 // The item of the window's bar that is selected now; -1: none.
 int selectedInBar(Window window);
+// An item has changed while popups may be open.
+void repaintOpenMenus();
 
 constexpr char menuClass[] = "#32768"; // of popups
 void registerMenuClass();

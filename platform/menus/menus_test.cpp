@@ -54,7 +54,8 @@ TEST_F(MenuTest, OfOneProgramEndsWhenAnotherOpensOne) {
     Window windows[2];
     for (const int i : {0, 1}) {
         startTask("program", [&, i] {
-            windows[i] = CreateWindow("plain", "w", WS_OVERLAPPEDWINDOW | WS_VISIBLE, 0, 0, 400, 300, {}, {}, {});
+            windows[i] =
+                CreateWindow("plain", "w", WS_OVERLAPPEDWINDOW | WS_VISIBLE, 0, 0, 400, 300, {}, {}, {});
             TrackPopupMenu(i ? edit_ : file_, 0, 10, 10, windows[i]);
             ended += static_cast<char>('1' + i);
             return 0;

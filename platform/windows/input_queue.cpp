@@ -50,7 +50,7 @@ struct Input {
         uint32_t time = 0;
         Point point;
         int button = 0;
-    } press;         // the last one: the next may be the second of a double click
+    } press;           // the last one: the next may be the second of a double click
     Task underPointer; // whose window had the last event of the mouse
     int menuKey = 0;   // went down, and nothing else since
     Cursor cursor;

@@ -4,10 +4,8 @@
 namespace {
 
 constexpr console::Command commands[] = {
-    {"check", "FILE", bookfile::check, 1, 1},
-    {"list", "FILE", bookfile::list, 1, 1},
-    {"dump", "FILE SEGMENT", bookfile::dump, 2, 2},
-    {"tree", "FILE", bookfile::tree, 1, 1},
+    {"check", "FILE", bookfile::check, 1, 1},       {"list", "FILE", bookfile::list, 1, 1},
+    {"dump", "FILE SEGMENT", bookfile::dump, 2, 2}, {"tree", "FILE", bookfile::tree, 1, 1},
     {"make", "FILE SCRIPT", bookfile::make, 2, 2},
 };
 

@@ -15,6 +15,6 @@ void registerLines(Module instance); // lines.cpp: a window that scrolls
 Window openLines(Module instance, Window owner);
 
 void openClipboard(Module instance, Window owner); // clipboard.cpp
-void showControls(Module instance, Window owner); // controls.cpp
+void showControls(Module instance, Window owner);  // controls.cpp
 
 } // namespace demo

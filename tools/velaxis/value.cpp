@@ -39,7 +39,8 @@ Value convert(CallRecord &call, std::string_view typeName, std::string_view text
 
 // Each line is a type and a text. Prints the text as that type shows it, or the error, then the stored form.
 void value(const Arguments &) {
-    if (isatty(STDIN_FILENO)) std::cerr << "Type lines of a type and a text, such as \"point 2,3\"; Ctrl+D ends.\n";
+    if (isatty(STDIN_FILENO))
+        std::cerr << "Type lines of a type and a text, such as \"point 2,3\"; Ctrl+D ends.\n";
     CallRecord call;
     call.heap = HEAPREGISTER();
     for (std::string line; std::getline(std::cin, line);) {

@@ -3,6 +3,7 @@
 // Scripts expect some failures, such as the end of a file: these leave a word in `syserror` and its number in
 // `syserrornumber`, and the script goes on. Others are script errors.
 #include "app/runtime/builtin.h"
+#include "app/runtime/error_numbers.h"
 #include "app/runtime/library/script_files.h"
 #include "app/runtime/machine/machine.h"
 #include "app/runtime/script_errors.h"
@@ -15,15 +16,13 @@ namespace app {
 using engine::Value;
 using std::string_view;
 
-static constexpr uint16_t notFound = 8051;
-
 bool reportFile(Runtime &runtime, FileState state, string_view name, uint16_t whenNotFound) {
 
     static constexpr struct {
         uint16_t error, word;
     } outcomes[] = {
         {0, 0},                        // done
-        {notFound, 0},                 // see below
+        {errorNumber::noSuchFile, 0},  // see below
         {8052, outcomeWord::readOnly}, // readOnly
         {10, 0},                       // notWritten
         {8066, 565},                   // atEnd
@@ -87,7 +86,7 @@ Value seekFile(Runtime &runtime, string_view name, int32_t distance, uint16_t fr
 
 uint16_t getFileNumber(Runtime &runtime, string_view name) {
     const unsigned number = runtime.files.numberOf(name);
-    if (!number) CDBSETPLERR(runtime.call, notFound, name);
+    if (!number) CDBSETPLERR(runtime.call, errorNumber::noSuchFile, name);
     return static_cast<uint16_t>(number);
 }
 

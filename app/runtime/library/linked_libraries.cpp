@@ -1,4 +1,5 @@
 #include "app/runtime/library/linked_libraries.h"
+#include "app/runtime/error_numbers.h"
 
 #include "app/runtime/builtin.h"
 #include "app/runtime/machine/machine.h"
@@ -26,8 +27,8 @@ using utilities::LOADRESSTR;
 
 namespace {
 
-constexpr uint16_t cannotLoad = 8108, inOtherWords = 8022, cannotLink = 8327;
-constexpr uint16_t notLoaded = 8168, noFunction = 8169, noOrdinal = 8170; // texts
+constexpr uint16_t cannotLink = 8327;
+constexpr uint16_t notLoaded = 8168, noOrdinal = 8170; // texts
 
 // As it lies in the code of the script that links.
 struct StoredFunction {
@@ -105,7 +106,7 @@ std::optional<LinkedLibraries::Function> LinkedLibraries::read(std::span<const u
 void LinkedLibraries::link(Runtime &runtime, std::string_view name, std::span<const uint8_t> declaration) {
     engine::CallRecord &call = runtime.call;
     const Module module = load(name);
-    if (!module) return CDBSETPLERR(call, cannotLoad, name);
+    if (!module) return CDBSETPLERR(call, errorNumber::cannotLoad, name);
     auto library = std::ranges::find(libraries_, module, &Library::module);
     if (library == libraries_.end())
         library = libraries_.insert(library, {module});
@@ -127,10 +128,10 @@ void LinkedLibraries::link(Runtime &runtime, std::string_view name, std::span<co
             isNamed ? GetProcAddress(module, exported) : GetProcAddress(module, uint16_t{stored.ordinal});
         if (!entry) {
             const std::string file = platform::GetModuleFileName(module);
-            return CDBSETPLERR(call, inOtherWords,
-                               isNamed
-                                   ? platform::wsprintf(*LOADRESSTR(noFunction), exported, file)
-                                   : platform::wsprintf(*LOADRESSTR(noOrdinal), int{stored.ordinal}, file));
+            return CDBSETPLERR(
+                call, errorNumber::inOtherWords,
+                isNamed ? platform::wsprintf(*LOADRESSTR(errorNumber::noSuchFunction), exported, file)
+                        : platform::wsprintf(*LOADRESSTR(noOrdinal), int{stored.ordinal}, file));
         }
         const bool fits = size_t{stored.call} + stored.callLength <= declaration.size();
         std::optional<Function> function =
@@ -165,8 +166,8 @@ void LinkedLibraries::unlink(Runtime &runtime, std::span<const std::string> name
         const auto function = functions_.find(each);
         // Another library may have a function of that name.
         if (function == functions_.end() || function->second.library != library->module)
-            return CDBSETPLERR(runtime.call, inOtherWords,
-                               platform::wsprintf(*LOADRESSTR(noFunction), each, name));
+            return CDBSETPLERR(runtime.call, errorNumber::inOtherWords,
+                               platform::wsprintf(*LOADRESSTR(errorNumber::noSuchFunction), each, name));
         if (--function->second.uses == 0) functions_.erase(function);
     }
 }
@@ -223,7 +224,7 @@ std::optional<Value> LinkedLibraries::call(Runtime &runtime, std::string_view na
     try {
         answer = function.entry->call(words);
     } catch (const std::exception &failure) {
-        CDBSETPLERR(call, inOtherWords, std::string(name) + ": " + failure.what());
+        CDBSETPLERR(call, errorNumber::inOtherWords, std::string(name) + ": " + failure.what());
         return engine::nullValue;
     }
     if (!answer) return CDBSETPLERR(call, cannotLink, name), engine::nullValue;

@@ -1,5 +1,6 @@
 // Mathematical functions, rounding, random numbers and what lists of numbers add up to.
 #include "app/runtime/builtin.h"
+#include "app/runtime/error_numbers.h"
 #include "app/runtime/machine/arithmetic.h"
 #include "engine/values/conversion.h"
 #include "engine/values/lists.h"
@@ -41,9 +42,9 @@ void recordFault(CallRecord &call, unsigned flags, const char *name, double a, d
                  {platform::numberUnderflow, 5554}};
     for (const auto &kind : kinds)
         if (flags & kind.flag) {
-            constexpr uint16_t pattern = 8031, plainText = 8022;
+            constexpr uint16_t pattern = 8031;
             const std::string_view text = *utilities::LOADRESSTR(kind.text);
-            return CDBSETPLERR(call, plainText,
+            return CDBSETPLERR(call, errorNumber::inOtherWords,
                                platform::wsprintf(*utilities::LOADRESSTR(pattern), text, name, a, b));
         }
 }

@@ -17,7 +17,10 @@ TEST(TextRecords, AreReadInBothForms) {
         {"a,\"b,c\",\"d\"\"e\"\r\n", commas, {{"a", "b,c", "d\"e"}}},
         {"one,two\r\nthree\r\n", commas, {{"one", "two"}, {"three"}}},
         {"\"two\r\nlines\",x", commas, {{"two\r\nlines", "x"}}},
-        {"a,,b\r\r\nc\x1A" "d", commas, {{"a", "", "b"}, {""}, {"c"}}},
+        {"a,,b\r\r\nc\x1A"
+         "d",
+         commas,
+         {{"a", "", "b"}, {""}, {"c"}}},
         {"\"never closed\r\n", commas, {{"never closed\r\n"}}},
         {"", commas, {}},
         {"abcde\r\nabcdefg\r\nab", fixed, {{"abc", "de"}, {"abc", "de"}, {"ab"}}},

@@ -83,7 +83,7 @@ const DecodedHandler *Machine::decoded(const FoundHandler &found) {
         return isNew ? decoded(found)
                      : handlers.back().second.get(); // now its name is known, and so are they
     } catch (const DecodingFailure &) {
-        engine::CDBSETPLERR(runtime_.call, damagedScript);
+        engine::CDBSETPLERR(runtime_.call, errorNumber::damagedScript);
         return nullptr;
     }
 }
@@ -299,7 +299,7 @@ const Cell *Machine::jumpTo(const Cell *from, platform::FarAddress target) {
         leaveText(top);
         if (const Cell *const cell = cellAt(*top.code)) return cell;
     }
-    engine::CDBSETPLERR(runtime_.call, damagedScript);
+    engine::CDBSETPLERR(runtime_.call, errorNumber::damagedScript);
     return nullptr;
 }
 

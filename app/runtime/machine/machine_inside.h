@@ -14,8 +14,6 @@ namespace app {
 inline constexpr int32_t linkBytes = 8; // between the frame base and the first argument
 inline constexpr int32_t valueBytes = 4;
 
-inline constexpr uint16_t damagedScript = 8005;
-
 // The texts that `execute` and `evaluate` have run in one frame. Their variables stay for the next text.
 struct TextsInFrame {
     struct Running {

@@ -4,6 +4,7 @@
 // with a jump back.
 #include "app/runtime/builtin.h"
 #include "app/runtime/compiler_binding.h"
+#include "app/runtime/error_numbers.h"
 #include "app/runtime/machine/machine_inside.h"
 #include "data/records.h"
 
@@ -56,7 +57,7 @@ FarAddress start(Runtime &runtime, uint16_t kind, uint16_t link, uint16_t it, ui
         texts.running.push_back({std::move(script), std::move(code), nullptr});
         return address;
     } catch (const DecodingFailure &) {
-        engine::CDBSETPLERR(call, damagedScript);
+        engine::CDBSETPLERR(call, errorNumber::damagedScript);
         return {};
     }
 }

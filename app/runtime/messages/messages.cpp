@@ -22,7 +22,7 @@ using engine::Value;
 
 namespace {
 
-constexpr uint16_t notAnObject = 8151, noSuchCommand = 8178;
+constexpr uint16_t noSuchCommand = 8178;
 constexpr uint16_t toWindow = 225; // the message by which a window gets what scripts have passed on
 
 // A property that no handler has answered is one of the object itself.
@@ -124,7 +124,7 @@ bool Machine::complete(Message &message) {
     // A list hands a new value on to each of its objects; a palette says itself that it takes none.
     if (message.kind == MessageKind::set && engine::isList(receiver)) return true;
     if (message.kind != MessageKind::send && isScreenElement(receiver)) return true;
-    CDBSETPLERR(call, notAnObject, sound(runtime_, receiver));
+    CDBSETPLERR(call, errorNumber::notAnObject, sound(runtime_, receiver));
     return false;
 }
 

@@ -64,11 +64,15 @@ CommonFont ChosenTexts::font() const {
     return common.value_or(CommonFont{runtime_.drawing.text.font});
 }
 
-ParagraphLook ChosenTexts::paragraphs() const {
-    CallRecord own;
-    const Reference holder = paragraphHolder();
-    const ParagraphLook look = holder ? engine::objectParagraphs(own, holder) : ParagraphLook();
-    return holder && !own.status ? look : runtime_.drawing.text.paragraph;
+std::vector<ParagraphLook> ChosenTexts::paragraphs() const {
+    std::vector<ParagraphLook> looks;
+    for (const Reference &object : edited_ ? std::vector{edited_} : objects_) {
+        CallRecord own;
+        const ParagraphLook look = engine::objectParagraphs(own, object);
+        if (!own.status) looks.push_back(look);
+    }
+    if (looks.empty()) looks.push_back(runtime_.drawing.text.paragraph);
+    return looks;
 }
 
 // `change` answers whether it has changed the look. All are undone at once.
@@ -113,11 +117,14 @@ uint8_t ChosenTexts::setFont(const FontChange &change) {
     return changeEach(objects_, engine::objectFont, engine::setObjectFont, changes);
 }
 
-uint8_t ChosenTexts::setParagraphs(const ParagraphLook &look) {
-    if (!edited_ && objects_.empty()) return runtime_.drawing.text.paragraph = look, uint8_t{0};
-    return changeEach(
-        edited_ ? std::vector{edited_} : objects_, engine::objectParagraphs, engine::setObjectParagraphs,
-        [&](engine::Value, ParagraphLook &present) { return std::exchange(present, look) != look; });
+uint8_t ChosenTexts::changeParagraphs(const std::function<void(ParagraphLook &)> &change) {
+    if (!edited_ && objects_.empty()) return change(runtime_.drawing.text.paragraph), uint8_t{0};
+    return changeEach(edited_ ? std::vector{edited_} : objects_, engine::objectParagraphs,
+                      engine::setObjectParagraphs, [&](engine::Value, ParagraphLook &look) {
+                          const ParagraphLook before = look;
+                          change(look);
+                          return look != before;
+                      });
 }
 
 } // namespace app

@@ -8,6 +8,7 @@
 #include "engine/text/paragraphs.h"
 
 #include <cstdint>
+#include <functional>
 #include <vector>
 
 namespace app {
@@ -21,11 +22,11 @@ public:
     engine::Reference paragraphHolder() const;
 
     engine::CommonFont font() const;
-    engine::ParagraphLook paragraphs() const; // those of what is written next where there are several
+    std::vector<engine::ParagraphLook> paragraphs() const; // of each text, or of what is written next
 
     // Answer the engine's status. Nothing happens, and nothing is lost for undoing, when all look so already.
     uint8_t setFont(const engine::FontChange &change);
-    uint8_t setParagraphs(const engine::ParagraphLook &look);
+    uint8_t changeParagraphs(const std::function<void(engine::ParagraphLook &)> &change);
 
 private:
     void add(const engine::Reference &object);

@@ -402,7 +402,7 @@ Value parentOf(Runtime &runtime, Value object) {
     const Value reference = objectBehind(runtime, object);
     if (!reference) return engine::nullValue;
     const engine::Reference parent(CDBPARENTVALUE(call, reference));
-    if (call.status) return CDBSETPLERR(call, errorNumber::notAReference, object), engine::nullValue;
+    if (call.status) return CDBSETPLERR(call, engine::errorNumber::notAReference, object), engine::nullValue;
     // Behind a book come the system books, or those that follow it when it is one of them.
     runtime.systemBooks.forwarding = parent ? engine::noValue : reference;
     return parent ? VALUEFROMCDBVALUE(call, parent) : engine::nullValue;
@@ -553,12 +553,11 @@ constexpr auto routinesOfProperties = [] {
 // Each property comes in one form, and the engine writes and reads what it is given as such. A damaged script
 // may name another property than its routine is for.
 bool isServed(Runtime &runtime, uint16_t slot, uint16_t number) {
-    constexpr uint16_t damagedScript = 8005;
     if (number >= firstProperty && number <= lastProperty) {
         const Routines &routines = routinesOfProperties[number - firstProperty];
         if (routines.get == slot || routines.set == slot) return true;
     }
-    CDBSETPLERR(runtime.call, damagedScript);
+    CDBSETPLERR(runtime.call, errorNumber::damagedScript);
     return false;
 }
 

@@ -19,7 +19,7 @@ using std::string_view;
 namespace objectClass = data::objectClass;
 namespace pageKind = engine::pageKind;
 
-constexpr uint16_t noSuchPage = 8011, notABook = 8134;
+constexpr uint16_t notABook = 8134;
 
 Value bookOf(Runtime &runtime, Value reference) {
     const engine::Reference book(CDBBOOKOFVALUE(runtime.call, objectBehind(runtime, reference)));
@@ -51,10 +51,9 @@ Value graphicByName(CallRecord &call, Value parent, string_view name, uint16_t c
 
 // The class of an extension's controls; each book gives it a number of its own.
 uint16_t classOfControl(Runtime &runtime, Value object, string_view name) {
-    constexpr uint16_t noObjectNamed = 8032;
     const Value reference = objectBehind(runtime, object);
     const uint16_t number = reference ? CDBGETCLASSIDVALUE(runtime.call, reference, name) : 0;
-    if (reference && runtime.call.status) CDBSETPLERR(runtime.call, noObjectNamed, name);
+    if (reference && runtime.call.status) CDBSETPLERR(runtime.call, engine::errorNumber::noSuchObject, name);
     return number;
 }
 
@@ -84,7 +83,7 @@ Value pageByName(Runtime &runtime, Value owner, string_view name) {
     }
     if (number && *number != 0) {
         if (*number > 0) return pageAt(runtime, owner, *number - 1);
-        CDBSETPLERR(call, noSuchPage, *number);
+        CDBSETPLERR(call, engine::errorNumber::noSuchPage, *number);
         return engine::noValue;
     }
     if (!isBackground(runtime, owner))

@@ -27,8 +27,6 @@ using std::string_view;
 namespace property = data::property;
 namespace resourceType = engine::resourceType;
 
-constexpr uint16_t notAResource = 8293;
-
 // A status of the engine is the number of the error that tells it.
 bool succeeded(CallRecord &call, string_view what = {}) {
     if (call.status) CDBSETPLERR(call, call.status, what);
@@ -37,7 +35,7 @@ bool succeeded(CallRecord &call, string_view what = {}) {
 
 ResourceReference given(CallRecord &call, Value resource) {
     const ResourceReference found = resourceBehind(call, resource);
-    if (!found) CDBSETPLERR(call, notAResource, resource);
+    if (!found) CDBSETPLERR(call, engine::errorNumber::notAResource, resource);
     return found;
 }
 

@@ -52,7 +52,7 @@ private:
     static std::vector<Removal *> &running() { return platform::own<Running>().removals; }
 };
 
-constexpr uint16_t notSelectable = 8016, tooMany = 8116, cannotSelect = 8176;
+constexpr uint16_t tooMany = 8116, cannotSelect = 8176;
 
 bool select(Runtime &runtime, uint16_t number, uint16_t error, engine::MessageValue a = {},
             engine::MessageValue b = {}) {
@@ -87,7 +87,7 @@ void selectOne(Runtime &runtime, Value object) {
     if (isShownPage) return void(select(runtime, command::selectPage, cannotSelect));
     for (const uint16_t other :
          {objectClass::Page, objectClass::Viewer, objectClass::Book, objectClass::Background})
-        if (classId == other) return CDBSETPLERR(runtime.call, notSelectable, object);
+        if (classId == other) return CDBSETPLERR(runtime.call, errorNumber::notShown, object);
     CDBSENDSELECT(runtime.call, runtime.call.client, command::addReference, reference.word);
     runtime.hasSelectedObjects = true;
     switch (runtime.call.status) {
@@ -108,7 +108,7 @@ void selectObjects(Runtime &runtime, Value objects) {
         areTogether = areTogether && CDBSAMEVALUEP(first, reference, engine::Sameness::parent);
     });
     if (runtime.call.error) return;
-    if (!areTogether) return CDBSETPLERR(runtime.call, notSelectable, objects);
+    if (!areTogether) return CDBSETPLERR(runtime.call, errorNumber::notShown, objects);
     forEachAble(runtime, objects, [&](Value object) { selectOne(runtime, object); });
 }
 
@@ -149,7 +149,7 @@ void clear(Runtime &runtime, Value objects) {
     const Value single = engine::isList(objects) ? engine::noValue : objectBehind(runtime, objects);
     if (runtime.call.error) return;
     if (single && single.referenceClass() == objectClass::Page)
-        return CDBSETPLERR(runtime.call, notSelectable, objects);
+        return CDBSETPLERR(runtime.call, errorNumber::notShown, objects);
     if (single && single.referenceClass() == objectClass::Viewer) return clearViewer(runtime, objects);
     deselectAll(runtime);
     selectObjects(runtime, objects);

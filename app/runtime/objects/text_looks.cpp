@@ -84,7 +84,7 @@ void setColor(Runtime &runtime, uint32_t color, ChunkRange chunk, uint16_t) {
 
 // ---- Pictures in the place of letters ----
 
-constexpr uint16_t notOneCharacter = 8373, notAPicture = 8374, notAResource = 8293;
+constexpr uint16_t notOneCharacter = 8373, notAPicture = 8374;
 
 Value getGraphic(Runtime &runtime, ChunkRange chunk, uint16_t number) {
     if (chunk.length > 1) return CDBSETPLERR(runtime.call, notOneCharacter), engine::noValue;
@@ -106,7 +106,7 @@ Value pictureFrom(Runtime &runtime, Value object, Value given) {
         return CDBSETPLERR(call, notAPicture, given), engine::noValue;
     }
     if (given.isNull()) return CDBSETPLERR(call, notAPicture, given), engine::noValue;
-    if (!given.isText()) return CDBSETPLERR(call, notAResource, given), engine::noValue;
+    if (!given.isText()) return CDBSETPLERR(call, engine::errorNumber::notAResource, given), engine::noValue;
     const engine::Reference book(CDBBOOKOFVALUE(call, objectBehind(runtime, object)));
     const std::string file(textOf(call, given));
     for (const uint16_t type :

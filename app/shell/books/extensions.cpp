@@ -1,4 +1,5 @@
 #include "app/shell/books/extensions.h"
+#include "app/runtime/error_numbers.h"
 
 #include "app/runtime/builtin.h"
 #include "app/runtime/machine/machine.h"
@@ -55,13 +56,13 @@ bool isFile(string_view name) {
 }
 
 bool add(Program &program, string_view name) {
-    constexpr uint16_t title = 1152, isThere = 8411, noSuchFile = 8051;
+    constexpr uint16_t title = 1152, isThere = 8411;
     engine::CallRecord &call = program.runtime.call, own;
     own.client = call.client;
     const auto added = static_cast<engine::AddedLibrary>(
         CDBSENDVALUEEX(own, call.client, call.book, objectMessage::addExtension, &name));
     if (own.status || added == engine::AddedLibrary::failed)
-        return refuse(program, isFile(name) ? errorNumber::extensionNotAdded : noSuchFile,
+        return refuse(program, isFile(name) ? errorNumber::extensionNotAdded : errorNumber::noSuchFile,
                       std::string(name) + engine::unsearchedFolders());
     if (added == engine::AddedLibrary::known) tellUser(title, isThere);
     return true;

@@ -31,7 +31,7 @@ using Entry = History::Entry;
 
 namespace {
 
-constexpr uint16_t notAPage = 8025, nothingBefore = 8238, noLongerThere = 8186;
+constexpr uint16_t notAPage = 8025, nothingBefore = 8238;
 
 bool isSameFile(const std::string &a, const std::string &b) {
     return platform::lstrcmpi(a, b) == 0;
@@ -156,7 +156,7 @@ bool showHistory(Program &program) {
     engine::CallRecord own;
     const Reference page = pageOf(program, dialog.lines[static_cast<size_t>(dialog.chosen)].second, own);
     if (page) return goToPlace(program, program.viewers.main(), page);
-    return refuse(program, hasGone(own) ? noLongerThere : own.status);
+    return refuse(program, hasGone(own) ? engine::errorNumber::noLongerThere : own.status);
 }
 
 // ---- What scripts have of it ----
@@ -210,7 +210,8 @@ Value pop(Runtime &runtime) {
     engine::CallRecord own;
     const Reference page = pageOf(program, entry, own);
     if (page) return VALUEFROMCDBVALUE(runtime.call, page);
-    CDBSETPLERR(runtime.call, hasGone(own) ? noLongerThere : own.status, static_cast<int32_t>(entry.page));
+    CDBSETPLERR(runtime.call, hasGone(own) ? engine::errorNumber::noLongerThere : own.status,
+                static_cast<int32_t>(entry.page));
     return engine::nullValue;
 }
 

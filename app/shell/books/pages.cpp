@@ -183,14 +183,14 @@ bool viewPage(Program &program, Viewer &viewer, Reference page, const Transition
     }
     engine::CallRecord own;
     Reference background = backgroundOf(program, page);
-    if (!background) return refuse(program, errorNumber::notAReference);
+    if (!background) return refuse(program, engine::errorNumber::notAReference);
     const bool isViewed = callWithRetry(program.runtime, own, CallKind::viewPage, [&] {
         return CDBVIEWPAGEVALUE(own, viewer.instance, page, engine::ViewPageMode::repaint);
     });
     if (!isViewed) {
         const bool isGone =
             own.status == engine::status::objectNotFound || own.status == engine::status::pageNotFound;
-        return refuse(program, isGone ? errorNumber::notAReference : own.status);
+        return refuse(program, isGone ? engine::errorNumber::notAReference : own.status);
     }
     viewer.page = std::move(page);
     viewer.background = std::move(background);
@@ -201,7 +201,7 @@ bool viewPage(Program &program, Viewer &viewer, Reference page, const Transition
 
 bool showPage(Program &program, Viewer &viewer, Reference page, bool isNew, const Transition *transition) {
     const Reference background = backgroundOf(program, page);
-    if (!background) return refuse(program, errorNumber::notAReference);
+    if (!background) return refuse(program, engine::errorNumber::notAReference);
     const bool changesBackground =
         !viewer.background || !CDBSAMEVALUEP(background, viewer.background, engine::Sameness::object);
     const Shown before(viewer);
@@ -224,7 +224,8 @@ bool goToPageKind(Program &program, Viewer &viewer, uint16_t kind, uint32_t key)
                             kind == lastUnskipped || kind == nextUnskipped || kind == previousUnskipped;
     engine::CallRecord own;
     Reference page = findPage(program, own, viewer.book, kind, startsHere ? Value(viewer.page).word : key);
-    return page ? showPage(program, viewer, std::move(page)) : refuse(program, errorNumber::notAReference);
+    return page ? showPage(program, viewer, std::move(page))
+                : refuse(program, engine::errorNumber::notAReference);
 }
 
 bool goToPlace(Program &program, Viewer &viewer, Value place, const Transition *transition) {
@@ -233,7 +234,7 @@ bool goToPlace(Program &program, Viewer &viewer, Value place, const Transition *
         const Value object = place.isObject() ? place : VALUEAS(call, engine::valueType::layer, place);
         place = object && object.isObject() ? referenceOf(call, object) : object;
     }
-    if (!place.isEngineReference()) return refuse(program, errorNumber::notAReference);
+    if (!place.isEngineReference()) return refuse(program, engine::errorNumber::notAReference);
     const Reference target(engine::CDBREFVALUE(place));
     const bool isBook = target && Value(target).type() == engine::valueType::bookReference;
     engine::CallRecord own;
@@ -244,7 +245,7 @@ bool goToPlace(Program &program, Viewer &viewer, Value place, const Transition *
     }
     Reference page =
         isBook ? findPage(program, own, target, engine::pageKind::first) : pageOf(program, target);
-    if (!page) return refuse(program, errorNumber::notAReference);
+    if (!page) return refuse(program, engine::errorNumber::notAReference);
     if (CDBSAMEVALUEP(target, viewer.book, engine::Sameness::book))
         return showPage(program, viewer, std::move(page), false, transition);
     return openIntoViewer(program, viewer, CDBQUERYFILEPATH(own, target), std::move(page), transition);

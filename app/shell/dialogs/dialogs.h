@@ -31,8 +31,8 @@ private:
     platform::Window focus_; // that lost the keyboard by this
 };
 
-// When others have had the keyboard for a while: the window that had it before gets it back, or one that is left when a
-// script has closed that meanwhile.
+// When others have had the keyboard for a while: the window that had it before gets it back, or one that is
+// left when a script has closed that meanwhile.
 void returnKeyboard(platform::Window before);
 
 // The value of EndDialog; -1: there is no memory for the dialog, and the user has given up.

@@ -18,10 +18,10 @@ struct Finding {
     bool isOnThisPage = false, withBackground = false;
     std::vector<uint32_t> onlyRecordFields;
 
-    bool isNew = true;                     // text or options have changed: it starts where the reader is
-    bool isUnderWay = false;               // scripts that run meanwhile can't start another one
-    engine::Reference start;               // the page where it began, or a background that is shown alone
-    engine::Reference page;                // of the last match
+    bool isNew = true;       // text or options have changed: it starts where the reader is
+    bool isUnderWay = false; // scripts that run meanwhile can't start another one
+    engine::Reference start; // the page where it began, or a background that is shown alone
+    engine::Reference page;  // of the last match
     struct Match {
         engine::Reference page;
         engine::ObjectId field;

@@ -1,4 +1,5 @@
 #include "app/shell/dialogs/resource_chooser.h"
+#include "app/runtime/error_numbers.h"
 
 #include "app/runtime/builtin.h"
 #include "app/runtime/objects/object_calls.h"
@@ -368,10 +369,9 @@ bool chooseResource(Program &program, ResourceChoice &choice, ChooserTitle title
 namespace {
 
 engine::Value chooseByScript(Runtime &runtime, engine::Value types, engine::Value book) {
-    constexpr uint16_t notAType = 8302;
     engine::CallRecord &call = runtime.call;
     const uint32_t count = STACKGETSIZE(call, types);
-    if (count == 0) return CDBSETPLERR(call, notAType, types), engine::nullValue;
+    if (count == 0) return CDBSETPLERR(call, errorNumber::notAResourceType, types), engine::nullValue;
     ResourceChoice choice;
     for (uint32_t i = 0; i < count; ++i) {
         const engine::Value type = VALUEAS(call, engine::keywordType::resType, STACKELEMENT(call, types, i));

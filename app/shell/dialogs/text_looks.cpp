@@ -165,8 +165,20 @@ void characterDialog(Program &program, ChosenTexts &texts) {
 struct ParagraphDialog {
     ChosenTexts &texts;
     bool isMetric;
-    ParagraphLook look;
+    std::vector<ParagraphLook> looks;
     int alignments = 4; // that the text can have, from the left one on
+
+    // What all have in common. Where they differ nothing is shown, and nothing changes.
+    template<class Item>
+    std::optional<Item> common(Item ParagraphLook::*item) const {
+        const bool differs = std::ranges::any_of(
+            looks, [&](const ParagraphLook &look) { return look.*item != looks.front().*item; });
+        return differs ? std::nullopt : std::optional(looks.front().*item);
+    }
+    std::string lengthText(int16_t ParagraphLook::*length) const {
+        const std::optional<int16_t> units = common(length);
+        return units ? UnitsToMeasureText(*units, isMetric) : "";
+    }
 };
 struct Length {
     int edit, unit;
@@ -176,51 +188,57 @@ constexpr Length lengths[] = {{2423, 2417, &ParagraphLook::firstIndent},
                               {2419, 2428, &ParagraphLook::leftIndent},
                               {2421, 2429, &ParagraphLook::rightIndent},
                               {2414, 2415, &ParagraphLook::tabSpacing}};
-constexpr int firstAlignment = 2402, firstSpacing = 2407, leftTabs = 2411, decimalTabs = 2412,
-              applyButton = 4;
-constexpr uint8_t alignments[] = {0, 1, 2, 3}; // left, right, centre, justify, as the buttons stand
+constexpr int firstAlignment = 2402, lastAlignment = 2405, // left, right, centre, justify, as they are stored
+    firstSpacing = 2407, lastSpacing = 2409, leftTabs = 2411, decimalTabs = 2412, applyButton = 4;
 
-int checkedOf(Window window, int first, int count) {
-    for (int i = 0; i < count; ++i)
-        if (IsDlgButtonChecked(window, first + i)) return i;
-    return 0;
+std::optional<uint8_t> checkedOf(Window window, int first, int last) {
+    for (int button = first; button <= last; ++button)
+        if (IsDlgButtonChecked(window, button)) return static_cast<uint8_t>(button - first);
+    return {};
 }
 
 void showParagraph(Window window, const ParagraphDialog &dialog) {
     for (const Length &length : lengths) {
         SendDlgItemMessage(window, length.edit, platform::EM_LIMITTEXT, 6, 0);
-        SetDlgItemText(window, length.edit, UnitsToMeasureText(dialog.look.*length.value, dialog.isMetric));
+        SetDlgItemText(window, length.edit, dialog.lengthText(length.value));
         SetDlgItemText(window, length.unit, text(dialog.isMetric ? 1012 : 1011));
     }
-    const int alignment = dialog.look.alignment < dialog.alignments ? dialog.look.alignment : 0;
-    CheckRadioButton(window, firstAlignment, firstAlignment + 3, firstAlignment + alignment);
     for (int i = dialog.alignments; i < 4; ++i) EnableWindow(GetDlgItem(window, firstAlignment + i), false);
-    CheckRadioButton(window, firstSpacing, firstSpacing + 2,
-                     firstSpacing + std::min<int>(dialog.look.spacing, 2));
-    CheckRadioButton(window, leftTabs, decimalTabs, dialog.look.decimalTabs ? decimalTabs : leftTabs);
+    if (const auto alignment = dialog.common(&ParagraphLook::alignment))
+        CheckRadioButton(window, firstAlignment, lastAlignment,
+                         firstAlignment + (*alignment < dialog.alignments ? *alignment : 0));
+    if (const auto spacing = dialog.common(&ParagraphLook::spacing))
+        CheckRadioButton(window, firstSpacing, lastSpacing, firstSpacing + std::min<int>(*spacing, 2));
+    if (const auto hasDecimalTabs = dialog.common(&ParagraphLook::decimalTabs))
+        CheckRadioButton(window, leftTabs, decimalTabs, *hasDecimalTabs ? decimalTabs : leftTabs);
 }
 
 // False: a length can't be read; the user is told, and is where it stands. Lengths that nobody has changed
 // stay exact.
 bool takeParagraph(Window window, ParagraphDialog &dialog) {
     constexpr uint16_t badNumber = 56;
-    ParagraphLook look = dialog.look;
+    std::vector<std::pair<int16_t ParagraphLook::*, int16_t>> changed;
     for (const Length &length : lengths) {
         const std::string typed = GetDlgItemText(window, length.edit);
-        if (typed == UnitsToMeasureText(look.*length.value, dialog.isMetric)) continue;
+        if (typed == dialog.lengthText(length.value)) continue;
         const std::optional<int> units = MeasureTextToUnits(typed, dialog.isMetric);
         if (!units) {
             showError(badNumber, platform::MB_OK | platform::MB_ICONEXCLAMATION);
             SetFocus(GetDlgItem(window, length.edit));
             return false;
         }
-        look.*length.value = static_cast<int16_t>(*units);
+        changed.emplace_back(length.value, static_cast<int16_t>(*units));
     }
-    look.alignment = alignments[checkedOf(window, firstAlignment, 4)];
-    look.spacing = static_cast<uint8_t>(checkedOf(window, firstSpacing, 3));
-    look.decimalTabs = IsDlgButtonChecked(window, decimalTabs);
-    dialog.look = look;
-    tellFailure(dialog.texts.setParagraphs(look));
+    const std::optional<uint8_t> alignment = checkedOf(window, firstAlignment, lastAlignment),
+                                 spacing = checkedOf(window, firstSpacing, lastSpacing),
+                                 tabs = checkedOf(window, leftTabs, decimalTabs);
+    tellFailure(dialog.texts.changeParagraphs([&](ParagraphLook &look) {
+        for (const auto &[length, units] : changed) look.*length = units;
+        look.alignment = alignment.value_or(look.alignment);
+        look.spacing = spacing.value_or(look.spacing);
+        if (tabs) look.decimalTabs = *tabs;
+    }));
+    dialog.looks = dialog.texts.paragraphs();
     return true;
 }
 
@@ -267,7 +285,6 @@ void paragraphDialog(Program &program, ChosenTexts &texts) {
 // For each object that a script names, or else for what is selected.
 template<void (*dialog)(Program &, ChosenTexts &), bool prefersWords>
 Value showFor(Runtime &runtime, const DefaultCall &call) {
-    constexpr uint16_t notValidHere = 8047;
     Program &program = programOf(runtime);
     if (call.arguments.empty() || (prefersWords && editedText(runtime).object)) {
         ChosenTexts texts(runtime);
@@ -278,7 +295,7 @@ Value showFor(Runtime &runtime, const DefaultCall &call) {
         forEachObject(runtime, objects, [&](Value object) {
             const Value reference = object.isObject() ? objectBehind(runtime, object) : object;
             if (reference.type() != engine::valueType::graphicReference)
-                return CDBSETPLERR(runtime.call, notValidHere, object);
+                return CDBSETPLERR(runtime.call, engine::errorNumber::notValidHere, object);
             ChosenTexts texts(runtime, engine::Reference(engine::CDBREFVALUE(reference)));
             dialog(program, texts);
         });

@@ -1,6 +1,7 @@
 // Pictures from files come onto the page: bitmaps, metafiles, and whatever a filter can read.
 #include "app/runtime/builtin.h"
 #include "app/runtime/engine_calls.h"
+#include "app/runtime/error_numbers.h"
 #include "app/runtime/objects/object_calls.h"
 #include "app/runtime/objects/selecting.h"
 #include "app/runtime/script_errors.h"
@@ -33,9 +34,9 @@ using graphics::FilteredPicture, graphics::GetFilterInfo, graphics::GetFilterPre
     graphics::ImportGr;
 namespace graphicFilter = graphics::graphicFilter;
 
-constexpr uint16_t cannotFind = 8051, cannotRead = 8055, noMemory = 8058, noName = 8065,
-                   noFilterLibrary = 8203, noFilter = 8204, notSupported = 8205, noFilterForFile = 8206,
-                   noPicture = 8208, noRoom = 8211, tooLarge = 8212;
+constexpr uint16_t cannotRead = 8055, noName = 8065, noFilterLibrary = 8203, noFilter = 8204,
+                   notSupported = 8205, noFilterForFile = 8206, noPicture = 8208, noRoom = 8211,
+                   tooLarge = 8212;
 
 // Why a file gives no picture. 0: the user doesn't want it any more.
 struct ImportFailure {
@@ -48,7 +49,7 @@ public:
     explicit OpenedFile(const std::string &name)
         : file(platform::OpenFile(name, facts,
                                   platform::OF_READ | platform::OF_SHARE_DENY_WRITE | platform::OF_SEARCH)) {
-        if (file == platform::noFile) throw ImportFailure{cannotFind, name};
+        if (file == platform::noFile) throw ImportFailure{errorNumber::noSuchFile, name};
     }
     ~OpenedFile() { platform::_lclose(file); }
     OpenedFile(const OpenedFile &) = delete;
@@ -62,7 +63,7 @@ std::vector<std::byte> readAll(const std::string &name) {
     constexpr int64_t longest = 128 << 20;
     const OpenedFile opened(name);
     const int64_t length = platform::FileLength(opened.file);
-    if (length > longest) throw ImportFailure{noMemory, name};
+    if (length > longest) throw ImportFailure{engine::errorNumber::noMemory, name};
     std::vector<std::byte> bytes(static_cast<size_t>(std::max<int64_t>(length, 0)));
     if (platform::_lread(opened.file, bytes.data(), bytes.size()) != length)
         throw ImportFailure{cannotRead, name};
@@ -180,7 +181,7 @@ ImportedPicture readPicture(const std::string &name) {
         return std::ranges::any_of(
             known, [&](std::string_view one) { return platform::lstrcmpi(one, extension) == 0; });
     };
-    if (utilities::FILEINWINPATH(name).empty()) throw ImportFailure{cannotFind, name};
+    if (utilities::FILEINWINPATH(name).empty()) throw ImportFailure{errorNumber::noSuchFile, name};
     if (isOneOf({".bmp", ".dib"})) return readBitmap(name);
     if (isOneOf({".wmf"})) return readMetafile(name);
     if (extension.empty()) throw ImportFailure{noFilterForFile, name};

@@ -37,8 +37,8 @@ namespace property = engine::property;
 
 namespace {
 
-constexpr uint16_t badDelimiter = 110, noRecordFields = 92, emptyText = 8014, badWidths = 8047,
-                   badWidth = 8252, noFileName = 8060;
+constexpr uint16_t badDelimiter = 110, noRecordFields = 92, emptyText = 8014, badWidth = 8252,
+                   noFileName = 8060;
 constexpr int widest = 32000;
 
 // ---- How the lines are divided ----
@@ -61,7 +61,7 @@ bool readWidths(Program &program, std::string_view text, bool isForReading, Reco
         int width = 0;
         const auto [end, error] = std::from_chars(number.data(), number.data() + number.size(), width);
         if (error == std::errc::invalid_argument || end != number.data() + number.size())
-            return refuse(program, badWidths, number);
+            return refuse(program, engine::errorNumber::notValidHere, number);
         const bool isSound = error == std::errc() && width != 0 && width <= widest && width >= -widest;
         if (!isSound || (isForReading && width < 0))
             return refuse(program, badWidth, static_cast<int32_t>(width));

@@ -1,4 +1,5 @@
 #include "app/shell/input/cursors.h"
+#include "app/runtime/error_numbers.h"
 
 #include "app/runtime/library/system_property_names.h"
 #include "app/shell/input/drawn_cursors.h"
@@ -15,7 +16,7 @@ namespace {
 
 constexpr uint16_t noCursor = 0, usualCursor = 1, firstOfSystem = 2, firstOfProgram = 13, overHotwords = 44;
 constexpr uint16_t ofBook = 45; // no number of a cursor: one that a book has
-constexpr uint16_t unknownCursor = 8202, notLoaded = 4024, wrongResource = 8302;
+constexpr uint16_t unknownCursor = 8202, notLoaded = 4024;
 
 constexpr int ofSystem[] = {platform::IDC_ARROW,  platform::IDC_IBEAM,    platform::IDC_WAIT,
                             platform::IDC_CROSS,  platform::IDC_UPARROW,  platform::IDC_SIZE,
@@ -99,7 +100,8 @@ void setCursor(Runtime &runtime, Value value) {
         if (number) setCursorNumber(program, number.keywordNumber());
         return;
     }
-    if (source.type != engine::resourceType::cursor) return CDBSETPLERR(call, wrongResource, value);
+    if (source.type != engine::resourceType::cursor)
+        return CDBSETPLERR(call, errorNumber::notAResourceType, value);
     const int64_t made = RESMGREXTRACTGDI(call, source);
     if (!made) return CDBSETPLERR(call, notLoaded, value);
     choose(program, ofBook, platform::Cursor(static_cast<uint16_t>(made)), source);

@@ -1,4 +1,5 @@
 #include "app/shell/input/focus.h"
+#include "app/runtime/error_numbers.h"
 
 #include "app/runtime/engine_calls.h"
 #include "app/shell/menus/menu_commands.h"
@@ -215,10 +216,10 @@ TextSelection selectedText(const Viewer &viewer) {
 }
 
 bool selectText(Program &program, Viewer &viewer, const TextSelection &selection) {
-    constexpr uint16_t notHere = 8016, notSelectable = 8164;
+    constexpr uint16_t notSelectable = 8164;
     const Reference object(engine::CDBREFVALUE(selection.object));
     if (!isShown(viewer, object))
-        return refuse(program, notHere, VALUEFROMCDBVALUE(program.runtime.call, object));
+        return refuse(program, errorNumber::notShown, VALUEFROMCDBVALUE(program.runtime.call, object));
     engine::CallRecord own;
     if (isTextClass(Value(object).referenceClass()) && giveFocus(program, viewer, object)) {
         const int end = selection.start + selection.length;

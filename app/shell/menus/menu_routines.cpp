@@ -4,6 +4,7 @@
 // the bar to a menu; it begins with the innermost one. The level is that of the statement: authors have menus
 // of their own, which nobody sees here.
 #include "app/runtime/builtin.h"
+#include "app/runtime/error_numbers.h"
 #include "app/shell/dialogs/boxes.h"
 #include "app/shell/menus/menu_states.h"
 #include "app/shell/messages.h"
@@ -95,10 +96,10 @@ struct Target {
 };
 
 bool isShort(Runtime &runtime, std::string_view text) {
-    constexpr uint16_t tooLong = 8020, anyText = 8022;
+    constexpr uint16_t tooLong = 8020;
     if (text.size() <= longestText) return true;
     const std::string message = platform::wsprintf(textOrNumber(tooLong), int{longestText}, text);
-    CDBSETPLERR(runtime.call, anyText, std::string_view(message));
+    CDBSETPLERR(runtime.call, errorNumber::inOtherWords, std::string_view(message));
     return false;
 }
 
@@ -271,11 +272,10 @@ Menu menuToShow(Runtime &runtime, MenuBar &bar, std::string_view name) {
 
 // Answers the text and the message of the chosen item, which nobody else is told; null: none.
 Value popupMenu(Runtime &runtime, engine::Point point, Value resource, std::string_view name) {
-    constexpr uint16_t notAResource = 8293;
     engine::CallRecord &call = runtime.call;
     const engine::ResourceReference source = resourceBehind(call, resource);
     if (source.type != engine::resourceType::menuBar || !source)
-        return CDBSETPLERR(call, notAResource, resource), engine::nullValue;
+        return CDBSETPLERR(call, engine::errorNumber::notAResource, resource), engine::nullValue;
     const auto stored = readMenuBar(RESMGREXTRACT(call, source));
     if (!stored) return CDBSETPLERR(call, engine::status::damaged), engine::nullValue;
     MenuBar bar(*stored);

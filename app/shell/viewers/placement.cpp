@@ -1,4 +1,5 @@
 #include "app/shell/viewers/placement.h"
+#include "app/runtime/error_numbers.h"
 
 #include "app/shell/program.h"
 
@@ -307,8 +308,9 @@ void showMainWindow(Program &program) {
 // ---- Parents ----
 
 bool setParent(Program &program, Viewer &viewer, Window parent) {
-    constexpr uint16_t noSuchWindow = 8200, circular = 8323;
-    if (parent && !IsWindow(parent)) return refuse(program, noSuchWindow, int32_t{parent.number()});
+    constexpr uint16_t circular = 8323;
+    if (parent && !IsWindow(parent))
+        return refuse(program, errorNumber::noSuchWindow, int32_t{parent.number()});
     for (Window above = parent; above; above = GetParent(above))
         if (above == viewer.frame) return refuse(program, circular);
     if (viewer.screen.isLocked) {

@@ -240,8 +240,10 @@ bool setFocusOf(Program &program, Viewer &viewer, Value value) {
         value = VALUEAS(call, engine::valueType::graphic, value);
     }
     if (!value) return refuse(program, notAnObject);
-    return giveFocus(program, viewer, engine::Reference(engine::CDBREFVALUE(referenceOf(call, value)))) ||
-           refuse(program, errorNumber::noLongerValid, given);
+    if (!giveFocus(program, viewer, engine::Reference(engine::CDBREFVALUE(referenceOf(call, value)))))
+        return refuse(program, errorNumber::noLongerValid, given);
+    if (selectedText(viewer).object) program.runtime.hasSelectedObjects = false; // commands mean the text now
+    return true;
 }
 bool setSelectedText(Program &program, Viewer &viewer, Value value) {
     const TextSelection selection = selectedText(viewer);

@@ -297,7 +297,7 @@ private:
 
     // Some programs end the last paragraph of a cell before the cell itself.
     void dropParagraphEnd() {
-        if (place_ != Place::text || !endsInCell_) return;
+        if (place_ != Place::text || !std::exchange(endsInCell_, false)) return;
         const size_t end = found_.characters.size() - 2;
         found_.characters.resize(end);
         while (!found_.runs.empty() && found_.runs.back().start >= static_cast<int>(end))

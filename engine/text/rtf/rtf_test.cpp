@@ -65,6 +65,7 @@ TEST_F(RichText, IsReadAsItsWordsAndLooks) {
         {"\\'ec{\\f2 \\'ec\\u345\\'f8}{\\f3 \\'e4\\'96}e\\u769 \\u1076?", "[]\xEC"
                                                                           "er?\x96\xE9?"},
         {"{\\f4 \\'e9\\'91}", "[]\xE9\x91"},
+        {"\\intbl\\par\\u769\\cell\\cell", "[]\t"},
         {"\\pard x\\par\\intbl a{\\b b\\par}\\cell c\\par\\par\\cell\\row\\cell",
          "[]x\r\na[Arial 10b]b[]\tc\r\n\t\r\n\t"},
         {"\\intbl a\\par{\\pict\\wmetafile8\\picw100\\pich100 010009000003090000000000000000000000}\\cell",
