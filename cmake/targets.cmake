@@ -53,6 +53,9 @@ function(qv_tests)
             target_precompile_headers(${name}_tests REUSE_FROM ${first})
         endif()
         add_test(NAME ${name} COMMAND ${name}_tests WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+        # What they do by chance is the same each time, so that they fail only after a change. Started by hand they
+        # try something else.
+        set_tests_properties(${name} PROPERTIES ENVIRONMENT GTEST_RANDOM_SEED=1)
     endforeach()
 endfunction()
 

@@ -199,13 +199,16 @@ TEST_F(FiltersTest, SayWhatIsWrong) {
     }
     const ResourceBytes sun = import(resourceType::bitmap, "C:\\SUN.BMP");
     platform::setAttributes("C:\\STOP.ICO", platform::readOnlyFile);
-    for (const auto &[path, expected] : {std::pair{"C:\\STOP.ICO", status::readOnlyFile},
-                                         std::pair{"C:\\NOWHERE\\SUN.BMP", status::fileNotFound}}) {
+    const platform::File open = platform::_lopen("C:\\SMALL.BMP", platform::OF_READWRITE);
+    for (const auto &[path, expected] :
+         {std::pair{"C:\\STOP.ICO", status::readOnlyFile}, std::pair{"C:\\SMALL.BMP", status::readOnlyFile},
+          std::pair{"C:\\NOWHERE\\SUN.BMP", status::fileNotFound}}) {
         FilterRequest out{
             .type = resourceType::bitmap, .message = filterRequest::export_, .data = sun, .name = path};
         EXPECT_EQ(ask(out), 0);
         EXPECT_EQ(call.status, expected) << path;
     }
+    platform::_lclose(open);
 }
 
 TEST_F(FiltersTest, SettingsNameTheLibraries) {

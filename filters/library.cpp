@@ -40,6 +40,11 @@ std::optional<Bytes> readFile(FilterRequest &asked) {
     return std::nullopt;
 }
 
+bool isProtection(int reason) {
+    return reason == platform::accessDenied || reason == platform::writeProtected ||
+           reason == platform::sharingViolation;
+}
+
 // Beside the old file, which stays until the new one is complete.
 bool writeFile(FilterRequest &asked, View bytes) {
     const std::string path = platform::fullPath(asked.name), beside = path + ".$$$";
@@ -49,17 +54,16 @@ bool writeFile(FilterRequest &asked, View bytes) {
                                     : platform::_lcreat(beside, 0);
     if (file == platform::noFile) {
         const int reason = existing ? platform::accessDenied : platform::lastFileError();
-        const bool isProtected = reason == platform::accessDenied || reason == platform::writeProtected ||
-                                 reason == platform::sharingViolation;
-        asked.outcome = isProtected ? FilterOutcome::fileNotWritable : FilterOutcome::fileNotOpened;
+        asked.outcome = isProtection(reason) ? FilterOutcome::fileNotWritable : FilterOutcome::fileNotOpened;
         return false;
     }
     const bool isWritten =
         platform::_lwrite(file, bytes.data(), bytes.size()) == static_cast<int64_t>(bytes.size());
     platform::_lclose(file);
     if (isWritten && platform::ReplaceFile(beside, path)) return true;
+    asked.outcome = isWritten && isProtection(platform::lastFileError()) ? FilterOutcome::fileNotWritable
+                                                                         : FilterOutcome::notWritten;
     platform::deleteFile(beside);
-    asked.outcome = FilterOutcome::notWritten;
     return false;
 }
 

@@ -97,6 +97,7 @@ struct TopWindow {
     bool isIcon = false; // minimised
     bool isMaximised = false, isActive = false;
     bool isOnTop = false; // before all others
+    bool isModal = false; // its owner can't be used meanwhile
     bool isSizable = false;
     Icon icon;
     std::string title; // UTF-8

@@ -1,5 +1,5 @@
 #!/bin/sh
-# copies.sh QV40RUN BOOKFILE FOLDER: copies all pages of the books in a folder into a new one. There they must look the
+# copies.sh QV40RUN BOOKFILE SAMPLES: copies all pages of the sample books into a new one. There they must look the
 # same, to the pixel, and their buttons must answer.
 set -e
 fail() { echo "$1"; exit 1; }

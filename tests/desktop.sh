@@ -9,6 +9,7 @@ shot() { import -window root "$1.png"; }
 title_is() { [ "$(xdotool getwindowname "$window" 2>/dev/null)" = "$1" ]; }
 colour_is() { [ "$(import -window root -crop "1x1+$1+$2" -depth 8 txt:- | grep -o '#[0-9A-F]\{6\}')" = "$3" ]; }
 width_is() { [ "$(xdotool getwindowgeometry --shell "$window" | grep WIDTH)" "$1" "WIDTH=$2" ]; }
+is_modal() { xdotool getactivewindow | xargs xprop _NET_WM_STATE -id | grep -q MODAL; }
 is_open() { xprop -id "$window" WM_STATE | grep -q "state: $1"; }
 readonly desktop="#336699" caption="#000080" plain="#FFFFFF" other="#000000"
 
@@ -61,6 +62,7 @@ colour_is 700 125 "$desktop" || fail "Something stays where the window was."
 xdotool key alt+w
 shot menu
 xdotool key q
+soon is_modal # else Alt+Tab leads to its owner, which sends the user back to it
 shot question
 xdotool key Return
 soon title_is "Demo - Yes"

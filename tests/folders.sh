@@ -1,7 +1,7 @@
 #!/bin/sh
-# folders.sh FOLDER: whether the headers below it keep the order of folders in docs/architecture.md. A header uses only
-# headers of its own folder, or of one that stands further up here. Folders that are not listed belong to the one
-# around them.
+# folders.sh SOURCES: whether the headers below that folder keep the order of folders in docs/architecture.md. A header
+# uses only headers of its own folder, or of one that stands further up here. Folders that are not listed belong to the
+# one around them.
 cd "$1" || exit 1
 order='data platform utilities support graphics engine engine/values engine/store engine/classes engine/books
 engine/clients engine/scripts engine/images engine/resources engine/copying engine/editing engine/display engine/text

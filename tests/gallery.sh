@@ -1,5 +1,5 @@
 #!/usr/bin/env bash
-# Plays the books of the gallery as readers do. What they keep stays in copies.
+# gallery.sh QV40RUN SAMPLES: plays the books of the gallery as readers do. What they keep stays in copies.
 set -euo pipefail
 folder=$(mktemp -d)
 trap 'rm -rf "$folder"' EXIT

@@ -2,18 +2,8 @@
 # leaving.sh QV40RUN BOOKFILE: users leave by the mouse alone, whatever a book does, and find everything as it was
 # when they come back from another program. On a display that nobody sees; its pictures stay to be looked at.
 set -euo pipefail
-for tool in Xvfb openbox xdotool import; do
-    command -v $tool >/dev/null || { echo "$tool is not installed (tools/prepare desktop)"; exit 77; }
-done
-fail() { import -window root failed.png; echo "$1"; cat errors.txt; exit 1; }
-soon() { # waits until a command succeeds
-    for _ in {1..150}; do
-        "$@" && return
-        sleep 0.1
-        xprop -root -f AWAKE 8s -set AWAKE yes 2>/dev/null || true # openbox may sleep over an event until the next
-    done
-    fail "This never came true: $*"
-}
+. "$(dirname "$0")/unseen_display.sh"
+need xev
 
 readonly active="#000080" desktop="#336699"
 
@@ -72,15 +62,8 @@ to handle enterBook
 end
 END
 
-exec 3>display.txt
-Xvfb -displayfd 3 -screen 0 1000x700x24 -nolisten tcp -noreset 2>xvfb.txt &
-trap 'kill $(jobs -p) 2>/dev/null || true' EXIT
-soon test -s display.txt
-export DISPLAY=":$(cat display.txt)" HOME=$PWD XDG_CONFIG_HOME=$PWD/settings
-openbox 2>openbox.txt &
-managed() { xprop -root _NET_SUPPORTING_WM_CHECK | grep -q 'window id'; }
-soon managed
-xsetroot -solid "$desktop"
+open_display openbox "$desktop" 1000x700
+export XDG_CONFIG_HOME=$PWD/settings
 xev -geometry 100x100+880+580 -name other >/dev/null &
 soon xdotool search --onlyvisible --name '^other$' >/dev/null
 

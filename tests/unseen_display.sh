@@ -23,10 +23,10 @@ soon() { # waits until a command succeeds
 # It may sleep over an event until the next one comes.
 wake_openbox() { xprop -root -f AWAKE 8s -set AWAKE yes 2>/dev/null || true; }
 
-open_display() { # with this window manager and colour
+open_display() { # with this window manager, colour and size
     need "$1" Xvfb xsetroot xdotool xclip import
     exec 3>display.txt
-    Xvfb -displayfd 3 -screen 0 1280x900x24 -nolisten tcp -noreset 2>xvfb.txt &
+    Xvfb -displayfd 3 -screen 0 "${3:-1280x900}x24" -nolisten tcp -noreset 2>xvfb.txt &
     trap 'kill $(jobs -p) 2>/dev/null || true' EXIT
     soon test -s display.txt
     export DISPLAY=":$(cat display.txt)" HOME=$PWD

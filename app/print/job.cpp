@@ -9,7 +9,7 @@
 namespace app {
 namespace {
 
-constexpr uint16_t diskFull = 8392, guttersFillSheet = 7091, other = 64;
+constexpr uint16_t diskFull = 8392, notPrinted = 64;
 
 void tellUser(uint16_t text) {
     showError(text, platform::MB_OK | platform::MB_ICONEXCLAMATION);
@@ -37,7 +37,7 @@ bool PrintJob::start() {
     }
     constexpr int abortDialog = 701;
     dialog_->show(abortDialog);
-    whenPaperFails(printer.context, [] { tellUser(other); });
+    whenPaperFails(printer.context, [] { tellUser(notPrinted); });
     SetAbortProc(printer.context, [this] { return dialog_->takeMessages(); });
     isRunning_ = true;
     return true;
@@ -61,7 +61,7 @@ void PrintJob::fail(int result) {
     tellUser(result == platform::SP_OUTOFMEMORY ? engine::errorNumber::noMemory
              : result == platform::SP_OUTOFDISK ? diskFull
              : result == noRoomOnSheet          ? guttersFillSheet
-                                                : other);
+                                                : notPrinted);
 }
 
 } // namespace app

@@ -319,7 +319,7 @@ private:
         RestoreDC(image->context(), -1);
         if (!picture.isDrawn() && sheet > 0) return show(std::max(sheet - picture.missing(), 0));
         if (!picture.isDrawn()) {
-            constexpr uint16_t noMatch = 4034, guttersFillSheet = 7091;
+            constexpr uint16_t noMatch = 4034;
             PatBlt(image->context(), 0, 0, size_.width, size_.height, platform::WHITENESS);
             if (!std::exchange(hasToldNoMatch_, true))
                 showMessage(result == noRoomOnSheet ? guttersFillSheet : noMatch,

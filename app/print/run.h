@@ -38,6 +38,7 @@ private:
 // These print sheets until there are no more pages. The job has begun. They answer as the calls of
 // platform/printing.h, or that the gutters leave no room for pages.
 inline constexpr int noRoomOnSheet = -100;
+inline constexpr uint16_t guttersFillSheet = 7091; // the text that tells it
 
 // Pages or a report, as the settings of the book say.
 int printPages(Program &program, const OpenPrinter &printer, SheetTexts &texts, const PageRange &range);

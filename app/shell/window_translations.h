@@ -11,7 +11,7 @@
 
 namespace app {
 
-struct Program;
+class Program;
 
 class WindowTranslations {
 public:

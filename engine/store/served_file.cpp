@@ -9,7 +9,7 @@ namespace engine {
 
 using namespace platform;
 
-constexpr uint64_t mostInMemory = 32 << 20; // with some photographs; takes 20 ms
+constexpr uint64_t mostInMemory = 32 << 20; // has room for photographs, and is read in a moment
 
 bool ServedFile::setPath(std::string_view path) {
     close();

@@ -22,7 +22,9 @@
 #include "utilities/units.h"
 
 #include <algorithm>
+#include <array>
 #include <cstring>
+#include <numeric>
 
 namespace engine {
 namespace {
@@ -154,21 +156,22 @@ private:
     std::vector<int> widthsOnPaper(const TextPiece &piece, std::string_view words) const {
         const auto blanks = static_cast<int>(std::ranges::count(words, ' ')),
                    letters = static_cast<int>(words.size());
+        std::array<int, 256> own;
+        platform::GetCharWidth(hdc(), 0, 255, own.data());
+        std::vector<int> widths;
+        for (const char letter : words) widths.push_back(own[static_cast<unsigned char>(letter)]);
+
         const int rest = PXTTOCXT(piece.x + piece.width) - PXTTOCXT(piece.x) -
-                         platform::GetTextExtent(hdc(), words).width,
-                  justified = blanks * utilities::FMPXTTOCXT(piece.spaceExtra),
-                  most = blanks * platform::GetTextExtent(hdc(), " ").width / 4,
+                         std::accumulate(widths.begin(), widths.end(), 0),
+                  justified = blanks * utilities::FMPXTTOCXT(piece.spaceExtra), most = blanks * own[' '] / 4,
                   forBlanks = std::clamp(rest - justified, -most, most) + justified;
         const auto share = [](int whole, int i, int count) {
             return whole * (i + 1) / count - whole * i / count;
         };
-        std::vector<int> widths;
-        int blanksBefore = 0;
-        for (const char &letter : words) {
-            const auto before = static_cast<int>(widths.size());
-            widths.push_back(platform::GetTextExtent(hdc(), {&letter, 1}).width +
-                             share(rest - forBlanks, before, letters));
-            if (letter == ' ') widths.back() += share(forBlanks, blanksBefore++, blanks);
+        for (int i = 0, blanksBefore = 0; i < letters; ++i) {
+            int &width = widths[static_cast<size_t>(i)];
+            width += share(rest - forBlanks, i, letters);
+            if (words[static_cast<size_t>(i)] == ' ') width += share(forBlanks, blanksBefore++, blanks);
         }
         return widths;
     }

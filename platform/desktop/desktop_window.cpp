@@ -52,6 +52,7 @@ void DesktopWindow::take(const TopWindow &now, SDL_Window *owner) {
             SDL_SetWindowIcon(window_, makeIcon(*image).get());
     if (isNew ? bool(owner) : now.owner != before.owner) x11_.setOwner(owner);
     if (now.isOnTop != before.isOnTop && now.kind != TopWindow::loose) x11_.setOnTop(now.isOnTop);
+    if (now.isModal != before.isModal && now.kind != TopWindow::loose) x11_.setModal(now.isModal);
     ask({now.openPlace, now.isIcon, now.isMaximised});
     if (!std::exchange(isShown_, true)) x11_.show(now.isIcon, now.isActive);
 }

@@ -27,6 +27,8 @@ public:
         setState("_NET_WM_STATE_MAXIMIZED_HORZ", "_NET_WM_STATE_MAXIMIZED_VERT", on);
     }
     void setOnTop(bool on) const { setState("_NET_WM_STATE_ABOVE", nullptr, on); }
+    // The desktop leaves out its owner when the user goes from window to window.
+    void setModal(bool on) const { setState("_NET_WM_STATE_MODAL", nullptr, on); }
     // From here on the desktop moves it, or the edge (as in WindowDrag), with the mouse.
     void drag(Point press, int edge, Size least, Size greatest) const;
     void setOwner(SDL_Window *owner) const; // it stands behind this one

@@ -110,8 +110,9 @@ std::string GetTextFace(DeviceContext handle) {
 bool GetCharWidth(DeviceContext handle, int first, int last, int *widths) {
     const Context *context = findContext(handle);
     if (!context || first < 0 || last > 255 || first > last) return false;
+    const RealFont &font = realFont(*context);
     for (int c = first; c <= last; ++c)
-        *widths++ = context->state.mapping.widthToLogical(realFont(*context).width(static_cast<char>(c)));
+        *widths++ = context->state.mapping.widthToLogical(font.width(static_cast<char>(c)));
     return true;
 }
 

@@ -237,7 +237,6 @@ TEST_F(PrintingTest, NoJobGoesToAnUnknownProgram) {
 TEST_F(PrintingTest, PaperIsForTheProgramOfTheHost) {
     const std::string program = folder() + "/lp", copy = settings() + "/copy"; // not among files()
     std::ofstream(program) << "#!/bin/sh\ncp \"$1\" " << copy << "\nexit 1\n"; // there is no paper
-
     chmod(program.c_str(), 0755);
     std::ofstream(settings() + "/host.ini") << "[programs]\nlp=" << program << '\n';
     Machine other({.root = folder(), .settings = settings(), .temporary = folder()});

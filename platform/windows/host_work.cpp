@@ -74,6 +74,8 @@ TopWindow describe(WindowRecord &window) {
     top.isMaximised = window.style & WS_MAXIMIZE || (window.isIconic() && window.wasMaximised);
     top.isActive = window.window == tree().active;
     top.isOnTop = window.extendedStyle & WS_EX_TOPMOST;
+    const WindowRecord *const owner = findWindow(window.owner);
+    top.isModal = owner && owner->style & WS_DISABLED && !(window.style & WS_DISABLED);
     top.isSizable = window.style & WS_THICKFRAME;
     top.icon = window.icon();
     top.title = toUtf8(window.text);
@@ -115,6 +117,7 @@ void takeWindowChange(const InputEvent &event) {
     WindowRecord *const record = findWindow(window);
     switch (event.change) {
     case activated:
+        if (event.window && event.window != GetActiveWindow()) cancelCapture(); // its menus close
         if (!handsOver(event.window)) SetActiveWindow(event.window);
         return comeBackToWindows(); // when no window is given, or it can't be active
     case placed:

@@ -86,7 +86,7 @@ void draw(const Gauge &gauge, PaintRecord *paint) {
         platform::Polyline(context, std::array{scale.at(level, 0.88), scale.at(level, 1)});
     const data::StoredColor color = gauge.needleColor;
     extensionInterface.QVXSELECTTEMPPEN(*paint, lineStyle::hairline + 1,
-                                        color.red | color.green << 8 | color.blue << 16);
+                                        platform::RGB(color.red, color.green, color.blue));
     for (const int level : levelsIn(nearText(&gauge, gauge.marks)))
         platform::Polyline(context, std::array{scale.at(level, 0.8), scale.at(level, 1)});
     platform::Polyline(context,

@@ -160,7 +160,12 @@ int explain() {
 
 int run(const std::vector<std::string> &words) {
     if (words.size() != 2) return explain();
-    if (words[0] == "play") return playHere(readSteps(words[1]));
+    if (words[0] == "play") {
+        const Steps steps = readSteps(words[1]);
+        if (!steps.empty()) return playHere(steps);
+        std::fprintf(stderr, "There are no steps in %s.\n", words[1].c_str());
+        return 2;
+    }
     const int number = std::atoi(words[1].c_str());
     if (number <= 0) return explain();
     std::set<std::string> known;

@@ -85,23 +85,23 @@ bool moveFocus(Program &program, Viewer &viewer, uint16_t kind, uint32_t id, Tel
     return tellEntered(program, viewer);
 }
 
-} // namespace
-
-bool moveFocus(Program &program, Viewer &viewer, uint16_t kind, uint32_t id) {
-    return moveFocus(program, viewer, kind, id, TellEntering::now);
-}
-
-// Ids lead to other objects on other pages.
-bool isShown(const Viewer &viewer, const Reference &object) {
+// The engine finds by its id what gets the focus: that of an object elsewhere would lead to another one here.
+bool isOnShownPage(const Viewer &viewer, const Reference &object) {
     const auto isOn = [&](const Reference &layer) {
         return CDBSAMEVALUEP(object, layer, engine::Sameness::layer);
     };
     return isOn(viewer.background) || (!viewer.showsBackground && isOn(viewer.page));
 }
 
+} // namespace
+
+bool moveFocus(Program &program, Viewer &viewer, uint16_t kind, uint32_t id) {
+    return moveFocus(program, viewer, kind, id, TellEntering::now);
+}
+
 bool giveFocus(Program &program, Viewer &viewer, const Reference &object, TellEntering entering) {
     if (isSame(viewer.focus, object)) return true;
-    if (!isShown(viewer, object)) return false;
+    if (!isOnShownPage(viewer, object)) return false;
     engine::CallRecord own;
     const engine::ReferenceDetails details = CDBQUERYVALUE(own, object);
     return moveFocus(program, viewer, engine::focusKindFor(details), details.id, entering);
@@ -218,7 +218,7 @@ TextSelection selectedText(const Viewer &viewer) {
 bool selectText(Program &program, Viewer &viewer, const TextSelection &selection) {
     constexpr uint16_t notSelectable = 8164;
     const Reference object(engine::CDBREFVALUE(selection.object));
-    if (!isShown(viewer, object))
+    if (!isOnShownPage(viewer, object))
         return refuse(program, errorNumber::notShown, VALUEFROMCDBVALUE(program.runtime.call, object));
     engine::CallRecord own;
     if (isTextClass(Value(object).referenceClass()) && giveFocus(program, viewer, object)) {

@@ -3,7 +3,7 @@
 
 namespace app {
 
-struct Program;
+class Program;
 struct Viewer;
 
 // As sysHotwordsShown has it: with their colours and frames, or like the words around.
