@@ -5,6 +5,7 @@
 #include "support/look/entries.h"
 #include "support/look/registration.h"
 #include "support/mouse_tracking.h"
+#include "support/ole_entries.h"
 
 #include <iterator>
 #include <vector>
@@ -38,7 +39,8 @@ void exit() {
 
 std::vector<platform::Entry> entries() {
     std::vector<platform::Entry> all = lookEntries();
-    for (const auto &more : {effectEntries(), trackingEntries(), renderingEntries(), buttonEntries()})
+    for (const auto &more :
+         {effectEntries(), trackingEntries(), renderingEntries(), buttonEntries(), oleEntries()})
         all.insert(all.end(), more.begin(), more.end());
     return all;
 }
