@@ -235,6 +235,12 @@ bool recordProperty(const AnyRequest &set) {
     uint16_t number = set.number;
     OldValue value = formOf(*row, set, number);
     if (!read(set, number, value)) return true;
+    // Letters of another size give a combo box another height. It comes back after them, so it is kept first.
+    std::optional<UndoGroup> together;
+    if (row->id == objectClass::ComboBox && number == property::fontDescription) {
+        together.emplace();
+        recordProperty({set.call, set.record, DispatchMode::set, property::bounds, {}, {}});
+    }
     Reference object(ReferenceFromObject(own, set.record));
     if (object)
         RecordChange(std::make_unique<PropertyChange>(kindOf(*row, number), std::move(object), number,
