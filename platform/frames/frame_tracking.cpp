@@ -130,7 +130,7 @@ void moveOrSize(Window window, unsigned command, Point press) {
     // Between the windows of a desktop lie those of others, where no outline could be drawn.
     const bool movesItself = !isUnseen();
     Point pointer = press;
-    bool confirmed = false;
+    bool confirmed = false, interrupted = false;
     Rect rect = start;
     {
         MouseLoop loop(window);
@@ -194,9 +194,10 @@ void moveOrSize(Window window, unsigned command, Point press) {
             }
         }
         if (!movesItself) rect = frame.rect();
+        interrupted = GetCapture() != window;
     }
-    // Another program may have come to the front and painted below the outline.
-    if (!movesItself && GetActiveWindow() != window) InvalidateRect({}, rect);
+    // Another program or a dialog has come to the front then, and may have painted below the outline.
+    if (!movesItself && interrupted) InvalidateRect({}, rect);
     // What has moved goes back when the user gives up; an outline is followed otherwise.
     if (rect != start && confirmed != movesItself) put(confirmed ? rect : start);
 }
