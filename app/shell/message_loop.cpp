@@ -41,7 +41,7 @@ bool isControlOfLibrary(Window window) {
 } // namespace
 
 bool MessageLoop::turn() {
-    if (std::exchange(program_.wantsToLeave, false) && !closeAllBooks(program_) && !isInSight(program_))
+    if (std::exchange(program_.leaving.isWanted, false) && !closeAllBooks(program_) && !isInSight(program_))
         show(program_, program_.viewers.main(), Showing::active);
     if (program_.phase == Program::Phase::closing) return false;
     const engine::TemporaryValues values(program_.runtime.call);
@@ -49,7 +49,7 @@ bool MessageLoop::turn() {
     if (!PeekMessage(message, {}, 0, 0, platform::PM_REMOVE)) {
         noticeLeaving();
         workWhileIdle();
-        if (!program_.wantsToLeave) platform::WaitMessage();
+        if (!program_.leaving.isWanted) platform::WaitMessage();
     } else if (message.number == platform::WM_QUIT) {
         exitCode = static_cast<int>(message.wParam);
         program_.phase = Program::Phase::closing;
@@ -89,7 +89,7 @@ void MessageLoop::workWhileIdle() {
         program_.viewers.forgetClosed();
         // Scripts may hide all windows and work on. But when the user has closed the last one, nobody would
         // find the program again.
-        if (std::exchange(hasClosedWindow, false) && !isInSight(program_)) program_.wantsToLeave = true;
+        if (std::exchange(hasClosedWindow, false) && !isInSight(program_)) program_.leaving.isWanted = true;
     }
     if (isUntouched() && !std::exchange(hasBeenIdle_, true))
         tell(program_, program_.viewers.main(), message::FirstIdle, program_.viewers.main().page);

@@ -64,15 +64,15 @@ std::optional<bool> ask(Program &program, Viewer &viewer, uint16_t message, Valu
 }
 
 bool tellLeft(Program &program, Viewer &viewer, uint16_t message, Value receiver) {
-    std::vector<Viewer::Leaving> &leaving = viewer.leaving;
-    const auto isTold = [&](const Viewer::Leaving &other) {
+    std::vector<Viewer::LeftObject> &left = viewer.leftObjects;
+    const auto isTold = [&](const Viewer::LeftObject &other) {
         return other.message == message && isSame(other.object, receiver);
     };
-    if (std::ranges::any_of(leaving, isTold)) return true;
-    leaving.push_back({message, engine::Reference(engine::CDBREFVALUE(receiver))});
+    if (std::ranges::any_of(left, isTold)) return true;
+    left.push_back({message, engine::Reference(engine::CDBREFVALUE(receiver))});
     program.runtime.errors.lastRun = ScriptErrors::RunEnd::regular;
     const bool goesOn = tell(program, viewer, message, receiver);
-    leaving.pop_back();
+    left.pop_back();
     return goesOn && program.runtime.errors.lastRun != ScriptErrors::RunEnd::breakToSystem;
 }
 

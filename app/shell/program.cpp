@@ -208,7 +208,7 @@ bool Program::askToStopScript(Runtime &, platform::Interruption wish) {
     if (wish == platform::Interruption::closeWindow && isAnother)
         PostMessage(active->frame, platform::WM_SYSCOMMAND, platform::SC_CLOSE);
     else if (wish != platform::Interruption::stop)
-        wantsToLeave = true;
+        leaving.isWanted = true;
     return true;
 }
 

@@ -53,7 +53,6 @@ public:
         running,
         closing
     } phase = Phase::starting;
-    bool wantsToLeave = false;
     Leaving leaving;
     unsigned booksTaken = 0;             // by the main window: so others know when it has another one
     bool hasShownMain = false;           // or a script has said whether to

@@ -314,7 +314,7 @@ bool startAnother(Program &program) {
 }
 // The program ends when the running scripts have, unless the user wants to keep a changed book open.
 bool requestExit(Program &program) {
-    program.wantsToLeave = true;
+    program.leaving.isWanted = true;
     PostMessage(program.viewers.main().frame, platform::WM_NULL); // the loop may be waiting for a message
     return true;
 }

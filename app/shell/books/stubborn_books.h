@@ -15,7 +15,8 @@ class Program;
 struct Leaving {
     std::optional<uint32_t> refusedAt;   // by scripts, the last time
     std::optional<int> acceptsQuestions; // of scripts, while they hear of it
-    bool isByForce = false;
+    bool isWanted = false;               // by the user, as soon as no script runs
+    bool isByForce = false;              // without asking scripts
 };
 
 // `tell` lets scripts know and answers whether they agree. False: the program goes on.

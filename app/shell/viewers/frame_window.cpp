@@ -86,9 +86,9 @@ bool obeySystemMenu(Program &own, Viewer &viewer, WParam command) {
     case platform::SC_CLOSE:
         // Scripts may have other plans.
         if (&viewer == &own.viewers.main())
-            own.wantsToLeave = leaveIfScriptsAgree(own, [&] {
+            own.leaving.isWanted = leaveIfScriptsAgree(own, [&] {
                 sendCommand(own, viewer, message::Exit);
-                return own.wantsToLeave || own.phase == Program::Phase::closing;
+                return own.leaving.isWanted || own.phase == Program::Phase::closing;
             });
         else
             own.loop.hasClosedWindow = closeViewer(own, viewer);
@@ -256,7 +256,7 @@ platform::LResult frameProcedure(Window window, unsigned number, WParam wParam, 
 
     case platform::WM_CLOSE:
         if (isMain)
-            own.wantsToLeave = true;
+            own.leaving.isWanted = true;
         else
             closeViewer(own, *viewer);
         return 0;

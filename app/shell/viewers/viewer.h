@@ -61,11 +61,11 @@ struct Viewer {
     platform::Window focusBefore;     // had the keyboard when another window became active
 
     // Objects and pages that are being told that they are left, and by which message.
-    struct Leaving {
+    struct LeftObject {
         uint16_t message;
         engine::Reference object;
     };
-    std::vector<Leaving> leaving;
+    std::vector<LeftObject> leftObjects;
 
     bool isOpen() const { return static_cast<bool>(frame); }
     bool isChild() const; // its window lies within that of another viewer
