@@ -117,6 +117,7 @@ bool InsertMenu(Menu menu, int item, unsigned flags, unsigned id, const MenuCont
         if (!(flags & MF_BYPOSITION) && item != -1) return false;
         place = {record, record->items.size()};
     }
+    closeIfOpen(*place.menu);
     place.menu->items.insert(place.menu->items.begin() + static_cast<std::ptrdiff_t>(place.index), *made);
     return true;
 }
@@ -131,12 +132,14 @@ bool ModifyMenu(Menu menu, int item, unsigned flags, unsigned id, const MenuCont
     if (!place || !made) return false;
     const MenuItem old = std::exchange(place.item(), *made);
     if (old.is(MF_POPUP) && old.popup != made->popup) DestroyMenu(old.popup);
+    repaintOpenMenus();
     return true;
 }
 
 bool RemoveMenu(Menu menu, int item, unsigned flags) {
     const MenuPlace place = findItem(menu, item, flags);
     if (!place) return false;
+    closeIfOpen(*place.menu);
     place.menu->items.erase(place.menu->items.begin() + static_cast<std::ptrdiff_t>(place.index));
     return true;
 }

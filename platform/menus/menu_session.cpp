@@ -42,6 +42,10 @@ void repaintOpenMenus() {
     if (const MenuSession *session = shared<OpenMenus>().session) session->repaint();
 }
 
+void closeIfOpen(const MenuRecord &menu) {
+    if (MenuSession *session = shared<OpenMenus>().session) session->closeIfOpen(menu);
+}
+
 void registerMenuClass() {
     RegisterClass({.name = menuClass, .procedure = menuProcedure, .style = CS_SAVEBITS});
 }
@@ -277,6 +281,15 @@ void MenuSession::repaint() const {
     for (const Level &level : levels_)
         if (level.window) InvalidateRect(level.window, std::nullopt, false);
     if (outer_) outer_->repaint();
+}
+
+void MenuSession::closeIfOpen(const MenuRecord &menu) {
+    const auto shows = [&](const Level &level) { return level.window && findMenu(level.menu) == &menu; };
+    if (std::ranges::any_of(levels_, shows)) {
+        finish();
+        PostMessage(owner_, WM_NULL); // the loop may wait for a message
+    }
+    if (outer_) outer_->closeIfOpen(menu);
 }
 
 } // namespace platform

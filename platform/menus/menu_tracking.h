@@ -5,6 +5,8 @@
 
 namespace platform {
 
+struct MenuRecord;
+
 // The press at a point of the screen lies on the menu bar, on the box of the system menu or on an icon.
 void openMenuByMouse(Window window, Point press);
 // 0: the bar is entered and waits for a letter; a blank: the system menu; else the item with that letter.
@@ -13,6 +15,8 @@ void openMenuByKey(Window window, unsigned char letter);
 int selectedInBar(Window window);
 // An item has changed while popups may be open.
 void repaintOpenMenus();
+// Items come or go: what the user points at would be another one.
+void closeIfOpen(const MenuRecord &menu);
 
 constexpr char menuClass[] = "#32768"; // of popups
 void registerMenuClass();
