@@ -65,8 +65,11 @@ std::string faultIn(const std::filesystem::path &log, int status) {
     }
     if (!summary.empty()) return summary;
     if (WIFSIGNALED(status)) return std::string("Crash: ") + strsignal(WTERMSIG(status));
-    // A session may end the program.
-    if (WEXITSTATUS(status) == 0 || first.ends_with("The program has ended.")) return "";
+    // A session may end the program, but not before its first step, which stands behind the settings and the
+    // size.
+    const bool hasEnded = first.ends_with("The program has ended.");
+    if (hasEnded && first.starts_with("session.scenario:3:")) return "The program doesn't start.";
+    if (WEXITSTATUS(status) == 0 || hasEnded) return "";
     return first.empty() ? "Exit code " + std::to_string(WEXITSTATUS(status)) : first;
 }
 
