@@ -206,7 +206,7 @@ bool copyElements(CallRecord &call, const ArrayDatum &array, const std::byte *fr
 
 Value VALUENEWARRAY(CallRecord &call, TypeCode elementType, uint16_t elementSize,
                     std::span<const uint16_t> sizes) {
-    if (!elementSize || sizes.empty() || sizes.size() > 255) {
+    if (!elementSize || sizes.empty() || sizes.size() > mostDimensions) {
         CDBSETPLERR(call, errorNumber::otherArray);
         return noValue;
     }

@@ -15,6 +15,8 @@
 
 namespace engine {
 
+inline constexpr size_t mostDimensions = 255;
+
 struct ArrayInfo {
     bool open = false;
     bool holdsValues = false;

@@ -14,6 +14,37 @@ constexpr size_t largestChunk = 32768, chunkHeader = 12;
 constexpr uint8_t kindValueType = 1, kindOther = 2, firstOther = 34;
 constexpr size_t firstChunkField = 12, lastChunkField = 16; // of the header
 
+// Writes the chunks of one level, each linked with its neighbours.
+class ChunkRing {
+public:
+    ChunkRing(StoredWriter &writer, size_t array) : writer_(writer), array_(array) {}
+
+    // The answer is where the elements stand.
+    size_t add(const std::byte *elements, size_t count, size_t elementSize) {
+        const auto chunk = static_cast<uint32_t>(writer_.bytes.size() - array_);
+        if (!first_) first_ = last_ = chunk;
+        writer_.put(first_);
+        writer_.put(last_);
+        writer_.put(static_cast<uint16_t>(count));
+        writer_.put(static_cast<uint16_t>(count));
+        const size_t place = writer_.bytes.size();
+        writer_.put({elements, count * elementSize});
+        if (chunk != first_) writer_.change(array_ + last_, chunk);
+        writer_.change(array_ + first_ + sizeof(uint32_t), chunk);
+        last_ = chunk;
+        return place;
+    }
+    void tellHeader() {
+        writer_.change(array_ + firstChunkField, first_);
+        writer_.change(array_ + lastChunkField, last_);
+    }
+
+private:
+    StoredWriter &writer_;
+    size_t array_;
+    uint32_t first_ = 0, last_ = 0;
+};
+
 class ArrayWriter {
 public:
     ArrayWriter(CallRecord &call, StoredWriter &writer, const ArrayDatum &array)
@@ -40,46 +71,31 @@ public:
             writer_.put(static_cast<uint16_t>(array_.open ? 0 : stride));
         }
         const std::byte *block = call_.heap->base + array_.elements;
-        if (!array_.open) return writeChunks(block, elementCount(array_), array_.dimensions, origin_);
-        return writeLevel(array_.elements, 1, origin_);
+        if (!array_.open) return writeChunks(block, elementCount(array_), array_.dimensions);
+        return writeLevel(array_.elements, 1);
     }
 
 private:
     uint32_t position() const { return static_cast<uint32_t>(writer_.bytes.size() - origin_); }
 
-    // `header` is where the header of the array begins when this is its first level, else 0.
-    bool writeLevel(uint32_t payload, size_t dimension, size_t header = 0) {
-        if (!payload) return writeChunks(nullptr, 0, dimension, header);
+    bool writeLevel(uint32_t payload, size_t dimension) {
+        if (!payload) return writeChunks(nullptr, 0, dimension);
         const auto &level = *reinterpret_cast<const ArrayLevel *>(call_.heap->base + payload);
-        return writeChunks(reinterpret_cast<const std::byte *>(&level + 1), level.used, dimension, header);
+        return writeChunks(reinterpret_cast<const std::byte *>(&level + 1), level.used, dimension);
     }
 
-    bool writeChunks(const std::byte *elements, size_t count, size_t dimension, size_t header) {
+    bool writeChunks(const std::byte *elements, size_t count, size_t dimension) {
         const bool last = dimension == array_.dimensions;
         const size_t size = last ? array_.elementSize : sizeof(uint32_t);
         const size_t most = largestChunk / size;
-        const uint32_t first = position();
-        uint32_t previous = first;
+        ChunkRing chunks(writer_, origin_);
         do {
             const size_t part = std::min(count, most);
-            const uint32_t chunk = position();
-            const size_t at = writer_.bytes.size();
-            writer_.put(first);
-            writer_.put(previous);
-            writer_.put(static_cast<uint16_t>(part));
-            writer_.put(static_cast<uint16_t>(part));
-            writer_.put({elements, part * size});
-            if (chunk != first) writer_.change(origin_ + previous, chunk);
-            previous = chunk;
-            if (!writeContents(elements, part, at + chunkHeader, dimension)) return false;
+            if (!writeContents(elements, part, chunks.add(elements, part, size), dimension)) return false;
             elements += part * size;
             count -= part;
         } while (count);
-        writer_.change(origin_ + first + sizeof(uint32_t), previous);
-        if (dimension == 1 || !array_.open) {
-            writer_.change(header + firstChunkField, first);
-            writer_.change(header + lastChunkField, previous);
-        }
+        if (dimension == 1 || !array_.open) chunks.tellHeader();
         return true;
     }
 
@@ -216,6 +232,65 @@ private:
     size_t seen_ = 0;
 };
 
+// Copies the stored form with other references in it, after which nothing stands where it was.
+class ArrayCopier {
+public:
+    ArrayCopier(StoredReader &from, StoredWriter &to, const ChangeReference &change, unsigned depth)
+        : from_(from), to_(to), change_(change), depth_(depth), oldArray_(from.position()),
+          newArray_(to.bytes.size()) {}
+
+    bool copy() {
+        to_.put(from_.get<uint32_t>());
+        to_.put(open_ = from_.get<uint16_t>());
+        to_.put(from_.get<uint16_t>()); // the type
+        to_.put(elementSize_ = from_.get<uint16_t>());
+        to_.put(holdsValues_ = from_.get<uint16_t>());
+        to_.put(from_.get<uint64_t>());
+        to_.put(dimensions_ = from_.get<uint16_t>());
+        to_.put(from_.take(dimensions_ * sizeof(uint32_t)));
+        const bool isSound = from_.sound() && dimensions_ && dimensions_ <= mostDimensions &&
+                             (!holdsValues_ || elementSize_ == sizeof(Value));
+        return isSound && copyChunks(1);
+    }
+
+private:
+    bool copyChunks(size_t dimension) {
+        const bool last = !open_ || dimension == dimensions_;
+        const size_t size = last ? elementSize_ : sizeof(uint32_t);
+        const size_t first = from_.position() - oldArray_;
+        ChunkRing chunks(to_, newArray_);
+        for (size_t next = 0; next != first;) {
+            next = from_.get<uint32_t>();
+            from_.get<uint32_t>();
+            const auto capacity = from_.get<uint16_t>(), used = from_.get<uint16_t>();
+            const std::span<const std::byte> elements = from_.take(capacity * size);
+            if (!from_.sound() || used > capacity) return false;
+            const size_t place = chunks.add(elements.data(), used, size);
+            for (size_t i = 0; i < used && (!last || holdsValues_); ++i)
+                if (!copyContent(elements.data() + i * size, place + i * size, dimension)) return false;
+        }
+        if (dimension == 1) chunks.tellHeader();
+        return true;
+    }
+
+    // What an element stands for, behind its chunk.
+    bool copyContent(const std::byte *element, size_t place, size_t dimension) {
+        uint32_t old = 0;
+        std::memcpy(&old, element, sizeof old);
+        if (!old) return true;
+        to_.change(place, static_cast<uint32_t>(to_.bytes.size() - newArray_));
+        if (open_ && dimension < dimensions_) return copyChunks(dimension + 1);
+        return copyValue(from_, to_, change_, depth_ + 1);
+    }
+
+    StoredReader &from_;
+    StoredWriter &to_;
+    const ChangeReference &change_;
+    unsigned depth_;
+    size_t oldArray_, newArray_; // where they begin
+    uint16_t open_ = 0, elementSize_ = 0, holdsValues_ = 0, dimensions_ = 0;
+};
+
 } // namespace
 
 bool writeArray(CallRecord &call, StoredWriter &writer, Value array) {
@@ -226,6 +301,10 @@ bool writeArray(CallRecord &call, StoredWriter &writer, Value array) {
 
 Value readArray(CallRecord &call, StoredReader &reader, unsigned depth) {
     return ArrayReader(call, reader, depth).read();
+}
+
+bool copyArray(StoredReader &from, StoredWriter &to, const ChangeReference &change, unsigned depth) {
+    return ArrayCopier(from, to, change, depth).copy();
 }
 
 } // namespace engine

@@ -12,6 +12,7 @@
 #pragma once
 
 #include "engine/call_record.h"
+#include "engine/values/stored_values.h"
 
 #include <cstddef>
 #include <cstdint>
@@ -73,5 +74,7 @@ bool writeValue(CallRecord &call, StoredWriter &writer, Value value);
 Value readValue(CallRecord &call, StoredReader &reader, unsigned depth);
 bool writeArray(CallRecord &call, StoredWriter &writer, Value array);
 Value readArray(CallRecord &call, StoredReader &reader, unsigned depth);
+bool copyValue(StoredReader &from, StoredWriter &to, const ChangeReference &change, unsigned depth);
+bool copyArray(StoredReader &from, StoredWriter &to, const ChangeReference &change, unsigned depth);
 
 } // namespace engine

@@ -116,21 +116,40 @@ std::vector<std::byte> ValueWriteStored(CallRecord &call, Value value) {
 }
 
 bool mayReferToBooks(Value value) {
-    return value.isObject() || value.isEngineReference() || value.type() == valueType::stack;
+    return value.isObject() || value.isEngineReference() || value.type() == valueType::stack ||
+           value.type() == valueType::array;
 }
 
-void changeStoredReferences(std::vector<std::byte> &stored,
-                            const std::function<std::string(std::string_view)> &change) {
+bool copyValue(StoredReader &from, StoredWriter &to, const ChangeReference &change, unsigned depth) {
+    const auto type = from.get<uint16_t>();
+    if (!from.sound() || type > valueType::propertyEnumeration || depth > deepest) return false;
+    to.put(type);
+    switch (data::valueTypes[type].stored) {
+    case StoredForm::word: to.put(from.get<uint32_t>()); break;
+    case StoredForm::real: to.put(from.get<double>()); break;
+    case StoredForm::long_: to.put(from.get<int32_t>()); break;
+    case StoredForm::text:
+    case StoredForm::asText:
+    case StoredForm::enumeration: {
+        const auto text = readText(from);
+        if (!text) return false;
+        const bool mayRefer = mayReferToBooks({static_cast<TypeCode>(type), 0});
+        const std::string changed = mayRefer ? change(*text) : std::string(*text);
+        writeText(to, changed.size() > longestText ? std::string(*text) : changed);
+        break;
+    }
+    case StoredForm::array: return copyArray(from, to, change, depth);
+    case StoredForm::none: return false;
+    }
+    return from.sound();
+}
+
+void changeStoredReferences(std::vector<std::byte> &stored, const ChangeReference &change) {
     StoredReader reader(stored);
     const auto type = reader.get<uint16_t>();
     if (type > valueType::propertyEnumeration || !mayReferToBooks({static_cast<TypeCode>(type), 0})) return;
-    const auto text = readText(reader);
-    const std::string changed = text ? change(*text) : std::string();
-    if (!text || changed == *text || changed.size() > longestText) return;
-    StoredWriter writer;
-    writer.put(type);
-    writeText(writer, changed);
-    stored = std::move(writer.bytes);
+    StoredWriter changed;
+    if (copyValue(reader = StoredReader(stored), changed, change, 0)) stored = std::move(changed.bytes);
 }
 
 StoredValue ValueReadStored(CallRecord &call, std::span<const std::byte> stored) {

@@ -26,9 +26,9 @@ struct StoredValue {
 };
 StoredValue ValueReadStored(CallRecord &call, std::span<const std::byte> stored);
 
-bool mayReferToBooks(Value value); // a reference, or a list, which may hold some
-// Changes the text of such a value in its stored form; all others stay.
-void changeStoredReferences(std::vector<std::byte> &stored,
-                            const std::function<std::string(std::string_view)> &change);
+bool mayReferToBooks(Value value); // a reference, or a list or array, which may hold some
+// Gives the references in a stored value other texts; all else stays.
+using ChangeReference = std::function<std::string(std::string_view)>;
+void changeStoredReferences(std::vector<std::byte> &stored, const ChangeReference &change);
 
 } // namespace engine

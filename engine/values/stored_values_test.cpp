@@ -119,6 +119,18 @@ TEST_F(StoredValuesTest, ArraysComeBackWithAllTheyHold) {
     EXPECT_EQ(shown(VALUEARRAYGETVALUE(call, inner, {{{3, 1}}})), "a,b");
     EXPECT_TRUE(VALUEARRAYGETVALUE(call, inner, {{{2, 1}}}).isNull());
 
+    // Lists may name books, which can change without another value taking harm.
+    const auto replaced = [](std::vector<std::byte> bytes, std::string_view from, const std::string &to) {
+        changeStoredReferences(
+            bytes, [&](std::string_view words) { return words == from ? to : std::string(words); });
+        return bytes;
+    };
+    const std::vector<std::byte> longer = replaced(stored, "a,b", "a,b,c");
+    EXPECT_EQ(shown(VALUEARRAYGETVALUE(
+                  call, VALUEARRAYGETVALUE(call, ValueReadStored(call, longer).value, {{{7}}}), {{{3, 1}}})),
+              "a,b,c");
+    EXPECT_EQ(hex(replaced(longer, "a,b,c", "a,b")), hex(stored));
+
     // More than one chunk of 32 KB, and more elements than 16 bits count.
     const uint16_t size[] = {300, 250};
     const Value large = VALUENEWARRAY(call, constraintType::word, 2, size);
@@ -152,6 +164,7 @@ TEST_F(StoredValuesTest, DamageIsRefusedOrHarmless) {
                 damaged[random() % damaged.size()] =
                     random() % 4 ? std::byte(random()) : std::byte(random() % 4);
             if (random() % 4 == 0) damaged.resize(random() % damaged.size());
+            if (random() % 2) changeStoredReferences(damaged, [](auto) { return "longer than it was"; });
             enterFrame();
             refused += !readAndUse(damaged);
             CDBRESETPLERR(call);
