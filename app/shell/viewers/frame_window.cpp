@@ -89,8 +89,8 @@ bool obeySystemMenu(Program &own, Viewer &viewer, WParam command) {
                 sendCommand(own, viewer, message::Exit);
                 return own.leaving.isWanted || own.phase == Program::Phase::closing;
             });
-        else
-            own.loop.hasClosedWindow = closeViewer(own, viewer);
+        else if ((own.loop.hasClosedWindow = closeViewer(own, viewer)) && own.modal)
+            questionHasGone(own, false);
         return true;
     case platform::SC_MINIMIZE:
         if (!isIcon && mayTell(own, viewer)) tellShown(own, viewer, false);
