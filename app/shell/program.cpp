@@ -284,7 +284,7 @@ bool Program::askBookPassword(Runtime &runtime, Value book, BookPassword kind) {
 
 int64_t Program::runDialog(const platform::DialogTemplate &dialog, platform::DialogProcedure procedure,
                            platform::LParam value) {
-    return mayScriptAsk(*this) ? app::runDialog(*this, dialog, procedure, value) : 0;
+    return app::runDialog(*this, dialog, procedure, value);
 }
 
 // Counted, since scripts may run before it is used.
