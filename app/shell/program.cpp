@@ -189,9 +189,12 @@ void Program::showScriptError(Runtime &, const ErrorReport &error) {
     returnKeyboard(focus);
 }
 
-// A book prepares its pages unseen. When that doesn't end, the user needs a window to stop it.
+// A book prepares its pages unseen, and may hide its windows. When that doesn't end, the user needs a window
+// to stop it.
 void Program::scriptWorksOn(Runtime &) {
     constexpr uint64_t patience = 5000;
+    if (!unseenSince && hasShownMain && start.show != platform::SW_HIDE && !isInSight(*this))
+        unseenSince = platform::ticksNow();
     if (!unseenSince || platform::ticksNow() - *unseenSince < patience) return;
     unseenSince.reset();
     lockScreen(*this, viewers.main(), false);
@@ -248,6 +251,7 @@ void Program::scriptsHaveEnded(Runtime &) {
     // One that waits for the user goes on printing afterwards.
     if (!runtime.machine->running()) endLeftSpooler(*this);
     lockAllScreens(*this, false);
+    if (hasShownMain) unseenSince.reset();
     // Whatever has changed without being shown at once, like a new object.
     for (const Viewer *const viewer : viewers.open()) {
         engine::CallRecord own;
