@@ -19,7 +19,7 @@ END
     echo "umask 022" >home/.profile
     printf '#!/bin/sh\n' | tee home/tools/edit.sh >home/tools/script
     cp /bin/true home/tools/program
-    echo "echo a script of the user" >home/tools/plain
+    echo "echo a script of the user" | tee home/tools/keys >home/tools/plain
     chmod +x home/tools/*
     ln -s .profile home/link.txt
     ln -s .config/quorvane home/folder
@@ -43,7 +43,7 @@ play() {
 ln -sf "$1" run
 { echo "settings $top/home/.config/quorvane"; cat "$here/stranger.scenario"; } >stranger.scenario
 own="./.config/quorvane/game.ini ./.config/quorvane/qv40.ini" # the latter by startupWidth
-books="./books/book.exe ./books/changed.exe ./books/found.txt ./books/free.txt ./tools/plain ./tools/plain.qvn ./tools/program.qvn ./tools/script.qvn "
+books="./books/book.exe ./books/changed.exe ./books/found.txt ./books/free.txt ./tools/keys ./tools/plain ./tools/plain.qvn ./tools/program.qvn ./tools/script.qvn "
 play . "$own $books"
 play home/.config "$own $books"
 play home/.config/started "$own ./.config/started/free.txt $books"
