@@ -337,41 +337,50 @@ std::size_t CheckedCode::behindContext(std::size_t beginning) const {
     return end;
 }
 
-std::size_t CheckedCode::nextStatement(std::size_t failed) const {
-    std::vector<std::int64_t> missing; // temporaries that the statement has not set
-    const auto readsMissing = [&](std::size_t from) {
-        const std::size_t end = partBehind(from);
-        return std::any_of(steps.begin() + from, steps.begin() + end, [&](const CodeStep &step) {
-            const auto place = placeOf(step);
-            return place && !setsPlace(step) && std::ranges::count(missing, *place) != 0;
-        });
-    };
-    for (std::size_t at = failed; at < steps.size();) {
-        std::size_t next = partBehind(at);
-        for (std::size_t i = at; i < next; ++i) {
-            const std::size_t target = steps[i].opcode() == Opcode::OP_JUMP ? find(steps[i].operands[0]) : i;
-            const bool returns = depths[i] == VALUE && target < steps.size() &&
-                                 steps[target].opcode() == Opcode::OP_LEAVE_RETURN_VALUE;
-            if (returns) return setsSystemValue(i - 1, CONTEXT) && depths[i - 2] == VALUE ? i - 2 : i;
-            if (const auto place = placeOf(steps[i]); place && setsPlace(steps[i]) && isTemporary(*place))
-                missing.push_back(*place);
-        }
-        const CodeStep &last = steps[next - 1];
-        // Another viewer was current for this statement alone.
-        if (setsSystemValue(next - 1, CONTEXT) && at == failed && depths[failed] >= VALUE &&
-            failed < next - 1)
-            return next - 1;
-        if (setsSystemValue(next - 1, WINDOW)) {
-            const std::size_t end = behindContext(next - 1);
-            return end < steps.size() && depths[end] == 0 ? end : steps.size();
-        }
-        if (isConditionalJump(last)) next = behindCondition(next - 1);
-        const auto place = placeOf(last);
-        const bool isInside = place && setsPlace(last) && isTemporary(*place);
-        if (next == steps.size() || (!isInside && !readsMissing(next))) return next;
-        at = next;
+std::size_t CheckedCode::returnWithin(std::size_t part, std::size_t end) const {
+    for (std::size_t i = part; i < end; ++i) {
+        const bool isJump = steps[i].opcode() == Opcode::OP_JUMP;
+        const std::size_t exit = isJump ? find(steps[i].operands[0]) : i;
+        const bool returns = depths[i] == VALUE && exit < steps.size() &&
+                             steps[exit].opcode() == Opcode::OP_LEAVE_RETURN_VALUE;
+        if (!returns) continue;
+        // Two steps may make another viewer current again first.
+        const bool changesViewer = setsSystemValue(i - 1, CONTEXT) && depths[i - 2] == VALUE;
+        return changesViewer ? i - 2 : i;
     }
-    return steps.size();
+    return end;
+}
+
+std::optional<std::int64_t> CheckedCode::temporarySetBy(std::size_t step) const {
+    const auto place = placeOf(steps[step]);
+    return place && setsPlace(steps[step]) && isTemporary(*place) ? place : std::nullopt;
+}
+
+// A statement has one part or several, which hand values on in temporaries. So the next statement begins with
+// the first part that needs nothing of those that are passed over.
+std::size_t CheckedCode::nextStatement(std::size_t failed) const {
+    std::vector<std::int64_t> missing; // temporaries that nobody has set
+    const auto readsMissing = [&](const CodeStep &step) {
+        const auto place = placeOf(step);
+        return place && !setsPlace(step) && std::ranges::count(missing, *place) != 0;
+    };
+    for (std::size_t part = failed;;) {
+        const std::size_t end = partBehind(part), last = end - 1;
+        if (const std::size_t way = returnWithin(part, end); way < end) return way;
+        const bool isInOtherViewer = part == failed && failed < last && depths[failed] >= VALUE;
+        if (isInOtherViewer && setsSystemValue(last, CONTEXT)) return last;
+        if (setsSystemValue(last, WINDOW)) {
+            const std::size_t behind = behindContext(last);
+            return behind < steps.size() && depths[behind] == 0 ? behind : steps.size();
+        }
+        for (std::size_t i = part; i < end; ++i)
+            if (const auto place = temporarySetBy(i)) missing.push_back(*place);
+
+        part = isConditionalJump(steps[last]) ? behindCondition(last) : end;
+        if (part == steps.size()) return part;
+        const auto next = std::span(steps).subspan(part, partBehind(part) - part);
+        if (!temporarySetBy(last) && std::ranges::none_of(next, readsMissing)) return part;
+    }
 }
 
 CheckedCode checkHandler(const HandlerImage &image, std::size_t size, bool runsInFrame) {

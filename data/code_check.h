@@ -11,6 +11,7 @@
 #include "data/byte_code.h"
 #include "data/records.h"
 
+#include <optional>
 #include <string_view>
 #include <vector>
 
@@ -42,6 +43,9 @@ struct CheckedCode {
 
 private:
     std::size_t partBehind(std::size_t step) const;
+    // Where a part of the code is left by a return, behind its value; the end of the part: nowhere.
+    std::size_t returnWithin(std::size_t part, std::size_t end) const;
+    std::optional<std::int64_t> temporarySetBy(std::size_t step) const;
     std::size_t behindCondition(std::size_t jump) const;
     bool isTemporary(std::int64_t place) const;
     bool setsSystemValue(std::size_t step, int number) const;

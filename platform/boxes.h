@@ -64,4 +64,9 @@ private:
     Rect bounds_;
 };
 
+inline Boxes movedBy(Boxes boxes, Point by) {
+    boxes.move(by.x, by.y);
+    return boxes;
+}
+
 } // namespace platform

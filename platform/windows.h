@@ -78,6 +78,7 @@ Window CreateWindowEx(uint32_t extendedStyle, const NameOrAtom &windowClass, std
                       uint32_t style, int x, int y, int width, int height, Window parent,
                       MessageValue menuOrId, Module module, MessageValue parameter = 0);
 bool DestroyWindow(Window window); // by its own task only
+void endWindowsOfTask(Task task);  // all that it leaves behind
 
 // Whatever a window procedure does not handle goes here.
 LResult DefWindowProc(Window window, unsigned message, WParam wParam, LParam lParam);

@@ -57,6 +57,11 @@ for name in utf8 ansi; do
     "$1" tree letters.qvn | grep -q '"café"' || fail "bookfile make reads other letters from $name.txt"
 done
 
+# Transitions come to their end, though nobody watches.
+printf 'send newPage\nfxDissolve slow to page 1\nname of this page = "First"\n' > slow.txt
+"$1" make slow.qvn slow.txt
+"$1" tree slow.qvn | grep -q 'Page id .* "First"'
+
 # A mistake is told with its line, one in a script that a line brings as well.
 printf 'x = 5\ntext of field "none" = x\n' > wrong.txt
 ! "$1" make wrong.qvn wrong.txt 2> wrong.log || fail "bookfile make takes what can't be done"

@@ -65,6 +65,7 @@ public:
         view_.frame = dialog;
         view_.client = GetDlgItem(dialog, editor);
         engine::CallRecord own;
+        const bool wasChanged = CDBGETVALUE(own, main.book, property::isChanged);
         // A text that is there stays as it is; setting an empty one makes the fields.
         std::string text;
         const uint16_t ofBook = which_ == engine::sheetText::header ? property::header : property::footer;
@@ -92,6 +93,7 @@ public:
         CDBSETVALUE(
             own, field_, property::bounds, platform::pack(0, 0),
             platform::pack(utilities::CXTTOPXT(client.width - 1), utilities::CYTTOPYT(client.height - 1)));
+        if (!wasChanged) CDBSETVALUE(own, main.book, property::clearChanged, true);
         return true;
     }
 

@@ -37,7 +37,6 @@
 #include "platform/machine.h"
 #include "platform/text.h"
 #include "platform/windows.h"
-#include "platform/windows/creation.h"
 #include "utilities/files.h"
 #include "utilities/texts.h"
 

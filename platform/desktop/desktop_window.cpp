@@ -10,11 +10,6 @@ namespace platform {
 
 namespace {
 
-Boxes moved(Boxes boxes, Point by) {
-    boxes.move(by.x, by.y);
-    return boxes;
-}
-
 SDL_Window *open(const TopWindow &top, const Rect &place) {
     const uint32_t kind = top.kind == TopWindow::loose ? SDL_WINDOW_POPUP_MENU : SDL_WINDOW_RESIZABLE;
     return SDL_CreateWindow("", place.left, place.top, place.width(), place.height(),
@@ -114,15 +109,15 @@ void DesktopWindow::paint(const Surface &screen, const Boxes &changed) {
         picture_ = std::move(next);
     }
     const Point corner = place.topLeft();
-    const Boxes visible = moved(now_.shown, Point() - corner) & all;
-    missing_ |= moved(changed, Point() - corner) | (visible - seen_);
+    const Boxes visible = movedBy(now_.shown, Point() - corner) & all;
+    missing_ |= movedBy(changed, Point() - corner) | (visible - seen_);
     missing_ &= all;
     const Boxes fresh = missing_ & visible;
     missing_ -= fresh;
     seen_ = visible;
     const OwnedSdl<SDL_Surface> from = asSdl(screen);
     for (const Rect &box : fresh.list()) {
-        const Rect onScreen = moved(Boxes(box), corner).bounds();
+        const Rect onScreen = movedBy(Boxes(box), corner).bounds();
         const SDL_Rect source = asSdl(onSurface(onScreen));
         SDL_Rect target = asSdl(box);
         SDL_BlitSurface(from.get(), &source, picture_.get(), &target);

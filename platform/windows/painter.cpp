@@ -37,11 +37,6 @@ std::vector<OpenContext> &openContexts() {
     return shared<OpenContexts>().list;
 }
 
-Boxes movedBy(Boxes boxes, Point by) {
-    boxes.move(by.x, by.y);
-    return boxes;
-}
-
 // Who draws while the window is locked will have to draw again.
 void missDrawing(const WindowRecord &window, const Boxes &visible) {
     const WindowRecord *locked = findWindow(tree().locked);

@@ -5,7 +5,6 @@
 #include "platform/machine.h"
 #include "platform/tasks.h"
 #include "platform/windows/caret.h"
-#include "platform/windows/creation.h"
 #include "platform/windows/input_queue.h"
 #include "platform/windows/painter.h"
 #include "platform/windows/tree.h"

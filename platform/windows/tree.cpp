@@ -12,11 +12,6 @@ namespace platform {
 
 namespace {
 
-Boxes moved(Boxes boxes, Point by) {
-    boxes.move(by.x, by.y);
-    return boxes;
-}
-
 // What lies below a window is still seen, and painted, while that one is being shown.
 bool hides(const WindowRecord &window) {
     return window.isVisible() && !window.appearing && !(window.extendedStyle & WS_EX_TRANSPARENT);
@@ -34,7 +29,7 @@ bool overlap(const Rect &a, const Rect &b) {
 void addDamage(WindowRecord &window, const Boxes &where, bool erase) {
     const Boxes part = where & visibleClient(window);
     if (part.empty()) return;
-    window.damage |= moved(part, Point() - window.client.topLeft());
+    window.damage |= movedBy(part, Point() - window.client.topLeft());
     window.erase |= erase;
     paintNeeded(window.task);
 }
@@ -188,7 +183,7 @@ void damageWindow(WindowRecord &window, const Boxes &where, bool erase) {
     if (part.empty()) return;
     const Boxes frame = part - Boxes(window.client);
     if (!frame.empty()) {
-        window.frameDamage |= moved(frame, Point() - window.rect.topLeft());
+        window.frameDamage |= movedBy(frame, Point() - window.rect.topLeft());
         paintNeeded(window.task);
     }
     addDamage(window, part, erase);
@@ -217,7 +212,7 @@ void uncover(WindowRecord &parent, const Boxes &where) {
 
 bool isDamaged(WindowRecord &window) {
     const auto keepVisible = [](Boxes &damage, Point corner, const Boxes &visible) {
-        if (!damage.empty()) damage = moved(moved(damage, corner) & visible, Point() - corner);
+        if (!damage.empty()) damage = movedBy(movedBy(damage, corner) & visible, Point() - corner);
     };
     keepVisible(window.damage, window.client.topLeft(), visibleClient(window));
     keepVisible(window.frameDamage, window.rect.topLeft(), visibleArea(window));

@@ -83,7 +83,8 @@ void make(const Arguments &arguments) {
     };
     const std::filesystem::path steps =
         std::filesystem::temp_directory_path() / ("bookfile-" + process + ".scenario");
-    std::ofstream(steps) << "script make\n";
+    // An hour for transitions, which takes no time here.
+    std::ofstream(steps) << "script make\nwait 3600000\n";
     platform::playScenario(steps.string(), "QV40RUN", {}, scripts);
     std::filesystem::remove(steps);
     if (isMade) {

@@ -62,9 +62,13 @@ bool pasteIntoText(Runtime &runtime, unsigned format) {
 }
 
 bool pasteFormat(Runtime &runtime, unsigned format) {
-    const bool isEditing = static_cast<bool>(editedText(runtime).object);
-    if (isOneOf(format, engine::textFormats()) && (isEditing || !isOneOf(format, formatsOfObjects())))
-        return isEditing ? pasteIntoText(runtime, format) : refuse(runtime);
+    if (isOneOf(format, engine::textFormats())) {
+        // Words can only go into a text, also when a script has just drawn or selected something.
+        const bool isWords = !isOneOf(format, formatsOfObjects());
+        const TextSelection text = isWords ? runtime.shell.selectedText() : editedText(runtime);
+        if (text.object) return pasteIntoText(runtime, format);
+        if (isWords) return refuse(runtime);
+    }
     Program &program = programOf(runtime);
     engine::CallRecord &call = runtime.call;
     const engine::DrawingStyle style = styleOfNewObjects(runtime);
@@ -91,6 +95,7 @@ Value paste(Runtime &runtime, const DefaultCall &) {
     unsigned format = editedText(runtime).object ? firstOf(engine::textFormats()) : 0;
     if (!format) format = firstOf(formatsOfPages());
     if (!format) format = firstOf(formatsOfObjects());
+    if (!format) format = firstOf(engine::textFormats());
     return Value::boolean(format ? pasteFormat(runtime, format) : refuse(runtime));
 }
 

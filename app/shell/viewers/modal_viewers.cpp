@@ -67,7 +67,7 @@ bool showModal(Program &program, Viewer &viewer) {
         engine::setSilentError(call);
         return false;
     }
-    if (!platform::GetActiveWindow()) SetActiveWindow(before);
+    if (!platform::GetActiveWindow()) returnKeyboard(before);
     return true;
 }
 
