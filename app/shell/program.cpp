@@ -233,7 +233,9 @@ bool stopSilently(Program &program) {
 bool Program::mayOpenAtStart(std::string_view books) {
     constexpr uint16_t question = 7103;
     constexpr unsigned style = platform::MB_YESNO | platform::MB_DEFBUTTON2 | platform::MB_ICONEXCLAMATION;
-    return showMessage(question, style, books) == platform::IDYES;
+    // A script that asks again and again would have its way in the end.
+    refusesBooksAtStart_ = refusesBooksAtStart_ || showMessage(question, style, books) != platform::IDYES;
+    return !refusesBooksAtStart_;
 }
 
 bool Program::mayGoOn(uint16_t question) {
@@ -251,6 +253,7 @@ void Program::scriptsHaveEnded(Runtime &) {
     if (!runtime.machine->running()) endLeftSpooler(*this);
     lockAllScreens(*this, false);
     if (hasShownMain) unseenSince.reset();
+    refusesBooksAtStart_ = false;
     // Whatever has changed without being shown at once, like a new object.
     for (const Viewer *const viewer : viewers.open()) {
         engine::CallRecord own;

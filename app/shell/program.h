@@ -117,6 +117,7 @@ private:
         BookPassword kind;
     };
     std::vector<Granted> granted_;
+    bool refusesBooksAtStart_ = false; // the user, until the running script has ended
 
     bool begin();
     void setSystemBooks(bool atStart); // those with which the program starts

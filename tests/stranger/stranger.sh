@@ -30,7 +30,7 @@ contents() { (cd home; find . -type f -printf '%m ' -exec sha256sum {} \; ; find
 play() {
     makeHome
     contents >before.txt
-    (cd "$1"; "$top/run" --scenario "$top/stranger.scenario" "$top/stranger.qvn")
+    (cd "$1"; "$top/run" --scenario "$top/stranger.scenario" "$top/stranger.qvn") >boxes.txt
     contents >after.txt
     changed=$(sort before.txt after.txt | uniq -u | sed 's/.* //' | sort -u | tr '\n' ' ')
     [ "$changed" = "$2" ] || fail "Started in $1 the book has changed: $changed"
@@ -38,6 +38,7 @@ play() {
     [ "$programs" = "./books/book.exe ./tools/edit.sh ./tools/program ./tools/script " ] ||
         fail "These are programs now: $programs"
     ! grep -qi stranger home/.config/quorvane/qv40.ini || fail "The book has written the settings."
+    [ "$(grep -c "open these books" boxes.txt)" = 1 ] || fail "After No the book has asked again."
     [ "$(cat home/books/found.txt)" = none ] || fail "The book has read the key of all passwords."
 }
 ln -sf "$1" run
