@@ -189,7 +189,8 @@ bool continueInCopy(CallRecord &call, Value book, std::string_view path) {
     if (!file) return false;
     const std::string found = ObjFileName(call, file);
     bool isKnown = false;
-    bookList().books.forEach([&](uint16_t, const BookFile &known) { isKnown |= known.path == found; });
+    bookList().books.forEach(
+        [&](uint16_t, const BookFile &known) { isKnown |= &known != old && known.path == found; });
     if (!isKnown) return attach(call, *old, file);
     OBJFILECLOSE(call, file, true);
     return false;

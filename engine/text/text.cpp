@@ -4,6 +4,7 @@
 #include "engine/books/page_geometry.h"
 #include "engine/classes/near_arrays.h"
 #include "engine/clients/clients.h"
+#include "engine/clients/reference_table.h"
 #include "engine/display/print_mode.h"
 #include "engine/engine_start.h"
 #include "engine/text/caret.h"
@@ -238,6 +239,29 @@ void ReleaseBookTexts(data::Book &book) {
     ReleaseBookFonts(book);
     std::erase_if(textData().lines,
                   [file = OBJGETFILE(&book)](const auto &each) { return each.first.field.file == file; });
+}
+
+struct TextStates {
+    std::map<WordsName, TextLines> texts;
+};
+
+std::shared_ptr<const TextStates> textStates(Value book) {
+    const auto states = std::make_shared<TextStates>();
+    const BookFile *const file = bookBehind(book);
+    for (const auto &[words, known] : textData().lines)
+        if (file && words.field.file == file->file)
+            states->texts[words] = {.selected = known.selected, .firstCharacter = known.firstCharacter};
+    return states;
+}
+
+void keepTextStates(Value book, const TextStates &states) {
+    const BookFile *const copy = bookBehind(book);
+    if (!copy) return;
+    for (const auto &[words, lines] : states.texts) {
+        WordsName there = words; // the segments of the copy have the same numbers
+        there.field.file = copy->file;
+        textData().lines.insert_or_assign(there, lines);
+    }
 }
 
 void TextHeaderFree(const void *inSegment, Near<TextHeader> header) {

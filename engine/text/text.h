@@ -197,4 +197,10 @@ void RewrapBookText(data::Book &book);
 // The book is about to be closed.
 void ReleaseBookTexts(data::Book &book);
 
+// How readers have left the texts of a book: scrolled, and with lines selected in lists. A copy in which the
+// book goes on takes it over.
+struct TextStates;
+std::shared_ptr<const TextStates> textStates(Value book);
+void keepTextStates(Value book, const TextStates &states);
+
 } // namespace engine

@@ -162,13 +162,13 @@ size_t growthOf(const ScriptHeap &heap, uint16_t frame) {
 
 bool hasGrownMuch(const ScriptHeap &heap, uint16_t frame) {
     if (heap.inside->sweepsAll) return heap.frames[frame].holdsMore;
-    // As the heap fills up, what is no longer needed must not keep what is left.
+    // As the heap fills up, what is no longer needed must not keep what is left. But a sweep must be worth it.
     constexpr size_t step = 256 << 10;
     const size_t grown = growthOf(heap, frame);
     if (grown == 0) return false;
     const HeapPages &pages = heap.inside->pages;
-    return grown > std::min(std::max(step, heap.inside->holdings[frame].used / 2),
-                            (pages.capacity() - pages.held()) / 4);
+    const size_t used = heap.inside->holdings[frame].used;
+    return grown > std::clamp((pages.capacity() - pages.held()) / 4, used / 256, std::max(step, used / 2));
 }
 
 void VALUEMARK(ScriptHeap &heap, uint16_t frame, Value value) {

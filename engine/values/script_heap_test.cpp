@@ -179,6 +179,22 @@ TEST_F(ValuesTest, AFullHeapFailsWithAnErrorAndGoesOn) {
     EXPECT_LT(heapFigures(*call.heap).held, 1u << 20);
 }
 
+// Each sweep of one takes long, and wins little.
+TEST_F(ValuesTest, AFullHeapIsSweptNowAndThen) {
+    enterFrame();
+    const std::string line(40, 'x');
+    while (const Value value = text(line)) keep(value);
+    std::erase_if(variables[1], [i = 0](Value) mutable { return ++i % 5000 == 0; }); // holes for one each
+    int sweeps = 0;
+    for (int i = 0; i < 1000; ++i) {
+        text(line);
+        sweeps += wantsCollection(*call.heap);
+        finishStep();
+    }
+    EXPECT_GT(sweeps, 0);
+    EXPECT_LT(sweeps, 20);
+}
+
 // Counts references like the engine does.
 struct Counter : EngineReferences {
     void add(Value reference) override { ++counts[reference.word]; }

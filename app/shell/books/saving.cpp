@@ -19,6 +19,7 @@
 #include "engine/editing/selection.h"
 #include "engine/editing/undo.h"
 #include "engine/status.h"
+#include "engine/text/text.h"
 #include "platform/files.h"
 #include "utilities/files.h"
 
@@ -223,11 +224,13 @@ bool saveUnder(Program &program, Viewer &viewer, engine::CallRecord &own, const 
     if (copy.asProgram) return true;
     // Every window of the book goes on with the copy, and so does what scripts know of it.
     const Reference old = viewer.book;
+    const std::shared_ptr<const engine::TextStates> texts = engine::textStates(old);
     std::vector<Shown> windows;
     for (Viewer *const other : program.viewers.open())
         if (other->shows(old)) windows.push_back(leaveForCopy(*other));
     engine::CallRecord ignored;
     const bool isSameBook = continueInCopy(ignored, old, path); // else references stay with the old one
+    if (isSameBook) engine::keepTextStates(old, *texts);
     bool isContinued = false;
     for (Shown &shown : windows) {
         const bool goesOn = showInCopy(program, shown, own, path);
