@@ -34,6 +34,7 @@ table == "tokens.tsv" {
 }
 table == "catalogue.tsv" {
     if ($1 == "function" && $4 && $4 !~ /^(vbx|anx|zorv)/) functionAt[$6] = $4
+    if ($1 == "object property") scriptType[$4] = $9
     if ($1 == "system property" && $4) learn("system", $4, inWords($9) ($13 == "read-only" ? ", can't be set" : ""))
     next
 }
@@ -45,7 +46,7 @@ table == "builtins.tsv" {
 }
 table == "properties.tsv" {
     if ($2 in propertyType) next
-    propertyType[$2] = $4; choices[$2] = $10; settable[$2] = $7; next
+    propertyType[$2] = $4 == "integer" && $2 in scriptType ? scriptType[$2] : $4; choices[$2] = $10; settable[$2] = $7; next
 }
 table == "class-properties.tsv" {
     if ($3 ~ /^0x/ || $1 ~ /\*/) next

@@ -46,6 +46,11 @@ File _lopen(std::string_view name, unsigned mode);
 File _lcreat(std::string_view name, unsigned attributes); // new or emptied
 // What is in a file that another program writes to, for reading alone.
 File OpenCopy(std::string_view name);
+// A copy of an open file for reading and writing, into which no other program can write. It can be used when
+// it is whole: a small one at once, a large one after a while, unless somebody has written to the file
+// meanwhile. noFile: there is too little room, or no other program could reach the file itself.
+File KeepCopy(File file);
+bool IsWhole(File copy);
 File _lclose(File file); // 0, or -1
 int lastFileError();     // why the task's last call here failed
 

@@ -48,6 +48,13 @@ example 6-files.txt 3 > update.txt
 "$1" make my.qvn update.txt
 "$1" tree my.qvn | grep -q 'caption: Add them'
 
+# So is one that asks its readers something.
+printf 'script of this book = "to handle enterBook" & CRLF & "ask 1" & CRLF & "end"\n' > asks.txt
+printf 'sysSuspendMessages = true\ngo to page 1 of book "asks.qvn"\nname of this page = "Second"\n' > update.txt
+"$1" make asks.qvn asks.txt
+"$1" make asks.qvn update.txt
+"$1" tree asks.qvn | grep -q '"Second"'
+
 # Files that the script reads may be UTF-8, as it is itself, or Windows-1252.
 printf 'café' > utf8.txt
 printf 'caf\351' > ansi.txt

@@ -38,7 +38,7 @@ struct RandomNumbers {
 // has nothing that goes by it.
 struct ProgramSwitches {
     bool savesChanges = true;      // changed books may be saved
-    bool suspendsMessages = false; // other programs can't run scripts here
+    bool suspendsMessages = false; // until the script ends, it alone sends messages to scripts
     bool isMetric = false;
     bool drawsFromCenter = false, drawsDirect = true, drawsTransparent = false;
     bool recordsHistory = true, showsHotwords = true, usesSystemColors = false;

@@ -80,6 +80,7 @@ ScriptPause::ScriptPause(Program &program)
     : program_(program), current_(program.viewers.current()),
       isScript_(program.runtime.machine->isInScript()),
       hasSelectedObjects_(std::exchange(program.runtime.hasSelectedObjects, false)),
+      suspendsMessages_(std::exchange(program.runtime.switches.suspendsMessages, false)),
       locksScreen_(program.locksScreen), leavesAll_(std::exchange(program.runtime.errors.leavesAll, false)),
       breaksToSystem_(std::exchange(program.runtime.errors.breaksToSystem, false)) {
     waiting_.emplace(*program.runtime.machine);
@@ -94,6 +95,7 @@ ScriptPause::~ScriptPause() {
     if (!isScript_) return;
     if (current_.isOpen()) program_.viewers.makeCurrent(current_);
     program_.runtime.hasSelectedObjects = hasSelectedObjects_;
+    program_.runtime.switches.suspendsMessages = suspendsMessages_;
     if (locksScreen_ && !program_.locksScreen) lockAllScreens(program_, true);
 }
 

@@ -40,7 +40,7 @@ public:
 private:
     Program &program_;
     Viewer &current_;
-    const bool isScript_, hasSelectedObjects_, locksScreen_;
+    const bool isScript_, hasSelectedObjects_, suspendsMessages_, locksScreen_;
     const bool leavesAll_, breaksToSystem_; // it is ending, and the user is told why
     std::optional<Machine::WaitingScript> waiting_;
 };

@@ -188,9 +188,12 @@ void Program::showScriptError(Runtime &, const ErrorReport &error) {
     returnKeyboard(focus);
 }
 
-// A book prepares its pages unseen. When that doesn't end, the user needs a window to stop it.
+// A book prepares its pages unseen, and may hide its windows. When that doesn't end, the user needs a window
+// to stop it.
 void Program::scriptWorksOn(Runtime &) {
     constexpr uint64_t patience = 5000;
+    if (!unseenSince && hasShownMain && start.show != platform::SW_HIDE && !isInSight(*this))
+        unseenSince = platform::ticksNow();
     if (!unseenSince || platform::ticksNow() - *unseenSince < patience) return;
     unseenSince.reset();
     lockScreen(*this, viewers.main(), false);
@@ -230,7 +233,9 @@ bool stopSilently(Program &program) {
 bool Program::mayOpenAtStart(std::string_view books) {
     constexpr uint16_t question = 7103;
     constexpr unsigned style = platform::MB_YESNO | platform::MB_DEFBUTTON2 | platform::MB_ICONEXCLAMATION;
-    return showMessage(question, style, books) == platform::IDYES;
+    // A script that asks again and again would have its way in the end.
+    refusesBooksAtStart_ = refusesBooksAtStart_ || showMessage(question, style, books) != platform::IDYES;
+    return !refusesBooksAtStart_;
 }
 
 bool Program::mayGoOn(uint16_t question) {
@@ -247,6 +252,8 @@ void Program::scriptsHaveEnded(Runtime &) {
     // One that waits for the user goes on printing afterwards.
     if (!runtime.machine->running()) endLeftSpooler(*this);
     lockAllScreens(*this, false);
+    if (hasShownMain) unseenSince.reset();
+    refusesBooksAtStart_ = false;
     // Whatever has changed without being shown at once, like a new object.
     for (const Viewer *const viewer : viewers.open()) {
         engine::CallRecord own;
@@ -284,7 +291,7 @@ bool Program::askBookPassword(Runtime &runtime, Value book, BookPassword kind) {
 
 int64_t Program::runDialog(const platform::DialogTemplate &dialog, platform::DialogProcedure procedure,
                            platform::LParam value) {
-    return mayScriptAsk(*this) ? app::runDialog(*this, dialog, procedure, value) : 0;
+    return app::runDialog(*this, dialog, procedure, value);
 }
 
 // Counted, since scripts may run before it is used.

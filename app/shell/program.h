@@ -56,7 +56,7 @@ public:
     Leaving leaving;
     unsigned booksTaken = 0;             // by the main window: so others know when it has another one
     bool hasShownMain = false;           // or a script has said whether to
-    std::optional<uint64_t> unseenSince; // the first book is being entered: when its scripts went to work
+    std::optional<uint64_t> unseenSince; // when scripts went to work while no window was there yet or any more
     bool isActive = false;               // the user works in it
     bool hasBoxOpen = false, hasDialogOpen = false;
     ModalWait *modal = nullptr; // the innermost viewer for which a script waits
@@ -117,6 +117,7 @@ private:
         BookPassword kind;
     };
     std::vector<Granted> granted_;
+    bool refusesBooksAtStart_ = false; // the user, until the running script has ended
 
     bool begin();
     void setSystemBooks(bool atStart); // those with which the program starts

@@ -231,7 +231,9 @@ TEST_F(ProgramTest, AFullDiskAsksToRetry) {
 }
 
 TEST_F(ProgramTest, OtherProgramsRunScriptsUnlessThatIsSuspended) {
-    act = [](Program &program) {
+    bool isSecond = false;
+    act = [&](Program &program) {
+        program.runtime.switches.suspendsMessages = std::exchange(isSecond, true);
         platform::FarSpace &space = *program.runtime.space;
         const std::string_view statements = "system n\r\nn = n & 1";
         const platform::FarAddress text = space.allocate(platform::SelectorKind::block, 100);
@@ -241,9 +243,7 @@ TEST_F(ProgramTest, OtherProgramsRunScriptsUnlessThatIsSuspended) {
         space.release(text);
     };
     giveScript(bookReference(), "to get count\n system n\n return n\nend");
-    EXPECT_EQ(play("script act\nexpect \"1\" count()\n"
-                   "script sysSuspendMessages = true\nscript act\nexpect \"1\" count()\n"),
-              "");
+    EXPECT_EQ(play("script act\nexpect \"1\" count()\nscript act\nexpect \"1\" count()\n"), "");
 }
 
 TEST_F(ProgramTest, LibrariesUseOpenFilesSetCaptionsAndLearnWhatIsSeen) {

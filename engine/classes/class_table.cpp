@@ -3,6 +3,7 @@
 #include "data/lookup.h"
 #include "engine/books/book_file.h"
 #include "engine/editing/undo.h"
+#include "platform/system.h"
 #include "platform/text.h"
 
 namespace engine {
@@ -17,6 +18,19 @@ int64_t letAnswer(const ClassProcedures *procedures, AnyRequest &request) {
         }
     }
     return 0;
+}
+
+// An extension that throws has failed; the book goes on.
+int64_t letAnswer(const ClassRow &row, AnyRequest &request) {
+    if (!row.extension) return letAnswer(row.procedures, request);
+    const std::shared_ptr<const LibraryClass> kept = row.extension; // it may remove its class from the book
+    try {
+        return letAnswer(row.procedures, request);
+    } catch (const std::exception &failure) {
+        platform::OutputDebugString(kept->library + ": " + failure.what());
+        request.call.status = status::extensionUnusable;
+        return 0;
+    }
 }
 
 // What is selected in a text is no property of its object: the text keeps how it was before such a set.
@@ -36,14 +50,12 @@ int64_t Dispatch(CallRecord &call, void *object, DispatchMode mode, uint16_t num
     if (mode == DispatchMode::send && number == objectMessage::classId) return classOf(object);
     const ClassRow *const row = ClassRowOf(call, object);
     if (!row) return 0;
-    const KeepInMemory kept(object); // it may delete itself,
-    const std::shared_ptr<const LibraryClass> extension =
-        row->extension; // and remove its class from the book
+    const KeepInMemory kept(object); // it may delete itself
     AnyRequest request{call, static_cast<std::byte *>(object), mode, number, a, b};
-    if (mode != DispatchMode::set || concernsSelection(number)) return letAnswer(row->procedures, request);
+    if (mode != DispatchMode::set || concernsSelection(number)) return letAnswer(*row, request);
     if (!RecordPropertyUndo(request)) return 0;
     const UndoSuspended others; // what follows from a set follows from its undoing, too
-    return letAnswer(row->procedures, request);
+    return letAnswer(*row, request);
 }
 
 int64_t DispatchSend(CallRecord &call, void *object, uint16_t message, MessageValue a, MessageValue b) {

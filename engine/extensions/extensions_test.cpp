@@ -14,6 +14,8 @@
 
 #include <gtest/gtest.h>
 
+#include <stdexcept>
+
 namespace engine {
 namespace {
 
@@ -29,6 +31,9 @@ constexpr uint16_t levelNumber = firstLibraryProperty, scaleNumber = levelNumber
 
 int answerOf(const Dial &) {
     return 1;
+}
+void failOver(const Dial &, uint16_t) {
+    throw std::runtime_error("The other maker has not thought of this.");
 }
 bool copyBlocks(const Dial &, Dial *) {
     return true;
@@ -55,7 +60,7 @@ const platform::ModuleRegistration dials{
     {.name = "DIALS", .fileName = "DIALS.QVX", .entries = {{"QVXInit", initDials}}}};
 
 // Another maker has dials, too, and a class with the name of a property, on which a third library builds.
-constexpr PropertyAccess answers[] = {has<levelNumber, answerOf>};
+constexpr PropertyAccess answers[] = {has<levelNumber, answerOf, failOver>};
 constexpr ClassDescription otherDial{.name = "Dial", .size = 2, .properties = answers};
 constexpr ClassDescription caption{.name = "caption"};
 bool initOthers(CallRecord &call, const ExtensionInterface &engine, ExtensionRegistration &registration) {
@@ -325,6 +330,14 @@ TEST_F(ExtensionsTest, ChangesOfTheirPropertiesCanBeUndone) {
     }
     CDBSENDUNDO(call, client, data::command::undo);
     EXPECT_EQ(get(dial, levelNumber), 3);
+}
+
+TEST_F(ExtensionsTest, MayThrowWithoutEndingTheProgram) {
+    ASSERT_EQ(addExtension("others.qvx"), AddedLibrary::added);
+    const Reference dial = draw("dial");
+    CDBSETVALUE(call, dial, levelNumber, 3);
+    EXPECT_EQ(call.status, status::extensionUnusable);
+    EXPECT_EQ(get(dial, levelNumber), 1);
 }
 
 TEST_F(ExtensionsTest, LeaveNothingBehindWhenTheyAreRefused) {

@@ -144,7 +144,7 @@ bool writeNew(CallRecord &call, OpenBook &source, ServedFile &file, uint32_t typ
 
 bool copyBook(CallRecord &call, OpenBook &source, std::string_view path, bool overwrite, uint32_t type,
               std::span<const std::byte> program) {
-    if (!source.unnamed && !source.files.book.isInMemory() && FileState(source) != source.lastState)
+    if (!source.unnamed && !source.files.book.hasCopy() && FileState(source) != source.lastState)
         return fail(call, status::damaged); // by others that have written into the file
     ServedFile target;
     if (!target.setPath(path)) return fail(call, status::notFound);

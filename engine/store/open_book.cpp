@@ -108,7 +108,7 @@ OpenBook *openBook(CallRecord &call, uint32_t type, std::string_view path) {
     book->readOnly = file.readOnly();
     book->base = found.base;
     book->lastState = FileState(*book);
-    file.keepInMemory();
+    file.keepCopy();
     book->area = header.area;
     book->area.formatFlags = 0;
     book->doubtful = header.area.formatFlags & saveInProgress;

@@ -143,7 +143,7 @@ bool hasItsFile(OpenBook &book) {
 
 } // namespace
 
-FileState::FileState(OpenBook &book) : length(book.files.book.length()) {
+FileState::FileState(OpenBook &book) : length(book.files.book.lengthOnDisk()) {
     CallRecord ignored;
     book.files.book.readFromDisk(ignored, book.base, header.data(), header.size());
 }
@@ -156,6 +156,7 @@ bool saveBook(CallRecord &call, OpenBook &book) {
     if (!packForSave(call, book)) return false;
     const bool saved = writeChanges(call, book);
     book.lastState = FileState(book);
+    book.files.book.keepCopy();
     return saved;
 }
 

@@ -4,12 +4,11 @@
 #include "engine/store/store_data.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace engine {
 
 using namespace platform;
-
-constexpr uint64_t mostInMemory = 32 << 20; // has room for photographs, and is read in a moment
 
 bool ServedFile::setPath(std::string_view path) {
     close();
@@ -68,7 +67,7 @@ bool ServedFile::create(CallRecord &call) {
 }
 
 void ServedFile::close() {
-    kept_.clear();
+    dropCopy();
     if (request_.handle != noFile) askFileServer(closeRequest, request_);
 }
 
@@ -99,20 +98,18 @@ bool ServedFile::transfer(CallRecord &call, unsigned code, uint64_t position, vo
     return true;
 }
 
-void ServedFile::keepInMemory() {
-    CallRecord ignored;
-    const uint64_t size = length();
-    if (size > mostInMemory) return;
-    kept_.resize(size);
-    if (!readFromDisk(ignored, 0, kept_.data(), size)) kept_.clear();
+void ServedFile::keepCopy() {
+    if (copy_ == noFile) copy_ = KeepCopy(request_.handle);
+}
+
+void ServedFile::dropCopy() {
+    if (copy_ != noFile) _lclose(std::exchange(copy_, noFile));
 }
 
 bool ServedFile::read(CallRecord &call, uint64_t position, void *buffer, uint64_t count) {
-    if (!isInMemory()) return readFromDisk(call, position, buffer, count);
-    if (position > kept_.size() || count > kept_.size() - position)
-        return fail(call, status::readWriteFailure);
-    std::copy_n(kept_.begin() + static_cast<ptrdiff_t>(position), count, static_cast<std::byte *>(buffer));
-    return true;
+    if (!hasCopy()) return readFromDisk(call, position, buffer, count);
+    return ReadAt(copy_, position, buffer, count) == static_cast<int64_t>(count) ||
+           fail(call, status::readWriteFailure);
 }
 
 bool ServedFile::readFromDisk(CallRecord &call, uint64_t position, void *buffer, uint64_t count) {
@@ -120,13 +117,9 @@ bool ServedFile::readFromDisk(CallRecord &call, uint64_t position, void *buffer,
 }
 
 bool ServedFile::write(CallRecord &call, uint64_t position, const void *buffer, uint64_t count) {
+    if (!hasCopy()) dropCopy();
     if (!transfer(call, writeRequest, position, const_cast<void *>(buffer), count)) return false;
-    if (position + count > mostInMemory) kept_.clear();
-    if (isInMemory()) {
-        kept_.resize(std::max<uint64_t>(kept_.size(), position + count));
-        std::copy_n(static_cast<const std::byte *>(buffer), count,
-                    kept_.begin() + static_cast<ptrdiff_t>(position));
-    }
+    if (hasCopy() && WriteAt(copy_, position, buffer, count) != static_cast<int64_t>(count)) dropCopy();
     return true;
 }
 
@@ -139,8 +132,9 @@ bool ServedFile::flush(CallRecord &call) {
 }
 
 bool ServedFile::cut(CallRecord &call, uint64_t length) {
+    if (!hasCopy()) dropCopy();
     if (!check(call, SetFileLength(request_.handle, length))) return false;
-    if (isInMemory()) kept_.resize(length);
+    if (hasCopy() && !SetFileLength(copy_, length)) dropCopy();
     return true;
 }
 
@@ -149,7 +143,11 @@ bool ServedFile::replace(CallRecord &call, const ServedFile &old, bool isProgram
     return check(call, ReplaceFile(path(), old.path(), isProgram));
 }
 
-uint64_t ServedFile::length() {
+uint64_t ServedFile::length() const {
+    return hasCopy() ? static_cast<uint64_t>(FileLength(copy_)) : lengthOnDisk();
+}
+
+uint64_t ServedFile::lengthOnDisk() const {
     return static_cast<uint64_t>(std::max<int64_t>(FileLength(request_.handle), 0));
 }
 

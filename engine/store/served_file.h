@@ -4,7 +4,6 @@
 #include "engine/store/file_server.h"
 
 #include <string_view>
-#include <vector>
 
 namespace engine {
 
@@ -33,9 +32,10 @@ public:
     void remove();
     bool readOnly() const { return readOnly_; }
 
-    // From now on a small file is read from memory: when others write into it, nothing is lost.
-    void keepInMemory();
-    bool isInMemory() const { return !kept_.empty(); }
+    // From now on, or a little later, the file is read from a copy: when others write into it, nothing is
+    // lost. Writing gives up a copy that isn't whole yet.
+    void keepCopy();
+    bool hasCopy() const { return copy_ != platform::noFile && platform::IsWhole(copy_); }
 
     bool read(CallRecord &call, uint64_t position, void *buffer, uint64_t count);
     bool readFromDisk(CallRecord &call, uint64_t position, void *buffer, uint64_t count);
@@ -45,18 +45,20 @@ public:
     // Takes the place of another file. That one is the old file or this one, whatever happens. Users can
     // start a program.
     bool replace(CallRecord &call, const ServedFile &old, bool isProgram);
-    uint64_t length();
+    uint64_t length() const;
+    uint64_t lengthOnDisk() const;
 
 private:
     bool mustNotWrite();
     bool open(CallRecord &call, unsigned mode);
     bool refuse(CallRecord &call, uint8_t status);
     bool check(CallRecord &call, bool done);
+    void dropCopy();
     bool transfer(CallRecord &call, unsigned code, uint64_t position, void *buffer, uint64_t count);
 
     FileServerRequest request_;
+    platform::File copy_ = platform::noFile;
     bool readOnly_ = false;
-    std::vector<std::byte> kept_;
 };
 
 } // namespace engine

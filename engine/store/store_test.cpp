@@ -4,6 +4,7 @@
 #include "engine/call_record.h"
 #include "engine/status.h"
 #include "engine/store/examine.h"
+#include "engine/store/store_data.h"
 #include "platform/dialogs.h"
 #include "platform/files.h"
 #include "platform/machine_test_fixture.h"
@@ -604,24 +605,38 @@ TEST_F(KillTest, ABookThatAnotherProgramHasOpenCanBeRead) {
 
 TEST_F(KillTest, ABookIntoWhichOthersHaveWrittenIsSavedUnderAnotherName) {
     ASSERT_NO_FATAL_FAILURE(makeBook());
-    const Bytes original = fileBytes(path);
-    Bytes longer = original, otherHeader = original;
-    longer.push_back(std::byte(0));
-    reinterpret_cast<data::BookHeader *>(otherHeader.data())->rootPosition = 0x500;
-    const Bytes cut(original.begin(), original.begin() + 1000);
-    for (const Bytes &written : {longer, otherHeader, cut, Bytes()}) {
-        ASSERT_NO_FATAL_FAILURE(changeBook());
-        ASSERT_TRUE(saveStoreFile(call, changed.file));
-        OBJTOUCH(Locked<>(call, changed.file, changed.records.begin()->first).get());
-        std::ofstream(platform::hostPath(path), std::ios::binary)
-            .write(reinterpret_cast<const char *>(written.data()), static_cast<long>(written.size()));
-        EXPECT_FALSE(saveStoreFile(call, changed.file));
-        EXPECT_EQ(call.status, status::changedByOthers);
-        EXPECT_TRUE(fileBytes(path) == written);
-        EXPECT_TRUE(OBJFILECOPY(call, changed.file, "C:\\OTHER.QVN", true, currentBookType));
-        OBJFILECLOSE(call, changed.file, true);
-        expectOneOf("C:\\OTHER.QVN", {newBook});
-        writeFile(path, original);
+    for (const bool isLarge : {false, true}) {
+        if (isLarge) {
+            old.file = OBJFILEOPEN(call, currentBookType, path);
+            constexpr uint32_t size = 33 << 20; // more than is copied at once
+            old.large[HugeBlockNew(call, old.file, size)] = Bytes(size);
+            ASSERT_TRUE(OBJFILECLOSE(call, old.file, false));
+        }
+        const Bytes original = fileBytes(path);
+        Bytes longer = original, otherHeader = original;
+        longer.push_back(std::byte(0));
+        reinterpret_cast<data::BookHeader *>(otherHeader.data())->rootPosition = 0x500;
+        const Bytes cut(original.begin(), original.begin() + 1000);
+        for (const Bytes &written : {longer, otherHeader, cut, Bytes()}) {
+            ASSERT_NO_FATAL_FAILURE(changeBook());
+            ASSERT_TRUE(saveStoreFile(call, changed.file)); // while the copy is made, or after it
+            const ServedFile &file = storeData().books.find(changed.file.number())->files.book;
+            for (int i = 0; i < 10000 && !file.hasCopy(); ++i)
+                std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            setHeaderLong(call, changed.file, 4, 1);
+            ASSERT_TRUE(saveStoreFile(call, changed.file)); // into both
+            OBJTOUCH(Locked<>(call, changed.file, changed.records.begin()->first).get());
+            std::ofstream(platform::hostPath(path), std::ios::binary)
+                .write(reinterpret_cast<const char *>(written.data()), static_cast<long>(written.size()));
+            EXPECT_FALSE(saveStoreFile(call, changed.file));
+            EXPECT_EQ(call.status, status::changedByOthers);
+            EXPECT_TRUE(fileBytes(path) == written);
+            ASSERT_NO_FATAL_FAILURE(changed.expectAll());
+            EXPECT_TRUE(OBJFILECOPY(call, changed.file, "C:\\OTHER.QVN", true, currentBookType));
+            OBJFILECLOSE(call, changed.file, true);
+            expectOneOf("C:\\OTHER.QVN", {newBook});
+            writeFile(path, original);
+        }
     }
 }
 

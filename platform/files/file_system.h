@@ -62,6 +62,9 @@ std::string homeFolder(); // of the user, on the host
 int fileError(int code);
 int fileErrorOfHost(); // the same for errno
 
+// Another descriptor of the host for an open file. A duplicate would keep the locks of a file that is closed.
+int openAgain(int descriptor, int flags);
+
 // Whether a file may be changed at all: not on a read-only drive, nor a protected one, nor after a test has
 // ended the process.
 // Answers 0 or an error code.

@@ -2,6 +2,7 @@
 
 #include "platform/files/file_system.h"
 #include "platform/files/leftovers.h"
+#include "platform/files/unnamed_copy.h"
 #include "platform/handle_table.h"
 #include "platform/ini.h"
 #include "platform/machine.h"
@@ -16,6 +17,7 @@
 #include <fcntl.h>
 #include <sys/mman.h>
 #include <sys/stat.h>
+#include <sys/statvfs.h>
 #include <unistd.h>
 
 namespace platform {
@@ -43,7 +45,10 @@ struct OpenedFile {
     OpenedFile(int open, std::string name, Claim claimed)
         : descriptor(open), path(std::move(name)), claim(claimed) {}
     OpenedFile(const OpenedFile &) = delete;
-    ~OpenedFile() { close(descriptor); }
+    ~OpenedFile() {
+        filling.reset();
+        close(descriptor);
+    }
 
     const int descriptor;
     const std::string path;
@@ -53,6 +58,8 @@ struct OpenedFile {
     uint64_t runs = 0;    // so many bytes from the start on, if the host's user started it
     bool isNew = false;   // its name may not be on the disk yet
     bool changed = false; // since it was opened or dated
+
+    std::unique_ptr<Filling> filling; // of a copy
 };
 
 struct OpenFiles {
@@ -227,6 +234,10 @@ int fileErrorOfHost() {
     }
 }
 
+int openAgain(int descriptor, int flags) {
+    return ::open(("/proc/self/fd/" + std::to_string(descriptor)).c_str(), flags | O_CLOEXEC);
+}
+
 int lastFileError() {
     return own<TaskErrors>().last;
 }
@@ -304,22 +315,36 @@ File _lcreat(std::string_view name, unsigned attributes) {
 File OpenCopy(std::string_view name) {
     const Place place = locate(name);
     if (place.error || !place.exists) return fileError(place.error ? place.error : fileNotFound), noFile;
-    std::string copy = shared<FileSystem>().temporary() + "/copy-XXXXXX";
-    const int descriptor = mkostemp(copy.data(), O_CLOEXEC);
-    if (descriptor < 0) return fileErrorOfHost(), noFile;
-    auto opened = std::make_unique<OpenedFile>(descriptor, place.path, claimOf(OF_READ));
-    std::error_code error;
+    auto copy = std::make_unique<OpenedFile>(openUnnamed(shared<FileSystem>().temporary()), place.path,
+                                             claimOf(OF_READ));
+    if (copy->descriptor < 0) return fileErrorOfHost(), noFile;
+    const int original = ::open(place.host.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK | O_NOCTTY);
+    if (original < 0) return fileErrorOfHost(), noFile;
     bool isWhole = false;
-    for (int tries = 0; tries < 5 && !isWhole && !error; ++tries) {
-        const auto before = std::filesystem::last_write_time(place.host, error);
-        std::filesystem::copy_file(place.host, copy, std::filesystem::copy_options::overwrite_existing,
-                                   error);
-        isWhole = !error && std::filesystem::last_write_time(place.host, error) == before;
-    }
-    unlink(copy.c_str()); // it lasts as long as it is open
-    if (isWhole) return add(std::move(opened));
-    errno = error ? error.value() : EBUSY;
-    return fileErrorOfHost(), noFile;
+    for (int tries = 0; tries < 5 && !isWhole; ++tries) isWhole = copyContents(original, copy->descriptor);
+    if (!isWhole) fileErrorOfHost();
+    close(original);
+    return isWhole ? add(std::move(copy)) : noFile;
+}
+
+File KeepCopy(File file) {
+    const OpenedFile *original = find(file);
+    struct stat facts;
+    if (!original || fstat(original->descriptor, &facts) || facts.st_nlink == 0) return noFile;
+    const std::string host = hostPath(original->path);
+    auto copy = std::make_unique<OpenedFile>(openUnnamed(host.substr(0, host.rfind('/') + 1)), "",
+                                             claimOf(OF_READWRITE));
+    struct statvfs disk;
+    if (fstatvfs(copy->descriptor, &disk)) return fileErrorOfHost(), noFile;
+    const uint64_t room = disk.f_bavail * disk.f_frsize;
+    if (room / 2 < static_cast<uint64_t>(facts.st_size)) return fileError(diskFull), noFile;
+    copy->filling = std::make_unique<Filling>(openAgain(original->descriptor, O_RDONLY), copy->descriptor);
+    return add(std::move(copy));
+}
+
+bool IsWhole(File copy) {
+    const OpenedFile *opened = find(copy);
+    return opened && opened->filling && opened->filling->isDone();
 }
 
 File openBytes(std::span<const std::byte> bytes) {

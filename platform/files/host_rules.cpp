@@ -85,7 +85,7 @@ HostRules::HostRules(const std::string &settingsFolder) {
     }
     for (const std::string &letter : text.keys("drives")) {
         const std::string &value = *text.value("drives", letter);
-        const size_t start = std::min(value.find_first_of("~/"), value.size());
+        const size_t start = std::min(value.find_first_of("~/"), value.rfind(' ') + 1);
         const std::string folder = pathIn(value.substr(start));
         if (letter.size() != 1 || !isAbsolute(folder)) continue;
         const std::string_view kind = std::string_view(value).substr(0, start);

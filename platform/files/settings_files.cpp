@@ -40,7 +40,7 @@ bool writeHostFile(const std::string &host, const std::string &bytes) {
     const int file = open(fresh.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0666);
     if (file < 0) return false;
     bool done = ::write(file, bytes.data(), bytes.size()) == static_cast<ssize_t>(bytes.size());
-    if (replaces) fchmod(file, old.st_mode & 07777);
+    if (replaces) fchmod(file, old.st_mode & 0666); // it is no program now, if it was one
     done = fdatasync(file) == 0 && done;
     close(file);
     done = done && rename(fresh.c_str(), host.c_str()) == 0;

@@ -11,7 +11,7 @@ namespace platform {
 
 std::optional<uint64_t> WriteGuard::allow(const WriteStep &step, int descriptor) {
     if (ended_) return fileError(writeFault), std::nullopt;
-    if (!hook) return step.length;
+    if (!hook || step.path.empty()) return step.length; // copies without a name are nobody's files
     const WriteOutcome outcome = hook(step);
     if (outcome.end) {
         ended_ = true;
@@ -27,11 +27,7 @@ void WriteGuard::remember(const WriteStep &step, int descriptor) {
     struct stat facts;
     if (fstat(descriptor, &facts)) return;
     auto [it, isNew] = unflushed_.try_emplace({facts.st_dev, facts.st_ino});
-    if (isNew) {
-        // Opened anew, not duplicated: a duplicate would keep the locks of a file that is closed.
-        const std::string name = "/proc/self/fd/" + std::to_string(descriptor);
-        it->second.descriptor = open(name.c_str(), O_RDWR | O_CLOEXEC);
-    }
+    if (isNew) it->second.descriptor = openAgain(descriptor, O_RDWR);
     const auto length = static_cast<uint64_t>(facts.st_size);
     const uint64_t end = step.kind == WriteStep::write ? step.position + step.length : length;
     const uint64_t from = std::min(step.kind == WriteStep::write ? step.position : step.length, length);

@@ -19,7 +19,7 @@ END
     echo "umask 022" >home/.profile
     printf '#!/bin/sh\n' | tee home/tools/edit.sh >home/tools/script
     cp /bin/true home/tools/program
-    echo "echo a script of the user" >home/tools/plain
+    echo "echo a script of the user" | tee home/tools/keys >home/tools/plain
     chmod +x home/tools/*
     ln -s .profile home/link.txt
     ln -s .config/quorvane home/folder
@@ -30,7 +30,7 @@ contents() { (cd home; find . -type f -printf '%m ' -exec sha256sum {} \; ; find
 play() {
     makeHome
     contents >before.txt
-    (cd "$1"; "$top/run" --scenario "$top/stranger.scenario" "$top/stranger.qvn")
+    (cd "$1"; "$top/run" --scenario "$top/stranger.scenario" "$top/stranger.qvn") >boxes.txt
     contents >after.txt
     changed=$(sort before.txt after.txt | uniq -u | sed 's/.* //' | sort -u | tr '\n' ' ')
     [ "$changed" = "$2" ] || fail "Started in $1 the book has changed: $changed"
@@ -38,12 +38,13 @@ play() {
     [ "$programs" = "./books/book.exe ./tools/edit.sh ./tools/program ./tools/script " ] ||
         fail "These are programs now: $programs"
     ! grep -qi stranger home/.config/quorvane/qv40.ini || fail "The book has written the settings."
+    [ "$(grep -c "open these books" boxes.txt)" = 1 ] || fail "After No the book has asked again."
     [ "$(cat home/books/found.txt)" = none ] || fail "The book has read the key of all passwords."
 }
 ln -sf "$1" run
 { echo "settings $top/home/.config/quorvane"; cat "$here/stranger.scenario"; } >stranger.scenario
 own="./.config/quorvane/game.ini ./.config/quorvane/qv40.ini" # the latter by startupWidth
-books="./books/book.exe ./books/changed.exe ./books/found.txt ./books/free.txt ./tools/plain ./tools/plain.qvn ./tools/program.qvn ./tools/script.qvn "
+books="./books/book.exe ./books/changed.exe ./books/found.txt ./books/free.txt ./tools/keys ./tools/plain ./tools/plain.qvn ./tools/program.qvn ./tools/script.qvn "
 play . "$own $books"
 play home/.config "$own $books"
 play home/.config/started "$own ./.config/started/free.txt $books"

@@ -146,7 +146,7 @@ Value Machine::run(const DecodedHandler &handler, std::span<const Value> argumen
 // The outermost handler of an event has ended.
 void Machine::endEvent() {
     runtime_.errors.leavesAll = runtime_.errors.breaksToSystem = false;
-    runtime_.hasSelectedObjects = false;
+    runtime_.hasSelectedObjects = runtime_.switches.suspendsMessages = false;
     runtime_.offeredPassword.clear();
     if (runtime_.call.error.kind == engine::ScriptError::Kind::silent) ResetScriptError(runtime_);
     showChanges();

@@ -219,7 +219,9 @@ Value Machine::send(Message message, std::span<const Value> arguments) {
     if (platform::isTaskEnding()) return engine::nullValue; // a script might ask something
     if (!message.target) message.target = message.receiver;
     if (!complete(message)) return engine::nullValue;
-    const FoundHandler found = search(message, arguments.size());
+    // What a script does causes messages, such as enterPage, and it may want none.
+    const bool isSuspended = message.number && runtime_.switches.suspendsMessages && isInScript();
+    const FoundHandler found = isSuspended ? FoundHandler() : search(message, arguments.size());
     if (runtime_.call.error) return engine::nullValue;
     if (found.hasListeners) return tellListeners(found, message, arguments);
     return found.script ? run(found, message, arguments) : answerWithoutHandler(message, arguments);

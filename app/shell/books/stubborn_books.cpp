@@ -1,5 +1,6 @@
 #include "app/shell/books/stubborn_books.h"
 
+#include "app/runtime/machine/machine.h"
 #include "app/shell/dialogs/boxes.h"
 #include "app/shell/program.h"
 #include "platform/clock.h"
@@ -9,6 +10,7 @@ namespace app {
 namespace {
 
 constexpr int fewQuestions = 2;
+constexpr uint32_t soon = 5000;
 
 bool wantsToLeaveByForce(Program &program) {
     constexpr uint16_t leaveAllTheSame = 7102;
@@ -19,7 +21,6 @@ bool wantsToLeaveByForce(Program &program) {
 } // namespace
 
 bool leaveIfScriptsAgree(Program &program, const std::function<bool()> &tell) {
-    constexpr uint32_t soon = 5000;
     Leaving &leaving = program.leaving;
     if (leaving.isByForce) return true;
     const bool isAgain = leaving.refusedAt && platform::GetTickCount() - *leaving.refusedAt <= soon;
@@ -32,13 +33,24 @@ bool leaveIfScriptsAgree(Program &program, const std::function<bool()> &tell) {
 }
 
 bool mayScriptAsk(Program &program) {
+    if (!program.runtime.machine->isInScript()) return true;
     Leaving &leaving = program.leaving;
-    if (!leaving.acceptsQuestions || --*leaving.acceptsQuestions >= 0) return true;
-    leaving.acceptsQuestions = fewQuestions - 1; // with this one
+    const bool isLeaving = leaving.acceptsQuestions.has_value();
+    if (isLeaving ? --*leaving.acceptsQuestions >= 0 : leaving.closedQuestions <= fewQuestions) return true;
+    leaving.closedQuestions = 0;
+    if (isLeaving) leaving.acceptsQuestions = fewQuestions - 1; // with this one
     if (!wantsToLeaveByForce(program)) return true;
+    if (!isLeaving) leaving.isWanted = true;
     program.runtime.errors.leavesAll = true;
     engine::setSilentError(program.runtime.call);
     return false;
+}
+
+void questionHasGone(Program &program, bool isAnswered) {
+    Leaving &leaving = program.leaving;
+    const uint32_t now = platform::GetTickCount();
+    const bool isNext = now - std::exchange(leaving.closedAt, now) <= soon;
+    leaving.closedQuestions = isAnswered ? 0 : isNext ? leaving.closedQuestions + 1 : 1;
 }
 
 } // namespace app

@@ -15,6 +15,8 @@ class Program;
 struct Leaving {
     std::optional<uint32_t> refusedAt;   // by scripts, the last time
     std::optional<int> acceptsQuestions; // of scripts, while they hear of it
+    int closedQuestions = 0;             // of scripts, one soon after the other and without an answer
+    uint32_t closedAt = 0;               // the last of them
     bool isWanted = false;               // by the user, as soon as no script runs
     bool isByForce = false;              // without asking scripts
 };
@@ -23,5 +25,7 @@ struct Leaving {
 bool leaveIfScriptsAgree(Program &program, const std::function<bool()> &tell);
 // A script wants to ask the user something. False, with the script ended: the user rather leaves.
 bool mayScriptAsk(Program &program);
+// Whoever closes one question after the other can't reach the windows behind them.
+void questionHasGone(Program &program, bool isAnswered);
 
 } // namespace app

@@ -1,5 +1,6 @@
 #include "app/shell/dialogs/dialogs.h"
 
+#include "app/shell/books/stubborn_books.h"
 #include "app/shell/dialogs/boxes.h"
 #include "app/shell/messages.h"
 #include "platform/common_dialogs.h"
@@ -53,8 +54,10 @@ Window ownerOfDialogs(Program &program) {
 // Runs a dialog, again when there was no memory for it and the user has made some. Help is about that dialog
 // meanwhile.
 template<class Run>
-auto runModal(Program &program, uint16_t context, uint16_t help, const Run &run) {
+auto runModal(Program &program, uint16_t context, uint16_t help, const Run &run)
+    -> decltype(run(Window()).second) {
     constexpr uint16_t lowMemory = 4014;
+    if (!mayScriptAsk(program)) return {};
     const utilities::HelpPlace place(context, help);
     const Window owner = ownerOfDialogs(program), focus = platform::GetFocus();
     const bool isInside = std::exchange(program.hasDialogOpen, true);
@@ -69,6 +72,7 @@ auto runModal(Program &program, uint16_t context, uint16_t help, const Run &run)
         }
     }();
     program.hasDialogOpen = isInside;
+    questionHasGone(program, answer || !program.runtime.machine->isInScript());
     returnKeyboard(focus);
     return answer;
 }

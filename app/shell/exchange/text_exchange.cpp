@@ -10,8 +10,10 @@
 #include "app/shell/dialogs/boxes.h"
 #include "app/shell/dialogs/dialogs.h"
 #include "app/shell/input/cursors.h"
+#include "data/commands.h"
 #include "engine/books/books.h"
 #include "engine/books/navigation.h"
+#include "engine/editing/undo.h"
 #include "engine/objects/new_objects.h"
 #include "engine/status.h"
 #include "engine/text/fonts.h"
@@ -228,6 +230,9 @@ bool exchange(Program &program, Direction direction, const std::string &name, bo
     if (ScriptFile *const file = runtime.files.find(name))
         isDone = direction == Direction::in ? importRecords(program, readRecords(readAll(*file), form), form)
                                             : exportRecords(program, *file, form);
+    // Undo would take a field away, and with it the column that it has got.
+    engine::CallRecord own;
+    CDBSENDUNDO(own, program.viewers.current().instance, data::command::closeRecord);
     const FileState closed = runtime.files.close(name);
     return isDone && reportFile(runtime, closed, name);
 }

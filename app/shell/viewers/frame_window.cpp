@@ -46,9 +46,8 @@ bool mayTell(const Program &own, const Viewer &viewer) {
 // The page learns what has happened to a window that can be seen, and then the viewer itself. Before the
 // window is first shown it is put off.
 void notice(Program &own, Viewer &viewer, WindowNotice what, bool WindowNews::*isPutOff) {
-    if (own.phase != Program::Phase::running) return;
     viewer.told.*isPutOff = !viewer.told.hasBeenShown; // a new window has no page yet when it gets its size
-    if (!viewer.told.hasBeenShown || !viewer.page) return;
+    if (!viewer.told.hasBeenShown || !mayTell(own, viewer)) return;
     if (viewer.told.isShown) tell(own, viewer, what.toPage, viewer.page);
     if (viewer.isOpen()) tell(own, viewer, what.toViewer, viewer.object);
 }
@@ -90,8 +89,8 @@ bool obeySystemMenu(Program &own, Viewer &viewer, WParam command) {
                 sendCommand(own, viewer, message::Exit);
                 return own.leaving.isWanted || own.phase == Program::Phase::closing;
             });
-        else
-            own.loop.hasClosedWindow = closeViewer(own, viewer);
+        else if ((own.loop.hasClosedWindow = closeViewer(own, viewer)) && own.modal)
+            questionHasGone(own, false);
         return true;
     case platform::SC_MINIMIZE:
         if (!isIcon && mayTell(own, viewer)) tellShown(own, viewer, false);

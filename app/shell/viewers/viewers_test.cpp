@@ -86,6 +86,14 @@ TEST_F(ViewersTest, AHandlerThatTurnsThePageWhileTheBookOpensIsToldOfAllThatIsTr
               "");
 }
 
+TEST_F(ViewersTest, AScriptTurnsPagesWithoutMessagesUntilItEnds) {
+    addToBook("");
+    EXPECT_EQ(play("script get told(); sysSuspendMessages = true; send Next; request \"?\"; send Previous\n"
+                   "expect \"\" told()\n"
+                   "script send Next\nexpect \"LeavePage EnterPage \" told()\n"),
+              "");
+}
+
 TEST_F(ViewersTest, OnlyBreakToSystemHoldsTheUserOnAPage) {
     giveScript(page(engine::pageKind::first), "to handle LeavePage\n send Nonsense\nend");
     giveScript(page(engine::pageKind::last), "to handle LeavePage\n break to system\nend");

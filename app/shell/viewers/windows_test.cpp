@@ -29,7 +29,8 @@ TEST_F(ProgramTest, ScriptsLearnWhatHappensToTheWindow) {
     };
     size_t next = 0;
     act = [&](Program &program) { steps[next++](program.viewers.main().frame); };
-    EXPECT_EQ(play("expect \"WindowShown true Shown  ActivateInstance  \" told()\n"
+    EXPECT_EQ(play("expect \"WindowSized  Sized  WindowMoved  Moved  WindowShown true Shown  "
+                   "ActivateInstance  \" told()\n"
                    "script act\nexpect \"WindowSized  Sized  \" told()\n"
                    "script act\nexpect \"WindowMoved  Moved  \" told()\n"
                    "script act\nexpect \"\" told()\n"
