@@ -203,7 +203,8 @@ int64_t character(AnyRequest &request) {
     if (isAuthor()) return request.passOn();
     if (isDisabled(*combo)) return 0;
     const uint16_t typed = request.a.lo();
-    if (typed == enter || typed == escape) return leaveComboList(request.record, typed == enter), 0;
+    if (typed == enter) return leaveComboList(request.record, ListEnd::chosen), 0;
+    if (typed == escape) return leaveComboList(request.record, ListEnd::givenUp), 0;
     if (isEditable(*combo)) {
         combo->selectedItem = -1;
         return request.passOn();
@@ -226,7 +227,7 @@ int64_t keyDown(AnyRequest &request) {
     const uint16_t key = request.a.lo();
     if (isAuthor()) return request.passOn();
     if (isDisabled(*combo) || keyInComboList(request.record, key)) return 0;
-    if (key == platform::VK_TAB) return leaveComboList(request.record, true), 0;
+    if (key == platform::VK_TAB) return leaveComboList(request.record, ListEnd::left), 0;
     if (key == platform::VK_DOWN) return openComboList(*combo, false), 0;
     if (key == platform::VK_UP || !isEditable(*combo)) return 0;
     if (key == platform::VK_DELETE) combo->selectedItem = -1;
@@ -238,7 +239,7 @@ int64_t focus(AnyRequest &request) {
     enum : uint16_t { lost, gained };
     const ComboRequest combo(request);
     const uint16_t how = request.a.lo();
-    if (how <= gained) leaveComboList(request.record, true);
+    if (how <= gained) leaveComboList(request.record, ListEnd::left);
     const int64_t answer = request.passOn();
     if (isEditable(*combo) || how > gained) return answer;
     Text text(request.call, *combo);

@@ -64,6 +64,22 @@ void remove(const OpenList &list) {
     PostMessage(list.owner, destroyLater, 0, 0);
 }
 
+std::string markedWords(const OpenList &list) {
+    const int item = markedItem(list);
+    const auto length = std::max<int64_t>(SendMessage(list.list, platform::LB_GETTEXTLEN, item), 0);
+    std::string words(static_cast<size_t>(length) + 1, '\0');
+    if (item >= 0) SendMessage(list.list, platform::LB_GETTEXT, item, words.data());
+    words.pop_back();
+    return words;
+}
+
+bool showsMarkedItem(const OpenList &list) {
+    CallRecord own;
+    const Target target(own, list.combo);
+    return target && Text(own, *reinterpret_cast<data::ComboBox *>(target.record())).characters() ==
+                         markedWords(list);
+}
+
 void setLine(const OpenList &list, std::string_view words) {
     CallRecord own;
     CDBSETVALUEEX(own, list.client, list.combo, property::text, &words);
@@ -78,7 +94,7 @@ void takeItems(const OpenList &list) {
     CDBSYNCSCREENS(own, list.client);
 }
 
-void leave(bool takesItem) {
+void leave(ListEnd end) {
     if (!lists().open) return;
     const OpenList list = *lists().open;
     if (list.isText) {
@@ -87,7 +103,8 @@ void leave(bool takesItem) {
         return remove(list);
     }
     const int item = markedItem(list);
-    if (!takesItem) setLine(list, list.before);
+    const bool takesItem = end == ListEnd::chosen || (end == ListEnd::left && showsMarkedItem(list));
+    if (end == ListEnd::givenUp) setLine(list, list.before);
     if (!isComboListOpen(nullptr)) return;
     lists().open.reset();
     remove(list);
@@ -120,26 +137,17 @@ LResult COMBOWNDPROC(Window window, unsigned message, WParam wParam, LParam lPar
     const bool isOpen = all.open && all.open->owner == window;
     if (message == platform::WM_COMMAND && isOpen) {
         if (all.open->isText) {
-            if (lParam.hi() == platform::EN_KILLFOCUS) leave(true);
+            if (lParam.hi() == platform::EN_KILLFOCUS) leave(ListEnd::left);
             return 0;
         }
         switch (lParam.hi()) {
-        case platform::LBN_SELCHANGE: { // the line shows what is marked
-            const Window list = all.open->list;
-            const LResult item = SendMessage(list, platform::LB_GETCURSEL);
-            std::string words(
-                static_cast<size_t>(std::max<int64_t>(SendMessage(list, platform::LB_GETTEXTLEN, item), 0)) +
-                    1,
-                '\0');
-            if (item >= 0) SendMessage(list, platform::LB_GETTEXT, item, words.data());
-            words.pop_back();
-            if (item >= 0) setLine(OpenList(*all.open), words);
+        case platform::LBN_SELCHANGE: // the line shows what is marked
+            if (markedItem(*all.open) >= 0) setLine(OpenList(*all.open), markedWords(*all.open));
             break;
-        }
-        case platform::listChosen: leave(true); break;
+        case platform::listChosen: leave(ListEnd::chosen); break;
         case platform::listLeft:
             if (isMouseOver(*all.open)) all.closed = all.open->name;
-            leave(true);
+            leave(ListEnd::left);
             break;
         default: break;
         }
@@ -163,7 +171,7 @@ LResult COMBOWNDPROC(Window window, unsigned message, WParam wParam, LParam lPar
 }
 
 LResult itemsProcedure(Window window, unsigned message, WParam wParam, LParam lParam) {
-    if (message == platform::WM_KEYDOWN && wParam == platform::VK_ESCAPE) return leave(true), 0;
+    if (message == platform::WM_KEYDOWN && wParam == platform::VK_ESCAPE) return leave(ListEnd::left), 0;
     return CallWindowProc(GetClassLong(window, platform::GCL_WNDPROC).procedure(), window, message, wParam,
                           lParam);
 }
@@ -236,7 +244,7 @@ void openComboList(const data::ComboBox &record, bool isHeld) {
     const Client client = context().instance->number;
     const Reference reference(ReferenceFromObject(own, &record));
     // Scripts that hear of either may do anything.
-    leave(true);
+    leave(ListEnd::left);
     if (const Target target(own, reference); target)
         sendScriptMessage(client, data::message::enterDropDown, target.record());
     const Target target(own, reference);
@@ -280,8 +288,8 @@ bool isComboListOpen(const void *combo) {
     return lists().open && isOf(*lists().open, combo);
 }
 
-void leaveComboList(const void *combo, bool takesItem) {
-    if (isComboListOpen(combo)) leave(takesItem);
+void leaveComboList(const void *combo, ListEnd end) {
+    if (isComboListOpen(combo)) leave(end);
 }
 
 void closeComboList(const void *combo) {

@@ -14,8 +14,10 @@ void openComboList(const data::ComboBox &combo, bool isHeld);
 // Null: whichever is open.
 bool isComboListOpen(const void *combo);
 
-// The user is done with it: the combo box gets the item that is marked, or has again what it had before.
-void leaveComboList(const void *combo, bool takesItem);
+// The user is done with it. The combo box gets the marked item when that was chosen, or when the line shows it already;
+// what was typed there stays otherwise. When the user has given up, it has again what it had before.
+enum class ListEnd { chosen, left, givenUp };
+void leaveComboList(const void *combo, ListEnd end);
 // It goes because the combo box does, or has other items. Nobody is told.
 void closeComboList(const void *combo);
 // Whether the list has just been closed by this press on its combo box, which must not open it again.

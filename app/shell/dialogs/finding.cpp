@@ -126,11 +126,13 @@ bool findNext(Program &program, Finding &finding, bool asks) {
     return isFound;
 }
 
+// The words of a record field belong to the page.
 Reference fieldOf(const Finding &finding) {
     engine::CallRecord own;
-    const Reference layer =
-        finding.last.isOnBackground ? Reference(CDBCREATEBKGNDREF(own, finding.page)) : finding.page;
-    return Reference(CDBCREATEGRAPHICREF(own, layer, finding.last.field.classId, finding.last.field.id));
+    const engine::ObjectId field = finding.last.field;
+    const bool isBelow = finding.last.isOnBackground && field.classId != engine::objectClass::RecordField;
+    const Reference layer = isBelow ? Reference(CDBCREATEBKGNDREF(own, finding.page)) : finding.page;
+    return Reference(CDBCREATEGRAPHICREF(own, layer, field.classId, field.id));
 }
 
 // Shows the page and selects what was found, unless a handler goes elsewhere.

@@ -167,8 +167,7 @@ bool typeIntoFocus(Program &program, Viewer &viewer, const KeyPress &key) {
     constexpr int shift = 4, control = 8; // key flags of messages
     const uint16_t classId = viewer.focus ? Value(viewer.focus).referenceClass() : 0;
     if (!key.isCharacter && key.code == platform::VK_TAB && !key.control) {
-        engine::CallRecord
-            own; // a combo box takes what is marked in its list, even if the focus comes back to it
+        engine::CallRecord own; // a combo box closes its list, even if the focus comes back to it
         if (classId == objectClass::ComboBox)
             CDBSENDFOCUS(own, viewer.instance, focusCommand::keyDown, platform::VK_TAB);
         return moveFocus(program, viewer, key.shift ? focusKind::previous : focusKind::next);
