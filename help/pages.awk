@@ -107,7 +107,7 @@ function addExample(example,   count, all, i, depth, isPlayed, name) {
         for (i = 1; i <= count; ++i) {
             if (all[i] ~ /^(end|else|until|when)/) --depth
             addLine("\\tab " asScript(substr("            ", 1, 2 * (depth < 0 ? 0 : depth)) all[i]))
-            if (all[i] ~ /^(if|else|while|do$|step|conditions|when|in |to |notify|linkDll|linkDLL|start )/) ++depth
+            if (all[i] ~ /^(if|else|while|do$|step|conditions|when|in |to |notify|linkDll|linkDLL|translateWindowMessage|start )/) ++depth
         }
         if (isPlayed) printf "%s", steps(example) > (out "/examples.scenario")
     }

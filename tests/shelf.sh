@@ -5,8 +5,11 @@ export HOME=$PWD/home
 rm -rf home samples
 mkdir home
 cp -r "$2" samples
+shelf() { # the folder of the reader's copies
+    dirname "$("$(dirname "$0")/../tools/shelf" samples)"
+}
 open() { # a scenario for the book of the addresses
-    "$1" --scenario "$2" "$(dirname "$("$(dirname "$0")/../tools/shelf" samples)")/people.qvn"
+    "$1" --scenario "$2" "$(shelf)/people.qvn"
 }
 cat > write.scenario <<'END'
 size 800 600
@@ -18,6 +21,9 @@ size 800 600
 script search for "Ada Byron"
 expect "Ada Byron" text of recordField "name"
 END
+# A full disk leaves no book that was copied in part.
+(ulimit -f 64 && shelf) >errors.txt 2>&1 || true
+cmp samples/album.qvn "$(shelf)/album.qvn"
 open "$1" write.scenario
 cp samples/quiz.qvn samples/people.qvn # a new version of the book
 open "$1" read.scenario

@@ -55,7 +55,7 @@ bool MessageLoop::turn() {
         program_.phase = Program::Phase::closing;
     } else if (message.number == platform::WM_TIMER && !message.window && message.wParam == idleTimer_) {
         tellIdle();
-    } else if (!takesKey(program_, message)) {
+    } else if (noticeWork(message); !takesKey(program_, message)) {
         followMouse(message);
         if (!takesAccelerator(program_, message)) {
             TranslateMessage(message);
@@ -65,6 +65,13 @@ bool MessageLoop::turn() {
         if (!program_.runtime.machine->isInScript()) ResetScriptError(program_.runtime);
     }
     return program_.phase != Program::Phase::closing;
+}
+
+// Who can work on a page isn't kept by questions.
+void MessageLoop::noticeWork(const platform::Message &message) {
+    const bool isPress =
+        message.number == platform::WM_LBUTTONDOWN || message.number == platform::WM_KEYDOWN;
+    if (isPress && clientOrNone(program_, message.window)) program_.leaving.closedQuestions = 0;
 }
 
 void MessageLoop::followMouse(const platform::Message &message) {

@@ -26,6 +26,7 @@ public:
     bool hasClosedWindow = false; // the user, since scripts have last ended
 
 private:
+    void noticeWork(const platform::Message &message);
     void followMouse(const platform::Message &message);
     void noticeLeaving();
     void workWhileIdle();

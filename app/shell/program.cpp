@@ -249,8 +249,10 @@ bool Program::mayGoOn(uint16_t question) {
 }
 
 void Program::scriptsHaveEnded(Runtime &) {
-    // One that waits for the user goes on printing afterwards.
-    if (!runtime.machine->running()) endLeftSpooler(*this);
+    if (!runtime.machine->running()) { // else one waits for the user, and goes on printing afterwards
+        endLeftSpooler(*this);
+        leaving.closedQuestions = 0;
+    }
     lockAllScreens(*this, false);
     if (hasShownMain) unseenSince.reset();
     refusesBooksAtStart_ = false;

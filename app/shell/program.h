@@ -56,7 +56,7 @@ public:
     Leaving leaving;
     unsigned booksTaken = 0;             // by the main window: so others know when it has another one
     bool hasShownMain = false;           // or a script has said whether to
-    std::optional<uint64_t> unseenSince; // when scripts went to work while no window was there yet or any more
+    std::optional<uint64_t> unseenSince; // when scripts went to work while there was no window
     bool isActive = false;               // the user works in it
     bool hasBoxOpen = false, hasDialogOpen = false;
     ModalWait *modal = nullptr; // the innermost viewer for which a script waits

@@ -114,6 +114,17 @@ TEST_F(ProgramTest, AChangedBookAsksBeforeItCloses) {
               "");
 }
 
+// The user is asked whether to leave a script that asks on (stubborn_book.scenario), not one that has ended.
+TEST_F(ProgramTest, MessagesMayBeClosedOneAfterTheOther) {
+    giveScript(bookReference(), "to handle greet\n request \"Hello\"\nend");
+    std::string steps;
+    for (int i = 0; i < 5; ++i) steps += "script send greet\nkey Escape\n";
+    testing::internal::CaptureStdout();
+    const std::string errors = play(steps + "boxes\n");
+    EXPECT_EQ(testing::internal::GetCapturedStdout(), "");
+    EXPECT_EQ(errors, "");
+}
+
 TEST_F(ProgramTest, AFileIsOnlyReplacedWhenTheUserWantsThat) {
     ASSERT_TRUE(CDBFILESAVEAS(call, client, "C:\\other.qvn"));
     testing::internal::CaptureStdout();

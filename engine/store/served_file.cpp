@@ -117,7 +117,7 @@ bool ServedFile::readFromDisk(CallRecord &call, uint64_t position, void *buffer,
 }
 
 bool ServedFile::write(CallRecord &call, uint64_t position, const void *buffer, uint64_t count) {
-    if (!hasCopy()) dropCopy();
+    if (!hasCopy()) dropCopy(); // one that is still being made would be neither the old file nor the new one
     if (!transfer(call, writeRequest, position, const_cast<void *>(buffer), count)) return false;
     if (hasCopy() && WriteAt(copy_, position, buffer, count) != static_cast<int64_t>(count)) dropCopy();
     return true;

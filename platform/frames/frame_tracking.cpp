@@ -22,47 +22,6 @@ struct Edge {
 };
 constexpr Edge edges[] = {{0, 0}, {-1, 0}, {1, 0}, {0, -1}, {-1, -1}, {1, -1}, {0, 1}, {-1, 1}, {1, 1}};
 
-// The outline that the user moves. It is drawn by inverting, over everything, and taken off while others
-// draw.
-class MovingFrame {
-public:
-    MovingFrame(const Rect &rect, const Rect &room) : rect_(rect), room_(room) {}
-    ~MovingFrame() { hide(); }
-    MovingFrame(const MovingFrame &) = delete;
-    MovingFrame &operator=(const MovingFrame &) = delete;
-
-    const Rect &rect() const { return rect_; }
-    void moveTo(const Rect &rect) {
-        if (rect == rect_ && shown_) return;
-        hide();
-        rect_ = rect;
-        show();
-    }
-    void show() {
-        if (!shown_) invert();
-        shown_ = true;
-    }
-    bool hide() { // whether it was shown
-        if (shown_) invert();
-        return std::exchange(shown_, false);
-    }
-
-private:
-    void invert() const {
-        const DeviceContext screen = GetDC({});
-        IntersectClipRect(screen, room_.left, room_.top, room_.right, room_.bottom);
-        const Rect &r = rect_;
-        InvertRect(screen, {r.left, r.top, r.right, r.top + 1});
-        InvertRect(screen, {r.left, r.bottom - 1, r.right, r.bottom});
-        InvertRect(screen, {r.left, r.top + 1, r.left + 1, r.bottom - 1});
-        InvertRect(screen, {r.right - 1, r.top + 1, r.right, r.bottom - 1});
-        ReleaseDC({}, screen);
-    }
-
-    Rect rect_, room_;
-    bool shown_ = false;
-};
-
 Rect resized(const Rect &start, Edge edge, Point way, const SizeLimits &limits) {
     Rect rect = start;
     const auto limit = [](int size, int least, int greatest) {
@@ -127,30 +86,23 @@ void moveOrSize(Window window, unsigned command, Point press) {
         SetWindowPos(window, {}, to.left - parentCorner.x, to.top - parentCorner.y, to.width(), to.height(),
                      SWP_NOZORDER | SWP_NOACTIVATE);
     };
-    // Between the windows of a desktop lie those of others, where no outline could be drawn.
-    const bool movesItself = !isUnseen();
     Point pointer = press;
-    bool confirmed = false, interrupted = false;
     Rect rect = start;
+    bool confirmed = false;
     {
         MouseLoop loop(window);
-        MovingFrame frame(start, room);
         const auto follow = [&](Point to) {
             // The pointer stays inside, so that something of the window always does.
             pointer = {std::clamp(to.x, room.left, room.right - 1),
                        std::clamp(to.y, room.top, room.bottom - 1)};
-            Rect next = start;
             const Point way = pointer - press;
+            rect = start;
             if (moves)
-                OffsetRect(next, way.x, way.y);
+                OffsetRect(rect, way.x, way.y);
             else
-                next = resized(start, edge, way, limits);
-            if (movesItself)
-                put(rect = next);
-            else
-                frame.moveTo(next);
+                rect = resized(start, edge, way, limits);
+            put(rect);
         };
-        if (!byMouse && !movesItself) frame.show();
         for (Message message; loop.next(message);) {
             if (message.number == WM_MOUSEMOVE) {
                 if (message.point == pointer) continue;
@@ -188,18 +140,11 @@ void moveOrSize(Window window, unsigned command, Point press) {
                     SetCursorPos(pointer);
                 }
             } else if (message.number != WM_KEYUP && message.number != WM_CHAR) {
-                const bool shown = frame.hide();
                 MouseLoop::pass(message);
-                if (shown) frame.show();
             }
         }
-        if (!movesItself) rect = frame.rect();
-        interrupted = GetCapture() != window;
     }
-    // Another program or a dialog has come to the front then, and may have painted below the outline.
-    if (!movesItself && interrupted) InvalidateRect({}, rect);
-    // What has moved goes back when the user gives up; an outline is followed otherwise.
-    if (rect != start && confirmed != movesItself) put(confirmed ? rect : start);
+    if (!confirmed && rect != start) put(start);
 }
 
 } // namespace platform

@@ -1,11 +1,16 @@
 #include "platform/host.h"
 
+#include "platform/input.h"
 #include "platform/machine.h"
 #include "platform/messages.h"
 #include "platform/modules.h"
 #include "platform/windows.h"
 
 #include <gtest/gtest.h>
+
+#include <chrono>
+#include <new>
+#include <thread>
 
 namespace platform {
 namespace {
@@ -53,6 +58,33 @@ TEST(Host, ServesWhenAllTasksWait) {
     host.stays = false; // the user's session ends
     machine.run("SHOWN", "", 1, &host);
     EXPECT_EQ(host.served, 2);
+}
+
+// It looks after the host even when it ends.
+const ModuleRegistration busyProgram{
+    {.name = "BUSY", .fileName = "BUSY.EXE", .main = [](const ProgramStart &) {
+         struct Work {
+             ~Work() {
+                 std::this_thread::sleep_for(std::chrono::milliseconds(20));
+                 takeInterruption();
+             }
+         } work;
+         Message message;
+         while (GetMessage(message)) DispatchMessage(message);
+         return 0;
+     }}};
+
+TEST(Host, IsLeftAloneAfterAFailure) {
+    struct FailingHost : Host {
+        void show(const Surface &, const Boxes &) override {}
+        bool serve(std::optional<uint64_t>) override {
+            if (std::exchange(hasFailed, true)) ADD_FAILURE();
+            throw std::bad_alloc();
+        }
+        bool hasFailed = false;
+    } host;
+    Machine machine;
+    EXPECT_THROW(machine.run("BUSY", "", 1, &host), std::bad_alloc);
 }
 
 } // namespace

@@ -78,7 +78,15 @@ void Machine::Inside::serveHost() {
 
 int Machine::run(const std::string &program, const std::string &commandLine, int show, Host *host) {
     Inside &inside = *inside_;
-    TaskRecord *const before = std::exchange(currentRecord, &inside.outside);
+    const struct Running {
+        ~Running() { // also when the host fails, which nobody may call then
+            inside.host = nullptr;
+            inside.whenIdle = nullptr;
+            currentRecord = before;
+        }
+        Inside &inside;
+        TaskRecord *const before;
+    } running{inside, std::exchange(currentRecord, &inside.outside)};
     inside.whenIdle = &inside.outside;
     inside.host = host;
     inside.hostIsFinished = false;
@@ -97,9 +105,6 @@ int Machine::run(const std::string &program, const std::string &commandLine, int
         else
             inside.endAllTasks(); // nothing can ever come
     }
-    inside.host = nullptr;
-    inside.whenIdle = nullptr;
-    currentRecord = before;
     return inside.exitCode;
 }
 

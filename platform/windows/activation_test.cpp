@@ -144,6 +144,20 @@ TEST_F(ActivationTest, TheUserComesBackToAWindowThatCanBeUsed) {
     EXPECT_TRUE(leaveAndComeBack([&] { DestroyWindow(tool); }));
 }
 
+TEST_F(ActivationTest, WhatIsTypedAtOnceAfterComingBackArrives) {
+    const Window window = popup("window", {0, 0, 50, 50});
+    takeInput({.kind = InputEvent::left});
+    settle();
+    takeInput({.kind = InputEvent::windowChange, .window = window});
+    takeInput({.kind = InputEvent::keyDown, .key = 'V'});
+    takeInput({.kind = InputEvent::keyUp, .key = 'V'});
+    Message message;
+    PeekMessage(message, {}, WM_KEYFIRST, WM_KEYLAST, PM_NOREMOVE); // a program looks for keys before all else
+    MessageLog log;
+    settle();
+    EXPECT_TRUE(story(log).ends_with("window WM_KEYDOWN, window WM_KEYUP")) << story(log);
+}
+
 TEST_F(ActivationTest, AProgramThatFailsInsideAMessageLeavesTheSenderAlive) {
     RegisterClass(
         {.name = "failing", .procedure = [](Window window, unsigned message, WParam w, LParam l) -> LResult {

@@ -171,7 +171,7 @@ Waiting *find(uint64_t number) {
     return nullptr;
 }
 
-void drop(uint64_t number) {
+void takeOff(uint64_t number) {
     auto &waiting = input().waiting;
     for (auto entry = waiting.begin(); entry != waiting.end(); ++entry) {
         if (entry->number != number) continue;
@@ -179,6 +179,9 @@ void drop(uint64_t number) {
         waiting.erase(entry);
         break;
     }
+}
+void drop(uint64_t number) {
+    takeOff(number);
     tellReceiver();
 }
 
@@ -353,7 +356,9 @@ std::optional<Message> nextInput(MessageQueue &queue, const MessageFilter &filte
         const Task receiver = receiverOf(waiting);
         Outcome outcome = Outcome::notOurs;
         Message message;
-        if (!receiver || waiting.event.kind == Kind::keysLost || waiting.event.kind == Kind::locks) {
+        if (!receiver && position) {
+            outcome = Outcome::passedOver; // what comes before it may bring a window to the front
+        } else if (!receiver || waiting.event.kind == Kind::keysLost || waiting.event.kind == Kind::locks) {
             drop(waiting.number);
             outcome = Outcome::used;
         } else if (receiver == queue.task) {
@@ -365,8 +370,9 @@ std::optional<Message> nextInput(MessageQueue &queue, const MessageFilter &filte
                 outcome =
                     Outcome::passedOver; // a program that only looks for something is not to be disturbed
             } else {
-                drop(waiting.number);
+                takeOff(waiting.number);
                 obeyUser(waiting.event);
+                tellReceiver(); // only now the keys behind it have a window
                 outcome = Outcome::used;
             }
         }

@@ -3,6 +3,7 @@
 #include "app/runtime/machine/machine.h"
 #include "app/shell/input/focus.h"
 #include "app/shell/program.h"
+#include "engine/books/book_file.h"
 #include "engine/books/books.h"
 #include "engine/display/paint_pass.h"
 #include "engine/editing/undo.h"
@@ -30,10 +31,10 @@ namespace {
 using platform::ScriptFailure;
 using platform::StepFailure;
 
-// What is no part of the book itself, and differs after undo and in a copy: how it lies in memory, and how
-// far its texts are scrolled.
-constexpr std::string_view passing[] = {
-    "percentFreeSpace:", "isChanged:", "imageInvalid:", "scroll:", "textoverflow:", "textunderflow:"};
+// What is no part of the book itself, and differs after undo and in a copy: how it lies in memory, how far
+// its texts are scrolled, and which button is held down.
+constexpr std::string_view passing[] = {"percentFreeSpace:", "isChanged:",    "imageInvalid:", "scroll:",
+                                        "invert:",           "textoverflow:", "textunderflow:"};
 
 // The book of a client. What refers to the book itself doesn't name its file, so that copies can be compared.
 std::string treeOf(engine::Client client, engine::Value book, engine::CallRecord &call) {
@@ -63,13 +64,12 @@ void expectSame(const std::string &what, const std::string &expected, const std:
     throw ScriptFailure{what + ": in" + object + ", \"" + lineA + "\" has become \"" + lineB + "\""};
 }
 
-// Which pages, backgrounds and viewers there are. New ones can't be undone.
+// The settings of the book, and which pages, backgrounds and viewers it has. Those can't be undone.
 std::vector<std::string> outline(const std::string &tree) {
     std::istringstream lines(tree);
     std::vector<std::string> members;
     for (std::string line; std::getline(lines, line);)
-        if (line.starts_with("  ") && line[2] != ' ' && line.find(" id ") != line.npos)
-            members.push_back(line);
+        if (line.starts_with("  ") && line[2] != ' ') members.push_back(line);
     return members;
 }
 
@@ -91,7 +91,8 @@ struct OwnHeap {
 
 // A copy that is saved now and opened again is the same book, and its file is sound.
 void checkSaved(const app::Viewer &viewer, const std::string &now) {
-    const std::string path = platform::fromHostPath((std::filesystem::current_path() / "copy.qvn").string());
+    const std::filesystem::path hostPath = std::filesystem::current_path() / "copy.qvn";
+    const std::string path = platform::fromHostPath(hostPath.string());
     OwnHeap own;
     engine::CallRecord &call = own.call;
     if (!CDBFILESAVEAS(call, viewer.instance, path, {.overwrite = true, .force = true}))
@@ -109,7 +110,12 @@ void checkSaved(const app::Viewer &viewer, const std::string &now) {
     }
     CDBFILECLOSE(call, visitor, true);
     CDBDESTROYINSTANCE(call, visitor);
+    std::filesystem::remove(hostPath); // else the user finds it, too
     expectSame("The saved book is another one", now, saved);
+}
+
+bool isOneAction(const std::string &step) {
+    return !step.starts_with("type ") && !step.starts_with("dblclick ") && step.find(';') == step.npos;
 }
 
 // Whoever types goes on typing somewhere, and both the program and the engine know where.
@@ -141,14 +147,23 @@ void checkKeyboard(app::Program &program) {
     }
 }
 
+bool isMenuOpen() {
+    constexpr std::string_view openMenu = "#32768";
+    platform::Window window = platform::GetWindow({}, platform::GW_CHILD);
+    while (window && GetClassName(window) != openMenu) window = GetWindow(window, platform::GW_HWNDNEXT);
+    return bool(window);
+}
+
 // Windows that are moved or resized have one, which lies on the screen and in no window.
 bool mayHaveOutline() {
     if (platform::GetAsyncKeyState(platform::VK_LBUTTON)) return true;
-    if (!platform::GetCapture()) return false;
-    constexpr std::string_view openMenu = "#32768"; // it has the capture, too
-    platform::Window window = platform::GetWindow({}, platform::GW_CHILD);
-    while (window && GetClassName(window) != openMenu) window = GetWindow(window, platform::GW_HWNDNEXT);
-    return !window;
+    return platform::GetCapture() && !isMenuOpen(); // a menu has the capture, too
+}
+
+// In menus and dialogs each letter can be a command.
+bool goLettersToPage() {
+    const auto hasKeyboard = [](const app::Viewer *viewer) { return viewer->client == platform::GetFocus(); };
+    return !isMenuOpen() && std::ranges::any_of(app::program().viewers.open(), hasKeyboard);
 }
 
 } // namespace
@@ -158,7 +173,8 @@ void Checks::look(platform::Stage &stage) {
     // Handlers may fail once for each of several messages.
     std::istringstream boxes(stage.takeBoxes());
     for (std::string box, last; std::getline(boxes, box); last = box)
-        if (box == last && !hasHandlers()) throw StepFailure{stage.line, "Told twice: " + box};
+        if (box == last && box.ends_with("[OK]") && isOneAction(step) && !hasHandlers())
+            throw StepFailure{stage.line, "Told twice: " + box};
 
     // Effects and pauses come to their end.
     constexpr uint32_t longEffect = 10'000;
@@ -214,15 +230,17 @@ void Checks::checkBook(const std::string &step) {
     const std::string now = treeOf(viewer.instance, viewer.book, own.call);
     checkUndo(step, viewer, now);
     wasScriptRunning_ = program.runtime.machine->running();
+    wentLettersToPage_ = goLettersToPage();
     if (now != book_) checkSaved(viewer, now);
     book_ = now;
 }
 
 void Checks::checkUndo(const std::string &step, const app::Viewer &viewer, const std::string &now) {
-    // Each window has a log of its own.
-    const bool isOther = viewer.instance != std::exchange(instance_, viewer.instance);
-    if (isOther) command_.reset();
     const engine::Thread *const thread = engine::threadOf(viewer.instance);
+    // Each window has a log of its own, which ends with its book.
+    const Place place(viewer.instance, thread && thread->book ? thread->book->stamp : 0);
+    const bool isOther = place != std::exchange(place_, place);
+    if (isOther) command_.reset();
     const auto log = thread ? thread->undo : nullptr;
     const bool isNew = log && !log->changes.empty() && command_.expired();
     if (isNew) {
@@ -231,8 +249,9 @@ void Checks::checkUndo(const std::string &step, const app::Viewer &viewer, const
         log->changes.insert(log->changes.begin(), std::make_unique<Mark>(life));
     }
     // Scripts change more than can be undone, but for commands as a menu gives them.
-    const bool isCommand = !step.starts_with("script ") ||
-                           (step.starts_with("script send ") && step.find_first_of(";,") == step.npos);
+    const bool isCommand = step.starts_with("script ")
+                               ? step.starts_with("script send ") && step.find_first_of(";,") == step.npos
+                               : wentLettersToPage_ || !step.starts_with("type ");
     const bool isPure = isCommand && !wasScriptRunning_ && !hasHandlers();
     if (isOther) {
         before_.reset();
@@ -241,6 +260,8 @@ void Checks::checkUndo(const std::string &step, const app::Viewer &viewer, const
         before_ = book_; // for the next, which does it again
     } else if (isNew) {
         before_ = isPure ? std::optional(book_) : std::nullopt;
+    } else if (now != book_ && isPure && outline(now) == outline(book_) && (!log || log->changes.empty())) {
+        expectSame("It can't be undone", book_, now);
     } else if (now != book_ && (!isPure || outline(now) != outline(book_))) {
         before_.reset(); // else it belongs to the same change, like the next letter
     }

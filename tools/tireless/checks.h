@@ -32,8 +32,9 @@ private:
     bool waitsForTime_ = false;
     // After the last step:
     std::string book_; // as text
-    bool wasScriptRunning_ = false;
-    engine::Client instance_; // that was current
+    bool wasScriptRunning_ = false, wentLettersToPage_ = false;
+    using Place = std::pair<engine::Client, uint32_t>; // an instance, and the stamp of its book
+    Place place_;
     // The command that can be undone there, and the book as it was before; none: that isn't known.
     std::weak_ptr<int> command_;
     std::optional<std::string> before_;

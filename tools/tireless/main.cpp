@@ -11,11 +11,16 @@
 #include <cstring>
 #include <filesystem>
 #include <fstream>
+#include <functional>
+#include <optional>
 #include <random>
 #include <set>
-#include <sstream>
+#include <system_error>
+#include <thread>
 
+#include <climits>
 #include <fcntl.h>
+#include <sched.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -138,19 +143,56 @@ Steps readSteps(const std::string &path) {
     return steps;
 }
 
-// Plays the session of a seed. When it fails, a short scenario that fails in the same way is told, unless the
-// fault is known. False: it has failed.
-bool playSeed(uint32_t seed, std::set<std::string> &known) {
-    const Steps steps = sessionFor(seed);
-    const std::string fault = play(steps);
-    if (fault.empty()) return true;
-    std::printf("# seed %u: %s\n", seed, fault.c_str());
-    std::fflush(stdout);
-    if (known.insert(kindOf(fault)).second) {
-        for (const std::string &step : shorten(steps, kindOf(fault))) std::printf("%s\n", step.c_str());
+// By the number of a session; none: it is no longer played.
+using SeedOf = std::function<std::optional<uint32_t>(uint32_t session)>;
+
+// Plays every so many sessions on one processor, since the tasks of a machine run one after the other and
+// lose time when they move. Writes a line for each, its seed and the fault.
+void playOn(unsigned processor, unsigned processors, const SeedOf &seedOf, int results) {
+    cpu_set_t own;
+    CPU_ZERO(&own);
+    CPU_SET(processor, &own);
+    sched_setaffinity(0, sizeof own, &own); // where that is refused it only takes longer
+    uint32_t session = processor;
+    while (const std::optional<uint32_t> seed = seedOf(session)) {
+        std::string line = std::to_string(*seed) + ' ' + play(sessionFor(*seed));
+        line.resize(std::min<size_t>(line.size(), PIPE_BUF - 1)); // so it comes in one piece
+        line += '\n';
+        if (write(results, line.data(), line.size()) < 0) return;
+        session += processors;
+    }
+}
+
+// Plays on all processors. For each kind of fault a short scenario is told that fails in the same way.
+// False: something has failed.
+bool playAll(const SeedOf &seedOf) {
+    const unsigned processors = std::max(std::thread::hardware_concurrency(), 1U);
+    int ends[2];
+    if (pipe(ends) != 0) throw std::system_error(errno, std::generic_category());
+    for (unsigned i = 0; i < processors; ++i)
+        if (fork() == 0) {
+            close(ends[0]);
+            playOn(i, processors, seedOf, ends[1]);
+            std::_Exit(0);
+        }
+    close(ends[1]);
+    std::ifstream results("/dev/fd/" + std::to_string(ends[0]));
+    close(ends[0]);
+    std::set<std::string> known;
+    int sessions = 0, failed = 0;
+    uint32_t seed = 0;
+    for (std::string fault; results >> seed && results.get() && std::getline(results, fault); ++sessions) {
+        if (fault.empty()) continue;
+        ++failed;
+        std::printf("# seed %u: %s\n", seed, fault.c_str());
+        std::fflush(stdout);
+        if (!known.insert(kindOf(fault)).second) continue;
+        for (const std::string &step : shorten(sessionFor(seed), kindOf(fault)))
+            std::printf("%s\n", step.c_str());
         std::fflush(stdout);
     }
-    return false;
+    std::printf("# %d sessions, %d failed\n", sessions, failed);
+    return failed == 0;
 }
 
 int explain() {
@@ -171,15 +213,19 @@ int run(const std::vector<std::string> &words) {
     }
     const int number = std::atoi(words[1].c_str());
     if (number <= 0) return explain();
-    std::set<std::string> known;
     bool isWell = true;
     if (words[0] == "for") {
         const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(number);
-        for (std::random_device seeds; std::chrono::steady_clock::now() < end;)
-            isWell &= playSeed(seeds(), known);
+        isWell = playAll([end](uint32_t) {
+            const bool isOver = std::chrono::steady_clock::now() >= end;
+            return isOver ? std::nullopt : std::optional<uint32_t>(std::random_device()());
+        });
     } else {
         const auto first = static_cast<uint32_t>(std::atoi(words[0].c_str()));
-        for (uint32_t i = 0; i < static_cast<uint32_t>(number); ++i) isWell &= playSeed(first + i, known);
+        const auto count = static_cast<uint32_t>(number);
+        isWell = playAll([=](uint32_t session) {
+            return session < count ? std::optional(first + session) : std::nullopt;
+        });
     }
     return isWell ? 0 : 1;
 }

@@ -20,7 +20,8 @@ namespace tireless {
 namespace {
 
 // A name, and below it what may take its place: one choice a line, each as likely as the others. Names in
-// braces stand for a choice of their own, with quotes doubled in {"name}. `|` begins a new step.
+// braces stand for a choice of their own, with quotes doubled in {"name}. `|` begins a new step. No choice
+// leads back to its own name: each session has only a few of them, and that one could be the last.
 //
 // Besides these there are some from the tables in data/: {class}; {message}, a command, and {news}, what else
 // scripts are told; {change}, which sets a property; {menu}, which chooses a command from the menu bar, and
@@ -167,7 +168,7 @@ dialog
     key Alt+{letter}|type "{letters}"|key Enter
     key Alt+{letter}|key Alt+{letter}|key DownArrow|key Enter
     key Alt+{letter}|key Space|key Tab|key Enter|key Escape
-    key Alt+{letter}|key Alt+{letter}|key Enter|{dialog}
+    key Alt+{letter}|key Alt+{letter}|key Enter|key Enter
     key Tab|key Space|key Enter
     key Tab|key Tab|key DownArrow|key Enter
     key Tab|key DownArrow|key Escape
@@ -582,6 +583,7 @@ public:
         addMenuCommands(rules_["menu"], rules_["question"]);
         rules_["change"] = changes();
         rules_["trial"] = trials();
+        chooseFew();
     }
 
     // Adds what a rule becomes, as steps.
@@ -596,6 +598,16 @@ public:
     Steps steps() { return std::move(steps_); }
 
 private:
+    // A session does few different things, but those often, so that they meet in all orders. The seed says
+    // which.
+    void chooseFew() {
+        constexpr size_t most = 4;
+        for (auto &[name, choices] : rules_) {
+            std::ranges::shuffle(choices, random_);
+            choices.resize(std::min(choices.size(), 1 + random_() % most));
+        }
+    }
+
     std::string choice(std::string_view rule) {
         const auto found = rules_.find(rule);
         if (found == rules_.end()) throw std::logic_error("There is no {" + std::string(rule) + "}.");
