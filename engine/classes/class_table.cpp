@@ -21,8 +21,8 @@ int64_t letAnswer(const ClassProcedures *procedures, AnyRequest &request) {
 }
 
 int64_t letAnswer(const ClassRow &row, AnyRequest &request) {
-    const std::shared_ptr<const LibraryClass> library =
-        row.extension; // which may take the class out of the book
+    // The answer may be to take the class out of the book.
+    const std::shared_ptr<const LibraryClass> library = row.extension;
     const auto answer = [&] { return letAnswer(row.procedures, request); };
     return library ? answerOfLibrary(request.call, library->library, answer) : answer();
 }
