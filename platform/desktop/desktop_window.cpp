@@ -19,7 +19,8 @@ SDL_Window *open(const TopWindow &top, const Rect &place) {
 } // namespace
 
 DesktopWindow::DesktopWindow(const TopWindow &top, const ScreenPlace &screen)
-    : screen_(screen), window_(open(top, screen.toHost(top.openPlace))), x11_(window_), corner_(x11_.corner()) {
+    : screen_(screen), window_(open(top, screen.toHost(top.openPlace))), x11_(window_),
+      corner_(x11_.corner()) {
     if (top.kind == TopWindow::dialog) x11_.beDialog();
 }
 
