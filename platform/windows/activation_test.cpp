@@ -152,7 +152,8 @@ TEST_F(ActivationTest, WhatIsTypedAtOnceAfterComingBackArrives) {
     takeInput({.kind = InputEvent::keyDown, .key = 'V'});
     takeInput({.kind = InputEvent::keyUp, .key = 'V'});
     Message message;
-    PeekMessage(message, {}, WM_KEYFIRST, WM_KEYLAST, PM_NOREMOVE); // a program looks for keys before all else
+    PeekMessage(message, {}, WM_KEYFIRST, WM_KEYLAST,
+                PM_NOREMOVE); // a program looks for keys before all else
     MessageLog log;
     settle();
     EXPECT_TRUE(story(log).ends_with("window WM_KEYDOWN, window WM_KEYUP")) << story(log);
