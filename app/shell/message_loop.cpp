@@ -69,8 +69,7 @@ bool MessageLoop::turn() {
 
 // Who can work on a page isn't kept by questions.
 void MessageLoop::noticeWork(const platform::Message &message) {
-    const bool isPress =
-        message.number == platform::WM_LBUTTONDOWN || message.number == platform::WM_KEYDOWN;
+    const bool isPress = message.number == platform::WM_LBUTTONDOWN || message.number == platform::WM_KEYDOWN;
     if (isPress && clientOrNone(program_, message.window)) program_.leaving.closedQuestions = 0;
 }
 

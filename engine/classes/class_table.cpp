@@ -2,8 +2,8 @@
 
 #include "data/lookup.h"
 #include "engine/books/book_file.h"
+#include "engine/classes/library_answer.h"
 #include "engine/editing/undo.h"
-#include "platform/system.h"
 #include "platform/text.h"
 
 namespace engine {
@@ -20,17 +20,11 @@ int64_t letAnswer(const ClassProcedures *procedures, AnyRequest &request) {
     return 0;
 }
 
-// An extension that throws has failed; the book goes on.
 int64_t letAnswer(const ClassRow &row, AnyRequest &request) {
-    if (!row.extension) return letAnswer(row.procedures, request);
-    const std::shared_ptr<const LibraryClass> kept = row.extension; // it may remove its class from the book
-    try {
-        return letAnswer(row.procedures, request);
-    } catch (const std::exception &failure) {
-        platform::OutputDebugString(kept->library + ": " + failure.what());
-        request.call.status = status::extensionUnusable;
-        return 0;
-    }
+    // The answer may be to take the class out of the book.
+    const std::shared_ptr<const LibraryClass> library = row.extension;
+    const auto answer = [&] { return letAnswer(row.procedures, request); };
+    return library ? answerOfLibrary(request.call, library->library, answer) : answer();
 }
 
 // What is selected in a text is no property of its object: the text keeps how it was before such a set.

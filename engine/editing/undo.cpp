@@ -168,6 +168,11 @@ bool takeBack(CallRecord &call, Changes &changes, const Changes &recorded) {
     for (; !changes.empty(); changes.pop_back()) {
         const size_t before = recorded.size();
         changes.back()->undo(call);
+        CallRecord own;
+        if (call.status == status::recordTooLarge && joinFreeRoom(own)) {
+            call.status = 0;
+            changes.back()->undo(call);
+        }
         if (call.status) return false;
         for (size_t i = before; i < recorded.size(); ++i) recorded[i]->isRedo = !changes.back()->isRedo;
     }

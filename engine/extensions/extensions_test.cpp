@@ -125,6 +125,12 @@ bool initFaulty(CallRecord &call, const ExtensionInterface &engine, ExtensionReg
 const platform::ModuleRegistration faulty{
     {.name = "FAULTY", .fileName = "FAULTY.QVX", .entries = {{"QVXInit", initFaulty}}}};
 
+bool initThrowing(CallRecord &, const ExtensionInterface &, ExtensionRegistration &) {
+    throw std::runtime_error("There is no such lamp.");
+}
+const platform::ModuleRegistration throwing{
+    {.name = "THROWING", .fileName = "THROWING.QVX", .entries = {{"QVXInit", initThrowing}}}};
+
 // What the engine has asked of a library.
 struct Calls {
     std::string text;
@@ -338,6 +344,9 @@ TEST_F(ExtensionsTest, MayThrowWithoutEndingTheProgram) {
     CDBSETVALUE(call, dial, levelNumber, 3);
     EXPECT_EQ(call.status, status::extensionUnusable);
     EXPECT_EQ(get(dial, levelNumber), 1);
+
+    EXPECT_EQ(addExtension("throwing.qvx"), AddedLibrary::failed);
+    EXPECT_EQ(call.status, status::extensionUnusable);
 }
 
 TEST_F(ExtensionsTest, LeaveNothingBehindWhenTheyAreRefused) {

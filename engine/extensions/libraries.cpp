@@ -1,6 +1,7 @@
 #include "engine/extensions/libraries.h"
 
 #include "engine/books/book_file.h"
+#include "engine/classes/library_answer.h"
 #include "engine/extensions/extension.h"
 #include "engine/extensions/registration.h"
 #include "engine/extensions/vbx.h"
@@ -49,13 +50,12 @@ bool start(CallRecord &call, ClassRegistry &registry, ClassTable &classes, const
     if (module.number() < platform::lowestModule) return fail(call, status::extensionUnusable);
     LoadedLibrary loaded{name, module};
     ExtensionRegistration registration{registry, classes, name, std::string(path)};
-    bool isTaken = false;
-    if (const auto init = platform::procedure<ExtensionInit>(module, initEntry)) {
-        isTaken = init(call, extensionInterface, registration) && !call.status;
-    } else {
+    const bool isTaken = answerOfLibrary(call, name, [&] {
+        if (const auto init = platform::procedure<ExtensionInit>(module, initEntry))
+            return init(call, extensionInterface, registration) && !call.status;
         if (!classes.vbxBook) classes.vbxBook = VBXNEWBOOK();
-        isTaken = VBXINIT(call, module, registration, classes.vbxBook);
-    }
+        return VBXINIT(call, module, registration, classes.vbxBook);
+    });
     if (isTaken) {
         classes.libraries.push_back(std::move(loaded));
         return true;

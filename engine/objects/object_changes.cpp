@@ -5,7 +5,6 @@
 #include "engine/editing/undo.h"
 #include "engine/objects/groups.h"
 #include "engine/objects/page_object.h"
-#include "engine/text/room.h"
 
 #include <algorithm>
 #include <optional>
@@ -102,7 +101,7 @@ bool insertAll(CallRecord &call, Layer &layer, std::span<PageObject *const> obje
     return fail(call, status);
 }
 
-bool putBackAtOnce(CallRecord &call, Layer &layer, const RemovedObjects &removed) {
+bool putBack(CallRecord &call, Layer &layer, const RemovedObjects &removed) {
     std::vector<PlaceInList> places = removed.places;
     CallRecord own;
     DispatchSend(own, layer.record, objectMessage::reserve, places.size());
@@ -114,19 +113,6 @@ bool putBackAtOnce(CallRecord &call, Layer &layer, const RemovedObjects &removed
         places.erase(places.begin() + static_cast<ptrdiff_t>(i));
     }
     return !call.status && insertAll(call, layer, objects, places);
-}
-
-// Nearly full pages have room in many small pieces. The texts move together, until so much lies in one.
-bool joinRoom(CallRecord &call, const void *inSegment, size_t size) {
-    Near<void> room{};
-    return MoveTextsForRoom(call, inSegment, room.offset, static_cast<uint32_t>(size)) &&
-           OBJFREENEAR(call, inSegment, room);
-}
-
-bool putBack(CallRecord &call, Layer &layer, const RemovedObjects &removed) {
-    return putBackAtOnce(call, layer, removed) ||
-           (call.status == status::recordTooLarge && joinRoom(call, layer.record, removed.stream.size()) &&
-            putBackAtOnce(call, layer, removed));
 }
 
 // Objects that have come or gone together, and what was selected then.

@@ -3,7 +3,6 @@
 #include "data/records.h"
 #include "engine/clients/clients.h"
 #include "engine/clients/target.h"
-#include "engine/editing/undo.h"
 #include "engine/resources/directory.h"
 #include "engine/resources/filters.h"
 #include "engine/resources/images.h"
@@ -103,13 +102,7 @@ ResourceReference RESMGRCOPY(CallRecord &call, Value book, ResourceReference res
 bool RESMGRDELETE(CallRecord &call, ResourceReference resource) {
     Home home(call, resource);
     if (!home) return false;
-    bool isGone = home->remove(resource.id);
-    if (!isGone && call.status == status::resourceInUse) {
-        // What could be undone may be the last to use it, and nobody sees that.
-        forgetUndo(home.book());
-        isGone = home->remove(resource.id);
-    }
-    if (!isGone) return false;
+    if (!home->remove(resource.id)) return false;
     tellViews(home.book(), resource.type, resource.id);
     call.status = 0;
     return true;

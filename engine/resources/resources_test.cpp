@@ -104,12 +104,16 @@ TEST_F(ResourcesTest, GoAlongIntoOtherBooksOnce) {
 }
 
 TEST_F(ResourcesTest, ComeBackByUndoAlsoWhenTheyAreGone) {
+    const ResourceReference used = import(bitmap, "used", "C:\\SUN.BMP");
+    PageObject &other = add(objectClass::Button, {0, 0, 1500, 1500});
+    EXPECT_TRUE(set(other, property::normalgraphic, valueOf(used).word));
     const ResourceReference sun = import(bitmap, "sun", "C:\\SUN.BMP");
     PageObject &button = add(objectClass::Button, {0, 0, 1500, 1500});
     EXPECT_TRUE(set(button, property::normalgraphic, valueOf(sun).word));
     openUndoGroup(client);
     EXPECT_TRUE(set(button, property::normalgraphic, nullValue.word));
     closeUndoGroup(client);
+    EXPECT_FALSE(RESMGRDELETE(call, used)); // and nothing is forgotten
     EXPECT_TRUE(RESMGRDELETE(call, sun)) << int{call.status};
     for (const char *const expected : {"bitmap \"sun\"", "", "bitmap \"sun\""}) {
         EXPECT_TRUE(undo(call, client)) << int{call.status};

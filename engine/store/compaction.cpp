@@ -50,6 +50,14 @@ Segments::Loaded *Packing::pack(Segments::Loaded &loaded) {
     return nullptr;
 }
 
+bool Packing::packInPlace(Segments::Loaded &loaded) {
+    Segments::Loaded *const packed = pack(loaded);
+    if (!packed) return false;
+    storeData().segments.replace(loaded, *packed);
+    storeData().compactor->moved(Segments::bytes(loaded) + Arena::principal);
+    return true;
+}
+
 void Packing::forget(Segments::Loaded &packed) {
     storeData().segments.drop(packed);
 }
@@ -78,12 +86,20 @@ bool packForSave(CallRecord &call, OpenBook &book) {
         if (!segment.unsaved() && !std::exchange(segment.isLoose, false)) return true;
         Segments::Loaded *const loaded = segments.load(call, book, number, segment);
         if (!loaded) return false;
-        if (Segments::Loaded *const packed = packing.pack(*loaded)) {
-            segments.replace(*loaded, *packed);
-            storeData().compactor->moved(Segments::bytes(*loaded) + Arena::principal);
-        }
+        packing.packInPlace(*loaded);
         return true;
     }) && packing.mendReferences(call, book);
+}
+
+bool joinFreeRoom(CallRecord &call) {
+    const auto full = std::exchange(storeData().full, {});
+    OpenBook *const book = full.book ? bookOf(call, full.book) : nullptr;
+    Directory::Segment *const segment = book ? book->directory.find(call, full.segment) : nullptr;
+    Segments::Loaded *const loaded =
+        segment ? storeData().segments.load(call, *book, full.segment, *segment) : nullptr;
+    if (!loaded) return false;
+    Packing packing(*book, true);
+    return packing.active() && packing.packInPlace(*loaded) && packing.mendReferences(call, *book);
 }
 
 } // namespace engine

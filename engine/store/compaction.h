@@ -16,6 +16,9 @@ public:
     bool refused() const { return refused_; }
     bool active() const { return active_; }
 
+    // Packs a segment of the open book. False: it stays as it is.
+    bool packInPlace(Segments::Loaded &loaded);
+
     // A packed image of a loaded segment, with a home of its own; null when it stays as it is. Give it to
     // Segments::replace, or forget it.
     Segments::Loaded *pack(Segments::Loaded &loaded);

@@ -157,6 +157,12 @@ KeepInMemory::~KeepInMemory() {
 
 // ---- Records beside a locked one ----
 
+static Near<void> findNoRoom(CallRecord &call, const Loaded &loaded) {
+    storeData().full = {loaded.book->number, loaded.number};
+    call.status = status::recordTooLarge;
+    return {};
+}
+
 Near<void> OBJNEWNEAR(CallRecord &call, const void *inSegment, uint32_t size, uint16_t classId) {
     Loaded *const loaded = holding(call, inSegment);
     if (!loaded) return {};
@@ -164,7 +170,7 @@ Near<void> OBJNEWNEAR(CallRecord &call, const void *inSegment, uint32_t size, ui
     const uint32_t end = size > largestRecord ? Arena::tooFar : arena.endWith(size);
     uint32_t record = end == Arena::tooFar ? 0 : arena.add(size, classId);
     if (!record) {
-        if (end > Segments::largestGrown) return call.status = status::recordTooLarge, Near<void>();
+        if (end > Segments::largestGrown) return findNoRoom(call, *loaded);
         if (!storeData().segments.grow(call, *loaded, end)) return {};
         arena.grow(end);
         record = arena.add(size, classId);
@@ -180,7 +186,7 @@ Near<void> OBJREALLOCNEAR(CallRecord &call, const void *inSegment, Near<void> ol
     const uint32_t end = size > largestRecord ? Arena::tooFar : arena.endWithLonger(old.offset, size);
     uint32_t record = size > largestRecord ? 0 : arena.resize(old.offset, size);
     if (!record) {
-        if (end > Segments::largestGrown) return call.status = status::recordTooLarge, Near<void>();
+        if (end > Segments::largestGrown) return findNoRoom(call, *loaded);
         if (!storeData().segments.grow(call, *loaded, end)) return {};
         arena.grow(end, old.offset);
         record = arena.resize(old.offset, size);

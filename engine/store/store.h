@@ -70,6 +70,9 @@ bool OBJFILECLOSE(CallRecord &call, StoreFile file, bool discard);
 
 // Writes what has changed into the book's own file.
 bool saveStoreFile(CallRecord &call, StoreFile file);
+// After status 16: free room may lie in pieces that were too small. Joins them as saving does; false: there
+// are none.
+bool joinFreeRoom(CallRecord &call);
 // Writes the whole book, without holes, into another file. That file is the old or the new one at any moment.
 // The open book goes on with its own file: to continue with the copy, open the copy and discard this one;
 // segment numbers are the same in both.

@@ -17,6 +17,10 @@ struct StoreData {
     std::unique_ptr<Compactor> compactor;
     bool initialised = false;
     char fullDrive = 0; // of the last write that found no room
+    struct {
+        StoreFile book;
+        uint16_t segment = 0;
+    } full; // that had no room for a record last
 };
 
 inline StoreData &storeData() {

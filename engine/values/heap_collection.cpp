@@ -162,7 +162,7 @@ size_t growthOf(const ScriptHeap &heap, uint16_t frame) {
 
 bool hasGrownMuch(const ScriptHeap &heap, uint16_t frame) {
     if (heap.inside->sweepsAll) return heap.frames[frame].holdsMore;
-    // As the heap fills up, what is no longer needed must not keep what is left. But a sweep must be worth it.
+    // As the heap fills up, garbage must not keep what is left. But a sweep of much takes its time.
     constexpr size_t step = 256 << 10;
     const size_t grown = growthOf(heap, frame);
     if (grown == 0) return false;

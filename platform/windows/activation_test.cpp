@@ -151,8 +151,9 @@ TEST_F(ActivationTest, WhatIsTypedAtOnceAfterComingBackArrives) {
     takeInput({.kind = InputEvent::windowChange, .window = window});
     takeInput({.kind = InputEvent::keyDown, .key = 'V'});
     takeInput({.kind = InputEvent::keyUp, .key = 'V'});
+    // A program may look for keys before all else.
     Message message;
-    PeekMessage(message, {}, WM_KEYFIRST, WM_KEYLAST, PM_NOREMOVE); // a program looks for keys before all else
+    PeekMessage(message, {}, WM_KEYFIRST, WM_KEYLAST, PM_NOREMOVE);
     MessageLog log;
     settle();
     EXPECT_TRUE(story(log).ends_with("window WM_KEYDOWN, window WM_KEYUP")) << story(log);

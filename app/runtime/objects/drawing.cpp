@@ -1,5 +1,6 @@
 // Objects that scripts draw on the page, and copy to others.
 #include "app/runtime/builtin.h"
+#include "app/runtime/engine_calls.h"
 #include "app/runtime/error_numbers.h"
 #include "app/runtime/objects/object_calls.h"
 #include "data/classes.h"
@@ -24,8 +25,8 @@ void draw(Runtime &runtime, uint16_t classId, uint16_t, uint16_t, Point, Span<Po
     // Shapes with two points grow around the first one. A polygon always does.
     if (runtime.switches.drawsFromCenter && points.size() == 2 && classId != data::objectClass::Polygon)
         points[0] = points[0] + (points[0] - points[1]);
-    const engine::Reference object(
-        CDBNEWOBJECT(call, call.client, classId, points, styleOfNewObjects(runtime)));
+    const engine::Reference object(callWithRoom(
+        call, [&] { return CDBNEWOBJECT(call, call.client, classId, points, styleOfNewObjects(runtime)); }));
     switch (call.status) {
     case 0: runtime.hasSelectedObjects = true; return tellObject(runtime, object, message::Make);
     case engine::status::numberOutOfRange: return CDBSETPLERR(call, errorNumber::wrongVertices);
@@ -38,7 +39,8 @@ Value copyObject(Runtime &runtime, Value object, Value place) {
     engine::CallRecord &call = runtime.call;
     const Value source = objectBehind(runtime, object), destination = objectBehind(runtime, place);
     if (!source || !destination) return engine::nullValue;
-    const engine::Reference copy(CDBCOPYOBJECTVALUE(call, source, destination));
+    const engine::Reference copy(
+        callWithRoom(call, [&] { return CDBCOPYOBJECTVALUE(call, source, destination); }));
     if (!copy) return engine::nullValue;
     if (Value(copy).referenceClass() != data::objectClass::Viewer) tellObject(runtime, copy, message::Make);
     CDBRESETPLERR(call); // the copy is there, whatever its script has done
