@@ -270,13 +270,31 @@ bool readMachine(const std::string &name, Words &words, Scenario &scenario) {
     return true;
 }
 
+// The indented lines that follow, as a text in a script, and how many they are.
+std::pair<std::string, int> readTextBelow(std::ifstream &file) {
+    std::string text;
+    int count = 0;
+    for (std::string line; file.peek() == ' ' && std::getline(file, line); ++count) {
+        text += count ? " & CRLF & \"" : " \"";
+        for (const char c : line.substr(std::min(line.find_first_not_of(' '), line.size())))
+            text += c == '"' ? "\"\"" : std::string(1, c);
+        text += '"';
+    }
+    return {text, count};
+}
+
 Scenario read(const std::string &path, const ScenarioScripts &scripts) {
     std::ifstream file(path);
     if (!file) throw Unreadable{path + ": The scenario cannot be read."};
     Scenario scenario;
-    int line = 0;
+    int line = 0, linesBelow = 0;
     for (std::string text; std::getline(file, text);) {
-        ++line;
+        line += 1 + std::exchange(linesBelow, 0);
+        if (text.starts_with("script ")) {
+            const auto [below, count] = readTextBelow(file);
+            text += below;
+            linesBelow = count;
+        }
         try {
             Words words(text);
             if (words.atEnd()) continue;

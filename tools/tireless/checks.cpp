@@ -84,7 +84,7 @@ private:
 };
 
 struct OwnHeap {
-    OwnHeap() { call.heap = engine::HEAPREGISTER(); }
+    OwnHeap() { call.heap = engine::HEAPREGISTER(1 << 20); } // a small one is made sooner
     ~OwnHeap() { engine::HEAPDEREGISTER(call.heap); }
     engine::CallRecord call;
 };
@@ -147,6 +147,12 @@ void checkKeyboard(app::Program &program) {
     }
 }
 
+bool waitsForTime() {
+    app::Program &program = app::program();
+    const auto isChanging = [](const app::Viewer *viewer) { return !viewer->screen.hasPainted; };
+    return program.runtime.machine->running() || std::ranges::any_of(program.viewers.open(), isChanging);
+}
+
 bool isMenuOpen() {
     constexpr std::string_view openMenu = "#32768";
     platform::Window window = platform::GetWindow({}, platform::GW_CHILD);
@@ -178,30 +184,38 @@ void Checks::look(platform::Stage &stage) {
 
     // Effects and pauses come to their end.
     constexpr uint32_t longEffect = 10'000;
-    stage.request([this] {
-        app::Program &program = app::program();
-        const auto isChanging = [](const app::Viewer *viewer) { return !viewer->screen.hasPainted; };
-        waitsForTime_ =
-            program.runtime.machine->running() || std::ranges::any_of(program.viewers.open(), isChanging);
-    });
-    if (waitsForTime_) platform::advance(longEffect);
+    if (!askForBook(stage, step, true)) {
+        platform::advance(longEffect);
+        if (!askForBook(stage, step, false)) return;
+    }
+    checkPicture(stage);
+}
 
-    // Who is busy with something else looks later, when nothing is to be compared any more.
-    const auto isNow = std::make_shared<bool>(true);
-    const bool isDone = stage.request([this, isNow, step] {
-        if (*isNow) checkBook(step);
+// False: the program is busy, or waits for time to pass when it may.
+bool Checks::askForBook(platform::Stage &stage, const std::string &step, bool mayWait) {
+    struct Question {
+        bool isOpen = true, isAnswered = false;
+    };
+    const auto question = std::make_shared<Question>();
+    stage.request([=, this] {
+        if (!question->isOpen || (mayWait && waitsForTime())) return;
+        checkBook(step);
+        question->isAnswered = true;
     });
-    *isNow = false;
-    if (isDone) checkPicture(stage);
+    question->isOpen = false; // later there is nothing to compare any more
+    return question->isAnswered;
 }
 
 // Painting everything anew changes nothing. If it does, the pictures before and after it are left in the
 // current folder.
-void Checks::checkPicture(platform::Stage &stage) const {
+void Checks::checkPicture(platform::Stage &stage) {
     if (mayHaveOutline()) return;
     const platform::Surface &screen = platform::screenSurface();
-    platform::Surface shown(screen.size(), screen.format());
-    shown.copyFrom(screen, platform::Boxes(screen.box()));
+    const auto bytes = static_cast<size_t>(screen.stride()) * static_cast<size_t>(screen.size().height);
+    const auto isShown = [&] { return std::memcmp(picture_->row(0), screen.row(0), bytes) == 0; };
+    if (!picture_) picture_.emplace(screen.size(), screen.format());
+    if (isShown()) return; // it was right
+    picture_->copyFrom(screen, platform::Boxes(screen.box()));
     const bool isDone = stage.request([] {
         // An effect may end in a colour, which stays until something is painted.
         const auto hasColour = [](const app::Viewer *viewer) { return viewer->screen.isWithoutPage; };
@@ -209,12 +223,12 @@ void Checks::checkPicture(platform::Stage &stage) const {
         engine::IMDRAW();
         platform::InvalidateRect({});
     });
-    const auto bytes = static_cast<size_t>(screen.stride()) * static_cast<size_t>(screen.size().height);
-    if (!isDone || std::memcmp(shown.row(0), screen.row(0), bytes) == 0) return;
+    if (!isDone) picture_.reset(); // nobody knows
+    if (!isDone || isShown()) return;
     for (int y = 0; y < screen.size().height; ++y)
         for (int x = 0; x < screen.size().width; ++x) {
-            if (shown.pixel(x, y) == screen.pixel(x, y)) continue;
-            writePicture(shown, "shown.png");
+            if (picture_->pixel(x, y) == screen.pixel(x, y)) continue;
+            writePicture(*picture_, "shown.png");
             writePicture(screen, "wanted.png");
             throw StepFailure{stage.line,
                               "The picture is wrong: at " + std::to_string(x) + ' ' + std::to_string(y)};

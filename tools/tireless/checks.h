@@ -3,6 +3,7 @@
 
 #include "engine/call_record.h"
 #include "platform/scenario/stage.h"
+#include "platform/surface.h"
 #include "tools/tireless/sessions.h"
 
 #include <memory>
@@ -23,14 +24,15 @@ public:
     void look(platform::Stage &stage);
 
 private:
-    void checkPicture(platform::Stage &stage) const;
+    bool askForBook(platform::Stage &stage, const std::string &step, bool mayWait);
+    void checkPicture(platform::Stage &stage);
     void checkBook(const std::string &step);
     bool hasHandlers() const { return book_.find(" script:\n") != book_.npos; }
     void checkUndo(const std::string &step, const app::Viewer &viewer, const std::string &now);
 
     const Steps steps_;
-    bool waitsForTime_ = false;
     // After the last step:
+    std::optional<platform::Surface> picture_;
     std::string book_; // as text
     bool wasScriptRunning_ = false, wentLettersToPage_ = false;
     using Place = std::pair<engine::Client, uint32_t>; // an instance, and the stamp of its book

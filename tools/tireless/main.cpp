@@ -191,6 +191,8 @@ bool playAll(const SeedOf &seedOf) {
             std::printf("%s\n", step.c_str());
         std::fflush(stdout);
     }
+    while (wait(nullptr) > 0) {
+    }
     std::printf("# %d sessions, %d failed\n", sessions, failed);
     return failed == 0;
 }

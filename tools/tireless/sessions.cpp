@@ -37,22 +37,22 @@ page
 object
     script {drawing}; name of selection = "{name}"
     script {drawing}; name of selection = "{name}"; {change}
-    script draw {textClass} from {corner} to {far}; name of selection = "{name}"; text of selection = {text}
-    script draw {textClass} from {corner} to {far}; name of selection = "{name}"; text of selection = {text}
-    script draw button from {corner} to {far}; name of selection = "{name}"; caption of selection = {text}
-    script draw recordField from {corner} to {far}; name of last item of objects of this background = "{name}"
+    script draw {textClass} from {box}; name of selection = "{name}"; text of selection = {text}
+    script draw {textClass} from {box}; name of selection = "{name}"; text of selection = {text}
+    script draw button from {box}; name of selection = "{name}"; caption of selection = {text}
+    script draw recordField from {box}; name of last item of objects of this background = "{name}"
 drawing
-    draw {class} from {corner} to {far}
-    draw {class} from {corner} to {far}
-    draw {class} from {corner} to {far}
-    draw {class} from {corner} to {far} to {place}
-    draw {class} from {corner} to {far} to {place} to {place}
+    draw {class} from {box}
+    draw {class} from {box}
+    draw {class} from {box}
+    draw {class} from {box} to {place}
+    draw {class} from {box} to {place} to {place}
 group
     script selection = items 1 to {digit} of objects of this page; send group; name of selection = "{name}"
 background
     script send background|{object}|{object}|{object}|{group}|script send foreground
 window
-    new viewer; name of it = "v"; defaultPage of it = page {digit}; open it; show it
+    new viewer; name of it = "v"; defaultPage of it = page {pageNumber}; open it; show it
 step
     {click}
     {keys}
@@ -114,7 +114,7 @@ taking
 turning
     key Alt+RightArrow
     key Alt+LeftArrow
-    script go to page {digit}
+    script go to page {pageNumber}
     script send newPage
     script send {level}
     click {spot}
@@ -245,6 +245,7 @@ script
 handler
     script script of {thing} = "to handle {event}" & CRLF & "{"statement}" & CRLF & "end"
     script script of {thing} = "to handle {event}" & CRLF & "{"statement}" & CRLF & "forward" & CRLF & "end"
+    script script of this book = "to handle {event}" & CRLF & "{"statement}" & CRLF & "forward" & CRLF & "end"
 event
     buttonClick
     destroy
@@ -265,6 +266,9 @@ event
     moved
     sized
     keyChar
+    enterMenu
+    enterWindow
+    leaveWindow
     {message}
     {news}
     {news}
@@ -276,8 +280,10 @@ statement
     {onObjects}
     {onTexts}
     {onWindows}
-    {onWindows}
+    {onViewers}
+    {onViewers}
     {onBooks}
+    {asking}
 onObjects
     select {thing}
     selection = {thing}
@@ -290,7 +296,7 @@ onObjects
     {verb} {thing}
     move {thing} to {place}
     group {thing}
-    copyObject {thing} to page {digit}
+    copyObject {thing} to page {pageNumber}
     {drawing}
     step i from 1 to 3; draw {class} from i * 400,{digit}00 to i * 400 + 300,900; end
 onTexts
@@ -305,27 +311,32 @@ onTexts
 onWindows
     {verb} {shown}
     {verb} {shown}
-    {verb} {shown}
+    state of mainWindow = {state}
+    caption of mainWindow = {text}
+    magnify {size}
+    sysLockScreen = {logical}
+onViewers
+    {window}
     {window}
     {verb} viewer "v"
     open viewer "v"
     close viewer "v"
     clear viewer "v"
     show viewer "v" as modal
-    currentPage of viewer "v" = page {digit}
+    currentPage of viewer "v" = page {pageNumber}
     in viewer "v"; {plain}; end in
-    state of mainWindow = {state}
     state of viewer "v" = {state}
-    caption of mainWindow = {text}
-    magnify {size}
-    sysLockScreen = {logical}
+    focusWindow = viewer "v"
+    focusWindow = mainWindow
+    focusWindow = mainWindow
+asking
     ask {text}
     request {text} with "One" or "Two"
 onBooks
-    go to page {digit}
-    go to page {digit}
-    fxWipe left to page {digit}
-    fxDissolve fast to page {digit}
+    go to page {pageNumber}
+    go to page {pageNumber}
+    fxWipe left to page {pageNumber}
+    fxDissolve fast to page {pageNumber}
     size of this page = {place}
     save as "{name}.qvn", true
     save changes to this book
@@ -337,7 +348,7 @@ plain
     send {message}
     {onObjects}
     {onTexts}
-    go to page {digit}
+    go to page {pageNumber}
 state
     normal
     maximized
@@ -360,17 +371,17 @@ thing
     item {digit} of objects of this page
     item {digit} of objects of this background
     item {digit} of objects of item {digit} of objects of this page
-    item {digit} of objects of page {digit}
+    item {digit} of objects of page {pageNumber}
     {named}
     this page
-    page {digit}
+    page {pageNumber}
     this background
     this book
 named
     {class} "{name}"
     button "{name}"
     {textClass} "{name}"
-    {textClass} "{name}" of page {digit}
+    {textClass} "{name}" of page {pageNumber}
     group "{name}"
     viewer "v"
 textClass
@@ -415,13 +426,23 @@ logical
     false
 digit
     1
-    1
-    2
     2
     3
     4
     5
     9
+pageNumber
+    1
+    1
+    2
+    2
+    3
+    9
+box
+    {corner} to {far}
+    {corner} to {far}
+    300,300 to 2700,500
+    900,2200 to 4500,2400
 corner
     150,150
     300,300
