@@ -44,6 +44,17 @@ soon colour_is 600 125 $plain
 xdotool mousemove 600 125 click 1
 soon colour_is 600 125 $caption
 
+# Maximised before it was ever moved, it is still used where it is seen when the desktop has settled.
+xdotool mousemove 600 125 click --repeat 2 1
+soon colour_is 400 10 $caption
+sleep 1.2
+xdotool mousemove 1252 10 click 1 # its last box but one
+soon is_open Iconic
+xdotool windowactivate "$window"
+soon colour_is 400 10 $caption
+xdotool mousemove 400 10 click --repeat 2 1
+soon colour_is 1270 890 "$desktop"
+
 # It follows the mouse.
 drag() { # the window manager takes over in the middle
     xdotool mousemove "$1" "$2" mousedown 1 mousemove $(($1 + 10)) $(($2 + 100))

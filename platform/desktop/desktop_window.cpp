@@ -19,7 +19,7 @@ SDL_Window *open(const TopWindow &top, const Rect &place) {
 } // namespace
 
 DesktopWindow::DesktopWindow(const TopWindow &top, const ScreenPlace &screen)
-    : screen_(screen), window_(open(top, screen.toHost(top.openPlace))), x11_(window_) {
+    : screen_(screen), window_(open(top, screen.toHost(top.openPlace))), x11_(window_), corner_(x11_.corner()) {
     if (top.kind == TopWindow::dialog) x11_.beDialog();
 }
 
@@ -30,11 +30,10 @@ DesktopWindow::~DesktopWindow() {
 // ---- Between the program and the desktop ----
 
 DesktopWindow::Standing DesktopWindow::standing() const {
-    Point corner, size;
-    SDL_GetWindowPosition(window_, &corner.x, &corner.y);
+    Point size;
     SDL_GetWindowSize(window_, &size.x, &size.y);
     const uint32_t state = SDL_GetWindowFlags(window_);
-    return {screen_.toScreen(Rect{corner.x, corner.y, corner.x + size.x, corner.y + size.y}),
+    return {screen_.toScreen(Rect{corner_.x, corner_.y, corner_.x + size.x, corner_.y + size.y}),
             bool(state & SDL_WINDOW_MINIMIZED), bool(state & SDL_WINDOW_MAXIMIZED)};
 }
 

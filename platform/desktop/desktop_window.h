@@ -33,6 +33,8 @@ public:
     void take(const TopWindow &now, SDL_Window *owner); // what programs have made of it
     void paint(const Surface &screen, const Boxes &changed);
     void follow(const SDL_WindowEvent &event);
+    void followPlace() { corner_ = x11_.corner(); }
+    Point corner() const { return corner_; } // on the desktop
     // Tells the program what the desktop has made of it. Answers when to look again.
     std::optional<uint64_t> tellProgram();
 
@@ -48,6 +50,7 @@ private:
     const ScreenPlace &screen_;
     SDL_Window *const window_;
     const X11Window x11_;
+    Point corner_;
     TopWindow now_;
     bool isShown_ = false;
     Standing wanted_, known_;    // by the program; and what it knows of the desktop

@@ -104,6 +104,9 @@ void DesktopWindows::drag(const WindowDrag &drag) {
 void DesktopWindows::follow(const SDL_Event &event) {
     if (event.type == SDL_WINDOWEVENT)
         if (const Window window = windowOf(event.window.windowID)) windows_.at(window)->follow(event.window);
+    if (const std::optional<unsigned long> placed = placedWindow(event))
+        for (const auto &[window, own] : windows_)
+            if (own->x11().id() == *placed) own->followPlace();
     hasNewOrder_ |= desktop_->changesOrder(event);
     if (!desktop_->changesMonitors(event)) return;
     const std::vector<Monitor> before = monitors_;
@@ -127,9 +130,8 @@ Window DesktopWindows::windowOf(uint32_t id) const {
 
 Point DesktopWindows::toScreen(const PointerPlace &place) const {
     if (place.onDesktop) return screen_.toScreen(*place.onDesktop);
-    Point corner;
-    if (SDL_Window *const window = SDL_GetWindowFromID(place.window))
-        SDL_GetWindowPosition(window, &corner.x, &corner.y);
+    const auto found = windows_.find(windowOf(place.window));
+    const Point corner = found == windows_.end() ? Point() : found->second->corner();
     return screen_.toScreen(corner + place.inWindow);
 }
 

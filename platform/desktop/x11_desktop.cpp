@@ -172,4 +172,9 @@ std::optional<PointerEvent> pointerEvent(const SDL_Event &event) {
     }
 }
 
+std::optional<unsigned long> placedWindow(const SDL_Event &event) {
+    const XEvent *const told = toldByX11(event);
+    return told && told->type == ConfigureNotify ? std::optional(told->xconfigure.window) : std::nullopt;
+}
+
 } // namespace platform

@@ -20,6 +20,13 @@ SDL_SysWMinfo infoOf(SDL_Window *window) {
 X11Window::X11Window(SDL_Window *window)
     : display_(infoOf(window).info.x11.display), window_(infoOf(window).info.x11.window) {}
 
+Point X11Window::corner() const {
+    Point corner;
+    ::Window child;
+    XTranslateCoordinates(display_, window_, DefaultRootWindow(display_), 0, 0, &corner.x, &corner.y, &child);
+    return corner;
+}
+
 void X11Window::place(const Rect &onDesktop, bool hasFixedSize) const {
     XSizeHints hints{};
     hints.flags = USPosition | USSize | PWinGravity;

@@ -15,6 +15,7 @@ class X11Window {
 public:
     explicit X11Window(SDL_Window *window);
     unsigned long id() const { return window_; }
+    Point corner() const; // on the desktop
 
     // The desktop may do otherwise with each of these. With a fixed size nobody else changes it.
     void place(const Rect &onDesktop, bool hasFixedSize) const;
