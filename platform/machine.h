@@ -82,7 +82,7 @@ public:
 
     // Runs a program of ours (see platform/modules.h) and all that it starts, until no task is left. The
     // calling thread is no task; it serves the host meanwhile, if there is one. Answers the exit code of the
-    // first program, or -1 when it could not be started.
+    // first program, and throws when that could not be started.
     int run(const std::string &program, const std::string &commandLine, int show = 1, Host *host = nullptr);
 
     struct Inside;

@@ -47,7 +47,7 @@
 // What holds besides:
 //   - An object with mark `focusable` whose property takesFocus is not 0 gets messages keyDown and character
 //     while it has the focus. Tab brings it there, and CDBSETFOCUS.
-//   - A function that throws has failed. Scripts are told so, and the reason goes to the standard error output.
+//   - A function that throws has failed: scripts learn of it, and the terminal shows why.
 //   - The book stores the record. Its fields never move, and may say anything, since files can be damaged. To
 //     add some, put them at the end and raise `version`: books then take the new library, and refuse the old.
 //   - Properties of a class that builds on another one are numbered behind those of its base.

@@ -92,7 +92,8 @@ int Machine::run(const std::string &program, const std::string &commandLine, int
     inside.hostIsFinished = false;
     inside.lastHostTurn = MachineClock::hostNow();
     inside.exitCode = -1;
-    WinExec(program + ' ' + commandLine, show);
+    if (WinExec(program + ' ' + commandLine, show) < lowestModule)
+        throw std::runtime_error(program + " cannot be started.");
     while (!inside.running.empty()) {
         if (inside.hostIsFinished)
             inside.endAllTasks();

@@ -279,7 +279,7 @@ TEST_F(ModulesTest, ResourcesHaveBytesAnAddressAndAFile) {
 
 TEST(Machine, RunsAProgramUntilNobodyIsLeft) {
     Machine machine;
-    EXPECT_EQ(machine.run("nothing", "", 1), -1);
+    EXPECT_THROW(machine.run("nothing", "", 1), std::runtime_error);
     machine.data().get<Running>().end = true;
     EXPECT_EQ(machine.run("TESTPROG", "", 5), 5);
     machine.data().get<Running>().end = false;
