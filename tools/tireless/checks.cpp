@@ -64,13 +64,16 @@ void expectSame(const std::string &what, const std::string &expected, const std:
     throw ScriptFailure{what + ": in" + object + ", \"" + lineA + "\" has become \"" + lineB + "\""};
 }
 
-// The settings of the book, and which pages, backgrounds and viewers it has. Those can't be undone.
-std::vector<std::string> outline(const std::string &tree) {
+// What can't be undone: the settings of the book, which pages, backgrounds and viewers it has, the size of
+// those, and what readers have checked.
+std::vector<std::string> lastingLines(const std::string &tree) {
     std::istringstream lines(tree);
-    std::vector<std::string> members;
+    std::vector<std::string> lasting;
     for (std::string line; std::getline(lines, line);)
-        if (line.starts_with("  ") && line[2] != ' ') members.push_back(line);
-    return members;
+        if ((line.starts_with("  ") && line[2] != ' ') || line.starts_with("    size: ") ||
+            line.find(" checked: ") != line.npos)
+            lasting.push_back(line);
+    return lasting;
 }
 
 // Lies among what a command has changed, and goes with it.
@@ -263,10 +266,10 @@ void Checks::checkUndo(const std::string &step, const app::Viewer &viewer, const
         log->changes.insert(log->changes.begin(), std::make_unique<Mark>(life));
     }
     // Scripts change more than can be undone, but for commands as a menu gives them.
-    const bool isCommand = step.starts_with("script ")
-                               ? step.starts_with("script send ") && step.find_first_of(";,") == step.npos
-                               : wentLettersToPage_ || !step.starts_with("type ");
-    const bool isPure = isCommand && !wasScriptRunning_ && !hasHandlers();
+    const bool isCommand =
+        !step.starts_with("script ") || (step.starts_with("script send ") && step.find(',') == step.npos);
+    const bool isWriting = step.starts_with("type ") && wentLettersToPage_;
+    const bool isPure = isCommand && (isOneAction(step) || isWriting) && !wasScriptRunning_ && !hasHandlers();
     if (isOther) {
         before_.reset();
     } else if (isNew && step == "key Ctrl+Z") {
@@ -274,10 +277,10 @@ void Checks::checkUndo(const std::string &step, const app::Viewer &viewer, const
         before_ = book_; // for the next, which does it again
     } else if (isNew) {
         before_ = isPure ? std::optional(book_) : std::nullopt;
-    } else if (now != book_ && isPure && outline(now) == outline(book_) && (!log || log->changes.empty())) {
+    } else if (now != book_ && (!isPure || lastingLines(now) != lastingLines(book_))) {
+        before_.reset();
+    } else if (!log || log->changes.empty()) { // else it belongs to the same change, like the next letter
         expectSame("It can't be undone", book_, now);
-    } else if (now != book_ && (!isPure || outline(now) != outline(book_))) {
-        before_.reset(); // else it belongs to the same change, like the next letter
     }
 }
 

@@ -138,6 +138,7 @@ choosing
     script select {thing}
     script selection = items 1 to {digit} of objects of this page
     script selection = items 1 to {digit} of objects of this background
+    {group}
     script send selectAll
     script send selectPage
     script select {textPart} of text of {textClass} "{name}"
