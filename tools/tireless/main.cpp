@@ -164,7 +164,7 @@ void playOn(unsigned processor, unsigned processors, const SeedOf &seedOf, int r
 }
 
 // Plays on all processors. For each kind of fault a short scenario is told that fails in the same way.
-// False: something has failed.
+// False: something has failed, or nothing was played.
 bool playAll(const SeedOf &seedOf) {
     const unsigned processors = std::max(std::thread::hardware_concurrency(), 1U);
     int ends[2];
@@ -194,7 +194,7 @@ bool playAll(const SeedOf &seedOf) {
     while (wait(nullptr) > 0) {
     }
     std::printf("# %d sessions, %d failed\n", sessions, failed);
-    return failed == 0;
+    return sessions > 0 && failed == 0;
 }
 
 int explain() {
