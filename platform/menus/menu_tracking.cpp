@@ -250,6 +250,7 @@ void openMenuByMouse(Window window, Point press) {
 }
 
 void openMenuByKey(Window window, unsigned char letter) {
+    if (GetKeyState(VK_LBUTTON) < 0) return; // whoever follows the mouse waits for its release
     MenuSession session(window);
     if (session.enterBar() && session.enterByLetter(letter)) session.run(TPM_LEFTBUTTON, std::nullopt);
 }

@@ -160,6 +160,14 @@ TEST_F(DraggingTest, ADialogKeepsItWaiting) {
         "");
 }
 
+TEST_F(DraggingTest, NoMenuTakesItsEnd) {
+    EXPECT_EQ(play(std::string(pick) +
+                   "move 225 160\nscript get told()\nkey F10\nrelease 225 160\n"
+                   "expect \"StillOverDrop basket thing ObjectDropped basket thing endDrag thing "
+                   "basket MouseLeave \" told()\n"),
+              "");
+}
+
 TEST_F(DraggingTest, WhatIsNotShownAnyMoreTakesNothing) {
     CDBSENDVALUE(call, bookReference(), engine::objectMessage::newPage, layer->background->reference.number(),
                  1);
