@@ -11,6 +11,7 @@
 #include "platform/windows.h"
 #include "platform/windows/activation.h"
 #include "platform/windows/positions.h"
+#include "platform/windows/queue.h"
 
 #include <unordered_map>
 
@@ -257,6 +258,9 @@ LResult DefDlgProc(Window dialog, unsigned message, WParam wParam, LParam lParam
     if (message == WM_NCDESTROY) {
         const LResult result = DefWindowProc(dialog, message, wParam, lParam);
         if (const auto gone = shared<Dialogs>().records.extract(dialog)) DeleteObject(gone.mapped().font);
+        // Its loop waits for a message, and none comes any more for a window that has gone.
+        ownQueue().posted.emplace_back();
+        ownQueue().notify();
         return result;
     }
     if (const WindowProcedure procedure = GetWindowLong(dialog, DWL_DLGPROC).procedure()) {

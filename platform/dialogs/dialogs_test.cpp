@@ -1,5 +1,6 @@
 #include "platform/dialogs.h"
 
+#include "platform/clock.h"
 #include "platform/common_dialogs.h"
 #include "platform/controls.h"
 #include "platform/controls/user_test_fixture.h"
@@ -9,6 +10,7 @@
 #include "platform/hooks.h"
 #include "platform/machine.h"
 #include "platform/metrics.h"
+#include "platform/tasks.h"
 
 #include <cstdio>
 
@@ -143,6 +145,20 @@ TEST_F(DialogTest, MayEndBeforeItShowsAndFailsWhenRefused) {
     unknown.windowClass = "nobody's";
     EXPECT_EQ(DialogBox({}, unknown, owner_, noting), -1);
     EXPECT_TRUE(IsWindowEnabled(owner_));
+}
+
+TEST_F(DialogTest, EndsWhenAnotherTaskClosesItsOwner) {
+    bool isTime = false;
+    const Task other = startTask("other", [&] {
+        waitUntil([&] { return isTime; });
+        runUntilIdle();
+        SendMessage(owner_, WM_CLOSE);
+        return 0;
+    });
+    isTime = true;
+    wake(other);
+    EXPECT_EQ(run(), 0);
+    EXPECT_FALSE(IsWindow(owner_));
 }
 
 // A hook sees the first control before WM_INITDIALOG and may replace the procedure then.

@@ -80,14 +80,18 @@ TEST_F(ActivationTest, TheOwnerFollowsItsPopup) {
     EXPECT_EQ(GetLastActivePopup(owner), owner);
 }
 
-TEST_F(ActivationTest, ADialogComesBackWithItsOwner) {
+TEST_F(ActivationTest, DialogsComeBackWithTheirOwner) {
     const Window owner = popup("owner", {0, 0, 50, 50});
     const Window dialog = make("dialog", WS_POPUP | WS_VISIBLE, {0, 0, 20, 20}, owner);
+    const Window question = make("question", WS_POPUP | WS_VISIBLE, {0, 0, 20, 20}, dialog);
     EnableWindow(owner, false);
+    EnableWindow(dialog, false);
     ShowWindow(owner, SW_MINIMIZE);
+    EXPECT_FALSE(IsWindowVisible(question));
     EXPECT_FALSE(GetActiveWindow());
     ShowWindow(owner, SW_RESTORE);
-    EXPECT_EQ(GetActiveWindow(), dialog);
+    EXPECT_TRUE(IsWindowVisible(dialog));
+    EXPECT_EQ(GetActiveWindow(), question);
 }
 
 // A program with one window, which runs until it is told to quit.

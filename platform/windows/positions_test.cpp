@@ -184,9 +184,11 @@ TEST_F(PositionsTest, WindowsStayInReachWhenTheScreenGetsSmaller) {
     MoveWindow(icon, 30, 650, 300, 200, true);
     EXPECT_EQ(GetWindowRect(icon).size(), (Size{36, 36})) << "whatever size it is given";
     settle();
+    SetCapture(box); // as open menus do
     const Rect smaller{0, 0, 420, 300};
     takeInput({.kind = InputEvent::newMonitors, .monitors = {{smaller, smaller}}});
     settle();
+    EXPECT_FALSE(GetCapture());
     EXPECT_EQ(GetWindowRect({}), (Rect{0, 0, 420, 300}));
     EXPECT_EQ(GetWindowRect(full), (Rect{0, 0, 420, 300}));
     EXPECT_EQ(GetWindowRect(box), (Rect{220, 200, 420, 300}));

@@ -6,6 +6,7 @@
 #include "platform/machine.h"
 #include "platform/monitors.h"
 #include "platform/tasks.h"
+#include "platform/windows/activation.h"
 #include "platform/windows/caret.h"
 #include "platform/windows/painter.h"
 #include "platform/windows/positions.h"
@@ -100,6 +101,7 @@ Boxes takeScreenChanges() {
 void changeMonitors(std::vector<Monitor> now) {
     const std::vector<Monitor> before = monitors();
     if (now.empty() || now == before) return;
+    cancelCapture(); // an open menu would stay where its window was
     WindowRecord &screen = tree().screen;
     const Rect bounds = screen.rect;
     setMonitors(std::move(now));

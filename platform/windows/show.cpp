@@ -123,6 +123,7 @@ void showWithOwner(Window window, bool show) {
     SetWindowPos(window, {}, 0, 0, 0, 0,
                  SWP_NOMOVE | SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE |
                      (show ? SWP_SHOWWINDOW : SWP_HIDEWINDOW));
+    tellOwned(window, show);
 }
 
 } // namespace platform
