@@ -272,11 +272,9 @@ void Checks::checkUndo(const std::string &step, const app::Viewer &viewer, const
     const bool isPure = isCommand && (isOneAction(step) || isWriting) && !wasScriptRunning_ && !hasHandlers();
     if (isOther) {
         before_.reset();
-    } else if (isNew && step == "key Ctrl+Z") {
-        if (before_) expectSame("Undo doesn't bring back what was", *before_, now);
-        before_ = book_; // for the next, which does it again
     } else if (isNew) {
-        before_ = isPure ? std::optional(book_) : std::nullopt;
+        if (before_ && step == "key Ctrl+Z") expectSame("Undo doesn't bring back what was", *before_, now);
+        before_ = isPure ? std::optional(book_) : std::nullopt; // after Undo the next does it again
     } else if (now != book_ && (!isPure || lastingLines(now) != lastingLines(book_))) {
         before_.reset();
     } else if (!log || log->changes.empty()) { // else it belongs to the same change, like the next letter
