@@ -46,6 +46,10 @@ void closeIfOpen(const MenuRecord &menu) {
     if (MenuSession *session = shared<OpenMenus>().session) session->closeIfOpen(menu);
 }
 
+void closeMenuOf(Window owner) {
+    if (MenuSession *session = shared<OpenMenus>().session) session->closeIfOf(owner);
+}
+
 void registerMenuClass() {
     RegisterClass({.name = menuClass, .procedure = menuProcedure, .style = CS_SAVEBITS});
 }
@@ -285,11 +289,21 @@ void MenuSession::repaint() const {
 
 void MenuSession::closeIfOpen(const MenuRecord &menu) {
     const auto shows = [&](const Level &level) { return level.window && findMenu(level.menu) == &menu; };
-    if (std::ranges::any_of(levels_, shows)) {
-        finish();
-        PostMessage(owner_, WM_NULL); // the loop may wait for a message
-    }
+    if (std::ranges::any_of(levels_, shows)) close();
     if (outer_) outer_->closeIfOpen(menu);
+}
+
+void MenuSession::closeIfOf(Window owner) {
+    if (owner_ == owner && hasBar_ && !levels_.empty()) {
+        levels_.front().selected = none; // where its item was there may be another one
+        close();
+    }
+    if (outer_) outer_->closeIfOf(owner);
+}
+
+void MenuSession::close() {
+    finish();
+    PostMessage(owner_, WM_NULL); // the loop may wait for a message
 }
 
 } // namespace platform

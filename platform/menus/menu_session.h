@@ -28,6 +28,7 @@ public:
     void paint(Window window, DeviceContext context) const;
     void repaint() const; // all popups
     void closeIfOpen(const MenuRecord &menu);
+    void closeIfOf(Window owner);
     int selectedInBar(Window window) const {
         if (hasBar_ && owner_ == window && !levels_.empty()) return levels_.front().selected;
         return outer_ ? outer_->selectedInBar(window) : none;
@@ -62,6 +63,7 @@ private:
     void bringIntoView(Level &level, int item);
     void choose();
     void finish() { over_ = true; }
+    void close(); // from outside
     void selectBox(bool fromMouse);
 
     void onMove(Point point);

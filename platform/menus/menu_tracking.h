@@ -17,6 +17,8 @@ int selectedInBar(Window window);
 void repaintOpenMenus();
 // Items come or go: what the user points at would be another one.
 void closeIfOpen(const MenuRecord &menu);
+// The window has another size, and so its bar.
+void closeMenuOf(Window owner);
 
 constexpr char menuClass[] = "#32768"; // of popups
 void registerMenuClass();

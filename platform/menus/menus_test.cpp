@@ -242,6 +242,19 @@ TEST_F(MenuTest, TheWindowMayMoveOrLoseItsBarWhenAPopupOpens) {
     EXPECT_FALSE(GetCapture());
 }
 
+TEST_F(MenuTest, TheBarOfAResizedWindowIsLeft) {
+    const auto resize = [](Window owner, unsigned message, WParam wParam, LParam lParam) -> LResult {
+        if (message == WM_ENTERIDLE) MoveWindow(owner, 0, 0, 70, 300, true);
+        return choosing(owner, message, wParam, lParam);
+    };
+    const Window window = this->window();
+    SetWindowLong(window, GWL_WNDPROC, +resize);
+    keys({VK_MENU, 'E'});
+    settle();
+    EXPECT_FALSE(GetCapture());
+    EXPECT_FALSE(isMarked(window));
+}
+
 TEST_F(MenuTest, OnlyAltOpensMenus) {
     const Window window = this->window();
     SetWindowLong(window, GWL_WNDPROC, choosing);

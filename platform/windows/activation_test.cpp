@@ -92,6 +92,11 @@ TEST_F(ActivationTest, DialogsComeBackWithTheirOwner) {
     ShowWindow(owner, SW_RESTORE);
     EXPECT_TRUE(IsWindowVisible(dialog));
     EXPECT_EQ(GetActiveWindow(), question);
+    ShowWindow(owner, SW_MINIMIZE);
+    DestroyWindow(question);
+    EnableWindow(dialog, true);
+    ShowWindow(owner, SW_RESTORE);
+    EXPECT_EQ(GetActiveWindow(), dialog);
 }
 
 // A program with one window, which runs until it is told to quit.

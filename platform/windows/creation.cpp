@@ -6,6 +6,7 @@
 #include "platform/input.h"
 #include "platform/menus.h"
 #include "platform/monitors.h"
+#include "platform/system.h"
 #include "platform/tasks.h"
 #include "platform/windows/activation.h"
 #include "platform/windows/caret.h"
@@ -183,7 +184,7 @@ Window CreateWindowEx(uint32_t extendedStyle, const NameOrAtom &className, std::
     return IsWindow(window) ? window : Window();
 }
 
-bool DestroyWindow(Window window) {
+static bool destroy(Window window) {
     WindowRecord *record = findWindow(window);
     if (!record || record->destroying || record->task != GetCurrentTask()) return false;
     if (callHooks(WH_CBT, HCBT_DESTROYWND, window, 0) || !(record = findWindow(window))) return false;
@@ -198,6 +199,16 @@ bool DestroyWindow(Window window) {
     sendDestroy(window);
     sendLast(window);
     return true;
+}
+
+bool DestroyWindow(Window window) {
+    try {
+        return destroy(window);
+    } catch (const TaskEnds &) {
+        // Somebody asked something when the window went, and the task was ended meanwhile. Callers are often
+        // destructors, which must not throw; the task ends when it next waits.
+        return true;
+    }
 }
 
 void endWindowsOfTask(Task task) {

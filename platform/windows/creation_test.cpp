@@ -1,4 +1,5 @@
 #include "platform/hooks.h"
+#include "platform/tasks.h"
 #include "platform/windows/window_test_fixture.h"
 
 namespace platform {
@@ -98,6 +99,21 @@ TEST_F(CreationTest, AWindowMayGoDuringAnyOfItsMessages) {
         EXPECT_FALSE(GetActiveWindow());
         EXPECT_FALSE(GetFocus());
     }
+}
+
+TEST_F(CreationTest, ATaskCanBeEndedWhileItsWindowAsksSomethingAtItsEnd) {
+    RegisterClass({.name = "asking", .procedure = [](Window window, unsigned message, WParam w, LParam l) {
+                       if (message == WM_DESTROY) WaitMessage();
+                       return DefWindowProc(window, message, w, l);
+                   }});
+    startTask("asking", [] {
+        const struct Owner {
+            ~Owner() { DestroyWindow(window); }
+            Window window = CreateWindow("asking", "", WS_POPUP, 0, 0, 9, 9, {}, 0, {});
+        } owner;
+        return 0;
+    });
+    // The machine ends it behind the test.
 }
 
 TEST_F(CreationTest, NewWindowsHaveTheirPlaceInTheOrder) {

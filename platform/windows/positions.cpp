@@ -1,6 +1,7 @@
 #include "platform/windows/positions.h"
 
 #include "platform/default_work.h"
+#include "platform/menus/menu_tracking.h"
 #include "platform/metrics.h"
 #include "platform/monitors.h"
 #include "platform/surface.h"
@@ -346,6 +347,7 @@ bool SetWindowPos(Window window, Window insertAfter, int x, int y, int width, in
     if ((position.flags & (SWP_NOMOVE | SWP_NOSIZE)) != (SWP_NOMOVE | SWP_NOSIZE) ||
         position.flags & SWP_HIDEWINDOW)
         closeListIn(window);
+    if (!(position.flags & SWP_NOSIZE)) closeMenuOf(window);
     SendMessage(window, WM_WINDOWPOSCHANGED, 0, &position);
     if (position.flags & SWP_HIDEWINDOW) leaveWindow(window);
     return true;

@@ -71,8 +71,11 @@ bool changeState(Window window, uint32_t state, unsigned flags) {
     if (done && changesPicture) tellOwned(window, state != WS_MINIMIZE);
     // An icon does without the keyboard, even when it is active.
     if (done && old == WS_MINIMIZE && GetActiveWindow() == window && !GetFocus()) SetFocus(window);
-    // A dialog that went with its owner comes back with the keyboard.
-    if (done && old == WS_MINIMIZE && !GetActiveWindow()) SetActiveWindow(GetLastActivePopup(window));
+    // A dialog that went with its owner comes back with the keyboard; if it has ended since, another one.
+    if (done && old == WS_MINIMIZE && !GetActiveWindow()) {
+        SetActiveWindow(GetLastActivePopup(window));
+        comeBackToWindows();
+    }
     return IsWindow(window);
 }
 

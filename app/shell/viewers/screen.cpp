@@ -144,7 +144,8 @@ Value getFocusWindow(Runtime &runtime) {
 void setFocusWindow(Runtime &runtime, Value value) {
     Program &program = programOf(runtime);
     if (!program.selectViewer(runtime, value)) return;
-    SetFocus(program.viewers.current().client);
+    const Viewer &viewer = program.viewers.current();
+    if (IsWindowVisible(viewer.client)) SetFocus(viewer.client); // a hidden one gets it when it is shown
 }
 Value getMainHandle(Runtime &runtime) {
     return Value::integer(programOf(runtime).viewers.main().frame.number());
