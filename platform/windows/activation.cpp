@@ -92,7 +92,10 @@ void cancelCapture(Window within) {
 void leaveWindow(Window window) {
     cancelCapture(window);
     WindowRecord *record = findWindow(window);
-    if (record && tree().active == window) activate(successor(record), WA_ACTIVE);
+    if (record && tree().active == window) {
+        activate(successor(record), WA_ACTIVE);
+        if (tree().active == window) return; // somebody who was told has brought it back
+    }
 
     record = findWindow(window);
     const WindowRecord *focus = findWindow(tree().focus);

@@ -80,6 +80,21 @@ TEST_F(ActivationTest, TheOwnerFollowsItsPopup) {
     EXPECT_EQ(GetLastActivePopup(owner), owner);
 }
 
+TEST_F(ActivationTest, AWindowThatComesBackWhileItGoesKeepsTheKeyboard) {
+    static Window going; // the procedure is a plain function
+    RegisterClass({.name = "polite", .procedure = [](Window window, unsigned message, WParam w, LParam l) {
+                       const LResult answer = DefWindowProc(window, message, w, l);
+                       if (message == WM_SETFOCUS) ShowWindow(going, SW_SHOW);
+                       return answer;
+                   }});
+    CreateWindow("polite", "", WS_POPUP | WS_VISIBLE, 0, 0, 50, 50, {}, 0, {});
+    going = popup("going", {0, 0, 9, 9});
+    ShowWindow(going, SW_HIDE);
+    EXPECT_TRUE(IsWindowVisible(going));
+    EXPECT_EQ(GetActiveWindow(), going);
+    EXPECT_EQ(GetFocus(), going);
+}
+
 TEST_F(ActivationTest, DialogsComeBackWithTheirOwner) {
     const Window owner = popup("owner", {0, 0, 50, 50});
     const Window dialog = make("dialog", WS_POPUP | WS_VISIBLE, {0, 0, 20, 20}, owner);
