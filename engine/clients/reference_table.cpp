@@ -170,15 +170,14 @@ std::byte *recordOn(CallRecord &call, Layer &layer, uint16_t classId, uint32_t i
 
 std::byte *objectOn(CallRecord &call, Layer &layer, uint16_t classId, uint32_t id) {
     std::byte *const object = recordOn(call, layer, classId, id);
-    return !object || isOfClass(object, classId) ? object : (fail(call, status::wrongType), nullptr);
+    if (!object || isOfClass(object, classId)) return object;
+    // A picture keeps its id when it becomes a bitmap, and when that is undone.
+    if (isPicture(classId) && isPicture(classOf(object))) return object;
+    return fail(call, status::wrongType), nullptr;
 }
 
 std::byte *recordOf(CallRecord &call, const ObjectReference &object) {
-    std::byte *const record = recordOn(call, *object.layer, object.classId, object.id);
-    if (!record || isOfClass(record, object.classId)) return record;
-    // A picture keeps its id when it becomes a bitmap, and when that is undone.
-    if (isPicture(object.classId) && isPicture(classOf(record))) return record;
-    return fail(call, status::wrongType), nullptr;
+    return objectOn(call, *object.layer, object.classId, object.id);
 }
 
 const ReferenceCounters &referenceCounters() {
