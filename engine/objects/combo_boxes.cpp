@@ -234,6 +234,15 @@ int64_t keyDown(AnyRequest &request) {
     return request.passOn();
 }
 
+int64_t applyUndoStep(AnyRequest &request) {
+    const int64_t answer = request.passOn();
+    const ComboRequest combo(request);
+    const std::vector<std::string> items = itemsOf(*combo);
+    const auto found = std::ranges::find(items, lineOf(combo));
+    combo->selectedItem = static_cast<int16_t>(found == items.end() ? -1 : found - items.begin());
+    return answer;
+}
+
 // While it has the focus, a line that nobody can type into looks chosen.
 int64_t focus(AnyRequest &request) {
     enum : uint16_t { lost, gained };
@@ -268,6 +277,7 @@ constexpr MessageAnswer messages[] = {
     {objectMessage::autoScroll, autoScroll},
     {objectMessage::character, character},
     {objectMessage::keyDown, keyDown},
+    {objectMessage::applyUndoStep, applyUndoStep},
     {objectMessage::focus, focus},
     answer<objectMessage::transform, nothing>,
     answer<objectMessage::writeStream, writeStream>,

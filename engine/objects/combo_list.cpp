@@ -10,6 +10,7 @@
 #include "engine/text/fonts.h"
 #include "engine/text/lines.h"
 #include "engine/text/text_stream.h"
+#include "engine/text/text_undo.h"
 #include "platform/controls.h"
 #include "platform/drawing_objects.h"
 #include "platform/input.h"
@@ -29,7 +30,8 @@ constexpr const char *windowClass = "ZORVCOMBOBOXQV40";
 constexpr unsigned destroyLater = platform::WM_USER + 1;
 
 // What the owner of a list keeps beside its window.
-constexpr int listWindow = 0, groundBrush = sizeof(uint32_t), windowExtra = 2 * sizeof(uint32_t);
+constexpr int listWindow = 0, groundBrush = sizeof(uint32_t), letters = 2 * sizeof(uint32_t),
+              windowExtra = 3 * sizeof(uint32_t);
 
 struct OpenList {
     FieldName name;
@@ -37,6 +39,7 @@ struct OpenList {
     Client client;
     Window owner, list; // the owner hears of what the user does in the list
     std::string before; // the line of the combo box
+    UndoStep typed;     // the same, to be brought back by Undo
     platform::ColorRef textColor = 0, ground = 0;
     bool isHeld = false;
     bool isText = false; // `list` is an edit control with the items, which authors change there
@@ -86,6 +89,18 @@ void setLine(const OpenList &list, std::string_view words) {
     CDBSYNCSCREENS(own, list.client);
 }
 
+// What the user had typed before an item took its place.
+void keepTyped(const OpenList &list) {
+    CallRecord own;
+    const SavedContext saved;
+    const Target target(own, list.combo);
+    if (!target || !CdbEnterClient(own, list.client, ClientKind::instance)) return;
+    Text text(own, *reinterpret_cast<data::ComboBox *>(target.record()));
+    if (!text.edit() || text.selectsLines() || markedWords(list) == list.before) return;
+    if (!TextUndoRecord(text, list.typed)) return;
+    text.edit()->typingStep.reset(); // what is typed now is a step of its own
+}
+
 void takeItems(const OpenList &list) {
     const std::string text = GetWindowText(list.list);
     const std::string_view items = text;
@@ -108,7 +123,10 @@ void leave(ListEnd end) {
     if (!isComboListOpen(nullptr)) return;
     lists().open.reset();
     remove(list);
-    if (takesItem) chooseItem(list.client, list.combo, item);
+    if (takesItem) {
+        keepTyped(list);
+        chooseItem(list.client, list.combo, item);
+    }
     CallRecord own;
     if (const Target target(own, list.combo); target)
         sendScriptMessage(list.client, data::message::LeaveDropDown, target.record());
@@ -164,6 +182,7 @@ LResult COMBOWNDPROC(Window window, unsigned message, WParam wParam, LParam lPar
         // Its list is no child that would go with it.
         DestroyWindow(Window(static_cast<uint16_t>(GetWindowLong(window, listWindow))));
         DeleteObject(platform::Brush(static_cast<uint16_t>(GetWindowLong(window, groundBrush))));
+        DeleteObject(platform::Font(static_cast<uint16_t>(GetWindowLong(window, letters))));
         if (isOpen) all.open.reset();
         return 0;
     }
@@ -200,12 +219,22 @@ void takeLook(data::ComboBox &combo, OpenList &open) {
     CallRecord own;
     const Text text(own, combo);
     open.before = text.characters();
+    open.typed = TextUndoStep(text, textChange::typing);
     open.textColor = TextColour(text, false);
     open.ground = TextGround(text, false);
 }
 
-void keepGround(const OpenList &open) {
+int magnificationOf(const Instance &instance) {
+    constexpr int inch = 1440;
+    const int shown = toScreen(instance, {0, inch}).y - toScreen(instance, {0, 0}).y;
+    return std::max(shown / utilities::FMPYTTOCYT(inch), 1);
+}
+
+// The letters are as large as those of the combo box. What is made here goes with the owner.
+void giveLook(const OpenList &open, platform::Font font) {
     SetWindowLong(open.owner, groundBrush, platform::CreateSolidBrush(open.ground).number());
+    SetWindowLong(open.owner, letters, font.number());
+    SendMessage(open.list, platform::WM_SETFONT, font.number(), 0);
 }
 
 // It has the keyboard. What stands there when the author leaves it are the new items.
@@ -213,8 +242,9 @@ void openItemText(const Instance &instance, data::ComboBox &combo, OpenList open
     const std::string items(plainWords(&combo, combo.items));
     const FontTableEntry &font = fontOf(combo);
     constexpr int aroundText = 9;
-    const PageRect place =
-        placeFor(instance, combo, (font.ascent + font.descent) * linesShown(combo) + aroundText);
+    const int magnification = magnificationOf(instance);
+    const int lineHeight = utilities::FMPYTTOCYT(font.ascent + font.descent) * magnification;
+    const PageRect place = placeFor(instance, combo, lineHeight * linesShown(combo) + aroundText);
     const uint32_t bar = combo.comboFlags & comboScrolls ? platform::WS_VSCROLL : 0;
     open.isText = true;
     open.owner = platform::CreateWindow(windowClass, "", platform::WS_POPUP, place.left, place.top,
@@ -225,9 +255,8 @@ void openItemText(const Instance &instance, data::ComboBox &combo, OpenList open
                                            platform::ES_AUTOHSCROLL | bar,
                                        0, 0, place.width(), place.height(), open.owner, 0, {});
     if (!open.list) return void(DestroyWindow(open.owner));
-    keepGround(open);
+    giveLook(open, FontMagnified(font, magnification));
     SetWindowLong(open.list, platform::GWL_WNDPROC, itemsProcedure);
-    SendMessage(open.list, platform::WM_SETFONT, font.font.number(), 0);
     SendMessage(open.list, platform::EM_LIMITTEXT, longestFieldText);
     SetWindowText(open.list, items);
     const Window text = open.list;
@@ -269,8 +298,7 @@ void openComboList(const data::ComboBox &record, bool isHeld) {
                                          0, 0, 0, 0, {}, 0, {}, open.owner);
     if (!open.owner || !open.list) return;
     SetWindowLong(open.owner, listWindow, open.list.number());
-    keepGround(open);
-    SendMessage(open.list, platform::WM_SETFONT, fontOf(combo).font.number(), 0);
+    giveLook(open, FontMagnified(fontOf(combo), magnificationOf(*instance)));
     const auto lineHeight = static_cast<int>(SendMessage(open.list, platform::LB_GETITEMHEIGHT));
     for (const std::string &item : items) SendMessage(open.list, platform::LB_ADDSTRING, 0, item.c_str());
     const int chosen = isEditable(combo) ? findItem(items, open.before) : int{combo.selectedItem};

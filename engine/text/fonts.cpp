@@ -287,6 +287,10 @@ void FontsDropPrinted() {
         platform::DeleteObject(font);
 }
 
+platform::Font FontMagnified(const FontTableEntry &entry, int magnification) {
+    return makeFont(entry.description, pixelsOf(entry.description) * magnification);
+}
+
 void FontFillFromDisplay(FontDescription &description, std::string_view face) {
     description.face = face;
     const platform::DeviceContext screen = platform::CreateIC("DISPLAY");

@@ -70,6 +70,8 @@ void FontRemeasureBook(data::Book &book);
 // there.
 platform::Font FontToDraw(const FontTableEntry &entry);
 void FontsDropPrinted();
+// For windows that show text beside a magnified page. It belongs to the caller.
+platform::Font FontMagnified(const FontTableEntry &entry, int magnification);
 
 // The family and the character set of a face, as the display has them.
 void FontFillFromDisplay(FontDescription &description, std::string_view face);
