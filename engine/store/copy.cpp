@@ -6,6 +6,7 @@
 #include "engine/store/compaction.h"
 #include "engine/store/store_data.h"
 
+#include <cstring>
 #include <optional>
 
 namespace engine {
@@ -110,13 +111,17 @@ std::string ownNameBeside(const std::string &target, const std::string &workFile
     return folderOf(target) + newFile + workFile.substr(folderOf(workFile).size() + beforeNumber.size());
 }
 
-// Of programs that were killed while they wrote a book. Files that somebody has open can't be deleted.
+// Of programs that were killed while they wrote a book. Files that somebody has open can't be deleted, and
+// those without a number are the user's.
 void removeLeftovers(const std::string &folder) {
     constexpr int64_t day = 24 * 60 * 60;
     const int64_t now = platform::toHostTime(platform::dateNow());
-    for (const platform::FoundFile &file : platform::findFiles(folder + newFile + "*.TMP"))
-        if (now - platform::toHostTime(unpackDate(file.modified)) > day)
+    for (const platform::FoundFile &file : platform::findFiles(folder + newFile + "????.TMP")) {
+        const std::string number = file.name.substr(std::strlen(newFile), 4);
+        const bool isOurs = number.find_first_not_of("0123456789ABCDEF") == std::string::npos;
+        if (isOurs && now - platform::toHostTime(unpackDate(file.modified)) > day)
             platform::deleteFile(folder + file.name);
+    }
 }
 
 bool writeNew(CallRecord &call, OpenBook &source, ServedFile &file, uint32_t type,

@@ -703,16 +703,17 @@ TEST_F(StoreTest, WhatKilledProgramsLeftGoesAfterADay) {
     };
     const platform::DateTime old{.year = 1999, .month = 12, .day = 30},
         late{.year = 2000, .month = 1, .day = 1};
-    platform::_lclose(leave("C:\\QVNEW1.TMP", old));
-    platform::_lclose(leave("C:\\QVNEW2.TMP", late));
-    const platform::File used = leave("C:\\QVNEW3.TMP", old);
+    platform::_lclose(leave("C:\\QVNEW01AF.TMP", old));
+    platform::_lclose(leave("C:\\QVNEW0002.TMP", late));
+    platform::_lclose(leave("C:\\QVNEWEST.TMP", old)); // the user's own
+    const platform::File used = leave("C:\\QVNEW0003.TMP", old);
     const StoreFile file = newStoreFile(call, currentBookType);
     EXPECT_TRUE(OBJFILECOPY(call, file, "C:\\BOOK.QVN", true, currentBookType));
     OBJFILECLOSE(call, file, true);
     platform::_lclose(used);
     std::string left;
     for (const platform::FoundFile &found : platform::findFiles("C:\\*.TMP")) left += found.name + " ";
-    EXPECT_EQ(left, "QVNEW2.TMP QVNEW3.TMP ");
+    EXPECT_EQ(left, "QVNEW0002.TMP QVNEW0003.TMP QVNEWEST.TMP ");
 }
 
 TEST_F(KillTest, AFullDiskLosesNothing) {
