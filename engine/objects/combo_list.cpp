@@ -276,6 +276,7 @@ void openComboList(const data::ComboBox &record, bool isHeld) {
     leave(ListEnd::left);
     if (const Target target(own, reference); target)
         sendScriptMessage(client, data::message::enterDropDown, target.record());
+    if (platform::GetKeyState(platform::VK_LBUTTON) >= 0) isHeld = false; // a question has had the release
     const Target target(own, reference);
     const Instance *const instance = instanceOf(client);
     if (!target || !instance) return;

@@ -388,8 +388,10 @@ bool MouseMachine::pressText(Program &program, Viewer &viewer, bool isDouble, Po
     hadFocus_ = isSame(viewer.focus, under_);
     const Reference text = under_;
     const TellEntering entering = isCombo ? TellEntering::now : TellEntering::later;
+    const uint16_t generation = generation_;
     const bool isTaken =
         (hadFocus_ || giveFocus(program, viewer, text, entering)) && isSame(viewer.focus, text) &&
+        generation_ == generation && // a handler that asks the user ends the press
         useText(program, viewer, isDouble ? focusCommand::doubleClick : focusCommand::buttonDown,
                 platform::pack(page)) &&
         (hadFocus_ || isCombo || text_ == Text::scrolls || tellEntered(program, viewer)) &&
