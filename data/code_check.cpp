@@ -73,8 +73,8 @@ private:
         }
     }
 
-    // Who finds no such viewer goes on behind the statements for it. Nobody else may come there, when these end
-    // by a jump; and where the handler is over, there is no way on.
+    // Who finds no such viewer goes on behind the statements for it. Nobody else may come there, when these
+    // end by a jump; and where the handler is over, there is no way on.
     void followMissingViewers() {
         for (std::size_t i = 0; i < result.steps.size() && result.fault.empty(); ++i) {
             const std::size_t end = result.depths[i] < 0 ? result.steps.size() : result.behindContext(i);

@@ -64,23 +64,40 @@ script go to page 1
 script send newPage
 script name of this page = "third"
 script go to page 1
-script script of page 1 = "to handle leavePage" & CRLF & "name of page 1 = ""left""" & CRLF & "forward" & CRLF & "end"
-script script of page 3 = "to handle enterPage" & CRLF & "draw rectangle from 3300,300 to 4000,1000" & CRLF & "forward" & CRLF & "end"
+script script of page 1 =
+    to handle leavePage
+      name of page 1 = "left"
+      forward
+    end
+script script of page 3 =
+    to handle enterPage
+      draw rectangle from 3300,300 to 4000,1000
+      forward
+    end
 script transition "wipe fast" to page 3
 wait 1500
 expect "left,2" name of page 1 & "," & itemCount(objects of page 3)
 script selection = item 2 of objects of this page
 script send clear
 script go to page 1
-script script of page 3 = "to handle enterPage" & CRLF & "go to page ""third""" & CRLF & "end"
+script script of page 3 =
+    to handle enterPage
+      go to page "third"
+    end
 script transition "wipe fast" to page 3
 wait 1500
 expect "third" name of this page
 
 # One that fails is told, and the next page comes as it should.
 script sysSuspend = false
-script script of page 3 = "to handle enterPage" & CRLF & "get 1 / 0" & CRLF & "end"
-script script of page 1 = "to handle leavePage" & CRLF & "get 1 / 0" & CRLF & "end"
+script script of page 3 =
+    to handle enterPage
+      get 1 / 0
+    end
+script script of page 1 =
+    to handle leavePage
+      get 1 / 0
+    end
 script go to page 1
 script transition "wipe fast" to page 3
 wait 1500

@@ -11,7 +11,20 @@ cp "$(dirname "$0")"/../graphics/readers/samples/photo.jpg .
 # Both books do the same when a letter is typed: copy, or paste and tell what is on the page then.
 cat >make.scenario <<'END'
 script draw button from 300,300 to 1800,900; importGraphic "photo.jpg"
-script script of this book = "to handle keyChar letter" & CRLF & "conditions" & CRLF & "when letter = 97" & CRLF & "send selectAll; send copy" & CRLF & "when letter = 98" & CRLF & "select item 2 of objects of this page; send copy" & CRLF & "when letter = 99" & CRLF & "send selectPage; send copy" & CRLF & "else" & CRLF & "send paste" & CRLF & "end conditions" & CRLF & "createFile ""told.txt""; writeFile itemCount(objects of this page) && pageCount of this book to ""told.txt""; closeFile ""told.txt""" & CRLF & "end"
+script script of this book =
+    to handle keyChar letter
+      conditions
+      when letter = 97
+        send selectAll; send copy
+      when letter = 98
+        select item 2 of objects of this page; send copy
+      when letter = 99
+        send selectPage; send copy
+      else
+        send paste
+      end conditions
+      createFile "told.txt"; writeFile itemCount(objects of this page) && pageCount of this book to "told.txt"; closeFile "told.txt"
+    end
 script select null; save as "from.qvn", true
 script send selectAll; send clear
 script save as "to.qvn", true

@@ -6,8 +6,7 @@
 #pragma once
 
 #include "app/runtime/runtime.h"
-#include "engine/status.h"
-#include "engine/store/store.h"
+#include "engine/store/free_room.h"
 
 namespace app {
 
@@ -30,17 +29,7 @@ enum class CallKind : uint8_t {
 // error is recorded, so that whatever the caller records for the status is not told a second time.
 bool wantsRetry(Runtime &runtime, uint8_t status, CallKind kind);
 
-// Makes the call, which leaves its status in `record`. When a page is full only because its free room lies in
-// pieces, these are joined, and the call is made again.
-template<class Call>
-auto callWithRoom(const engine::CallRecord &record, const Call &call) {
-    auto answer = call();
-    engine::CallRecord own;
-    const bool isFull = record.status == engine::status::recordTooLarge;
-    return isFull && joinFreeRoom(own) ? call() : std::move(answer);
-}
-
-// Makes the call until it succeeds or the user gives up.
+// Makes the call, which leaves its status in `record`, until it succeeds or the user gives up.
 template<class Call>
 auto callWithRetry(Runtime &runtime, const engine::CallRecord &record, CallKind kind, const Call &call) {
     for (;;) {

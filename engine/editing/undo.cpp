@@ -8,6 +8,7 @@
 #include "engine/display/paint_pass.h"
 #include "engine/editing/selection.h"
 #include "engine/status.h"
+#include "engine/store/free_room.h"
 #include "utilities/fatal.h"
 
 namespace engine {
@@ -167,13 +168,12 @@ namespace {
 bool takeBack(CallRecord &call, Changes &changes, const Changes &recorded) {
     for (; !changes.empty(); changes.pop_back()) {
         const size_t before = recorded.size();
-        changes.back()->undo(call);
-        CallRecord own;
-        if (call.status == status::recordTooLarge && joinFreeRoom(own)) {
+        const bool isDone = callWithRoom(call, [&] {
             call.status = 0;
             changes.back()->undo(call);
-        }
-        if (call.status) return false;
+            return !call.status;
+        });
+        if (!isDone) return false;
         for (size_t i = before; i < recorded.size(); ++i) recorded[i]->isRedo = !changes.back()->isRedo;
     }
     return true;

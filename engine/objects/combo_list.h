@@ -14,8 +14,8 @@ void openComboList(const data::ComboBox &combo, bool isHeld);
 // Null: whichever is open.
 bool isComboListOpen(const void *combo);
 
-// The user is done with it. The combo box gets the marked item when that was chosen, or when the line shows it already;
-// what was typed there stays otherwise. When the user has given up, it has again what it had before.
+// The user is done with it. The combo box gets the marked item when that was chosen, or when its line already
+// shows it; else what was typed there stays. After Escape it has again what it had before.
 enum class ListEnd { chosen, left, givenUp };
 void leaveComboList(const void *combo, ListEnd end);
 // It goes because the combo box does, or has other items. Nobody is told.

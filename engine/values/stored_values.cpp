@@ -145,11 +145,11 @@ bool copyValue(StoredReader &from, StoredWriter &to, const ChangeReference &chan
 }
 
 void changeStoredReferences(std::vector<std::byte> &stored, const ChangeReference &change) {
-    StoredReader reader(stored);
-    const auto type = reader.get<uint16_t>();
+    const auto type = StoredReader(stored).get<uint16_t>();
     if (type > valueType::propertyEnumeration || !mayReferToBooks({static_cast<TypeCode>(type), 0})) return;
+    StoredReader reader(stored);
     StoredWriter changed;
-    if (copyValue(reader = StoredReader(stored), changed, change, 0)) stored = std::move(changed.bytes);
+    if (copyValue(reader, changed, change, 0)) stored = std::move(changed.bytes);
 }
 
 StoredValue ValueReadStored(CallRecord &call, std::span<const std::byte> stored) {

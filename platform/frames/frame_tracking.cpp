@@ -5,7 +5,6 @@
 #include "platform/images.h"
 #include "platform/input.h"
 #include "platform/machine.h"
-#include "platform/painting.h"
 
 namespace platform {
 

@@ -180,6 +180,7 @@ void takeOff(uint64_t number) {
         break;
     }
 }
+
 void drop(uint64_t number) {
     takeOff(number);
     tellReceiver();

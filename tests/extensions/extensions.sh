@@ -13,13 +13,22 @@ script level of gauge "boiler" = 70; label of gauge "boiler" = "bar"
 expect "70 bar gauge" level of gauge "boiler" && label of gauge "boiler" && object of gauge "boiler"
 
 # What the gauge knows it answers itself, whatever handlers there are. One number in brackets is for it, too.
-script script of this page = "to get level" & CRLF & "return level of gauge ""boiler""" & CRLF & "end" & CRLF & "to set level to x" & CRLF & "level of gauge ""boiler"" = x" & CRLF & "end"
+script script of this page =
+    to get level
+      return level of gauge "boiler"
+    end
+    to set level to x
+      level of gauge "boiler" = x
+    end
 script level of this page = 60; increment level of gauge "boiler" by 5
 expect "65 65" level of this page && level(1) of gauge "boiler"
 script level(1) of gauge "boiler" = 70; clear script of this page
 
 # It is an object like any other: it has a script and properties of its author, and comes back when it was cleared.
-script script of gauge "boiler" = "to handle buttonClick" & CRLF & "level of self = level of self + 5; clicks of self = clicks of self + 1" & CRLF & "end"
+script script of gauge "boiler" =
+    to handle buttonClick
+      level of self = level of self + 5; clicks of self = clicks of self + 1
+    end
 script clicks of gauge "boiler" = 1
 click 170 170
 expect "75 2" level of gauge "boiler" && clicks of gauge "boiler"
@@ -34,7 +43,10 @@ script label of last item of objects of this page = "°C"; fillColor of last ite
 script caption of mainWindow = "Boiler"
 
 # Readers can turn the needle, and its script hears of that.
-script script of gauge "boiler" = "to handle levelChanged newLevel" & CRLF & "heard of self = heard of self && newLevel" & CRLF & "end"
+script script of gauge "boiler" =
+    to handle levelChanged newLevel
+      heard of self = heard of self && newLevel
+    end
 script adjustable of gauge "boiler" = true
 press 171 130
 move 220 160
@@ -63,7 +75,10 @@ expect "240,50,100 80" needleColor of gauge "boiler" && item 2 of marks of gauge
 script sysSuspend = false; needleColor of gauge "boiler" = "bluish"
 expect "Not 240,50,100" word 1 of sysError && needleColor of gauge "boiler"
 shot turned.png
-script level of gauge "boiler" = 70; focus = null; script of gauge "boiler" = "to handle buttonClick" & CRLF & "level of self = 75" & CRLF & "end"
+script level of gauge "boiler" = 70; focus = null; script of gauge "boiler" =
+    to handle buttonClick
+      level of self = 75
+    end
 script adjustable of gauge "boiler" = false
 shot made.png
 answer file boiler.qvn
@@ -120,7 +135,10 @@ cmp before.qvn boiler.qvn || fail 'The book was changed although it could not be
 
 # A system book answers for the book at once, and whenever it is opened.
 cat > helper.scenario <<'END'
-script script of this book = "to get twice n" & CRLF & "return n * 2" & CRLF & "end"
+script script of this book =
+    to get twice n
+      return n * 2
+    end
 answer file helper.sbk
 script send saveAs
 END

@@ -32,7 +32,15 @@ type "cd"
 expect "abcd" text of field "words"
 script import bitmap resource "sun.bmp" as "sun"; import bitmap resource "photo.jpg" as "photograph"
 expect "2" resourceCount("bitmap", this book)
-script script of this page = "to handle link" & CRLF & "linkDLL ""QV40BMP""" & CRLF & "DWORD display = QVNBITMAP(STRING)" & CRLF & "end" & CRLF & "end" & CRLF & "to get canOpen order" & CRLF & "return display(order) < 65536" & CRLF & "end"
+script script of this page =
+    to handle link
+      linkDLL "QV40BMP"
+        DWORD display = QVNBITMAP(STRING)
+      end
+    end
+    to get canOpen order
+      return display(order) < 65536
+    end
 script send link
 expect "true" canOpen("open sun.bmp")
 expect "false" canOpen("open moon.bmp")

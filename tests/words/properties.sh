@@ -38,7 +38,14 @@ script script of this book = "to get seenThere" & CRLF & "system seen" & CRLF & 
 cat > windows.scenario <<'END'
 size 800 600
 script new viewer; name of it = "second"
-script script of this book = "to get windowsSeen" & CRLF & "local seen" & CRLF & "in viewer ""second""" & CRLF & "seen = (focusWindow = mainWindow) && (targetWindow = mainWindow)" & CRLF & "end" & CRLF & "return seen && (focusWindow = mainWindow) && (targetWindow = mainWindow)" & CRLF & "end"
+script script of this book =
+    to get windowsSeen
+      local seen
+      in viewer "second"
+        seen = (focusWindow = mainWindow) && (targetWindow = mainWindow)
+      end
+      return seen && (focusWindow = mainWindow) && (targetWindow = mainWindow)
+    end
 script show viewer "second" at 300,200
 expect "false false false true" windowsSeen()
 click 100 100

@@ -163,12 +163,6 @@ bool isMenuOpen() {
     return bool(window);
 }
 
-// Windows that are moved or resized have one, which lies on the screen and in no window.
-bool mayHaveOutline() {
-    if (platform::GetAsyncKeyState(platform::VK_LBUTTON)) return true;
-    return platform::GetCapture() && !isMenuOpen(); // a menu has the capture, too
-}
-
 // In menus and dialogs each letter can be a command.
 bool goLettersToPage() {
     const auto hasKeyboard = [](const app::Viewer *viewer) { return viewer->client == platform::GetFocus(); };
@@ -212,7 +206,6 @@ bool Checks::askForBook(platform::Stage &stage, const std::string &step, bool ma
 // Painting everything anew changes nothing. If it does, the pictures before and after it are left in the
 // current folder.
 void Checks::checkPicture(platform::Stage &stage) {
-    if (mayHaveOutline()) return;
     const platform::Surface &screen = platform::screenSurface();
     const auto bytes = static_cast<size_t>(screen.stride()) * static_cast<size_t>(screen.size().height);
     const auto isShown = [&] { return std::memcmp(picture_->row(0), screen.row(0), bytes) == 0; };

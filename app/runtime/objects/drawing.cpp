@@ -1,11 +1,11 @@
 // Objects that scripts draw on the page, and copy to others.
 #include "app/runtime/builtin.h"
-#include "app/runtime/engine_calls.h"
 #include "app/runtime/error_numbers.h"
 #include "app/runtime/objects/object_calls.h"
 #include "data/classes.h"
 #include "engine/copying/copies.h"
 #include "engine/status.h"
+#include "engine/store/free_room.h"
 #include "engine/values/objects.h"
 
 namespace app {
