@@ -234,6 +234,7 @@ int64_t keyDown(AnyRequest &request) {
     return request.passOn();
 }
 
+// Words that were only typed are no item: choosing the same one again is a change that scripts hear of.
 int64_t applyUndoStep(AnyRequest &request) {
     const int64_t answer = request.passOn();
     const ComboRequest combo(request);

@@ -30,7 +30,7 @@ constexpr const char *windowClass = "ZORVCOMBOBOXQV40";
 constexpr unsigned destroyLater = platform::WM_USER + 1;
 
 // What the owner of a list keeps beside its window.
-constexpr int listWindow = 0, groundBrush = sizeof(uint32_t), letters = 2 * sizeof(uint32_t),
+constexpr int listWindow = 0, groundBrush = sizeof(uint32_t), itemFont = 2 * sizeof(uint32_t),
               windowExtra = 3 * sizeof(uint32_t);
 
 struct OpenList {
@@ -182,7 +182,7 @@ LResult COMBOWNDPROC(Window window, unsigned message, WParam wParam, LParam lPar
         // Its list is no child that would go with it.
         DestroyWindow(Window(static_cast<uint16_t>(GetWindowLong(window, listWindow))));
         DeleteObject(platform::Brush(static_cast<uint16_t>(GetWindowLong(window, groundBrush))));
-        DeleteObject(platform::Font(static_cast<uint16_t>(GetWindowLong(window, letters))));
+        DeleteObject(platform::Font(static_cast<uint16_t>(GetWindowLong(window, itemFont))));
         if (isOpen) all.open.reset();
         return 0;
     }
@@ -233,7 +233,7 @@ int magnificationOf(const Instance &instance) {
 // The letters are as large as those of the combo box. What is made here goes with the owner.
 void giveLook(const OpenList &open, platform::Font font) {
     SetWindowLong(open.owner, groundBrush, platform::CreateSolidBrush(open.ground).number());
-    SetWindowLong(open.owner, letters, font.number());
+    SetWindowLong(open.owner, itemFont, font.number());
     SendMessage(open.list, platform::WM_SETFONT, font.number(), 0);
 }
 
