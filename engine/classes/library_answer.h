@@ -17,7 +17,7 @@ auto answerOfLibrary(CallRecord &call, const std::string &name, const Work &work
         return work();
     } catch (const std::exception &failure) {
         platform::OutputDebugString(name + ": " + failure.what());
-        call.status = status::extensionUnusable;
+        call.status = status::extensionFailed;
         return {};
     }
 }

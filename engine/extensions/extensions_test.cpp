@@ -342,11 +342,11 @@ TEST_F(ExtensionsTest, MayThrowWithoutEndingTheProgram) {
     ASSERT_EQ(addExtension("others.qvx"), AddedLibrary::added);
     const Reference dial = draw("dial");
     CDBSETVALUE(call, dial, levelNumber, 3);
-    EXPECT_EQ(call.status, status::extensionUnusable);
+    EXPECT_EQ(call.status, status::extensionFailed);
     EXPECT_EQ(get(dial, levelNumber), 1);
 
     EXPECT_EQ(addExtension("throwing.qvx"), AddedLibrary::failed);
-    EXPECT_EQ(call.status, status::extensionUnusable);
+    EXPECT_EQ(call.status, status::extensionFailed);
 }
 
 TEST_F(ExtensionsTest, LeaveNothingBehindWhenTheyAreRefused) {

@@ -57,6 +57,20 @@ TEST_F(FilesTest, OneFileHasOneSpelling) {
     EXPECT_EQ(read("C:\\BOOKS"), "cannot be opened: 5");
 }
 
+TEST_F(FilesTest, ACopyHasWhatWasThereWhenItWasWanted) {
+    const auto keepCopyOf = [&](const std::string &name) {
+        makeHost(name);
+        EXPECT_EQ(truncate((folder() + '/' + name).c_str(), 33 << 20), 0); // more than is copied at once
+        return KeepCopy(_lopen("C:\\" + name, OF_READ));
+    };
+    const File changed = keepCopyOf("changed");
+    makeHost("changed", "by another program");
+    const File whole = keepCopyOf("whole");
+    for (int i = 0; i < 10000 && !IsWhole(whole); ++i) usleep(1000);
+    EXPECT_TRUE(IsWhole(whole));
+    EXPECT_FALSE(IsWhole(changed));
+}
+
 // Names that the canonical spelling cannot carry are shown with escapes, and lead to their own file.
 TEST_F(FilesTest, EveryHostFileCanBeNamed) {
     const std::vector<std::string> hosts = {

@@ -26,9 +26,15 @@ int openUnnamed(const std::string &folder) {
     return named;
 }
 
+static bool isAsBefore(int file, const struct stat &before) {
+    struct stat now;
+    return fstat(file, &now) == 0 && now.st_size == before.st_size &&
+           now.st_mtim.tv_sec == before.st_mtim.tv_sec && now.st_mtim.tv_nsec == before.st_mtim.tv_nsec;
+}
+
 bool copyContents(int from, int to, const std::stop_token &stop) {
     constexpr size_t piece = 1 << 20;
-    struct stat before, after;
+    struct stat before;
     if (fstat(from, &before) || lseek(to, 0, SEEK_SET) < 0 || ftruncate(to, 0)) return false;
     for (off_t position = 0; position < before.st_size;) {
         if (stop.stop_requested()) return errno = ECANCELED, false;
@@ -38,21 +44,20 @@ bool copyContents(int from, int to, const std::stop_token &stop) {
         if (count == 0) errno = EBUSY; // it has become shorter
         if (count <= 0) return false;
     }
-    if (fstat(from, &after)) return false;
     errno = EBUSY;
-    return after.st_size == before.st_size && after.st_mtim.tv_sec == before.st_mtim.tv_sec &&
-           after.st_mtim.tv_nsec == before.st_mtim.tv_nsec;
+    return isAsBefore(from, before);
 }
 
 Filling::Filling(int from, int to) {
     constexpr off_t small = 32 << 20; // has room for photographs, and is copied in a moment
-    const auto fill = [this, from, to](const std::stop_token &stop) {
-        done_ = copyContents(from, to, stop);
+    struct stat wanted {};
+    fstat(from, &wanted);
+    const auto fill = [this, from, to, wanted](const std::stop_token &stop) {
+        done_ = copyContents(from, to, stop) && isAsBefore(from, wanted);
         if (!done_) std::ignore = ftruncate(to, 0); // it would only take room
         close(from);
     };
-    struct stat facts;
-    if (fstat(from, &facts) || facts.st_size <= small) {
+    if (wanted.st_size <= small) {
         fill({});
         return;
     }
