@@ -174,8 +174,10 @@ bool setVisible(Program &program, Viewer &viewer, Value value) {
 }
 bool setEnabled(Program &program, Viewer &viewer, Value value) {
     const auto enabled = truthFrom(program, value);
-    if (enabled) EnableWindow(viewer.frame, *enabled);
-    return enabled.has_value();
+    if (!enabled) return false;
+    EnableWindow(viewer.frame, *enabled);
+    if (!*enabled && platform::GetActiveWindow() == viewer.frame) SetActiveWindow(program.viewers.main().frame);
+    return true;
 }
 bool setState(Program &program, Viewer &viewer, Value value) {
     const Value state = VALUEAS(program.runtime.call, engine::keywordType::state, value);
