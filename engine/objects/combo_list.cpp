@@ -79,8 +79,8 @@ std::string markedWords(const OpenList &list) {
 bool showsMarkedItem(const OpenList &list) {
     CallRecord own;
     const Target target(own, list.combo);
-    return target && Text(own, *reinterpret_cast<data::ComboBox *>(target.record())).characters() ==
-                         markedWords(list);
+    return target &&
+           Text(own, *reinterpret_cast<data::ComboBox *>(target.record())).characters() == markedWords(list);
 }
 
 void setLine(const OpenList &list, std::string_view words) {

@@ -176,7 +176,8 @@ bool setEnabled(Program &program, Viewer &viewer, Value value) {
     const auto enabled = truthFrom(program, value);
     if (!enabled) return false;
     EnableWindow(viewer.frame, *enabled);
-    if (!*enabled && platform::GetActiveWindow() == viewer.frame) SetActiveWindow(program.viewers.main().frame);
+    if (!*enabled && platform::GetActiveWindow() == viewer.frame)
+        SetActiveWindow(program.viewers.main().frame);
     return true;
 }
 bool setState(Program &program, Viewer &viewer, Value value) {
