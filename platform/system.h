@@ -21,8 +21,9 @@ void setFreeSystemResources(int percent);
 
 // Shows the text in a box in front of everything, and ends the task.
 [[noreturn]] void FatalAppExit(std::string_view text);
-// Ends the running task from within, whatever it is doing: its stack is unwound by a TaskEnds, which nobody
-// catches but the one who made the task. (It is no std::exception, so it does not happen by accident.)
+// Ends the running task from within, whatever it is doing: its stack is unwound by a TaskEnds. It is no
+// std::exception, so that nobody catches it by accident: only whoever made the task, and DestroyWindow, which
+// destructors call.
 [[noreturn]] void endTask(int exitCode);
 struct TaskEnds {
     int exitCode;

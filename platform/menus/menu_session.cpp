@@ -47,7 +47,7 @@ void closeIfOpen(const MenuRecord &menu) {
 }
 
 void closeMenuOf(Window owner) {
-    if (MenuSession *session = shared<OpenMenus>().session) session->closeIfOf(owner);
+    if (MenuSession *session = shared<OpenMenus>().session) session->closeMenuOf(owner);
 }
 
 void registerMenuClass() {
@@ -293,12 +293,12 @@ void MenuSession::closeIfOpen(const MenuRecord &menu) {
     if (outer_) outer_->closeIfOpen(menu);
 }
 
-void MenuSession::closeIfOf(Window owner) {
+void MenuSession::closeMenuOf(Window owner) {
     if (owner_ == owner && hasBar_ && !levels_.empty()) {
         levels_.front().selected = none; // where its item was there may be another one
         close();
     }
-    if (outer_) outer_->closeIfOf(owner);
+    if (outer_) outer_->closeMenuOf(owner);
 }
 
 void MenuSession::close() {

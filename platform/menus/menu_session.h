@@ -28,7 +28,7 @@ public:
     void paint(Window window, DeviceContext context) const;
     void repaint() const; // all popups
     void closeIfOpen(const MenuRecord &menu);
-    void closeIfOf(Window owner);
+    void closeMenuOf(Window owner);
     int selectedInBar(Window window) const {
         if (hasBar_ && owner_ == window && !levels_.empty()) return levels_.front().selected;
         return outer_ ? outer_->selectedInBar(window) : none;
