@@ -76,7 +76,7 @@ const DecodedHandler *Machine::decoded(const FoundHandler &found) {
         if (found.offset + sizeof(data::HandlerImage) > bytes.size())
             throw DecodingFailure{"no such handler", 0};
         const auto *image = reinterpret_cast<const data::HandlerImage *>(&bytes[found.offset]);
-        auto handler = decode(script, *image, bytes.size() - found.offset - sizeof *image, routines, nullptr,
+        auto handler = decode(*this, script, *image, bytes.size() - found.offset - sizeof *image, nullptr,
                               std::move(breakpoints));
         const bool isNew = known == handlers.rend();
         handlers.emplace_back(found.offset, std::move(handler));
