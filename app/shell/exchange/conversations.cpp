@@ -193,8 +193,8 @@ void Conversations::accept(Window client, uint16_t application, uint16_t topic) 
         !IsWindowEnabled(program_.viewers.main().frame))
         return;
     const std::string wanted = topic ? platform::GlobalGetAtomName(topic) : systemTopic;
-    if ((application && !isSame(platform::GlobalGetAtomName(application), applicationName)) ||
-        !viewerAbout(wanted))
+    const Viewer *const viewer = viewerAbout(wanted);
+    if ((application && !isSame(platform::GlobalGetAtomName(application), applicationName)) || !viewer)
         return;
     const Window window = newWindow();
     if (!window) return;
@@ -203,6 +203,7 @@ void Conversations::accept(Window client, uint16_t application, uint16_t topic) 
     line.partner = client;
     line.topic = wanted;
     line.isServer = true;
+    if (!isSame(wanted, systemTopic)) line.book = viewer->book;
     SendMessage(client, platform::WM_DDE_ACK, window.number(),
                 platform::pack(atomOf(applicationName), atomOf(wanted)));
 }
@@ -219,8 +220,11 @@ Conversations::Answer Conversations::serve(const Line &line, Request request, co
     Runtime &runtime = program_.runtime;
     if (runtime.switches.suspendsMessages || !IsWindowEnabled(program_.viewers.main().frame))
         return {refused | busy, {}};
-    Viewer *const viewer = viewerAbout(line.topic);
-    const CurrentViewer current(program_.viewers, viewer ? *viewer : program_.viewers.current());
+    // The book of the conversation may have another name by now.
+    Viewer *viewer = &program_.viewers.current();
+    if (line.book && !viewer->shows(line.book)) viewer = program_.viewers.showing(line.book);
+    if (!viewer) return {refused, {}};
+    const CurrentViewer current(program_.viewers, *viewer);
     const engine::TemporaryValues values(runtime.call);
     Served now{.request = request, .outer = served_};
     served_ = &now;

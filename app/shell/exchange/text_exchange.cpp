@@ -232,7 +232,8 @@ bool exchange(Program &program, Direction direction, const std::string &name, bo
                                             : exportRecords(program, *file, form);
     // Undo would take a field away, and with it the column that it has got.
     engine::CallRecord own;
-    CDBSENDUNDO(own, program.viewers.current().instance, data::command::closeRecord);
+    if (direction == Direction::in)
+        CDBSENDUNDO(own, program.viewers.current().instance, data::command::closeRecord);
     const FileState closed = runtime.files.close(name);
     return isDone && reportFile(runtime, closed, name);
 }
