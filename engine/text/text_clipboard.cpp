@@ -128,7 +128,7 @@ RichWords readWords(Text &text, std::span<const std::byte> data, unsigned format
     ReadBuffer from(data, *bookOfObject(&text.field()));
     words.characters = toText(from.bytes(from.word()));
     if (from.isGood())
-        words.runs = SerialReadRuns(text.call, text.inSegment(), text.field(),
+        words.runs = SerialReadRuns(text.call, text.inSegment(), text.field(), text.runs(),
                                     static_cast<int>(words.characters.size()), from);
     if (!text.call.status) text.call.status = from.status();
     return words;

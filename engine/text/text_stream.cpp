@@ -119,7 +119,7 @@ void releaseRuns(const void *inSegment, std::span<const StyleRun> read, std::spa
 }
 
 std::vector<StyleRun> SerialReadRuns(CallRecord &call, const void *inSegment, const data::Field &field,
-                                     int length, ReadBuffer &from) {
+                                     std::span<const StyleRun> present, int length, ReadBuffer &from) {
     data::Book &book = bookOf(inSegment);
     std::vector<std::pair<uint16_t, uint16_t>> formats, hotwords; // there and here
     std::vector<StyleRun> runs;
@@ -151,7 +151,7 @@ std::vector<StyleRun> SerialReadRuns(CallRecord &call, const void *inSegment, co
         runs.push_back(run);
         if (from.isGood() && run.format && !call.status) continue;
         CallRecord own;
-        releaseRuns(inSegment, runs, {});
+        releaseRuns(inSegment, runs, present);
         return {};
     }
     return runs;
@@ -221,8 +221,9 @@ bool SerialReadText(CallRecord &call, const void *inSegment, const data::Field &
     if (!header) return false;
     header->characters =
         newBlock<TextChars>(call, inSegment, block.subspan(sizeof(TextChars), static_cast<size_t>(length)));
-    const std::vector<StyleRun> runs =
-        header->characters ? SerialReadRuns(call, inSegment, field, length, from) : std::vector<StyleRun>();
+    const std::vector<StyleRun> runs = header->characters
+                                           ? SerialReadRuns(call, inSegment, field, {}, length, from)
+                                           : std::vector<StyleRun>();
     if (!runs.empty()) {
         header->runs = newBlock<StyleRunTable>(call, inSegment, std::span(runs));
         if (!header->runs) releaseRuns(inSegment, runs, {});

@@ -38,7 +38,7 @@ static bool restore(Text &text, const TextSnapshot &snapshot) {
     if (!snapshot.characters.empty()) {
         ReadBuffer from(snapshot.runs, *bookOfObject(&text.field()));
         from.ids = ObjectIds::kept;
-        runs = SerialReadRuns(text.call, text.inSegment(), text.field(),
+        runs = SerialReadRuns(text.call, text.inSegment(), text.field(), text.runs(),
                               static_cast<int>(snapshot.characters.size()), from);
         if (runs.empty()) return fail(text.call, text.call.status ? text.call.status : from.status());
     }
