@@ -305,12 +305,8 @@ uint16_t readResource(CallRecord &call, const void *object, uint16_t type, uint1
     const auto data = from.block();
     if (!from.isGood() || data.empty()) return 0;
     const ResourceReference resource{type, static_cast<uint16_t>(stored - 1), book->number};
-    uint16_t used = isHere ? useResource(call, *book, resource) : uint16_t{0};
-    if (used) return used;
-    bool isNew = false;
-    used = useResource(call, *book, type, name, data, &isNew);
-    if (used && isNew) from.resources.push_back({type, static_cast<uint16_t>(used - 1), book->number});
-    return used;
+    const uint16_t used = isHere ? useResource(call, *book, resource) : uint16_t{0};
+    return used ? used : useResource(call, *book, type, name, data, &from.resources);
 }
 
 void writeSharedScript(CallRecord &call, const void *object, Near<data::SharedScript> script,

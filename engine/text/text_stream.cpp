@@ -108,7 +108,8 @@ static void readObject(CallRecord &call, const void *inSegment, StyleRun &run, R
     run.value = 0;
     if (!used) return;
     BookFile &book = *bookOfObject(inSegment);
-    EmbedCreate(call, inSegment, run, {{sent.type, static_cast<uint16_t>(used - 1), book.number}, {}, {}});
+    EmbedCreate(call, inSegment, run, {{sent.type, static_cast<uint16_t>(used - 1), book.number}, {}, {}},
+                from.resources);
     releaseResource(book, sent.type, used);
 }
 
