@@ -10,6 +10,7 @@
 #include "engine/scripts/object_scripts.h"
 #include "engine/values/stored_values.h"
 #include "platform/machine.h"
+#include "platform/text.h"
 
 #include <algorithm>
 #include <array>
@@ -296,6 +297,13 @@ void writeResource(CallRecord &call, const void *object, uint16_t type, uint16_t
     call.status = 0; // one that is gone arrives as none
 }
 
+// Another one may have its number by now: a book that is left without saving forgets what has come into it.
+static bool isStillThere(ResourceReference resource, std::string_view name, std::span<const std::byte> data) {
+    CallRecord own;
+    if (platform::lstrcmpi(RESMGRGETNAME(own, resource), name) != 0) return false;
+    return !name.empty() || std::ranges::equal(RESMGREXTRACT(own, resource), data);
+}
+
 uint16_t readResource(CallRecord &call, const void *object, uint16_t type, uint16_t stored,
                       ReadBuffer &from) {
     BookFile *const book = stored ? bookOfObject(object) : nullptr;
@@ -305,7 +313,8 @@ uint16_t readResource(CallRecord &call, const void *object, uint16_t type, uint1
     const auto data = from.block();
     if (!from.isGood() || data.empty()) return 0;
     const ResourceReference resource{type, static_cast<uint16_t>(stored - 1), book->number};
-    const uint16_t used = isHere ? useResource(call, *book, resource) : uint16_t{0};
+    const bool isSame = isHere && isStillThere(resource, name, data);
+    const uint16_t used = isSame ? useResource(call, *book, resource) : uint16_t{0};
     return used ? used : useResource(call, *book, type, name, data, &from.resources);
 }
 
