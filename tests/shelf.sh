@@ -2,7 +2,6 @@
 # shelf.sh QV40RUN SAMPLES: what a reader has written into a book of the shelf is there after the books were made anew.
 set -euo pipefail
 export HOME=$PWD/home
-rm -rf home samples
 mkdir home
 cp -r "$2" samples
 shelf() { # the folder of the reader's copies
