@@ -4,6 +4,7 @@
 #include "platform/messages.h"
 #include "platform/text.h"
 
+#include <csignal>
 #include <vector>
 
 #include <spawn.h>
@@ -57,6 +58,8 @@ int spawn(std::vector<std::string> words, int inherited, pid_t &started) {
 }
 
 unsigned start(std::vector<std::string> words, int inherited, std::function<void(int status)> whenEnded) {
+    // Whoever has started this program may have had such news thrown away.
+    std::signal(SIGCHLD, SIG_DFL);
     pid_t started;
     switch (spawn(std::move(words), inherited, started)) {
     case 0: break;
