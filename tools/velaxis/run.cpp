@@ -67,11 +67,26 @@ void eval(const Arguments &arguments) {
     session.finish(expression ? EvaluateCompiledExpression(session.runtime, expression) : engine::nullValue);
 }
 
+// Whether nothing stands before a place but empty lines and remarks.
+bool isFirstWord(std::string_view script, compiler::Span place) {
+    for (std::string_view before = script.substr(0, place.start); !before.empty();) {
+        const size_t word = before.find_first_not_of(" \t\r\n");
+        if (word == before.npos) return true;
+        before.remove_prefix(word);
+        if (!before.starts_with("--")) return false;
+        before.remove_prefix(std::min(before.find('\n'), before.size()));
+    }
+    return true;
+}
+
 // Calls the handler `to get main` of a script with the arguments as texts and prints what it returns.
 void run(const Arguments &arguments) {
     const std::string script = readScript(arguments[0]);
     compiler::CompileRequest request;
+    const CommandFailure noMain{app::errorNumber::noHandler,
+                                "A file begins to run at \"to get main\", and this one has no such handler."};
     if (!COMPILERCOMPILETEXT(request, script, compiler::COMPILE_SCRIPT | compiler::COMPILE_BLOCK)) {
+        if (isFirstWord(script, request.place)) throw noMain; // plain statements
         throw CommandFailure{app::errorNumber::doesNotCompile,
                              "Error when compiling script: " + request.message,
                              placeIn(script, request.place)};
@@ -84,9 +99,7 @@ void run(const Arguments &arguments) {
         given.push_back(VALUENEWSTRING(session.runtime.call, platform::fromUtf8(arguments[i])));
     const Value answer = session.runtime.machine->send(
         {.kind = app::MessageKind::get, .name = "main", .receiver = engine::nullValue}, given);
-    if (session.runtime.call.error.number == app::errorNumber::noHandler)
-        throw CommandFailure{app::errorNumber::noHandler,
-                             "A file begins to run at \"to get main\", and this one has no such handler."};
+    if (session.runtime.call.error.number == app::errorNumber::noHandler) throw noMain;
     session.finish(answer);
 }
 
