@@ -176,10 +176,10 @@ Value callPrevious(Runtime &runtime, const DefaultCall &call) {
 }
 
 constexpr Binding routines[] = {
-    bind<builtin::BeginWindowTranslation, begin>,
-    bind<builtin::translateWindowMessage, translate>,
-    bind<builtin::untranslateWindowMessage, untranslate>,
-    bind<builtin::untranslateAllWindowMessages, untranslateAll>,
+    {"BeginWindowTranslation", bind<begin>},
+    {"translateWindowMessage", bind<translate>},
+    {"untranslateWindowMessage", bind<untranslate>},
+    {"untranslateAllWindowMessages", bind<untranslateAll>},
 };
 constexpr Command commands[] = {{data::DefaultRoutine::CallPreviousWindowProc, callPrevious}};
 

@@ -164,14 +164,14 @@ void align(Runtime &runtime, uint16_t side) {
 }
 
 constexpr Binding list[] = {
-    bind<builtin::deselectAll, deselectAll>,
-    bind<builtin::selectAll, selectAll>,
-    bind<builtin::selectType, selectType>,
-    bind<builtin::selectNet, selectNet>,
-    bind<builtin::selectObjects, selectObjects>,
-    bind<builtin::unselect, unselect>,
-    bind<builtin::clear, clear>,
-    bind<builtin::align, align>,
+    {"deselectAll", bind<deselectAll>},
+    {"selectAll", bind<selectAll>},
+    {"selectType", bind<selectType>},
+    {"selectNet", bind<selectNet>},
+    {"selectObjects", bind<selectObjects>},
+    {"unselect", bind<unselect>},
+    {"clear", bind<clear>},
+    {"align", bind<align>},
 };
 
 } // namespace

@@ -216,9 +216,9 @@ Value pop(Runtime &runtime) {
 }
 
 constexpr Binding routines[] = {
-    bind<builtin::popHistory, pop>,
-    bind<builtin::popHistoryToIt, pop>,
-    bind<builtin::pushHistory, push>,
+    {"popHistory", bind<pop>},
+    {"popHistoryToIt", bind<pop>},
+    {"pushHistory", bind<push>},
 };
 constexpr Command commands[] = {
     {data::DefaultRoutine::GoBack, doing<goBack>},

@@ -347,9 +347,9 @@ void flipAll(Runtime &runtime) {
 }
 
 constexpr Binding routines[] = {
-    bind<builtin::go, go>,
-    bind<builtin::flip, flip>,
-    bind<builtin::flipAll, flipAll>,
+    {"go", bind<go>},
+    {"flip", bind<flip>},
+    {"flipAll", bind<flipAll>},
 };
 template<bool background>
 bool showLevelOf(Program &program) {

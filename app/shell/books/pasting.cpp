@@ -181,7 +181,7 @@ Value pasteSpecial(Runtime &runtime, const DefaultCall &call) {
     return Value::boolean(false);
 }
 
-constexpr Binding routines[] = {bind<builtin::clipboardFormats, formatNames>};
+constexpr Binding routines[] = {{"clipboardFormats", bind<formatNames>}};
 constexpr Command commands[] = {
     {data::DefaultRoutine::Paste, paste},
     {data::DefaultRoutine::PasteSpecial, pasteSpecial},

@@ -296,7 +296,7 @@ void saveAs(Runtime &runtime, std::string_view name, bool replaces, bool asProgr
     keepOutcome(runtime, error == status::fileExists ? outcomeWord::fileExists : outcomeWord::readOnly);
 }
 
-constexpr Binding routines[] = {bind<builtin::saveAs, saveAs>};
+constexpr Binding routines[] = {{"saveAs", bind<saveAs>}};
 constexpr Command commands[] = {
     {data::DefaultRoutine::SaveBook, doing<saveBook>},
     {data::DefaultRoutine::SaveBookAs, doing<saveBookAs>},

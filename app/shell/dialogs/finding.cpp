@@ -403,9 +403,9 @@ Value searchLocate(Runtime &runtime, uint16_t words, Value fields, std::string_v
 }
 
 constexpr Binding routines[] = {
-    bind<builtin::search, search>,
-    bind<builtin::searchAgain, searchAgain>,
-    bind<builtin::searchLocate, searchLocate>,
+    {"search", bind<search>},
+    {"searchAgain", bind<searchAgain>},
+    {"searchLocate", bind<searchLocate>},
 };
 constexpr Command commands[] = {
     {data::DefaultRoutine::FindDialog, doing<runFindDialog<737>>},

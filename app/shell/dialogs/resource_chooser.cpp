@@ -406,7 +406,7 @@ bool chooseGraphic(Program &program) {
                          : SetObjectProp(runtime, text, data::property::textRange, range, &nothing);
 }
 
-constexpr Binding routines[] = {bind<builtin::chooseResource, chooseByScript>};
+constexpr Binding routines[] = {{"chooseResource", bind<chooseByScript>}};
 constexpr Command commands[] = {{data::DefaultRoutine::GraphicDialog, doing<chooseGraphic>}};
 
 } // namespace

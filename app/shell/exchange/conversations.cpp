@@ -436,9 +436,9 @@ Value answerSet(Runtime &runtime, const DefaultCall &call) {
 }
 
 constexpr Binding routines[] = {
-    bind<builtin::executeRemote, executeRemote>, bind<builtin::getRemote, getRemote>,
-    bind<builtin::setRemote, setRemote>,         bind<builtin::keepRemote, keepRemote>,
-    bind<builtin::closeRemote, closeRemote>,     bind<builtin::respondRemote, respondRemote>,
+    {"executeRemote", bind<executeRemote>}, {"getRemote", bind<getRemote>},
+    {"setRemote", bind<setRemote>},         {"keepRemote", bind<keepRemote>},
+    {"closeRemote", bind<closeRemote>},     {"respondRemote", bind<respondRemote>},
 };
 constexpr Command commands[] = {
     {data::DefaultRoutine::AnswerRemoteCommand, answerCommand},

@@ -233,7 +233,7 @@ bool convertPicture(Program &program) {
         .value_or(0);
 }
 
-constexpr Binding routines[] = {bind<builtin::importGraphic, ImportGraphicFile>};
+constexpr Binding routines[] = {{"importGraphic", bind<ImportGraphicFile>}};
 constexpr Command commands[] = {{data::DefaultRoutine::ConvertPicture, doing<convertPicture>}};
 
 } // namespace

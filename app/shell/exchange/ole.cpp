@@ -168,8 +168,8 @@ Value oleactionlist(Runtime &runtime, std::string_view className) {
 }
 
 constexpr Binding routines[] = {
-    bind<builtin::oleclasslist, oleclasslist>,
-    bind<builtin::oleactionlist, oleactionlist>,
+    {"oleclasslist", bind<oleclasslist>},
+    {"oleactionlist", bind<oleactionlist>},
 };
 constexpr Command commands[] = {
     {data::DefaultRoutine::OleAction, oleAction},

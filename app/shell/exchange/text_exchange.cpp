@@ -427,8 +427,8 @@ constexpr Command commands[] = {
     {data::DefaultRoutine::ExportDialog, doing<exchangeByDialog<Direction::out>>},
 };
 constexpr Binding routines[] = {
-    bind<builtin::import, importText>,
-    bind<builtin::export_, exportText>,
+    {"import", bind<importText>},
+    {"export", bind<exportText>},
 };
 
 } // namespace

@@ -290,7 +290,7 @@ void drag(Runtime &runtime, Value object, uint16_t isSilent, Value limits) {
     if (viewer.isOpen() && source) program.dragging.begin(viewer, source, ways);
 }
 
-constexpr Binding routines[] = {bind<builtin::drag, drag>};
+constexpr Binding routines[] = {{"drag", bind<drag>}};
 
 } // namespace
 

@@ -235,10 +235,10 @@ void hideThing(Runtime &runtime, uint16_t part) {
 }
 
 constexpr Binding routines[] = {
-    bind<builtin::showThing, showThing>,
-    bind<builtin::hideThing, hideThing>,
-    bind<builtin::magnify, magnifyHere>,
-    bind<builtin::magnifyAt, magnifyAt>,
+    {"showThing", bind<showThing>},
+    {"hideThing", bind<hideThing>},
+    {"magnify", bind<magnifyHere>},
+    {"magnifyAt", bind<magnifyAt>},
 };
 
 Value getMagnification(Runtime &runtime) {
