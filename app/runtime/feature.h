@@ -11,13 +11,17 @@
 // also at the console; what nobody has brought raises "Cannot execute this command in runtime version".
 #pragma once
 
-#include "data/default-handlers.h"
 #include "engine/values/value.h"
 
 #include <cstddef>
 #include <cstdint>
 #include <span>
 #include <string_view>
+
+namespace data {
+struct DefaultHandler;
+enum class DefaultRoutine : uint8_t;
+} // namespace data
 
 namespace app {
 

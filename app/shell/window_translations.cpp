@@ -5,6 +5,7 @@
 #include "app/runtime/messages/outside_requests.h"
 #include "app/runtime/objects/object_calls.h"
 #include "app/shell/program.h"
+#include "data/default-handlers.h"
 #include "engine/values/conversion.h"
 #include "engine/values/numbers.h"
 #include "platform/windows.h"

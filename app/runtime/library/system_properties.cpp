@@ -10,6 +10,7 @@
 #include "app/runtime/machine/machine.h"
 #include "app/runtime/objects/object_calls.h"
 #include "app/runtime/shell.h"
+#include "data/default-handlers.h"
 #include "engine/display/line_ends.h"
 #include "engine/display/pens_and_brushes.h"
 #include "engine/values/conversion.h"

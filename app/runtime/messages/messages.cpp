@@ -7,6 +7,7 @@
 #include "app/runtime/messages/default_handlers.h"
 #include "app/runtime/objects/object_calls.h"
 #include "data/builtins.h"
+#include "data/default-handlers.h"
 #include "data/lookup.h"
 #include "engine/values/conversion.h"
 #include "engine/values/lists.h"

@@ -3,6 +3,7 @@
 #include "app/runtime/error_numbers.h"
 #include "app/runtime/objects/object_calls.h"
 #include "data/classes.h"
+#include "data/default-handlers.h"
 #include "engine/copying/copies.h"
 #include "engine/status.h"
 #include "engine/store/free_room.h"

@@ -8,6 +8,7 @@
 #include "app/runtime/shell.h"
 #include "data/classes.h"
 #include "data/commands.h"
+#include "data/default-handlers.h"
 #include "data/properties.h"
 #include "engine/clients/object_texts.h"
 #include "engine/editing/selection.h"

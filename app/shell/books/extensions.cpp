@@ -8,6 +8,7 @@
 #include "app/shell/dialogs/boxes.h"
 #include "app/shell/dialogs/dialogs.h"
 #include "app/shell/dialogs/remove_extension.h"
+#include "data/default-handlers.h"
 #include "data/properties.h"
 #include "engine/extensions/libraries.h"
 #include "engine/status.h"

@@ -7,6 +7,7 @@
 #include "app/shell/books/pages.h"
 #include "app/shell/dialogs/boxes.h"
 #include "app/shell/dialogs/dialogs.h"
+#include "data/default-handlers.h"
 #include "engine/books/books.h"
 #include "engine/books/navigation.h"
 #include "engine/status.h"

@@ -13,6 +13,7 @@
 #include "app/shell/viewers/placement.h"
 #include "app/shell/viewers/viewer_windows.h"
 #include "data/commands.h"
+#include "data/default-handlers.h"
 #include "engine/books/navigation.h"
 #include "engine/clients/clients.h"
 #include "engine/editing/selection.h"

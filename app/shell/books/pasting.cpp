@@ -9,6 +9,7 @@
 #include "app/shell/books/pages.h"
 #include "app/shell/dialogs/ole_dialogs.h"
 #include "data/commands.h"
+#include "data/default-handlers.h"
 #include "data/lookup.h"
 #include "engine/books/navigation.h"
 #include "engine/copying/clipboard.h"

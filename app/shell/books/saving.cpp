@@ -13,6 +13,7 @@
 #include "app/shell/input/focus.h"
 #include "app/shell/viewers/viewer_settings.h"
 #include "app/shell/viewers/viewer_windows.h"
+#include "data/default-handlers.h"
 #include "engine/books/navigation.h"
 #include "engine/clients/clients.h"
 #include "engine/editing/focus.h"

@@ -9,6 +9,7 @@
 #include "app/shell/input/cursors.h"
 #include "app/shell/input/focus.h"
 #include "app/shell/viewers/painting.h"
+#include "data/default-handlers.h"
 #include "engine/books/navigation.h"
 #include "engine/editing/focus.h"
 #include "engine/values/lists.h"

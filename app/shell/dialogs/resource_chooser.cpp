@@ -5,6 +5,7 @@
 #include "app/runtime/objects/object_calls.h"
 #include "app/shell/dialogs/boxes.h"
 #include "app/shell/dialogs/dialogs.h"
+#include "data/default-handlers.h"
 #include "data/properties.h"
 #include "engine/books/books.h"
 #include "engine/editing/undo.h"

@@ -5,6 +5,7 @@
 #include "app/runtime/run_text.h"
 #include "app/shell/messages.h"
 #include "app/shell/program.h"
+#include "data/default-handlers.h"
 #include "engine/books/books.h"
 #include "engine/values/conversion.h"
 #include "engine/values/lists.h"

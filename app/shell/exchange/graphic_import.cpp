@@ -9,6 +9,7 @@
 #include "app/shell/input/cursors.h"
 #include "app/shell/program.h"
 #include "data/commands.h"
+#include "data/default-handlers.h"
 #include "data/lookup.h"
 #include "engine/editing/selection.h"
 #include "engine/objects/pictures.h"

@@ -11,6 +11,7 @@
 #include "app/shell/dialogs/dialogs.h"
 #include "app/shell/input/cursors.h"
 #include "data/commands.h"
+#include "data/default-handlers.h"
 #include "engine/books/books.h"
 #include "engine/books/navigation.h"
 #include "engine/editing/undo.h"

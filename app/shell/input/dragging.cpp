@@ -7,6 +7,7 @@
 #include "app/shell/input/focus.h"
 #include "app/shell/messages.h"
 #include "app/shell/viewers/windows.h"
+#include "data/default-handlers.h"
 #include "engine/resources/images.h"
 #include "engine/resources/resource_values.h"
 #include "engine/resources/resources.h"

@@ -9,6 +9,7 @@
 #include "app/shell/viewers/painting.h"
 #include "app/shell/viewers/placement.h"
 #include "app/shell/viewers/tiling.h"
+#include "data/default-handlers.h"
 #include "engine/books/pages.h"
 #include "engine/values/conversion.h"
 #include "engine/values/lists.h"
