@@ -6,7 +6,6 @@
 #include "app/runtime/compiler_binding.h"
 #include "app/runtime/error_numbers.h"
 #include "app/runtime/machine/machine_inside.h"
-#include "data/default-handlers.h"
 #include "data/records.h"
 
 namespace app {

@@ -13,7 +13,8 @@
 #include <string_view>
 #include <vector>
 
-namespace data::message {} // namespace data::message
+namespace data::message { // whose names stand in data/default-handlers.h
+}
 
 namespace app {
 
