@@ -221,11 +221,12 @@ Conversations::Answer Conversations::serve(const Line &line, Request request, co
     Runtime &runtime = program_.runtime;
     if (runtime.switches.suspendsMessages || !IsWindowEnabled(program_.viewers.main().frame))
         return {refused | busy, {}};
-    // The book of the conversation may have another name by now.
-    Viewer *viewer = &program_.viewers.current();
-    if (line.book && !viewer->shows(line.book)) viewer = program_.viewers.showing(line.book);
-    if (!viewer) return {refused, {}};
-    const CurrentViewer current(program_.viewers, *viewer);
+    Viewers &viewers = program_.viewers;
+    // The book of the conversation may have another name by now. When it has been closed, its name counts
+    // again.
+    Viewer *viewer = viewers.current().shows(line.book) ? &viewers.current() : viewers.showing(line.book);
+    if (!viewer) viewer = viewerAbout(line.topic);
+    const CurrentViewer current(viewers, viewer ? *viewer : viewers.current());
     const engine::TemporaryValues values(runtime.call);
     Served now{.request = request, .outer = served_};
     served_ = &now;
