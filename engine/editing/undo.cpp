@@ -149,7 +149,8 @@ UndoGroup::~UndoGroup() {
 
 void closeUndoRecord(Client client) {
     Thread *const thread = threadOf(client);
-    if (thread && thread->undo && thread->undo->openGroups == 0) forgetChanges(*thread);
+    const UndoLog *const log = thread ? thread->undo.get() : nullptr;
+    if (log && (log->openGroups == 0 || log->isGroupEmpty)) forgetChanges(*thread);
 }
 
 void forgetWaitingUndo(Client client) {

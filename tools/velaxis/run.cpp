@@ -83,14 +83,12 @@ bool isFirstWord(std::string_view script, compiler::Span place) {
 void run(const Arguments &arguments) {
     const std::string script = readScript(arguments[0]);
     compiler::CompileRequest request;
-    const CommandFailure noMain{app::errorNumber::noHandler,
-                                "A file begins to run at \"to get main\", and this one has no such handler."};
-    if (!COMPILERCOMPILETEXT(request, script, compiler::COMPILE_SCRIPT | compiler::COMPILE_BLOCK)) {
-        if (isFirstWord(script, request.place)) throw noMain; // plain statements
+    if (!COMPILERCOMPILETEXT(request, script, compiler::COMPILE_SCRIPT | compiler::COMPILE_BLOCK))
         throw CommandFailure{app::errorNumber::doesNotCompile,
-                             "Error when compiling script: " + request.message,
+                             isFirstWord(script, request.place)
+                                 ? "A file consists of handlers and begins to run at \"to get main\"."
+                                 : "Error when compiling script: " + request.message,
                              placeIn(script, request.place)};
-    }
     Session session;
     session.handlers.load(std::as_bytes(std::span(request.block)));
     session.console.script = script;
@@ -99,7 +97,9 @@ void run(const Arguments &arguments) {
         given.push_back(VALUENEWSTRING(session.runtime.call, platform::fromUtf8(arguments[i])));
     const Value answer = session.runtime.machine->send(
         {.kind = app::MessageKind::get, .name = "main", .receiver = engine::nullValue}, given);
-    if (session.runtime.call.error.number == app::errorNumber::noHandler) throw noMain;
+    if (session.runtime.call.error.number == app::errorNumber::noHandler)
+        throw CommandFailure{app::errorNumber::noHandler,
+                             "A file begins to run at \"to get main\", and this one has no such handler."};
     session.finish(answer);
 }
 
