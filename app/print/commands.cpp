@@ -4,6 +4,7 @@
 #include "app/print/preview.h"
 #include "app/print/run.h"
 #include "app/shell/program.h"
+#include "data/default-handlers.h"
 
 namespace app {
 

@@ -10,6 +10,7 @@
 #include "app/shell/menus/menu_bar.h"
 #include "app/shell/menus/menu_commands.h"
 #include "app/shell/messages.h"
+#include "data/default-handlers.h"
 #include "data/menu_blocks.h"
 #include "platform/drawing.h"
 #include "platform/input.h"

@@ -84,11 +84,8 @@ void printEject(Runtime &runtime) {
 }
 
 constexpr Binding routines[] = {
-    bind<builtin::startSpooler, startSpooler>,
-    bind<builtin::endSpooler, endSpooler>,
-    bind<builtin::print, print>,
-    bind<builtin::printAll, printAll>,
-    bind<builtin::printEject, printEject>,
+    {"startSpooler", bind<startSpooler>}, {"endSpooler", bind<endSpooler>}, {"print", bind<print>},
+    {"printAll", bind<printAll>},         {"printEject", bind<printEject>},
 };
 
 } // namespace

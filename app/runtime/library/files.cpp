@@ -95,10 +95,9 @@ uint16_t getFileNumber(Runtime &runtime, string_view name) {
 }
 
 constexpr Binding list[] = {
-    bind<builtin::openFile, openFile>,       bind<builtin::createFile, createFile>,
-    bind<builtin::closeFile, closeFile>,     bind<builtin::readFileTo, readFileTo>,
-    bind<builtin::readFileFor, readFileFor>, bind<builtin::writeFile, writeFile>,
-    bind<builtin::seekFile, seekFile>,       bind<builtin::getfilenumber, getFileNumber>,
+    {"openFile", bind<openFile>},     {"createFile", bind<createFile>},       {"closeFile", bind<closeFile>},
+    {"readFileTo", bind<readFileTo>}, {"readFileFor", bind<readFileFor>},     {"writeFile", bind<writeFile>},
+    {"seekFile", bind<seekFile>},     {"getfilenumber", bind<getFileNumber>},
 };
 
 } // namespace
