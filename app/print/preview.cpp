@@ -319,11 +319,9 @@ private:
         RestoreDC(image->context(), -1);
         if (!picture.isDrawn() && sheet > 0) return show(std::max(sheet - picture.missing(), 0));
         if (!picture.isDrawn()) {
-            constexpr uint16_t noMatch = 4034;
             PatBlt(image->context(), 0, 0, size_.width, size_.height, platform::WHITENESS);
             if (!std::exchange(hasToldNoMatch_, true))
-                showMessage(result == noRoomOnSheet ? guttersFillSheet : noMatch,
-                            platform::MB_OK | platform::MB_ICONINFORMATION);
+                showMessage(textFor(result), platform::MB_OK | platform::MB_ICONINFORMATION);
         }
         image_ = std::move(image);
         sheet_ = sheet;
