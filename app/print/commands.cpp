@@ -21,8 +21,10 @@ engine::Value PrintDialog(Runtime &runtime, const DefaultCall &call) {
     Program &program = programOf(runtime);
     constexpr uint16_t alreadyPrinting = 8166;
     if (isPrinting()) return engine::Value::boolean(refuse(program, alreadyPrinting));
+    Viewer &viewer = program.viewers.current();
     // The preview leads back to the dialog.
     for (;;) {
+        if (viewer.isOpen()) program.viewers.makeCurrent(viewer);
         const PagesAnswer answer =
             call.handler.code == pages ? runPrintPages(program) : runPrintReport(program);
         if (answer.button == PrintAnswer::print) printNow(program, answer.range);
