@@ -154,9 +154,8 @@ TEST_F(PrintTest, PagesAreChosenByRangeBackgroundAndCondition) {
         "script draw recordField from 300,300 to 2700,700\n"
         "script name of last item of objects of this background = \"city\"; text of recordField \"city\" = "
         "\"A\"\n"
-        "script draw recordField from 300,900 to 2700,1300; name of last item of objects of this background "
-        "= "
-        "\"fee\"\n"
+        "script draw recordField from 300,900 to 2700,1300\n"
+        "script name of last item of objects of this background = \"fee\"\n"
         "script send newPage; text of recordField \"city\" = \"B\"; text of recordField \"fee\" = 30\n"
         "script send newBackground\n" // its page has no city
         "script go to page 2; send newPage; text of recordField \"city\" = \"B\"; go to page 1\n"

@@ -281,7 +281,7 @@ bool takeKeyColor(ScreenPicture &picture, const Dib &dib, ColorRef key) {
 ScreenPicture screenPicture(CallRecord &call, Dib dib, platform::Size size,
                             std::optional<ColorRef> keyColor) {
     ScreenPicture picture{.size = size};
-    // Of a large page from a scanner, too, which in the colours of the display would be many times as large.
+    // In the colours of the display a page from a scanner would be many times as large.
     const bool isTooLarge = int64_t{size.width} * size.height * 4 > int64_t{platform::pictureLimit};
     if (displayMetrics().hasPalette || isTooLarge) {
         picture.dib = displayMetrics().hasPalette ? reduced(std::move(dib)) : std::move(dib);
