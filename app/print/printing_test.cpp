@@ -197,7 +197,7 @@ TEST_F(PrintTest, WhoGetsNoPaperIsToldWhy) {
              "answer OK \"nothing to print.\"\nscript start spooler; end\n"
              "answer OK \"No pages match\"\n"
              "script printerConditions = \"false\"; start spooler; print 1 pages; end\n"
-             "answer OK \"shows record fields\"\n"
+             "answer OK \"no record field\"\n"
              "script printerConditions = null; printerStyle = columns; start spooler; print 1 pages; end\n"),
         "");
     EXPECT_FALSE(platform::fileFacts("C:\\A.PDF"));
