@@ -20,6 +20,10 @@ bool isThere(Value object) {
 
 namespace {
 
+bool mayHear(const Program &program, const Viewer &viewer, Value receiver) {
+    return !program.leaving.isByForce && !viewer.tellsNothing && isThere(receiver);
+}
+
 struct Outcome {
     Value answer;
     bool hasFailed, endsAll;
@@ -45,7 +49,7 @@ Outcome deliver(Program &program, Viewer &viewer, MessageKind kind, uint16_t mes
 bool tell(Program &program, Viewer &viewer, uint16_t message, Value receiver,
           std::span<const Value> arguments) {
     // What was under the mouse, or had the focus, may have been deleted since.
-    return program.leaving.isByForce || !isThere(receiver) ||
+    return !mayHear(program, viewer, receiver) ||
            !deliver(program, viewer, MessageKind::send, message, receiver, arguments).endsAll;
 }
 
@@ -56,7 +60,7 @@ bool isTrue(engine::CallRecord &call, Value answer) {
 
 std::optional<bool> ask(Program &program, Viewer &viewer, uint16_t message, Value receiver,
                         std::span<const Value> arguments) {
-    if (program.leaving.isByForce || !isThere(receiver)) return std::nullopt;
+    if (!mayHear(program, viewer, receiver)) return std::nullopt;
     program.runtime.errors.lastRun = ScriptErrors::RunEnd::regular;
     const Outcome outcome = deliver(program, viewer, MessageKind::get, message, receiver, arguments);
     if (outcome.hasFailed) return std::nullopt;

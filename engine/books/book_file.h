@@ -31,9 +31,8 @@ struct BookFile {
     std::unique_ptr<ClassTable> classes;
     PlaceOfBackground lastFound; // as long as the order of the pages stays
     unsigned users = 0, references = 0, calls = 0;
-    Client editor;                              // who may change it; anybody when none
-    bool isClosing = false;                     // as soon as no call runs in it
-    bool saveNext = false, discardNext = false; // what the user has answered to CDBQUERYMULTISAVE
+    Client editor;          // who may change it; anybody when none
+    bool isClosing = false; // as soon as no call runs in it
 
     bool isChanged() const;
 };

@@ -57,13 +57,18 @@ struct BookCloseRequest {
     Value book;
     std::string path;
 };
-enum class SaveAnswer : uint8_t { cancel = 2, save = 6, discard = 7 };
+enum class SaveAnswer : uint8_t {
+    cancel = 2,
+    save = 6,
+    discard = 7, // the changes go when the book closes, and not before
+    stay = 8     // it doesn't close now
+};
 using BookQuerySave = platform::Callback<SaveAnswer(const BookCloseRequest &)>;
 
-// Asks for each changed book, or only that of the client. False, with status 78, when the user has cancelled.
-// CDBMULTISAVE then does what was answered, or forgets it. Called again, it saves the books that it couldn't.
-bool CDBQUERYMULTISAVE(CallRecord &call, Client client, bool allBooks, const BookQuerySave &ask);
-bool CDBMULTISAVE(CallRecord &call, bool doIt);
+// Before books close: asks for each changed one that no other program has open. False, with status 78, when
+// the user has cancelled. CDBMULTISAVE asks likewise, and then saves what is wanted.
+bool CDBQUERYMULTISAVE(CallRecord &call, const BookQuerySave &ask);
+bool CDBMULTISAVE(CallRecord &call, const BookQuerySave &ask);
 
 // A list of system books with those behind it that open books name themselves, which may be none. The same
 // value when it has them all; no value when memory is short.

@@ -195,7 +195,7 @@ TEST_F(Books, OfOtherProgramsAreTheirOwnBusiness) {
     });
     CDBSETVALUE(call, call.page, property::name, &changed);
     int asked = 0;
-    EXPECT_TRUE(CDBQUERYMULTISAVE(call, client, true, [&](const BookCloseRequest &) {
+    EXPECT_TRUE(CDBQUERYMULTISAVE(call, [&](const BookCloseRequest &) {
         ++asked;
         return SaveAnswer::discard;
     }));
