@@ -3,6 +3,7 @@
 #include "app/runtime/script_errors.h"
 #include "app/shell/input/focus.h"
 #include "app/shell/viewers/painting.h"
+#include "engine/clients/after_call.h"
 #include "engine/status.h"
 #include "engine/values/conversion.h"
 #include "platform/clock.h"
@@ -48,6 +49,14 @@ Outcome deliver(Program &program, Viewer &viewer, MessageKind kind, uint16_t mes
 
 bool tell(Program &program, Viewer &viewer, uint16_t message, Value receiver,
           std::span<const Value> arguments) {
+    if (engine::isCallRunning()) {
+        engine::afterCall([&program, &viewer, message,
+                           object = engine::Reference(engine::CDBREFVALUE(receiver)),
+                           given = std::vector(arguments.begin(), arguments.end())] {
+            tell(program, viewer, message, object, given);
+        });
+        return true;
+    }
     // What was under the mouse, or had the focus, may have been deleted since.
     return !mayHear(program, viewer, receiver) ||
            !deliver(program, viewer, MessageKind::send, message, receiver, arguments).endsAll;
