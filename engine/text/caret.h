@@ -18,6 +18,7 @@ struct Instance;
 struct TextLook {
     std::optional<FontDescription> font;
     std::optional<uint32_t> color;
+    Near<data::Hotword> hotword{}; // to which they belong
 };
 
 struct TextEdit {

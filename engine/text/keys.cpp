@@ -43,6 +43,16 @@ void standAt(Text &text, int position, std::optional<TextLook> typing = std::nul
     ScrollToCaret(text);
 }
 
+// To which the next character belongs: that of the one whose place it takes, as long as any of it is left.
+HotwordPlace hotwordToType(const Text &text) {
+    const TextEdit &edit = *text.edit();
+    const HotwordPlace usual = hotwordReplacing(text, edit.selection());
+    if (!edit.typing || !edit.selection().isEmpty()) return usual;
+    const HotwordPlace erased = edit.typing->hotword;
+    const bool goesOn = edit.caret < text.length() && text.runs()[text.runAt(edit.caret)].hotword == erased;
+    return goesOn || !erased ? erased : usual;
+}
+
 // Puts characters in the place of what is selected. They look like that, or else as has been chosen, or like
 // the character before.
 void type(Text &text, std::string_view added) {
@@ -50,7 +60,7 @@ void type(Text &text, std::string_view added) {
     const TextEdit &edit = *text.edit();
     const TextRange selected = edit.selection();
     data::StyleRun style = styleBefore(text, selected.isEmpty() ? edit.caret : selected.from + 1);
-    style.hotword = hotwordReplacing(text, selected);
+    style.hotword = hotwordToType(text);
     uint16_t chosen = plainFormat;
     if (edit.typing && selected.isEmpty()) {
         if (edit.typing->font) chosen = formatFor(text, *edit.typing->font);
@@ -153,8 +163,7 @@ void TextTypeKey(Text &text, unsigned char character, uint16_t keyFlags) {
 
     if (!isReturn && !hasRoom(text, character)) return platform::MessageBeep(0);
     const TextRange selected = text.edit()->selection();
-    if (!tellHotwordsThatGo(text, selected, hotwordReplacing(text, selected)) ||
-        !TextUndoRecord(text, textChange::typing))
+    if (!tellHotwordsThatGo(text, selected, hotwordToType(text)) || !TextUndoRecord(text, textChange::typing))
         return;
     // Painting may wait for a few more characters, so that it never falls behind the keyboard.
     constexpr int mostUnpainted = 10;

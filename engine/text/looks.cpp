@@ -85,7 +85,7 @@ void setColor(const Text &text, data::StyleRun &run, uint32_t color) {
 }
 
 TextLook lookOf(const Text &text, const data::StyleRun &run) {
-    TextLook look;
+    TextLook look{.hotword = run.hotword};
     if (run.format != plainFormat) look.font = FormatDescribe(text.book(), run.format);
     if (run.flags & runFlag::ownColor) look.color = run.value;
     return look;

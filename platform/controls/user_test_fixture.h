@@ -30,11 +30,16 @@ protected:
         for (auto key = std::rbegin(all); key != std::rend(all); ++key) release(*key);
     }
     static void type(std::string_view text) {
-        for (const char letter : text) {
-            press(AnsiUpper(static_cast<unsigned char>(letter)));
-            takeInput({.kind = InputEvent::character, .character_ = static_cast<unsigned char>(letter)});
-            release(AnsiUpper(static_cast<unsigned char>(letter)));
-        }
+        for (const char letter : text) type(letter, letter);
+    }
+    // The keys of these letters, on a keyboard that types an alphabet which programs don't know.
+    static void typeForeign(std::string_view keys) {
+        for (const char key : keys) type(key, '?');
+    }
+    static void type(char key, char character) {
+        press(AnsiUpper(static_cast<unsigned char>(key)));
+        takeInput({.kind = InputEvent::character, .character_ = static_cast<unsigned char>(character)});
+        release(AnsiUpper(static_cast<unsigned char>(key)));
     }
 
     static void mouse(InputEvent::Kind kind, Point screen, int button = 0) {

@@ -33,9 +33,13 @@ DesktopWindow::~DesktopWindow() {
 DesktopWindow::Standing DesktopWindow::standing() const {
     Point size;
     SDL_GetWindowSize(window_, &size.x, &size.y);
-    const uint32_t state = SDL_GetWindowFlags(window_);
     return {screen_.toScreen(Rect{corner_.x, corner_.y, corner_.x + size.x, corner_.y + size.y}),
-            bool(state & SDL_WINDOW_MINIMIZED), bool(state & SDL_WINDOW_MAXIMIZED)};
+            bool(SDL_GetWindowFlags(window_) & SDL_WINDOW_MINIMIZED), isMaximised_};
+}
+
+void DesktopWindow::lookAtDesktop() {
+    corner_ = x11_.corner();
+    isMaximised_ = x11_.isMaximised();
 }
 
 void DesktopWindow::take(const TopWindow &now, SDL_Window *owner) {

@@ -33,7 +33,7 @@ public:
     void take(const TopWindow &now, SDL_Window *owner); // what programs have made of it
     void paint(const Surface &screen, const Boxes &changed);
     void follow(const SDL_WindowEvent &event);
-    void followPlace() { corner_ = x11_.corner(); }
+    void lookAtDesktop();
     Point corner() const { return corner_; } // on the desktop
     // Tells the program what the desktop has made of it. Answers when to look again.
     std::optional<uint64_t> tellProgram();
@@ -51,6 +51,7 @@ private:
     SDL_Window *const window_;
     const X11Window x11_;
     Point corner_;
+    bool isMaximised_ = false;
     TopWindow now_;
     bool isShown_ = false;
     Standing wanted_, known_;    // by the program; and what it knows of the desktop

@@ -104,9 +104,9 @@ void DesktopWindows::drag(const WindowDrag &drag) {
 void DesktopWindows::follow(const SDL_Event &event) {
     if (event.type == SDL_WINDOWEVENT)
         if (const Window window = windowOf(event.window.windowID)) windows_.at(window)->follow(event.window);
-    if (const std::optional<unsigned long> placed = placedWindow(event))
+    if (const std::optional<unsigned long> changed = changedWindow(event))
         for (const auto &[window, own] : windows_)
-            if (own->x11().id() == *placed) own->followPlace();
+            if (own->x11().id() == *changed) own->lookAtDesktop();
     hasNewOrder_ |= desktop_->changesOrder(event);
     if (!desktop_->changesMonitors(event)) return;
     const std::vector<Monitor> before = monitors_;

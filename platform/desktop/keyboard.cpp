@@ -8,6 +8,9 @@
 #include <algorithm>
 #include <utility>
 
+#include <locale.h>
+#include <wctype.h>
+
 namespace platform {
 namespace {
 
@@ -19,8 +22,10 @@ bool isTypedWithAltGr(const SDL_KeyboardEvent &event) {
         SDL_PeepEvents(&next, 1, SDL_PEEKEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) != 1 ||
         next.type != SDL_TEXTINPUT)
         return false;
-    const std::string typed = AnsiLower(fromUtf8(next.text.text));
-    return typed.size() == 1 && static_cast<unsigned char>(typed[0]) != event.keysym.sym;
+    static const locale_t unicode = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
+    const auto typed =
+        static_cast<wint_t>(SDL_GetKeyFromName(next.text.text)); // a key is called what it types
+    return typed && towlower_l(typed, unicode) != static_cast<wint_t>(event.keysym.sym);
 }
 
 // SDL releases all keys when the window loses the keyboard, and then says that it has. If programs heard of
@@ -62,8 +67,12 @@ void Keyboard::takeKey(const SDL_KeyboardEvent &event) {
 bool Keyboard::isPressedAgain(const SDL_KeyboardEvent &event) {
     constexpr uint32_t shortestHold = 100; // milliseconds
     if (event.type != SDL_KEYDOWN) return false;
-    const bool isAgain = event.repeat && event.timestamp - pressedAt_ < shortestHold;
-    if (isAgain || !event.repeat) pressedAt_ = event.timestamp;
+    const bool isAgain =
+        event.repeat && event.keysym.scancode == pressed_ && event.timestamp - pressedAt_ < shortestHold;
+    if (isAgain || !event.repeat) {
+        pressed_ = event.keysym.scancode;
+        pressedAt_ = event.timestamp;
+    }
     return isAgain;
 }
 

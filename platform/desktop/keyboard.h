@@ -17,8 +17,9 @@ public:
 private:
     bool isPressedAgain(const SDL_KeyboardEvent &event);
 
-    uint32_t pressedAt_ = 0; // the last key
-    int locks_ = -1;         // Caps Lock and Num Lock, as programs know them
+    SDL_Scancode pressed_ = SDL_SCANCODE_UNKNOWN; // the last key, and when
+    uint32_t pressedAt_ = 0;
+    int locks_ = -1; // Caps Lock and Num Lock, as programs know them
     // SDL tells then which keys are held. But Alt was meant for the desktop: programs would open a menu when
     // it is released.
     uint32_t since_ = 0;

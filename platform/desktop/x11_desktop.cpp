@@ -1,5 +1,7 @@
 #include "platform/desktop/x11_desktop.h"
 
+#include "platform/desktop/x11_window.h"
+
 #include <algorithm>
 #include <cstdlib>
 
@@ -71,13 +73,13 @@ public:
     }
 
     bool movesWindows() const override {
-        const std::vector<unsigned long> known = numbers(root_, "_NET_SUPPORTED");
+        const std::vector<unsigned long> known = numbersOf(display_, root_, "_NET_SUPPORTED");
         const Atom wanted = XInternAtom(display_, "_NET_WM_MOVERESIZE", False);
         return std::ranges::find(known, wanted) != known.end();
     }
 
     std::vector<unsigned long> order() const override {
-        std::vector<unsigned long> windows = numbers(root_, "_NET_CLIENT_LIST_STACKING");
+        std::vector<unsigned long> windows = numbersOf(display_, root_, "_NET_CLIENT_LIST_STACKING");
         std::ranges::reverse(windows);
         return windows;
     }
@@ -90,32 +92,10 @@ public:
     void movePointer(Point to) override { XWarpPointer(display_, None, root_, 0, 0, 0, 0, to.x, to.y); }
 
 private:
-    // Numbers of 32 bits come as longs.
-    std::string property(::Window window, const char *name) const {
-        Atom type;
-        int format;
-        unsigned long count = 0, left;
-        unsigned char *data = nullptr;
-        constexpr long most = 1024;
-        XGetWindowProperty(display_, window, XInternAtom(display_, name, False), 0, most, False,
-                           AnyPropertyType, &type, &format, &count, &left, &data);
-        if (!data) return "";
-        const std::string bytes(reinterpret_cast<const char *>(data),
-                                count * (format == 32 ? sizeof(long) : static_cast<size_t>(format) / 8));
-        XFree(data);
-        return bytes;
-    }
-
-    std::vector<unsigned long> numbers(::Window window, const char *name) const {
-        const std::string bytes = property(window, name);
-        const auto *const first = reinterpret_cast<const unsigned long *>(bytes.data());
-        return {first, first + bytes.size() / sizeof(long)};
-    }
-
     // Of the program that manages the windows; empty when there is none.
     std::string nameOfManager() const {
-        const std::vector<unsigned long> manager = numbers(root_, "_NET_SUPPORTING_WM_CHECK");
-        return manager.empty() ? "" : property(manager[0], "_NET_WM_NAME");
+        const std::vector<unsigned long> manager = numbersOf(display_, root_, "_NET_SUPPORTING_WM_CHECK");
+        return manager.empty() ? "" : propertyOf(display_, manager[0], "_NET_WM_NAME");
     }
 
     // X11 as a guest of Wayland names its monitors so.
@@ -131,7 +111,8 @@ private:
 
     // What panels leave of all monitors together.
     Rect workArea() const {
-        const std::vector<unsigned long> area = numbers(root_, "_NET_WORKAREA"); // one for each desktop
+        const std::vector<unsigned long> area =
+            numbersOf(display_, root_, "_NET_WORKAREA"); // one for each desktop
         if (area.size() < 4) return {-32768, -32768, 32767, 32767};
         return {static_cast<int>(area[0]), static_cast<int>(area[1]), static_cast<int>(area[0] + area[2]),
                 static_cast<int>(area[1] + area[3])};
@@ -172,9 +153,13 @@ std::optional<PointerEvent> pointerEvent(const SDL_Event &event) {
     }
 }
 
-std::optional<unsigned long> placedWindow(const SDL_Event &event) {
+std::optional<unsigned long> changedWindow(const SDL_Event &event) {
     const XEvent *const told = toldByX11(event);
-    return told && told->type == ConfigureNotify ? std::optional(told->xconfigure.window) : std::nullopt;
+    if (told && told->type == ConfigureNotify) return told->xconfigure.window;
+    if (told && told->type == PropertyNotify &&
+        told->xproperty.atom == XInternAtom(told->xproperty.display, "_NET_WM_STATE", False))
+        return told->xproperty.window;
+    return std::nullopt;
 }
 
 } // namespace platform

@@ -38,8 +38,9 @@ struct PointerEvent {
 };
 std::optional<PointerEvent> pointerEvent(const SDL_Event &event);
 
-// Which window got a place or a size, if any. SDL adds where the manager's frame is now to where the window
-// was in it, and leaves out a first move to 0, 0; so it doesn't always know where its windows are.
-std::optional<unsigned long> placedWindow(const SDL_Event &event);
+// Which window got a place, a size or a state, if any. SDL doesn't always know these: it adds where the
+// manager's frame is now to where the window was in it, leaves out a first move to 0, 0, and takes each
+// window that comes to light for one that isn't maximised.
+std::optional<unsigned long> changedWindow(const SDL_Event &event);
 
 } // namespace platform

@@ -1,5 +1,7 @@
 #include "platform/desktop/x11_window.h"
 
+#include <algorithm>
+
 #include <SDL_syswm.h>
 #include <X11/Xatom.h>
 #include <X11/Xlib.h>
@@ -17,6 +19,28 @@ SDL_SysWMinfo infoOf(SDL_Window *window) {
 
 } // namespace
 
+// Numbers of 32 bits come as longs.
+std::string propertyOf(Display *display, unsigned long window, const char *name) {
+    Atom type;
+    int format;
+    unsigned long count = 0, left;
+    unsigned char *data = nullptr;
+    constexpr long most = 1024;
+    XGetWindowProperty(display, window, XInternAtom(display, name, False), 0, most, False, AnyPropertyType,
+                       &type, &format, &count, &left, &data);
+    if (!data) return "";
+    const std::string bytes(reinterpret_cast<const char *>(data),
+                            count * (format == 32 ? sizeof(long) : static_cast<size_t>(format) / 8));
+    XFree(data);
+    return bytes;
+}
+
+std::vector<unsigned long> numbersOf(Display *display, unsigned long window, const char *name) {
+    const std::string bytes = propertyOf(display, window, name);
+    const auto *const first = reinterpret_cast<const unsigned long *>(bytes.data());
+    return {first, first + bytes.size() / sizeof(long)};
+}
+
 X11Window::X11Window(SDL_Window *window)
     : display_(infoOf(window).info.x11.display), window_(infoOf(window).info.x11.window) {}
 
@@ -25,6 +49,12 @@ Point X11Window::corner() const {
     ::Window child;
     XTranslateCoordinates(display_, window_, DefaultRootWindow(display_), 0, 0, &corner.x, &corner.y, &child);
     return corner;
+}
+
+bool X11Window::isMaximised() const {
+    const std::vector<unsigned long> states = numbersOf(display_, window_, "_NET_WM_STATE");
+    const Atom wide = XInternAtom(display_, "_NET_WM_STATE_MAXIMIZED_HORZ", False);
+    return std::ranges::find(states, wide) != states.end();
 }
 
 void X11Window::place(const Rect &onDesktop, bool hasFixedSize) const {

@@ -5,17 +5,25 @@
 
 #include "platform/geometry.h"
 
+#include <string>
+#include <vector>
+
 #include <SDL.h>
 
 struct _XDisplay;
 
 namespace platform {
 
+// What the desktop or another program says of a window; empty when it says nothing.
+std::string propertyOf(_XDisplay *display, unsigned long window, const char *name);
+std::vector<unsigned long> numbersOf(_XDisplay *display, unsigned long window, const char *name);
+
 class X11Window {
 public:
     explicit X11Window(SDL_Window *window);
     unsigned long id() const { return window_; }
     Point corner() const; // on the desktop
+    bool isMaximised() const;
 
     // The desktop may do otherwise with each of these. With a fixed size nobody else changes it.
     void place(const Rect &onDesktop, bool hasFixedSize) const;

@@ -4,6 +4,7 @@
 #include "platform/input.h"
 #include "platform/text.h"
 #include "platform/windows.h"
+#include "platform/windows/input_queue.h"
 
 namespace platform {
 
@@ -90,11 +91,11 @@ bool IsDialogMessage(Window dialog, const Message &message) {
     if (message.number == WM_KEYDOWN || (message.number == WM_SYSKEYDOWN && !(message.lParam & KEY_ALT))) {
         used = dialogKey(dialog, focus, message);
     } else if (message.number == WM_SYSCHAR) {
-        used = followLetter(dialog, focus, static_cast<unsigned char>(message.wParam));
+        used = followLetter(dialog, focus, letterOfKey(message.wParam, message.lParam));
     } else if (message.number == WM_CHAR) {
         const LResult code = SendMessage(message.window, WM_GETDLGCODE, message.wParam, &message);
         if (!(code & (DLGC_WANTCHARS | DLGC_WANTALLKEYS)) && message.wParam != VK_SPACE)
-            used = followLetter(dialog, focus, static_cast<unsigned char>(message.wParam));
+            used = followLetter(dialog, focus, letterOfKey(message.wParam, message.lParam));
     }
     if (!used) {
         TranslateMessage(message);

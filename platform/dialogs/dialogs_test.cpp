@@ -67,7 +67,9 @@ TEST_F(DialogTest, KeysLeadThroughTheControls) {
     keys({VK_SHIFT, VK_TAB}); // back to the chosen one
     keys({VK_MENU, 'N'});     // the label names the field
     type("new");              // whose text is selected
-    keys({VK_MENU, 'M'});
+    press(VK_MENU);
+    typeForeign("m");
+    release(VK_MENU);
     keys({VK_RETURN}); // the button with the focus
     keys({VK_MENU, 'I'});
     type("w");         // without Alt, since a list takes letters: nothing

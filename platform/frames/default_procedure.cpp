@@ -273,7 +273,7 @@ LResult DefWindowProc(Window window, unsigned message, WParam wParam, LParam lPa
     case WM_SYSCHAR:
         // Without Alt they are letters that no window with the focus has taken.
         if (lParam & KEY_ALT && wParam != VK_RETURN && wParam != VK_ESCAPE && wParam != VK_TAB)
-            SendMessage(topLevelOf(window), WM_SYSCOMMAND, SC_KEYMENU, wParam);
+            SendMessage(topLevelOf(window), WM_SYSCOMMAND, SC_KEYMENU, letterOfKey(wParam, lParam));
         return 0;
     case WM_VKEYTOITEM:
     case WM_CHARTOITEM: return -1;

@@ -5,6 +5,7 @@
 #include "platform/input.h"
 #include "platform/menus/menu_session.h"
 #include "platform/text.h"
+#include "platform/windows/input_queue.h"
 
 namespace platform {
 
@@ -234,7 +235,7 @@ void MenuSession::run(unsigned buttons, std::optional<Rect> keepOpen) {
             if (!onKey(static_cast<int>(message.wParam))) TranslateMessage(message);
             break;
         case WM_CHAR:
-        case WM_SYSCHAR: onLetter(static_cast<unsigned char>(message.wParam)); break;
+        case WM_SYSCHAR: onLetter(letterOfKey(message.wParam, message.lParam)); break;
         case WM_KEYUP:
         case WM_SYSKEYUP: break;
         default: MouseLoop::pass(message);

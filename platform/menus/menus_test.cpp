@@ -156,6 +156,12 @@ TEST_F(MenuTest, KeysAndMouseChoose) {
     keys({VK_MENU, 'F'});
     type("r2");
     EXPECT_EQ(chosen(), "112 ");
+    press(VK_MENU);
+    typeForeign("f");
+    release(VK_MENU);
+    typeForeign("r");
+    type("2");
+    EXPECT_EQ(chosen(), "112 ");
     keys({VK_MENU, 'H'});
     EXPECT_EQ(chosen(), "301 ");
     keys({VK_MENU, 'F'});

@@ -8,8 +8,11 @@
 namespace platform {
 
 // What a key types is known to the host alone. It travels in the key's lParam, above the 32 bits that callers
-// know of, until TranslateMessage makes a message of it.
+// know of, until TranslateMessage makes a message of it, with which the key travels.
 constexpr int characterShift = 32;
+// Menus and buttons listen to keys, also where the keyboard types another alphabet. The parameters are those
+// of WM_CHAR or WM_SYSCHAR.
+unsigned char letterOfKey(WParam character, LParam details);
 
 std::optional<Message> nextInput(MessageQueue &queue, const MessageFilter &filter, bool remove);
 

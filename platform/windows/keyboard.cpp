@@ -29,6 +29,12 @@ unsigned char characterOf(const Message &message) {
 
 } // namespace
 
+unsigned char letterOfKey(WParam character, LParam details) {
+    const int64_t key = details >> characterShift;
+    const bool isLetter = key >= 'A' && key <= 'Z' && character >= ' '; // else Ctrl was held
+    return static_cast<unsigned char>(isLetter ? key + ('a' - 'A') : int64_t{character});
+}
+
 bool TranslateMessage(const Message &message) {
     if (message.number != WM_KEYDOWN && message.number != WM_SYSKEYDOWN) return false;
     const unsigned char character = characterOf(message);
@@ -36,7 +42,7 @@ bool TranslateMessage(const Message &message) {
     Message made = message;
     made.number = message.number == WM_KEYDOWN ? WM_CHAR : WM_SYSCHAR;
     made.wParam = character;
-    made.lParam = static_cast<uint32_t>(message.lParam);
+    made.lParam = static_cast<uint32_t>(message.lParam) | int64_t{message.wParam} << characterShift;
     MessageQueue &queue = ownQueue();
     queue.posted.push_front(made);
     queue.notify();

@@ -25,15 +25,57 @@ std::vector<Window> usableWindows(Window except) {
     return usable;
 }
 
-DisabledWindows::DisabledWindows(std::vector<Window> windows) : disabled_(std::move(windows)) {
-    std::erase_if(disabled_, [](Window window) { return !IsWindowEnabled(window); });
+namespace {
+
+struct Questions {
+    std::vector<DisabledWindows *> all; // the innermost one is the last
+    std::vector<Window> disabled;       // by the innermost one that is needed
+};
+
+bool contains(const std::vector<Window> &windows, Window window) {
+    return std::ranges::find(windows, window) != windows.end();
+}
+
+} // namespace
+
+DisabledWindows::DisabledWindows(std::vector<Window> windows, Window asking) : windows_(std::move(windows)) {
+    Questions &questions = platform::own<Questions>();
+    std::ranges::copy(questions.disabled, std::back_inserter(windows_));
+    std::erase(windows_, asking);
+    questions.all.push_back(this);
+    disable();
+}
+
+DisabledWindows::~DisabledWindows() {
+    enable();
+    std::erase(platform::own<Questions>().all, this);
+}
+
+void DisabledWindows::arrange(bool isNeeded) {
+    isNeeded_ = isNeeded;
+    Questions &questions = platform::own<Questions>();
+    const auto innermost =
+        std::ranges::find(questions.all.rbegin(), questions.all.rend(), true, &DisabledWindows::isNeeded_);
+    const std::vector<Window> wanted =
+        innermost == questions.all.rend() ? std::vector<Window>() : (*innermost)->windows_;
+    const std::vector<Window> before = std::exchange(questions.disabled, {});
+    for (const Window window : before)
+        if (!contains(wanted, window)) EnableWindow(window, true);
+    for (const Window window : wanted) {
+        const bool stays = contains(before, window);
+        if (stays || IsWindowEnabled(window)) questions.disabled.push_back(window);
+        if (!stays) EnableWindow(window, false);
+    }
+}
+
+void DisabledWindows::disable() {
     const Window focus = platform::GetFocus();
-    for (const Window window : disabled_) EnableWindow(window, false);
+    arrange(true);
     if (focus != platform::GetFocus()) focus_ = focus;
 }
 
 void DisabledWindows::enable() {
-    for (const Window window : std::exchange(disabled_, {})) EnableWindow(window, true);
+    arrange(false);
     if (const Window focus = std::exchange(focus_, {}); IsWindowVisible(focus) && !platform::GetFocus())
         SetFocus(focus);
 }

@@ -16,18 +16,25 @@ namespace app {
 // The windows of the program that can be used, but one.
 std::vector<platform::Window> usableWindows(platform::Window except);
 
-// Keeps windows disabled.
+// Keeps windows disabled while the user is asked something in another one.
+//
+// Such questions nest, and may end in any order: what an outer one keeps disabled stays so for an inner one
+// that lasts longer.
 class DisabledWindows {
 public:
-    explicit DisabledWindows(std::vector<platform::Window> windows);
-    ~DisabledWindows() { enable(); }
+    explicit DisabledWindows(std::vector<platform::Window> windows, platform::Window asking = {});
+    ~DisabledWindows();
     DisabledWindows(const DisabledWindows &) = delete;
     DisabledWindows &operator=(const DisabledWindows &) = delete;
 
-    void enable(); // at once
+    void enable();  // at once
+    void disable(); // again
 
 private:
-    std::vector<platform::Window> disabled_;
+    void arrange(bool isNeeded);
+
+    std::vector<platform::Window> windows_;
+    bool isNeeded_ = false;
     platform::Window focus_; // that lost the keyboard by this
 };
 

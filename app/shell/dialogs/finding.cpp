@@ -85,16 +85,19 @@ bool mayHold(const Finding &finding, const Reference &page) {
                          Reference(CDBCREATEBKGNDREF(own, finding.start)), engine::Sameness::layer);
 }
 
-// Having gone on at the beginning, the search comes to its first match again.
+bool isInText(const Finding &finding, const Finding::Match &match) {
+    const engine::TextSearch &last = finding.last;
+    return match.field == last.field && match.isOnBackground == last.isOnBackground &&
+           CDBSAMEVALUEP(match.page, finding.page, engine::Sameness::layer);
+}
+
+// Having gone on at the beginning, the search comes to its first match again, or to where that has been.
 bool isFirstAgain(Finding &finding) {
     const engine::TextSearch &last = finding.last;
-    if (!finding.first) {
-        finding.first = {finding.page, last.field, last.isOnBackground, last.found.from};
-        return false;
-    }
-    const Finding::Match &first = *finding.first;
-    return first.field == last.field && first.isOnBackground == last.isOnBackground &&
-           first.from == last.found.from && CDBSAMEVALUEP(first.page, finding.page, engine::Sameness::layer);
+    std::optional<Finding::Match> &first = finding.first;
+    if (!first) first = {finding.page, last.field, last.isOnBackground, finding.hasWrapped, last.found.from};
+    return finding.hasWrapped && !first->hasWrapped && isInText(finding, *first) &&
+           last.found.from >= first->from;
 }
 
 // Goes on behind the last match, over the end of the book when the reader agrees.
@@ -273,13 +276,17 @@ void findFromDialog(platform::Window window, FindDialog &dialog) {
 
 void replaceFromDialog(platform::Window window, FindDialog &dialog) {
     readOptions(window, dialog);
+    Finding &finding = dialog.finding;
     engine::CallRecord own;
-    const Viewer &viewer = dialog.program.viewers.current();
-    const std::string_view words = dialog.finding.replacement;
-    CDBSENDFOCUS(own, viewer.instance, engine::focusCommand::replace, &words);
-    if (!own.status)
-        dialog.finding.last.found.to =
-            dialog.finding.last.found.from + static_cast<int>(dialog.finding.replacement.size());
+    const std::string_view words = finding.replacement;
+    CDBSENDFOCUS(own, dialog.program.viewers.current().instance, engine::focusCommand::replace, &words);
+    if (!own.status) {
+        engine::TextRange &found = finding.last.found;
+        const int growth = static_cast<int>(words.size()) - found.length();
+        found.to += growth;
+        if (finding.first && isInText(finding, *finding.first) && found.from < finding.first->from)
+            finding.first->from += growth;
+    }
     SetFocus(GetDlgItem(window, find));
     EnableWindow(GetDlgItem(window, replace), false);
 }

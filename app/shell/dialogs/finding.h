@@ -26,6 +26,7 @@ struct Finding {
         engine::Reference page;
         engine::ObjectId field;
         bool isOnBackground;
+        bool hasWrapped; // the search had, when it came there
         int from;
     };
     std::optional<Match> first;            // nothing is found twice

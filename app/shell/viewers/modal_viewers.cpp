@@ -11,24 +11,26 @@ namespace app {
 
 using platform::Window;
 
-namespace {
-
-std::vector<Window> windowsToDisable(Window frame, Window outer) {
-    if (!outer) return usableWindows(frame);
-    // What the outer one has opened meanwhile stays usable.
-    return outer == frame ? std::vector<Window>() : std::vector{outer};
+ModalWait::ModalWait(Program &program, const Viewer &viewer)
+    : program_(program), frame_(viewer.frame), outer_(program.modal), others_(windowsToDisable(), frame_) {
+    program.modal = this;
+    EnableWindow(frame_, true); // nobody could end it otherwise
 }
 
-} // namespace
-
-ModalWait::ModalWait(Program &program, const Viewer &viewer)
-    : program_(program), frame_(viewer.frame), outer_(std::exchange(program.modal, this)),
-      others_(windowsToDisable(frame_, outer_ ? outer_->frame_ : Window())),
-      wasDisabled_(EnableWindow(frame_, true)) {}
-
 ModalWait::~ModalWait() {
-    if (wasDisabled_) EnableWindow(frame_, false);
     program_.modal = outer_;
+}
+
+std::vector<Window> ModalWait::windowsToDisable() const {
+    std::vector<Window> windows;
+    bool isInside = false;
+    for (const ModalWait *wait = outer_; wait; wait = wait->outer_) {
+        windows.push_back(wait->frame_); // also one that is hidden now: it may come back
+        isInside = isInside || !wait->isOver();
+    }
+    // What an outer one has opened meanwhile stays usable.
+    if (!isInside) std::ranges::copy(usableWindows(frame_), std::back_inserter(windows));
+    return windows;
 }
 
 bool ModalWait::isOver() const {
@@ -72,12 +74,15 @@ bool showModal(Program &program, Viewer &viewer) {
 }
 
 void stopWaitingFor(Program &program, const Viewer &viewer) {
-    // One that has opened another modal viewer stays disabled until that has gone.
-    for (ModalWait *wait = program.modal; wait && (wait->frame_ == viewer.frame || wait->isOver());
-         wait = wait->outer_)
-        wait->others_.enable();
+    for (ModalWait *wait = program.modal; wait; wait = wait->outer_)
+        if (wait->frame_ == viewer.frame) wait->others_.enable();
     // The loop may wait for a message.
     if (program.modal) PostMessage(program.viewers.main().frame, platform::WM_NULL);
+}
+
+void waitAgainFor(Program &program, const Viewer &viewer) {
+    for (ModalWait *wait = program.modal; wait; wait = wait->outer_)
+        if (wait->frame_ == viewer.frame) wait->others_.disable();
 }
 
 } // namespace app

@@ -1,7 +1,7 @@
 // Viewers for which the rest of the program waits, as for a dialog.
 //
 // The script that shows one goes on when it has been hidden or closed. Such viewers nest: each one keeps the
-// windows disabled that were usable before it.
+// windows disabled that were usable before it, as long as it is there to be answered.
 #pragma once
 
 #include "app/shell/dialogs/dialogs.h"
@@ -20,12 +20,13 @@ public:
 
 private:
     friend void stopWaitingFor(Program &program, const Viewer &viewer);
+    friend void waitAgainFor(Program &program, const Viewer &viewer);
     bool isOver() const;
+    std::vector<platform::Window> windowsToDisable() const;
     Program &program_;
     const platform::Window frame_;
     ModalWait *const outer_;
     DisabledWindows others_;
-    const bool wasDisabled_; // an outer one that is shown once more
 };
 
 // Shows a viewer and waits for it. False, with the script error recorded: only a window of its own can be
@@ -34,5 +35,7 @@ bool showModal(Program &program, Viewer &viewer);
 
 // A modal viewer is about to be hidden or closed: another window can take over from it.
 void stopWaitingFor(Program &program, const Viewer &viewer);
+// A viewer has been shown: the script that waits for it may not have noticed that it was hidden.
+void waitAgainFor(Program &program, const Viewer &viewer);
 
 } // namespace app

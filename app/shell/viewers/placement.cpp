@@ -288,6 +288,7 @@ bool show(Program &program, Viewer &viewer, Showing how) {
         const WindowState state =
             std::exchange(viewer.placement.postponed.state, std::nullopt).value_or(viewer.placement.state);
         bringInto(program, viewer, state, how == Showing::active);
+        waitAgainFor(program, viewer);
         UpdateWindow(viewer.frame);
         catchNextClick(program);
     }
