@@ -460,6 +460,17 @@ down
     4200
 spot
     {x} {y}
+samples
+    # Book: {sample}|size 640 480
+sample
+    tour
+    album
+    quiz
+    people
+    sky
+    homes
+    shapes
+    looks
 books
     size 640 480|{twoPages}|{noting}|{library}
 twoPages

@@ -45,6 +45,14 @@ int playHere(const Steps &steps) {
     std::filesystem::create_directory("settings");
     std::ofstream("settings/host.ini")
         << "[drives]\nC=" << std::filesystem::current_path().string() << "\n[programs]\nlp=/bin/true\n";
+    // As in tests: the first line may name a sample book.
+    constexpr std::string_view naming = "# Book: ";
+    std::string book;
+    if (steps[0].starts_with(naming)) {
+        book = steps[0].substr(naming.size()) + ".qvn";
+        for (const auto &sample : std::filesystem::directory_iterator(SAMPLES))
+            if (sample.path().extension() == ".qvn") std::filesystem::copy_file(sample, sample.path().filename());
+    }
     Steps lines = steps;
     lines.insert(lines.begin(), "settings settings");
     std::ofstream file("session.scenario");
@@ -58,7 +66,7 @@ int playHere(const Steps &steps) {
         if (!hasEnded) checks.look(stage);
         return !hasEnded;
     };
-    const int result = platform::playScenario("session.scenario", "QV40RUN", {}, scripts);
+    const int result = platform::playScenario("session.scenario", "QV40RUN", book, scripts);
     const std::string fault = result == 0 && hasEnded ? faultInFiles() : "";
     if (!fault.empty()) std::fprintf(stderr, "%s\n", fault.c_str());
     return fault.empty() ? result : 1;

@@ -177,6 +177,7 @@ constexpr Kind kinds[] = {
     {"commands", "book", "step", "", 40}, // nothing interferes: it is known what undo must bring back
     {"handlers", "book", "step", "", 40, true},
     {"books", "books", "reading", "leaving", 20},
+    {"samples", "samples", "step", "", 40},
 };
 
 } // namespace
