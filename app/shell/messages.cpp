@@ -21,8 +21,9 @@ bool isThere(Value object) {
 
 namespace {
 
+// Nobody is told of a window whose book has just been closed.
 bool mayHear(const Program &program, const Viewer &viewer, Value receiver) {
-    return !program.leaving.isByForce && !viewer.tellsNothing && isThere(receiver);
+    return !program.leaving.isByForce && viewer.book && isThere(receiver);
 }
 
 struct Outcome {

@@ -12,6 +12,7 @@
 #include "app/shell/program.h"
 #include "app/shell/viewers/placement.h"
 #include "app/shell/viewers/viewer_windows.h"
+#include "engine/clients/after_call.h"
 #include "engine/status.h"
 
 #include <algorithm>
@@ -162,14 +163,14 @@ void stayOpen(Program &program, const Closing &closing) {
     if (closing.endsProgram) program.runtime.systemBooks.resume(program.runtime);
 }
 
+// What has been saved must not change any more: scripts hear of windows that come to the front, and the like,
+// when all books are closed.
 void leave(Program &program, const Closing &closing) {
+    engine::RunningCall closes;
     if (closing.endsProgram) program.phase = Program::Phase::closing;
-    for (Viewer *const window : closing.windows) window->tellsNothing = true;
-    if (closing.left) closing.left->tellsNothing = true;
     for (Viewer *const window : closing.windows) destroyWindow(program, *window);
-    if (!closing.left) return;
-    dropBook(*closing.left);
-    closing.left->tellsNothing = false;
+    if (closing.left) dropBook(*closing.left);
+    closes.end();
 }
 
 // The main window doesn't go with the one to which it belongs, also when nobody is to see that it stays.

@@ -53,7 +53,6 @@ struct Viewer {
     platform::Icon icon; // from the book; none: the program's
 
     bool isClosing = false;
-    bool tellsNothing = false;        // to scripts: what they would change now has been saved already
     bool isEnteringBook = false;      // scripts are being told that the book opens here
     bool hasEnteredBook = false;      // they have been told
     bool isHiddenWithProgram = false; // while another program is active
