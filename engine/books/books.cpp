@@ -145,9 +145,10 @@ bool CDBFILESAVEAS(CallRecord &call, Client client, std::string_view target, Sav
                    ? copyAsProgram(call, book.file, target, how.overwrite, currentBookType, iconOf(book))
                    : OBJFILECOPY(call, book.file, target, how.overwrite, currentBookType);
     };
-    if (copy()) return true;
-    const bool isFree = call.status == status::targetIsOpenBook && closeUnused(call, target);
-    return isFree && copy();
+    const bool isCopied =
+        copy() || (call.status == status::targetIsOpenBook && closeUnused(call, target) && copy());
+    if (!isCopied || how.asProgram) return isCopied;
+    return BookToRead(call, target).get() != nullptr;
 }
 
 namespace {

@@ -30,15 +30,15 @@ bool CDBFILECLOSE(CallRecord &call, Client client, bool discard);
 // Status 121: the book is older, and programs of its time can't read it any more when it is saved. `force`
 // does it.
 bool CDBFILESAVE(CallRecord &call, Client client, bool force = false);
-// Writes a copy. The client goes on with its own book: it opens the copy to continue there. Status 43: there
-// is such a file, 77: it is in use.
+// Writes a copy, and makes sure that it can be opened. The client goes on with its own book: it opens the
+// copy to continue there. Status 43: there is such a file, 77: it is in use.
 struct SaveAs {
     bool overwrite = false, force = false;
     bool asProgram = false; // a file that starts the system with this book
 };
 bool CDBFILESAVEAS(CallRecord &call, Client client, std::string_view target, SaveAs how = {});
 // After the last client has left a book for a copy of it: references to the book and what is in it go on with
-// the copy. False: somebody still has the old one, or refers to one that the copy has replaced.
+// the copy, and so do those to a book that the copy has replaced. False: somebody still has the old one.
 bool continueInCopy(CallRecord &call, Value book, std::string_view path);
 bool saveBookFile(CallRecord &call, BookFile &book);
 

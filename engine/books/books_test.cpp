@@ -281,5 +281,20 @@ TEST_F(Books, TakeTheirReferencesAlongToACopy) {
     EXPECT_EQ(call.status, status::objectNotFound);
 }
 
+TEST_F(Books, TakeThePlaceOfTheOneThatTheyReplace) {
+    ASSERT_TRUE(CDBFILESAVEAS(call, client, "C:\\LETTER.QVN"));
+    const Reference letter(CDBCREATEBOOKREF(call, "C:\\LETTER.QVN", client));
+    const Reference itsPage(CDBCREATEPAGEREF(call, letter, pageKind::first, {}));
+    const Reference page(call.page);
+    ASSERT_TRUE(setName(page, "New"));
+    ASSERT_TRUE(CDBFILESAVEAS(call, client, "C:\\LETTER.QVN", {.overwrite = true})) << int{call.status};
+    ASSERT_TRUE(CDBVIEWNONE(call, client) && CDBFILECLOSE(call, client, true));
+    ASSERT_TRUE(continueInCopy(call, call.book, "C:\\LETTER.QVN"));
+    EXPECT_EQ(nameOf(page), "New");
+    EXPECT_TRUE(CDBSAMEVALUEP(letter, call.book, Sameness::book));
+    EXPECT_EQ(nameOf(itsPage), "");
+    EXPECT_EQ(call.status, status::objectNotFound);
+}
+
 } // namespace
 } // namespace engine

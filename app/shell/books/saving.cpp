@@ -18,6 +18,7 @@
 #include "engine/editing/focus.h"
 #include "engine/editing/selection.h"
 #include "engine/editing/undo.h"
+#include "engine/extensions/libraries.h"
 #include "engine/status.h"
 #include "engine/text/text.h"
 #include "platform/files.h"
@@ -166,6 +167,8 @@ bool saveViewerBook(Program &program, Viewer &viewer, std::string path, const Bo
     if (isOwnFile && !CDBFILESTATUS(own, viewer.instance).readOnly &&
         !KnowsBookPassword(program.runtime, viewer.book, BookPassword::save))
         return false;
+    if (const std::string missing = engine::missingBeside(path, viewer.book); !isOwnFile && !missing.empty())
+        return refuse(program, errorNumber::neededBeside, std::string_view(missing));
     const bool isSaved =
         isOwnFile ? saveAgain(program, viewer, own) : saveUnder(program, viewer, own, path, copy);
     if (isSaved && !copy.asProgram) renameInHistory(program, present, CDBFILEPATH(own, viewer.instance));
