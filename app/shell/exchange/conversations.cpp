@@ -5,6 +5,7 @@
 #include "app/runtime/run_text.h"
 #include "app/shell/messages.h"
 #include "app/shell/program.h"
+#include "data/default-handlers.h"
 #include "engine/books/books.h"
 #include "engine/values/conversion.h"
 #include "engine/values/lists.h"
@@ -109,13 +110,17 @@ Conversations::Line *Conversations::connect(std::string_view application, std::s
     line.own = own;
     line.application = application;
     line.topic = topic;
+    line.isWaiting = true;
     const uint16_t wanted = atomOf(application), about = atomOf(topic);
-    // Whoever wants to talk answers before this returns.
+    // Whoever wants to talk answers before this returns. Scripts may hear of it, and search or hang up
+    // themselves.
     SendMessage(platform::HWND_BROADCAST, platform::WM_DDE_INITIATE, own.number(),
                 platform::pack(wanted, about));
     for (const uint16_t atom : {wanted, about})
         if (atom) platform::GlobalDeleteAtom(atom);
-    if (line.partner) return &line;
+    Line *const found = find(own);
+    if (found) found->isWaiting = false;
+    if (found && found->partner) return found;
     hangUp(own);
     return nullptr;
 }
@@ -437,9 +442,9 @@ Value answerSet(Runtime &runtime, const DefaultCall &call) {
 }
 
 constexpr Binding routines[] = {
-    bind<builtin::executeRemote, executeRemote>, bind<builtin::getRemote, getRemote>,
-    bind<builtin::setRemote, setRemote>,         bind<builtin::keepRemote, keepRemote>,
-    bind<builtin::closeRemote, closeRemote>,     bind<builtin::respondRemote, respondRemote>,
+    {"executeRemote", bind<executeRemote>}, {"getRemote", bind<getRemote>},
+    {"setRemote", bind<setRemote>},         {"keepRemote", bind<keepRemote>},
+    {"closeRemote", bind<closeRemote>},     {"respondRemote", bind<respondRemote>},
 };
 constexpr Command commands[] = {
     {data::DefaultRoutine::AnswerRemoteCommand, answerCommand},
