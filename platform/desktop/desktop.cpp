@@ -25,14 +25,10 @@ constexpr Point outside{-32768, -32768}; // no monitor lies there
 
 class Desktop : public Host {
 public:
-    Desktop(const std::string &title, bool inOneWindow) : view_(openScreenView(title, inOneWindow)) {
-        outliveServer(view_->first(), finished_);
-    }
+    Desktop(const std::string &title, bool inOneWindow) : view_(openScreenView(title, inOneWindow)) {}
     std::vector<Monitor> monitors() const { return view_->monitors(); }
 
-    void show(const Surface &screen, const Boxes &changed) override {
-        if (!finished_) view_->show(screen, changed);
-    }
+    void show(const Surface &screen, const Boxes &changed) override { view_->show(screen, changed); }
     bool serve(std::optional<uint64_t> until) override;
     void leave() override;
     bool askToClose() override;
@@ -101,7 +97,6 @@ bool Desktop::askToClose() {
 }
 
 bool Desktop::serve(std::optional<uint64_t> until) {
-    if (finished_) return false;
     work();
     const uint64_t now = ticksNow();
     until = earlier(until, lookAgain_);
@@ -116,7 +111,6 @@ bool Desktop::serve(std::optional<uint64_t> until) {
 
 // Others may take a while for what was copied last; the windows have gone by then.
 void Desktop::leave() {
-    if (finished_) return;
     work();
     if (x11Clipboard_) x11Clipboard_->handOver();
 }

@@ -127,26 +127,15 @@ private:
 
 void outliveErrorsOfX11() {
     XSetErrorHandler([](Display *, XErrorEvent *) { return 0; });
-}
-
-static Display *displayOf(SDL_Window *window) {
-    SDL_SysWMinfo info;
-    SDL_VERSION(&info.version);
-    const bool isX11 = SDL_GetWindowWMInfo(window, &info) && info.subsystem == SDL_SYSWM_X11;
-    return isX11 ? info.info.x11.display : nullptr;
-}
-
-void outliveServer(SDL_Window *window, bool &hasGone) {
-    Display *const display = displayOf(window);
-    if (!display) return;
-    XSetIOErrorHandler([](Display *) { return 0; });
-    XSetIOErrorExitHandler(
-        display, [](Display *, void *flag) { *static_cast<bool *>(flag) = true; }, &hasGone);
+    // The server goes first when some sessions end. It can't be asked for anything then, not even by SDL.
+    XSetIOErrorHandler([](Display *) -> int { endWithoutDesktop(); });
 }
 
 std::unique_ptr<X11Desktop> findX11Desktop(SDL_Window *window) {
-    Display *const display = displayOf(window);
-    return display ? std::make_unique<Root>(display) : nullptr;
+    SDL_SysWMinfo info;
+    SDL_VERSION(&info.version);
+    if (!SDL_GetWindowWMInfo(window, &info) || info.subsystem != SDL_SYSWM_X11) return nullptr;
+    return std::make_unique<Root>(info.info.x11.display);
 }
 
 std::optional<PointerEvent> pointerEvent(const SDL_Event &event) {

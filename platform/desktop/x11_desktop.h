@@ -9,8 +9,6 @@ namespace platform {
 
 // Windows of other programs may be gone when we use them. X11 would end this program for that.
 void outliveErrorsOfX11();
-// And its server goes before this program when the session ends. `hasGone` becomes true then.
-void outliveServer(SDL_Window *window, bool &hasGone);
 
 class X11Desktop {
 public:
