@@ -12,6 +12,7 @@
 #include "engine/values/points.h"
 #include "engine/values/strings.h"
 #include "platform/format.h"
+#include "platform/script_messages.h"
 #include "utilities/texts.h"
 
 #include <algorithm>
@@ -214,9 +215,9 @@ std::optional<Value> LinkedLibraries::call(Runtime &runtime, std::string_view na
             wordOf(runtime, i < arguments.size() ? arguments[i] : engine::nullValue, function.arguments[i]));
     if (call.error) return engine::nullValue;
     runtime.machine->showChanges(); // it may draw
-    std::optional<int64_t> answer;
+    std::optional<int64_t> answer = 0;
     try {
-        answer = function.entry->call(words);
+        if (!platform::SystemQuestion::isOpen()) answer = function.entry->call(words);
     } catch (const std::exception &failure) {
         CDBSETPLERR(call, errorNumber::inOtherWords, std::string(name) + ": " + failure.what());
         return engine::nullValue;

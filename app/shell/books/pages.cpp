@@ -141,14 +141,12 @@ bool tellEntering(Program &program, Viewer &viewer, PageChange change) {
 void enterAtStart(Program &program) {
     Viewer &viewer = program.viewers.main();
     recordPage(program, viewer);
-    if (program.start.show != platform::SW_HIDE) program.unseenSince = platform::ticksNow();
     engine::CallRecord &call = program.runtime.call;
     const Value arguments[] = {VALUENEWSTRING(call, program.start.commandLine)};
     const bool isReady =
         tellObject(program, viewer, message::EnterSystem, viewer.page, arguments) == RunEnd::regular;
     if (isReady)
         tellEntering(program, viewer, {.opensBook = true, .opensWindow = true, .unlocksScreen = true});
-    program.unseenSince.reset();
     showMainWindow(program);
     if (isReady) showViewersOfBook(program);
 }

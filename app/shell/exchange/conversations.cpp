@@ -110,13 +110,17 @@ Conversations::Line *Conversations::connect(std::string_view application, std::s
     line.own = own;
     line.application = application;
     line.topic = topic;
+    line.isWaiting = true;
     const uint16_t wanted = atomOf(application), about = atomOf(topic);
-    // Whoever wants to talk answers before this returns.
+    // Whoever wants to talk answers before this returns. Scripts may hear of it, and search or hang up
+    // themselves.
     SendMessage(platform::HWND_BROADCAST, platform::WM_DDE_INITIATE, own.number(),
                 platform::pack(wanted, about));
     for (const uint16_t atom : {wanted, about})
         if (atom) platform::GlobalDeleteAtom(atom);
-    if (line.partner) return &line;
+    Line *const found = find(own);
+    if (found) found->isWaiting = false;
+    if (found && found->partner) return found;
     hangUp(own);
     return nullptr;
 }
