@@ -71,8 +71,11 @@ colour_is 700 125 "$desktop" || fail "Something stays where the window was."
 
 # Keys: the menu by Alt, a letter in it, Enter for the default button.
 xdotool key alt+w
+soon colour_is 440 330 "#000000" # a line between its items
 shot menu
-xdotool key q
+xdotool mousemove 1270 890 click 1 # on the desktop, which takes no keyboard
+soon colour_is 440 330 $plain
+xdotool key alt+w key q
 soon is_modal # else Alt+Tab leads to its owner, which sends the user back to it
 shot question
 xdotool key Return
