@@ -139,7 +139,9 @@ void takeWindowChange(const InputEvent &event) {
                          SWP_NOZORDER | SWP_NOACTIVATE);
         }
         return;
-    case raised: SetWindowPos(window, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE); return;
+    case raised:
+        if (record) bringBeforeAll(*record);
+        return;
     case minimised:
         if (record && record->style & WS_MINIMIZEBOX && !record->isIconic()) command(window, SC_MINIMIZE);
         return;
