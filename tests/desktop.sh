@@ -175,6 +175,18 @@ xdotool key alt+F4
 wait $demo || fail "The program has ended with code $?."
 echo "Xft.dpi: 96" | xrdb -merge
 
+# Who has just logged in may start it before the window manager. Its dialogs are windows of their own then, too.
+kill $manager
+wait $manager || true
+(sleep 0.5; exec "$2" >manager.txt 2>&1) &
+start "$1"
+xdotool key alt+w key q
+soon is_modal
+xdotool key n
+soon title_is "Demo - No"
+xdotool key alt+F4
+wait $demo || fail "The program has ended with code $?."
+
 # One ordinary window for those who want it. The main window fills it, and it grows for others.
 echo -e "[Quorvane]\ndesktop=window" >settings/quorvane/qv40.ini
 start "$1"

@@ -39,6 +39,15 @@ public:
         return std::ranges::any_of(good, [&](std::string_view name) { return manager.starts_with(name); });
     }
 
+    void awaitManager() const override {
+        constexpr int moment = 200, most = 10;
+        bool isManaged = !nameOfManager().empty();
+        for (int i = 0; i < most && !isManaged; ++i) {
+            isManaged = !nameOfManager().empty();
+            SDL_Delay(moment); // also when it has come: first it looks for those that are there
+        }
+    }
+
     int magnification() const override {
         const char *const density = XGetDefault(display_, "Xft", "dpi");
         constexpr int usual = 96, most = 8;

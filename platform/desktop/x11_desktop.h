@@ -16,6 +16,8 @@ public:
     // The windows of programs stay where these put them. Some desktops place them, and some have no manager
     // that would give them the keyboard.
     virtual bool leavesWindowsAlone() const = 0;
+    // Who has just logged in may start the program before the manager: this gives it a moment.
+    virtual void awaitManager() const = 0;
     // How many of the host's pixels, in each direction, one of ours takes. Letters would be too small on a
     // dense display otherwise.
     virtual int magnification() const = 0;
