@@ -104,7 +104,10 @@ std::optional<Constant> Constants::constantOf(const ExpressionNode &node) {
         if (which == 0) return Constant{Constant::TEXT, 0, 0, "\f"};
         if (which == 1) return Constant{Constant::NOTHING};
         if (which == 2) return Constant{Constant::REAL, 0, PI};
-        return Constant{Constant::TEXT, 0, 0, NAMED_TEXTS[which - 3]};
+        constexpr int WHITE = 10, LIGHT_GRAY = 19;
+        return Constant{.kind = Constant::TEXT,
+                        .text = NAMED_TEXTS[which - 3],
+                        .isColor = which >= WHITE && which <= LIGHT_GRAY};
     }
     case NodeKind::UnaryExpr: {
         const ExpressionNode &operand = *static_cast<const UnaryExpr &>(node).operand;
@@ -198,7 +201,12 @@ void Constants::writeValue(const Constant &constant) {
     case Constant::REAL:
         writeLiteral({reinterpret_cast<const char *>(&constant.real), sizeof constant.real}, false);
         break;
-    case Constant::TEXT: writeLiteral(constant.text, true); break;
+    case Constant::TEXT:
+        if (constant.isColor)
+            emitter.pushValue(valueOf(constant).word);
+        else
+            writeLiteral(constant.text, true);
+        break;
     case Constant::KEYWORD:
         emitter.pushValue(
             engine::Value::keyword(engine::TypeCode(constant.keywordSet), constant.keyword).word);
@@ -306,6 +314,23 @@ engine::CallRecord &Constants::engineCall() {
     return *call;
 }
 
+engine::Value Constants::valueOf(const Constant &constant) {
+    using namespace engine;
+    CallRecord &call = engineCall();
+    switch (constant.kind) {
+    case Constant::INTEGER: return VALUENEWFROMLONG(call, constant.integer);
+    case Constant::REAL: return VALUENEWFROMDOUBLE(call, constant.real);
+    case Constant::TEXT: {
+        const Value text = VALUENEWSTRING(call, constant.text);
+        return constant.isColor ? VALUEAS(call, valueType::color, text) : text;
+    }
+    case Constant::KEYWORD: return VALUENEWKEYWORD(call, TypeCode(constant.keywordSet), constant.keyword);
+    case Constant::POINT:
+        return VALUENEWPOINT(call, {int16_t(constant.integer), int16_t(constant.integer >> 16)});
+    default: return noValue;
+    }
+}
+
 bool Constants::writeByEngine(const Constant &constant, TypeNumber wanted) {
     using namespace engine;
     const data::Type &info = typeInfo(wanted);
@@ -326,21 +351,8 @@ bool Constants::writeByEngine(const Constant &constant, TypeNumber wanted) {
         emitter.convert(-type::Point, wanted);
         return true;
     }
-    CallRecord &call = engineCall();
-    Value value;
-    switch (constant.kind) {
-    case Constant::INTEGER: value = VALUENEWFROMLONG(call, constant.integer); break;
-    case Constant::REAL: value = VALUENEWFROMDOUBLE(call, constant.real); break;
-    case Constant::TEXT: value = VALUENEWSTRING(call, constant.text); break;
-    case Constant::KEYWORD:
-        value = VALUENEWKEYWORD(call, TypeCode(constant.keywordSet), constant.keyword);
-        break;
-    case Constant::POINT:
-        value = VALUENEWPOINT(call, {int16_t(constant.integer), int16_t(constant.integer >> 16)});
-        break;
-    default: break;
-    }
-    const Value converted = value ? VALUEAS(call, TypeCode(info.runtimeCode), value) : noValue;
+    const Value value = valueOf(constant);
+    const Value converted = value ? VALUEAS(*call, TypeCode(info.runtimeCode), value) : noValue;
     if (!converted) return false;
 
     if (info.kind == data::TypeKind::keywordSet) {
@@ -350,7 +362,7 @@ bool Constants::writeByEngine(const Constant &constant, TypeNumber wanted) {
             emitter.pushValue(converted.word);
         return true;
     }
-    const Native native = VALUEVALUE(call, converted);
+    const Native native = VALUEVALUE(*call, converted);
     if (const auto *color = std::get_if<uint32_t>(&native))
         emitter.pushLong(int32_t(*color));
     else if (const auto *point = std::get_if<Point>(&native))

@@ -10,7 +10,8 @@
 
 namespace engine {
 struct CallRecord;
-}
+struct Value;
+} // namespace engine
 
 namespace compiler {
 
@@ -22,7 +23,8 @@ struct Constant {
     double real = 0;
     std::string_view text;
     uint16_t keywordSet = 0, keyword = 0;
-    bool isCode = false; // an integer that the compiler has put there: the number of any keyword
+    bool isCode = false;  // an integer that the compiler has put there: the number of any keyword
+    bool isColor = false; // the text is that of a colour, by a word like `red`
 
     bool isNumber() const { return kind == INTEGER || kind == REAL; }
     bool isWhole() const { return kind == INTEGER; }
@@ -73,6 +75,7 @@ private:
     bool writeFitting(const Constant &constant, TypeNumber wanted, const ExpressionNode &place);
 
     engine::CallRecord &engineCall();
+    engine::Value valueOf(const Constant &constant);
 
     std::string_view script;
     Emitter &emitter;

@@ -199,7 +199,12 @@ void Generator::clear(ExpressionNode &node) {
         return emitter.call(builtin::clearFieldChunk);
     }
     const Place place = prepare(node, Placement::INTO);
-    if (place.isChunk && place.element == NO_SLOT) {
+    if (place.element != NO_SLOT) {
+        load(*variableOf(&node), type::Stack);
+        pushTemporary(place.element, 2);
+        return emitter.call(builtin::clearListElement);
+    }
+    if (place.isChunk) {
         emitter.call(builtin::clearTextChunk);
         return storeWhole(place, type::String, false);
     }

@@ -52,6 +52,7 @@ private:
     ExpressionNode *keywordObject(KeywordObject object);
 
     void pass();
+    void fillUnit(uint16_t value);
     void startHandler();
     void finishHandler();
     void finishText();

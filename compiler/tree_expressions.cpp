@@ -7,20 +7,31 @@
 namespace compiler {
 namespace {
 
-constexpr uint16_t FILL_TYPES = 152;     // keyword set
-constexpr uint16_t TEXT_FROM_POINT = 65; // function
+constexpr uint16_t FILL_TYPES = 152, TAB = 4; // keyword set, and one of it
+constexpr uint16_t TEXT_FROM_POINT = 65;      // function
+constexpr int TAB_CONSTANT = 8;
 
 } // namespace
+
+// How `fill` takes a text apart.
+void TreeBuilder::fillUnit(uint16_t value) {
+    auto *unit = make<KeywordConstant>();
+    unit->set = FILL_TYPES;
+    unit->value = value;
+}
 
 void TreeBuilder::buildExpression() {
     switch (production->does) {
     case ParserAction::literal: make<LiteralConstant>()->literal = LiteralKind(number(0)); break;
     case ParserAction::constant: make<NamedConstant>()->number = int16_t(number(0)); break;
     case ParserAction::objectKeyword: make<ObjectKeywordExpr>()->object = KeywordObject(number(0)); break;
-    case ParserAction::fillUnit: {
-        auto *unit = make<KeywordConstant>();
-        unit->set = FILL_TYPES;
-        unit->value = uint16_t(number(0));
+    case ParserAction::fillUnit: fillUnit(uint16_t(number(0))); break;
+    case ParserAction::fillExpression: { // `tab` is the constant elsewhere
+        const auto *constant = as<NamedConstant>(expression(0));
+        if (constant && constant->number == TAB_CONSTANT && !constant->chunks)
+            fillUnit(TAB);
+        else
+            pass();
         break;
     }
     case ParserAction::argumentList: make<ArgumentList>()->items = list<ExpressionNode>(0); break;

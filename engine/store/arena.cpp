@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstring>
-#include <vector>
 
 namespace engine {
 
@@ -153,9 +152,9 @@ uint32_t Arena::endWithLonger(uint32_t record, uint32_t size) const {
 void Arena::grow(uint32_t end, uint32_t longerRecord) {
     const uint32_t last = word(lastAt) & ~1u, oldEnd = this->end();
     setWord(sizeAt, end - start);
-    // The last block ends with the arena. So it has grown already, which is right for a free one and for the
-    // record that wants to be longer.
-    if (!used(last) || last + recordHead == longerRecord) return;
+    // The last block ends with the arena. So it has grown already, which is right for a free one, for the
+    // record that wants to be longer, and where the rest is too short to be a block.
+    if (!used(last) || last + recordHead == longerRecord || end - oldEnd < smallestBlock) return;
     setHead(last, oldEnd, true);
     setHead(oldEnd, 0, false);
     link(oldEnd);
@@ -190,12 +189,14 @@ uint32_t Arena::largestFree() const {
     return largest > recordHead ? largest - recordHead : 0;
 }
 
-const char *Arena::fault(uint32_t limit) const {
+bool Arena::fits(uint32_t limit) const {
     const uint32_t end = this->end();
-    if (end % 2 || end > limit || end < firstBlock + smallestBlock)
-        return "The arena does not fit its segment.";
+    return end % 2 == 0 && end <= limit && end >= firstBlock + smallestBlock;
+}
+
+const char *Arena::faultOfBlocks(std::vector<uint32_t> &free) const {
+    const uint32_t end = this->end();
     uint32_t records = 0, last = 0;
-    std::vector<uint32_t> free;
     for (uint32_t block = firstBlock; block; block = next(block)) {
         if (block <= last || block + smallestBlock > end || endOf(block) < block + smallestBlock)
             return "The blocks of the arena are out of order.";
@@ -206,8 +207,13 @@ const char *Arena::fault(uint32_t limit) const {
         last = block;
     }
     if (records != this->records()) return "The arena holds another number of records than it says.";
-    if (word(lastAt) != (last | used(last))) return "The arena names a wrong last block.";
+    return word(lastAt) != (last | used(last)) ? "The arena names a wrong last block." : nullptr;
+}
 
+const char *Arena::fault(uint32_t limit) const {
+    if (!fits(limit)) return "The arena does not fit its segment.";
+    std::vector<uint32_t> free;
+    if (const char *sentence = faultOfBlocks(free)) return sentence;
     size_t steps = 0;
     uint32_t previous = 0;
     for (uint32_t block = word(freeAt); block; block = word(block + 2)) {
@@ -217,6 +223,23 @@ const char *Arena::fault(uint32_t limit) const {
         previous = block;
     }
     return steps < free.size() ? "The chain of free blocks is broken." : nullptr;
+}
+
+const char *Arena::mend(uint32_t limit) {
+    const char *const found = fault(limit);
+    if (!found || !fits(limit)) return found;
+    uint32_t last = firstBlock, previous = 0;
+    while (next(last) > last && next(last) < end()) last = next(previous = last);
+    if (previous && word(last) == 0 && end() - last < smallestBlock) {
+        std::memset(segment_ + last, 0, end() - last);
+        setHead(previous, 0, used(previous));
+    }
+
+    std::vector<uint32_t> free;
+    if (const char *sentence = faultOfBlocks(free)) return sentence;
+    setWord(freeAt, 0);
+    for (const uint32_t block : free) link(block);
+    return nullptr;
 }
 
 } // namespace engine

@@ -5,11 +5,12 @@
 // the arena). A record is a block in use: its class word, then its bytes. A free block holds the places of
 // the next and the previous free block and is zero otherwise, so nothing deleted stays in the file.
 //
-// An arena that comes from a file must pass `fault` first; after that all calls keep it sound.
+// An arena that comes from a file must pass `mend` first; after that all calls keep it sound.
 #pragma once
 
 #include <cstddef>
 #include <cstdint>
+#include <vector>
 
 namespace engine {
 
@@ -27,6 +28,9 @@ public:
 
     // What is wrong with it, when it must lie within `limit`; null when it is sound.
     const char *fault(uint32_t limit) const;
+    // The same, after mending what full pages were once saved with: a free block at the end that is too short
+    // to be one, and the chain of free blocks, which it has cut off.
+    const char *mend(uint32_t limit);
 
     // These answer the record's offset, or 0 when there is no room. New bytes are zero.
     uint32_t add(uint32_t size, uint16_t classId);
@@ -65,6 +69,9 @@ private:
     static constexpr uint32_t headerSize = 8, firstBlock = start + headerSize;
     static constexpr uint32_t recordHead = 4; // link and class word
     static constexpr uint32_t smallestBlock = 6, smallestRest = 8;
+
+    bool fits(uint32_t limit) const;
+    const char *faultOfBlocks(std::vector<uint32_t> &free) const;
 
     static uint32_t blockSize(uint32_t size);
     uint16_t word(uint32_t offset) const;

@@ -53,6 +53,7 @@ TEST(Arena, RecordsKeepTheirContentsThroughAnyOrderOfChanges) {
             auto at = contents.begin();
             std::advance(at, random() % contents.size());
             const auto choice = random() % 4;
+            if (random() % 16 == 0) arena.grow(std::min<uint32_t>(arena.end() + random() % 8 * 2, 0xFFF0));
             if (choice < 2) {
                 uint32_t record = arena.add(size, 2);
                 if (!record && arena.endWith(size) <= 0xFFF0) {
@@ -95,6 +96,37 @@ TEST(Arena, RecordsKeepTheirContentsThroughAnyOrderOfChanges) {
     }
 }
 
+TEST(Arena, AnEndThatIsTooShortToBeABlockGoesToTheLastRecord) {
+    for (const uint8_t rest : {2, 4}) {
+        Segment segment(Arena::endFor(168));
+        Arena &arena = segment.arena;
+        arena.add(20, 1);
+        const uint32_t hole = arena.add(20, 2), last = arena.add(120, 3);
+        std::memset(&segment.memory[last], 7, 120);
+        arena.remove(hole);
+        const uint32_t free = arena.freeBytes();
+        ASSERT_STREQ(arena.fault(0x10000), nullptr);
+
+        // The end as a free block: it begins the chain of free ones, and has no room to say how that goes on.
+        const auto put = [&](uint32_t at, uint32_t word) { std::memcpy(&segment.memory[at], &word, 2); };
+        const uint32_t end = arena.end();
+        put(8, end - 8 + rest);
+        put(10, end);
+        put(12, end);
+        put(last - 4, end | 1);
+        put(end + 2, hole - 4);
+        ASSERT_NE(arena.fault(0x10000), nullptr);
+        ASSERT_STREQ(arena.mend(end + rest), nullptr);
+        EXPECT_STREQ(arena.fault(end + rest), nullptr);
+        EXPECT_EQ(arena.records(), 2u);
+        EXPECT_EQ(arena.sizeOf(last), end + rest - last);
+        EXPECT_EQ(segment.memory[last + 119], std::byte(7));
+        EXPECT_EQ(segment.memory[end + rest - 2], std::byte(0));
+        EXPECT_EQ(arena.freeBytes(), free);
+        EXPECT_EQ(arena.add(20, 4), hole);
+    }
+}
+
 TEST(Arena, DamageIsFoundOrHarmless) {
     std::mt19937 random(1);
     for (int round = 0; round < 20000; ++round) {
@@ -105,7 +137,7 @@ TEST(Arena, DamageIsFoundOrHarmless) {
             if (records[i]) segment.arena.remove(records[i]);
         for (int i = 0; i < 3; ++i)
             segment.memory[8 + random() % (round % 2 ? 12 : 392)] = std::byte(random());
-        if (segment.arena.fault(400)) continue;
+        if (segment.arena.mend(400)) continue;
         // What passes the check must stand any further use.
         for (int i = 0; i < 20; ++i)
             if (const uint32_t record = segment.arena.add(random() % 30, 2))

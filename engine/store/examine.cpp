@@ -102,8 +102,8 @@ private:
             if (entry.number != number || stored != number)
                 fault(position, what + " carries another number.");
             image.insert(image.begin(), imageStart, std::byte(0));
-            const Arena arena(image.data());
-            if (const char *sentence = arena.fault(static_cast<uint32_t>(image.size()))) {
+            Arena arena(image.data());
+            if (const char *sentence = arena.mend(static_cast<uint32_t>(image.size()))) {
                 fault(position, what + ": " + sentence);
             } else {
                 examined.records = arena.records();

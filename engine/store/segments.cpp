@@ -198,9 +198,9 @@ Segments::Loaded *Segments::load(CallRecord &call, OpenBook &book, uint16_t numb
     const bool done = readStored(call, book.files, segment, image + imageStart);
     if (done && segment.workPosition) return loaded; // it left memory as it is now
 
-    const Arena arena(image);
+    Arena arena(image);
     const auto *stored = reinterpret_cast<const data::StoredSegment *>(image + imageStart);
-    if (done && stored->number == number && !arena.fault(imageStart + segment.length) &&
+    if (done && stored->number == number && !arena.mend(imageStart + segment.length) &&
         arena.hasPrincipal()) {
         segment.classId = arena.classOf(Arena::principal);
         clearRunTimeValues(image);

@@ -162,23 +162,23 @@ Chunk CDBCHUNKFIND(ChunkType type, size_t count, size_t index, std::string_view 
 TextSpan CDBCHUNKREMOVE(ChunkType type, std::string_view text, TextSpan chunk) {
     const bool canBeEmpty = type == ChunkType::item || type == ChunkType::line;
     if (chunk.length == 0 && !canBeEmpty) return chunk; // there is none
-    const size_t end = chunk.offset + chunk.length;
-    if (end < text.size()) {
-        const std::string_view rest = text.substr(end);
-        const size_t separator = type == ChunkType::word ? std::min(rest.find_first_not_of(' '), rest.size())
-                                                         : CDBSKIPSEP(type, rest);
-        return {chunk.offset, chunk.length + separator};
+    const std::string_view before = text.substr(0, chunk.offset),
+                           behind = text.substr(chunk.offset + chunk.length);
+    size_t after = 0, first = 0; // how much goes with it, on either side
+    if (type == ChunkType::word) {
+        after = std::min(behind.find_first_not_of(' '), behind.size());
+        if (behind.empty()) first = before.size() - (before.find_last_not_of(' ') + 1);
+    } else {
+        // The last one takes the separator before it. That may be the last item of a line.
+        const std::string_view separator = type == ChunkType::item   ? ","
+                                           : type == ChunkType::line ? "\r\n"
+                                                                     : "";
+        if (behind.starts_with(separator))
+            after = separator.size();
+        else if (before.ends_with(separator))
+            first = separator.size();
     }
-    // The last chunk takes the separator before it.
-    const std::string_view before = text.substr(0, chunk.offset);
-    size_t begin = chunk.offset;
-    if (type == ChunkType::item && before.ends_with(','))
-        begin -= 1;
-    else if (type == ChunkType::line && before.ends_with("\r\n"))
-        begin -= 2;
-    else if (type == ChunkType::word)
-        begin = before.find_last_not_of(' ') + 1;
-    return {begin, end - begin};
+    return {chunk.offset - first, first + chunk.length + after};
 }
 
 } // namespace engine

@@ -147,6 +147,16 @@ bool STACKSETELEMENT(CallRecord &call, Value list, uint32_t index, Value value) 
     return true;
 }
 
+void removeElement(CallRecord &call, Value list, uint32_t index) {
+    if (index >= STACKGETSIZE(call, list)) return;
+    ListDatum &datum = listOf(call, list);
+    const uint32_t slot = datum.count - 1 - index;
+    Value *const elements = elementsOf(call, datum);
+    std::copy(elements + slot + 1, elements + datum.count, elements + slot);
+    --datum.count;
+    datum.plain = std::min(datum.plain, slot);
+}
+
 bool STACKPUSHONE(CallRecord &call, Value list, Value value) {
     return isList(list) && addCopy(call, list, value, End::top);
 }

@@ -19,6 +19,7 @@ Value VALUENEWSTACK(CallRecord &call, size_t count = 0); // of null values
 uint32_t STACKGETSIZE(const CallRecord &call, Value list);        // 0 for anything else
 Value STACKELEMENT(CallRecord &call, Value list, uint32_t index); // error 56 outside
 bool STACKSETELEMENT(CallRecord &call, Value list, uint32_t index, Value value);
+void removeElement(CallRecord &call, Value list, uint32_t index); // nothing outside
 bool STACKPUSHONE(CallRecord &call, Value list, Value value);
 Value STACKPOP(CallRecord &call, Value list); // error 8098 when empty
 // For properties that are lists: element 0 is the first value, and the null value when there are none. Null,

@@ -214,6 +214,9 @@ void fillWithValue(Runtime &runtime, Value array, Value value) {
     });
 }
 
+// `fill` knows what stands between tabs, too.
+constexpr engine::ChunkType betweenTabs{4};
+
 // Divides a text into the chunks of one dimension, and each of them into those of the next one.
 class TextFiller {
 public:
@@ -222,12 +225,11 @@ public:
 
     bool fill(std::string_view text, size_t dimension = 0) {
         const engine::ChunkType kind = kinds_[dimension];
+        if (kind == betweenTabs) return fillFromTabs(text, dimension);
         // A text that ends with a comma has one more item, without characters.
         for (size_t count = CDBCHUNKLAST(kind, text).count, i = 0; i < count; ++i) {
             const engine::Chunk chunk = engine::CDBCHUNKFIND(kind, 1, 0, text);
-            const std::string_view part = text.substr(chunk.offset, chunk.length);
-            numbers_[dimension] = static_cast<uint16_t>(i + 1);
-            if (!(dimension + 1 < kinds_.size() ? fill(part, dimension + 1) : store(part))) return false;
+            if (!fillNumber(i + 1, text.substr(chunk.offset, chunk.length), dimension)) return false;
             text.remove_prefix(chunk.offset + chunk.length);
             text.remove_prefix(CDBSKIPSEP(kind, text));
         }
@@ -235,6 +237,19 @@ public:
     }
 
 private:
+    bool fillFromTabs(std::string_view text, size_t dimension) {
+        for (size_t number = 1; !text.empty() || number > 1; ++number) {
+            const size_t end = std::min(text.find('\t'), text.size());
+            if (!fillNumber(number, text.substr(0, end), dimension)) return false;
+            if (end == text.size()) break;
+            text.remove_prefix(end + 1);
+        }
+        return true;
+    }
+    bool fillNumber(size_t number, std::string_view text, size_t dimension) {
+        numbers_[dimension] = static_cast<uint16_t>(number);
+        return dimension + 1 < kinds_.size() ? fill(text, dimension + 1) : store(text);
+    }
     bool store(std::string_view text) {
         std::byte element[largestElement];
         return toElement(runtime_, info_, VALUENEWSTRING(runtime_.call, text), element) &&
@@ -257,7 +272,7 @@ void fill(Runtime &runtime, Value array, std::string_view text, uint16_t count, 
     if (!VALUEARRAYINFO(runtime.call, array, info)) return;
     for (const Kind kind : kinds)
         if (std::ranges::count(kinds, kind) > 1) return CDBSETPLERR(runtime.call, repeatedKind);
-    if (kinds.size() != info.sizes.size() || std::ranges::max(kinds) > Kind::word)
+    if (kinds.size() != info.sizes.size() || std::ranges::max(kinds) > betweenTabs)
         return CDBSETPLERR(runtime.call, notInitialized);
     TextFiller(runtime, array, info, kinds).fill(text);
 }

@@ -215,6 +215,9 @@ TEST_F(LibraryTest, Arrays) {
          "return a[1][2] & a[1][3] & a[2][3]",
          "206"},
         {"local dynamic a[]\nfill a with \"x,\" in [item] order\nreturn dimensions(a)", "2"},
+        {"local dynamic a[][]\nfill a with \"1\" & tab & \"2,3\" & CRLF & tab in [textLine][tab] order\n"
+         "return a[1][2] && dimensions(a)",
+         "2,3 2,2"},
         {"local a[2][2]\nfill a with \"1\" in [item][item] order",
          "error 8181: Repeated [type] in FILL, each must be different."},
         {"local a[2][2]\nfill a with \"1\" in [item] order",

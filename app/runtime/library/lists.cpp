@@ -36,6 +36,9 @@ void setListElement(CallRecord &call, Value element, Value list, uint16_t number
         if (!appendBelow(call, list, engine::nullValue)) return;
     if (number) STACKSETELEMENT(call, list, number - 1u, element);
 }
+void clearListElement(CallRecord &call, Value list, uint16_t number) {
+    if (number) removeElement(call, list, number - 1u);
+}
 
 Value argument(Runtime &runtime, uint16_t number) {
     const std::vector<Value> arguments = runtime.machine->arguments();
@@ -56,6 +59,7 @@ constexpr Binding list[] = {
     bind<builtin::pop, pop>,
     bind<builtin::getListElement, getListElement>,
     bind<builtin::setListElement, setListElement>,
+    bind<builtin::clearListElement, clearListElement>,
     bind<builtin::argument, argument>,
     bind<builtin::istype, isType>,
 };

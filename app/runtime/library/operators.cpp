@@ -81,6 +81,11 @@ bool compareDates(CallRecord &call, Value a, Value b) {
 // numbers, else as texts. Nothing: they can't be compared, and are neither equal nor unequal.
 std::optional<bool> areEqual(CallRecord &call, Value a, Value b) {
     if (a.type() == valueType::integer && b.type() == valueType::integer) return a == b;
+    // A colour is the same, whether it is written by hue or by red, green and blue.
+    const auto isColor = [](Value value) {
+        return value.type() == valueType::color || value.type() == valueType::rgbColor;
+    };
+    if (a.type() != b.type() && isColor(a) && isColor(b)) return a.payload() == b.payload();
     const engine::TryOnly attempt(call);
     const auto isWord = [](Value value) {
         return value.type() == valueType::name || value.type() == valueType::keyword;

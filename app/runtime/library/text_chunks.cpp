@@ -48,24 +48,21 @@ std::string_view textOfChunk(const ChunkRange &chunk, std::string_view container
 void selectChunks(Runtime &runtime, ChunkRange &chunk, std::string_view container, ChunkType type,
                   uint16_t from, uint16_t to) {
     const std::string_view text = textOfChunk(chunk, container);
-    size_t first = ResolveChunkOrdinal(runtime, type, from, text);
+    // In an empty text the last chunk is the one that would be the first.
+    size_t first = std::max<size_t>(ResolveChunkOrdinal(runtime, type, from, text), 1);
     size_t last = from >= middleChunk ? first : ResolveChunkOrdinal(runtime, type, to, text);
     if (first > last) std::swap(first, last);
-    const size_t index = first ? first - 1 : 0;
+    const size_t index = first - 1;
     const engine::Chunk found = engine::CDBCHUNKFIND(type, last - index, index, text);
     const bool isCounted = type == ChunkType::item || type == ChunkType::line;
     // Inside a chunk that is not there yet, characters and words are where it will begin.
-    if (chunk.missing && !isCounted) return;
+    if (!chunk.isThere() && !isCounted) return;
     const uint16_t missing =
         found.count || !isCounted ? 0 : separatorsBefore(type, index, last - found.missing, text);
-    if (chunk.missing) { // an item of a missing line, or the other way round
-        if (chunk.kind == static_cast<uint16_t>(type))
-            chunk.missing += missing;
-        else
-            chunk.spare = std::exchange(chunk.missing, missing);
-    } else {
-        chunk.missing = missing;
-    }
+    if (chunk.kind == static_cast<uint16_t>(type))
+        chunk.missing += missing;
+    else // an item of a missing line, or the other way round
+        chunk.missingOutside = std::exchange(chunk.missing, missing);
     chunk.kind = static_cast<uint16_t>(type);
     chunk.start += static_cast<uint16_t>(found.offset);
     chunk.length = static_cast<uint16_t>(found.length);
@@ -118,9 +115,9 @@ std::string MakeSeparatorText(ChunkType type, size_t count, std::string_view tex
 std::string paddingBefore(const ChunkRange &chunk) {
     const auto type = static_cast<ChunkType>(chunk.kind);
     std::string padding;
-    if (chunk.spare)
-        padding =
-            MakeSeparatorText(type == ChunkType::item ? ChunkType::line : ChunkType::item, chunk.spare, {});
+    if (chunk.missingOutside)
+        padding = MakeSeparatorText(type == ChunkType::item ? ChunkType::line : ChunkType::item,
+                                    chunk.missingOutside, {});
     if (chunk.missing) padding += MakeSeparatorText(type, chunk.missing, {});
     return padding;
 }

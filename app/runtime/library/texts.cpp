@@ -48,7 +48,7 @@ Value clearChunk(Runtime &runtime, ChunkRange chunk) {
     if (!text.data()) return engine::nullValue;
     const std::string_view part = textOfChunk(chunk, text);
     engine::TextSpan gone;
-    if (!chunk.missing)
+    if (chunk.isThere())
         gone = CDBCHUNKREMOVE(static_cast<ChunkType>(chunk.kind), text,
                               {static_cast<size_t>(part.data() - text.data()), part.size()});
     return joinTexts(runtime.call, {text.substr(0, gone.offset), text.substr(gone.offset + gone.length)});

@@ -22,7 +22,7 @@ void Decoder::callRoutine(const CodeStep &step) {
     const Operation operation = pushes == 0   ? Operation::callRoutine
                                 : pushes == 2 ? Operation::callRoutineWord
                                               : Operation::callRoutineLong;
-    emitResult(operation, pushes, arguments, size).adapter = routines[routine.slot];
+    emitResult(operation, pushes, arguments, size).adapter = machine.routines[routine.slot];
 }
 
 // So are the elements of arrays that have one dimension. The array lies on top, then the new element, how
@@ -58,7 +58,7 @@ bool Decoder::element(const data::Builtin &routine, const CodeStep &step) {
     if (isFetched) skip(1);
     Cell &cell = sets ? emit(kind->setElement, item, array, number)
                       : emitResult(kind->getElement, kind->size, array, number);
-    cell.adapter = routines[routine.slot];
+    cell.adapter = machine.routines[routine.slot];
     return true;
 }
 
@@ -169,21 +169,52 @@ void Decoder::checkArguments(const MessageSite &site) {
     if (site.argumentBytes > most || site.argumentBytes % valueSize != 0) refuse("too many arguments");
 }
 
+// Messages, and routines that may wait for something meanwhile.
+bool Decoder::mayRunScripts(const CodeStep &step) const {
+    switch (step.opcode()) {
+    case Opcode::OP_CALL_BUILTIN_B:
+    case Opcode::OP_CALL_BUILTIN_B_WORD:
+    case Opcode::OP_CALL_BUILTIN_B_DWORD:
+    case Opcode::OP_CALL_BUILTIN_B_DROP:
+    case Opcode::OP_CALL_BUILTIN_B_DROP_WORD:
+    case Opcode::OP_CALL_BUILTIN_B_DROP_DWORD:
+        return !std::ranges::binary_search(machine.quickRoutines, machine.routines[step.operands[0]]);
+    case Opcode::OP_CALL:
+    case Opcode::OP_CALL_BY_NAME:
+    case Opcode::OP_JUMP_FAR: return true;
+    default: return false;
+    }
+}
+
+// What the steps from one on put on top of the stack, to be taken together with what lies there.
+auto Decoder::operandFrom(size_t step) const -> ComputedOperand {
+    ComputedOperand operand{step};
+    while (!jumpsTo[operand.user] && checked.depths[operand.user + 1] > checked.depths[step])
+        operand.runsScripts |= mayRunScripts(checked.steps[operand.user++]);
+    return operand;
+}
+
+// A list of a system variable is the one from before, whatever a handler does to it that computes the number
+// of its element.
+bool Decoder::mayChangeBeforeItsElementIsTaken() const {
+    if (operandOf(0) != engine::valueType::stack || !isOfSystemVariable()) return false;
+    const ComputedOperand number = operandFrom(index + 1);
+    const CodeStep &user = checked.steps[number.user];
+    return number.runsScripts && user.opcode() == Opcode::OP_CALL_BUILTIN_B_DWORD &&
+           user.operands[0] == builtin::getListElement;
+}
+
 // `item i of x` makes a text of x, finds the item and makes a value of that. One call does all of it.
 bool Decoder::beginsChunkOfValue() {
     if (operandOf(0) != engine::valueType::string ||
-        !follow({Opcode::OP_VALUE_TO_RAW, Opcode::OP_CHUNK_FROM_STRING}))
+        !follow({Opcode::OP_VALUE_TO_RAW, Opcode::OP_CHUNK_FROM_STRING}) || jumpsTo[index + 1])
         return false;
-    const int32_t whole = checked.depths[index + 2]; // with the chunk on the stack
-    const auto isEnd = [&](size_t step) {
-        return checked.steps[step].opcode() == Opcode::OP_CHUNK_SELECT &&
-               checked.depths[step] == whole + wordSize;
-    };
-    size_t end = index + 1;
-    while (!jumpsTo[end] && checked.depths[end + 1] >= whole && !isEnd(end)) ++end;
-    if (!isEnd(end) || jumpsTo[end] || jumpsTo[end + 1] ||
+    const ComputedOperand number = operandFrom(index + 2);
+    const size_t end = number.user;
+    if (checked.steps[end].opcode() != Opcode::OP_CHUNK_SELECT || jumpsTo[end] || jumpsTo[end + 1] ||
         checked.steps[end + 1].opcode() != Opcode::OP_CHUNK_TO_STRING)
         return false;
+    if (number.runsScripts) ownTop(Operation::ownList);
     chunksOfValues.push_back(end);
     skip(1);
     drop(valueSize - static_cast<int32_t>(sizeof(ChunkRange)));

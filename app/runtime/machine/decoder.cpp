@@ -14,9 +14,9 @@ constexpr int chunkSize = sizeof(ChunkRange);
 
 } // namespace
 
-Decoder::Decoder(engine::CodeImage &code, const data::HandlerImage &image, size_t size,
-                 std::span<Adapter *const> routines, const HostFrame *host, std::vector<uint16_t> breakpoints)
-    : image(image), routines(routines), host(host), checked(data::checkHandler(image, size, host)) {
+Decoder::Decoder(const Machine &machine, engine::CodeImage &code, const data::HandlerImage &image,
+                 size_t size, const HostFrame *host, std::vector<uint16_t> breakpoints)
+    : machine(machine), image(image), host(host), checked(data::checkHandler(image, size, host)) {
     if (!checked.fault.empty()) throw DecodingFailure{checked.fault, checked.faultOffset};
     const auto *header = reinterpret_cast<const std::byte *>(&image);
     made->image = &code;
@@ -308,8 +308,9 @@ void Decoder::decodeStep(const CodeStep &step) {
     case Opcode::OP_RAW16_TO_VALUE: return convert(Operation::valueFromWord, 2, 4, operand(0));
     case Opcode::OP_RAW32_TO_VALUE: return convert(Operation::valueFromLong, 4, 4, operand(0));
     case Opcode::OP_COERCE:
-        return convert(isOfSystemVariable() ? Operation::coerceVariable : Operation::coerce, 4, 4,
-                       operand(0));
+        convert(isOfSystemVariable() ? Operation::coerceVariable : Operation::coerce, 4, 4, operand(0));
+        if (mayChangeBeforeItsElementIsTaken()) ownTop(Operation::ownList);
+        return;
     case Opcode::OP_VALUE_TO_RAW:
         if (!beginsChunkOfValue() && !itemCountOfValue()) valueToRaw(operand(0));
         return;
@@ -505,10 +506,10 @@ const data::CheckedCode &DecodedHandler::stored() const {
     return *stored_;
 }
 
-std::unique_ptr<DecodedHandler> decode(engine::CodeImage &code, const data::HandlerImage &image, size_t size,
-                                       std::span<Adapter *const> routines, const HostFrame *host,
+std::unique_ptr<DecodedHandler> decode(const Machine &machine, engine::CodeImage &code,
+                                       const data::HandlerImage &image, size_t size, const HostFrame *host,
                                        std::vector<uint16_t> breakpoints) {
-    return Decoder(code, image, size, routines, host, std::move(breakpoints)).decode();
+    return Decoder(machine, code, image, size, host, std::move(breakpoints)).decode();
 }
 
 } // namespace app

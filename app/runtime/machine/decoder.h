@@ -83,10 +83,11 @@ struct HostFrame {
     uint16_t storageSize = 0; // of the block beside the frame, where the text has its own variables
 };
 
-// `image` lies in `code`, with `size` bytes behind its header. `routines` has what answers each slot. Throws
-// a DecodingFailure for code that must not run. `breakpoints` are in their order.
-std::unique_ptr<DecodedHandler> decode(engine::CodeImage &code, const data::HandlerImage &image, size_t size,
-                                       std::span<Adapter *const> routines, const HostFrame *host = nullptr,
+// For the machine that is to run it. `image` lies in `code`, with `size` bytes behind its header. Throws a
+// DecodingFailure for code that must not run. `breakpoints` are in their order.
+std::unique_ptr<DecodedHandler> decode(const class Machine &machine, engine::CodeImage &code,
+                                       const data::HandlerImage &image, size_t size,
+                                       const HostFrame *host = nullptr,
                                        std::vector<uint16_t> breakpoints = {});
 
 } // namespace app

@@ -16,8 +16,8 @@ using data::Opcode;
 
 class Decoder : CellWriter {
 public:
-    Decoder(engine::CodeImage &code, const data::HandlerImage &image, size_t size,
-            std::span<Adapter *const> routines, const HostFrame *host, std::vector<uint16_t> breakpoints);
+    Decoder(const Machine &machine, engine::CodeImage &code, const data::HandlerImage &image, size_t size,
+            const HostFrame *host, std::vector<uint16_t> breakpoints);
     std::unique_ptr<DecodedHandler> decode();
 
 private:
@@ -110,13 +110,20 @@ private:
     void checkArguments(const MessageSite &site);
     void skip(size_t count);
     void chunk(Operation operation, int from, int to, int32_t detail);
+    bool mayRunScripts(const CodeStep &step) const;
+    struct ComputedOperand {
+        size_t user; // the step that takes it
+        bool runsScripts = false;
+    };
+    ComputedOperand operandFrom(size_t step) const;
+    bool mayChangeBeforeItsElementIsTaken() const;
     bool beginsChunkOfValue();
     bool endsChunkOfValue(int32_t kind);
     bool itemCountOfValue();
     void callWithValue(Adapter *adapter, Operation operation, int from, int to);
 
+    const Machine &machine;
     const data::HandlerImage &image;
-    const std::span<Adapter *const> routines;
     const HostFrame *host;
     data::CheckedCode checked;
     std::span<const uint8_t> constants;

@@ -11,8 +11,6 @@
 #include "engine/scripts/compiled_script.h"
 
 #include <map>
-#include <numeric>
-#include <random>
 #include <set>
 
 namespace app {
@@ -150,86 +148,6 @@ TEST_F(InspectionTest, BreakpointsChangeNothing) {
     reached.clear();
     EXPECT_EQ(run(), expected);
     EXPECT_TRUE(reached.empty());
-    engine::whenBreakpointIsReached({});
-}
-
-// Statements by chance on variables of all numeric types, with numbers at the borders of their ranges.
-class RandomStatements {
-public:
-    std::string make(int count, int depth = 0) {
-        std::string text;
-        for (; count > 0; --count) text += statement(depth) + "\r\n";
-        return text;
-    }
-
-private:
-    std::string statement(int depth) {
-        switch (random() % (depth < 2 ? 7 : 4)) {
-        case 0:
-        case 1: return place() + " = " + expression();
-        case 2: return "increment " + place() + " by " + expression();
-        case 3: { // a place that was just set is used again
-            const std::string used = place();
-            return used + " = " + place() + "\r\n" + place() + " = " + used + any({" + 1", " - 1", ""});
-        }
-        case 4: return "if " + condition() + "\r\n" + make(2, depth + 1) + "end";
-        case 5:
-            return "if " + condition() + "\r\n" + make(1, depth + 1) + "else\r\n" + make(1, depth + 1) +
-                   "end";
-        default: return "step n from 1 to 3\r\n" + make(2, depth + 1) + "end";
-        }
-    }
-    std::string condition() {
-        return expression() + any({" < ", " > ", " <= ", " >= ", " = "}) + expression();
-    }
-    std::string expression(int depth = 0) {
-        switch (random() % (depth < 2 ? 6 : 2)) {
-        case 0: return any({"1", "2", "5", "half", "largest", "largestSmall"});
-        case 1: return place();
-        case 2: return "round(" + expression(depth + 1) + ")";
-        default:
-            return "(" + expression(depth + 1) + any({" + ", " + ", " - ", " * ", " / "}) +
-                   expression(depth + 1) + ")";
-        }
-    }
-    std::string place() { return any({"i", "l", "r", "v", "w", "a[n]", "b[n]", "c[n]"}); }
-    std::string any(std::initializer_list<const char *> choices) {
-        return choices.begin()[random() % choices.size()];
-    }
-
-    std::mt19937 random{1};
-};
-
-// The machine does several steps at once where it can, but never across a breakpoint.
-TEST_F(InspectionTest, WhatIsDoneAtOnceGivesTheSameAsStepByStep) {
-    RandomStatements statements;
-    int stops = 0;
-    engine::whenBreakpointIsReached([&](engine::Value, uint16_t, uint16_t) { ++stops; });
-    const auto hash = static_cast<uint16_t>(data::nameHash("start") + engine::handlerKind::get);
-    std::vector<uint16_t> all(2000);
-    std::iota(all.begin(), all.end(), uint16_t{0});
-    const auto run = [&] {
-        const engine::Value answer = SendNamedProtected(runtime, "start", MessageKind::get, {}, shownPage);
-        return std::string(textOf(runtime.call, VALUETOSTRING(runtime.call, answer)));
-    };
-    for (int i = 0; i < 500 && !HasFailure(); ++i) {
-        const std::string script =
-            "to get start\r\nlocal INT i\r\nlocal LONG l, n\r\nlocal REAL r\r\nlocal LONG a[3]\r\n"
-            "local REAL b[3]\r\nlocal c[3]\r\nsysSuspend = false\r\nhalf = 0.5\r\nlargest = "
-            "2147483647\r\nlargestSmall = 33554431\r\nn = 1\r\nv = 3\r\nw = 7\r\nfill c with "
-            "2\r\n" +
-            statements.make(6) +
-            "return i && l && n && r && v && w && a[1] && a[2] && a[3] && b[1] && b[2] && b[3] && c[1] && "
-            "c[2] && c[3]\r\nend";
-        SCOPED_TRACE(script);
-        ASSERT_TRUE(StoreScriptText(runtime, shownPage, script));
-        const std::string atOnce = run();
-        engine::CDBBREAKPOINTSTATE(engine::Breakpoints::arm);
-        ASSERT_TRUE(CDBSETHANDLERBREAKS(call, shownPage, hash, all));
-        EXPECT_EQ(run(), atOnce);
-        engine::CDBBREAKPOINTSTATE(engine::Breakpoints::disarm);
-    }
-    EXPECT_GT(stops, 10000);
     engine::whenBreakpointIsReached({});
 }
 

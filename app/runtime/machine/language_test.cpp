@@ -24,6 +24,9 @@ TEST_F(RuntimeTest, ChangesPartsOfWhatVariablesHold) {
          "3,a2,35,,z"},
         {"local STACK s\ns = \"1,2,3\"\npush \"x\" onto item 2 of s\npop s into item 1 of s\nreturn s",
          "1,3"},
+        {"local STACK s\ns = \"1,2,3,4\"\nitem 3 of s = \"a,b\"\nclear item 2 of s\nclear item 2 of s\n"
+         "clear item 3 of s\nclear last item of s\nreturn s",
+         "1"},
         {"s = \"1,2,3\"\nt = \"ab\"\npop s after t\npop s before t\npop s\nreturn s & t & it", "2ab13"},
         // Two variables never share a list.
         {"local STACK a\na = \"1,2\"\nb = a\npush 3 onto a\nreturn b & \"|\" & a", "1,2|3,1,2"},
@@ -131,7 +134,8 @@ TEST_F(RuntimeTest, AnyWordCanBeAName) {
 TEST_F(RuntimeTest, ListsHaveTheItemsOfTheirTexts) {
     const std::string handlers =
         "to get factsOf a\n return item 3 of a && itemCount(a) && last item of a\nend\n"
-        "to get given a, b, c, d\n return factsOf(argList)\nend\n";
+        "to get given a, b, c, d\n return factsOf(argList)\nend\n"
+        "to get taken\n system s\n system STACK d\n pop s\n pop d\n return 1\nend\n";
     const struct {
         const char *body, *answer;
     } cases[] = {
@@ -147,6 +151,10 @@ TEST_F(RuntimeTest, ListsHaveTheItemsOfTheirTexts) {
          "19998 20000 1 20000 1"},
         {"t = \"\"\nstep i from 1 to 32771\n put \",\" after t\nend\nn = itemCount(t)\nreturn n",
          "error 8143: Outside the range 0 to 32767: 32772."},
+        // The one from before, whatever happens to the list meanwhile.
+        {"system s\nsystem STACK d\nlocal STACK l\nl = \"a,b,c\"\ns = l\nd = l\n"
+         "return item taken() of s && item taken() of d && s && d",
+         "a b c c"},
         {"return itemCount(\"a,b\") && item 2 of \"a,b\" && (null = \"\") && (\"a,b\" = null)",
          "2 b true false"},
     };

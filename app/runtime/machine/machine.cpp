@@ -76,7 +76,7 @@ const DecodedHandler *Machine::decoded(const FoundHandler &found) {
         if (found.offset + sizeof(data::HandlerImage) > bytes.size())
             throw DecodingFailure{"no such handler", 0};
         const auto *image = reinterpret_cast<const data::HandlerImage *>(&bytes[found.offset]);
-        auto handler = decode(script, *image, bytes.size() - found.offset - sizeof *image, routines, nullptr,
+        auto handler = decode(*this, script, *image, bytes.size() - found.offset - sizeof *image, nullptr,
                               std::move(breakpoints));
         const bool isNew = known == handlers.rend();
         handlers.emplace_back(found.offset, std::move(handler));
@@ -126,6 +126,7 @@ Value Machine::run(const DecodedHandler &handler, std::span<const Value> argumen
     }
     std::ranges::copy(std::as_bytes(arguments), at);
 
+    const engine::Reference viewer(CDBREFVALUE(systemValueAt(systemValue::context)));
     Value answer = engine::nullValue;
     using RunEnd = ScriptErrors::RunEnd;
     RunEnd end = RunEnd::regular;
@@ -137,6 +138,8 @@ Value Machine::run(const DecodedHandler &handler, std::span<const Value> argumen
         }
     } catch (const ScriptAbort &) {
         end = runtime_.errors.breaksToSystem ? RunEnd::breakToSystem : RunEnd::error;
+        // It may have been at work in another viewer. Who has sent the message goes on where it was.
+        if (viewer && isInScript()) changeSystemValue(systemValue::context, viewer);
     }
     if (!isInScript()) endEvent();
     runtime_.errors.lastRun = end;

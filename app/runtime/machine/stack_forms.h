@@ -46,11 +46,13 @@ enum class StackForm : uint8_t {
 // Some characters of a text that lies in memory or in an object, as chunk instructions leave them on the
 // stack.
 struct ChunkRange {
-    uint16_t kind = 0; // engine::ChunkType
-    uint16_t spare = 0;
+    uint16_t kind = 0;           // engine::ChunkType
+    uint16_t missingOutside = 0; // lines before the missing items, or items before the missing lines
     uint16_t start = 0, length = 0;
-    uint16_t missing = 0; // items or lines that the text needs before the chunk could begin; else 0
+    uint16_t missing = 0; // items or lines that the text needs before the chunk could begin
     uint16_t holder[2] = {};
+
+    bool isThere() const { return missing == 0 && missingOutside == 0; }
 
     // The far address of the text, or the object as a value word.
     uint32_t holderWord() const { return holder[0] | uint32_t{holder[1]} << 16; }

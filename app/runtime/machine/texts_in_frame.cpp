@@ -51,8 +51,8 @@ FarAddress start(Runtime &runtime, uint16_t kind, uint16_t link, uint16_t it, ui
     const auto *block = reinterpret_cast<const data::CompiledScript *>(bytes.data());
     const auto *image = reinterpret_cast<const data::HandlerImage *>(&bytes[block->codeOffset]);
     try {
-        auto code = decode(*script, *image, bytes.size() - block->codeOffset - sizeof *image,
-                           runtime.machine->routines, &host);
+        auto code = decode(*runtime.machine, *script, *image,
+                           bytes.size() - block->codeOffset - sizeof *image, &host);
         const FarAddress address = code->start;
         texts.running.push_back({std::move(script), std::move(code), nullptr});
         return address;

@@ -70,7 +70,9 @@ bool Machine::deliver(const Cell &cell, std::byte *frame, Value &answer) {
                     .target = target,
                     .origin = site.ownArguments ? top_->origin : Origin::script};
     if (!complete(message)) return false;
-    const FoundHandler found = search(message, size / valueBytes);
+    FoundHandler found = search(message, size / valueBytes);
+    // Who listens has heard of the message where it came from.
+    if (site.ownArguments) found.hasListeners = false;
     const uint32_t stamp = runtime_.handlers.stamp(); // of this answer
     if (runtime_.call.error) return false;
     const DecodedHandler *const handler = found.script ? decoded(found) : nullptr;
@@ -188,7 +190,14 @@ Value Machine::tellListeners(const FoundHandler &found, const Message &message,
                              std::span<const Value> arguments) {
     const auto tell = [&](MessageKind kind) {
         for (const engine::Reference &listener : runtime_.handlers.listeners(message, kind)) {
-            send({.kind = kind, .name = message.name, .receiver = listener}, arguments);
+            // The handlers of those before may have cleared it, or changed its script.
+            engine::CallRecord own;
+            CDBQUERYVALUE(own, listener);
+            if (own.status) continue;
+            Message told{.kind = kind, .name = message.name, .receiver = listener, .target = listener};
+            complete(told);
+            if (const FoundHandler handler = search(told, arguments.size()); handler.script)
+                run(handler, told, arguments);
             if (!runtime_.call.error) continue;
             if (!runtime_.errors.leavesAll) ResetScriptError(runtime_);
             return false;

@@ -90,7 +90,8 @@ FoundHandler ObjectHandlers::find(Runtime &runtime, const Message &message) {
             }
 
     // Or the shared script of an object whose own one has passed the message on.
-    const bool toShared = forwarding && forwarding == message.receiver;
+    const engine::Value sharing = std::exchange(runtime.systemBooks.forwardingToShared, engine::noValue);
+    const bool toShared = sharing && sharing == message.receiver;
     isPassedOn |= toShared;
 
     const Search search{platform::AnsiLower(message.name), message.receiver.word, message.hash, message.kind};

@@ -81,6 +81,10 @@ TEST_F(ObjectHandlersTest, AMessageGoesFromAnObjectToItsBook) {
     EXPECT_EQ(ask(first, "both"), -1);
     giveScript(book, "to get height\n return 1\nend\nto get both\n return height() + 20\nend");
     EXPECT_EQ(ask(first, "both"), 21);
+
+    // Who asks what stands behind the book has not passed a message on.
+    giveScript(first, "to get asked\n b = parent of self\n x = parent of b\n return height() of b\nend");
+    EXPECT_EQ(ask(first, "asked"), 1);
 }
 
 TEST_F(ObjectHandlersTest, SparedSearchesAreCounted) {

@@ -30,9 +30,11 @@ public:
     // In the order in which their scripts are asked.
     std::span<const engine::Reference> books() const { return books_; }
 
-    // A handler of this book, or of this object with a shared script, passes its message on: the next search
-    // begins behind its own script.
+    // What stands behind this book was asked for: when the next search begins there, it leaves out this book
+    // and those before it.
     engine::Value forwarding = engine::noValue;
+    // A handler of this object passes its message on to the script that it shares: the next search begins there.
+    engine::Value forwardingToShared = engine::noValue;
 
 private:
     using Books = std::vector<engine::Reference>;

@@ -24,7 +24,7 @@ std::string textOf(Runtime &runtime, Value object) {
 
 // One separator goes with it.
 void clearFieldChunk(Runtime &runtime, ChunkRange chunk) {
-    if (!chunk.missing)
+    if (chunk.isThere())
         SendObjectMessage(runtime, objectOf(runtime, chunk), data::objectMessage::removeChunk,
                           engine::pack(chunk.start, chunk.length), chunk.kind);
 }

@@ -101,6 +101,11 @@ TEST_F(ObjectsTest, ScriptsReadAndChangeProperties) {
         {"move rectangle \"a\" by -10,4\nreturn position of rectangle \"a\"", "-5,10"},
         {"score of rectangle \"a\" = 42\nreturn score of rectangle \"a\" + 1", "43"},
         {"price(2,\"x\") of objects of this page = 7\nreturn price(2,\"x\") of line \"l\"", "7"},
+        // A colour has a name, however its property counts.
+        {"rgbFill of rectangle \"a\" = red\nx = yellow\nrgbStroke of rectangle \"a\" = x\nfillColor of "
+         "rectangle \"c\" = gray\nreturn rgbFill of rectangle \"a\" && rgbStroke of rectangle \"a\" && "
+         "fillColor of rectangle \"c\" && x && (rgbFill of rectangle \"c\" = gray) && item 3 of white & red",
+         "255,0,0 255,255,0 0,50.1875,0 60,50,100 true 00,50,100"},
         {"layer of rectangle \"a\" = 3\nreturn layer of rectangle \"a\"", "3"},
         {"return object of rectangle \"c\" && pageNumber of this page", "Rectangle 1"},
         {"sysfillcolor = 240,50,100\nsyslinestyle = 2\ndraw ellipse from 100,100 to 400,300\n"

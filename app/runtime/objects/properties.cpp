@@ -479,7 +479,7 @@ Value forwardTarget(Runtime &runtime, Value object) {
         if (own.status) shared = engine::nullValue;
     }
     if (!shared || shared.isNull()) return parentOf(runtime, object);
-    runtime.systemBooks.forwarding = reference;
+    runtime.systemBooks.forwardingToShared = reference;
     return object;
 }
 
