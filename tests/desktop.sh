@@ -70,7 +70,7 @@ xdotool mouseup 1
 colour_is 700 125 "$desktop" || fail "Something stays where the window was."
 
 # Keys: the menu by Alt, a letter in it, Enter for the default button.
-xdotool key alt+w
+xdotool mousemove 340 300 key alt+w # the menu comes below the pointer
 soon colour_is 440 330 "#000000" # a line between its items
 shot menu
 xdotool mousemove 1270 890 click 1 # on the desktop, which takes no keyboard

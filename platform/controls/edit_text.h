@@ -1,7 +1,8 @@
 // The text of an EDIT control and the lines that it breaks into. Knows nothing of windows.
 //
-// Lines end with CR LF in the text, unless it is to show as one. A position counts characters from the start; it never lies between CR and
-// LF. Where a line is wrapped, the position belongs to the start of the next one.
+// Lines end with CR LF in the text, unless all of it is to show in one. A position counts characters from the
+// start; it never lies between CR and LF. Where a line is wrapped, the position belongs to the start of the
+// next one.
 #pragma once
 
 #include "platform/fonts.h"

@@ -256,6 +256,10 @@ void Desktop::takeWindowEvent(const SDL_WindowEvent &event) {
         if (!SDL_GetMouseFocus() && !SDL_GetMouseState(nullptr, nullptr))
             takeInput({.kind = InputEvent::move, .point = outside});
         break;
+    // A menu has come to sight below the pointer: SDL has given up the mouse.
+    case SDL_WINDOWEVENT_ENTER:
+        if (holdsMouse_) view_->holdMouse(true);
+        break;
     default: break;
     }
 }
