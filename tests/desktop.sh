@@ -154,8 +154,10 @@ soon colour_is 300 125 $caption
 drag 320 125 960 225
 xdotool mouseup 1
 shot right
-xdotool mousemove 960 225 click --repeat 2 1
-soon colour_is 1271 15 "#C0C0C0" # its last box
+fills() { # by its last box; the window manager may still have the mouse at first
+    colour_is 1271 15 "#C0C0C0" || ! xdotool mousemove 1187 225 click 1
+}
+soon fills
 shot filled
 colour_is 635 15 "$desktop" || fail "It also lies on the other monitor."
 xdotool key alt+F4
