@@ -32,9 +32,12 @@ static constexpr struct {
     {0, 63},                       // badPosition
 };
 
+uint16_t errorOf(FileState state) {
+    return outcomes[static_cast<size_t>(state)].error;
+}
+
 bool refuseFile(Runtime &runtime, FileState state, string_view name) {
-    const uint16_t error = outcomes[static_cast<size_t>(state)].error;
-    if (error) CDBSETPLERR(runtime.call, error, name);
+    if (const uint16_t error = errorOf(state)) CDBSETPLERR(runtime.call, error, name);
     return state == FileState::done;
 }
 
