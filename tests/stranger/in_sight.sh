@@ -26,14 +26,16 @@ to handle enterBook
     before 275 send tick
   end
   get setClock(windowHandle of mainWindow, 77, 100, 0)
+  show viewer "front"
   startupSysBooks = "stranger.qvn"
   get start("QV40RUN.EXE other.qvn", 0)
   hides = 1
 end enterBook
 
--- Presses Yes in whatever is open, and hides.
+-- Presses Yes in whatever is open, takes it away with its window, and hides.
 to handle tick
   system WORD hides
+  close viewer "front"
   step i from 1 to 200
     get post(i, 273, 6, 0)
   end
@@ -70,7 +72,8 @@ rm -f "${closed[@]}"
 (
     cd "$books"
     echo 'name of this page = "other"' >other.txt
-    echo 'openFile "script.txt"; readFile "script.txt" for 32000; closeFile "script.txt"; script of this book = it' >making.txt
+    echo 'openFile "script.txt"; readFile "script.txt" for 32000; closeFile "script.txt"; script of this book = it
+new viewer; name of it = "front"' >making.txt
     "$bookfile" make other.qvn other.txt
     "$bookfile" make stranger.qvn making.txt
 )
