@@ -1,5 +1,6 @@
 #include "app/shell/viewers/sight.h"
 
+#include "app/shell/dialogs/dialogs.h"
 #include "app/shell/program.h"
 #include "app/shell/viewers/painting.h"
 #include "app/shell/viewers/placement.h"
@@ -9,6 +10,7 @@
 #include "platform/host.h"
 #include "platform/machine.h"
 #include "platform/monitors.h"
+#include "platform/script_messages.h"
 #include "platform/windows.h"
 
 namespace app {
@@ -17,7 +19,7 @@ using platform::Rect, platform::Window;
 
 namespace {
 
-// Those of the running program, shown or not. Users can answer and close them.
+// Those of the running program, shown or not.
 std::vector<Window> dialogs() {
     std::vector<Window> found;
     EnumTaskWindows(platform::GetCurrentTask(),
@@ -28,6 +30,15 @@ std::vector<Window> dialogs() {
                     },
                     {});
     return found;
+}
+
+// A dialog, or the preview of a print. Pictures without a frame are no windows that users could close.
+bool hasOtherWindow() {
+    return std::ranges::any_of(usableWindows({}), [](Window window) {
+        const bool isDialog = GetClassWord(window, platform::GCW_ATOM) == platform::DIALOG_CLASS;
+        return isOnScreen(window) &&
+               (isDialog || GetWindowLong(window, platform::GWL_STYLE) & platform::WS_SYSMENU);
+    });
 }
 
 void bringToScreen(Window window) {
@@ -60,7 +71,9 @@ void Sight::look() {
     constexpr uint64_t patience = 5000;
     constexpr unsigned second = 1000;
     if (program_.phase != Program::Phase::running) return;
-    const bool isSeen = isInSight(program_);
+    const bool isSeen = std::ranges::any_of(program_.viewers.open(), [](const Viewer *viewer) {
+        return viewer->isHiddenWithProgram || (isOnScreen(viewer->frame) && IsWindowEnabled(viewer->frame));
+    });
     hasBeenSeen_ |= isSeen;
     // Help is shown when it has found its page.
     const bool isWanted = hasBeenSeen_ || program_.start.show != platform::SW_HIDE;
@@ -73,7 +86,7 @@ void Sight::look() {
         clock_ = platform::SetTimer({}, 0, second,
                                     [](Window, unsigned, unsigned, uint32_t) { program().sight.look(); });
     const uint64_t now = platform::ticksNow();
-    if (!unseenSince_ || std::ranges::any_of(dialogs(), isOnScreen)) unseenSince_ = now;
+    if (!unseenSince_ || platform::SystemQuestion::isOpen() || hasOtherWindow()) unseenSince_ = now;
     if (now - *unseenSince_ >= patience) comeBack();
 }
 
@@ -85,10 +98,12 @@ void Sight::comeBack() {
     if (!isInSight(program_)) show(program_, main, Showing::active);
     bringToScreen(main.frame);
     // Where one waits for an answer, no other window can be used.
-    for (const Window dialog : dialogs()) {
+    const std::vector<Window> waiting = dialogs();
+    for (const Window dialog : waiting) {
         ShowWindow(dialog, platform::SW_SHOW);
         bringToScreen(dialog);
     }
+    EnableWindow(waiting.empty() ? main.frame : waiting.front(), true);
     if (!std::exchange(hasComeBack_, true)) return;
     program_.leaving.isByForce = true;
     platform::takeInput({.kind = platform::InputEvent::windowChange,

@@ -1,8 +1,8 @@
-// Whether the user can see the program.
+// Whether the user can see and use the program.
 //
-// Books may hide their windows and work on, but nobody could answer or close what can't be seen. When there
-// has been no window in sight for five seconds, the main window comes back. A book that hides it once more is
-// closed, as the user would close it.
+// Books may hide or disable their windows and work on, but nobody could answer or close them then. When there
+// has been no window in sight for five seconds, the main window comes back. A book that takes it away once
+// more is closed, as by the user.
 #pragma once
 
 #include "platform/handles.h"
