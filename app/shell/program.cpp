@@ -188,10 +188,6 @@ void Program::showScriptError(Runtime &, const ErrorReport &error) {
     returnKeyboard(focus);
 }
 
-void Program::scriptWorksOn(Runtime &) {
-    sight.look();
-}
-
 bool Program::askToStopScript(Runtime &, platform::Interruption wish) {
     constexpr uint16_t stopQuestion = 7101;
     const Viewer *const active = viewers.of(platform::GetActiveWindow());

@@ -79,7 +79,7 @@ public:
     bool askBookPassword(Runtime &runtime, engine::Value book, BookPassword kind) override;
     AfterFailure tellFailure(uint8_t status, bool mayRetry) override;
     void showScriptError(Runtime &runtime, const ErrorReport &error) override;
-    void scriptWorksOn(Runtime &runtime) override;
+    bool scriptWorksOn(Runtime &) override { return sight.mayGoOn(); }
     bool askToStopScript(Runtime &runtime, platform::Interruption wish) override;
     void scriptsHaveEnded(Runtime &runtime) override;
     void showChanges() override;

@@ -7,7 +7,6 @@
 #include "app/shell/viewers/viewer_windows.h"
 #include "platform/clock.h"
 #include "platform/dialogs.h"
-#include "platform/host.h"
 #include "platform/machine.h"
 #include "platform/monitors.h"
 #include "platform/script_messages.h"
@@ -52,14 +51,12 @@ void bringToScreen(Window window) {
 } // namespace
 
 bool isOnScreen(Window window) {
-    constexpr int enough = 16; // pixels to get hold of it
     const Rect place = GetWindowRect(window);
     return IsWindowVisible(window) &&
            (IsIconic(window) ||
             std::ranges::any_of(platform::monitors(), [&](const platform::Monitor &monitor) {
                 Rect part;
-                return IntersectRect(part, place, monitor.whole) && part.width() >= enough &&
-                       part.height() >= enough;
+                return IntersectRect(part, place, monitor.whole);
             }));
 }
 
@@ -68,9 +65,15 @@ Sight::~Sight() {
 }
 
 void Sight::look() {
+    if (mayGoOn()) return;
+    program_.leaving.isWanted = true;
+    PostMessage(program_.viewers.main().frame, platform::WM_NULL); // the loop may be waiting for a message
+}
+
+bool Sight::mayGoOn() {
     constexpr uint64_t patience = 5000;
     constexpr unsigned second = 1000;
-    if (program_.phase != Program::Phase::running) return;
+    if (program_.phase != Program::Phase::running) return true;
     const bool isSeen = std::ranges::any_of(program_.viewers.open(), [](const Viewer *viewer) {
         return viewer->isHiddenWithProgram || (isOnScreen(viewer->frame) && IsWindowEnabled(viewer->frame));
     });
@@ -80,19 +83,23 @@ void Sight::look() {
     if (isSeen || !isWanted) {
         unseenSince_.reset();
         if (clock_) platform::KillTimer({}, std::exchange(clock_, 0));
-        return;
+        return true;
     }
     if (!clock_)
         clock_ = platform::SetTimer({}, 0, second,
                                     [](Window, unsigned, unsigned, uint32_t) { program().sight.look(); });
     const uint64_t now = platform::ticksNow();
     if (!unseenSince_ || platform::SystemQuestion::isOpen() || hasOtherWindow()) unseenSince_ = now;
-    if (now - *unseenSince_ >= patience) comeBack();
+    if (now - *unseenSince_ < patience) return true;
+    unseenSince_.reset();
+    comeBack();
+    if (!std::exchange(hasComeBack_, true)) return true;
+    program_.leaving.isByForce = true; // its scripts would refuse
+    return false;
 }
 
 void Sight::comeBack() {
     Viewer &main = program_.viewers.main();
-    unseenSince_.reset();
     lockScreen(program_, main, false);
     showMainWindow(program_);
     if (!isInSight(program_)) show(program_, main, Showing::active);
@@ -104,11 +111,6 @@ void Sight::comeBack() {
         bringToScreen(dialog);
     }
     EnableWindow(waiting.empty() ? main.frame : waiting.front(), true);
-    if (!std::exchange(hasComeBack_, true)) return;
-    program_.leaving.isByForce = true;
-    platform::takeInput({.kind = platform::InputEvent::windowChange,
-                         .change = platform::InputEvent::closed,
-                         .window = main.frame});
 }
 
 } // namespace app

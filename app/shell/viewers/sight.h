@@ -24,8 +24,9 @@ public:
     Sight(const Sight &) = delete;
     Sight &operator=(const Sight &) = delete;
 
-    // Whoever lets time pass looks: the idle program, a script that works, and one that waits for something.
-    // As long as no viewer is in sight, a clock does, too.
+    // Asked again and again while a script works. False: its book has to go.
+    bool mayGoOn();
+    // Whoever waits for something looks as well. As long as no viewer is in sight, a clock does.
     void look();
 
 private:
