@@ -194,12 +194,6 @@ std::vector<std::string> LinkedLibraries::files() const {
 static int64_t wordOf(Runtime &runtime, Value value, engine::TypeCode type) {
     namespace constraint = engine::constraintType;
     if (type == engine::valueType::string) return textAddress(runtime, value).value;
-    if (type == constraint::pointer) { // selector and offset
-        const auto point = engine::VALUEASC<engine::Point>(runtime.call, engine::valueType::point, value);
-        return point ? platform::FarAddress(static_cast<uint16_t>(point->x), static_cast<uint16_t>(point->y))
-                           .value
-                     : 0;
-    }
     std::byte raw[16] = {};
     valueToRaw(runtime, value, type, raw);
     int64_t word = 0;

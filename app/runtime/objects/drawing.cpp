@@ -43,7 +43,7 @@ Value copyObject(Runtime &runtime, Value object, Value place) {
         callWithRoom(call, [&] { return CDBCOPYOBJECTVALUE(call, source, destination); }));
     if (!copy) return engine::nullValue;
     if (Value(copy).referenceClass() != data::objectClass::Viewer) tellObject(runtime, copy, message::Make);
-    CDBRESETPLERR(call); // the copy is there, whatever its script has done
+    if (!runtime.errors.leavesAll) CDBRESETPLERR(call); // the copy is there, whatever its script has done
     return VALUEFROMCDBVALUE(call, copy);
 }
 

@@ -212,6 +212,9 @@ TEST_F(ObjectsTest, CopiesHaveEverythingAndAreTheirOwn) {
         {"select rectangle \"a\"\nsend duplicate\nsend duplicate\nsend undo\n"
          "return objectCount of this page && layer of rectangle \"a\"",
          "7 1"},
+        {"script of field \"f\" = \"to handle make\" & CRLF & \"break to system\" & CRLF & \"end\"\n"
+         "x = copyObject(field \"f\", this page)\nreturn \"goes on\"",
+         ""},
         {"x = copyObject(this page, this book)\nreturn 0", "Illegal to copy this object type to Book \"\"."},
     };
     for (const auto &[statements, answer] : cases) EXPECT_EQ(run(statements), answer) << statements;

@@ -197,8 +197,8 @@ void Conversations::accept(Window client, uint16_t application, uint16_t topic) 
         !IsWindowEnabled(program_.viewers.main().frame))
         return;
     const std::string wanted = topic ? platform::GlobalGetAtomName(topic) : systemTopic;
-    if ((application && !isSame(platform::GlobalGetAtomName(application), applicationName)) ||
-        !viewerAbout(wanted))
+    const Viewer *const viewer = viewerAbout(wanted);
+    if ((application && !isSame(platform::GlobalGetAtomName(application), applicationName)) || !viewer)
         return;
     const Window window = newWindow();
     if (!window) return;
@@ -207,6 +207,7 @@ void Conversations::accept(Window client, uint16_t application, uint16_t topic) 
     line.partner = client;
     line.topic = wanted;
     line.isServer = true;
+    if (!isSame(wanted, systemTopic)) line.book = viewer->book;
     SendMessage(client, platform::WM_DDE_ACK, window.number(),
                 platform::pack(atomOf(applicationName), atomOf(wanted)));
 }
@@ -223,8 +224,12 @@ Conversations::Answer Conversations::serve(const Line &line, Request request, co
     Runtime &runtime = program_.runtime;
     if (runtime.switches.suspendsMessages || !IsWindowEnabled(program_.viewers.main().frame))
         return {refused | busy, {}};
-    Viewer *const viewer = viewerAbout(line.topic);
-    const CurrentViewer current(program_.viewers, viewer ? *viewer : program_.viewers.current());
+    Viewers &viewers = program_.viewers;
+    // The book of the conversation may have another name by now. When it has been closed, its name counts
+    // again.
+    Viewer *viewer = viewers.current().shows(line.book) ? &viewers.current() : viewers.showing(line.book);
+    if (!viewer) viewer = viewerAbout(line.topic);
+    const CurrentViewer current(viewers, viewer ? *viewer : viewers.current());
     const engine::TemporaryValues values(runtime.call);
     Served now{.request = request, .outer = served_};
     served_ = &now;

@@ -228,7 +228,8 @@ bool exchange(Program &program, Direction direction, const std::string &name, Ch
             : exportRecords(program, text, form) && report(program, files.writeWhole(name, text), name, by);
     // Undo would take a field away, and with it the column that it has got.
     engine::CallRecord own;
-    CDBSENDUNDO(own, program.viewers.current().instance, data::command::closeRecord);
+    if (direction == Direction::in)
+        CDBSENDUNDO(own, program.viewers.current().instance, data::command::closeRecord);
     return isDone;
 }
 
