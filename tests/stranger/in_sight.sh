@@ -32,12 +32,15 @@ to handle enterBook
   hides = 1
 end enterBook
 
--- Presses Yes in whatever is open, takes it away with its window, and hides.
+-- Presses Yes in the question, takes it away with its window, and keeps the user from it; later it hides.
 to handle tick
   system WORD hides
   close viewer "front"
   step i from 1 to 200
     get post(i, 273, 6, 0)
+  end
+  while hides = 0
+    x = 1
   end
   if hides = 1
     hide mainWindow
