@@ -507,11 +507,11 @@ comparing
           execute how && "text of field ""f"""
           sysSuspend = true
           if made <> text of field "f"
-            return made && "and" && text of field "f"
+            return "different: " & made && "and" && text of field "f"
           end
           made = evaluate(piece && "made")
           if made <> evaluate(piece && "text of field ""f""")
-            return made
+            return "different: " & made
           end
           return "the same"
         end
