@@ -71,6 +71,8 @@ bool FlushFile(File file); // true: the data is on the disk
 // Atomic and lasting: `to` is the old file or the new one, never anything else, and the old name is gone. The
 // host's user can start a program.
 bool ReplaceFile(std::string_view from, std::string_view to, bool isProgram = false);
+// Gives a file new contents, or makes it: it has all of them or stays as it is.
+bool WriteWholeFile(std::string_view name, std::span<const std::byte> bytes);
 
 // Finds a new name and makes the file, empty; a number other than 0 only forms the name. Drive 0: the drive
 // of temporary files.
@@ -117,6 +119,7 @@ std::string currentDirectory(char drive = 0);   // full path; 0: the current dri
 int setCurrentDirectory(std::string_view name); // of the drive in the name; does not change the drive
 // Where the document lies with which the task works. OF_SEARCH looks there next after the current directory.
 void setDocumentFolder(std::function<std::string()> folder);
+std::string documentFolder();
 
 // Drives.
 enum class DriveKind : uint8_t { none = 0, removable = 2, fixed = 3, remote = 4 };

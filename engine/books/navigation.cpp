@@ -138,7 +138,9 @@ bool showPage(CallRecord &call, Client client, const LayerPointer &page, ViewPag
     bool sizeChanged = false, backgroundChanges = true;
     if (viewer) {
         backgroundChanges = context().instance->view->background.get() != page->background;
+        const bool turns = context().thread->page.get() != page.get();
         leaveLayers(viewer, backgroundChanges);
+        if (turns) forgetWaitingUndo(viewer);
         if (!isStillIn(call, client, book)) return false;
         if (!ShowLayersInView(call, *context().instance, *page, *page->background, sizeChanged)) return false;
     }

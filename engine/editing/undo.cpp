@@ -98,7 +98,9 @@ void RecordChange(std::unique_ptr<Change> change) {
     Thread *const thread = recordingThread();
     if (!thread) return;
     UndoLog &log = logOf(*thread);
-    const auto before = log.openGroups ? decltype(log.changes)() : std::exchange(log.changes, {});
+    const Changes before = log.openGroups ? Changes() : std::exchange(log.changes, {});
+    const bool isSecondSince = log.changes.empty() && std::exchange(log.hasRoomBeenMade, true);
+    const Changes late = isSecondSince ? std::exchange(log.waiting, {}) : Changes();
     log.changes.push_back(std::move(change));
     if (!log.openGroups) report(*thread);
 }
@@ -145,6 +147,10 @@ UndoGroup::~UndoGroup() {
 void closeUndoRecord(Client client) {
     Thread *const thread = threadOf(client);
     if (thread && thread->undo && thread->undo->openGroups == 0) forgetChanges(*thread);
+}
+
+void forgetWaitingUndo(Client client) {
+    if (Thread *const thread = threadOf(client)) forgetChanges(*thread, &UndoLog::waiting);
 }
 
 void forgetUndo(Client client) {
@@ -194,6 +200,7 @@ bool undoTogether(CallRecord &call, Client client, UndoLog &log, Changes changes
         isKept = takeBack(own, undone, log.changes);
         append(log.waiting, std::move(changes));
         append(log.waiting, std::exchange(log.changes, {}));
+        log.hasRoomBeenMade = false;
     }
     closeUndoGroup(client);
     if (!isKept) closeUndoRecord(client); // half a way back leads nowhere
@@ -214,7 +221,10 @@ bool undo(CallRecord &call, Client client) {
         append(last, std::exchange(log->changes, {}));
         log->changes = std::move(last);
     } else if (!last.empty()) {
+        const bool isMadeAgain = last.back()->isRedo;
+        log->hasRoomBeenMade = false; // this is no second command, but takes the first one back
         isDone = undoTogether(call, client, *log, std::move(last));
+        if (isDone) log->hasRoomBeenMade = isMadeAgain;
     }
     const uint8_t status = call.status;
     CDBSYNCSCREENS(call, client);

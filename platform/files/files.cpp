@@ -12,7 +12,6 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstdio>
-#include <filesystem>
 
 #include <fcntl.h>
 #include <sys/mman.h>
@@ -118,9 +117,7 @@ struct Document {
 std::vector<std::string> searchFolders() {
     std::vector<std::string> folders = libraryFolders();
     folders.insert(folders.begin(), GetWindowsDirectory());
-    const Document &document = own<Document>();
-    const std::string beside = document.folder ? document.folder() : std::string();
-    if (!beside.empty()) folders.insert(folders.begin(), beside);
+    if (const std::string beside = documentFolder(); !beside.empty()) folders.insert(folders.begin(), beside);
     return folders;
 }
 
@@ -270,6 +267,11 @@ bool isHeldOpen(const Place &place) {
 
 void setDocumentFolder(std::function<std::string()> folder) {
     own<Document>().folder = std::move(folder);
+}
+
+std::string documentFolder() {
+    const Document &document = own<Document>();
+    return document.folder ? document.folder() : std::string();
 }
 
 File OpenFile(std::string_view name, OpenFileRecord &record, unsigned mode) {
@@ -462,14 +464,16 @@ bool flushFolderOf(const std::string &host) {
 int moveOver(const std::string &from, const std::string &to) {
     if (rename(from.c_str(), to.c_str()) == 0) return 0;
     if (errno != EXDEV) return errno;
-    const std::string fresh = to + ".new";
-    std::error_code error;
-    std::filesystem::copy_file(from, fresh, std::filesystem::copy_options::overwrite_existing, error);
-    const int descriptor = error ? -1 : ::open(fresh.c_str(), O_RDONLY | O_CLOEXEC);
-    const bool done = descriptor >= 0 && fsync(descriptor) == 0 && rename(fresh.c_str(), to.c_str()) == 0;
-    const int failure = done ? 0 : error ? error.value() : errno;
-    if (descriptor >= 0) close(descriptor);
-    unlink(done ? from.c_str() : fresh.c_str());
+    std::string fresh = to + ".XXXXXX";
+    const int source = ::open(from.c_str(), O_RDONLY | O_CLOEXEC), copy = mkostemp(fresh.data(), O_CLOEXEC);
+    struct stat facts;
+    const bool done = source >= 0 && copy >= 0 && copyContents(source, copy) && fstat(source, &facts) == 0 &&
+                      fchmod(copy, facts.st_mode & 07777) == 0 && fsync(copy) == 0 &&
+                      rename(fresh.c_str(), to.c_str()) == 0;
+    const int failure = done ? 0 : errno;
+    for (const int file : {source, copy})
+        if (file >= 0) close(file);
+    if (done || copy >= 0) unlink(done ? from.c_str() : fresh.c_str());
     return failure;
 }
 
@@ -505,7 +509,8 @@ bool ReplaceFile(std::string_view fromName, std::string_view toName, bool isProg
     struct stat old, fresh;
     const std::string target = followLinks(to.host); // a link stays one
     const bool replaces = stat(target.c_str(), &old) == 0;
-    const bool readOnly = replaces && !(old.st_mode & 0222);
+    // Nor may a device be lost.
+    const bool readOnly = replaces && (!(old.st_mode & 0222) || !S_ISREG(old.st_mode));
     const bool lasting = !readOnly && flush(descriptor, from.path);
     if (lasting && fstat(descriptor, &fresh) == 0) {
         mode_t mode = (replaces ? old.st_mode : fresh.st_mode) & 07777 & ~startMarks;

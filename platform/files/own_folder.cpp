@@ -74,11 +74,19 @@ std::string OwnFolder::folder(const char *name) {
     return folder;
 }
 
+int OwnFolder::shareLock() {
+    forgetLeftover(path_);
+    return lock_;
+}
+
 OwnFolder::~OwnFolder() {
     if (lock_ < 0) return;
+    close(lock_);
+    const int last = lockFolder(path_); // none when others hold it
+    if (last < 0) return;
     removeFolder(path_);
     forgetLeftover(path_);
-    close(lock_);
+    close(last);
 }
 
 } // namespace platform

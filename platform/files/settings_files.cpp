@@ -37,7 +37,8 @@ bool writeHostFile(const std::string &host, const std::string &bytes) {
     const bool replaces = stat(host.c_str(), &old) == 0;
     if (replaces && !(old.st_mode & 0222)) return false;
     const std::string fresh = host + '.' + std::to_string(getpid());
-    const int file = open(fresh.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0666);
+    unlink(fresh.c_str()); // it may be a link that somebody else has put there
+    const int file = open(fresh.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
     if (file < 0) return false;
     bool done = ::write(file, bytes.data(), bytes.size()) == static_cast<ssize_t>(bytes.size());
     if (replaces) fchmod(file, old.st_mode & 0666); // it is no program now, if it was one

@@ -67,8 +67,7 @@ std::vector<Entry> kernelCalls() {
         {"lstrcpy", copyText},
         {"lstrcat",
          +[](FarAddress to, Text text) {
-             const Text before = farSpace().resolveText(to);
-             return copyText(to + static_cast<uint32_t>(before.size()), text) ? to : FarAddress();
+             return copyText(to, std::string(farSpace().resolveText(to)) + std::string(text));
          }},
         {"lstrlen", +[](Text text) { return static_cast<uint16_t>(text.size()); }},
         // the system, its programs and files

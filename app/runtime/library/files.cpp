@@ -16,30 +16,34 @@ namespace app {
 using engine::Value;
 using std::string_view;
 
-bool reportFile(Runtime &runtime, FileState state, string_view name, uint16_t whenNotFound) {
+static constexpr struct {
+    uint16_t error, word;
+} outcomes[] = {
+    {0, 0},                        // done
+    {errorNumber::noSuchFile, 0},  // see below
+    {8052, outcomeWord::readOnly}, // readOnly
+    {10, 0},                       // notWritten
+    {8066, 565},                   // atEnd
+    {8059, 0},                     // inUse
+    {8065, 0},                     // failed
+    {8053, 0},                     // tooManyOpen
+    {8057, 58},                    // badName
+    {8191, 0},                     // tooLong
+    {0, 63},                       // badPosition
+};
 
-    static constexpr struct {
-        uint16_t error, word;
-    } outcomes[] = {
-        {0, 0},                        // done
-        {errorNumber::noSuchFile, 0},  // see below
-        {8052, outcomeWord::readOnly}, // readOnly
-        {10, 0},                       // notWritten
-        {8066, 565},                   // atEnd
-        {8059, 0},                     // inUse
-        {8065, 0},                     // failed
-        {8053, 0},                     // tooManyOpen
-        {8057, 58},                    // badName
-        {8191, 0},                     // tooLong
-        {0, 63},                       // badPosition
-    };
+bool refuseFile(Runtime &runtime, FileState state, string_view name) {
+    const uint16_t error = outcomes[static_cast<size_t>(state)].error;
+    if (error) CDBSETPLERR(runtime.call, error, name);
+    return state == FileState::done;
+}
+
+bool reportFile(Runtime &runtime, FileState state, string_view name, uint16_t whenNotFound) {
     const auto [error, stateWord] = outcomes[static_cast<size_t>(state)];
     const uint16_t word = state == FileState::notFound ? whenNotFound : stateWord;
     const bool isExpected = word && runtime.machine->running();
-    if (error && !isExpected)
-        CDBSETPLERR(runtime.call, error, name);
-    else
-        keepOutcome(runtime, word);
+    if (error && !isExpected) return refuseFile(runtime, state, name);
+    keepOutcome(runtime, word);
     return state == FileState::done;
 }
 
