@@ -103,6 +103,7 @@ void make(const Arguments &arguments) {
             platform::advance(moment);
             stage.settle();
         }
+        return true;
     };
     const std::filesystem::path steps =
         std::filesystem::temp_directory_path() / ("bookfile-" + process + ".scenario");
