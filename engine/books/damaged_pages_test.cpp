@@ -69,21 +69,23 @@ protected:
         return places;
     }
 
-    // Another class, or another word in a record: often one that stands elsewhere there, as handles do.
+    // Gives a record another class, or puts another word into it: one from elsewhere, as handles are, or a
+    // limit.
     static void damage(Bytes &book, std::span<const Place> records, std::mt19937 &random) {
-        const auto wordIn = [&](const Place &record) {
+        const auto anyWord = [&] {
+            const Place &record = records[random() % records.size()];
             return record.at + random() % std::min<size_t>(record.size - 1, random() % 2 ? 8 : record.size);
         };
         for (unsigned changes = 1 + random() % 3; changes > 0; --changes) {
-            const Place &record = records[random() % records.size()];
-            const size_t at = random() % 4 ? wordIn(record) : record.at - sizeof(uint16_t);
-            const size_t from = random() % 4 ? wordIn(records[random() % records.size()])
-                                             : records[random() % records.size()].at - sizeof(uint16_t);
-            const uint16_t limits[] = {0, 1, 0x7FFF, 0xFFFF, static_cast<uint16_t>(random())};
-            if (random() % 2)
-                std::copy_n(&book[from], sizeof(uint16_t), &book[at]);
-            else
-                std::memcpy(&book[at], &limits[random() % std::size(limits)], sizeof(uint16_t));
+            const uint16_t numbers[] = {0, 1, 0x7FFF, 0xFFFF, static_cast<uint16_t>(random())};
+            uint16_t word = numbers[random() % std::size(numbers)];
+            size_t at = anyWord();
+            if (random() % 2) std::memcpy(&word, &book[anyWord()], sizeof word);
+            if (random() % 3 == 0) {
+                at = records[random() % records.size()].at - sizeof word;
+                word = random() % (objectClass::QvxBase + 1);
+            }
+            std::memcpy(&book[at], &word, sizeof word);
         }
     }
 
@@ -97,11 +99,13 @@ protected:
             select(commands[random() % std::size(commands)]);
             if (random() % 3 == 0) CDBSENDUNDO(call, client, command::undo);
             layer = threadOf(client)->page;
-            paint(screen);
+            DCState state(screen);
+            PaintRecord paint{.dcState = state};
             for (const ObjectPlace place : objectsOf(call, *layer->page())) {
-                PageObject &object = *nearRecord(layer->record, place);
+                PageObject *const object = nearRecord(layer->record, place);
                 const std::string_view words = "other words";
-                if (isTextClass(classOf(&object))) set(object, property::text, &words);
+                if (object && isTextClass(classOf(object))) set(*object, property::text, &words);
+                if (object) DrawObject(call, paint, *object);
             }
         }
         platform::DeleteDC(screen);
