@@ -8,6 +8,7 @@
 #include "app/runtime/messages/object_handlers.h"
 #include "app/runtime/runtime.h"
 #include "app/runtime/shell.h"
+#include "app/shell/books/closing.h"
 #include "app/shell/books/history.h"
 #include "app/shell/books/stubborn_books.h"
 #include "app/shell/dialogs/finding.h"
@@ -56,6 +57,7 @@ public:
     } phase = Phase::starting;
     Leaving leaving;
     Sight sight{*this};
+    std::vector<AnsweredBook> answeredBooks;
     unsigned booksTaken = 0;             // by the main window: so others know when it has another one
     bool hasShownMain = false;           // or a script has said whether to
     bool isActive = false;               // the user works in it

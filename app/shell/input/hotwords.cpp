@@ -52,6 +52,7 @@ bool removeHotword(Program &program) {
 void show(Program &program, bool shown) {
     if (std::exchange(program.runtime.switches.showsHotwords, shown) == shown) return;
     for (Viewer *const viewer : program.viewers.open()) showHotwords(program, *viewer);
+    program.showChanges();
 }
 
 bool toggleHotwords(Program &program) {
