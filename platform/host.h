@@ -118,7 +118,9 @@ struct HostWork {
     std::optional<Window> active;   // is to have the keyboard, in place of one that the user has chosen
     std::optional<Point> pointer;   // where it is to be moved
     std::optional<WindowDrag> drag; // only when movesWindows()
-    bool clipboard = false;         // something has been copied, or everything taken off
+    std::optional<bool>
+        awaitsClick;        // a menu or a list is open: any click closes it, also one beside our windows
+    bool clipboard = false; // something has been copied, or everything taken off
     bool beep = false;
 };
 HostWork takeHostWork();

@@ -144,6 +144,12 @@ int Program::run() {
     while (handleMessage()) {
     }
     runtime.systemBooks.leave(runtime); // their scripts need the program to be whole
+    // Text files that they have not closed may want room on the disk.
+    std::string path;
+    for (FileState state; (state = runtime.files.flush(path)) != FileState::done;)
+        if (showError(errorOf(state), platform::MB_RETRYCANCEL | platform::MB_ICONEXCLAMATION, path) !=
+            platform::IDRETRY)
+            break;
     return loop.exitCode;
 }
 
@@ -190,12 +196,17 @@ void Program::showScriptError(Runtime &, const ErrorReport &error) {
     returnKeyboard(focus);
 }
 
-void Program::scriptWorksOn(Runtime &) {
-    sight.look();
+// As long as a script works, nobody can answer the question that is open.
+bool Program::scriptWorksOn(Runtime &) {
+    constexpr uint64_t patience = 2000, rest = 500;
+    const uint64_t now = platform::ticksNow();
+    if (now - std::exchange(workSeen_, now) > rest) workBegan_ = now;
+    return hasBoxOpen ? now - workBegan_ < patience : sight.mayGoOn();
 }
 
 bool Program::askToStopScript(Runtime &, platform::Interruption wish) {
     constexpr uint16_t stopQuestion = 7101;
+    if (hasBoxOpen) return true; // the user can't be asked, and waits
     const Viewer *const active = viewers.of(platform::GetActiveWindow());
     if (showMessage(stopQuestion, platform::MB_YESNO | platform::MB_ICONQUESTION) != platform::IDYES)
         return false;

@@ -5,6 +5,7 @@
 #include "app/runtime/messages/outside_requests.h"
 #include "app/runtime/objects/object_calls.h"
 #include "app/shell/program.h"
+#include "data/default-handlers.h"
 #include "engine/values/conversion.h"
 #include "engine/values/numbers.h"
 #include "platform/script_messages.h"
@@ -25,6 +26,14 @@ LResult XDLLTRANSWINPROC(Window window, unsigned message, WParam wParam, LParam 
 }
 
 } // namespace
+
+// By which users leave a viewer: scripts hear of them, but can't take them away.
+static bool isForLeaving(Program &program, Window window, unsigned message) {
+    using namespace platform;
+    constexpr unsigned messages[] = {WM_CLOSE,      WM_QUERYENDSESSION, WM_ENDSESSION,    WM_SYSCOMMAND,
+                                     WM_SYSKEYDOWN, WM_NCHITTEST,       WM_NCLBUTTONDOWN, WM_NCLBUTTONDBLCLK};
+    return std::ranges::find(messages, message) != std::end(messages) && program.viewers.of(window);
+}
 
 void WindowTranslations::begin(Window window) {
     current_ = window;
@@ -80,7 +89,9 @@ LResult WindowTranslations::translate(Program &program, Window window, unsigned 
     const auto found = place->second.messages.find(message);
     const std::shared_ptr<const Translation> translation =
         found == place->second.messages.end() ? nullptr : found->second;
+    const bool takesAway = translation && translation->order > Order::after;
     const bool asksScript = translation && !isForControls(window, message) &&
+                            !(takesAway && isForLeaving(program, window, message)) &&
                             !program.runtime.switches.suspendsMessages &&
                             program.phase != Program::Phase::closing;
     LResult answer = 0;
@@ -180,10 +191,10 @@ Value callPrevious(Runtime &runtime, const DefaultCall &call) {
 }
 
 constexpr Binding routines[] = {
-    bind<builtin::BeginWindowTranslation, begin>,
-    bind<builtin::translateWindowMessage, translate>,
-    bind<builtin::untranslateWindowMessage, untranslate>,
-    bind<builtin::untranslateAllWindowMessages, untranslateAll>,
+    {"BeginWindowTranslation", bind<begin>},
+    {"translateWindowMessage", bind<translate>},
+    {"untranslateWindowMessage", bind<untranslate>},
+    {"untranslateAllWindowMessages", bind<untranslateAll>},
 };
 constexpr Command commands[] = {{data::DefaultRoutine::CallPreviousWindowProc, callPrevious}};
 

@@ -20,6 +20,7 @@ namespace {
 
 using engine::ArrayInfo;
 using engine::CallRecord;
+using engine::largestElement;
 using engine::Number;
 using engine::TypeCode;
 using engine::Value;
@@ -27,7 +28,6 @@ using Numbers = std::span<const uint16_t>;
 
 constexpr uint16_t repeatedKind = 8181, notInitialized = 8271, redefined = 8275, notDynamic = 8384,
                    onlyDynamic = 8388, tooLargeForText = 8409;
-constexpr size_t largestElement = 16;
 
 // Sizes or numbers as the calls on arrays want them. On the stack they may lie at odd addresses, when the
 // code is damaged.
@@ -278,22 +278,22 @@ void fill(Runtime &runtime, Value array, std::string_view text, uint16_t count, 
 }
 
 constexpr Binding list[] = {
-    bind<builtin::newArray, newArray>,
-    bind<builtin::declareArray, declareArray>,
-    bind<builtin::conformArray, conformArray>,
-    bind<builtin::resetArray, resetArray>,
-    bind<builtin::dimensions, dimensions>,
-    bind<builtin::getArrayWord, getItem<uint16_t>>,
-    bind<builtin::setArrayWord, setItem<uint16_t>>,
-    bind<builtin::getArrayDword, getItem<uint32_t>>,
-    bind<builtin::setArrayDword, setItem<uint32_t>>,
-    bind<builtin::getArrayNumber, getNumber>,
-    bind<builtin::setArrayNumber, setNumber>,
-    bind<builtin::getArrayValue, getValue>,
-    bind<builtin::setArrayValue, setValue>,
-    bind<builtin::copyArray, copyArray>,
-    bind<builtin::fillConst, fillWithValue>,
-    bind<builtin::fill, fill>,
+    {"newArray", bind<newArray>},
+    {"declareArray", bind<declareArray>},
+    {"conformArray", bind<conformArray>},
+    {"resetArray", bind<resetArray>},
+    {"dimensions", bind<dimensions>},
+    {"getArrayWord", bind<getItem<uint16_t>>},
+    {"setArrayWord", bind<setItem<uint16_t>>},
+    {"getArrayDword", bind<getItem<uint32_t>>},
+    {"setArrayDword", bind<setItem<uint32_t>>},
+    {"getArrayNumber", bind<getNumber>},
+    {"setArrayNumber", bind<setNumber>},
+    {"getArrayValue", bind<getValue>},
+    {"setArrayValue", bind<setValue>},
+    {"copyArray", bind<copyArray>},
+    {"fillConst", bind<fillWithValue>},
+    {"fill", bind<fill>},
 };
 
 } // namespace

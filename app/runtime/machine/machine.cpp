@@ -4,6 +4,7 @@
 #include "app/runtime/machine/machine_inside.h"
 
 #include "app/runtime/shell.h"
+#include "data/builtins.h"
 #include "data/lookup.h"
 #include "engine/clients/object_texts.h"
 #include "engine/scripts/breakpoints.h"
@@ -16,6 +17,8 @@
 #include <ranges>
 
 namespace app {
+
+namespace builtin = data::builtin;
 
 using data::Opcode;
 using engine::Value;
@@ -218,8 +221,8 @@ void Machine::showChanges() {
 
 void Machine::heedUser() {
     showChanges();
-    runtime_.shell.scriptWorksOn(runtime_);
-    const platform::Interruption wish = platform::takeInterruption();
+    const platform::Interruption wish =
+        runtime_.shell.scriptWorksOn(runtime_) ? platform::takeInterruption() : platform::Interruption::close;
     if (wish == platform::Interruption::none || !runtime_.shell.askToStopScript(runtime_, wish)) return;
     runtime_.errors.leavesAll = true;
     engine::setSilentError(runtime_.call);
