@@ -9,6 +9,7 @@
 #include "app/shell/program.h"
 #include "app/shell/viewers/auto_close.h"
 #include "app/shell/viewers/viewer_windows.h"
+#include "data/default-handlers.h"
 #include "data/lookup.h"
 #include "platform/input.h"
 #include "platform/windows.h"

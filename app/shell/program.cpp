@@ -142,6 +142,12 @@ int Program::run() {
     while (handleMessage()) {
     }
     runtime.systemBooks.leave(runtime); // their scripts need the program to be whole
+    // Text files that they have not closed may want room on the disk.
+    std::string path;
+    for (FileState state; (state = runtime.files.flush(path)) != FileState::done;)
+        if (showError(errorOf(state), platform::MB_RETRYCANCEL | platform::MB_ICONEXCLAMATION, path) !=
+            platform::IDRETRY)
+            break;
     return loop.exitCode;
 }
 

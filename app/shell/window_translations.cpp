@@ -5,6 +5,7 @@
 #include "app/runtime/messages/outside_requests.h"
 #include "app/runtime/objects/object_calls.h"
 #include "app/shell/program.h"
+#include "data/default-handlers.h"
 #include "engine/values/conversion.h"
 #include "engine/values/numbers.h"
 #include "platform/script_messages.h"
@@ -190,10 +191,10 @@ Value callPrevious(Runtime &runtime, const DefaultCall &call) {
 }
 
 constexpr Binding routines[] = {
-    bind<builtin::BeginWindowTranslation, begin>,
-    bind<builtin::translateWindowMessage, translate>,
-    bind<builtin::untranslateWindowMessage, untranslate>,
-    bind<builtin::untranslateAllWindowMessages, untranslateAll>,
+    {"BeginWindowTranslation", bind<begin>},
+    {"translateWindowMessage", bind<translate>},
+    {"untranslateWindowMessage", bind<untranslate>},
+    {"untranslateAllWindowMessages", bind<untranslateAll>},
 };
 constexpr Command commands[] = {{data::DefaultRoutine::CallPreviousWindowProc, callPrevious}};
 

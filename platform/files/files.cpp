@@ -511,16 +511,15 @@ bool ReplaceFile(std::string_view fromName, std::string_view toName, bool isProg
     struct stat old, fresh;
     const std::string target = followLinks(to.host); // a link stays one
     const bool replaces = stat(target.c_str(), &old) == 0;
-    // Nor may a device be lost.
-    const bool readOnly = replaces && (!(old.st_mode & 0222) || !S_ISREG(old.st_mode));
-    const bool lasting = !readOnly && flush(descriptor, from.path);
+    const bool staysAsItIs = replaces && (!(old.st_mode & 0222) || !S_ISREG(old.st_mode)); // a device, too
+    const bool lasting = !staysAsItIs && flush(descriptor, from.path);
     if (lasting && fstat(descriptor, &fresh) == 0) {
         mode_t mode = (replaces ? old.st_mode : fresh.st_mode) & 07777 & ~startMarks;
         if (isProgram) mode |= (mode & 0444) >> 2;
         fchmod(descriptor, mode);
     }
     close(descriptor);
-    if (readOnly) return fileError(accessDenied), false;
+    if (staysAsItIs) return fileError(accessDenied), false;
     if (!lasting || !shared<WriteGuard>().allow({WriteStep::replace, to.path})) return false;
     if ((errno = moveOver(from.host, target))) return fileErrorOfHost(), false;
     forgetLeftover(from.host);

@@ -290,10 +290,10 @@ Value functions(Runtime &runtime, std::string_view library) {
 }
 
 constexpr Binding list[] = {
-    bind<builtin::linkDLL, link>,
-    bind<builtin::unlinkDLL, unlink>,
-    bind<builtin::unlinkDLLFunction, unlinkFunctions>,
-    bind<builtin::DLLfunctions, functions>,
+    {"linkDLL", bind<link>},
+    {"unlinkDLL", bind<unlink>},
+    {"unlinkDLLFunction", bind<unlinkFunctions>},
+    {"DLLfunctions", bind<functions>},
 };
 
 } // namespace

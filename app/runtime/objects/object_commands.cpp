@@ -9,6 +9,7 @@
 #include "app/runtime/script_texts.h"
 #include "data/classes.h"
 #include "data/commands.h"
+#include "data/default-handlers.h"
 #include "engine/editing/selection.h"
 #include "engine/editing/undo.h"
 #include "engine/values/conversion.h"

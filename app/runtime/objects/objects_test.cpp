@@ -68,9 +68,8 @@ TEST_F(ObjectsTest, OneRoutineMakesAllReferences) {
         put(arguments + 2, classId);
         name.empty() ? put(arguments + 4, number) : put(arguments + 4, text);
         put(arguments + 8, owner);
-        const auto routine =
-            std::ranges::find(referenceRoutines, data::builtin::makeReference, &Binding::slot);
-        const uint32_t made = routine->adapter(runtime, arguments, sizeof arguments);
+        const auto made = std::ranges::find(referenceRoutines, "makeReference", &Binding::name)
+                              ->routine.adapter(runtime, arguments, sizeof arguments);
         EXPECT_FALSE(runtime.call.error);
         return std::string(textOf(runtime.call, VALUETOSTRING(runtime.call, Value{made})));
     };

@@ -13,6 +13,7 @@
 #include "app/shell/viewers/placement.h"
 #include "app/shell/viewers/viewer_windows.h"
 #include "data/commands.h"
+#include "data/default-handlers.h"
 #include "engine/books/navigation.h"
 #include "engine/clients/clients.h"
 #include "engine/editing/selection.h"
@@ -345,9 +346,9 @@ void flipAll(Runtime &runtime) {
 }
 
 constexpr Binding routines[] = {
-    bind<builtin::go, go>,
-    bind<builtin::flip, flip>,
-    bind<builtin::flipAll, flipAll>,
+    {"go", bind<go>},
+    {"flip", bind<flip>},
+    {"flipAll", bind<flipAll>},
 };
 template<bool background>
 bool showLevelOf(Program &program) {

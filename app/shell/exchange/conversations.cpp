@@ -5,6 +5,7 @@
 #include "app/runtime/run_text.h"
 #include "app/shell/messages.h"
 #include "app/shell/program.h"
+#include "data/default-handlers.h"
 #include "engine/books/books.h"
 #include "engine/values/conversion.h"
 #include "engine/values/lists.h"
@@ -441,9 +442,9 @@ Value answerSet(Runtime &runtime, const DefaultCall &call) {
 }
 
 constexpr Binding routines[] = {
-    bind<builtin::executeRemote, executeRemote>, bind<builtin::getRemote, getRemote>,
-    bind<builtin::setRemote, setRemote>,         bind<builtin::keepRemote, keepRemote>,
-    bind<builtin::closeRemote, closeRemote>,     bind<builtin::respondRemote, respondRemote>,
+    {"executeRemote", bind<executeRemote>}, {"getRemote", bind<getRemote>},
+    {"setRemote", bind<setRemote>},         {"keepRemote", bind<keepRemote>},
+    {"closeRemote", bind<closeRemote>},     {"respondRemote", bind<respondRemote>},
 };
 constexpr Command commands[] = {
     {data::DefaultRoutine::AnswerRemoteCommand, answerCommand},

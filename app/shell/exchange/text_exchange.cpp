@@ -11,6 +11,7 @@
 #include "app/shell/dialogs/dialogs.h"
 #include "app/shell/input/cursors.h"
 #include "data/commands.h"
+#include "data/default-handlers.h"
 #include "engine/books/books.h"
 #include "engine/books/navigation.h"
 #include "engine/editing/undo.h"
@@ -439,8 +440,8 @@ constexpr Command commands[] = {
     {data::DefaultRoutine::ExportDialog, doing<exchangeByDialog<Direction::out>>},
 };
 constexpr Binding routines[] = {
-    bind<builtin::import, importText>,
-    bind<builtin::export_, exportText>,
+    {"import", bind<importText>},
+    {"export", bind<exportText>},
 };
 
 } // namespace

@@ -15,6 +15,7 @@
 #include "app/shell/viewers/tiling.h"
 #include "app/shell/viewers/viewer_settings.h"
 #include "app/shell/viewers/windows.h"
+#include "data/default-handlers.h"
 #include "engine/books/book_pages.h"
 #include "engine/books/navigation.h"
 #include "engine/clients/object_texts.h"

@@ -3,6 +3,7 @@
 #include "app/shell/messages.h"
 #include "app/shell/program_test_fixture.h"
 #include "app/shell/viewers/returned_messages.h"
+#include "data/default-handlers.h"
 #include "platform/controls.h"
 #include "platform/host.h"
 #include "platform/input.h"
