@@ -3,7 +3,7 @@
 #include "engine/store/arena.h"
 #include "engine/store/parts.h"
 
-#include <bitset>
+#include <vector>
 
 namespace engine {
 namespace {
@@ -27,44 +27,45 @@ struct Clearing {
 // Goes down from a page or background to all that belongs to it.
 class PartsOfPage {
 public:
-    explicit PartsOfPage(std::byte *segment) : segment_(segment) {
-        Arena(segment).forEach([this](uint32_t place, uint16_t, uint32_t) { records_.set(place / 2); });
-        objects_.set(principalOffset / 2);
+    explicit PartsOfPage(std::byte *segment) : segment_(segment), found_(Arena(segment).end()) {
+        Arena(segment).forEach([this](uint32_t place, uint16_t, uint32_t) { found_[place] = Found::record; });
+        found_[principalOffset] = Found::object;
     }
     void check() { follow(Near<data::PageObject>(principalOffset), 1); }
 
     template<class Record>
     void operator()(Near<Record> &place, size_t count) {
         if (!place) return;
-        const size_t at = place.offset / 2;
-        const bool isKnownObject = hasClass<Record> && objects_[at]; // hotwords have several runs
-        if (!isRecord(place.offset) || parts_[at] || (objects_[at] && !isKnownObject) || depth_ == deepest) {
+        const Found found = at(place.offset);
+        if (hasClass<Record> && found == Found::object) return; // a hotword has several runs
+        if (found != Found::record || depth_ == deepest) {
             place.offset = 0;
-        } else if (!isKnownObject) {
-            (hasClass<Record> ? objects_ : parts_).set(at);
-            ++depth_;
-            follow(place, count);
-            --depth_;
+            return;
         }
+        found_[place.offset] = hasClass<Record> ? Found::object : Found::part;
+        ++depth_;
+        follow(place, count);
+        --depth_;
     }
 
 private:
+    enum class Found : uint8_t { nothing, record, part, object };
     static constexpr int deepest = 100; // groups in groups, and their parts
 
-    bool isRecord(uint16_t place) const { return place % 2 == 0 && records_[place / 2]; }
+    Found at(uint16_t place) const { return place < found_.size() ? found_[place] : Found::nothing; }
 
     template<class Record>
     void follow(Near<Record> place, size_t count) {
         eachRecordAt(segment_, place, count, [this](auto &record, size_t size) {
             data::eachLink(record, size, [this](auto &link, size_t) {
-                if (!isRecord(link.offset)) link.offset = 0;
+                if (at(link.offset) == Found::nothing) link.offset = 0;
             });
             data::eachPart(record, size, *this);
         });
     }
 
     std::byte *const segment_;
-    std::bitset<0x8000> records_, objects_, parts_; // by their places, which are even
+    std::vector<Found> found_; // by their places
     int depth_ = 0;
 };
 
