@@ -117,7 +117,13 @@ private:
         if (!isFromEdge_ &&
             CDBSAMEVALUEP(Reference(ReferenceFromObject(own, object)), present_, Sameness::object))
             return true;
-        if (!takesFocus(object, context().instance->isAuthor)) return false;
+        const bool isAuthor = context().instance->isAuthor;
+        if (!takesFocus(object, isAuthor)) return false;
+        // A page that begins with a label doesn't begin with a frame around its words.
+        constexpr bool andTakesPart = true;
+        if (classId == objectClass::Button && !isAuthor &&
+            !DispatchGet(own, object, property::enabled, andTakesPart))
+            return false;
         if (isFromEdge_ || !passesOver_) return true;
         if (classId == objectClass::Button) return !DispatchGet(own, object, property::excludetab);
         return !(isBehindPage && classId == objectClass::Field);
