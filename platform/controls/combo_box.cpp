@@ -75,7 +75,7 @@ private:
     };
     int committed_ = -1; // what the field shows
     Choice before_;      // the list opened, or something was typed since
-    bool listHasBar_ = false, extended_ = false, pressed_ = false, focused_ = false;
+    bool listHasBar_ = false, extended_ = false, focused_ = false;
 };
 
 // The field of a combo box leaves some keys to it.
