@@ -40,30 +40,17 @@ std::optional<Bytes> readFile(FilterRequest &asked) {
     return std::nullopt;
 }
 
-bool isProtection(int reason) {
-    return reason == platform::accessDenied || reason == platform::writeProtected ||
-           reason == platform::sharingViolation;
-}
-
-// Beside the old file, which stays until the new one is complete.
 bool writeFile(FilterRequest &asked, View bytes) {
-    const std::string path = platform::fullPath(asked.name), beside = path + ".$$$";
-    const auto existing = platform::fileFacts(path);
-    const platform::File file = existing && existing->attributes & platform::readOnlyFile
-                                    ? platform::noFile
-                                    : platform::_lcreat(beside, 0);
-    if (file == platform::noFile) {
-        const int reason = existing ? platform::accessDenied : platform::lastFileError();
-        asked.outcome = isProtection(reason) ? FilterOutcome::fileNotWritable : FilterOutcome::fileNotOpened;
-        return false;
+    if (platform::WriteWholeFile(asked.name, bytes)) return true;
+    switch (platform::lastFileError()) {
+    case platform::accessDenied:
+    case platform::writeProtected:
+    case platform::sharingViolation: asked.outcome = FilterOutcome::fileNotWritable; break;
+    case platform::fileNotFound:
+    case platform::pathNotFound:
+    case platform::noSuchDrive: asked.outcome = FilterOutcome::fileNotOpened; break;
+    default: asked.outcome = FilterOutcome::notWritten;
     }
-    const bool isWritten =
-        platform::_lwrite(file, bytes.data(), bytes.size()) == static_cast<int64_t>(bytes.size());
-    platform::_lclose(file);
-    if (isWritten && platform::ReplaceFile(beside, path)) return true;
-    asked.outcome = isWritten && isProtection(platform::lastFileError()) ? FilterOutcome::fileNotWritable
-                                                                         : FilterOutcome::notWritten;
-    platform::deleteFile(beside);
     return false;
 }
 

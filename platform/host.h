@@ -131,6 +131,8 @@ public:
     // All tasks wait: hand waiting input to takeInput, or wait for some until the given tick (empty: for
     // ever). False: the host is finished and wants all tasks to end.
     virtual bool serve(std::optional<uint64_t> until) = 0;
+    // All programs have ended. The last chance to ask the machine for something.
+    virtual void leave() {}
     // Plays a sound in place of the last one; none: there is silence. False: there is no device. The one call
     // that comes from tasks, since they want the answer: they hold the baton, and the host waits for its
     // turn.

@@ -14,8 +14,9 @@ class Stage; // platform/scenario/stage.h
 struct ScenarioScripts {
     std::function<void(const std::string &statements)> run;
     std::function<std::string(const std::string &expression)> evaluate;
-    // For tests that look at the program after each step. It runs in the scenario's own task.
-    std::function<void(Stage &stage)> afterStep = {};
+    // For tests that look at the program after each step. It runs in the scenario's own task, and answers
+    // whether the scenario goes on.
+    std::function<bool(Stage &stage)> afterStep = {};
 };
 // Thrown by them when a script fails.
 struct ScriptFailure {

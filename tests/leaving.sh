@@ -34,6 +34,21 @@ end
 to handle exit
 end
 END
+make_book wide <<'END'
+to handle fill
+  draw button from 200,200 to 1800,700
+  script of selection = "to handle buttonClick" & CRLF & "send openWide" & CRLF & "end"
+  new viewer
+  name of it = "wide"
+end
+to handle openWide
+  show viewer "wide"
+  bounds of viewer "wide" = 0,0,30000,30000
+  pause 50
+  hide viewer "wide"
+  caption of mainWindow = "seen"
+end
+END
 make_book desk <<'END'
 to handle fill
   name of this page = "desk"
@@ -106,6 +121,15 @@ click $menu_box 2
 soon is_asked
 import -window root stubborn.png
 click $yes
+soon has_ended
+
+# One with a window that is larger than the desktop can bear.
+open_book wide WIDE
+click 270 210
+soon has_window '^seen$'
+click $menu_box 2
+soon is_asked
+xdotool key n
 soon has_ended
 
 # To another program and back by Alt+Tab: during a login, beside a tool window, and in the middle of an effect.

@@ -8,6 +8,7 @@
 #include "app/runtime/messages/object_handlers.h"
 #include "app/runtime/runtime.h"
 #include "app/runtime/shell.h"
+#include "app/shell/books/closing.h"
 #include "app/shell/books/history.h"
 #include "app/shell/books/stubborn_books.h"
 #include "app/shell/dialogs/finding.h"
@@ -16,6 +17,7 @@
 #include "app/shell/message_loop.h"
 #include "app/shell/scripts_from_outside.h"
 #include "app/shell/settings.h"
+#include "app/shell/viewers/sight.h"
 #include "app/shell/viewers/viewer.h"
 #include "app/shell/window_translations.h"
 #include "engine/resources/resource_types.h"
@@ -54,9 +56,10 @@ public:
         closing
     } phase = Phase::starting;
     Leaving leaving;
+    Sight sight{*this};
+    std::vector<AnsweredBook> answeredBooks;
     unsigned booksTaken = 0;             // by the main window: so others know when it has another one
     bool hasShownMain = false;           // or a script has said whether to
-    std::optional<uint64_t> unseenSince; // when scripts went to work while there was no window
     bool isActive = false;               // the user works in it
     bool hasBoxOpen = false, hasDialogOpen = false;
     ModalWait *modal = nullptr; // the innermost viewer for which a script waits

@@ -3,6 +3,7 @@
 #include "engine/books/book_file.h"
 #include "engine/books/book_pages.h"
 #include "engine/books/name_index.h"
+#include "engine/books/own_path.h"
 #include "engine/books/page_order.h"
 #include "engine/books/viewers.h"
 #include "engine/classes/class_registry.h"
@@ -372,7 +373,8 @@ int closeUndo(AnyRequest &book) {
     forgetUndo(fileOf(book));
     return 1;
 }
-int agree(const Book &) {
+int saving(BookRequest book) {
+    ForgetOwnPath(fileOf(book));
     return 1;
 }
 
@@ -400,7 +402,7 @@ constexpr MessageAnswer messages[] = {
     answer<objectMessage::closeOle, closeOle>,
     answer<objectMessage::findUnskipped, findUnskipped>,
     answer<objectMessage::setSkipFlag, setSkipFlag>,
-    answer<objectMessage::saving, agree>,
+    answer<objectMessage::saving, saving>,
     answer<objectMessage::enumeratePages, enumeratePages>,
     answer<objectMessage::enumeratePagesOfBackground, enumeratePagesOfBackground>,
     answer<objectMessage::enumerateBackgrounds, enumerateBackgrounds>,

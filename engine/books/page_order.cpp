@@ -240,6 +240,7 @@ bool PageOrder::addChunk(size_t at) {
     const StoreFile file = OBJGETFILE(&book_);
     const auto size = static_cast<uint32_t>(sizeof(OrderChunk) + list->chunkLimit * sizeof(OrderEntry));
     const ObjRef reference = OBJNEWSEG(call_, file, OrderChunk::classId, size);
+    if (!reference) return false;
     const Locked<OrderChunk> chunk(call_, file, reference);
     if (!chunk) return false;
     chunk->flags = kind_ == LayerKind::page ? holdsPages | presentForm : presentForm;

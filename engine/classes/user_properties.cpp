@@ -4,6 +4,7 @@
 #include "engine/books/book_file.h"
 #include "engine/classes/near_arrays.h"
 #include "engine/clients/object_texts.h"
+#include "engine/clients/reference_table.h"
 #include "engine/values/lists.h"
 #include "engine/values/stored_values.h"
 #include "engine/values/strings.h"
@@ -72,6 +73,19 @@ public:
         return {bytes.begin(), bytes.end()};
     }
 
+    // Puts as many bytes, or fewer, in the place of a value. What is left of it is cleared.
+    void overwrite(UserProperty &entry, std::vector<std::byte> bytes) {
+        const auto size = static_cast<uint32_t>(bytes.size());
+        bytes.resize(sizeOf(entry));
+        if (auto *const large = largeValue(entry)) {
+            if (HugeBlockWrite(call_, OBJGETFILE(object_), large->block, bytes)) large->size = size;
+        } else if (UserPropertyValue *const value = nearRecord(object_, entry.value)) {
+            std::memcpy(value->data(bytes.size()).data(), bytes.data(), bytes.size());
+            value->size = static_cast<uint16_t>(size);
+        }
+        OBJTOUCH(object_);
+    }
+
     // Gives back what a value takes up.
     bool freeValue(const UserProperty &entry) {
         const auto *const large = largeValue(entry);
@@ -82,7 +96,7 @@ public:
     std::span<UserProperty> entries;
 
 private:
-    const UserPropertyHugeValue *largeValue(const UserProperty &entry) {
+    UserPropertyHugeValue *largeValue(const UserProperty &entry) {
         if (entry.kind != inLargeBlock) return nullptr;
         return nearRecord(object_, Near<UserPropertyHugeValue>(entry.value.offset));
     }
@@ -195,24 +209,27 @@ bool UserPropertySet(CallRecord &call, const void *object, UserProperties &list,
                      Value value) {
     if (!value || value.isNull()) return setUserPropertyBytes(call, object, list, name, {});
     // Each reference names its book, also the one at hand: another may be there when it is read again.
-    const bool mayRefer = mayReferToBooks(value);
     const Value before = call.book;
-    if (mayRefer) call.book = noValue;
-    std::vector<std::byte> stored = ValueWriteStored(call, value);
+    if (mayReferToBooks(value)) call.book = noValue;
+    const BookFile *const keeper = bookOfObject(object);
+    const std::vector<std::byte> stored = ValueWriteStored(call, value, [&](std::string_view text) {
+        return keeper ? withoutOwnPath(text, keeper->path) : std::string(text);
+    });
     call.book = before;
     if (stored.empty()) return fail(call, status::valueNotAllowed);
-    if (const BookFile *const keeper = mayRefer ? bookOfObject(object) : nullptr)
-        changeStoredReferences(stored,
-                               [&](std::string_view text) { return withoutOwnPath(text, keeper->path); });
     return setUserPropertyBytes(call, object, list, name, stored);
 }
 
 Value UserPropertyGet(CallRecord &call, const void *object, UserProperties list, std::string_view name) {
     std::vector<std::byte> stored = userPropertyBytes(call, object, list, name);
     if (stored.empty() || call.status) return nullValue;
-    if (const BookFile *const keeper = bookOfObject(object))
-        changeStoredReferences(stored,
-                               [&](std::string_view text) { return withOwnPath(call, text, *keeper); });
+    const BookFile *const keeper = bookOfObject(object);
+    const bool isWhole = !keeper || changeStoredReferences(stored, [&](std::string_view text) {
+        return withOwnPath(call, text, *keeper);
+    });
+    // Scripts of the book itself understand what is kept, but for others these would be objects of their own.
+    if (!isWhole && bookBehind(call.book) != keeper)
+        return CDBSETPLERR(call, errorNumber::textTooLong), nullValue;
     const Value value = ValueReadStored(call, stored).value;
     if (!value && !call.error) call.status = status::damaged;
     return value ? value : nullValue;
@@ -240,6 +257,17 @@ std::vector<UserPropertyBytes> userPropertiesOf(CallRecord &call, const void *ob
     for (const UserProperty &entry : properties.entries)
         all.push_back({std::string(properties.nameOf(entry)), properties.bytesOf(entry)});
     return all;
+}
+
+void shortenReferences(const void *object, UserProperties list, const ChangeReference &change) {
+    CallRecord own;
+    Properties properties(own, object, list);
+    for (UserProperty &entry : properties.entries) {
+        const std::vector<std::byte> before = properties.bytesOf(entry);
+        std::vector<std::byte> bytes = before;
+        if (changeStoredReferences(bytes, change) && bytes.size() < before.size())
+            properties.overwrite(entry, std::move(bytes));
+    }
 }
 
 bool UserPropertyFree(CallRecord &call, const void *object, UserProperties &list) {

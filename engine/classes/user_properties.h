@@ -11,6 +11,7 @@
 #include "data/records.h"
 #include "engine/call_record.h"
 #include "engine/store/store.h"
+#include "engine/values/stored_values.h"
 
 #include <cstddef>
 #include <span>
@@ -47,6 +48,8 @@ struct UserPropertyBytes {
     bool isInSegment() const; // not in a large block
 };
 std::vector<UserPropertyBytes> userPropertiesOf(CallRecord &call, const void *object, UserProperties list);
+// Gives the references in them other texts, which must be no longer. Such properties keep their place.
+void shortenReferences(const void *object, UserProperties list, const ChangeReference &change);
 // Before the object goes: gives back the large blocks, too.
 bool UserPropertyFree(CallRecord &call, const void *object, UserProperties &list);
 

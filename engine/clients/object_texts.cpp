@@ -324,14 +324,21 @@ std::string bookText(Value object) {
     return bookText(CDBQUERYFILEPATH(own, object));
 }
 
-// `Button id 2 of Page id 0 of ` says enough within its book. Pages, backgrounds and viewers always name it.
-// Any other words in front of it belong to a text that tells of the book.
-bool needsNoBook(std::string_view object) {
-    for (const uint16_t id : {objectClass::Page, objectClass::Background, objectClass::Viewer})
-        if (object.starts_with(classInformation().nameOf(id) + ' ')) return false;
+// `Button id 2 of Page id 0 of ` and `bitmap "sun" of ` say enough within their book. Pages, backgrounds and
+// viewers always name it. Any other words in front of it belong to a text that tells of the book.
+bool needsNoBook(std::string_view object, const ClassTable &classes) {
     if (!object.ends_with(inBook)) return false;
     object.remove_suffix(inBook.size());
-    return !object.empty() && (object.back() == '"' || (object.back() >= '0' && object.back() <= '9'));
+    const bool endsAsOne =
+        !object.empty() && (object.back() == '"' || (object.back() >= '0' && object.back() <= '9'));
+    Tokens tokens(object, 10);
+    const std::string_view name = tokens.next();
+    const bool hasId = tokens.take(Word::id);
+    if (!endsAsOne || (!hasId && !isQuoted(tokens.next()))) return false;
+    if (data::findSymbol(data::SymbolTable::resourceTypes, name)) return true;
+    const ClassRow *const row = classes.find(name);
+    return row && row->id != objectClass::Page && row->id != objectClass::Background &&
+           row->id != objectClass::Viewer;
 }
 
 // `change` gets the text of each reference that names the book of this path, up to that name.
@@ -444,7 +451,7 @@ std::string withOwnPath(std::string_view kept, std::string_view ownPath) {
 std::string withOwnPath(const CallRecord &call, std::string_view kept, const BookFile &keeper) {
     const bool isCallersBook = bookBehind(call.book) == &keeper;
     return changeBooks(kept, "", [&](std::string_view object) {
-        return isCallersBook && needsNoBook(object)
+        return isCallersBook && needsNoBook(object, *keeper.classes)
                    ? std::string(object.substr(0, object.size() - inBook.size()))
                    : std::string(object) + bookText(keeper.path);
     });

@@ -10,6 +10,7 @@
 #include "engine/scripts/object_scripts.h"
 #include "engine/values/stored_values.h"
 #include "platform/machine.h"
+#include "platform/text.h"
 
 #include <algorithm>
 #include <array>
@@ -171,6 +172,9 @@ namespace {
 // Names a picture of the page in large blocks of its book.
 constexpr std::string_view storedPictures = ":IMAGELIST";
 constexpr uint8_t inLargeBlock = 1;
+// A list that would be too long with the path of its book in each reference goes without, and arrives only
+// where that isn't needed. In a stream UserProperty::spare says so, and the book follows the value.
+constexpr uint8_t forOwnBook = 1;
 
 } // namespace
 
@@ -178,22 +182,28 @@ bool writeUserProperties(CallRecord &call, const void *object, WriteBuffer &to) 
     std::vector<UserPropertyBytes> properties =
         userPropertiesOf(call, object, partsOf(object)->userProperties);
     std::erase_if(properties, [](const UserPropertyBytes &each) { return each.name == storedPictures; });
-    const std::string path = bookOfObject(object)->path;
+    const BookFile &book = *bookOfObject(object);
+    const auto withPath = [&](std::string_view text) { return withOwnPath(text, book.path); };
+    std::vector<uint8_t> marks;
     for (UserPropertyBytes &each : properties)
-        changeStoredReferences(each.bytes, [&](std::string_view text) { return withOwnPath(text, path); });
+        marks.push_back(changeStoredReferences(each.bytes, withPath) ? uint8_t{0} : forOwnBook);
     to.putWord(static_cast<uint16_t>(properties.size()));
     if (call.status || properties.empty()) return !call.status;
 
     Bytes list;
     appendWord(list, properties.size()); // capacity
     appendWord(list, properties.size());
-    for (const UserPropertyBytes &each : properties) {
-        const data::UserProperty entry{
-            each.isInSegment() ? uint8_t{0} : inLargeBlock, 0, {}, {}, data::nameHash(each.name)};
+    for (size_t i = 0; i < properties.size(); ++i) {
+        const data::UserProperty entry{properties[i].isInSegment() ? uint8_t{0} : inLargeBlock,
+                                       marks[i],
+                                       {},
+                                       {},
+                                       data::nameHash(properties[i].name)};
         append(list, std::as_bytes(std::span(&entry, 1)));
     }
     to.putBlock(list);
-    for (const UserPropertyBytes &each : properties) {
+    for (size_t i = 0; i < properties.size(); ++i) {
+        const UserPropertyBytes &each = properties[i];
         to.putBlock(std::as_bytes(std::span(each.name.c_str(), each.name.size() + 1)));
         if (each.isInSegment()) {
             Bytes value;
@@ -205,6 +215,7 @@ bool writeUserProperties(CallRecord &call, const void *object, WriteBuffer &to) 
                                                      static_cast<uint32_t>(each.bytes.size()), 0});
             to.putBlock(each.bytes);
         }
+        if (marks[i] == forOwnBook) writeBookIdentity(book, to);
     }
     return true;
 }
@@ -212,7 +223,7 @@ bool writeUserProperties(CallRecord &call, const void *object, WriteBuffer &to) 
 bool readUserProperties(CallRecord &call, const void *object, ReadBuffer &from) {
     const size_t count = from.count(sizeof(data::UserProperty));
     if (count == 0) return from.isGood();
-    const std::string path = bookOfObject(object)->path;
+    const BookFile &book = *bookOfObject(object);
     const auto list = from.block();
     if (list.size() < sizeof(data::UserPropertyList) + count * sizeof(data::UserProperty)) from.fail();
     for (size_t i = 0; i < count && from.isGood(); ++i) {
@@ -227,7 +238,8 @@ bool readUserProperties(CallRecord &call, const void *object, ReadBuffer &from) 
         } else {
             bytes = takeSized(value, from);
         }
-        changeStoredReferences(bytes, [&](std::string_view text) { return withoutOwnPath(text, path); });
+        if (entry.spare == forOwnBook && !isFromBook(book, from)) continue;
+        changeStoredReferences(bytes, [&](std::string_view text) { return withoutOwnPath(text, book.path); });
         const std::string_view text(reinterpret_cast<const char *>(name.data()), name.size());
         if (from.isGood() && !setUserPropertyBytes(call, object, partsOf(object)->userProperties,
                                                    text.substr(0, text.find('\0')), bytes))
@@ -285,6 +297,13 @@ void writeResource(CallRecord &call, const void *object, uint16_t type, uint16_t
     call.status = 0; // one that is gone arrives as none
 }
 
+// Another one may have its number by now: a book that is left without saving forgets what has come into it.
+static bool isStillThere(ResourceReference resource, std::string_view name, std::span<const std::byte> data) {
+    CallRecord own;
+    if (platform::lstrcmpi(RESMGRGETNAME(own, resource), name) != 0) return false;
+    return !name.empty() || std::ranges::equal(RESMGREXTRACT(own, resource), data);
+}
+
 uint16_t readResource(CallRecord &call, const void *object, uint16_t type, uint16_t stored,
                       ReadBuffer &from) {
     BookFile *const book = stored ? bookOfObject(object) : nullptr;
@@ -294,12 +313,9 @@ uint16_t readResource(CallRecord &call, const void *object, uint16_t type, uint1
     const auto data = from.block();
     if (!from.isGood() || data.empty()) return 0;
     const ResourceReference resource{type, static_cast<uint16_t>(stored - 1), book->number};
-    uint16_t used = isHere ? useResource(call, *book, resource) : uint16_t{0};
-    if (used) return used;
-    bool isNew = false;
-    used = useResource(call, *book, type, name, data, &isNew);
-    if (used && isNew) from.resources.push_back({type, static_cast<uint16_t>(used - 1), book->number});
-    return used;
+    const bool isSame = isHere && isStillThere(resource, name, data);
+    const uint16_t used = isSame ? useResource(call, *book, resource) : uint16_t{0};
+    return used ? used : useResource(call, *book, type, name, data, &from.resources);
 }
 
 void writeSharedScript(CallRecord &call, const void *object, Near<data::SharedScript> script,

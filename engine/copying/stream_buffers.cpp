@@ -60,10 +60,6 @@ uint16_t idHere(const BookFile &book, std::string_view name, std::string_view li
 
 } // namespace
 
-ReadBuffer::~ReadBuffer() {
-    for (const ResourceReference resource : resources) removeUnused(resource);
-}
-
 ReadBuffer::ReadBuffer(std::span<const std::byte> stream, BookFile &book) : rest_(stream), book_(book) {
     const uint32_t length = longWord();
     if (length < sizeof length || length > stream.size()) {

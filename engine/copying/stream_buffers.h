@@ -7,7 +7,7 @@
 #pragma once
 
 #include "engine/classes/class_table.h"
-#include "engine/resources/resource_types.h"
+#include "engine/resources/resources.h"
 
 #include <cstddef>
 #include <cstdint>
@@ -68,7 +68,6 @@ class ReadBuffer {
 public:
     // For the book into which is read. The stream must stay where it is.
     ReadBuffer(std::span<const std::byte> stream, BookFile &book);
-    ~ReadBuffer();
     ReadBuffer(const ReadBuffer &) = delete;
     ReadBuffer &operator=(const ReadBuffer &) = delete;
 
@@ -103,8 +102,8 @@ public:
     void skipTo(size_t end);
 
     ObjectIds ids = ObjectIds::fresh;
-    // That have come into a book by this stream. They go again when nobody has kept them.
-    std::vector<ResourceReference> resources;
+    // That have come into a book by this stream.
+    NewResources resources;
     // Objects lie in others. Too deep in there, reading fails.
     class Inside {
     public:

@@ -98,7 +98,10 @@ void RecordChange(std::unique_ptr<Change> change) {
     Thread *const thread = recordingThread();
     if (!thread) return;
     UndoLog &log = logOf(*thread);
-    const auto before = log.openGroups ? decltype(log.changes)() : std::exchange(log.changes, {});
+    const bool isFirst = !log.openGroups || std::exchange(log.isGroupEmpty, false);
+    const Changes before = isFirst ? std::exchange(log.changes, {}) : Changes();
+    const bool isSecondSince = log.changes.empty() && std::exchange(log.hasRoomBeenMade, true);
+    const Changes late = isSecondSince ? std::exchange(log.waiting, {}) : Changes();
     log.changes.push_back(std::move(change));
     if (!log.openGroups) report(*thread);
 }
@@ -119,9 +122,10 @@ bool RecordUndoStep(CallRecord &, const void *object, UndoStep step) {
 void openUndoGroup(Client client) {
     Thread *const thread = threadOf(client);
     if (!thread || undoState().suspended) return;
-    if (logOf(*thread).openGroups++ > 0) return;
+    UndoLog &log = logOf(*thread);
+    if (log.openGroups++ > 0) return;
     undoState().group = client;
-    forgetChanges(*thread);
+    log.isGroupEmpty = true;
 }
 
 void closeUndoGroup(Client client) {
@@ -130,6 +134,7 @@ void closeUndoGroup(Client client) {
     UndoLog &log = logOf(*thread);
     if (log.openGroups == 0) return; // the thread has left its book meanwhile
     if (--log.openGroups > 0) return;
+    log.isGroupEmpty = false;
     undoState().group = {};
     report(*thread);
 }
@@ -144,7 +149,12 @@ UndoGroup::~UndoGroup() {
 
 void closeUndoRecord(Client client) {
     Thread *const thread = threadOf(client);
-    if (thread && thread->undo && thread->undo->openGroups == 0) forgetChanges(*thread);
+    const UndoLog *const log = thread ? thread->undo.get() : nullptr;
+    if (log && (log->openGroups == 0 || log->isGroupEmpty)) forgetChanges(*thread);
+}
+
+void forgetWaitingUndo(Client client) {
+    if (Thread *const thread = threadOf(client)) forgetChanges(*thread, &UndoLog::waiting);
 }
 
 void forgetUndo(Client client) {
@@ -194,6 +204,7 @@ bool undoTogether(CallRecord &call, Client client, UndoLog &log, Changes changes
         isKept = takeBack(own, undone, log.changes);
         append(log.waiting, std::move(changes));
         append(log.waiting, std::exchange(log.changes, {}));
+        log.hasRoomBeenMade = false;
     }
     closeUndoGroup(client);
     if (!isKept) closeUndoRecord(client); // half a way back leads nowhere
@@ -214,7 +225,10 @@ bool undo(CallRecord &call, Client client) {
         append(last, std::exchange(log->changes, {}));
         log->changes = std::move(last);
     } else if (!last.empty()) {
+        const bool isMadeAgain = last.back()->isRedo;
+        log->hasRoomBeenMade = false; // this is no second command, but takes the first one back
         isDone = undoTogether(call, client, *log, std::move(last));
+        if (isDone) log->hasRoomBeenMade = isMadeAgain;
     }
     const uint8_t status = call.status;
     CDBSYNCSCREENS(call, client);

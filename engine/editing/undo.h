@@ -48,8 +48,11 @@ public:
 
 struct UndoLog {
     std::vector<std::unique_ptr<Change>> changes; // of the last command, the newest at the end
-    std::vector<std::unique_ptr<Change>> waiting; // for room: the user can make some and undo them then
+    // For room, which the next command may make: the next undo takes both back.
+    std::vector<std::unique_ptr<Change>> waiting;
+    bool hasRoomBeenMade = false; // by a command since they wait
     int openGroups = 0;
+    bool isGroupEmpty = false; // the open one: what was done before it can still be undone
     int reported = 0; // what the client has been told
 
     const Change *next() const; // what can be undone; null: nothing
@@ -89,6 +92,8 @@ void closeUndoRecord(Client client);
 // The same in any case: for a thread that leaves its book, and for all threads of one.
 void forgetUndo(Client client);
 void forgetUndo(const BookFile &book);
+// What waits for room, when a thread turns the page: nobody can make any from there.
+void forgetWaitingUndo(Client client);
 bool undo(CallRecord &call, Client client);
 // A thread that leaves its book for a copy of it, in which the references to the old one hold, can go on
 // undoing there.

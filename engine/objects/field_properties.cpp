@@ -276,10 +276,11 @@ bool setGraphic(FieldRequest field, MessageValue range, Value resource) {
 int scroll(FieldRequest field) {
     return FirstVisibleLine(Text(field.call, *field));
 }
+// The book stays as it is, as with the selections below.
 bool setScroll(FieldRequest field, uint16_t line) {
     Text text(field.call, *field);
     ScrollToLine(text, line);
-    return true;
+    return false;
 }
 int textoverflow(FieldRequest field) {
     return TextOverflowLength(Text(field.call, *field));
@@ -316,7 +317,7 @@ bool setSelectedtextlines(FieldRequest field, Value list) {
         lines.push_back(*line - 1);
     }
     ListSetSelection(text, lines);
-    return true;
+    return false;
 }
 
 MessageValue caretRange(FieldRequest field) {
@@ -411,7 +412,8 @@ int selectionLine(FieldRequest field, SelectionInfo *info, uint32_t *place) {
 }
 bool setSelectionLine(FieldRequest field, MessageValue place) {
     Text text(field.call, *field);
-    return CaretToTextLine(text, {place.hi(), place.lo()});
+    CaretToTextLine(text, {place.hi(), place.lo()});
+    return false;
 }
 
 // Lines break elsewhere when the field has another size.

@@ -202,20 +202,24 @@ uint16_t useResource(CallRecord &call, BookFile &book, ResourceReference resourc
 }
 
 uint16_t useResource(CallRecord &call, BookFile &book, uint16_t type, std::string_view name,
-                     std::span<const std::byte> data, bool *isNew) {
+                     std::span<const std::byte> data, NewResources *made) {
     if (!isOfType(data, type)) return fail(call, status::noResource), uint16_t{0};
     call.status = 0;
     ResourceDirectory directory(call, book, type);
     uint16_t id = directory.same(name, data);
-    if (isNew) *isNew = !id;
-    if (!id) id = directory.add(name, data);
+    if (!id) {
+        id = directory.add(name, data);
+        if (id && made) made->add({type, id, book.number});
+    }
     return id && directory.use(id) ? static_cast<uint16_t>(id + 1) : uint16_t{0};
 }
 
-void removeUnused(ResourceReference resource) {
-    CallRecord own;
-    BookFile *const book = bookByNumber(resource.book);
-    if (book && book->file) ResourceDirectory(own, *book, resource.type).remove(resource.id);
+NewResources::~NewResources() {
+    for (const ResourceReference resource : resources_) {
+        CallRecord own;
+        BookFile *const book = bookByNumber(resource.book);
+        if (book && book->file) ResourceDirectory(own, *book, resource.type).remove(resource.id);
+    }
 }
 
 KeptResource keepResource(ResourceReference resource) {
@@ -223,10 +227,10 @@ KeptResource keepResource(ResourceReference resource) {
     CallRecord own;
     return {resource, RESMGRGETNAME(own, resource), RESMGREXTRACT(own, resource)};
 }
-uint16_t useResource(CallRecord &call, BookFile &book, const KeptResource &resource) {
+uint16_t useResource(CallRecord &call, BookFile &book, const KeptResource &resource, NewResources *made) {
     const ResourceReference &known = resource.reference;
     const uint16_t used = known.book == book.number ? useResource(call, book, known) : uint16_t{0};
-    return used ? used : useResource(call, book, known.type, resource.name, resource.data);
+    return used ? used : useResource(call, book, known.type, resource.name, resource.data, made);
 }
 
 void releaseResource(BookFile &book, uint16_t type, uint16_t stored) {

@@ -11,6 +11,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 namespace engine {
@@ -52,13 +53,29 @@ ResourceBytes resourceBytes(uint16_t type, std::span<const std::byte> content);
 
 // ---- For who keeps one ----
 
+// Resources that have come into a book for something that may still fail: when it has, they go again.
+class NewResources {
+public:
+    NewResources() = default;
+    NewResources(NewResources &&other) noexcept : resources_(std::exchange(other.resources_, {})) {}
+    NewResources &operator=(NewResources &&other) noexcept {
+        std::swap(resources_, other.resources_);
+        return *this;
+    }
+    ~NewResources(); // removes those that nobody uses
+
+    void add(ResourceReference resource) { resources_.push_back(resource); }
+
+private:
+    std::vector<ResourceReference> resources_;
+};
+
 // Counts a use. One of another book comes into this one first, unless there is the same already. The answer
 // is what records keep: the id + 1, or 0 with a status.
 uint16_t useResource(CallRecord &call, BookFile &book, ResourceReference resource);
 uint16_t useResource(CallRecord &call, BookFile &book, uint16_t type, std::string_view name,
-                     std::span<const std::byte> data, bool *isNew = nullptr);
+                     std::span<const std::byte> data, NewResources *made = nullptr);
 void releaseResource(BookFile &book, uint16_t type, uint16_t stored);
-void removeUnused(ResourceReference resource); // nothing while it is used
 
 // All that brings a resource back, also when it has been removed meanwhile.
 struct KeptResource {
@@ -67,6 +84,7 @@ struct KeptResource {
     ResourceBytes data;
 };
 KeptResource keepResource(ResourceReference resource);
-uint16_t useResource(CallRecord &call, BookFile &book, const KeptResource &resource);
+uint16_t useResource(CallRecord &call, BookFile &book, const KeptResource &resource,
+                     NewResources *made = nullptr);
 
 } // namespace engine

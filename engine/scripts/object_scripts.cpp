@@ -63,8 +63,9 @@ uint16_t storeInSegments(CallRecord &call, const void *object, const ObjectScrip
     uint16_t text = 0;
     if (!script.text.empty()) {
         text = newSegment(call, file, textPart, sizeof(ScriptText) + script.text.size());
+        if (!text) return 0;
         const Locked<> record(call, file, ObjRef(text, principalOffset));
-        if (!text || !record) return 0;
+        if (!record) return 0;
         put(record.get(), script.text);
     }
     const uint16_t compiled =

@@ -33,11 +33,12 @@ void measure(const BookFile &book, EmbeddedObject &object) {
 
 } // namespace
 
-bool EmbedCreate(CallRecord &call, const void *inSegment, StyleRun &run, const KeptResource &resource) {
+bool EmbedCreate(CallRecord &call, const void *inSegment, StyleRun &run, const KeptResource &resource,
+                 NewResources &made) {
     BookFile &book = *bookOfObject(inSegment);
     const Near<EmbeddedObject> place(OBJNEWNEAR(call, inSegment, sizeof(EmbeddedObject)).offset);
     if (!place) return false;
-    const uint16_t used = useResource(call, book, resource);
+    const uint16_t used = useResource(call, book, resource, &made);
     if (!used) {
         const uint8_t reason = call.status;
         CallRecord own;
@@ -77,8 +78,9 @@ ResourceReference TextObjectAt(const Text &text, int position) {
 }
 
 bool TextInsertObject(Text &text, TextRange range, const KeptResource &resource) {
+    NewResources made;
     StyleRun run = styleBefore(text, range.from);
-    if (!EmbedCreate(text.call, text.inSegment(), run, resource)) return false;
+    if (!EmbedCreate(text.call, text.inSegment(), run, resource, made)) return false;
     if (text.replace(range, {&embeddedCharacter, 1}, run)) return true;
     const uint8_t reason = text.call.status;
     freeObjects(text.inSegment(), {&run, 1}, {});

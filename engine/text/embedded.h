@@ -17,7 +17,8 @@ bool TextInsertObject(Text &text, TextRange range, const KeptResource &resource)
 // ---- Runs ----
 
 // Makes a run hold a picture, and counts the use. False, with a status: the run is as it was.
-bool EmbedCreate(CallRecord &call, const void *inSegment, data::StyleRun &run, const KeptResource &resource);
+bool EmbedCreate(CallRecord &call, const void *inSegment, data::StyleRun &run, const KeptResource &resource,
+                 NewResources &made);
 ResourceReference objectIn(const void *inSegment, const data::StyleRun &run); // none: it holds letters
 // Those of some runs that are not among others.
 void freeObjects(const void *inSegment, std::span<const data::StyleRun> before,

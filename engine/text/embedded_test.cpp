@@ -103,6 +103,30 @@ TEST_F(EmbeddedTest, BitmapsKeepTheirKeyColour) {
     }
 }
 
+TEST_F(EmbeddedTest, NoneStaysInTheBookWhenThePageIsFull) {
+    const auto bitmaps = [&] { return RESMGRENUM(call, bookReference(), resourceType::bitmap).size(); };
+    {
+        Text text(call, field);
+        TextSetSelection(text, 3, 2);
+        ASSERT_TRUE(TextCopy(text)) << int{call.status};
+        text.erase({2, 3});
+    }
+    ASSERT_TRUE(RESMGRDELETE(call, sun)) << int{call.status};
+    for (uint32_t size = 30000; size > 0; size = size > 1 ? size / 2 : 0)
+        while (OBJNEWNEAR(call, &field, size)) {
+        }
+    for (const unsigned format :
+         {unsigned{platform::CF_DIB}, clipboardFormats().text, clipboardFormats().richText}) {
+        {
+            Text text(call, field);
+            EXPECT_EQ(TextPaste(text, format), 0);
+            EXPECT_EQ(call.status, status::recordTooLarge);
+            EXPECT_EQ(shownIn(text), "I two");
+        }
+        EXPECT_EQ(bitmaps(), 0u) << format;
+    }
+}
+
 TEST_F(EmbeddedTest, TheyTravelWithTheirTexts) {
     const Reference copy(
         CDBCOPYOBJECTVALUE(call, Reference(ReferenceFromObject(call, &field)), page(pageKind::first)));

@@ -88,6 +88,8 @@ void PageRecordTextsSync(Page &page, const data::Background &background) {
     auto texts = textsOf(page);
     if (texts.empty()) return;
     CallRecord own;
+    const StoreFile file = OBJGETFILE(&page);
+    const bool wasChanged = ObjFileInfo(own, file).changed;
     for (size_t i = texts.size(); i-- > 0;) {
         if (findById(own, &background, background.ids, fieldOf(page, texts[i]))) continue;
         TextHeaderFree(&page, Near<TextHeader>(texts[i].offset));
@@ -95,6 +97,7 @@ void PageRecordTextsSync(Page &page, const data::Background &background) {
         texts = texts.first(texts.size() - 1);
     }
     setCount(page, texts.size());
+    if (!wasChanged) ObjFileClearChanged(own, file);
 }
 
 } // namespace engine

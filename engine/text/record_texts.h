@@ -16,7 +16,7 @@ Near<data::TextHeader> recordText(const data::Page &page, uint32_t recordField);
 std::optional<uint32_t> recordFieldNaming(const data::Page &page, Near<data::Hotword> hotword);
 // An empty one for a field that had none. 0 with a status of the store.
 Near<data::TextHeader> RecordTextListAdd(CallRecord &call, data::Page &page, uint32_t recordField);
-// Drops the texts of record fields that are gone.
+// Drops the texts of record fields that are gone. Who only reads the page is not asked to save that.
 void PageRecordTextsSync(data::Page &page, const data::Background &background);
 
 // With the page.

@@ -365,6 +365,13 @@ bool Text::setLength(int length) {
     return true;
 }
 
+// After a failure, whose reason stays.
+bool Text::backTo(int length) {
+    const uint8_t reason = call.status;
+    setLength(length);
+    return fail(call, reason);
+}
+
 bool Text::storeRuns(std::vector<StyleRun> runs, int length) {
     // Empty runs go, neighbours that look alike become one, and a single plain one needs no table.
     for (size_t run = runs.size(); run-- > 0;) {
@@ -439,8 +446,7 @@ bool Text::replace(TextRange range, std::string_view added, std::span<const Styl
     if (!isCut) {
         shiftRuns(resized + 1, after - before);
     } else if (!storeRuns(std::move(runs), after)) {
-        setLength(before);
-        return false;
+        return backTo(before);
     }
     char *const at = characters_.data() + range.from;
     std::memmove(at + count, at + range.length(), static_cast<size_t>(before - range.to));
@@ -453,10 +459,7 @@ bool Text::replace(TextRange range, std::string_view added, std::span<const Styl
 bool Text::replaceAll(std::string_view characters, std::vector<StyleRun> runs) {
     const int before = length(), after = static_cast<int>(characters.size());
     if (after > before && !setLength(after)) return false;
-    if (!storeRuns(std::move(runs), after)) {
-        setLength(before);
-        return false;
-    }
+    if (!storeRuns(std::move(runs), after)) return backTo(before);
     std::ranges::copy(characters, characters_.begin());
     setLength(after);
     changed({0, before}, after);

@@ -160,6 +160,7 @@ private:
     void read();
     data::TextHeader *header();
     bool setLength(int length);
+    bool backTo(int length);
     bool storeRuns(std::vector<data::StyleRun> runs, int length);
     size_t runToResize(TextRange range, bool isFilled, const data::StyleRun &style) const;
     void shiftRuns(size_t first, int by);

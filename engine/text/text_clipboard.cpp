@@ -128,9 +128,10 @@ RichWords readWords(Text &text, std::span<const std::byte> data, unsigned format
     ReadBuffer from(data, *bookOfObject(&text.field()));
     words.characters = toText(from.bytes(from.word()));
     if (from.isGood())
-        words.runs = SerialReadRuns(text.call, text.inSegment(), text.field(),
+        words.runs = SerialReadRuns(text.call, text.inSegment(), text.field(), text.runs(),
                                     static_cast<int>(words.characters.size()), from);
     if (!text.call.status) text.call.status = from.status();
+    words.pictures = std::move(from.resources);
     return words;
 }
 
@@ -160,10 +161,12 @@ int pastePicture(Text &text, unsigned format) {
     CallRecord &call = text.call;
     BookFile &book = *bookOfObject(&text.field());
     ResourceReference resource;
+    NewResources made;
     const bool isThere = text.outside([&] {
         const Dib dib = bitmapOnClipboard(call, format);
         const Reference reference(referenceTo(book));
         if (dib) resource = importPicture(call, reference, dib.packed());
+        if (resource) made.add(resource);
         CallRecord own;
         const KeyColor key = format == platform::CF_DIB ? keyOnClipboard(own) : KeyColor();
         if (resource && key.isUsed) setKeyColor(own, resource, key);

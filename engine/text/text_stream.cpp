@@ -108,7 +108,8 @@ static void readObject(CallRecord &call, const void *inSegment, StyleRun &run, R
     run.value = 0;
     if (!used) return;
     BookFile &book = *bookOfObject(inSegment);
-    EmbedCreate(call, inSegment, run, {{sent.type, static_cast<uint16_t>(used - 1), book.number}, {}, {}});
+    EmbedCreate(call, inSegment, run, {{sent.type, static_cast<uint16_t>(used - 1), book.number}, {}, {}},
+                from.resources);
     releaseResource(book, sent.type, used);
 }
 
@@ -119,7 +120,7 @@ void releaseRuns(const void *inSegment, std::span<const StyleRun> read, std::spa
 }
 
 std::vector<StyleRun> SerialReadRuns(CallRecord &call, const void *inSegment, const data::Field &field,
-                                     int length, ReadBuffer &from) {
+                                     std::span<const StyleRun> present, int length, ReadBuffer &from) {
     data::Book &book = bookOf(inSegment);
     std::vector<std::pair<uint16_t, uint16_t>> formats, hotwords; // there and here
     std::vector<StyleRun> runs;
@@ -151,7 +152,7 @@ std::vector<StyleRun> SerialReadRuns(CallRecord &call, const void *inSegment, co
         runs.push_back(run);
         if (from.isGood() && run.format && !call.status) continue;
         CallRecord own;
-        releaseRuns(inSegment, runs, {});
+        releaseRuns(inSegment, runs, present);
         return {};
     }
     return runs;
@@ -221,8 +222,9 @@ bool SerialReadText(CallRecord &call, const void *inSegment, const data::Field &
     if (!header) return false;
     header->characters =
         newBlock<TextChars>(call, inSegment, block.subspan(sizeof(TextChars), static_cast<size_t>(length)));
-    const std::vector<StyleRun> runs =
-        header->characters ? SerialReadRuns(call, inSegment, field, length, from) : std::vector<StyleRun>();
+    const std::vector<StyleRun> runs = header->characters
+                                           ? SerialReadRuns(call, inSegment, field, {}, length, from)
+                                           : std::vector<StyleRun>();
     if (!runs.empty()) {
         header->runs = newBlock<StyleRunTable>(call, inSegment, std::span(runs));
         if (!header->runs) releaseRuns(inSegment, runs, {});

@@ -24,9 +24,11 @@ bool SerialReadText(CallRecord &call, const void *inSegment, const data::Field &
 // stream is of no use.
 void SerialWriteRuns(CallRecord &call, const void *inSegment, std::span<const data::StyleRun> runs, int start,
                      WriteBuffer &to);
-// Each run counts its format already, and its hotword lies beside the text. Empty when it can't be read.
+// Each run counts its format already, and its hotword lies beside the text. Hotwords that the text still has
+// are found again, so it says which runs it has now. Empty when they can't be read.
 std::vector<data::StyleRun> SerialReadRuns(CallRecord &call, const void *inSegment, const data::Field &field,
-                                           int length, ReadBuffer &from);
+                                           std::span<const data::StyleRun> present, int length,
+                                           ReadBuffer &from);
 // Gives back what runs have that were read, once a text has taken over what it needs of them.
 void releaseRuns(const void *inSegment, std::span<const data::StyleRun> read,
                  std::span<const data::StyleRun> taken);

@@ -35,11 +35,13 @@ struct TextSnapshot {
 
 static bool restore(Text &text, const TextSnapshot &snapshot) {
     std::vector<data::StyleRun> runs;
+    NewResources pictures;
     if (!snapshot.characters.empty()) {
         ReadBuffer from(snapshot.runs, *bookOfObject(&text.field()));
         from.ids = ObjectIds::kept;
-        runs = SerialReadRuns(text.call, text.inSegment(), text.field(),
+        runs = SerialReadRuns(text.call, text.inSegment(), text.field(), text.runs(),
                               static_cast<int>(snapshot.characters.size()), from);
+        pictures = std::move(from.resources);
         if (runs.empty()) return fail(text.call, text.call.status ? text.call.status : from.status());
     }
     const bool done = text.replaceAll(snapshot.characters, runs);

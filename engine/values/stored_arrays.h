@@ -35,6 +35,7 @@ public:
     }
 
     std::vector<std::byte> bytes;
+    const ChangeReference *changeReference = nullptr; // before its length matters; null: all stay
 };
 
 // Never leaves its bytes. Whatever is read beyond them is zero, and nothing is sound afterwards.

@@ -26,6 +26,7 @@ void writeText(StoredWriter &writer, const std::string &text) {
 bool writeText(CallRecord &call, StoredWriter &writer, Value value) {
     std::string text;
     if (!appendText(call, text, value)) return false;
+    if (writer.changeReference && mayReferToBooks(value)) text = (*writer.changeReference)(text);
     if (text.size() > longestText) {
         CDBSETPLERR(call, errorNumber::textTooLong);
         return false;
@@ -109,15 +110,16 @@ Value readValue(CallRecord &call, StoredReader &reader, unsigned depth) {
     return reader.sound() ? value : noValue;
 }
 
-std::vector<std::byte> ValueWriteStored(CallRecord &call, Value value) {
+std::vector<std::byte> ValueWriteStored(CallRecord &call, Value value, const ChangeReference &change) {
     StoredWriter writer;
+    if (change) writer.changeReference = &change;
     if (!writeValue(call, writer, value)) return {};
     return std::move(writer.bytes);
 }
 
 bool mayReferToBooks(Value value) {
-    return value.isObject() || value.isEngineReference() || value.type() == valueType::stack ||
-           value.type() == valueType::array;
+    return value.isObject() || value.isEngineReference() || value.type() == valueType::resourceRef ||
+           value.type() == valueType::stack || value.type() == valueType::array;
 }
 
 bool copyValue(StoredReader &from, StoredWriter &to, const ChangeReference &change, unsigned depth) {
@@ -134,8 +136,7 @@ bool copyValue(StoredReader &from, StoredWriter &to, const ChangeReference &chan
         const auto text = readText(from);
         if (!text) return false;
         const bool mayRefer = mayReferToBooks({static_cast<TypeCode>(type), 0});
-        const std::string changed = mayRefer ? change(*text) : std::string(*text);
-        writeText(to, changed.size() > longestText ? std::string(*text) : changed);
+        writeText(to, mayRefer ? change(*text) : std::string(*text));
         break;
     }
     case StoredForm::array: return copyArray(from, to, change, depth);
@@ -144,12 +145,21 @@ bool copyValue(StoredReader &from, StoredWriter &to, const ChangeReference &chan
     return from.sound();
 }
 
-void changeStoredReferences(std::vector<std::byte> &stored, const ChangeReference &change) {
+bool changeStoredReferences(std::vector<std::byte> &stored, const ChangeReference &change) {
     const auto type = StoredReader(stored).get<uint16_t>();
-    if (type > valueType::propertyEnumeration || !mayReferToBooks({static_cast<TypeCode>(type), 0})) return;
+    if (type > valueType::propertyEnumeration || !mayReferToBooks({static_cast<TypeCode>(type), 0}))
+        return true;
+    bool isDone = true;
+    const auto changeWithRoom = [&](std::string_view text) {
+        std::string changed = change(text);
+        if (changed.size() <= longestText) return changed;
+        isDone = false;
+        return std::string(text);
+    };
     StoredReader reader(stored);
     StoredWriter changed;
-    if (copyValue(reader, changed, change, 0)) stored = std::move(changed.bytes);
+    if (copyValue(reader, changed, changeWithRoom, 0)) stored = std::move(changed.bytes);
+    return isDone;
 }
 
 StoredValue ValueReadStored(CallRecord &call, std::span<const std::byte> stored) {

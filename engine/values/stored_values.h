@@ -16,8 +16,11 @@
 
 namespace engine {
 
+// What becomes of the text of a reference, or of a list, which may hold some.
+using ChangeReference = std::function<std::string(std::string_view)>;
+
 // Empty, with the error recorded, when the value cannot be stored.
-std::vector<std::byte> ValueWriteStored(CallRecord &call, Value value);
+std::vector<std::byte> ValueWriteStored(CallRecord &call, Value value, const ChangeReference &change = {});
 
 // noValue when the bytes hold no sound value, or no memory is left. `size` is then 0, else the bytes used.
 struct StoredValue {
@@ -27,8 +30,8 @@ struct StoredValue {
 StoredValue ValueReadStored(CallRecord &call, std::span<const std::byte> stored);
 
 bool mayReferToBooks(Value value); // a reference, or a list or array, which may hold some
-// Gives the references in a stored value other texts; all else stays.
-using ChangeReference = std::function<std::string(std::string_view)>;
-void changeStoredReferences(std::vector<std::byte> &stored, const ChangeReference &change);
+// Gives the references in a stored value other texts; all else stays. False: some stay, too, since they would
+// be longer than a text can be.
+bool changeStoredReferences(std::vector<std::byte> &stored, const ChangeReference &change);
 
 } // namespace engine

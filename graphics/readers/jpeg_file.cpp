@@ -120,12 +120,18 @@ NewPicture turned(NewPicture &picture, const Measures &is, int orientation) {
 
 // ---- The picture ----
 
+int depthOf(const jpeg_decompress_struct &info) {
+    return info.out_color_space == JCS_GRAYSCALE ? 8 : 24;
+}
+
 // The largest size in which it is small enough.
 void shrink(jpeg_decompress_struct &info) {
     constexpr unsigned smallest = 8;
     for (info.scale_num = info.scale_denom = 1;; info.scale_denom *= 2) {
         jpeg_calc_output_dimensions(&info);
-        if (isSmallEnough(info.output_width, info.output_height, 24) || info.scale_denom == smallest) return;
+        if (isSmallEnough(info.output_width, info.output_height, depthOf(info)) ||
+            info.scale_denom == smallest)
+            return;
     }
 }
 
@@ -154,9 +160,9 @@ NewPicture read(std::span<const std::byte> file, bool forBook) {
     require(!jpeg_has_multiple_scans(&info) || uint64_t{info.image_width} * info.image_height <= mostInTurns,
             pictureError::tooLarge);
 
-    const bool isGrey = info.out_color_space == JCS_GRAYSCALE, hasInks = info.out_color_space == JCS_CMYK;
+    const bool hasInks = info.out_color_space == JCS_CMYK;
     const Measures size{static_cast<int>(info.output_width), static_cast<int>(info.output_height),
-                        isGrey ? 8 : 24};
+                        depthOf(info)};
     NewPicture picture(size.width, size.height, size.depth, false);
     std::vector<uint8_t> inks(hasInks ? 4 * size_t{info.output_width} : 0);
     require(decoder.run([&] {
@@ -170,7 +176,7 @@ NewPicture read(std::span<const std::byte> file, bool forBook) {
     }));
     const int orientation = orientationOf(info);
     NewPicture upright = orientation == 1 ? std::move(picture) : turned(picture, size, orientation);
-    if (isGrey) upright.setGreys();
+    if (size.depth == 8) upright.setGreys();
     return upright;
 }
 

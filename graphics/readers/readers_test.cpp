@@ -7,11 +7,15 @@
 #include "platform/machine_test_fixture.h"
 
 #include <algorithm>
+#include <cstdio> // for jpeglib.h
+#include <cstdlib>
 #include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <iterator>
 #include <random>
+
+#include <jpeglib.h>
 
 namespace graphics {
 namespace {
@@ -145,6 +149,38 @@ TEST_F(Readers, ShrinkWhatIsTooLarge) {
     const std::span<const std::byte> lastRow = std::span(picture.dib).last(3 * width / 2);
     EXPECT_EQ(std::ranges::count(lastRow.first(lastRow.size() / 2), std::byte{0}), 3 * width / 4);
     EXPECT_EQ(std::ranges::count(lastRow.last(lastRow.size() / 2), std::byte{0xFF}), 3 * width / 4);
+}
+
+Bytes greyJpeg(unsigned width, unsigned height) {
+    jpeg_compress_struct info;
+    jpeg_error_mgr errors;
+    info.err = jpeg_std_error(&errors);
+    jpeg_create_compress(&info);
+    unsigned char *bytes = nullptr;
+    unsigned long length = 0;
+    jpeg_mem_dest(&info, &bytes, &length);
+    info.image_width = width;
+    info.image_height = height;
+    info.input_components = 1;
+    info.in_color_space = JCS_GRAYSCALE;
+    jpeg_set_defaults(&info);
+    jpeg_start_compress(&info, TRUE);
+    std::vector<uint8_t> row(width, 100);
+    for (uint8_t *rows = row.data(); info.next_scanline < height;) jpeg_write_scanlines(&info, &rows, 1);
+    jpeg_finish_compress(&info);
+    jpeg_destroy_compress(&info);
+    const auto file = std::as_bytes(std::span(bytes, length));
+    Bytes copy(file.begin(), file.end());
+    std::free(bytes);
+    return copy;
+}
+
+// A page from a scanner.
+TEST_F(Readers, AGreyPhotographHasRoomForMorePixels) {
+    EXPECT_EQ(platform::dibFacts(readJpeg(greyJpeg(2480, 3508), true).dib)->size,
+              (platform::Size{2480, 3508}));
+    EXPECT_EQ(platform::dibFacts(readJpeg(greyJpeg(4960, 7016), true).dib)->size,
+              (platform::Size{2480, 3508}));
 }
 
 TEST_F(Readers, BooksShowWhiteWhereAGifIsTransparent) {

@@ -30,6 +30,7 @@ public:
 
     void show(const Surface &screen, const Boxes &changed) override { view_->show(screen, changed); }
     bool serve(std::optional<uint64_t> until) override;
+    void leave() override;
     bool askToClose() override;
     bool movesWindows() const override { return view_->movesWindows(); }
     bool showsIcons() const override { return view_->showsIcons(); }
@@ -106,6 +107,12 @@ bool Desktop::serve(std::optional<uint64_t> until) {
         for (SDL_Event event; SDL_PollEvent(&event);) take(event);
     lookAgain_ = earlier(view_->tellPrograms(), noticeLeaving());
     return !finished_;
+}
+
+// Others may take a while for what was copied last; the windows have gone by then.
+void Desktop::leave() {
+    work();
+    if (x11Clipboard_) x11Clipboard_->handOver();
 }
 
 // From one of our windows to another is not out of the program, though the desktop may take a moment for it.

@@ -20,8 +20,34 @@ void DesktopWindows::lookAtMonitors() {
     monitors_ = std::move(all);
 }
 
+namespace {
+
+// SDL refuses windows above some size, and each pixel takes memory, seen or not. Of larger ones the desktop
+// gets the part around its monitors, from `begin` to `end`.
+void cut(int &from, int &to, int begin, int end, int magnification) {
+    constexpr int plenty = 4096, largest = 16384;
+    const int most = std::min(std::max(plenty, 2 * (end - begin)), largest / magnification);
+    if (to - from <= most) return;
+    from = std::clamp((begin + end - most) / 2, from, to - most);
+    to = from + most;
+}
+
+} // namespace
+
+std::vector<TopWindow> DesktopWindows::topsOnDesktop() const {
+    std::vector<TopWindow> tops = topWindows();
+    Rect all;
+    for (const Monitor &monitor : monitors_) UnionRect(all, all, monitor.whole);
+    for (TopWindow &top : tops)
+        for (Rect *const place : {&top.place, &top.openPlace}) {
+            cut(place->left, place->right, all.left, all.right, screen_.magnification);
+            cut(place->top, place->bottom, all.top, all.bottom, screen_.magnification);
+        }
+    return tops;
+}
+
 void DesktopWindows::show(const Surface &screen, const Boxes &changed) {
-    const std::vector<TopWindow> tops = topWindows();
+    const std::vector<TopWindow> tops = topsOnDesktop();
     const auto windowFor = [&](Window window) {
         const auto found = windows_.find(window);
         return found == windows_.end() ? nullptr : found->second.get();

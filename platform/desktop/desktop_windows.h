@@ -27,6 +27,7 @@ public:
 
 private:
     void lookAtMonitors();
+    std::vector<TopWindow> topsOnDesktop() const;
     void putInOrder(const std::vector<TopWindow> &tops);
     std::optional<uint64_t> tellOrder(); // as tellPrograms
 

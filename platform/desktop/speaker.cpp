@@ -41,21 +41,27 @@ void Speaker::fill(void *speaker, uint8_t *stream, int length) {
     std::memset(stream, 0, wanted * sizeof(int16_t));
 }
 
+static SDL_AudioDeviceID openDevice(const SDL_AudioSpec &wanted) {
+    const QuietErrors quiet;
+    // SDL counts up to 255 beginnings, and then begins anew: what sounds meanwhile would stop.
+    const bool isReady = SDL_WasInit(SDL_INIT_AUDIO) || SDL_InitSubSystem(SDL_INIT_AUDIO) == 0;
+    return isReady ? SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0) : 0;
+}
+
 bool Speaker::play(std::shared_ptr<const Sound> sound, bool loops) {
     silence();
-    if (isMissing_) return false;
-    const QuietErrors quiet;
+    if (ticksNow() < tryAgain_) return false;
     const SDL_AudioSpec wanted{.freq = sound->rate,
                                .format = AUDIO_S16SYS,
                                .channels = static_cast<uint8_t>(sound->channels),
                                .samples = 512,
                                .callback = fill,
                                .userdata = this};
-    if (SDL_InitSubSystem(SDL_INIT_AUDIO) == 0)
-        device_ = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
+    device_ = openDevice(wanted);
     if (!device_) {
-        isMissing_ = true; // the user knows
-        OutputDebugString("There is no audio device, so nothing will be heard.");
+        constexpr uint64_t pause = 10'000; // looking for one takes a while
+        if (!std::exchange(tryAgain_, ticksNow() + pause))
+            OutputDebugString("There is no audio device, so nothing will be heard.");
         return false;
     }
     constexpr uint64_t delay = 120; // the device is a little behind

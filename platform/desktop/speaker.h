@@ -33,7 +33,7 @@ private:
     bool loops_ = false;
     SDL_AudioDeviceID device_ = 0;
     uint64_t end_ = 0;
-    bool isMissing_ = false;
+    uint64_t tryAgain_ = 0; // there was no device
 };
 
 std::shared_ptr<const Sound> beepTone();

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cstring>
 #include <utility>
 #include <vector>
 
@@ -92,14 +93,27 @@ public:
         if (event.type != SDL_SYSWMEVENT) return false;
         const XEvent &told = event.syswm.msg->msg.x11.event;
         if (tellsNews_ && told.type == firstEvent_ + XFixesSelectionNotify) isNew_ = true;
-        if (told.type == SelectionRequest && told.xselectionrequest.owner == window_)
-            answer(told.xselectionrequest);
-        if (told.type == PropertyNotify && told.xproperty.state == PropertyDelete)
-            sendPiece(told.xproperty.window, told.xproperty.atom);
-        if (told.type == DestroyNotify)
-            std::erase_if(deliveries_,
-                          [&](const Delivery &each) { return each.to == told.xdestroywindow.window; });
+        serve(told);
         return isNew_;
+    }
+
+    // It asks for all forms that we name, and says when it has them.
+    void handOver() override {
+        const Atom manager = atom("CLIPBOARD_MANAGER"), save = atom("SAVE_TARGETS");
+        if (XGetSelectionOwner(display_, clipboard_) != window_ ||
+            XGetSelectionOwner(display_, manager) == None)
+            return;
+        putAtoms(window_, property_, XA_ATOM, offeredForms());
+        XConvertSelection(display_, manager, save, property_, window_, CurrentTime);
+        XEvent told;
+        const auto isForUs = [&](const XEvent &event) {
+            told = event;
+            return event.type == SelectionRequest || event.type == PropertyNotify ||
+                   event.type == DestroyNotify ||
+                   (event.type == SelectionNotify && event.xselection.target == save);
+        };
+        constexpr std::chrono::seconds patience(2);
+        while (awaitEvent(isForUs, patience) && told.type != SelectionNotify) serve(told);
     }
 
 private:
@@ -134,9 +148,7 @@ private:
         Atom type = None; // none: there is no answer
         std::string bytes;
     };
-    // Reads the answer and takes it off, by which the other one knows that it has arrived. Where there is
-    // none yet nothing is taken off: it may come at any moment.
-    Answer takeAnswer() {
+    Answer read(::Window window, Atom property) const {
         Answer answer;
         long offset = 0; // in units of 4 bytes
         for (unsigned long left = 1; left;) {
@@ -144,7 +156,7 @@ private:
             unsigned long count = 0;
             unsigned char *data = nullptr;
             constexpr long most = 1 << 20;
-            if (XGetWindowProperty(display_, window_, property_, offset, most, False, AnyPropertyType,
+            if (XGetWindowProperty(display_, window, property, offset, most, False, AnyPropertyType,
                                    &answer.type, &format, &count, &left, &data) != Success)
                 break;
             const size_t size = format == 32 ? sizeof(long) : static_cast<size_t>(format) / 8;
@@ -152,6 +164,12 @@ private:
             offset += static_cast<long>(count) * format / 32;
             if (data) XFree(data);
         }
+        return answer;
+    }
+    // Takes the answer off, by which the other one knows that it has arrived. Where there is none yet nothing
+    // is taken off: it may come at any moment.
+    Answer takeAnswer() {
+        Answer answer = read(window_, property_);
         if (answer.type != None) XDeleteProperty(display_, window_, property_);
         XFlush(display_);
         return answer;
@@ -190,6 +208,29 @@ private:
 
     // ---- To others ----
 
+    void serve(const XEvent &told) {
+        if (told.type == SelectionRequest && told.xselectionrequest.owner == window_)
+            answer(told.xselectionrequest);
+        if (told.type == PropertyNotify && told.xproperty.state == PropertyDelete)
+            sendPiece(told.xproperty.window, told.xproperty.atom);
+        if (told.type == DestroyNotify)
+            std::erase_if(deliveries_,
+                          [&](const Delivery &each) { return each.to == told.xdestroywindow.window; });
+    }
+
+    std::vector<Atom> offeredForms() const {
+        std::vector<Atom> offered;
+        for (size_t i = 0; i < atoms_.size(); ++i)
+            if (hasClipboard(formNames[i].form)) offered.push_back(atoms_[i]);
+        return offered;
+    }
+
+    void putAtoms(::Window to, Atom property, Atom type, const std::vector<Atom> &atoms) const {
+        XChangeProperty(display_, to, property, type, 32, PropModeReplace,
+                        reinterpret_cast<const unsigned char *>(atoms.data()),
+                        static_cast<int>(atoms.size()));
+    }
+
     void answer(const XSelectionRequestEvent &request) {
         const IgnoredErrors ignored(display_);
         XSelectionEvent answer{};
@@ -203,14 +244,24 @@ private:
         XSendEvent(display_, request.requestor, False, 0, reinterpret_cast<XEvent *>(&answer));
     }
 
+    // Several forms at once: the property holds them, each with the property in which it is wanted. None
+    // stands there afterwards for those that can't be had.
+    bool giveSeveral(::Window to, Atom property) {
+        const std::string wanted = read(to, property).bytes;
+        std::vector<Atom> pairs(wanted.size() / sizeof(Atom));
+        std::memcpy(pairs.data(), wanted.data(), pairs.size() * sizeof(Atom));
+        for (size_t i = 0; i + 1 < pairs.size(); i += 2)
+            if (pairs[i] == several_ || !give(pairs[i], to, pairs[i + 1])) pairs[i + 1] = None;
+        putAtoms(to, property, atom("ATOM_PAIR"), pairs);
+        return true;
+    }
+
     bool give(Atom target, ::Window to, Atom property) {
+        if (target == several_) return giveSeveral(to, property);
         if (target == targets_) {
-            std::vector<Atom> offered = {targets_};
-            for (size_t i = 0; i < atoms_.size(); ++i)
-                if (hasClipboard(formNames[i].form)) offered.push_back(atoms_[i]);
-            XChangeProperty(display_, to, property, XA_ATOM, 32, PropModeReplace,
-                            reinterpret_cast<const unsigned char *>(offered.data()),
-                            static_cast<int>(offered.size()));
+            std::vector<Atom> offered = offeredForms();
+            offered.insert(offered.end(), {targets_, several_});
+            putAtoms(to, property, XA_ATOM, offered);
             return true;
         }
         const auto known = std::ranges::find(atoms_, target);
@@ -264,8 +315,8 @@ private:
 
     Display *const display_;
     const ::Window window_; // nobody sees it
-    const Atom clipboard_ = atom("CLIPBOARD"), targets_ = atom("TARGETS"), pieces_ = atom("INCR"),
-               property_ = atom("QUORVANE_CLIPBOARD");
+    const Atom clipboard_ = atom("CLIPBOARD"), targets_ = atom("TARGETS"), several_ = atom("MULTIPLE"),
+               pieces_ = atom("INCR"), property_ = atom("QUORVANE_CLIPBOARD");
     std::vector<Atom> atoms_; // of formNames
     std::vector<Delivery> deliveries_;
     int firstEvent_ = 0; // of the extension that tells who has copied something

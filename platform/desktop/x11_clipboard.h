@@ -21,6 +21,9 @@ public:
     virtual std::optional<ClipboardContents> takeNews() = 0;
     // Gives others what they ask for. True: there is news for takeNews.
     virtual bool follow(const SDL_Event &event) = 0;
+    // Before the end: what programs of ours have copied goes to the desktop's clipboard manager, if there is
+    // one.
+    virtual void handOver() = 0;
 };
 std::unique_ptr<X11Clipboard> findX11Clipboard(SDL_Window *window); // null: there is no X11
 

@@ -31,24 +31,29 @@ std::string outputOf(const std::string &command) {
     return output;
 }
 
-// Another program that has copied something. It gives all of it piece by piece, as slowly as it likes.
-class Copier {
+class OtherProgram {
 public:
-    using Contents = std::map<std::string, std::string>; // by the names of their forms
-
-    Copier(Contents contents, unsigned seed) : contents_(std::move(contents)), random_(seed) {
+    explicit OtherProgram(const char *owned) {
         XSelectInput(display_, window_, PropertyChangeMask);
-        XSetSelectionOwner(display_, atom("CLIPBOARD"), window_, CurrentTime);
+        XSetSelectionOwner(display_, atom(owned), window_, CurrentTime);
         XSync(display_, False);
-        thread_ = std::thread([this] { serve(); });
     }
-    ~Copier() {
+    virtual ~OtherProgram() { XCloseDisplay(display_); }
+
+protected:
+    // Derived classes begin and end this: their functions run in it.
+    void begin() {
+        thread_ = std::thread([this] {
+            for (XEvent event; next(event);)
+                if (event.type == SelectionRequest) answer(event.xselectionrequest);
+        });
+    }
+    void end() {
         ends_ = true;
         thread_.join();
-        XCloseDisplay(display_);
     }
+    virtual void answer(const XSelectionRequestEvent &request) = 0;
 
-private:
     Atom atom(const std::string &name) const { return XInternAtom(display_, name.c_str(), False); }
 
     // False: the test is over.
@@ -58,37 +63,56 @@ private:
         return !ends_;
     }
 
-    void serve() {
-        for (XEvent event; next(event);)
-            if (event.type == SelectionRequest) answer(event.xselectionrequest);
-    }
-
-    void put(const XSelectionRequestEvent &to, Atom type, int format, const void *data, size_t count) const {
-        XChangeProperty(display_, to.requestor, to.property, type, format, PropModeReplace,
-                        static_cast<const unsigned char *>(data), static_cast<int>(count));
-    }
-
-    void answer(const XSelectionRequestEvent &request) {
-        XSelectInput(display_, request.requestor, PropertyChangeMask);
+    void tellAnswer(const XSelectionRequestEvent &request) const {
         XEvent told{};
         told.xselection = {.type = SelectionNotify,
                            .requestor = request.requestor,
                            .selection = request.selection,
                            .target = request.target,
                            .property = request.property};
-        const auto tell = [&] { XSendEvent(display_, request.requestor, False, 0, &told); };
+        XSendEvent(display_, request.requestor, False, 0, &told);
+        XFlush(display_);
+    }
+
+    Display *const display_ = XOpenDisplay(nullptr);
+    const ::Window window_ = XCreateSimpleWindow(display_, DefaultRootWindow(display_), 0, 0, 1, 1, 0, 0, 0);
+
+private:
+    std::atomic<bool> ends_ = false;
+    std::thread thread_;
+};
+
+// Another program that has copied something. It gives all of it piece by piece, as slowly as it likes.
+class Copier : public OtherProgram {
+public:
+    using Contents = std::map<std::string, std::string>; // by the names of their forms
+
+    Copier(Contents contents, unsigned seed)
+        : OtherProgram("CLIPBOARD"), contents_(std::move(contents)), random_(seed) {
+        begin();
+    }
+    ~Copier() override { end(); }
+
+private:
+    void put(const XSelectionRequestEvent &to, Atom type, int format, const void *data, size_t count) const {
+        XChangeProperty(display_, to.requestor, to.property, type, format, PropModeReplace,
+                        static_cast<const unsigned char *>(data), static_cast<int>(count));
+    }
+
+    void answer(const XSelectionRequestEvent &request) override {
+        XSelectInput(display_, request.requestor, PropertyChangeMask);
         if (request.target == atom("TARGETS")) {
             std::vector<Atom> names;
             for (const auto &[name, bytes] : contents_) names.push_back(atom(name));
             put(request, XA_ATOM, 32, names.data(), names.size());
-            return tell();
+            return tellAnswer(request);
         }
         std::string_view left;
         for (const auto &[name, bytes] : contents_)
             if (atom(name) == request.target) left = bytes;
         const long length = static_cast<long>(left.size());
         put(request, atom("INCR"), 32, &length, 1);
-        tell();
+        tellAnswer(request);
         for (bool isLast = false; !isLast;) {
             XEvent taken;
             do
@@ -105,10 +129,74 @@ private:
 
     const Contents contents_;
     std::minstd_rand random_;
-    Display *const display_ = XOpenDisplay(nullptr);
-    const ::Window window_ = XCreateSimpleWindow(display_, DefaultRootWindow(display_), 0, 0, 1, 1, 0, 0, 0);
-    std::atomic<bool> ends_ = false;
-    std::thread thread_;
+};
+
+// Keeps what programs have copied when they end: it asks for all forms at once.
+class ClipboardManager : public OtherProgram {
+public:
+    ClipboardManager() : OtherProgram("CLIPBOARD_MANAGER") { begin(); }
+    ~ClipboardManager() override { end(); }
+
+    std::map<std::string, std::string> kept; // complete when the program has been told so
+
+private:
+    struct Property {
+        Atom type;
+        std::string bytes;
+    };
+    // What stands there; it is taken off.
+    Property take(::Window window, Atom name) const {
+        Property taken{};
+        int format;
+        unsigned long count, left;
+        unsigned char *data = nullptr;
+        XGetWindowProperty(display_, window, name, 0, 1 << 20, window == window_, AnyPropertyType,
+                           &taken.type, &format, &count, &left, &data);
+        taken.bytes.assign(reinterpret_cast<char *>(data), count * (format == 32 ? sizeof(long) : 1));
+        XFree(data);
+        return taken;
+    }
+    void await(int type, Atom property) {
+        XEvent event;
+        do
+            if (!next(event)) return;
+        while (event.type != type || (type == PropertyNotify && (event.xproperty.atom != property ||
+                                                                 event.xproperty.state != PropertyNewValue)));
+    }
+
+    void answer(const XSelectionRequestEvent &request) override {
+        const std::string wanted = take(request.requestor, request.property).bytes;
+        std::vector<Atom> pairs;
+        for (size_t at = 0; at < wanted.size(); at += sizeof(Atom)) {
+            Atom form;
+            std::memcpy(&form, wanted.data() + at, sizeof form);
+            pairs.insert(pairs.end(), {form, atom("PLACE" + std::to_string(at))});
+        }
+        pairs.insert(pairs.end(), {atom("unknown form"), atom("PLACE")});
+        const Atom place = atom("PAIRS");
+        XChangeProperty(display_, window_, place, atom("ATOM_PAIR"), 32, PropModeReplace,
+                        reinterpret_cast<const unsigned char *>(pairs.data()),
+                        static_cast<int>(pairs.size()));
+        XConvertSelection(display_, atom("CLIPBOARD"), atom("MULTIPLE"), place, window_, CurrentTime);
+        await(SelectionNotify, None);
+        const std::string given = take(window_, place).bytes;
+        std::memcpy(pairs.data(), given.data(), given.size());
+        for (size_t i = 0; i < pairs.size(); i += 2) {
+            if (pairs[i + 1] == None) continue;
+            std::string &bytes = kept[XGetAtomName(display_, pairs[i])];
+            Property piece = take(window_, pairs[i + 1]);
+            if (piece.type != atom("INCR")) {
+                bytes = piece.bytes;
+                continue;
+            }
+            do {
+                await(PropertyNotify, pairs[i + 1]);
+                piece = take(window_, pairs[i + 1]);
+                bytes += piece.bytes;
+            } while (!piece.bytes.empty());
+        }
+        tellAnswer(request);
+    }
 };
 
 class X11ClipboardTest : public MachineTest {
@@ -181,14 +269,18 @@ TEST_F(X11ClipboardTest, TakesWhatComesInPiecesAsAWhole) {
     }
 }
 
-TEST_F(X11ClipboardTest, GivesALotInPieces) {
-    const std::string text(3'000'000, 'x');
+static void copy(const std::string &text) {
     const Block block = GlobalAlloc(GMEM_MOVEABLE, text.size() + 1);
     std::memcpy(blockBytes(block).data(), text.c_str(), text.size() + 1);
     OpenClipboard({});
     EmptyClipboard();
     SetClipboardData(CF_TEXT, block.number());
     CloseClipboard();
+}
+
+TEST_F(X11ClipboardTest, GivesALotInPieces) {
+    const std::string text(3'000'000, 'x');
+    copy(text);
     clipboard_->offer();
     for (int time = 0; time < 2; ++time) {
         std::string taken;
@@ -201,6 +293,20 @@ TEST_F(X11ClipboardTest, GivesALotInPieces) {
         other.join();
         EXPECT_TRUE(taken == text);
     }
+}
+
+TEST_F(X11ClipboardTest, AManagerKeepsWhatWasCopied) {
+    for (const size_t length : {5, 1'000'000}) {
+        ClipboardManager manager;
+        const std::string text(length, 'x');
+        copy(text);
+        clipboard_->offer();
+        clipboard_->handOver();
+        EXPECT_TRUE(manager.kept["UTF8_STRING"] == text);
+        EXPECT_TRUE(manager.kept["STRING"] == text);
+        EXPECT_EQ(manager.kept.size(), 3u);
+    }
+    clipboard_->handOver(); // there is none any more
 }
 
 } // namespace

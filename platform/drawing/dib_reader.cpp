@@ -121,20 +121,19 @@ void DibReader::unpack() {
     unpacked_.assign(static_cast<size_t>(width) * height, std::byte{0});
     int x = 0, y = firstRow_;
     const auto put = [&](unsigned value) {
-        if (x < width && y < height)
-            unpacked_[static_cast<size_t>(y) * width + x] = static_cast<std::byte>(value);
-        ++x;
+        unpacked_[static_cast<size_t>(y) * width + x++] = static_cast<std::byte>(value);
     };
     // Two pixels share a byte of 4 bits each.
     const auto pixelOf = [&](unsigned byte, int i) {
         return !nibbles ? byte : i % 2 ? byte & 15 : byte >> 4;
     };
     const auto at = [&](size_t i) { return std::to_integer<unsigned>(bits_[i]); };
+    // What doesn't fit into a row is dropped.
     for (size_t i = 0; i + 2 <= bits_.size() && y < height;) {
         const unsigned count = at(i), value = at(i + 1);
         i += 2;
         if (count > 0) {
-            for (unsigned n = 0; n < count; ++n) put(pixelOf(value, static_cast<int>(n)));
+            for (unsigned n = 0; n < count && x < width; ++n) put(pixelOf(value, static_cast<int>(n)));
         } else if (value == 0) {
             x = 0;
             ++y;
@@ -142,13 +141,13 @@ void DibReader::unpack() {
             break;
         } else if (value == 2) {
             if (i + 2 > bits_.size()) break;
-            x += static_cast<int>(at(i));
+            x = std::min(x + static_cast<int>(at(i)), width);
             y += static_cast<int>(at(i + 1));
             i += 2;
         } else {
             const size_t bytes = nibbles ? (value + 1) / 2 : value;
             if (bytes > bits_.size() - i) break;
-            for (unsigned n = 0; n < value; ++n)
+            for (unsigned n = 0; n < value && x < width; ++n)
                 put(pixelOf(at(i + (nibbles ? n / 2 : n)), static_cast<int>(n)));
             i += (bytes + 1) / 2 * 2;
         }

@@ -142,34 +142,4 @@ int removeDirectory(std::string_view name) {
     return rmdir(place.host.c_str()) ? fileErrorOfHost() : 0;
 }
 
-std::string GetTempFileName(char letter, std::string_view prefix, unsigned number) {
-    std::string folder = fromHostPath(shared<FileSystem>().temporary());
-    if (letter && AnsiUpper(static_cast<unsigned char>(letter)) != static_cast<unsigned char>(folder[0]))
-        folder = currentDirectory(letter);
-    if (!folder.ends_with('\\')) folder += '\\';
-    const auto name = [&](unsigned n) {
-        char digits[9];
-        std::snprintf(digits, sizeof digits, "%04X", n & 0xFFFF);
-        return folder + '~' + AnsiUpper(prefix.substr(0, 3)) + digits + ".TMP";
-    };
-    if (number) return name(number);
-    // Other machines may look for a name at the same time, so making the file decides.
-    for (unsigned tries = 0, start = static_cast<unsigned>(getpid()) * 257; tries < 0x10000; ++tries) {
-        const Place place = locate(name(start + tries));
-        if (place.error || mayChange(place)) break;
-        if (place.exists) continue;
-        const int descriptor = open(place.host.c_str(), O_CREAT | O_EXCL | O_RDWR | O_CLOEXEC, 0600);
-        if (descriptor >= 0) {
-            close(descriptor);
-            rememberLeftover(place.host);
-            return place.path;
-        }
-        if (errno != EEXIST) {
-            fileErrorOfHost();
-            break;
-        }
-    }
-    return "";
-}
-
 } // namespace platform

@@ -12,7 +12,6 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstdio>
-#include <filesystem>
 
 #include <fcntl.h>
 #include <sys/mman.h>
@@ -118,9 +117,7 @@ struct Document {
 std::vector<std::string> searchFolders() {
     std::vector<std::string> folders = libraryFolders();
     folders.insert(folders.begin(), GetWindowsDirectory());
-    const Document &document = own<Document>();
-    const std::string beside = document.folder ? document.folder() : std::string();
-    if (!beside.empty()) folders.insert(folders.begin(), beside);
+    if (const std::string beside = documentFolder(); !beside.empty()) folders.insert(folders.begin(), beside);
     return folders;
 }
 
@@ -158,10 +155,12 @@ File open(const Place &place, unsigned mode) {
         return fileError(place.error ? place.error : fileNotFound), noFile;
     if (const int refused = write ? mayChange(place) : 0) return fileError(refused), noFile;
     if (holdsSecret(place)) return fileError(accessDenied), noFile;
+    const bool isAnew = mode & OF_ANEW;
+    if (isAnew) unlink(place.host.c_str());
 
     // Not blocking: the name may be that of a pipe. Locks need a file that is open for reading, too.
-    const int flags =
-        O_CLOEXEC | O_NOCTTY | O_NONBLOCK | (write ? O_RDWR : O_RDONLY) | (create ? O_CREAT : 0);
+    const int flags = O_CLOEXEC | O_NOCTTY | O_NONBLOCK | (write ? O_RDWR : O_RDONLY) |
+                      (create ? O_CREAT : 0) | (isAnew ? O_EXCL : 0);
     int descriptor = ::open(place.host.c_str(), flags, 0666);
     if (descriptor < 0 && errno == EACCES && (mode & 3) == OF_WRITE)
         descriptor = ::open(place.host.c_str(), (flags & ~O_ACCMODE) | O_WRONLY, 0666);
@@ -176,7 +175,7 @@ File open(const Place &place, unsigned mode) {
     opened->device = facts.st_dev;
     opened->number = facts.st_ino;
     if (write) opened->runs = runningPart(descriptor, facts);
-    opened->isNew = !place.exists;
+    opened->isNew = !place.exists || isAnew;
     if (!claim(*opened)) return fileError(sharingViolation), noFile;
     const File file = add(std::move(opened));
     if (file != noFile && create && facts.st_size && !SetFileLength(file, 0)) return _lclose(file), noFile;
@@ -270,6 +269,11 @@ bool isHeldOpen(const Place &place) {
 
 void setDocumentFolder(std::function<std::string()> folder) {
     own<Document>().folder = std::move(folder);
+}
+
+std::string documentFolder() {
+    const Document &document = own<Document>();
+    return document.folder ? document.folder() : std::string();
 }
 
 File OpenFile(std::string_view name, OpenFileRecord &record, unsigned mode) {
@@ -462,14 +466,16 @@ bool flushFolderOf(const std::string &host) {
 int moveOver(const std::string &from, const std::string &to) {
     if (rename(from.c_str(), to.c_str()) == 0) return 0;
     if (errno != EXDEV) return errno;
-    const std::string fresh = to + ".new";
-    std::error_code error;
-    std::filesystem::copy_file(from, fresh, std::filesystem::copy_options::overwrite_existing, error);
-    const int descriptor = error ? -1 : ::open(fresh.c_str(), O_RDONLY | O_CLOEXEC);
-    const bool done = descriptor >= 0 && fsync(descriptor) == 0 && rename(fresh.c_str(), to.c_str()) == 0;
-    const int failure = done ? 0 : error ? error.value() : errno;
-    if (descriptor >= 0) close(descriptor);
-    unlink(done ? from.c_str() : fresh.c_str());
+    std::string fresh = to + ".XXXXXX";
+    const int source = ::open(from.c_str(), O_RDONLY | O_CLOEXEC), copy = mkostemp(fresh.data(), O_CLOEXEC);
+    struct stat facts;
+    const bool done = source >= 0 && copy >= 0 && copyContents(source, copy) && fstat(source, &facts) == 0 &&
+                      fchmod(copy, facts.st_mode & 07777) == 0 && fsync(copy) == 0 &&
+                      rename(fresh.c_str(), to.c_str()) == 0;
+    const int failure = done ? 0 : errno;
+    for (const int file : {source, copy})
+        if (file >= 0) close(file);
+    if (done || copy >= 0) unlink(done ? from.c_str() : fresh.c_str());
     return failure;
 }
 
@@ -505,15 +511,15 @@ bool ReplaceFile(std::string_view fromName, std::string_view toName, bool isProg
     struct stat old, fresh;
     const std::string target = followLinks(to.host); // a link stays one
     const bool replaces = stat(target.c_str(), &old) == 0;
-    const bool readOnly = replaces && !(old.st_mode & 0222);
-    const bool lasting = !readOnly && flush(descriptor, from.path);
+    const bool staysAsItIs = replaces && (!(old.st_mode & 0222) || !S_ISREG(old.st_mode)); // a device, too
+    const bool lasting = !staysAsItIs && flush(descriptor, from.path);
     if (lasting && fstat(descriptor, &fresh) == 0) {
         mode_t mode = (replaces ? old.st_mode : fresh.st_mode) & 07777 & ~startMarks;
         if (isProgram) mode |= (mode & 0444) >> 2;
         fchmod(descriptor, mode);
     }
     close(descriptor);
-    if (readOnly) return fileError(accessDenied), false;
+    if (staysAsItIs) return fileError(accessDenied), false;
     if (!lasting || !shared<WriteGuard>().allow({WriteStep::replace, to.path})) return false;
     if ((errno = moveOver(from.host, target))) return fileErrorOfHost(), false;
     forgetLeftover(from.host);

@@ -176,7 +176,11 @@ std::string shownName(const std::string &folder, const std::string &host) {
     if (!isPlain(host, name)) return escaped(host);
     const std::string shown = AnsiUpper(name);
     const std::optional<std::string> found = findName(folder, shown);
-    return !found || *found == host ? shown : escaped(host);
+    if (!found || *found == host) return shown;
+    // Where the host ignores case, as on many sticks and network shares, both lead to the same file.
+    std::string other = escaped(host);
+    const bool isSame = exists(folder + '/' + host) && !listFolder(folder).contains(other);
+    return isSame ? shown : other;
 }
 
 std::string newName(std::string_view part) {

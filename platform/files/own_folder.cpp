@@ -47,12 +47,12 @@ void removeWhatOthersLeft(const std::string &place) {
     if (folder) closedir(folder);
 }
 
+} // namespace
+
 std::string placeForTemporaryFiles() {
     const char *const wanted = std::getenv("TMPDIR");
     return wanted && *wanted == '/' && access(wanted, W_OK | X_OK) == 0 ? wanted : "/tmp";
 }
-
-} // namespace
 
 std::string OwnFolder::folder(const char *name) {
     if (path_.empty()) {
@@ -74,11 +74,19 @@ std::string OwnFolder::folder(const char *name) {
     return folder;
 }
 
+int OwnFolder::shareLock() {
+    forgetLeftover(path_);
+    return lock_;
+}
+
 OwnFolder::~OwnFolder() {
     if (lock_ < 0) return;
+    close(lock_);
+    const int last = lockFolder(path_); // none when others hold it
+    if (last < 0) return;
     removeFolder(path_);
     forgetLeftover(path_);
-    close(lock_);
+    close(last);
 }
 
 } // namespace platform

@@ -1,8 +1,7 @@
 #include "platform/files/settings_files.h"
 
+#include <algorithm>
 #include <cerrno>
-#include <fstream>
-#include <sstream>
 
 #include <fcntl.h>
 #include <sys/file.h>
@@ -27,9 +26,15 @@ FolderLock::~FolderLock() {
 }
 
 std::string readHostFile(const std::string &host) {
-    std::ostringstream text;
-    if (std::ifstream file(host, std::ios::binary); file) text << file.rdbuf();
-    return text.str();
+    constexpr off_t longest = 16 << 20;
+    const int file = open(host.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK | O_NOCTTY);
+    if (file < 0) return "";
+    struct stat facts;
+    const bool isPlain = fstat(file, &facts) == 0 && S_ISREG(facts.st_mode) && facts.st_size <= longest;
+    std::string text(isPlain ? static_cast<size_t>(facts.st_size) : 0, '\0');
+    text.resize(static_cast<size_t>(std::max<ssize_t>(pread(file, text.data(), text.size(), 0), 0)));
+    close(file);
+    return text;
 }
 
 bool writeHostFile(const std::string &host, const std::string &bytes) {
@@ -37,7 +42,8 @@ bool writeHostFile(const std::string &host, const std::string &bytes) {
     const bool replaces = stat(host.c_str(), &old) == 0;
     if (replaces && !(old.st_mode & 0222)) return false;
     const std::string fresh = host + '.' + std::to_string(getpid());
-    const int file = open(fresh.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0666);
+    unlink(fresh.c_str()); // it may be a link that somebody else has put there
+    const int file = open(fresh.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
     if (file < 0) return false;
     bool done = ::write(file, bytes.data(), bytes.size()) == static_cast<ssize_t>(bytes.size());
     if (replaces) fchmod(file, old.st_mode & 0666); // it is no program now, if it was one

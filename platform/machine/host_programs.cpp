@@ -4,6 +4,7 @@
 #include "platform/messages.h"
 #include "platform/text.h"
 
+#include <csignal>
 #include <vector>
 
 #include <spawn.h>
@@ -38,13 +39,14 @@ std::string forHost(const std::string &word) {
 }
 
 // In the current directory of the task. Answers an error of the host, or 0.
-int spawn(std::vector<std::string> words, pid_t &started) {
+int spawn(std::vector<std::string> words, int inherited, pid_t &started) {
     std::vector<char *> pointers;
     for (std::string &word : words) pointers.push_back(word.data());
     pointers.push_back(nullptr);
     posix_spawn_file_actions_t actions;
     posix_spawn_file_actions_init(&actions);
     posix_spawn_file_actions_addchdir_np(&actions, hostPath(currentDirectory()).c_str());
+    if (inherited >= 0) posix_spawn_file_actions_adddup2(&actions, inherited, inherited);
     posix_spawnattr_t
         attributes; // what this process leaves to one of its threads ends another one (EndSignals)
     posix_spawnattr_init(&attributes);
@@ -55,14 +57,11 @@ int spawn(std::vector<std::string> words, pid_t &started) {
     return error;
 }
 
-} // namespace
-
-unsigned startHostProgram(const std::string &program, std::string_view arguments,
-                          std::function<void(int status)> whenEnded) {
-    std::vector<std::string> words = {program};
-    for (const std::string &word : wordsOf(arguments)) words.push_back(forHost(word));
+unsigned start(std::vector<std::string> words, int inherited, std::function<void(int status)> whenEnded) {
+    // Whoever has started this program may have had such news thrown away.
+    std::signal(SIGCHLD, SIG_DFL);
     pid_t started;
-    switch (spawn(std::move(words), started)) {
+    switch (spawn(std::move(words), inherited, started)) {
     case 0: break;
     case ENOENT: return fileNotFound;
     case ENOMEM:
@@ -78,6 +77,20 @@ unsigned startHostProgram(const std::string &program, std::string_view arguments
         if (whenEnded) whenEnded(status);
     });
     return 33;
+}
+
+} // namespace
+
+unsigned startHostProgram(const std::string &program, std::string_view arguments,
+                          std::function<void(int status)> whenEnded) {
+    std::vector<std::string> words = {program};
+    for (const std::string &word : wordsOf(arguments)) words.push_back(forHost(word));
+    return start(std::move(words), -1, std::move(whenEnded));
+}
+
+unsigned openInHostProgram(const std::string &program, const std::string &file, int inherited,
+                           std::function<void(int status)> whenEnded) {
+    return start({program, file}, inherited, std::move(whenEnded));
 }
 
 } // namespace platform

@@ -5,6 +5,7 @@
 #include "platform/memory.h"
 #include "platform/system.h"
 #include "platform/text.h"
+#include "platform/window_styles.h"
 
 #include <algorithm>
 
@@ -67,8 +68,7 @@ std::vector<Entry> kernelCalls() {
         {"lstrcpy", copyText},
         {"lstrcat",
          +[](FarAddress to, Text text) {
-             const Text before = farSpace().resolveText(to);
-             return copyText(to + static_cast<uint32_t>(before.size()), text) ? to : FarAddress();
+             return copyText(to, std::string(farSpace().resolveText(to)) + std::string(text));
          }},
         {"lstrlen", +[](Text text) { return static_cast<uint16_t>(text.size()); }},
         // the system, its programs and files
@@ -79,7 +79,10 @@ std::vector<Entry> kernelCalls() {
         {"GetModuleUsage", GetModuleUsage},
         {"GetModuleFileName", +[](Module module, FarAddress buffer,
                                   int size) { return storeText(buffer, size, GetModuleFileName(module)); }},
-        {"WinExec", +[](Text commandLine, int show) { return WinExec(commandLine, show); }},
+        {"WinExec",
+         +[](Text commandLine, int show) {
+             return WinExec(commandLine, show == SW_HIDE ? SW_SHOWNORMAL : show); // nobody could close it
+         }},
         {"GetDriveType", +[](int number) { return GetDriveType(static_cast<unsigned>(number)); }},
         {"GetWindowsDirectory",
          +[](FarAddress buffer, int size) { return storeText(buffer, size, GetWindowsDirectory()); }},

@@ -106,6 +106,7 @@ int Machine::run(const std::string &program, const std::string &commandLine, int
         else
             inside.endAllTasks(); // nothing can ever come
     }
+    if (host) host->leave();
     return inside.exitCode;
 }
 

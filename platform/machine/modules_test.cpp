@@ -177,6 +177,12 @@ TEST_F(ModulesTest, ScriptsCallTheSystemWithPlainWords) {
     EXPECT_EQ(call("WriteProfileString", {buffer, buffer, buffer}), 1);
     EXPECT_EQ(call("GetProfileString", {buffer, 0, 0, buffer, 16}), 4);
 
+    // A text that fills its block to the last byte doesn't go on in the next one.
+    const Block full = GlobalAlloc(0, selectorSize), neighbour = GlobalAlloc(0, 8);
+    std::ranges::fill(blockBytes(full), std::byte{'x'});
+    EXPECT_EQ(call("lstrcat", {GlobalLock(full).value, buffer}), 0);
+    EXPECT_EQ(blockBytes(neighbour)[0], std::byte{0});
+
     // The list of a combo box is a list like others; one without texts keeps what its owner alone knows.
     write("new\0"sv);
     EXPECT_EQ(call("SendMessage", {comboList, LB_ADDSTRING, 0, buffer}), 0);

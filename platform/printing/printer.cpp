@@ -12,6 +12,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <filesystem>
 #include <functional>
 #include <utility>
 
@@ -317,7 +318,8 @@ int Printer::startDocument(std::string_view title) {
     if (spool_ == noFile) return SP_OUTOFDISK;
     failure_ = SP_ERROR;
     hasPages_ = false;
-    pdf_ = open(std::string(title), [this](std::span<const std::byte> bytes) { return write(bytes); });
+    title_ = title;
+    pdf_ = open(title_, [this](std::span<const std::byte> bytes) { return write(bytes); });
     return 1;
 }
 
@@ -335,20 +337,33 @@ bool Printer::askForFile() {
     return true;
 }
 
+// The program reads the file when it has time, also when this one has ended before. It shows the file's name
+// among its jobs.
+bool Printer::giveTo(std::string_view name) {
+    const HostRules &rules = shared<FileSystem>().rules();
+    const std::string program = lstrcmpi(name, "lp") == 0 ? rules.printing() : rules.program(name);
+    if (program.empty()) return false;
+    constexpr size_t longest = 80;
+    const size_t end = hasExtension(title_) ? title_.rfind('.') : title_.size();
+    std::string title = toUtf8(title_.substr(0, std::min(end, longest)));
+    std::ranges::replace(title, '/', '-');
+    const auto folder = std::make_shared<OwnFolder>();
+    const std::string paper = folder->folder("paper") + '/' + title + ".pdf";
+    std::error_code error;
+    std::filesystem::copy_file(hostPath(spoolFile_), paper, error);
+    if (error) return failure_ = SP_OUTOFDISK, false;
+    deleteFile(spoolFile_);
+    const auto whenRead = [folder, whenFailed = whenPaperFails](int status) {
+        if (status && whenFailed) whenFailed();
+    };
+    constexpr unsigned started = 32;
+    return openInHostProgram(program, paper, folder->shareLock(), whenRead) > started;
+}
+
 // Brings the finished file to its place.
 bool Printer::deliver() {
-    if (file_.size() > 2 && file_.ends_with(':')) {
-        // The program reads the file when it has time.
-        const auto whenRead = [file = spoolFile_, whenFailed = whenPaperFails](int status) {
-            deleteFile(file);
-            if (status && whenFailed) whenFailed();
-        };
-        const std::string program = file_.substr(0, file_.size() - 1), argument = '"' + spoolFile_ + '"';
-        constexpr unsigned started = 32;
-        return (lstrcmpi(program, "lp") == 0
-                    ? startHostProgram(shared<FileSystem>().rules().printing(), argument, whenRead)
-                    : WinExec(program + ' ' + argument, 1, whenRead)) > started;
-    }
+    if (file_.size() > 2 && file_.ends_with(':'))
+        return giveTo(std::string_view(file_).substr(0, file_.size() - 1));
     if (ReplaceFile(spoolFile_, file_)) return true;
     failure_ = lastFileError() == diskFull ? SP_OUTOFDISK : SP_ERROR;
     return false;

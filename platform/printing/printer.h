@@ -71,6 +71,7 @@ private:
     bool write(std::span<const std::byte> bytes);
     bool askForFile();
     bool deliver();
+    bool giveTo(std::string_view program);
 
     const std::string port_;
     static constexpr int pixelsPerInch_ = 300;
@@ -92,7 +93,7 @@ private:
 
     std::unique_ptr<PdfFile> pdf_;
     bool hasPages_ = false;
-    std::string spoolFile_, file_; // where the pages are gathered, and where they are to go
+    std::string title_, spoolFile_, file_; // where the pages are gathered, and where they are to go
     File spool_ = noFile;
     int failure_ = SP_ERROR; // why nothing more can be written
 };

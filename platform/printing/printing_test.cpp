@@ -233,35 +233,51 @@ TEST_F(PrintingTest, NoJobGoesToAnUnknownProgram) {
     EXPECT_EQ(files(), 0u);
 }
 
-// But that for printing gets the finished file, and the file goes when it has been read.
+// But that for printing gets the finished file, also when this program has ended before it looks.
 TEST_F(PrintingTest, PaperIsForTheProgramOfTheHost) {
-    const std::string program = folder() + "/lp", copy = settings() + "/copy"; // not among files()
-    std::ofstream(program) << "#!/bin/sh\ncp \"$1\" " << copy << "\nexit 1\n"; // there is no paper
+    const std::string program = folder() + "/lp", place = settings() + '/'; // not among files()
+    std::ofstream(program) << "#!/bin/sh\ncd " << place
+                           << "\nuntil [ -e go ]; do sleep 0.01; done\nhead -c 4 \"$1\" >start\n"
+                              "echo \"$1\" >name\nexit 1\n"; // there is no paper
     chmod(program.c_str(), 0755);
-    std::ofstream(settings() + "/host.ini") << "[programs]\nlp=" << program << '\n';
-    Machine other({.root = folder(), .settings = settings(), .temporary = folder()});
-    const TaskHere here(other);
-    EXPECT_EQ(GetProfileString("devices", "Paper", ""), "QVPDF,LP:");
-    const DeviceContext paper = CreateDC("QVPDF", "Paper", "LP:");
-    const size_t before = files();
-    StartDoc(paper, "Paper");
-    StartPage(paper);
-    Rectangle(paper, 10, 10, 100, 100);
-    EndPage(paper);
-    bool hasFailed = false;
-    whenPaperFails(paper, [&] { hasFailed = true; });
-    EXPECT_GT(EndDoc(paper), 0);
-    EXPECT_EQ(files(), before + 1);
-    setClockJumps(true);
-    while (!hasFailed) {
-        platform::Message message;
-        GetMessage(message);
-        DispatchMessage(message);
-        usleep(1000);
+    std::ofstream(place + "host.ini") << "[programs]\nlp=" << program << '\n';
+    for (const bool endsBefore : {false, true}) {
+        std::optional<Machine> other(
+            std::in_place, MachineOptions{.root = folder(), .settings = settings(), .temporary = folder()});
+        std::optional<TaskHere> here(std::in_place, *other);
+        EXPECT_EQ(GetProfileString("devices", "Paper", ""), "QVPDF,LP:");
+        const DeviceContext paper = CreateDC("QVPDF", "Paper", "LP:");
+        const size_t before = files();
+        StartDoc(paper, "One/two.qvn");
+        StartPage(paper);
+        Rectangle(paper, 10, 10, 100, 100);
+        EndPage(paper);
+        bool hasFailed = false;
+        whenPaperFails(paper, [&] { hasFailed = true; });
+        EXPECT_GT(EndDoc(paper), 0);
+        EXPECT_EQ(files(), before);
+        if (endsBefore) {
+            here.reset();
+            other.reset();
+        }
+        std::ofstream(place + "go").close();
+        std::string name;
+        while (name.empty()) std::getline(std::ifstream(place + "name"), name);
+        EXPECT_TRUE(name.ends_with("/One-two.pdf")) << name;
+        std::string start;
+        std::getline(std::ifstream(place + "start"), start);
+        EXPECT_EQ(start, "%PDF");
+        for (const char *made : {"go", "name", "start"}) unlink((place + made).c_str());
+        if (endsBefore) continue;
+        setClockJumps(true);
+        while (!hasFailed) {
+            platform::Message message;
+            GetMessage(message);
+            DispatchMessage(message);
+            usleep(1000);
+        }
+        EXPECT_NE(access(name.c_str(), F_OK), 0);
     }
-    std::string start(4, ' ');
-    std::ifstream(copy, std::ios::binary).read(start.data(), 4);
-    EXPECT_EQ(start, "%PDF");
 }
 
 TEST_F(PrintingTest, ThePrinterKnowsItsPaper) {

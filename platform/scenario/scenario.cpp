@@ -323,7 +323,7 @@ void play(const Scenario &scenario, const std::string &program, const std::strin
         stage.line = step.line;
         step.act(stage);
         stage.settle();
-        if (scripts.afterStep) scripts.afterStep(stage);
+        if (scripts.afterStep && !scripts.afterStep(stage)) return;
     }
     stage.finish();
 }

@@ -41,7 +41,7 @@ void Stage::settle() {
 }
 
 void Stage::checkProgram() const {
-    if (!IsTask(program_)) throw StepFailure{line, "The program has ended."};
+    if (hasProgramEnded()) throw StepFailure{line, "The program has ended."};
 }
 
 void Stage::use(const std::vector<InputEvent> &events) {

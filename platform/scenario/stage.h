@@ -36,6 +36,8 @@ public:
     // following ones work in. True: it is done.
     bool request(const std::function<void()> &work);
 
+    bool hasProgramEnded() const { return !IsTask(program_); }
+
     // After the last step: no answer may be left.
     void finish();
 

@@ -3,6 +3,7 @@
 #include "platform/clock.h"
 #include "platform/files.h"
 #include "platform/host.h"
+#include "platform/input.h"
 #include "platform/machine/machine_inside.h"
 #include "platform/tasks.h"
 
@@ -33,6 +34,14 @@ struct Loop {
         if (count && count == shared<Speaker>().count) play(nullptr, false);
     }
 };
+
+// A user who wants to leave doesn't wait for the end.
+void listen() {
+    const Speaker &speaker = shared<Speaker>();
+    constexpr uint64_t step = 100;
+    for (uint64_t now; (now = ticksNow()) < speaker.end; standStill(std::min(speaker.end - now, step)))
+        if (wantsToInterrupt()) return void(play(nullptr, false));
+}
 
 std::vector<std::byte> contentOf(std::string_view name, std::string &path) {
     constexpr int64_t largest = 100 << 20;
@@ -101,10 +110,9 @@ bool sndPlaySound(std::string_view name, unsigned flags) {
     if (!sound) return false;
     const bool loops = (flags & SND_LOOP) && (flags & SND_ASYNC);
     if (machine().options().headless) speaker.played += path + (loops ? " again and again\n" : "\n");
-    const uint64_t length = sound->milliseconds();
     if (!play(std::make_shared<const Sound>(std::move(*sound)), loops)) return false;
     if (loops) own<Loop>().count = speaker.count;
-    if (!(flags & SND_ASYNC)) standStill(length);
+    if (!(flags & SND_ASYNC)) listen();
     return true;
 }
 

@@ -2,7 +2,9 @@
 
 #include "platform/clock.h"
 #include "platform/files.h"
+#include "platform/host.h"
 #include "platform/machine_test_fixture.h"
+#include "platform/windows.h"
 
 #include <gtest/gtest.h>
 
@@ -49,6 +51,13 @@ TEST_F(SoundsTest, WaitsForTheEndUnlessToldOtherwise) {
     EXPECT_EQ(ticksNow(), begin + 300);
     EXPECT_FALSE(sndPlaySound("C:\\NONE.WAV", SND_ASYNC));
     EXPECT_EQ(takeSoundsPlayed(), "C:\\TONE.WAV again and again\nC:\\TONE.WAV\n");
+
+    CreateWindow("STATIC", "", WS_POPUP | WS_VISIBLE, 0, 0, 9, 9, {}, {}, {});
+    takeInput({.kind = InputEvent::closeRequest});
+    advance(500);
+    const uint64_t wanted = ticksNow();
+    EXPECT_TRUE(sndPlaySound("C:\\TONE.WAV", SND_SYNC));
+    EXPECT_EQ(ticksNow(), wanted) << "the user wants to leave";
 }
 
 } // namespace

@@ -15,4 +15,6 @@ cmp -i 6 -n "$(($(wc -c < sun.bmp) - 6))" sun.bmp again.bmp # but for the length
 "$1" --scenario "$sources/scripts.scenario"
 "$1" --scenario "$sources/pointer.scenario"
 "$1" --scenario "$sources/words.scenario"
+LC_ALL=C sed 's/\xFF/\x80/g' sun.bmp > moon.bmp
+"$1" --scenario "$sources/left.scenario"
 "$1" --scenario "$sources/choosing.scenario"

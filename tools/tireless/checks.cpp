@@ -7,12 +7,14 @@
 #include "engine/books/books.h"
 #include "engine/display/paint_pass.h"
 #include "engine/editing/undo.h"
+#include "engine/engine_start.h"
 #include "engine/store/examine.h"
 #include "engine/values/script_heap.h"
 #include "platform/clock.h"
 #include "platform/drawing_log.h"
 #include "platform/files.h"
 #include "platform/input.h"
+#include "platform/machine.h"
 #include "platform/painting.h"
 #include "platform/surface.h"
 #include "platform/text.h"
@@ -22,6 +24,7 @@
 #include <algorithm>
 #include <cstring>
 #include <filesystem>
+#include <fstream>
 #include <memory>
 #include <sstream>
 
@@ -92,18 +95,13 @@ struct OwnHeap {
     engine::CallRecord call;
 };
 
-// A copy that is saved now and opened again is the same book, and its file is sound.
-void checkSaved(const app::Viewer &viewer, const std::string &now) {
-    const std::filesystem::path hostPath = std::filesystem::current_path() / "copy.qvn";
-    const std::string path = platform::fromHostPath(hostPath.string());
-    OwnHeap own;
-    engine::CallRecord &call = own.call;
-    if (!CDBFILESAVEAS(call, viewer.instance, path, {.overwrite = true, .force = true}))
-        throw ScriptFailure{"The book can't be saved: " + std::to_string(call.status)};
+// The book in a file, which is sound. None when nobody can open it, since handlers have opened as many
+// windows as there can be.
+std::optional<std::string> readSound(engine::CallRecord &call, const std::string &path) {
     for (const engine::BookFault &fault : engine::examineBook(call, path).faults)
         throw ScriptFailure{"The saved book is damaged: " + fault.sentence};
     const engine::Client visitor = engine::CDBCREATEINSTANCE(call, {}, true, 0);
-    if (!visitor) return; // a handler may have opened as many windows as there can be
+    if (!visitor) return std::nullopt;
     std::string saved;
     if (!CDBFILEOPEN(call, visitor, path))
         throw ScriptFailure{"The saved book can't be opened: " + std::to_string(call.status)};
@@ -113,8 +111,19 @@ void checkSaved(const app::Viewer &viewer, const std::string &now) {
     }
     CDBFILECLOSE(call, visitor, true);
     CDBDESTROYINSTANCE(call, visitor);
+    return saved;
+}
+
+// A copy that is saved now and opened again is the same book, and its file is sound.
+void checkSaved(const app::Viewer &viewer, const std::string &now) {
+    const std::filesystem::path hostPath = std::filesystem::current_path() / "copy.qvn";
+    const std::string path = platform::fromHostPath(hostPath.string());
+    OwnHeap own;
+    if (!CDBFILESAVEAS(own.call, viewer.instance, path, {.overwrite = true, .force = true}))
+        throw ScriptFailure{"The book can't be saved: " + std::to_string(own.call.status)};
+    const std::optional<std::string> saved = readSound(own.call, path);
     std::filesystem::remove(hostPath); // else the user finds it, too
-    expectSame("The saved book is another one", now, saved);
+    if (saved) expectSame("The saved book is another one", now, *saved);
 }
 
 bool isOneAction(const std::string &step) {
@@ -167,6 +176,17 @@ bool isMenuOpen() {
 bool goLettersToPage() {
     const auto hasKeyboard = [](const app::Viewer *viewer) { return viewer->client == platform::GetFocus(); };
     return !isMenuOpen() && std::ranges::any_of(app::program().viewers.open(), hasKeyboard);
+}
+
+// What the user types between two # must be in a file in the end, if it has come into a book.
+void noteWriting(const std::string &step, app::Program &program) {
+    constexpr std::string_view typing = "type \"#";
+    if (!step.starts_with(typing)) return;
+    const std::string words = step.substr(typing.size() - 1, step.size() - typing.size());
+    OwnHeap own;
+    for (const app::Viewer *viewer : program.viewers.open())
+        if (viewer->book && treeOf(viewer->instance, viewer->book, own.call).find(words) != words.npos)
+            std::ofstream(words + ".note") << CDBFILEPATH(own.call, viewer->instance);
 }
 
 } // namespace
@@ -236,6 +256,7 @@ void Checks::checkBook(const std::string &step) {
     const app::Viewer &viewer = program.viewers.current();
     if (program.phase != app::Program::Phase::running || !viewer.isOpen() || !viewer.book) return;
     checkKeyboard(program);
+    noteWriting(step, program);
     OwnHeap own;
     const std::string now = treeOf(viewer.instance, viewer.book, own.call);
     checkUndo(step, viewer, now);
@@ -273,6 +294,34 @@ void Checks::checkUndo(const std::string &step, const app::Viewer &viewer, const
     } else if (!log || log->changes.empty()) { // else it belongs to the same change, like the next letter
         expectSame("It can't be undone", book_, now);
     }
+}
+
+std::string faultInFiles() {
+    const std::filesystem::path folder = std::filesystem::current_path();
+    platform::MachineOptions options;
+    options.settings = folder / "settings";
+    platform::Machine machine(options);
+    const platform::TaskHere task(machine);
+    OwnHeap own;
+    CDBINIT(own.call);
+    std::string books;
+    std::vector<std::filesystem::path> notes;
+    for (const auto &entry : std::filesystem::directory_iterator(folder)) {
+        if (entry.path().extension() == ".note") notes.push_back(entry.path());
+        if (entry.path().extension() != ".qvn") continue;
+        try {
+            books += readSound(own.call, platform::fromHostPath(entry.path().string())).value_or("");
+        } catch (const ScriptFailure &fault) {
+            return fault.message;
+        }
+    }
+    for (const std::filesystem::path &note : notes) {
+        if (books.find(note.stem()) != books.npos) continue;
+        std::string where;
+        std::getline(std::ifstream(note), where);
+        return "A change has been lost: " + note.stem().string() + " in " + where;
+    }
+    return {};
 }
 
 } // namespace tireless

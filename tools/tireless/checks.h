@@ -42,4 +42,9 @@ private:
     std::optional<std::string> before_;
 };
 
+// After the program has ended: the books in the current folder are sound, and hold all that was written into
+// them. Who writes something notes it by a file, such as "#12#.note", which tells in what. Empty: all is
+// well.
+std::string faultInFiles();
+
 } // namespace tireless

@@ -16,7 +16,6 @@
 #include <random>
 #include <set>
 #include <system_error>
-#include <thread>
 
 #include <climits>
 #include <fcntl.h>
@@ -46,6 +45,14 @@ int playHere(const Steps &steps) {
     std::filesystem::create_directory("settings");
     std::ofstream("settings/host.ini")
         << "[drives]\nC=" << std::filesystem::current_path().string() << "\n[programs]\nlp=/bin/true\n";
+    // As in tests: the first line may name a sample book.
+    constexpr std::string_view naming = "# Book: ";
+    std::string book;
+    if (steps[0].starts_with(naming)) {
+        book = steps[0].substr(naming.size()) + ".qvn";
+        for (const auto &sample : std::filesystem::directory_iterator(SAMPLES))
+            if (sample.path().extension() == ".qvn") std::filesystem::copy_file(sample, sample.path().filename());
+    }
     Steps lines = steps;
     lines.insert(lines.begin(), "settings settings");
     std::ofstream file("session.scenario");
@@ -53,8 +60,16 @@ int playHere(const Steps &steps) {
     file.close();
     Checks checks(lines);
     platform::ScenarioScripts scripts = forgivingScripts();
-    scripts.afterStep = [&](platform::Stage &stage) { checks.look(stage); };
-    return platform::playScenario("session.scenario", "QV40RUN", {}, scripts);
+    bool hasEnded = false;
+    scripts.afterStep = [&](platform::Stage &stage) {
+        hasEnded = stage.hasProgramEnded(); // a session may do that at any time
+        if (!hasEnded) checks.look(stage);
+        return !hasEnded;
+    };
+    const int result = platform::playScenario("session.scenario", "QV40RUN", book, scripts);
+    const std::string fault = result == 0 && hasEnded ? faultInFiles() : "";
+    if (!fault.empty()) std::fprintf(stderr, "%s\n", fault.c_str());
+    return fault.empty() ? result : 1;
 }
 
 // What has gone wrong; empty: nothing.
@@ -70,16 +85,37 @@ std::string faultIn(const std::filesystem::path &log, int status) {
     }
     if (!summary.empty()) return summary;
     if (WIFSIGNALED(status)) return std::string("Crash: ") + strsignal(WTERMSIG(status));
-    // A session may end the program, but not before its first step, which stands behind the settings and the
-    // size.
-    const bool hasEnded = first.ends_with("The program has ended.");
-    if (hasEnded && first.starts_with("session.scenario:3:")) return "The program doesn't start.";
-    if (WEXITSTATUS(status) == 0 || hasEnded) return "";
+    if (WEXITSTATUS(status) == 0) return "";
     return first.empty() ? "Exit code " + std::to_string(WEXITSTATUS(status)) : first;
 }
 
+// How long a process has worked, in seconds.
+double workOf(pid_t process) {
+    clockid_t clock;
+    timespec time{};
+    if (clock_getcpuclockid(process, &clock) == 0) clock_gettime(clock, &time);
+    return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) / 1e9;
+}
+
+// Waits for its end. A process hangs when it works for too long, or has stopped working; on a busy machine it
+// may take any time. Answers the status; none: it hung.
+std::optional<int> finish(pid_t process) {
+    constexpr double mostWork = 60;
+    constexpr std::chrono::seconds longestRest(60);
+    const auto now = std::chrono::steady_clock::now;
+    int status = 0;
+    double work = 0;
+    for (auto lastWork = now(); waitpid(process, &status, WNOHANG) == 0; usleep(2000)) {
+        if (const double before = std::exchange(work, workOf(process)); work != before) lastWork = now();
+        if (work < mostWork && now() - lastWork < longestRest) continue;
+        kill(process, SIGKILL);
+        waitpid(process, &status, 0);
+        return std::nullopt;
+    }
+    return status;
+}
+
 std::string play(const Steps &steps) {
-    constexpr std::chrono::seconds patience(120);
     const std::string folder =
         std::filesystem::temp_directory_path() / ("tireless-" + std::to_string(getpid()));
     std::filesystem::create_directories(folder);
@@ -92,17 +128,8 @@ std::string play(const Steps &steps) {
         dup2(log, STDERR_FILENO);
         std::exit(playHere(steps));
     }
-    const auto end = std::chrono::steady_clock::now() + patience;
-    int status = 0;
-    bool hangs = false;
-    while (waitpid(child, &status, WNOHANG) == 0) {
-        if (!hangs && std::chrono::steady_clock::now() > end) {
-            hangs = true;
-            kill(child, SIGKILL);
-        }
-        usleep(2000);
-    }
-    const std::string fault = hangs ? "It hangs." : faultIn(folder + "/log", status);
+    const std::optional<int> status = finish(child);
+    const std::string fault = status ? faultIn(folder + "/log", *status) : "It hangs.";
     std::filesystem::remove_all(folder);
     return fault;
 }
@@ -143,69 +170,92 @@ Steps readSteps(const std::string &path) {
     return steps;
 }
 
-// By the number of a session; none: it is no longer played.
-using SeedOf = std::function<std::optional<uint32_t>(uint32_t session)>;
+struct Sessions {
+    std::string kind; // empty: all
+    // By the number of a session; none: it is no longer played.
+    std::function<std::optional<uint32_t>(uint32_t session)> seedOf;
+};
 
-// Plays every so many sessions on one processor, since the tasks of a machine run one after the other and
-// lose time when they move. Writes a line for each, its seed and the fault.
-void playOn(unsigned processor, unsigned processors, const SeedOf &seedOf, int results) {
+// Those that this program may use.
+std::vector<size_t> processors() {
+    cpu_set_t usable;
+    CPU_ZERO(&usable);
+    sched_getaffinity(0, sizeof usable, &usable);
+    std::vector<size_t> all;
+    for (size_t i = 0; i < CPU_SETSIZE; ++i)
+        if (CPU_ISSET(i, &usable)) all.push_back(i);
+    return all;
+}
+
+// The tasks of a machine run one after the other and lose time when they move.
+void stayOn(size_t processor) {
     cpu_set_t own;
     CPU_ZERO(&own);
     CPU_SET(processor, &own);
     sched_setaffinity(0, sizeof own, &own); // where that is refused it only takes longer
-    uint32_t session = processor;
-    while (const std::optional<uint32_t> seed = seedOf(session)) {
-        std::string line = std::to_string(*seed) + ' ' + play(sessionFor(*seed));
+}
+
+// Plays every so many sessions. Writes a line for each, its seed and the fault.
+void playSome(const Sessions &sessions, uint32_t first, size_t distance, int results) {
+    uint32_t session = first;
+    while (const std::optional<uint32_t> seed = sessions.seedOf(session)) {
+        std::string line = std::to_string(*seed) + ' ' + play(sessionFor(*seed, sessions.kind));
         line.resize(std::min<size_t>(line.size(), PIPE_BUF - 1)); // so it comes in one piece
         line += '\n';
         if (write(results, line.data(), line.size()) < 0) return;
-        session += processors;
+        session += static_cast<uint32_t>(distance);
     }
 }
 
 // Plays on all processors. For each kind of fault a short scenario is told that fails in the same way.
 // False: something has failed, or nothing was played.
-bool playAll(const SeedOf &seedOf) {
-    const unsigned processors = std::max(std::thread::hardware_concurrency(), 1U);
+bool playAll(const Sessions &sessions) {
+    const std::vector<size_t> places = processors();
     int ends[2];
     if (pipe(ends) != 0) throw std::system_error(errno, std::generic_category());
-    for (unsigned i = 0; i < processors; ++i)
+    for (uint32_t i = 0; i < places.size(); ++i)
         if (fork() == 0) {
             close(ends[0]);
-            playOn(i, processors, seedOf, ends[1]);
+            stayOn(places[i]);
+            playSome(sessions, i, places.size(), ends[1]);
             std::_Exit(0);
         }
     close(ends[1]);
     std::ifstream results("/dev/fd/" + std::to_string(ends[0]));
     close(ends[0]);
     std::set<std::string> known;
-    int sessions = 0, failed = 0;
+    int played = 0, failed = 0;
     uint32_t seed = 0;
-    for (std::string fault; results >> seed && results.get() && std::getline(results, fault); ++sessions) {
+    for (std::string fault; results >> seed && results.get() && std::getline(results, fault); ++played) {
         if (fault.empty()) continue;
         ++failed;
         std::printf("# seed %u: %s\n", seed, fault.c_str());
         std::fflush(stdout);
         if (!known.insert(kindOf(fault)).second) continue;
-        for (const std::string &step : shorten(sessionFor(seed), kindOf(fault)))
+        for (const std::string &step : shorten(sessionFor(seed, sessions.kind), kindOf(fault)))
             std::printf("%s\n", step.c_str());
         std::fflush(stdout);
     }
     while (wait(nullptr) > 0) {
     }
-    std::printf("# %d sessions, %d failed\n", sessions, failed);
-    return sessions > 0 && failed == 0;
+    std::printf("# %d sessions, %d failed\n", played, failed);
+    return played > 0 && failed == 0;
 }
 
 int explain() {
-    std::fputs("tireless FIRST_SEED SESSIONS\n"
-               "tireless for MINUTES\n"
+    std::fputs("tireless [KIND] FIRST_SEED SESSIONS\n"
+               "tireless [KIND] for MINUTES\n"
                "tireless play SCENARIO\n",
                stderr);
     return 2;
 }
 
-int run(const std::vector<std::string> &words) {
+int run(std::vector<std::string> words) {
+    Sessions sessions;
+    if (!words.empty() && isKind(words[0])) {
+        sessions.kind = words[0];
+        words.erase(words.begin());
+    }
     if (words.size() != 2) return explain();
     if (words[0] == "play") {
         const Steps steps = readSteps(words[1]);
@@ -215,21 +265,20 @@ int run(const std::vector<std::string> &words) {
     }
     const int number = std::atoi(words[1].c_str());
     if (number <= 0) return explain();
-    bool isWell = true;
     if (words[0] == "for") {
         const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(number);
-        isWell = playAll([end](uint32_t) {
+        sessions.seedOf = [end](uint32_t) {
             const bool isOver = std::chrono::steady_clock::now() >= end;
             return isOver ? std::nullopt : std::optional<uint32_t>(std::random_device()());
-        });
+        };
     } else {
         const auto first = static_cast<uint32_t>(std::atoi(words[0].c_str()));
         const auto count = static_cast<uint32_t>(number);
-        isWell = playAll([=](uint32_t session) {
+        sessions.seedOf = [=](uint32_t session) {
             return session < count ? std::optional(first + session) : std::nullopt;
-        });
+        };
     }
-    return isWell ? 0 : 1;
+    return playAll(sessions) ? 0 : 1;
 }
 
 } // namespace

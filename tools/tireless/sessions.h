@@ -4,13 +4,17 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 #include <vector>
 
 namespace tireless {
 
 using Steps = std::vector<std::string>; // the lines of a scenario, in UTF-8
 
-// The same seed always makes the same session.
-Steps sessionFor(uint32_t seed);
+// Commands and objects, the same with handlers that interfere, or several books; see sessions.cpp.
+bool isKind(std::string_view name);
+
+// The same seed always makes the same session. Without a kind it chooses that, too.
+Steps sessionFor(uint32_t seed, std::string_view kind = {});
 
 } // namespace tireless

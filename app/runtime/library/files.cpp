@@ -16,30 +16,37 @@ namespace app {
 using engine::Value;
 using std::string_view;
 
-bool reportFile(Runtime &runtime, FileState state, string_view name, uint16_t whenNotFound) {
+static constexpr struct {
+    uint16_t error, word;
+} outcomes[] = {
+    {0, 0},                        // done
+    {errorNumber::noSuchFile, 0},  // see below
+    {8052, outcomeWord::readOnly}, // readOnly
+    {10, 0},                       // notWritten
+    {8066, 565},                   // atEnd
+    {8059, 0},                     // inUse
+    {8065, 0},                     // failed
+    {8053, 0},                     // tooManyOpen
+    {8057, 58},                    // badName
+    {8191, 0},                     // tooLong
+    {0, 63},                       // badPosition
+};
 
-    static constexpr struct {
-        uint16_t error, word;
-    } outcomes[] = {
-        {0, 0},                        // done
-        {errorNumber::noSuchFile, 0},  // see below
-        {8052, outcomeWord::readOnly}, // readOnly
-        {10, 0},                       // notWritten
-        {8066, 565},                   // atEnd
-        {8059, 0},                     // inUse
-        {8065, 0},                     // failed
-        {8053, 0},                     // tooManyOpen
-        {8057, 58},                    // badName
-        {8191, 0},                     // tooLong
-        {0, 63},                       // badPosition
-    };
+uint16_t errorOf(FileState state) {
+    return outcomes[static_cast<size_t>(state)].error;
+}
+
+bool refuseFile(Runtime &runtime, FileState state, string_view name) {
+    if (const uint16_t error = errorOf(state)) CDBSETPLERR(runtime.call, error, name);
+    return state == FileState::done;
+}
+
+bool reportFile(Runtime &runtime, FileState state, string_view name, uint16_t whenNotFound) {
     const auto [error, stateWord] = outcomes[static_cast<size_t>(state)];
     const uint16_t word = state == FileState::notFound ? whenNotFound : stateWord;
     const bool isExpected = word && runtime.machine->running();
-    if (error && !isExpected)
-        CDBSETPLERR(runtime.call, error, name);
-    else
-        keepOutcome(runtime, word);
+    if (error && !isExpected) return refuseFile(runtime, state, name);
+    keepOutcome(runtime, word);
     return state == FileState::done;
 }
 
@@ -91,10 +98,9 @@ uint16_t getFileNumber(Runtime &runtime, string_view name) {
 }
 
 constexpr Binding list[] = {
-    bind<builtin::openFile, openFile>,       bind<builtin::createFile, createFile>,
-    bind<builtin::closeFile, closeFile>,     bind<builtin::readFileTo, readFileTo>,
-    bind<builtin::readFileFor, readFileFor>, bind<builtin::writeFile, writeFile>,
-    bind<builtin::seekFile, seekFile>,       bind<builtin::getfilenumber, getFileNumber>,
+    {"openFile", bind<openFile>},     {"createFile", bind<createFile>},       {"closeFile", bind<closeFile>},
+    {"readFileTo", bind<readFileTo>}, {"readFileFor", bind<readFileFor>},     {"writeFile", bind<writeFile>},
+    {"seekFile", bind<seekFile>},     {"getfilenumber", bind<getFileNumber>},
 };
 
 } // namespace

@@ -55,6 +55,61 @@ TEST_F(FilesTest, TextsAreAddedAtTheEndUntilSomebodySeeks) {
     EXPECT_EQ(read("out.txt").size(), 90000u);
 }
 
+// What a statement has refused isn't in the file, and nothing stands there twice.
+TEST_F(FilesTest, AFullDiskLosesNothing) {
+    write("log.txt", "start ");
+    std::string log = "start ";
+    uint64_t room = 20000;
+    platform::setWriteHook([&](const platform::WriteStep &step) {
+        const uint64_t length = std::min(room, step.length);
+        room -= length;
+        return platform::WriteOutcome{.length = length};
+    });
+    ScriptFiles files;
+    files.open("log.txt");
+    bool isRefused = false;
+    for (int i = 0; i < 15000; ++i) {
+        const std::string line = std::to_string(i) + ' ';
+        if (files.find("log.txt")->write(line) == FileState::done)
+            log += line;
+        else
+            isRefused = true;
+        if (i == 10000) room = 1 << 20; // the user has deleted something
+    }
+    EXPECT_EQ(files.close("log.txt"), FileState::done);
+    platform::setWriteHook(nullptr);
+    EXPECT_TRUE(isRefused);
+    EXPECT_TRUE(read("log.txt") == log);
+}
+
+// Two books have files of the same name beside them.
+TEST_F(FilesTest, ANameLeadsToTheFileOfEachBook) {
+    std::string folder = "C:\\ONE";
+    platform::setDocumentFolder([&] { return folder; });
+    for (const char *each : {"one", "two"}) {
+        platform::makeDirectory(each);
+        write(std::string(each) + "\\names.txt", std::string(each) + " names");
+    }
+    ScriptFiles files;
+    const auto readOn = [&](std::string_view name) { return std::string(files.find(name)->readFor(3).text); };
+    EXPECT_EQ(files.open("names.txt"), FileState::done);
+    EXPECT_EQ(files.open("late.txt"), FileState::notFound);
+    write("one\\late.txt", "late");
+    EXPECT_EQ(files.open("late.txt"), FileState::done);
+    EXPECT_EQ(readOn("names.txt"), "one");
+
+    folder = "C:\\TWO"; // a script goes there, and reads on
+    EXPECT_EQ(readOn("late.txt"), "lat");
+    EXPECT_EQ(readOn("NAMES.TXT"), " na");
+    EXPECT_EQ(files.open("names.txt"), FileState::done) << "that of this book";
+    EXPECT_EQ(readOn("names.txt"), "two");
+    folder = "C:\\ONE";
+    EXPECT_EQ(readOn("names.txt"), "mes");
+    EXPECT_EQ(files.close("names.txt"), FileState::done);
+    EXPECT_EQ(readOn("names.txt"), " na") << "the only one that is left with that name";
+    platform::setDocumentFolder({});
+}
+
 TEST_F(FilesTest, FailuresAreWordsOrErrors) {
     write("locked.txt", "text");
     platform::setAttributes("locked.txt", platform::readOnlyFile);

@@ -2,6 +2,7 @@
 
 #include "engine/values/strings.h"
 #include "platform/files.h"
+#include "platform/text.h"
 #include "utilities/files.h"
 
 #include <algorithm>
@@ -105,13 +106,15 @@ ScriptFile::Read ScriptFile::readFor(size_t count) {
 
 FileState ScriptFile::write(std::string_view text) {
     if (readOnly_) return FileState::readOnly;
+    if (writes_ && buffer_.size() >= bufferSize)
+        if (const FileState state = flush(); state != FileState::done) return state;
     if (!writes_) {
         position_ += static_cast<int64_t>(std::exchange(next_, 0));
         buffer_.clear();
         writes_ = true;
     }
     buffer_ += text;
-    return buffer_.size() < bufferSize ? FileState::done : flush();
+    return FileState::done;
 }
 
 FileState ScriptFile::flush() {
@@ -122,10 +125,11 @@ FileState ScriptFile::flush() {
     const int64_t count =
         platform::WriteAt(file, static_cast<uint64_t>(position_), buffer_.data(), buffer_.size());
     // What could not be written stays, for another try when there is room.
-    if (count < static_cast<int64_t>(buffer_.size())) return FileState::notWritten;
+    const int64_t written = std::max<int64_t>(count, 0);
+    position_ += written;
+    buffer_.erase(0, static_cast<size_t>(written));
+    if (!buffer_.empty()) return stateOf(platform::lastFileError());
     appends_ = writes_ = false;
-    position_ += count;
-    buffer_.clear();
     return FileState::done;
 }
 
@@ -156,58 +160,70 @@ ScriptFiles::~ScriptFiles() {
         if (file) file->flush();
 }
 
-// The one spelling of a name, by which open files are known.
-const std::string &ScriptFiles::pathOf(std::string_view name) {
-    auto &[lastName, lastDirectory, path] = lastLookUp_;
-    std::string directory = platform::currentDirectory();
-    if (name == lastName && directory == lastDirectory) return path;
-    path = utilities::FILEINWINPATH(name);
-    if (path.empty()) path = platform::fullPath(name);
-    lastName = name;
-    lastDirectory = std::move(directory);
-    return path;
+template<class Condition>
+unsigned ScriptFiles::numberWhere(Condition condition) const {
+    for (unsigned i = 0; i < files_.size(); ++i)
+        if (files_[i] && condition(*files_[i])) return i + 1;
+    return 0;
+}
+bool ScriptFiles::isOpen(const std::string &path) const {
+    return numberWhere([&](const ScriptFile &file) { return file.path() == path; }) != 0;
+}
+
+// Where a name leads now.
+static std::string pathOf(std::string_view name) {
+    const std::string found = utilities::FILEINWINPATH(name);
+    return found.empty() ? platform::fullPath(name) : found;
 }
 
 unsigned ScriptFiles::numberOf(std::string_view name) {
-    const std::string &path = pathOf(name);
-    for (unsigned i = 0; i < files_.size(); ++i)
-        if (files_[i] && files_[i]->path() == path) return i + 1;
-    return 0;
+    FileCall call{std::string(name), platform::currentDirectory(), platform::documentFolder()};
+    unsigned number = numberWhere([&](const ScriptFile &file) { return file.lastCall == call; });
+    if (number) return number;
+    const std::string path = pathOf(name);
+    number = numberWhere([&](const ScriptFile &file) { return file.path() == path; });
+    if (!number)
+        number =
+            numberWhere([&](const ScriptFile &file) { return platform::lstrcmpi(file.name(), name) == 0; });
+    if (number) files_[number - 1]->lastCall = std::move(call);
+    return number;
 }
 ScriptFile *ScriptFiles::find(std::string_view name) {
     const unsigned number = numberOf(name);
     return number ? files_[number - 1].get() : nullptr;
 }
 
-FileState ScriptFiles::add(std::string path, bool readOnly) {
+FileState ScriptFiles::add(std::string path, std::string_view name, bool readOnly) {
     const auto free = std::ranges::find_if(files_, isFree);
     if (free == files_.end()) return FileState::tooManyOpen;
-    *free = std::make_unique<ScriptFile>(std::move(path), readOnly);
+    // Calls by this name may lead here from now on.
+    for (const auto &file : files_)
+        if (file) file->lastCall = {};
+    *free = std::make_unique<ScriptFile>(std::move(path), name, readOnly);
     return FileState::done;
 }
 
 FileState ScriptFiles::open(std::string_view name) {
     if (!isName(name)) return FileState::badName;
-    if (find(name)) return FileState::inUse;
     const std::string path = pathOf(name);
-    if (OpenedFile(path, platform::OF_READWRITE)) return add(path, false);
+    if (isOpen(path)) return FileState::inUse;
+    if (OpenedFile(path, platform::OF_READWRITE)) return add(path, name, false);
     const FileState state = stateOf(platform::lastFileError());
     const bool maybeReadable = state == FileState::readOnly || state == FileState::inUse;
     return maybeReadable && OpenedFile(path, platform::OF_READ | platform::OF_SHARE_DENY_NONE)
-               ? add(path, true)
+               ? add(path, name, true)
                : state;
 }
 
 FileState ScriptFiles::create(std::string_view name) {
     if (!isName(name)) return FileState::badName;
-    if (find(name)) return FileState::inUse;
+    if (isOpen(pathOf(name))) return FileState::inUse;
     if (std::ranges::none_of(files_, isFree)) return FileState::tooManyOpen;
     platform::OpenFileRecord record;
     const platform::File file = platform::OpenFile(name, record, platform::OF_CREATE);
     if (file == platform::noFile) return stateOf(record.error);
     platform::_lclose(file);
-    lastLookUp_ = {}; // a file further away may have had this name
-    return add(record.path, false);
+    return add(record.path, name, false);
 }
 
 FileState ScriptFiles::close(std::string_view name) {
@@ -216,6 +232,36 @@ FileState ScriptFiles::close(std::string_view name) {
     const FileState state = files_[number - 1]->flush();
     if (state == FileState::done) files_[number - 1].reset();
     return state;
+}
+
+FileState ScriptFiles::flush(std::string &path) {
+    for (const auto &file : files_) {
+        const FileState state = file ? file->flush() : FileState::done;
+        if (state == FileState::done) continue;
+        path = file->path();
+        return state;
+    }
+    return FileState::done;
+}
+
+FileState ScriptFiles::readWhole(std::string_view name, std::string &text) const {
+    if (!isName(name)) return FileState::badName;
+    const std::string path = pathOf(name);
+    if (isOpen(path)) return FileState::inUse;
+    const OpenedFile file(path, platform::OF_READ | platform::OF_SHARE_DENY_NONE);
+    if (!file) return stateOf(platform::lastFileError());
+    text.resize(static_cast<size_t>(platform::FileLength(file)));
+    const int64_t count = platform::ReadAt(file, 0, text.data(), text.size());
+    text.resize(static_cast<size_t>(std::max<int64_t>(count, 0)));
+    return count < 0 ? FileState::failed : FileState::done;
+}
+
+FileState ScriptFiles::writeWhole(std::string_view name, std::string_view text) const {
+    if (!isName(name)) return FileState::badName;
+    if (isOpen(pathOf(name))) return FileState::inUse;
+    return platform::WriteWholeFile(name, std::as_bytes(std::span(text)))
+               ? FileState::done
+               : stateOf(platform::lastFileError());
 }
 
 } // namespace app

@@ -8,6 +8,7 @@
 #include "app/shell/dialogs/boxes.h"
 #include "app/shell/dialogs/dialogs.h"
 #include "app/shell/dialogs/remove_extension.h"
+#include "data/default-handlers.h"
 #include "data/properties.h"
 #include "engine/extensions/libraries.h"
 #include "engine/status.h"
@@ -61,6 +62,8 @@ bool add(Program &program, string_view name) {
     own.client = call.client;
     const auto added = static_cast<engine::AddedLibrary>(
         CDBSENDVALUEEX(own, call.client, call.book, objectMessage::addExtension, &name));
+    if (added == engine::AddedLibrary::elsewhere)
+        return refuse(program, errorNumber::neededBeside, utilities::fileNameOf(name));
     if (own.status || added == engine::AddedLibrary::failed)
         return refuse(program, isFile(name) ? errorNumber::extensionNotAdded : errorNumber::noSuchFile,
                       std::string(name) + engine::unsearchedFolders());
@@ -176,12 +179,9 @@ uint32_t uses(Runtime &runtime, string_view name, Value book) {
 }
 
 constexpr Binding routines[] = {
-    bind<builtin::installFile, named<add, addByHand>>,
-    bind<builtin::uninstallFile, named<remove, removeByHand>>,
-    bind<builtin::isExtensionAdded, isAdded>,
-    bind<builtin::queryObject, classesOf>,
-    bind<builtin::queryAddedExtension, allAdded>,
-    bind<builtin::extensionRefCount, uses>,
+    {"installFile", bind<named<add, addByHand>>}, {"uninstallFile", bind<named<remove, removeByHand>>},
+    {"isExtensionAdded", bind<isAdded>},          {"queryObject", bind<classesOf>},
+    {"queryAddedExtension", bind<allAdded>},      {"extensionRefCount", bind<uses>},
 };
 constexpr Command commands[] = {
     {data::DefaultRoutine::AddExtension, changeExtensions<add, addByHand>},

@@ -11,6 +11,7 @@
 #include "app/shell/dialogs/dialogs.h"
 #include "app/shell/input/cursors.h"
 #include "data/commands.h"
+#include "data/default-handlers.h"
 #include "engine/books/books.h"
 #include "engine/books/navigation.h"
 #include "engine/editing/undo.h"
@@ -176,9 +177,10 @@ bool importRecords(Program &program, const std::vector<TextRecord> &records, con
 
 // ---- Exporting ----
 
-bool exportRecords(Program &program, ScriptFile &file, const RecordForm &form) {
+bool exportRecords(Program &program, std::string &text, const RecordForm &form) {
     const Viewer &viewer = program.viewers.current();
     const std::vector<uint32_t> fields = recordFieldsOf(viewer.background);
+    if (fields.empty()) return refuse(program, noRecordFields);
     engine::CallRecord own;
     const Reference book = viewer.book, background = viewer.background;
     const auto count = static_cast<int>(CDBGETVALUE(own, book, property::pageCount));
@@ -190,60 +192,57 @@ bool exportRecords(Program &program, ScriptFile &file, const RecordForm &form) {
         for (const uint32_t id : fields)
             CDBGETVALUE(own, fieldOfPage(page, id), property::text, &record.emplace_back());
         if (own.status) return refuse(program, own.status);
-        if (const FileState state = file.write(writeRecord(record, form)); state != FileState::done)
-            return refuse(program,
-                          state == FileState::notWritten ? engine::status::diskFull : uint16_t{8065});
+        text += writeRecord(record, form);
     }
     return true;
 }
 
 // ---- Both ----
 
-enum class Direction { in, out };
+enum class Direction : uint8_t { in, out };
+enum class ChosenBy : uint8_t { script, reader };
 
-std::string readAll(ScriptFile &file) {
-    std::string text;
-    for (ScriptFile::Read read; (read = file.readFor(30000)).state == FileState::done && !read.text.empty();)
-        text += read.text;
-    return platform::fromTextFile(text);
+// Scripts expect some failures, and read them in `syserror`. Nobody else does.
+bool report(Program &program, FileState state, const std::string &name, ChosenBy by) {
+    Runtime &runtime = program.runtime;
+    if (by == ChosenBy::reader) return refuseFile(runtime, state, name);
+    constexpr uint16_t isOpen = 558;
+    if (state == FileState::inUse && runtime.machine->running()) return keepOutcome(runtime, isOpen), false;
+    return reportFile(runtime, state, name);
 }
 
-// The file is one of those that scripts have open, and closed on every way out.
-bool exchange(Program &program, Direction direction, const std::string &name, bool isFixed,
+bool exchange(Program &program, Direction direction, const std::string &name, ChosenBy by, bool isFixed,
               std::string_view how) {
-    Runtime &runtime = program.runtime;
-    keepOutcome(runtime);
+    ScriptFiles &files = program.runtime.files;
+    keepOutcome(program.runtime);
     RecordForm form;
     if (isFixed ? !readWidths(program, how, direction == Direction::in, form)
                 : !readDelimiter(program, how, form))
         return false;
     if (name.empty()) return refuse(program, noFileName);
-    if (direction == Direction::out && recordFieldsOf(program.viewers.current().background).empty())
-        return refuse(program, noRecordFields);
-    const FileState state =
-        direction == Direction::in ? runtime.files.open(name) : runtime.files.create(name);
-    constexpr uint16_t isOpen = 558;
-    if (state == FileState::inUse && runtime.machine->running()) return keepOutcome(runtime, isOpen), false;
-    if (!reportFile(runtime, state, name)) return false;
     const WaitCursor waiting(program);
-    bool isDone = false;
-    if (ScriptFile *const file = runtime.files.find(name))
-        isDone = direction == Direction::in ? importRecords(program, readRecords(readAll(*file), form), form)
-                                            : exportRecords(program, *file, form);
+    std::string text;
+    const bool isDone =
+        direction == Direction::in
+            ? report(program, files.readWhole(name, text), name, by) &&
+                  importRecords(program, readRecords(platform::fromTextFile(text), form), form)
+            : exportRecords(program, text, form) && report(program, files.writeWhole(name, text), name, by);
     // Undo would take a field away, and with it the column that it has got.
     engine::CallRecord own;
-    CDBSENDUNDO(own, program.viewers.current().instance, data::command::closeRecord);
-    const FileState closed = runtime.files.close(name);
-    return isDone && reportFile(runtime, closed, name);
+    if (direction == Direction::in)
+        CDBSENDUNDO(own, program.viewers.current().instance, data::command::closeRecord);
+    return isDone;
 }
 
 constexpr uint16_t fixedWidths = 53; // the word of the statement; else it is `delimited`
 
 void importText(Runtime &runtime, std::string_view name, uint16_t how, std::string_view text) {
-    exchange(programOf(runtime), Direction::in, std::string(name), how == fixedWidths, text);
+    exchange(programOf(runtime), Direction::in, std::string(name), ChosenBy::script, how == fixedWidths,
+             text);
 }
 void exportText(Runtime &runtime, std::string_view name, uint16_t how, std::string_view text) {
-    exchange(programOf(runtime), Direction::out, std::string(name), how == fixedWidths, text);
+    exchange(programOf(runtime), Direction::out, std::string(name), ChosenBy::script, how == fixedWidths,
+             text);
 }
 
 // ---- The dialogs of the File menu ----
@@ -386,11 +385,15 @@ bool importBook(Program &program, const ExchangeDialog &dialog, const std::strin
     // The path itself never becomes part of the statement.
     statement += "book it";
     if (dialog.from && !dialog.withBackground) statement += " without background";
-    return ExecuteScriptText(program.runtime, statement, VALUENEWSTRING(program.runtime.call, path));
+    Runtime &runtime = program.runtime;
+    const bool before = std::exchange(runtime.errors.suspend, true);
+    const bool isDone = ExecuteScriptText(runtime, statement, VALUENEWSTRING(runtime.call, path));
+    runtime.errors.suspend = before;
+    return isDone;
 }
 
 template<Direction direction>
-bool exchangeByDialog(Program &program) {
+bool askAndExchange(Program &program) {
     using namespace platform;
     constexpr bool reads = direction == Direction::in;
     constexpr uint16_t exportTypes = 1176, importTypes = 1177, anyText = 1070, anyBook = 1037;
@@ -411,14 +414,25 @@ bool exchangeByDialog(Program &program) {
     if (!runFileDialog(program, file, !reads, reads ? importing : exporting, texts)) return true;
     if (reads && platform::lstrcmpi(utilities::extensionOf(file.file), ".txt") != 0 && dialog.isBook)
         return importBook(program, dialog, file.file);
-    constexpr uint16_t inUse = 8059;
-    if (program.runtime.files.find(file.file)) return refuse(program, inUse);
     if (RecordForm form; !dialog.isFixed && !readDelimiter(program, dialog.format.delimiter, form)) {
         dialog.format = {.widths = dialog.format.widths};
         return false;
     }
-    return exchange(program, direction, file.file, dialog.isFixed,
+    return exchange(program, direction, file.file, ChosenBy::reader, dialog.isFixed,
                     dialog.isFixed ? dialog.format.widths : dialog.format.delimiter);
+}
+
+// Whoever has chosen a file is told what becomes of it, also when the script that has sent the command keeps
+// its errors to itself. It can read them, too, and goes on.
+template<Direction direction>
+bool exchangeByDialog(Program &program) {
+    Runtime &runtime = program.runtime;
+    const bool isDone = askAndExchange<direction>(program);
+    const engine::ScriptError error = runtime.call.error;
+    if (!error || error.kind == engine::ScriptError::Kind::silent) return isDone;
+    ReportPendingScriptError(runtime);
+    keepScriptError(runtime, error.number, VALUENEWSTRING(runtime.call, error.message));
+    return false;
 }
 
 constexpr Command commands[] = {
@@ -426,8 +440,8 @@ constexpr Command commands[] = {
     {data::DefaultRoutine::ExportDialog, doing<exchangeByDialog<Direction::out>>},
 };
 constexpr Binding routines[] = {
-    bind<builtin::import, importText>,
-    bind<builtin::export_, exportText>,
+    {"import", bind<importText>},
+    {"export", bind<exportText>},
 };
 
 } // namespace

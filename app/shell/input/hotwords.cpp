@@ -3,6 +3,7 @@
 #include "app/runtime/library/system_property_names.h"
 #include "app/runtime/objects/object_calls.h"
 #include "app/shell/input/focus.h"
+#include "data/default-handlers.h"
 #include "engine/display/display_state.h"
 #include "engine/text/caret.h"
 
@@ -51,6 +52,7 @@ bool removeHotword(Program &program) {
 void show(Program &program, bool shown) {
     if (std::exchange(program.runtime.switches.showsHotwords, shown) == shown) return;
     for (Viewer *const viewer : program.viewers.open()) showHotwords(program, *viewer);
+    program.showChanges();
 }
 
 bool toggleHotwords(Program &program) {

@@ -65,7 +65,7 @@ public:
         : text_(text), document_(document), plain_(TextDefaultFormat(text)) {}
 
     // False: there is no font for it.
-    bool make(const RtfDocument::Run &run, StyleRun &made) {
+    bool make(const RtfDocument::Run &run, StyleRun &made, NewResources &pictures) {
         made = {static_cast<uint16_t>(run.start), 0, {}, 0, 0};
         const RtfLetters &letters = run.letters;
         const auto [known, isNew] =
@@ -77,7 +77,7 @@ public:
         made.format = known->second;
         if (letters.color) setColor(text_, made, *letters.color);
         return made.format &&
-               (!run.picture || EmbedCreate(text_.call, text_.inSegment(), made, *run.picture));
+               (!run.picture || EmbedCreate(text_.call, text_.inSegment(), made, *run.picture, pictures));
     }
 
 private:
@@ -125,7 +125,7 @@ RichWords ReadRtf(Text &text, TextRange range, std::string_view document, RtfBoo
     bool done = words.characters.size() <= longestFieldText || fail(text.call, status::textTooLong);
     RunMaker maker(text, read);
     for (const RtfDocument::Run &run : read.runs)
-        if (done) done = maker.make(run, words.runs.emplace_back());
+        if (done) done = maker.make(run, words.runs.emplace_back(), words.pictures);
 
     // More than a text may have stay words.
     const bool isWhole = range.length() == text.length();

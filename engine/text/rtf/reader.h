@@ -6,6 +6,7 @@
 // out.
 #pragma once
 
+#include "engine/resources/resources.h"
 #include "engine/text/paragraphs.h"
 #include "engine/text/rtf/pictures.h"
 #include "engine/text/text.h"
@@ -23,6 +24,7 @@ struct RichWords {
     std::vector<data::StyleRun> runs;
     // A text has one look for all its paragraphs: that of the first one, for words that come to its start.
     std::optional<ParagraphLook> paragraph;
+    NewResources pictures;
 };
 // For the place of a range. Without runs, with a status: there is no room for them. The text is closed while
 // books are opened.
