@@ -278,9 +278,7 @@ TEST_F(ProgramTest, LibrariesUseOpenFilesSetCaptionsAndLearnWhatIsSeen) {
         EXPECT_EQ(view.originX, 20);
     };
     EXPECT_EQ(play("script magnify 4; sysPageScroll = 300,0\n"
-                   "script createFile \"" +
-                   named("notes.txt") + "\"\nscript act\nscript closeFile \"" + named("notes.txt") +
-                   "\"\n"
+                   "script createFile \"notes.txt\"\nscript act\nscript closeFile \"notes.txt\"\n"
                    "expect \"Go\" caption of item 1 of objects of this page\n"),
               "");
 }
