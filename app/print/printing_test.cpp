@@ -180,7 +180,7 @@ TEST_F(PrintTest, PagesAreChosenByRangeBackgroundAndCondition) {
 TEST_F(PrintTest, ConditionsDoNotPrint) {
     giveScript(bookReference(),
                "to get prints\n start spooler\n print 1 pages\n end\n return sysErrorNumber\nend\n");
-    EXPECT_EQ(play(choosesFile() + "script printerConditions = \"prints() = 8166\"\n"
+    EXPECT_EQ(play(choosesFile + "script printerConditions = \"prints() = 8166\"\n"
                                    "script start spooler; print 1 pages; end\n"),
               "");
     EXPECT_TRUE(platform::fileFacts("C:\\A.PDF"));
@@ -188,7 +188,7 @@ TEST_F(PrintTest, ConditionsDoNotPrint) {
 
 TEST_F(PrintTest, WhoGetsNoPaperIsToldWhy) {
     EXPECT_EQ(
-        play(choosesFile() +
+        play(choosesFile +
              "answer OK \"nothing to print.\"\nscript start spooler; end\n"
              "answer OK \"No pages match\"\n"
              "script printerConditions = \"false\"; start spooler; print 1 pages; end\n"
