@@ -10,7 +10,6 @@
 #include "platform/surface.h"
 #include "support/effects/memory_image.h"
 
-
 namespace app {
 namespace {
 

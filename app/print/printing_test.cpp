@@ -7,7 +7,6 @@
 #include "platform/printing.h"
 #include "platform/windows.h"
 
-
 namespace app {
 namespace {
 
@@ -181,7 +180,7 @@ TEST_F(PrintTest, ConditionsDoNotPrint) {
     giveScript(bookReference(),
                "to get prints\n start spooler\n print 1 pages\n end\n return sysErrorNumber\nend\n");
     EXPECT_EQ(play(choosesFile + "script printerConditions = \"prints() = 8166\"\n"
-                                   "script start spooler; print 1 pages; end\n"),
+                                 "script start spooler; print 1 pages; end\n"),
               "");
     EXPECT_TRUE(platform::fileFacts("C:\\A.PDF"));
 }
