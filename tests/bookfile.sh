@@ -64,6 +64,13 @@ done
 # Transitions come to their end, though nobody watches.
 printf 'send newPage\nfxDissolve slow to page 1\nname of this page = "First"\n' > slow.txt
 "$1" make slow.qvn slow.txt
+
+# What the book does by itself doesn't begin.
+cat > busy.txt <<'END'
+script of this book = "to handle idle" & CRLF & "createFile ""idle.txt""" & CRLF & "closeFile ""idle.txt""" & CRLF & "end"
+END
+"$1" make busy.qvn busy.txt
+[ ! -e idle.txt ] || fail "bookfile make lets the book work by itself"
 "$1" tree slow.qvn | grep -q 'Page id .* "First"'
 
 # A mistake is told with its line, one in a script that a line brings as well.

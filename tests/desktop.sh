@@ -69,9 +69,12 @@ xdotool mouseup 1
 colour_is 700 125 "$desktop" || fail "Something stays where the window was."
 
 # Keys: the menu by Alt, a letter in it, Enter for the default button.
-xdotool key alt+w
+xdotool mousemove 340 300 key alt+w # the menu comes below the pointer
+soon colour_is 440 330 "#000000" # a line between its items
 shot menu
-xdotool key q
+xdotool mousemove 1270 890 click 1 # on the desktop, which takes no keyboard
+soon colour_is 440 330 $plain
+xdotool key alt+w key q
 soon is_modal # else Alt+Tab leads to its owner, which sends the user back to it
 shot question
 xdotool key Return
@@ -150,8 +153,10 @@ soon colour_is 300 125 $caption
 drag 320 125 960 225
 xdotool mouseup 1
 shot right
-xdotool mousemove 960 225 click --repeat 2 1
-soon colour_is 1271 15 "#C0C0C0" # its last box
+fills() { # by its last box; the window manager may still have the mouse at first
+    colour_is 1271 15 "#C0C0C0" || ! xdotool mousemove 1187 225 click 1
+}
+soon fills
 shot filled
 colour_is 635 15 "$desktop" || fail "It also lies on the other monitor."
 xdotool key alt+F4
@@ -170,6 +175,18 @@ soon title_is "Demo - Yes"
 xdotool key alt+F4
 wait $demo || fail "The program has ended with code $?."
 echo "Xft.dpi: 96" | xrdb -merge
+
+# Who has just logged in may start it before the window manager. Its dialogs are windows of their own then, too.
+kill $manager
+wait $manager || true
+(sleep 0.5; exec "$2" >manager.txt 2>&1) &
+start "$1"
+xdotool key alt+w key q
+soon is_modal
+xdotool key n
+soon title_is "Demo - No"
+xdotool key alt+F4
+wait $demo || fail "The program has ended with code $?."
 
 # One ordinary window for those who want it. The main window fills it, and it grows for others.
 echo -e "[Quorvane]\ndesktop=window" >settings/quorvane/qv40.ini

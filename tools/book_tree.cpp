@@ -118,8 +118,8 @@ private:
             std::string text;
             if (property.number == property::script || !get(&text)) return {};
             // No words, no looks: an empty text answers with a document or with nothing.
-            if (property.number == property::richtext && isEmpty(record)) return {};
-            return text;
+            if (property.number != property::richtext) return text;
+            return isEmpty(record) ? std::string() : withoutFile(text);
         }
         case PropertyType::rectangle: {
             Rect box;
@@ -153,6 +153,20 @@ private:
         }
         default: return {};
         }
+    }
+
+    // Pictures in rich text say from which file they come. Copies of a book shall look the same, and so shall
+    // their lines, which end when they are long or behind a paragraph.
+    static std::string withoutFile(std::string_view document) {
+        constexpr std::string_view origin = "\\resbook", paragraph = "\\par ", lineEnd = "\r\n";
+        std::string text;
+        while (!document.empty()) {
+            if (document.starts_with(origin)) document.remove_prefix(document.find('}'));
+            const bool isLong = document.starts_with(lineEnd) && !text.ends_with(paragraph);
+            if (!isLong) text += document[0];
+            document.remove_prefix(isLong ? lineEnd.size() : 1);
+        }
+        return text;
     }
 
     bool isEmpty(std::byte *text) {

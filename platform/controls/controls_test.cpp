@@ -149,6 +149,13 @@ TEST_F(EditTest, SeveralLinesAreCountedByTheirStarts) {
     EXPECT_EQ(textAfter(field), "one\r\ntwo\r\nour");
 }
 
+TEST_F(EditTest, AFieldOfOneLineShowsAllLinesInIt) {
+    const Window field = edit(0, "a\r\nb");
+    keys({VK_END});
+    type("c");
+    EXPECT_EQ(textAfter(field), "a\r\nbc");
+}
+
 TEST_F(EditTest, PositionsBeyondHalfOf16BitsCanBeSelected) {
     const Window field = edit(ES_MULTILINE, std::string(50000, 'x').c_str());
     SendMessage(field, EM_SETSEL, 0, pack(40000, 40010));

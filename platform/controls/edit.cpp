@@ -21,6 +21,7 @@ constexpr int usualTab = 32; // dialog units
 
 void Edit::create() {
     if (style() & ES_PASSWORD) text_.setPassword('*');
+    text_.setOneLine(!isMultiline());
     layOut();
     if (const WindowRecord *record = findWindow(window())) setText(record->text.c_str());
 }

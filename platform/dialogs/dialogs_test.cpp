@@ -427,6 +427,14 @@ TEST_F(DialogTest, AFontIsChosenByKeys) {
     EXPECT_TRUE(font.lfUnderline);
     EXPECT_STREQ(font.lfFaceName, "Arial");
     EXPECT_EQ(record.pointSize, 240);
+
+    // What isn't in a list isn't what begins like it there: 72, or "Courier New".
+    font = {.lfHeight = -9};
+    std::snprintf(font.lfFaceName, sizeof font.lfFaceName, "Courier");
+    keys({VK_RETURN});
+    ASSERT_TRUE(ChooseFont(record));
+    EXPECT_EQ(record.pointSize, 70);
+    EXPECT_STREQ(font.lfFaceName, "Courier");
 }
 
 } // namespace

@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <csignal>
+#include <fstream>
 #include <cstdlib>
 #include <filesystem>
 #include <stdexcept>
@@ -164,6 +165,19 @@ std::string fromHostPath(std::string_view hostName) {
 }
 
 // --- drives
+
+// The desktop says where they are; its file is made for shells.
+std::string userDocuments() {
+    constexpr std::string_view name = "XDG_DOCUMENTS_DIR=\"";
+    const std::string home = homeFolder();
+    std::string folder;
+    std::ifstream places(fromEnvironment("XDG_CONFIG_HOME", home + "/.config") + "/user-dirs.dirs");
+    for (std::string line; std::getline(places, line);)
+        if (line.starts_with(name)) folder = line.substr(name.size(), line.rfind('"') - name.size());
+    if (folder.starts_with("$HOME")) folder.replace(0, 5, home);
+    const bool isThere = !folder.empty() && access(folder.c_str(), W_OK) == 0;
+    return fromHostPath(isThere ? folder : home);
+}
 
 std::string FileSystem::ownSettings() {
     if (machine().options().headless) return own_.folder("settings");

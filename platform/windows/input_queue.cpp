@@ -342,7 +342,7 @@ void obeyUser(const InputEvent &event) {
     switch (event.kind) {
     case Kind::left: return leaveAllWindows();
     case Kind::windowChange: return takeWindowChange(event);
-    case Kind::closeRequest: return endSession();
+    case Kind::closeRequest: cancelCapture(); return endSession();
     case Kind::newMonitors: return changeMonitors(event.monitors);
     default: return;
     }

@@ -148,13 +148,17 @@ void stack(WindowRecord &window, ZOrder order) {
 }
 
 // Topmost windows stand before all others while they can be used: those that wait for a dialog don't cover
-// it. And a window stands before its owner.
+// it. And a window stands before its owner. Where the desktop has put an ordinary one before topmost ones,
+// the next one comes before that.
 ZOrder withinLimits(const WindowRecord &window, ZOrder order) {
     if (!isTopLevel(window)) return order;
     const auto &siblings = window.parent->children;
+    const auto ordinary = std::ranges::find_if(siblings, [&](const auto *other) {
+        return other != &window && !(other->extendedStyle & WS_EX_TOPMOST);
+    });
     const auto topmost =
-        static_cast<size_t>(std::count_if(siblings.begin(), siblings.end(), [&](const auto *other) {
-            return other != &window && other->extendedStyle & WS_EX_TOPMOST && !(other->style & WS_DISABLED);
+        static_cast<size_t>(std::count_if(siblings.begin(), ordinary, [&](const auto *other) {
+            return other != &window && !(other->style & WS_DISABLED);
         }));
     order.index = order.topmost ? std::min(order.index, topmost) : std::max(order.index, topmost);
     const size_t own = orderOf(window);
@@ -186,6 +190,10 @@ ZOrder wantedOrder(const WindowRecord &window, Window insertAfter) {
 
 void bringToFront(WindowRecord &window) {
     stack(window, wantedOrder(window, HWND_TOP));
+}
+
+void bringBeforeAll(WindowRecord &window) {
+    stack(window, {0, bool(window.extendedStyle & WS_EX_TOPMOST)});
 }
 
 void backToTop(WindowRecord &window) {

@@ -192,7 +192,7 @@ void noteWriting(const std::string &step, app::Program &program) {
 } // namespace
 
 void Checks::look(platform::Stage &stage) {
-    const std::string &step = steps_[static_cast<size_t>(stage.line) - 1];
+    const std::string &step = lines_[static_cast<size_t>(stage.line) - 1];
     // Handlers may fail once for each of several messages.
     std::istringstream boxes(stage.takeBoxes());
     for (std::string box, last; std::getline(boxes, box); last = box)
@@ -306,7 +306,7 @@ std::string faultInFiles() {
     CDBINIT(own.call);
     std::string books;
     std::vector<std::filesystem::path> notes;
-    for (const auto &entry : std::filesystem::directory_iterator(folder)) {
+    for (const auto &entry : std::filesystem::recursive_directory_iterator(folder)) {
         if (entry.path().extension() == ".note") notes.push_back(entry.path());
         if (entry.path().extension() != ".qvn") continue;
         try {

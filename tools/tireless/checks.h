@@ -4,11 +4,11 @@
 #include "engine/call_record.h"
 #include "platform/scenario/stage.h"
 #include "platform/surface.h"
-#include "tools/tireless/sessions.h"
 
 #include <memory>
 #include <optional>
 #include <string>
+#include <vector>
 
 namespace app {
 struct Viewer;
@@ -18,9 +18,9 @@ namespace tireless {
 
 class Checks {
 public:
-    explicit Checks(Steps steps) : steps_(std::move(steps)) {}
+    explicit Checks(std::vector<std::string> scenario) : lines_(std::move(scenario)) {}
 
-    // For a scenario of these steps, as its afterStep.
+    // After each step of the scenario with these lines.
     void look(platform::Stage &stage);
 
 private:
@@ -30,7 +30,7 @@ private:
     bool hasHandlers() const { return book_.find(" script:\n") != book_.npos; }
     void checkUndo(const std::string &step, const app::Viewer &viewer, const std::string &now);
 
-    const Steps steps_;
+    const std::vector<std::string> lines_;
     // After the last step:
     std::optional<platform::Surface> picture_;
     std::string book_; // as text

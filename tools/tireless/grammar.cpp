@@ -3,17 +3,20 @@
 namespace tireless {
 
 // A name, and below it what may take its place: one choice a line, each as likely as the others. Names in
-// braces stand for a choice of their own, with quotes doubled in {"name}. `|` begins a new step. No choice
-// leads back to its own name: each session has only a few of them, and that one could be the last.
+// braces stand for a choice of their own, with quotes doubled in {"name}. `|` begins a new step; a text below
+// a step belongs to it. No choice leads back to its own name: each session has only a few of them, and that
+// one could be the last.
 //
 // Besides these there are some from the tables in data/: {class}; {message}, a command, and {news}, what else
 // scripts are told; {change}, which sets a property; {menu}, which chooses a command from the menu bar, and
 // {question}, one that opens a dialog; {trial}, all kinds of statements.
 const std::string_view grammar = R"(
 book
-    size 640 480|{page}|script send newPage|{background}|{page}
-    size 640 480|{page}|{background}|script send newPage|{page}|script {window}
-    size 640 480|{background}|{page}|script send newPage|{page}|script send previous
+    size 640 480|{picture}|{page}|script send newPage|{background}|{page}
+    size 640 480|{page}|{background}|script send newPage|{page}|{picture}|script {window}
+    size 640 480|{background}|{picture}|{page}|script send newPage|{page}|script send previous
+picture
+    script import bitmap resource "sun.bmp" as "sun"
 page
     {object}|{object}|{object}|{group}|{object}|{object}
     {object}|{object}|{object}|{object}
@@ -24,6 +27,7 @@ object
     script draw {textClass} from {box}; name of selection = "{name}"; text of selection = {text}
     script draw button from {box}; name of selection = "{name}"; caption of selection = {text}
     script draw recordField from {box}; name of last item of objects of this background = "{name}"
+    script importGraphic "sun.bmp"; name of selection = "{name}"
 drawing
     draw {class} from {box}
     draw {class} from {box}
@@ -292,6 +296,7 @@ onTexts
     fontStyle of {textPart} of text of {thing} = {style}
     fontSize of {textPart} of text of {thing} = {size}
     search by case for {text}
+    insert graphic bitmap "sun" after {textPart} of text of {thing}
 onWindows
     {verb} {shown}
     {verb} {shown}
@@ -460,6 +465,89 @@ down
     4200
 spot
     {x} {y}
+full
+    size 640 480|{picture}|{crowd}|{object}|{crowd}|{object}|{crowd}
+crowd
+    script {longText}; step i from 1 to 70; draw field from {corner} to {far}; text of selection = t; end
+    script {longText}; draw field from {corner} to {far}; name of selection = "{name}"; text of selection = t
+    script {longText}; draw comboBox from {box}; name of selection = "{name}"; text of selection = t
+longText
+    t = "{letters} "; while charCount(t) < {digit}000; put t after t; end
+manyLooks
+    step i from 0 to {digit}0; fontStyle of word (i * {digit} + {digit}) of text of item {digit} of objects of this page = {style}; end
+    step i from 0 to {digit}0; fontStyle of word (i * {digit} + {digit}{digit}) of text of item {digit} of objects of this page = {style}; end
+    step i from 0 to {digit}0; fontSize of word (i * {digit} + {digit}{digit}0) of text of item {digit} of objects of this page = {size}; end
+crowding
+    {step}
+    {step}
+    {step}
+    {longer}
+    {longer}
+    script clear {textPart} of text of {thing}
+    script text of {textClass} "{name}" = {text}
+longer
+    script step i from 1 to 300; put "{letters}" after text of {textClass} "{name}"; end
+    script step i from 1 to 300; draw {class} from {corner} to {far}; end
+    script {manyLooks}
+    script {manyLooks}
+    script {manyLooks}
+    click {spot}|key Ctrl+Shift+RightArrow|key Ctrl+B|key RightArrow|key Ctrl+Shift+RightArrow|key Ctrl+I
+texts
+    size 640 480|{picture}|script draw field from 300,300 to 3700,2900; name of selection = "f"; text of selection = {text}|{comparing}
+comparing
+    script script of this book =
+        to get changed how, piece
+          if not isObject(field "f")
+            return "the same" -- none is
+          end
+          system made
+          made = text of field "f"
+          sysSuspend = false
+          execute how && "made"
+          execute how && "text of field ""f"""
+          sysSuspend = true
+          if made <> text of field "f"
+            return "different: " & made && "and" && text of field "f"
+          end
+          made = evaluate(piece && "made")
+          if made <> evaluate(piece && "text of field ""f""")
+            return "different: " & made
+          end
+          return "the same"
+        end
+changingText
+    expect "the same" changed("{"pieceChange}", "{piece} of")
+    expect "the same" changed("{"pieceChange}", "{piece} of")
+    expect "the same" changed("{"pieceChange}", "{piece} of")
+    script text of field "f" = {text}
+    script {looksOrPicture}
+    click 60 60|type "{letters}"|key Ctrl+Z
+looksOrPicture
+    fontStyle of {piece} of text of field "f" = {style}
+    select {piece} of text of field "f"; send createHotword
+    insert graphic bitmap "sun" after {piece} of text of field "f"
+pieceChange
+    put {text} after {piece} of
+    put {text} before {piece} of
+    put {text} into {piece} of
+    put {text} after
+    clear {piece} of
+piece
+    {onePiece}
+    {onePiece}
+    {onePiece} of {onePiece}
+onePiece
+    {order} {pieceKind}
+    {pieceKind} {digit}
+    {pieceKind}s {digit} to {digit}
+order
+    first
+    last
+pieceKind
+    character
+    word
+    item
+    textLine
 samples
     # Book: {sample}|size 640 480
 sample
@@ -481,7 +569,25 @@ spareWindow
     script new viewer; defaultPage of it = page 1
     script new viewer; defaultPage of it = page 2; defaultPosition of it = 200,150
 noting
-    script noting of this book = "to handle note; system LONG n; increment n; if n > 200; break to system; end; notes of target = notes of target & ""#"" & n & ""#""; local f; f = ""#"" & n & ""#.note""; createFile f; writeFile target to f; closeFile f; end"
+    script noting of this book =
+        to handle note
+          system LONG n
+          increment n
+          if n > 200
+            break to system
+          end
+          notes of target = notes of target & "#" & n & "#"
+          local f
+          f = "#" & n & "#.note"
+          createFile f
+          writeFile target to f
+          closeFile f
+        end
+        to handle saveElsewhere
+          system LONG n
+          increment n
+          save as "elsewhere\b" & n & ".qvn", true
+        end
 library
     {ways}|script save as "a.qvn", true|{ways}|script save as "b.qvn", true|{ways}|script save as "c.qvn", true
 ways
@@ -524,6 +630,8 @@ deed
 deedAnywhere
     send note
     send save
+    send saveElsewhere
+    start spooler; print 1; end spooler
     save changes to this book
     go to page {pageNumber}
     go to page 1 of book "{bookName}.qvn"

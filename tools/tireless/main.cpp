@@ -40,25 +40,38 @@ platform::ScenarioScripts forgivingScripts() {
     return scripts;
 }
 
+std::vector<std::string> linesOf(const std::string &path) {
+    std::ifstream file(path);
+    std::vector<std::string> lines;
+    for (std::string line; std::getline(file, line);) lines.push_back(line);
+    return lines;
+}
+
+// Puts copies of the sample books into the current folder when the first line names one, as that of a test
+// does. Answers which; empty: the session begins with a new book.
+std::string bookFor(const Steps &steps) {
+    constexpr std::string_view naming = "# Book: ";
+    if (!steps[0].starts_with(naming)) return {};
+    for (const auto &sample : std::filesystem::directory_iterator(SAMPLES))
+        if (sample.path().extension() == ".qvn")
+            std::filesystem::copy_file(sample, sample.path().filename(),
+                                       std::filesystem::copy_options::overwrite_existing);
+    return steps[0].substr(naming.size()) + ".qvn";
+}
+
 // Within a process of its own. All that the program can reach is the current folder, and no paper.
 int playHere(const Steps &steps) {
     std::filesystem::create_directory("settings");
+    std::filesystem::create_directory("elsewhere");
     std::ofstream("settings/host.ini")
         << "[drives]\nC=" << std::filesystem::current_path().string() << "\n[programs]\nlp=/bin/true\n";
-    // As in tests: the first line may name a sample book.
-    constexpr std::string_view naming = "# Book: ";
-    std::string book;
-    if (steps[0].starts_with(naming)) {
-        book = steps[0].substr(naming.size()) + ".qvn";
-        for (const auto &sample : std::filesystem::directory_iterator(SAMPLES))
-            if (sample.path().extension() == ".qvn") std::filesystem::copy_file(sample, sample.path().filename());
-    }
-    Steps lines = steps;
-    lines.insert(lines.begin(), "settings settings");
+    std::filesystem::copy_file(PICTURE, "sun.bmp", std::filesystem::copy_options::overwrite_existing);
+    const std::string book = bookFor(steps);
     std::ofstream file("session.scenario");
-    for (const std::string &line : lines) file << line << '\n';
+    file << "settings settings\n";
+    for (const std::string &step : steps) file << step << '\n';
     file.close();
-    Checks checks(lines);
+    Checks checks(linesOf("session.scenario"));
     platform::ScenarioScripts scripts = forgivingScripts();
     bool hasEnded = false;
     scripts.afterStep = [&](platform::Stage &stage) {
@@ -163,13 +176,6 @@ Steps shorten(Steps steps, const std::string &kind) {
 
 // ---- Commands ----
 
-Steps readSteps(const std::string &path) {
-    std::ifstream file(path);
-    Steps steps;
-    for (std::string line; std::getline(file, line);) steps.push_back(line);
-    return steps;
-}
-
 struct Sessions {
     std::string kind; // empty: all
     // By the number of a session; none: it is no longer played.
@@ -258,7 +264,7 @@ int run(std::vector<std::string> words) {
     }
     if (words.size() != 2) return explain();
     if (words[0] == "play") {
-        const Steps steps = readSteps(words[1]);
+        const Steps steps = linesOf(words[1]);
         if (!steps.empty()) return playHere(steps);
         std::fprintf(stderr, "There are no steps in %s.\n", words[1].c_str());
         return 2;

@@ -23,11 +23,14 @@ namespace {
 std::map<std::string, std::vector<std::string>, std::less<>> readGrammar() {
     std::map<std::string, std::vector<std::string>, std::less<>> rules;
     std::vector<std::string> *rule = nullptr;
+    constexpr std::string_view indent = "    ", below = "        ";
     for (size_t at = 1; at < grammar.size();) {
         const size_t end = grammar.find('\n', at);
         const std::string_view line = grammar.substr(at, end - at);
-        if (line.starts_with(' '))
-            rule->emplace_back(line.substr(line.find_first_not_of(' ')));
+        if (line.starts_with(below))
+            (rule->back() += '\n').append(line.substr(indent.size()));
+        else if (line.starts_with(indent))
+            rule->emplace_back(line.substr(indent.size()));
         else
             rule = &rules[std::string(line)];
         at = end + 1;
@@ -175,9 +178,9 @@ struct Kind {
 };
 constexpr Kind kinds[] = {
     {"commands", "book", "step", "", 40}, // nothing interferes: it is known what undo must bring back
-    {"handlers", "book", "step", "", 40, true},
-    {"books", "books", "reading", "leaving", 20},
-    {"samples", "samples", "step", "", 40},
+    {"handlers", "book", "step", "", 40, true}, {"books", "books", "reading", "leaving", 20},
+    {"samples", "samples", "step", "", 40},     {"full", "full", "crowding", "", 40},
+    {"texts", "texts", "changingText", "", 40},
 };
 
 } // namespace

@@ -9,7 +9,7 @@
 
 namespace tireless {
 
-using Steps = std::vector<std::string>; // the lines of a scenario, in UTF-8
+using Steps = std::vector<std::string>; // of a scenario, in UTF-8; some have a text in lines below them
 
 // Commands and objects, the same with handlers that interfere, or several books; see sessions.cpp.
 bool isKind(std::string_view name);
