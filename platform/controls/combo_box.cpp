@@ -166,7 +166,7 @@ void ComboBox::setFont(WParam font, LParam redraws) {
     listHeight_ = kept;
 }
 
-// --- the choice
+// ---- The choice ----
 
 std::string ComboBox::choice() const {
     const LResult index = toList(LB_GETCURSEL), length = toList(LB_GETTEXTLEN, index);
@@ -420,7 +420,7 @@ LResult ComboBox::handle(unsigned message, WParam wParam, LParam lParam) {
     return Control::handle(message, wParam, lParam);
 }
 
-// --- painting
+// ---- Painting ----
 
 void ComboBox::paint(DeviceContext context, const Rect &) {
     if (!hasButton()) return;
