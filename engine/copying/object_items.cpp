@@ -249,7 +249,8 @@ bool readUserProperties(CallRecord &call, const void *object, ReadBuffer &from) 
 
 namespace {
 
-// A new book has no path yet. It is known by its stamp, as long as this engine runs.
+// A new book has no path yet. It is known by its stamp, as long as this engine runs, also when it has got a
+// path since.
 constexpr uint16_t withoutPath = 0xFFFF;
 
 struct EngineIdentity {
@@ -274,8 +275,7 @@ bool isFromBook(const BookFile &book, ReadBuffer &from) {
     if (length == withoutPath) {
         const auto engine = from.block();
         const uint32_t stamp = from.longWord();
-        return book.path.empty() && std::ranges::equal(engine, platform::shared<EngineIdentity>().bytes) &&
-               stamp == book.stamp;
+        return std::ranges::equal(engine, platform::shared<EngineIdentity>().bytes) && stamp == book.stamp;
     }
     return std::ranges::equal(from.bytes(length), std::as_bytes(std::span(book.path)));
 }

@@ -134,18 +134,18 @@ SaveAnswer answerFor(Program &program, const Closing &closing, const BookCloseRe
     return answer;
 }
 
+engine::BookQuerySave asking(Program &program, const Closing &closing) {
+    return [&](const BookCloseRequest &request) { return answerFor(program, closing, request); };
+}
+
 bool askAboutChanges(Program &program, const Closing &closing) {
     engine::CallRecord own;
-    return CDBQUERYMULTISAVE(
-        own, [&](const BookCloseRequest &request) { return answerFor(program, closing, request); });
+    return CDBQUERYMULTISAVE(own, asking(program, closing));
 }
 
 bool saveChanges(Program &program, const Closing &closing) {
     engine::CallRecord own;
-    const auto save = [&] {
-        return CDBMULTISAVE(
-            own, [&](const BookCloseRequest &request) { return answerFor(program, closing, request); });
-    };
+    const auto save = [&] { return CDBMULTISAVE(own, asking(program, closing)); };
     if (callWithRetry(program.runtime, own, CallKind::general, save)) return true;
     const bool isTold = program.runtime.call.error || own.status == engine::status::stoppedByUser;
     if (!isTold) showError(own.status, platform::MB_OK | platform::MB_ICONSTOP);
@@ -174,22 +174,23 @@ void stayOpen(Program &program, const Closing &closing) {
     if (closing.endsProgram) program.runtime.systemBooks.resume(program.runtime);
 }
 
-// What has been saved must not change any more: scripts hear of windows that come to the front, and the like,
-// when all books are closed.
-void leave(Program &program, const Closing &closing) {
-    engine::RunningCall closes;
-    if (closing.endsProgram) program.phase = Program::Phase::closing;
-    for (Viewer *const window : closing.windows) destroyWindow(program, *window);
-    if (closing.left) dropBook(*closing.left);
-    closes.end();
-}
-
 // The main window doesn't go with the one to which it belongs, also when nobody is to see that it stays.
 void keepMainWindow(Program &program) {
     Viewer &main = program.viewers.main();
     const bool wasLocked = std::exchange(main.screen.isLocked, false);
     setParent(program, main, {});
     main.screen.isLocked = wasLocked;
+}
+
+// What has been saved must not change any more: scripts hear of windows that come to the front, and the like,
+// when all books are closed.
+void leave(Program &program, const Closing &closing, bool holdsMain) {
+    engine::RunningCall closes;
+    if (closing.endsProgram) program.phase = Program::Phase::closing;
+    if (holdsMain) keepMainWindow(program);
+    for (Viewer *const window : closing.windows) destroyWindow(program, *window);
+    if (closing.left) dropBook(*closing.left);
+    closes.end();
 }
 
 // Forgets in the end what has been answered since it was made.
@@ -217,8 +218,7 @@ bool closeBooks(Program &program, Closing closing) {
         stayOpen(program, closing);
         return false;
     }
-    if (holdsMain) keepMainWindow(program);
-    leave(program, closing);
+    leave(program, closing, holdsMain);
     return true;
 }
 
