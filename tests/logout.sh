@@ -4,7 +4,6 @@
 set -euo pipefail
 . "$(dirname "$0")/unseen_display.sh"
 program=$1 bookfile=$2
-rm -rf ./*
 echo 'draw field from 300,300 to 3000,1500; name of selection = "words"' >making.txt
 "$bookfile" make letter.qvn making.txt
 

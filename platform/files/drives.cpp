@@ -40,7 +40,7 @@ char letterOf(char drive) {
     return static_cast<char>(AnsiUpper(static_cast<unsigned char>(drive)));
 }
 
-// --- the task's own place
+// ---- The task's own place ----
 
 struct TaskFolders {
     char drive = 'C';
@@ -164,7 +164,7 @@ std::string fromHostPath(std::string_view hostName) {
     return path.size() == 2 ? path + '\\' : path;
 }
 
-// --- drives
+// ---- Drives ----
 
 // The desktop says where they are; its file is made for shells.
 std::string userDocuments() {
@@ -287,7 +287,7 @@ std::string GetSystemDirectory() {
     return GetWindowsDirectory();
 }
 
-// --- the current drive and directory
+// ---- The current drive and directory ----
 
 char currentDrive() {
     return own<TaskFolders>().drive;

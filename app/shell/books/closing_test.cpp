@@ -100,7 +100,7 @@ TEST_F(ProgramTest, ClosedBooksHaveWhatWasWanted) {
 // Each would leave the question to the other.
 TEST_F(ProgramTest, TheSessionAsksAboutABookThatTwoProgramsShow) {
     act = [&](Program &) {
-        platform::WinExec("QV40RUN " + named("book.qvn"), platform::SW_SHOWNORMAL);
+        platform::WinExec("QV40RUN C:\\book.qvn", platform::SW_SHOWNORMAL);
         platform::takeInput({.kind = platform::InputEvent::closeRequest});
     };
     EXPECT_EQ(play("script note of this book = \"mine\"\nanswer Yes \"BOOK.QVN\"\nscript act\n"), "");
