@@ -58,7 +58,7 @@ void Edit::setRect(const Rect *rect) {
     layOut();
 }
 
-// --- changes
+// ---- Changes ----
 
 bool Edit::fits() const {
     if (!isMultiline()) return style() & ES_AUTOHSCROLL || text_.widthOf(0) <= rect_.width();
@@ -164,7 +164,7 @@ void Edit::paste() {
     if (!text.empty()) insert(text);
 }
 
-// --- selection and scrolling
+// ---- Selection and scrolling ----
 
 void Edit::select(int anchor, int caret, bool scroll) {
     const Range old = selection();
@@ -281,7 +281,7 @@ void Edit::redrawLines(int first, int last) const {
     redraw(Rect{0, rowTop(first), part.right, last == INT32_MAX ? part.bottom : rowTop(int64_t(last) + 1)});
 }
 
-// --- painting
+// ---- Painting ----
 
 void Edit::paint(DeviceContext context, const Rect &damaged) {
     const Brush brush = askColours(context, CTLCOLOR_EDIT);
