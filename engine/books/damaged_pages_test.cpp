@@ -89,6 +89,12 @@ protected:
         }
     }
 
+    static void write(const Bytes &book) {
+        const platform::File file = platform::_lcreat("C:\\DAMAGED.QVN", 0);
+        platform::WriteAt(file, 0, book.data(), book.size());
+        platform::_lclose(file);
+    }
+
     void use(std::mt19937 &random) {
         const platform::DeviceContext screen = platform::CreateDC("DISPLAY");
         for (int step = 0; step < 8; ++step) {
@@ -129,23 +135,33 @@ TEST_F(DamagedPages, OpenOrAreRefused) {
     const std::vector<Place> records = recordsIn(sound);
     ASSERT_GT(records.size(), 50u);
 
+    // One wrong class is enough.
+    const auto classAt = [](Bytes &book, const Place &record) -> data::Stored<uint16_t> & {
+        return reinterpret_cast<data::Stored<uint16_t> *>(&book[record.at])[-1];
+    };
+    Bytes picture = sound;
+    const auto polygon = std::ranges::find_if(
+        records, [&](const Place &record) { return classAt(picture, record) == objectClass::Polygon; });
+    classAt(picture, *polygon) = objectClass::Picture;
+    write(picture);
+    EXPECT_EQ(examineBook(call, "C:\\DAMAGED.QVN").faults.size(), 1u);
+
     int opened = 0;
     for (unsigned seed = 0; seed < 400; ++seed) {
         SCOPED_TRACE(seed);
         std::mt19937 random(seed);
         Bytes damaged = sound;
         damage(damaged, records, random);
-        const platform::File file = platform::_lcreat("C:\\DAMAGED.QVN", 0);
-        platform::WriteAt(file, 0, damaged.data(), damaged.size());
-        platform::_lclose(file);
+        write(damaged);
         ASSERT_TRUE(CDBFILEOPEN(call, client, "C:\\DAMAGED.QVN")) << int{call.status};
         if (CDBVIEWPAGE(call, client, pageKind::first)) {
             ++opened;
             use(random);
             CDBVIEWNONE(call, client);
             EXPECT_TRUE(CDBFILESAVEAS(call, client, "C:\\USED.QVN", {.overwrite = true})) << int{call.status};
+            // A wrong class may stay where nobody asks for one.
             for (const BookFault &fault : examineBook(call, "C:\\USED.QVN").faults)
-                ADD_FAILURE() << fault.sentence;
+                EXPECT_NE(fault.sentence.find("its class"), fault.sentence.npos) << fault.sentence;
         } else {
             EXPECT_EQ(call.status, status::damaged);
         }

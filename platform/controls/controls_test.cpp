@@ -127,6 +127,17 @@ TEST_F(EditTest, WhatDoesNotFitIsRefused) {
     EXPECT_EQ(textAfter(narrow), "abc");
 }
 
+TEST_F(EditTest, UndoBringsBackMoreThanCouldBeWritten) {
+    const Window field = edit(0, "abcdefgh");
+    SendMessage(field, EM_LIMITTEXT, 4);
+    SendMessage(field, EM_SETSEL, 0, pack(0, 2));
+    SendMessage(field, WM_CLEAR);
+    SendMessage(field, EM_UNDO);
+    EXPECT_EQ(GetWindowText(field), "abcdefgh");
+    SendMessage(field, EM_UNDO);
+    EXPECT_EQ(GetWindowText(field), "cdefgh");
+}
+
 TEST_F(EditTest, SeveralLinesAreCountedByTheirStarts) {
     const Window field = edit(ES_MULTILINE | ES_AUTOVSCROLL | ES_WANTRETURN, "one\r\ntwo\r\n\r\nfour");
     EXPECT_EQ(SendMessage(field, EM_GETLINECOUNT), 4);
