@@ -33,6 +33,8 @@ inline constexpr unsigned OF_READ = 0, OF_WRITE = 1, OF_READWRITE = 2, OF_SHARE_
                           OF_SHARE_EXCLUSIVE = 0x10, OF_SHARE_DENY_WRITE = 0x20, OF_SHARE_DENY_READ = 0x30,
                           OF_SHARE_DENY_NONE = 0x40, OF_PARSE = 0x100, OF_DELETE = 0x200, OF_SEARCH = 0x400,
                           OF_CREATE = 0x1000, OF_EXIST = 0x4000, OF_REOPEN = 0x8000;
+// With OF_CREATE: whatever has the name goes first. It may be a link to another file, made by somebody else.
+inline constexpr unsigned OF_ANEW = 0x10000;
 
 struct OpenFileRecord { // filled in on failure, too
     bool fixedDisk = false;
@@ -85,6 +87,7 @@ std::string GetSystemDirectory();
 std::string fullPath(std::string_view name);         // the canonical spelling, whether it exists or not
 bool isValidName(std::string_view name);             // of a file that exists or could be made
 bool isClosed(std::string_view name);                // nobody here may write it, whether it exists or not
+void openBeside(std::string_view book);              // what lies in the folder of a book may be written
 bool hasExtension(std::string_view name);            // as users see it: "Dr. Miller" and "page 1.2" have none
 std::string hostPath(std::string_view name);         // as the host knows it, UTF-8; empty: no such drive
 std::string fromHostPath(std::string_view hostName); // canonical; empty when it lies on no drive

@@ -20,6 +20,8 @@ head -c 5 tour.pdf | grep -q '%PDF-' && [ -s second.pdf ] && [ ! -e fourth.pdf ]
 cmp before.png after.png && cmp actual.png actual_again.png || { echo "The preview leaves traces."; exit 1; }
 command -v pdftotext >/dev/null || exit 0 # belongs to the packages for developers
 [ "$(pdftotext second.pdf - | head -1)" = beta ] || { echo "A second window prints the page of the main one."; exit 1; }
+pdftotext hotwords.pdf - | grep -q 'see Egypt and Gypsy today, jumping' || { echo "Hotwords are pixels."; exit 1; }
+pdftotext preview.pdf - | grep -q beta || { echo "The preview of another window prints the main one."; exit 1; }
 pdftotext tour.pdf - | tr '\n' ' ' | grep -q 'But its pages can do things: a page can ask you something' &&
     pdftotext third.pdf - | grep -q 'Your own book' &&
     pdfinfo third.pdf | grep -q 'A4' && pdftotext fifth.pdf - | grep -q 'The tour, sheet 2' && pdfinfo third.pdf | grep -q 'Pages: *3' &&

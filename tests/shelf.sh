@@ -26,4 +26,6 @@ END
 cmp samples/album.qvn "$(shelf)/album.qvn"
 open "$1" write.scenario
 cp samples/quiz.qvn samples/people.qvn # a new version of the book
+cp samples/tour.qvn "$(shelf)/shelf.qvn" # by another book
+cmp samples/shelf.qvn "$(shelf)/shelf.qvn"
 open "$1" read.scenario

@@ -4,14 +4,15 @@
 #include "app/print/preview.h"
 #include "app/print/run.h"
 #include "app/shell/program.h"
+#include "data/default-handlers.h"
 
 namespace app {
 
 void printNow(Program &program, const PageRange &range) {
     PrintJob job(program);
     if (!job.printer || !job.start()) return;
-    const int result = printPages(program, job.printer, job.texts, range);
-    result > 0 ? job.end() : job.fail(result);
+    job.take(printPages(program, job.printer, job.texts, range));
+    job.end();
 }
 
 namespace {
@@ -19,8 +20,12 @@ namespace {
 engine::Value PrintDialog(Runtime &runtime, const DefaultCall &call) {
     constexpr int pages = 1;
     Program &program = programOf(runtime);
+    constexpr uint16_t alreadyPrinting = 8166;
+    if (isPrinting()) return engine::Value::boolean(refuse(program, alreadyPrinting));
+    Viewer &viewer = program.viewers.current();
     // The preview leads back to the dialog.
     for (;;) {
+        if (viewer.isOpen()) program.viewers.makeCurrent(viewer);
         const PagesAnswer answer =
             call.handler.code == pages ? runPrintPages(program) : runPrintReport(program);
         if (answer.button == PrintAnswer::print) printNow(program, answer.range);

@@ -48,7 +48,18 @@ void PrintJob::end() {
     isRunning_ = false;
     const int result = EndDoc(printer.context);
     dialog_.reset();
-    if (result <= 0) fail(result);
+    if (result <= 0)
+        fail(result);
+    else if (!hasSheets_)
+        tellUser(textFor(noSheet_));
+}
+
+void PrintJob::take(int result) {
+    if (result <= 0) return fail(result);
+    if (result == 1)
+        hasSheets_ = true;
+    else
+        noSheet_ = result;
 }
 
 void PrintJob::fail(int result) {
@@ -60,7 +71,7 @@ void PrintJob::fail(int result) {
     }
     tellUser(result == platform::SP_OUTOFMEMORY ? engine::errorNumber::noMemory
              : result == platform::SP_OUTOFDISK ? diskFull
-             : result == noRoomOnSheet          ? guttersFillSheet
+             : result == noRoomOnSheet          ? textFor(result)
                                                 : notPrinted);
 }
 

@@ -22,6 +22,8 @@ public:
     bool start();
     // What is still waiting goes to the printer.
     void end();
+    // What has become of some pages, by the answer of printPages.
+    void take(int result);
     // Why no more can be printed, by the result of a call. Users are told unless they have cancelled it.
     void fail(int result);
 
@@ -31,7 +33,8 @@ public:
 private:
     Program &program_;
     std::optional<WorkDialog> dialog_;
-    bool isRunning_ = false, isCancelled_ = false;
+    bool isRunning_ = false, isCancelled_ = false, hasSheets_ = false;
+    int noSheet_ = 0; // why there is none yet, if that is known
 };
 
 } // namespace app

@@ -7,6 +7,7 @@
 #include "app/shell/messages.h"
 #include "app/shell/program.h"
 #include "engine/books/navigation.h"
+#include "engine/display/print_mode.h"
 #include "engine/values/conversion.h"
 
 #include <algorithm>
@@ -46,10 +47,14 @@ Reference PageChoice::following() {
 }
 
 Reference PageChoice::next() {
+    const engine::PrintPause pause; // for scripts and boxes
     engine::CallRecord own;
     while (!hasFailed_) {
         Reference page = following();
-        if (!page) break;
+        if (!page) {
+            if (lacksValues_ && !hasAnswers_) refuseCondition();
+            break;
+        }
         at_ = CDBQUERYVALUE(own, page).position;
         if (isWanted(page)) return page;
     }
@@ -60,7 +65,6 @@ Reference PageChoice::next() {
 // condition asks for.
 bool PageChoice::isWanted(const Reference &page) {
     if (!condition_) return true;
-    constexpr uint16_t notAClause = 103;
     Runtime &runtime = program_.runtime;
     engine::CallRecord own;
     const Reference background(CDBCREATEBKGNDREF(own, page));
@@ -77,13 +81,28 @@ bool PageChoice::isWanted(const Reference &page) {
     }
     const uint16_t error = runtime.errors.number;
     keepScriptError(runtime, 0, engine::nullValue); // scripts don't hear of pages that are left out
-    if (isTrue(runtime.call, answer)) return true;
-    constexpr uint16_t sayingNo[] = {0, engine::errorNumber::noSuchObject, engine::errorNumber::notValidHere,
+    if (isTrue(runtime.call, answer)) return hasAnswers_ = true;
+    constexpr uint16_t sayingNo[] = {engine::errorNumber::noSuchObject, engine::errorNumber::notValidHere,
                                      engine::errorNumber::otherClass, engine::errorNumber::notAReference};
-    if (std::ranges::find(sayingNo, error) != std::end(sayingNo)) return false;
+    // A card without a number or a date is left out. But when all of them are, the condition asks for the
+    // wrong thing.
+    constexpr uint16_t lackingValue[] = {engine::errorNumber::noNumber, engine::errorNumber::noDate};
+    const auto isAmong = [&](std::span<const uint16_t> errors) {
+        return std::ranges::find(errors, error) != errors.end();
+    };
+    if (isAmong(lackingValue))
+        lacksValues_ = true;
+    else if (error == 0)
+        hasAnswers_ = true;
+    else if (!isAmong(sayingNo))
+        refuseCondition();
+    return false;
+}
+
+void PageChoice::refuseCondition() {
+    constexpr uint16_t notAClause = 103;
     showError(notAClause, platform::MB_OK | platform::MB_ICONEXCLAMATION);
     hasFailed_ = true;
-    return false;
 }
 
 } // namespace app

@@ -27,12 +27,14 @@ public:
 private:
     engine::Reference following();
     bool isWanted(const engine::Reference &page);
+    void refuseCondition();
 
     Program &program_;
     const PageRange range_;
     const engine::Reference book_;
     engine::CodePointer condition_;
-    int at_ = -1; // of the last page; -1: there was none
+    int at_ = -1;                                   // of the last page; -1: there was none
+    bool hasAnswers_ = false, lacksValues_ = false; // of pages to the condition
     bool hasFailed_ = false;
 };
 

@@ -10,6 +10,7 @@
 #include "app/shell/menus/menu_bar.h"
 #include "app/shell/menus/menu_commands.h"
 #include "app/shell/messages.h"
+#include "data/default-handlers.h"
 #include "data/menu_blocks.h"
 #include "platform/drawing.h"
 #include "platform/input.h"
@@ -86,7 +87,8 @@ private:
 
 class Preview {
 public:
-    Preview(Program &program, const PageRange &range) : program_(program), range_(range) {}
+    Preview(Program &program, const PageRange &range)
+        : program_(program), viewer_(program.viewers.current()), range_(range) {}
 
     void run() {
         const Window main = program_.viewers.main().frame;
@@ -173,7 +175,11 @@ private:
         if (key == VK_LEFT || key == VK_RIGHT) scroll(SB_HORZ, key == VK_LEFT ? SB_LINEUP : SB_LINEDOWN, 0);
     }
 
+    // The window that shows the pages is hidden meanwhile, so another one may have become the current one.
+    Viewer &printed() { return viewer_.isOpen() ? viewer_ : program_.viewers.main(); }
+
     void command(int number) {
+        const CurrentViewer current(program_.viewers, printed());
         const PrintSettings &settings = printSettings(program_);
         switch (number) {
         case data::message::Exit: isOver_ = true; return;
@@ -306,6 +312,7 @@ private:
     // last.
     void show(int sheet) {
         if (sheet < 0) return;
+        const CurrentViewer current(program_.viewers, printed());
         const platform::DeviceContext context = platform::GetDC(window_);
         auto image = std::make_unique<support::MemoryImage>(context, size_);
         ReleaseDC(window_, context);
@@ -319,11 +326,9 @@ private:
         RestoreDC(image->context(), -1);
         if (!picture.isDrawn() && sheet > 0) return show(std::max(sheet - picture.missing(), 0));
         if (!picture.isDrawn()) {
-            constexpr uint16_t noMatch = 4034;
             PatBlt(image->context(), 0, 0, size_.width, size_.height, platform::WHITENESS);
             if (!std::exchange(hasToldNoMatch_, true))
-                showMessage(result == noRoomOnSheet ? guttersFillSheet : noMatch,
-                            platform::MB_OK | platform::MB_ICONINFORMATION);
+                showMessage(textFor(result), platform::MB_OK | platform::MB_ICONINFORMATION);
         }
         image_ = std::move(image);
         sheet_ = sheet;
@@ -423,6 +428,7 @@ private:
     }
 
     Program &program_;
+    Viewer &viewer_;
     const PageRange range_;
     MenuBar menu_{readMenuBar(data::menuBarBlock(802)).value_or(std::vector<StoredMenuItem>())};
     Window window_;

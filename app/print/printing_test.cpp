@@ -154,7 +154,9 @@ TEST_F(PrintTest, PagesAreChosenByRangeBackgroundAndCondition) {
         "script draw recordField from 300,300 to 2700,700\n"
         "script name of last item of objects of this background = \"city\"; text of recordField \"city\" = "
         "\"A\"\n"
-        "script send newPage; text of recordField \"city\" = \"B\"\n"
+        "script draw recordField from 300,900 to 2700,1300\n"
+        "script name of last item of objects of this background = \"fee\"\n"
+        "script send newPage; text of recordField \"city\" = \"B\"; text of recordField \"fee\" = 30\n"
         "script send newBackground\n" // its page has no city
         "script go to page 2; send newPage; text of recordField \"city\" = \"B\"; go to page 1\n"
         "expect \"4\" pageCount of this book\n";
@@ -162,9 +164,12 @@ TEST_F(PrintTest, PagesAreChosenByRangeBackgroundAndCondition) {
     act = [&](Program &program) {
         const Viewer &viewer = program.viewers.main();
         const engine::Reference here = viewer.page;
-        const std::string condition = "text of recordField \"city\" = \"B\"";
-        for (PageRange range : {PageRange{0, 9}, PageRange{1, 2}, PageRange{0, 9, here},
-                                PageRange{0, 9, {}, condition}, PageRange{2, 9, {}, condition}}) {
+        const std::string condition = "text of recordField \"city\" = \"B\"",
+                          fee = "text of recordField \"fee\" > 20 as number",
+                          city = "text of recordField \"city\" > 20 as number";
+        for (PageRange range :
+             {PageRange{0, 9}, PageRange{1, 2}, PageRange{0, 9, here}, PageRange{0, 9, {}, condition},
+              PageRange{2, 9, {}, condition}, PageRange{0, 9, {}, fee}, PageRange{0, 9, {}, city}}) {
             PageChoice pages(program, std::move(range));
             engine::CallRecord own;
             while (const engine::Reference page = pages.next())
@@ -172,8 +177,30 @@ TEST_F(PrintTest, PagesAreChosenByRangeBackgroundAndCondition) {
             chosen += pages.hasFailed() ? "failed " : " ";
         }
     };
-    EXPECT_EQ(play(makesBook + "script act\n"), "");
-    EXPECT_EQ(chosen, "1234 23 123 23 3 ");
+    EXPECT_EQ(play(makesBook + "answer OK \"Not a valid where clause\"\nscript act\n"), "");
+    EXPECT_EQ(chosen, "1234 23 123 23 3 2 failed ") << "cities are no numbers";
+}
+
+// Neither can a script that comes in the midst of a job end it.
+TEST_F(PrintTest, ConditionsDoNotPrint) {
+    giveScript(bookReference(),
+               "to get prints\n start spooler\n print 1 pages\n end\n return sysErrorNumber\nend\n");
+    EXPECT_EQ(play(choosesFile() + "script printerConditions = \"prints() = 8166\"\n"
+                                   "script start spooler; print 1 pages; end\n"),
+              "");
+    EXPECT_TRUE(platform::fileFacts("C:\\A.PDF"));
+}
+
+TEST_F(PrintTest, WhoGetsNoPaperIsToldWhy) {
+    EXPECT_EQ(
+        play(choosesFile() +
+             "answer OK \"nothing to print.\"\nscript start spooler; end\n"
+             "answer OK \"No pages match\"\n"
+             "script printerConditions = \"false\"; start spooler; print 1 pages; end\n"
+             "answer OK \"no record field\"\n"
+             "script printerConditions = null; printerStyle = columns; start spooler; print 1 pages; end\n"),
+        "");
+    EXPECT_FALSE(platform::fileFacts("C:\\A.PDF"));
 }
 
 // The user learns what is wrong, all windows work, and the next job prints.

@@ -126,9 +126,11 @@ public:
           font_(program), layout_(layOutReport(printer, settings_)) {}
 
     int print() {
-        const bool hasWidth =
-            std::ranges::any_of(layout_.columns, [](const auto &one) { return one.width > 1; });
-        while (hasWidth && findRecord()) {
+        if (settings_.fields.empty()) return noRecordFields;
+        if (std::ranges::none_of(layout_.columns, [](const auto &one) { return one.width > 1; }))
+            return noRoomOnSheet;
+        if (!findRecord()) return noPageMatches;
+        while (findRecord()) {
             if (const int result = printer_.startSheet(); result <= 0) return result;
             texts_.print(printer_, printer_.room(settings_.values));
             {

@@ -105,13 +105,13 @@ int printSheets(const OpenPrinter &printer, SheetTexts &texts, PrintView &view,
     const auto wanted = settings.scaling == printScaling::actualSize
                             ? size_t{1}
                             : static_cast<size_t>(settings.across * settings.down);
-    for (bool isLast = false;;) {
+    for (bool isLast = false, hasSheets = false;; hasSheets = true) {
         while (!isLast && pages.size() < wanted) {
             Reference page = nextPage();
             isLast = !page;
             if (page) pages.push_back(std::move(page));
         }
-        if (pages.empty()) return 1;
+        if (pages.empty()) return hasSheets ? 1 : noPageMatches;
         Size largest;
         for (const Reference &page : pages) {
             const Size size = unitsOf(page);
@@ -142,7 +142,32 @@ int printSheets(const OpenPrinter &printer, SheetTexts &texts, PrintView &view,
     }
 }
 
+namespace {
+
+struct Printing {
+    bool goesOn = false;
+};
+
+} // namespace
+
+uint16_t textFor(int noSheet) {
+    switch (noSheet) {
+    case noRoomOnSheet: return 7091;
+    case noPageMatches: return 4034;
+    case noRecordFields: return 7093;
+    default: return 7092;
+    }
+}
+
+bool isPrinting() {
+    return platform::own<Printing>().goesOn;
+}
+
 int printPages(Program &program, const OpenPrinter &printer, SheetTexts &texts, const PageRange &range) {
+    const struct Now {
+        bool before = std::exchange(platform::own<Printing>().goesOn, true);
+        ~Now() { platform::own<Printing>().goesOn = before; }
+    } now;
     PageChoice pages(program, range);
     const NextPage next = [&] { return pages.next(); };
     int result = platform::SP_ERROR;

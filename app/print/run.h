@@ -36,9 +36,12 @@ private:
 };
 
 // These print sheets until there are no more pages. The job has begun. They answer as the calls of
-// platform/printing.h, or that the gutters leave no room for pages.
-inline constexpr int noRoomOnSheet = -100;
-inline constexpr uint16_t guttersFillSheet = 7091; // the text that tells it
+// platform/printing.h, or why there was no sheet: with the first of these they have failed.
+inline constexpr int noRoomOnSheet = -100, noPageMatches = 100, noRecordFields = 101;
+uint16_t textFor(int noSheet);
+
+// Scripts may run meanwhile, such as conditions and what timers do: they can't print.
+bool isPrinting();
 
 // Pages or a report, as the settings of the book say.
 int printPages(Program &program, const OpenPrinter &printer, SheetTexts &texts, const PageRange &range);

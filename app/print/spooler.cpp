@@ -29,8 +29,15 @@ Spooler &spooler() {
     return platform::own<Spooler>();
 }
 
+// Whether there is a job that this script can use.
+bool isUsable(Runtime &runtime) {
+    if (spooler().job && !isPrinting()) return true;
+    CDBSETPLERR(runtime.call, isPrinting() ? alreadySpooling : notInSpooler);
+    return false;
+}
+
 void startSpooler(Runtime &runtime) {
-    if (spooler().job) return CDBSETPLERR(runtime.call, alreadySpooling);
+    if (spooler().job || isPrinting()) return CDBSETPLERR(runtime.call, alreadySpooling);
     Program &program = programOf(runtime);
     auto job = std::make_unique<PrintJob>(program);
     if (!job->printer) return CDBSETPLERR(runtime.call, notInSpooler);
@@ -40,7 +47,7 @@ void startSpooler(Runtime &runtime) {
 }
 
 void endSpooler(Runtime &runtime) {
-    if (!spooler().job) return CDBSETPLERR(runtime.call, notInSpooler);
+    if (!isUsable(runtime)) return;
     Program &program = programOf(runtime);
     const Spooler ended = std::exchange(spooler(), {});
     ended.job->end();
@@ -55,15 +62,14 @@ void endSpooler(Runtime &runtime) {
 
 // `first` and `last` are positions in the book of the current viewer.
 void printFrom(Runtime &runtime, int first, int last) {
-    if (!spooler().job) return CDBSETPLERR(runtime.call, notInSpooler);
+    if (!isUsable(runtime)) return;
     PrintJob &job = *spooler().job;
     if (!job.isRunning() || last < first) return;
     Program &program = programOf(runtime);
     PageRange range{first, last, {}, printSettings(program).conditions};
     if (printSettings(program).values.style != printStyle::pages)
         range.withBackgroundOf = program.viewers.current().page;
-    const int result = printPages(program, job.printer, job.texts, range);
-    if (result <= 0) job.fail(result);
+    job.take(printPages(program, job.printer, job.texts, range));
 }
 
 void print(Runtime &runtime, uint16_t count) {
@@ -80,15 +86,12 @@ void printAll(Runtime &runtime) {
 }
 // Each statement that prints ends its last sheet, so there is none to be ejected.
 void printEject(Runtime &runtime) {
-    if (!spooler().job) CDBSETPLERR(runtime.call, notInSpooler);
+    isUsable(runtime);
 }
 
 constexpr Binding routines[] = {
-    bind<builtin::startSpooler, startSpooler>,
-    bind<builtin::endSpooler, endSpooler>,
-    bind<builtin::print, print>,
-    bind<builtin::printAll, printAll>,
-    bind<builtin::printEject, printEject>,
+    {"startSpooler", bind<startSpooler>}, {"endSpooler", bind<endSpooler>}, {"print", bind<print>},
+    {"printAll", bind<printAll>},         {"printEject", bind<printEject>},
 };
 
 } // namespace
@@ -96,7 +99,7 @@ constexpr Binding routines[] = {
 extern constinit const Feature spoolerFeature{routines, {}, {}};
 
 void endLeftSpooler(Program &program) {
-    if (spooler().job) endSpooler(program.runtime);
+    if (spooler().job && !isPrinting()) endSpooler(program.runtime);
 }
 
 } // namespace app

@@ -1,12 +1,14 @@
 #include "app/runtime/builtin.h"
 #include "app/runtime/machine/arithmetic.h"
 #include "app/runtime/runtime_test_fixture.h"
+#include "data/builtins.h"
 #include "engine/values/numbers.h"
 
 namespace app {
 namespace {
 
 using engine::Value;
+namespace builtin = data::builtin;
 
 // Each answers what it got.
 Value opCat(engine::CallRecord &call, std::string_view a, std::string_view b) {
@@ -40,7 +42,7 @@ protected:
         top -= 10;
         storeNumber(runtime.stack + top, number);
     }
-    uint32_t callWith(const Binding &routine, unsigned size = 0) {
+    uint32_t callWith(const Routine &routine, unsigned size = 0) {
         return routine.adapter(runtime, runtime.stack + top, size);
     }
 
@@ -54,13 +56,13 @@ TEST_F(BuiltinTest, FunctionsGetTheirArgumentsAsTheByteCodePushesThem) {
     };
     push(addressOf(text("first")));
     push(platform::FarAddress());
-    EXPECT_EQ(shown(Value(callWith(bind<builtin::opCat, opCat>))), "first|");
+    EXPECT_EQ(shown(Value(callWith(bind<opCat>))), "first|");
 
     const uint16_t place = top -= 10;
     pushNumber({false, 0, 2.5});
     pushNumber({true, 2});
     push(place);
-    callWith(bind<builtin::opMinus, opMinus>);
+    callWith(bind<opMinus>);
     EXPECT_EQ(loadNumber(runtime.stack + place).real, 0.5);
 
     // Those that leave their arguments to the caller have the first one on top.
@@ -68,18 +70,18 @@ TEST_F(BuiltinTest, FunctionsGetTheirArgumentsAsTheByteCodePushesThem) {
     push(Value::integer(8));
     push(uint16_t{2});
     push(uint16_t{1});
-    EXPECT_EQ(shown(Value(callWith(bind<builtin::makeList, makeList>, 12))), "1 2 8 7");
+    EXPECT_EQ(shown(Value(callWith(bind<makeList>, 12))), "1 2 8 7");
 
     ChunkRange chunk{.start = 5};
     chunk.setHolder(70000);
     push(chunk);
-    EXPECT_EQ(shown(Value(callWith(bind<builtin::clearTextChunk, clearTextChunk>))), "5 70000");
+    EXPECT_EQ(shown(Value(callWith(bind<clearTextChunk>))), "5 70000");
 
     push(uint16_t{4});
     push(uint16_t{3});
     push(uint16_t{2});
     push(engine::nullValue);
-    const uint32_t element = callWith(bind<builtin::getArrayNumber, getArrayNumber>, 10);
+    const uint32_t element = callWith(bind<getArrayNumber>, 10);
     EXPECT_EQ(loadNumber(runtime.stack + element).integer, 34);
 }
 

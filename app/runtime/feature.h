@@ -2,7 +2,7 @@
 //
 // A file of the program ends with such lists:
 //
-//     constexpr Binding routines[] = {bind<builtin::go, go>};             // builtin.h tells how
+//     constexpr Binding routines[] = {{"go", bind<go>}};                  // builtin.h tells how
 //     constexpr Command commands[] = {{DefaultRoutine::NewBook, newBook}};
 //     constexpr SystemProperty properties[] = {{property("syscursor"), getCursor, setCursor}};
 //     extern constinit const Feature cursorFeature{routines, commands, properties};
@@ -11,12 +11,17 @@
 // also at the console; what nobody has brought raises "Cannot execute this command in runtime version".
 #pragma once
 
-#include "data/default-handlers.h"
 #include "engine/values/value.h"
 
 #include <cstddef>
 #include <cstdint>
 #include <span>
+#include <string_view>
+
+namespace data {
+struct DefaultHandler;
+enum class DefaultRoutine : uint8_t;
+} // namespace data
 
 namespace app {
 
@@ -26,9 +31,13 @@ struct Runtime;
 // arguments. Answers what goes into the result register.
 using Adapter = uint32_t(Runtime &runtime, const std::byte *arguments, unsigned size);
 
-struct Binding {
-    uint16_t slot; // of data/builtins.tsv
+struct Routine {
     Adapter *adapter;
+    const struct Signature *signature = nullptr; // null: it reads the stack by itself
+};
+struct Binding {
+    std::string_view name; // in data/builtins.tsv
+    Routine routine;
 };
 
 // A standard message that no script has taken. Menu commands are such messages.

@@ -3,6 +3,7 @@
 #include "app/shell/dialogs/boxes.h"
 #include "app/shell/program.h"
 #include "app/shell/viewers/windows.h"
+#include "data/default-handlers.h"
 #include "engine/books/books.h"
 #include "engine/status.h"
 #include "platform/files.h"

@@ -9,6 +9,7 @@
 #include "app/shell/program.h"
 #include "app/shell/viewers/auto_close.h"
 #include "app/shell/viewers/viewer_windows.h"
+#include "data/default-handlers.h"
 #include "data/lookup.h"
 #include "platform/input.h"
 #include "platform/windows.h"
@@ -90,11 +91,11 @@ void MessageLoop::noticeLeaving() {
 }
 
 void MessageLoop::workWhileIdle() {
+    program_.sight.look();
     if (!program_.runtime.machine->running()) {
         program_.runtime.machine->collectWhenIdle();
         program_.viewers.forgetClosed();
-        // Scripts may hide all windows and work on. But when the user has closed the last one, nobody would
-        // find the program again.
+        // When the user has closed the last window, nobody would find the program again.
         if (std::exchange(hasClosedWindow, false) && !isInSight(program_)) program_.leaving.isWanted = true;
     }
     if (isUntouched() && !std::exchange(hasBeenIdle_, true))

@@ -85,13 +85,13 @@ ScriptPause::ScriptPause(Program &program)
       breaksToSystem_(std::exchange(program.runtime.errors.breaksToSystem, false)) {
     waiting_.emplace(*program.runtime.machine);
     program.showChanges(); // also what a command has only begun to change
+    program.sight.look();
 }
 
 ScriptPause::~ScriptPause() {
     waiting_.reset();
     program_.runtime.errors.leavesAll = leavesAll_;
     program_.runtime.errors.breaksToSystem = breaksToSystem_;
-    if (program_.unseenSince) program_.unseenSince = platform::ticksNow();
     if (!isScript_) return;
     if (current_.isOpen()) program_.viewers.makeCurrent(current_);
     program_.runtime.hasSelectedObjects = hasSelectedObjects_;

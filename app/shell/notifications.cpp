@@ -10,6 +10,7 @@
 #include "app/shell/viewers/painting.h"
 #include "app/shell/viewers/viewer_settings.h"
 #include "app/shell/viewers/windows.h"
+#include "data/default-handlers.h"
 #include "engine/books/pages.h"
 #include "engine/display/paint_pass.h"
 #include "engine/resources/resource_types.h"

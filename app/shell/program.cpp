@@ -142,6 +142,12 @@ int Program::run() {
     while (handleMessage()) {
     }
     runtime.systemBooks.leave(runtime); // their scripts need the program to be whole
+    // Text files that they have not closed may want room on the disk.
+    std::string path;
+    for (FileState state; (state = runtime.files.flush(path)) != FileState::done;)
+        if (showError(errorOf(state), platform::MB_RETRYCANCEL | platform::MB_ICONEXCLAMATION, path) !=
+            platform::IDRETRY)
+            break;
     return loop.exitCode;
 }
 
@@ -188,17 +194,8 @@ void Program::showScriptError(Runtime &, const ErrorReport &error) {
     returnKeyboard(focus);
 }
 
-// A book prepares its pages unseen, and may hide its windows. When that doesn't end, the user needs a window
-// to stop it.
 void Program::scriptWorksOn(Runtime &) {
-    constexpr uint64_t patience = 5000;
-    if (!unseenSince && hasShownMain && start.show != platform::SW_HIDE && !isInSight(*this))
-        unseenSince = platform::ticksNow();
-    if (!unseenSince || platform::ticksNow() - *unseenSince < patience) return;
-    unseenSince.reset();
-    lockScreen(*this, viewers.main(), false);
-    showMainWindow(*this);
-    if (!isInSight(*this)) show(*this, viewers.main(), Showing::active);
+    sight.look();
 }
 
 bool Program::askToStopScript(Runtime &, platform::Interruption wish) {
@@ -254,7 +251,6 @@ void Program::scriptsHaveEnded(Runtime &) {
         leaving.closedQuestions = 0;
     }
     lockAllScreens(*this, false);
-    if (hasShownMain) unseenSince.reset();
     refusesBooksAtStart_ = false;
     // Whatever has changed without being shown at once, like a new object.
     for (const Viewer *const viewer : viewers.open()) {

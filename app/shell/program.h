@@ -16,6 +16,7 @@
 #include "app/shell/message_loop.h"
 #include "app/shell/scripts_from_outside.h"
 #include "app/shell/settings.h"
+#include "app/shell/viewers/sight.h"
 #include "app/shell/viewers/viewer.h"
 #include "app/shell/window_translations.h"
 #include "engine/resources/resource_types.h"
@@ -54,9 +55,9 @@ public:
         closing
     } phase = Phase::starting;
     Leaving leaving;
+    Sight sight{*this};
     unsigned booksTaken = 0;             // by the main window: so others know when it has another one
     bool hasShownMain = false;           // or a script has said whether to
-    std::optional<uint64_t> unseenSince; // when scripts went to work while there was no window
     bool isActive = false;               // the user works in it
     bool hasBoxOpen = false, hasDialogOpen = false;
     ModalWait *modal = nullptr; // the innermost viewer for which a script waits

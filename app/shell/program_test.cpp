@@ -287,7 +287,9 @@ TEST_F(ProgramTest, LibrariesUseOpenFilesSetCaptionsAndLearnWhatIsSeen) {
         EXPECT_EQ(view.originX, 20);
     };
     EXPECT_EQ(play("script magnify 4; sysPageScroll = 300,0\n"
-                   "script createFile \"C:\\notes.txt\"\nscript act\nscript closeFile \"C:\\notes.txt\"\n"
+                   "script createFile \"" +
+                   named("notes.txt") + "\"\nscript act\nscript closeFile \"" + named("notes.txt") +
+                   "\"\n"
                    "expect \"Go\" caption of item 1 of objects of this page\n"),
               "");
 }

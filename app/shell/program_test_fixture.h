@@ -68,6 +68,9 @@ protected:
         return errors;
     }
 
+    // As scripts that are played name a file of the test's folder.
+    std::string named(const std::string &file) const { return "C:" + folder() + '/' + file; }
+
     std::function<void(Program &)> act; // what the step `script act` does
     ObjectHandlers handlers;
     Runtime runtime{*this, handlers};

@@ -5,8 +5,10 @@
 #include "app/runtime/messages/outside_requests.h"
 #include "app/runtime/objects/object_calls.h"
 #include "app/shell/program.h"
+#include "data/default-handlers.h"
 #include "engine/values/conversion.h"
 #include "engine/values/numbers.h"
+#include "platform/script_messages.h"
 #include "platform/windows.h"
 
 #include <cstring>
@@ -60,12 +62,14 @@ void WindowTranslations::removeAll() {
 LResult WindowTranslations::callWindow(Window window, unsigned message, WParam wParam, LParam lParam) {
     const auto place = windows_.find(window.number());
     if (place == windows_.end()) return 0;
-    if (const Running *const now = running_) {
-        const bool isTheSame = now->window == window && now->message == message &&
-                               now->wParam.lo() == wParam.lo() && now->lParam.lo() == lParam.lo() &&
-                               now->lParam.hi() == lParam.hi();
-        if (isTheSame) wParam = now->wParam, lParam = now->lParam;
-    }
+    const Running *const now = running_;
+    const bool isTheSame = now && now->window == window && now->message == message &&
+                           now->wParam.lo() == wParam.lo() && now->lParam.lo() == lParam.lo() &&
+                           now->lParam.hi() == lParam.hi();
+    if (isTheSame)
+        wParam = now->wParam, lParam = now->lParam;
+    else if (!carriesNumbers(window, message, lParam))
+        return 0;
     return CallWindowProc(place->second.own, window, message, wParam, lParam);
 }
 
@@ -77,8 +81,9 @@ LResult WindowTranslations::translate(Program &program, Window window, unsigned 
     const auto found = place->second.messages.find(message);
     const std::shared_ptr<const Translation> translation =
         found == place->second.messages.end() ? nullptr : found->second;
-    const bool asksScript =
-        translation && !program.runtime.switches.suspendsMessages && program.phase != Program::Phase::closing;
+    const bool asksScript = translation && !isForControls(window, message) &&
+                            !program.runtime.switches.suspendsMessages &&
+                            program.phase != Program::Phase::closing;
     LResult answer = 0;
     if (!asksScript) {
         answer = CallWindowProc(own, window, message, wParam, lParam);
@@ -133,7 +138,7 @@ void begin(Runtime &runtime, uint16_t window) {
     if (!platform::IsWindow(Window(window)))
         return programOf(runtime).translations.begin({}),
                CDBSETPLERR(runtime.call, errorNumber::noSuchWindow, int32_t{window});
-    programOf(runtime).translations.begin(Window(window));
+    programOf(runtime).translations.begin(platform::SystemQuestion::isOpen() ? Window() : Window(window));
 }
 
 void translate(Runtime &runtime, uint16_t order, uint16_t form, std::string_view name, uint16_t message,
@@ -176,10 +181,10 @@ Value callPrevious(Runtime &runtime, const DefaultCall &call) {
 }
 
 constexpr Binding routines[] = {
-    bind<builtin::BeginWindowTranslation, begin>,
-    bind<builtin::translateWindowMessage, translate>,
-    bind<builtin::untranslateWindowMessage, untranslate>,
-    bind<builtin::untranslateAllWindowMessages, untranslateAll>,
+    {"BeginWindowTranslation", bind<begin>},
+    {"translateWindowMessage", bind<translate>},
+    {"untranslateWindowMessage", bind<untranslate>},
+    {"untranslateAllWindowMessages", bind<untranslateAll>},
 };
 constexpr Command commands[] = {{data::DefaultRoutine::CallPreviousWindowProc, callPrevious}};
 

@@ -14,6 +14,17 @@ PrintPass::~PrintPass() {
     FontsDropPrinted();
 }
 
+PrintPause::PrintPause() : before_(printMode()), conversions_(utilities::GETGDIMETRICS()) {
+    if (!before_.printing) return;
+    utilities::RESTOREGDIMETRICS(before_.screen);
+    printMode() = {};
+}
+PrintPause::~PrintPause() {
+    if (!before_.printing) return;
+    printMode() = before_;
+    utilities::RESTOREGDIMETRICS(conversions_);
+}
+
 ScreenConversions::ScreenConversions() : before_(utilities::GETGDIMETRICS()) {
     if (printMode().printing) utilities::RESTOREGDIMETRICS(printMode().screen);
 }

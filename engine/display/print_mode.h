@@ -28,6 +28,19 @@ public:
     PrintPass &operator=(const PrintPass &) = delete;
 };
 
+// Scripts run in the midst of a pass: meanwhile everything is as on the screen.
+class PrintPause {
+public:
+    PrintPause();
+    ~PrintPause();
+    PrintPause(const PrintPause &) = delete;
+    PrintPause &operator=(const PrintPause &) = delete;
+
+private:
+    PrintMode before_;
+    utilities::Metrics conversions_;
+};
+
 // Brings back the conversions of the screen during a print pass.
 class ScreenConversions {
 public:

@@ -97,7 +97,7 @@ TEST_F(SelectionClipboardTest, DamagedObjectsLeaveNothing) {
             item.data[random() % sound.size()] = std::byte(random());
         if (seed % 5 == 0) item.data.resize(1 + random() % sound.size());
         ASSERT_TRUE(PutOnClipboard(call, {&item, 1}));
-        if (select(command::paste, item.format)) undo();
+        if (select(command::paste, item.format) && count(*layer) != 2) undo(); // else it was nothing
         ASSERT_EQ(count(*layer), 2);
     }
     closeUndoRecord(client);

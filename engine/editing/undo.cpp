@@ -98,7 +98,8 @@ void RecordChange(std::unique_ptr<Change> change) {
     Thread *const thread = recordingThread();
     if (!thread) return;
     UndoLog &log = logOf(*thread);
-    const Changes before = log.openGroups ? Changes() : std::exchange(log.changes, {});
+    const bool isFirst = !log.openGroups || std::exchange(log.isGroupEmpty, false);
+    const Changes before = isFirst ? std::exchange(log.changes, {}) : Changes();
     const bool isSecondSince = log.changes.empty() && std::exchange(log.hasRoomBeenMade, true);
     const Changes late = isSecondSince ? std::exchange(log.waiting, {}) : Changes();
     log.changes.push_back(std::move(change));
@@ -121,9 +122,10 @@ bool RecordUndoStep(CallRecord &, const void *object, UndoStep step) {
 void openUndoGroup(Client client) {
     Thread *const thread = threadOf(client);
     if (!thread || undoState().suspended) return;
-    if (logOf(*thread).openGroups++ > 0) return;
+    UndoLog &log = logOf(*thread);
+    if (log.openGroups++ > 0) return;
     undoState().group = client;
-    forgetChanges(*thread);
+    log.isGroupEmpty = true;
 }
 
 void closeUndoGroup(Client client) {
@@ -132,6 +134,7 @@ void closeUndoGroup(Client client) {
     UndoLog &log = logOf(*thread);
     if (log.openGroups == 0) return; // the thread has left its book meanwhile
     if (--log.openGroups > 0) return;
+    log.isGroupEmpty = false;
     undoState().group = {};
     report(*thread);
 }
@@ -146,7 +149,8 @@ UndoGroup::~UndoGroup() {
 
 void closeUndoRecord(Client client) {
     Thread *const thread = threadOf(client);
-    if (thread && thread->undo && thread->undo->openGroups == 0) forgetChanges(*thread);
+    const UndoLog *const log = thread ? thread->undo.get() : nullptr;
+    if (log && (log->openGroups == 0 || log->isGroupEmpty)) forgetChanges(*thread);
 }
 
 void forgetWaitingUndo(Client client) {

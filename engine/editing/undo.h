@@ -52,6 +52,7 @@ struct UndoLog {
     std::vector<std::unique_ptr<Change>> waiting;
     bool hasRoomBeenMade = false; // by a command since they wait
     int openGroups = 0;
+    bool isGroupEmpty = false; // the open one: what was done before it can still be undone
     int reported = 0; // what the client has been told
 
     const Change *next() const; // what can be undone; null: nothing

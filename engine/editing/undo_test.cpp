@@ -133,6 +133,7 @@ TEST_F(UndoTest, OnlyTheLastCommandIsKept) {
     undo();
     EXPECT_EQ(get(*object(ids[0]), property::fillColor), 1);
     EXPECT_EQ(get(*object(ids[1]), property::fillColor), 0xFFFFFF);
+    { const UndoGroup ofNothing(client); }
     undo();
     EXPECT_EQ(look(), after);
     CDBSENDUNDO(call, client, command::closeRecord);

@@ -281,8 +281,10 @@ bool takeKeyColor(ScreenPicture &picture, const Dib &dib, ColorRef key) {
 ScreenPicture screenPicture(CallRecord &call, Dib dib, platform::Size size,
                             std::optional<ColorRef> keyColor) {
     ScreenPicture picture{.size = size};
-    if (displayMetrics().hasPalette) {
-        picture.dib = reduced(std::move(dib));
+    // In the colours of the display a page from a scanner would be many times as large.
+    const bool isTooLarge = int64_t{size.width} * size.height * 4 > int64_t{platform::pictureLimit};
+    if (displayMetrics().hasPalette || isTooLarge) {
+        picture.dib = displayMetrics().hasPalette ? reduced(std::move(dib)) : std::move(dib);
         picture.keyColor = keyColor;
         return picture;
     }

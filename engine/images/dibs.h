@@ -60,7 +60,8 @@ platform::Bitmap DibToBitmap(CallRecord &call, const Dib &dib, platform::Size si
 struct ScreenPicture {
     platform::Size size;
     platform::Bitmap bitmap, mask; // where the mask is 1, the bitmap is black, and what lies below shows
-    // On displays with a palette, where a colour can have another number each time: the picture itself.
+    // The picture itself, when it is too large for a bitmap, and on displays with a palette, where a colour
+    // can have another number each time.
     Dib dib;
     std::optional<ColorRef> keyColor;
 

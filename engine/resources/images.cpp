@@ -30,7 +30,10 @@ struct Image {
     Icon icon; // cursors, too
     ScreenPicture picture;
 
-    size_t bytes() const { return static_cast<size_t>(size.width) * static_cast<size_t>(size.height) * 4; }
+    size_t bytes() const {
+        return picture.dib ? picture.dib.bits.size()
+                           : static_cast<size_t>(size.width) * static_cast<size_t>(size.height) * 4;
+    }
 };
 
 // The one that was used last stands in front.

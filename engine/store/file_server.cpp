@@ -25,13 +25,10 @@ File open(FileServerRequest &request) {
         request.mode &= ~OF_DELETE;
         return OpenFile({}, record, OF_REOPEN | OF_DELETE);
     }
-    if (request.mode & OF_CREATE) {
-        const File made = OpenFile({}, record, OF_REOPEN | OF_CREATE);
-        if (made == noFile) return noFile;
-        _lclose(made);
-        request.mode &= ~OF_CREATE;
-    }
-    return request.handle = OpenFile({}, record, request.mode);
+    request.handle = OpenFile({}, record, request.mode);
+    if (request.handle != noFile)
+        request.mode &= ~(OF_CREATE | OF_ANEW); // it is there when it is opened again
+    return request.handle;
 }
 
 // Why a write came to a short end.

@@ -5,6 +5,7 @@
 #include "engine/store/program_form.h"
 #include "engine/store/store_data.h"
 #include "platform/dialogs.h"
+#include "platform/files.h"
 
 #include <cstring>
 
@@ -26,6 +27,16 @@ OpenBook *enter(std::unique_ptr<OpenBook> book) {
     OpenBook *const open = book.get();
     open->number = StoreFile(storeData().books.add(std::move(book)));
     return open;
+}
+
+// A book works with the files beside it, wherever somebody keeps them.
+void openFolderOfBook(const ServedFile &file) {
+    CallRecord ignored;
+    ServedFile book;
+    FoundHeader found;
+    if (platform::isClosed(file.path()) && book.setPath(file.path()) && book.openToRead(ignored) &&
+        findHeader(ignored, book, found))
+        platform::openBeside(file.path());
 }
 
 bool makeWorkFile(CallRecord &call, OpenBook &book) {
@@ -93,6 +104,7 @@ OpenBook *openBook(CallRecord &call, uint32_t type, std::string_view path) {
     if (findByWorkFile(file.path())) return refuse(status::targetIsTemporary);
     if (!startFileServer()) return refuse(status::fileServerNotStarted);
     if (!file.exists()) return refuse(status::fileNotFound);
+    openFolderOfBook(file);
     if (!file.open(call) && !file.openCopy(call)) return nullptr;
 
     FoundHeader found;

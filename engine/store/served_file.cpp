@@ -63,7 +63,7 @@ bool ServedFile::openToRead(CallRecord &call) {
 
 bool ServedFile::create(CallRecord &call) {
     readOnly_ = false;
-    return open(call, OF_SHARE_DENY_WRITE | OF_READWRITE | OF_CREATE);
+    return open(call, OF_SHARE_DENY_WRITE | OF_READWRITE | OF_CREATE | OF_ANEW);
 }
 
 void ServedFile::close() {

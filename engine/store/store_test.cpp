@@ -16,6 +16,8 @@
 #include <random>
 #include <thread>
 
+#include <unistd.h>
+
 namespace engine {
 namespace {
 
@@ -714,6 +716,18 @@ TEST_F(StoreTest, WhatKilledProgramsLeftGoesAfterADay) {
     std::string left;
     for (const platform::FoundFile &found : platform::findFiles("C:\\*.TMP")) left += found.name + " ";
     EXPECT_EQ(left, "QVNEW0002.TMP QVNEW0003.TMP QVNEWEST.TMP ");
+}
+
+// Whoever shares the folder could know the name under which a book is written first.
+TEST_F(StoreTest, ABookIsNotWrittenThroughSomebodyElsesLink) {
+    const StoreFile file = newStoreFile(call, currentBookType);
+    const std::string number = platform::findFiles("C:\\~OBJ*.TMP").at(0).name.substr(4);
+    writeFile("C:\\LETTER.TXT", Bytes(10));
+    ASSERT_EQ(symlink("letter.txt", platform::hostPath("C:\\QVNEW" + number).c_str()), 0);
+    EXPECT_TRUE(OBJFILECOPY(call, file, "C:\\BOOK.QVN", true, currentBookType));
+    OBJFILECLOSE(call, file, true);
+    EXPECT_EQ(fileBytes("C:\\LETTER.TXT"), Bytes(10));
+    EXPECT_GT(fileBytes("C:\\BOOK.QVN").size(), 10u);
 }
 
 TEST_F(KillTest, AFullDiskLosesNothing) {

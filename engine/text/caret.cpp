@@ -57,13 +57,18 @@ void followChange(const Text &text, TextRange removed, int inserted) {
     });
 }
 
+void coverLine(const Text &text, TextEdit &edit) {
+    const int next = edit.line + 1;
+    edit.anchor = LineAt(text, edit.line).start;
+    edit.caret = next < LineCount(text) ? LineAt(text, next).start : text.length();
+}
+
 void followLayout(const Text &text) {
     forEachEdit(text, [&](TextEdit &edit) {
         if (text.selectsLines()) {
             const int last = LineCount(text) - 1;
             if (edit.line > last) TextDamageLines(text, edit.line = last, last); // has a frame now
-            edit.anchor = LineAt(text, edit.line).start;
-            edit.caret = LineAt(text, edit.line).end;
+            coverLine(text, edit);
         } else if (!holds(text, edit.line, edit.caret)) {
             if (text.scrollsSideways() && edit.selection().isEmpty())
                 edit.anchor = edit.caret = shownPosition(text, edit.caret);

@@ -51,6 +51,8 @@ TextEdit *editOf(const Instance &instance, const data::Field &field);
 // All who are in a text follow its changes; `Text` sees to it.
 void followChange(const Text &text, TextRange removed, int inserted);
 void followLayout(const Text &text);
+// In a list: selects its characters up to where the next one begins, also those that a narrow field cuts off.
+void coverLine(const Text &text, TextEdit &edit);
 
 // ---- Moving it ----
 

@@ -103,9 +103,10 @@ private:
         const bool isSelected = text_.selectsLines() && index < selected.size() && selected[index];
         if (isSelected) drawSelectedGround(box);
         const int baseline = LineTop(text_, line) + LineAt(text_, line).ascent;
+        if (hasHotwords_) markHotwords(line, box, true);
         for (const TextPiece &piece : TextPieces(text_, line))
             piece.object ? drawObject(piece, baseline) : draw(piece, baseline, isSelected);
-        if (hasHotwords_) markHotwords(line, box);
+        if (hasHotwords_) markHotwords(line, box, false);
         if (!paint_.printing) drawSelection(line, box);
     }
 
@@ -207,8 +208,13 @@ private:
         return hotword ? HotwordStyle(text_.book(), *hotword) : hotwordFlag::plain;
     }
 
+    // Printers keep words as words unless something is drawn over them. What inverts them must be.
+    static bool isBelowWords(const data::Hotword &hotword) {
+        return printMode().printing && !(hotword.hotwordFlags & hotwordFlag::inverted);
+    }
+
     // Each part of the line that belongs to one. At a line end it stays open.
-    void markHotwords(int number, const Rect &box) {
+    void markHotwords(int number, const Rect &box, bool belowWords) {
         const Line &line = LineAt(text_, number);
         const int end = LineTextEnd(text_, number);
         for (int from = line.start; from < end;) {
@@ -216,7 +222,8 @@ private:
             const HotwordPlace hotword = text_.runs()[run].hotword;
             while (run + 1 < text_.runs().size() && text_.runs()[run + 1].hotword == hotword) ++run;
             const int to = std::min(text_.runEnd(run), end);
-            if (const data::Hotword *const record = recordOf(hotword)) {
+            const data::Hotword *const record = recordOf(hotword);
+            if (record && isBelowWords(*record) == belowWords) {
                 const Rect part{PXTTOCXT(PositionToX(text_, number, from)), box.top,
                                 PXTTOCXT(PositionToX(text_, number, to)), box.bottom};
                 const TextRange whole = HotwordRange(text_, hotword);

@@ -77,8 +77,7 @@ int ListFindByFirstChar(const Text &text, unsigned char character, int line) {
 void ListFocusLine(Text &text, int line) {
     TextEdit &edit = *text.edit();
     const int before = std::exchange(edit.line, std::clamp(line, 0, LineCount(text) - 1));
-    edit.anchor = LineAt(text, edit.line).start;
-    edit.caret = LineAt(text, edit.line).end;
+    coverLine(text, edit);
     if (before == edit.line) return;
     // The frame around it moves.
     TextDamageLines(text, before, before);

@@ -164,10 +164,11 @@ bool hasGrownMuch(const ScriptHeap &heap, uint16_t frame) {
     if (heap.inside->sweepsAll) return heap.frames[frame].holdsMore;
     // As the heap fills up, garbage must not keep what is left. But a sweep of much takes its time.
     constexpr size_t step = 256 << 10;
-    const size_t grown = growthOf(heap, frame);
-    if (grown == 0) return false;
+    if (!heap.frames[frame].holdsMore) return false;
+    const Holdings &own = heap.inside->holdings[frame];
+    if (own.hasManyNewReferences()) return true;
+    const size_t grown = own.taken, used = own.used;
     const HeapPages &pages = heap.inside->pages;
-    const size_t used = heap.inside->holdings[frame].used;
     return grown > std::clamp((pages.capacity() - pages.held()) / 4, used / 256, std::max(step, used / 2));
 }
 
@@ -203,6 +204,7 @@ void HEAPSWEEPFRAME(ScriptHeap &heap, uint16_t frame) {
     for (uint32_t i = 0; i < own.references.size(); ++i)
         reinterpret_cast<ReferenceDatum *>(heap.base + own.references[i])->place = i;
 
+    own.keptReferences = own.references.size();
     own.used = sweep(heap, frame);
     own.taken = 0;
     // Last, because the engine may do anything now, and ask for values.

@@ -75,7 +75,11 @@ struct Holdings {
     size_t used = 0;                              // bytes of blocks that the last sweep has left
     size_t taken = 0;                             // bytes of areas and large blocks since then
     std::vector<uint32_t> references;             // payloads of its ReferenceDatum blocks
+    size_t keptReferences = 0;                    // so many of them has the last sweep left
     std::unordered_map<uint32_t, uint32_t> known; // by the word of the reference; not in frame 0
+
+    // The engine has room for 32,767 references of all clients.
+    bool hasManyNewReferences() const { return references.size() > keptReferences + 4096; }
 };
 
 struct ScriptHeap::Inside {

@@ -172,7 +172,7 @@ void ScriptHeap::releaseHoldings(uint16_t frame) {
     own.area = {};
     own.holes.clear();
     own.known.clear();
-    own.used = own.taken = 0;
+    own.used = own.taken = own.keptReferences = 0;
     frames[frame].holdsMore = false;
     // The engine may run scripts when an object goes, so the heap must be sound before that.
     if (frame) area = frames[frame - 1].area;
@@ -193,6 +193,7 @@ Value VALUEFROMCDBVALUE(CallRecord &call, Value reference) {
     const Value value = HEAPPOINTERTOVALUE(heap, block);
     new (block) ReferenceDatum{reference, static_cast<uint32_t>(own.references.size())};
     own.references.push_back(value.payload());
+    heap.wantsCollection |= own.hasManyNewReferences();
     // Values of frame 0 are freed one by one, so each has a count of its own.
     if (call.frame) own.known.emplace(reference.word, value.payload());
     engineReferences().add(reference);

@@ -207,6 +207,21 @@ struct Counter : EngineReferences {
     std::map<uint32_t, int> counts;
 };
 
+// There are fewer references than a heap has room for.
+TEST_F(ValuesTest, ReferencesThatNobodyHoldsGoSoonEvenWhereMuchIsHeld) {
+    setEngineReferences(std::make_unique<Counter>());
+    auto &counts = static_cast<Counter &>(engineReferences()).counts;
+    enterFrame();
+    const std::string line(60000, 'x');
+    for (int i = 0; i < 500; ++i) keep(text(line));
+    finishStep();
+    for (uint32_t i = 1; i <= 40000; ++i) {
+        VALUEFROMCDBVALUE(call, Value(valueType::graphicReference, i));
+        finishStep();
+    }
+    EXPECT_LT(std::ranges::count(counts, 1, [](const auto &known) { return known.second; }), 5000);
+}
+
 TEST_F(ValuesTest, ReferencesAreCountedOnceAFrameAndGivenBackWithIt) {
     setEngineReferences(std::make_unique<Counter>());
     const Value button(valueType::graphicReference, 9 << 16 | 24);

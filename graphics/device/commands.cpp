@@ -131,12 +131,12 @@ Outcome open(CommandRequest &request) {
     GraphicEntry *const graphic = keepGraphic(std::make_unique<GraphicEntry>(GraphicEntry{
         .alias = alias, .element = element, .window = window, .picture = opened.picture, .extent = extent}));
     if (!graphic) return DestroyWindow(window), noWindow;
-    SetWindowWord(window, 0, graphic->id);
-    // The page may be a sibling.
-    SetWindowPos(window, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
     request.id = graphic->id;
+    SetWindowWord(window, 0, request.id);
+    // The page may be a sibling. Its scripts hear of it, and may close the picture.
+    SetWindowPos(window, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
     // Nothing of it shows yet, unless the style says so: nobody waits for the effect.
-    show(*graphic, {std::move(request.effect)});
+    if (GraphicEntry *const still = findGraphic(request.id)) show(*still, {std::move(request.effect)});
     return std::to_string(request.id);
 }
 

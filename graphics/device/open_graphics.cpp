@@ -1,8 +1,8 @@
 #include "graphics/device/open_graphics.h"
 
 #include "platform/machine.h"
-#include "platform/messages.h"
 #include "platform/modules.h"
+#include "platform/script_messages.h"
 #include "platform/text.h"
 #include "platform/windows.h"
 
@@ -15,7 +15,7 @@ using namespace platform;
 
 void Notification::tell(uint16_t code, uint16_t graphic) const {
     if (message)
-        SendMessage(Window(static_cast<uint16_t>(target)), message, code, graphic);
+        sendFromScript(Window(static_cast<uint16_t>(target)), message, code, graphic);
     else if (const Entry *const procedure = target ? entryAt(FarAddress(target)) : nullptr)
         procedure->call(std::array<int64_t, 3>{code, 0, graphic});
 }

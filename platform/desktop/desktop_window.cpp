@@ -75,9 +75,12 @@ void DesktopWindow::ask(const Standing &wanted) {
 }
 
 std::optional<uint64_t> DesktopWindow::tellProgram() {
+    if (!hasCome_ || now_.kind == TopWindow::loose) return std::nullopt;
     const Standing now = standing();
-    if (now == known_) patience_ = 0; // the desktop has done what it was asked for
-    if (!isShown_ || now_.kind == TopWindow::loose || now == known_) return std::nullopt;
+    if (now == known_) {
+        patience_ = 0; // the desktop has done what it was asked for
+        return std::nullopt;
+    }
     if (ticksNow() < patience_) return patience_;
     const Standing before = std::exchange(known_, now);
     told_.push_back(now);
@@ -97,6 +100,10 @@ std::optional<uint64_t> DesktopWindow::tellProgram() {
 void DesktopWindow::follow(const SDL_WindowEvent &event) {
     if (event.event == SDL_WINDOWEVENT_EXPOSED || event.event == SDL_WINDOWEVENT_SIZE_CHANGED)
         isSpoilt_ = true;
+    if (event.event == SDL_WINDOWEVENT_SHOWN) {
+        hasCome_ = true;
+        lookAtDesktop();
+    }
 }
 
 // ---- Its picture ----

@@ -54,6 +54,7 @@ private:
     bool isMaximised_ = false;
     TopWindow now_;
     bool isShown_ = false;
+    bool hasCome_ = false;       // the desktop shows it; before, it may lie anywhere while it gets its frame
     Standing wanted_, known_;    // by the program; and what it knows of the desktop
     std::vector<Standing> told_; // what it has been told and not done yet
     uint64_t patience_ = 0;      // ends then

@@ -1,6 +1,7 @@
 #include "platform/dialogs/common_dialog.h"
 
 #include "platform/machine.h"
+#include "platform/script_messages.h"
 #include "platform/windows.h"
 
 namespace platform {
@@ -47,6 +48,7 @@ std::string CommonDialog::chosen(int id, unsigned getCurrent, unsigned getLength
 }
 
 int CommonDialog::say(std::string_view text, unsigned style) const {
+    const SystemQuestion question;
     return MessageBox(dialog_, text, GetWindowText(dialog_), style);
 }
 

@@ -189,6 +189,11 @@ FileSystem::FileSystem() {
 
     mount({'C', options.root});
     for (const Drive &drive : rules_.drives) mount(drive);
+    std::vector<std::string> open = {homeFolder(), placeForTemporaryFiles(), temporary_, startedIn_};
+    for (const std::optional<Drive> &drive : drives_)
+        if (drive) open.push_back(drive->folder);
+    for (const std::string &folder : open)
+        if (!isOfThisProgram(folder)) openToBooks(folder);
     // Callers name everything by a drive, also what lies outside of drive C:.
     char letter = 'T';
     std::vector<std::string> needed = {settings_, temporary_, programFolder()};
@@ -220,8 +225,22 @@ void FileSystem::mount(Drive drive) {
     if (drive.letter >= 'A' && drive.letter <= 'Z') drives_[drive.letter - 'A'] = std::move(drive);
 }
 
+void FileSystem::openToBooks(const std::string &hostFolder) {
+    for (std::string folder : {hostFolder, followLinks(hostFolder)}) {
+        while (folder.ends_with('/')) folder.pop_back();
+        std::erase_if(places_, [&](const HostPlace &place) { return place.folder == folder; });
+        if (!folder.empty()) places_.push_back({folder, true});
+    }
+}
+
+void openBeside(std::string_view book) {
+    const std::string host = hostPath(book), folder = host.substr(0, host.rfind('/') + 1);
+    if (!isOfThisProgram(folder)) shared<FileSystem>().openToBooks(folder);
+}
+
 void mountDrive(const Drive &drive) {
     shared<FileSystem>().mount(drive);
+    shared<FileSystem>().openToBooks(drive.folder);
 }
 
 std::optional<Drive> driveFacts(char letter) {

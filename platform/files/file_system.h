@@ -23,13 +23,15 @@ public:
     const Drive *drive(char letter) const;
     const Drive *holding(const std::string &hostPath) const; // the innermost one
     void mount(Drive drive);
+    void openToBooks(const std::string &hostFolder); // see host_rules.h
     const std::array<std::optional<Drive>, 26> &drives() const { return drives_; }
 
     const std::string &settings() const { return settings_; } // host folder of the ini files
     const std::string &temporary() const { return temporary_; }
     const std::string &startedIn() const { return startedIn_; } // where the user started the program
     const HostRules &rules() const { return rules_; }
-    const std::vector<std::string> &protectedPlaces() const { return protectedPlaces_; } // see host_rules.h
+    const std::vector<HostPlace> &places() const { return places_; }                     // see host_rules.h
+    const std::vector<std::string> &protectedPlaces() const { return protectedPlaces_; } // there as well
 
     std::optional<uint64_t> freeSpace; // as a test wants it
 
@@ -40,6 +42,7 @@ private:
     std::string settings_, temporary_, startedIn_;
     OwnFolder own_;
     HostRules rules_;
+    std::vector<HostPlace> places_ = usualPlaces();
     std::vector<std::string> protectedPlaces_;
 };
 

@@ -155,10 +155,12 @@ File open(const Place &place, unsigned mode) {
         return fileError(place.error ? place.error : fileNotFound), noFile;
     if (const int refused = write ? mayChange(place) : 0) return fileError(refused), noFile;
     if (holdsSecret(place)) return fileError(accessDenied), noFile;
+    const bool isAnew = mode & OF_ANEW;
+    if (isAnew) unlink(place.host.c_str());
 
     // Not blocking: the name may be that of a pipe. Locks need a file that is open for reading, too.
-    const int flags =
-        O_CLOEXEC | O_NOCTTY | O_NONBLOCK | (write ? O_RDWR : O_RDONLY) | (create ? O_CREAT : 0);
+    const int flags = O_CLOEXEC | O_NOCTTY | O_NONBLOCK | (write ? O_RDWR : O_RDONLY) |
+                      (create ? O_CREAT : 0) | (isAnew ? O_EXCL : 0);
     int descriptor = ::open(place.host.c_str(), flags, 0666);
     if (descriptor < 0 && errno == EACCES && (mode & 3) == OF_WRITE)
         descriptor = ::open(place.host.c_str(), (flags & ~O_ACCMODE) | O_WRONLY, 0666);
@@ -173,7 +175,7 @@ File open(const Place &place, unsigned mode) {
     opened->device = facts.st_dev;
     opened->number = facts.st_ino;
     if (write) opened->runs = runningPart(descriptor, facts);
-    opened->isNew = !place.exists;
+    opened->isNew = !place.exists || isAnew;
     if (!claim(*opened)) return fileError(sharingViolation), noFile;
     const File file = add(std::move(opened));
     if (file != noFile && create && facts.st_size && !SetFileLength(file, 0)) return _lclose(file), noFile;
@@ -509,16 +511,15 @@ bool ReplaceFile(std::string_view fromName, std::string_view toName, bool isProg
     struct stat old, fresh;
     const std::string target = followLinks(to.host); // a link stays one
     const bool replaces = stat(target.c_str(), &old) == 0;
-    // Nor may a device be lost.
-    const bool readOnly = replaces && (!(old.st_mode & 0222) || !S_ISREG(old.st_mode));
-    const bool lasting = !readOnly && flush(descriptor, from.path);
+    const bool staysAsItIs = replaces && (!(old.st_mode & 0222) || !S_ISREG(old.st_mode)); // a device, too
+    const bool lasting = !staysAsItIs && flush(descriptor, from.path);
     if (lasting && fstat(descriptor, &fresh) == 0) {
         mode_t mode = (replaces ? old.st_mode : fresh.st_mode) & 07777 & ~startMarks;
         if (isProgram) mode |= (mode & 0444) >> 2;
         fchmod(descriptor, mode);
     }
     close(descriptor);
-    if (readOnly) return fileError(accessDenied), false;
+    if (staysAsItIs) return fileError(accessDenied), false;
     if (!lasting || !shared<WriteGuard>().allow({WriteStep::replace, to.path})) return false;
     if ((errno = moveOver(from.host, target))) return fileErrorOfHost(), false;
     forgetLeftover(from.host);

@@ -60,6 +60,34 @@ bool isHidden(const std::string &host) {
     return host.find("/.", shownLength(host)) != std::string::npos;
 }
 
+const std::string &sources() {
+    static const std::string folder = followLinks(QV_SOURCES);
+    return folder;
+}
+const std::string &buildFolder() {
+    static const std::string folder = followLinks(QV_BUILD);
+    return folder;
+}
+
+// What readers keep in the folder of ./run, and nothing is built from.
+bool isOfReader(const std::string &host) {
+    constexpr std::string_view endings[] = {".qvn", ".sbk", ".pdf", ".tmp"},
+                               builtFrom[] = {"/CMakeLists.txt", "/packages.txt"};
+    const auto ends = [&](std::string_view ending) { return host.ends_with(ending); };
+    return std::ranges::any_of(endings, ends) ||
+           (folderOf(host) == sources() && ends(".txt") && std::ranges::none_of(builtFrom, ends));
+}
+
+// Nothing: it lies in none of the places.
+std::optional<bool> isInOpenPlace(const std::string &host) {
+    const HostPlace *innermost = nullptr;
+    for (const HostPlace &place : shared<FileSystem>().places())
+        if (isInOrEqual(host, place.folder) && (!innermost || place.folder.size() > innermost->folder.size()))
+            innermost = &place;
+    if (!innermost) return std::nullopt;
+    return innermost->isOpen || (innermost->folder == sources() && isOfReader(host));
+}
+
 // What the host's user can start: only the mark of the file counts, and how it begins.
 bool isProgram(const std::string &host) {
     struct stat facts;
@@ -131,12 +159,28 @@ std::string followLinks(const std::string &host) {
     return path;
 }
 
+std::vector<HostPlace> usualPlaces() {
+    std::vector<HostPlace> places = {
+        {sources(), false}, {buildFolder(), false}, {"/proc", false}, {"/run", false}};
+    for (const char *folder : {"/media", "/mnt", "/run/media", "/tmp", "/var/tmp"})
+        places.push_back({folder, true});
+    // Where the desktop mounts those of the network.
+    places.push_back({"/run/user/" + std::to_string(getuid()) + "/gvfs", true});
+    return places;
+}
+
+bool isOfThisProgram(const std::string &folder) {
+    const std::string real = followLinks(folder), tests = buildFolder() + "/tests/"; // which play in theirs
+    return (isInOrEqual(real, sources()) || isInOrEqual(real, buildFolder())) && !real.starts_with(tests);
+}
+
 bool isProtected(const std::string &host) {
-    const FileSystem &system = shared<FileSystem>();
     const std::string real = followLinks(host);
-    if (isHidden(host) || isHidden(real) || isInOrEqual(real, "/proc") || isProgram(real)) return true;
+    // The user's own links may lead anywhere but into closed places.
+    if (!isInOpenPlace(real).value_or(isInOpenPlace(host).value_or(false))) return true;
+    if (isHidden(host) || isHidden(real) || isProgram(real)) return true;
     // What lies above must stay in its place, too.
-    return std::ranges::any_of(system.protectedPlaces(), [&](const std::string &place) {
+    return std::ranges::any_of(shared<FileSystem>().protectedPlaces(), [&](const std::string &place) {
         return folderOf(real) == place || isInOrEqual(place, real);
     });
 }

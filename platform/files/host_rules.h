@@ -44,12 +44,26 @@ struct HostRules {
     std::vector<Drive> drives;
 };
 
+// A folder that is open to books, or closed. The innermost one that holds a file counts.
+struct HostPlace {
+    std::string folder;
+    bool isOpen;
+};
+std::vector<HostPlace> usualPlaces();
+// Whether it is built there, or from what lies there.
+bool isOfThisProgram(const std::string &folder);
+
 // Where a host name leads through all links, without a slash at its end: the root is empty. What does not
 // exist yet is kept as it is.
 std::string followLinks(const std::string &host);
 
-// Files that decide what runs on this computer: the settings, this program and its libraries, all programs of
-// the host, and the hidden files of the user. No call changes them, by whatever name.
+// Books write where people keep their files, and nowhere else: in the user's home, on mounted media, among
+// temporary files, beside a book that was opened, where the program was started, and on the drives of
+// host.ini. There, too, they leave alone what decides on what runs on this computer: programs, hidden files,
+// the settings, libraries, and all that this program is made from. Readers may keep books there, and texts
+// beside ./run.
+//
+// True: no call changes such a file, by whatever name.
 bool isProtected(const std::string &host);
 
 } // namespace platform

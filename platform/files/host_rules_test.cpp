@@ -1,5 +1,6 @@
 #include "platform/files/host_rules.h"
 
+#include "platform/files/file_system.h"
 #include "platform/files/settings_files.h"
 #include "platform/ini.h"
 #include "platform/machine_test_fixture.h"
@@ -65,6 +66,68 @@ TEST_F(HostRulesTest, NoCallChangesWhatDecidesOnPrograms) {
 
     EXPECT_EQ(deleteFile("C:\\PLAIN"), 0) << "all others are free";
     EXPECT_EQ(makeDirectory("C:\\LIBRARIES.NEW"), 0);
+}
+
+// As the program is started by its users: all of the host is drive C:.
+TEST_F(HostRulesTest, OnlySomeFoldersAreOpenToBooks) {
+    const std::string home = homeFolder(), sources = QV_SOURCES, build = QV_BUILD;
+    link("/elsewhere", "data");
+    link("/run/user", "session");
+    std::ofstream(settings() + "/host.ini") << "[drives]\nD=/books\n";
+    Machine machine({.settings = settings()});
+    const TaskHere here(machine);
+
+    const std::string open[] = {home + "/book.qvn",
+                                home + "/Documents/new.txt",
+                                "/media/me/stick/book.qvn",
+                                "/run/media/me/stick/book.qvn",
+                                "/run/user/" + std::to_string(getuid()) + "/gvfs/share/book.qvn",
+                                "/mnt/book.qvn",
+                                "/tmp/new.txt",
+                                "/var/tmp/new.txt",
+                                "/books/new.txt",
+                                folder() + "/data/new.txt",
+                                sources + "/book.qvn",
+                                sources + "/books/book.qvn",
+                                sources + "/notes.txt"};
+    for (const std::string &path : open) EXPECT_FALSE(isProtected(path)) << path;
+    const std::string closed[] = {"/new.txt",
+                                  "/elsewhere/new.txt",
+                                  "/usr/new.txt",
+                                  "/run/user/1000/dbus-1/services/new.service",
+                                  "/proc/self/comm",
+                                  folder() + "/session/1000/dbus-1/services/new.service",
+                                  home + "/.profile",
+                                  home + "/.config/autostart/new.desktop",
+                                  sources,
+                                  sources + "/CMakeLists.txt",
+                                  sources + "/packages.txt",
+                                  sources + "/CMakePresets.json",
+                                  sources + "/Makefile",
+                                  sources + "/run",
+                                  sources + "/new/CMakeLists.txt",
+                                  sources + "/samples/tour.txt",
+                                  sources + "/tools/prepare",
+                                  build + "/CMakeCache.txt",
+                                  build + "/samples/shelf.qvn",
+                                  build + "/tests/CTestTestfile.cmake"};
+    for (const std::string &path : closed) EXPECT_TRUE(isProtected(path)) << path;
+
+    openBeside("C:\\SHARED\\BOOKS\\TOUR.QVN");
+    EXPECT_FALSE(isProtected("/shared/books/new.txt"));
+    EXPECT_TRUE(isProtected("/shared/new.txt"));
+    for (const char *place : {"/samples", "/tests/some"})
+        openBeside(fromHostPath(build + place + "/tour.qvn"));
+    EXPECT_TRUE(isProtected(build + "/samples/shelf.qvn"));
+    EXPECT_FALSE(isProtected(build + "/tests/some/new.txt")) << "tests play there";
+}
+
+// A device or a pipe may never end.
+TEST_F(HostRulesTest, SettingsAreReadFromPlainFiles) {
+    link("/dev/zero", "endless.ini");
+    ASSERT_EQ(mkfifo((folder() + "/pipe.ini").c_str(), 0600), 0);
+    for (const char *name : {"C:\\ENDLESS.INI", "C:\\PIPE.INI"})
+        EXPECT_EQ(GetPrivateProfileInt("a", "b", 1, name), 1) << name;
 }
 
 // What is planted in a program, or becomes one, would run as soon as the user starts it.

@@ -47,12 +47,12 @@ void removeWhatOthersLeft(const std::string &place) {
     if (folder) closedir(folder);
 }
 
+} // namespace
+
 std::string placeForTemporaryFiles() {
     const char *const wanted = std::getenv("TMPDIR");
     return wanted && *wanted == '/' && access(wanted, W_OK | X_OK) == 0 ? wanted : "/tmp";
 }
-
-} // namespace
 
 std::string OwnFolder::folder(const char *name) {
     if (path_.empty()) {

@@ -6,6 +6,8 @@
 
 namespace platform {
 
+std::string placeForTemporaryFiles(); // on the host, as the user wants it
+
 class OwnFolder {
 public:
     OwnFolder() = default;

@@ -1,8 +1,7 @@
 #include "platform/files/settings_files.h"
 
+#include <algorithm>
 #include <cerrno>
-#include <fstream>
-#include <sstream>
 
 #include <fcntl.h>
 #include <sys/file.h>
@@ -27,9 +26,15 @@ FolderLock::~FolderLock() {
 }
 
 std::string readHostFile(const std::string &host) {
-    std::ostringstream text;
-    if (std::ifstream file(host, std::ios::binary); file) text << file.rdbuf();
-    return text.str();
+    constexpr off_t longest = 16 << 20;
+    const int file = open(host.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK | O_NOCTTY);
+    if (file < 0) return "";
+    struct stat facts;
+    const bool isPlain = fstat(file, &facts) == 0 && S_ISREG(facts.st_mode) && facts.st_size <= longest;
+    std::string text(isPlain ? static_cast<size_t>(facts.st_size) : 0, '\0');
+    text.resize(static_cast<size_t>(std::max<ssize_t>(pread(file, text.data(), text.size(), 0), 0)));
+    close(file);
+    return text;
 }
 
 bool writeHostFile(const std::string &host, const std::string &bytes) {

@@ -19,7 +19,7 @@ private:
     bool holds_ = false;
 };
 
-std::string readHostFile(const std::string &host); // empty when it cannot be read
+std::string readHostFile(const std::string &host); // empty: it can't be read, or is no file that ends soon
 // The file is the old one or the new one, never anything else.
 bool writeHostFile(const std::string &host, const std::string &bytes);
 

@@ -5,6 +5,7 @@
 #include "platform/memory.h"
 #include "platform/system.h"
 #include "platform/text.h"
+#include "platform/window_styles.h"
 
 #include <algorithm>
 
@@ -78,7 +79,10 @@ std::vector<Entry> kernelCalls() {
         {"GetModuleUsage", GetModuleUsage},
         {"GetModuleFileName", +[](Module module, FarAddress buffer,
                                   int size) { return storeText(buffer, size, GetModuleFileName(module)); }},
-        {"WinExec", +[](Text commandLine, int show) { return WinExec(commandLine, show); }},
+        {"WinExec",
+         +[](Text commandLine, int show) {
+             return WinExec(commandLine, show == SW_HIDE ? SW_SHOWNORMAL : show); // nobody could close it
+         }},
         {"GetDriveType", +[](int number) { return GetDriveType(static_cast<unsigned>(number)); }},
         {"GetWindowsDirectory",
          +[](FarAddress buffer, int size) { return storeText(buffer, size, GetWindowsDirectory()); }},

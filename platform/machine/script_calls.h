@@ -17,9 +17,4 @@ std::vector<Entry> drawingCallsOfUser();
 // Puts a text with its NUL into a buffer, cut to its size. Answers the length without the NUL.
 int storeText(FarAddress buffer, int size, std::string_view text);
 
-// SendMessage as a script may call it. Where the procedure expects the address of a text or of a buffer, it
-// gets one; a message that carries a C++ structure, or is private to windows of ours, is not sent.
-int64_t sendFromScript(Window window, uint16_t message, uint16_t wParam, uint32_t lParam);
-bool postFromScript(Window window, uint16_t message, uint16_t wParam, uint32_t lParam);
-
 } // namespace platform

@@ -1,8 +1,11 @@
+#include "platform/script_messages.h"
+
 #include "platform/controls.h"
+#include "platform/machine.h"
 #include "platform/machine/script_calls.h"
-#include "platform/messages.h"
 #include "platform/text.h"
 #include "platform/windows.h"
+#include "platform/windows/tree.h"
 
 #include <algorithm>
 #include <string>
@@ -18,6 +21,8 @@ enum class Carries {
     item,   // the same, and the caller knows how long the item's text is
     address // of something that scripts do not have
 };
+
+constexpr unsigned setButtonBitmap = 2024; // of buttons with pictures
 
 struct Rule {
     const char *windowClass; // null: any
@@ -38,6 +43,7 @@ constexpr Rule rules[] = {{nullptr, WM_SETTEXT, Carries::text},
                           {nullptr, WM_DELETEITEM, Carries::address},
                           {nullptr, WM_COMPAREITEM, Carries::address},
                           {nullptr, WM_INITDIALOG, Carries::address},
+                          {nullptr, setButtonBitmap, Carries::address},
                           {"EDIT", EM_REPLACESEL, Carries::text},
                           {"EDIT", EM_GETLINE, Carries::line},
                           {"EDIT", EM_GETRECT, Carries::address},
@@ -63,19 +69,36 @@ constexpr Rule rules[] = {{nullptr, WM_SETTEXT, Carries::text},
                           {"COMBOBOX", CB_GETDROPPEDCONTROLRECT, Carries::address}};
 constexpr const char *controlClasses[] = {"BUTTON", "EDIT", "LISTBOX", "COMBOBOX", "STATIC", "SCROLLBAR"};
 
-// Numbers that libraries of ours use among themselves, with addresses in them.
+// Numbers that libraries of ours use among themselves, with addresses in them. Controls have others by the
+// first ones.
 constexpr bool isPrivate(unsigned message) {
-    return message == 897 || (message >= 1024 && message <= 1048) || (message >= 1124 && message <= 1238) ||
-           (message >= 8191 && message < 0x4000);
+    return message == 897 || (message >= 1124 && message <= 1238) || (message >= 8191 && message < 0x4000);
 }
-// Receivers of registered messages look at what comes with them, but for the file server.
-constexpr const char *trustingClass = "QvnNet3QV40";
+constexpr bool isPrivateOutsideControls(unsigned message) {
+    return message >= WM_USER && message <= 1048;
+}
 constexpr unsigned firstRegistered = 0xC000;
+// Receivers of registered messages look at what comes with them, but for the file server. And whoever watches
+// messages gets an address with each.
+bool isAmongPrograms(unsigned message) {
+    constexpr const char *names[] = {"QvnNet IO Message", "QVM_OSPY"};
+    return std::ranges::any_of(names,
+                               [&](const char *name) { return message == RegisterWindowMessage(name); });
+}
+
+struct Questions {
+    int open = 0;
+};
 
 // The list of a combo box understands what other lists do.
 std::string classOf(Window window) {
     const std::string name = GetClassName(window);
     return lstrcmpi(name, "ComboLBox") == 0 ? "LISTBOX" : name;
+}
+
+bool isControl(std::string_view windowClass) {
+    return std::ranges::any_of(controlClasses,
+                               [&](const char *control) { return lstrcmpi(control, windowClass) == 0; });
 }
 
 // In place of texts such a list keeps what its owner alone knows, and that may be addresses.
@@ -95,11 +118,10 @@ Carries whatCarries(Window window, unsigned message, uint32_t lParam) {
                        ? Carries::address
                        : rule.carries;
     if (message == WM_TIMER && lParam) return Carries::address; // of a callback
-    if (message >= firstRegistered)
-        return lstrcmpi(name, trustingClass) == 0 ? Carries::address : Carries::number;
-    const bool isControl = std::any_of(std::begin(controlClasses), std::end(controlClasses),
-                                       [&](const char *control) { return lstrcmpi(control, name) == 0; });
-    return isPrivate(message) && !isControl ? Carries::address : Carries::number;
+    const bool isClosed = message >= firstRegistered
+                              ? isAmongPrograms(message)
+                              : isPrivate(message) || (isPrivateOutsideControls(message) && !isControl(name));
+    return isClosed ? Carries::address : Carries::number;
 }
 
 } // namespace
@@ -114,7 +136,30 @@ int storeText(FarAddress buffer, int size, std::string_view text) {
     return static_cast<int>(length);
 }
 
+SystemQuestion::SystemQuestion() {
+    ++shared<Questions>().open;
+}
+SystemQuestion::~SystemQuestion() {
+    --shared<Questions>().open;
+}
+bool SystemQuestion::isOpen() {
+    return shared<Questions>().open > 0;
+}
+
+bool carriesNumbers(Window window, unsigned message, LParam lParam) {
+    return !SystemQuestion::isOpen() && whatCarries(window, message, lParam) == Carries::number;
+}
+
+bool isForControls(Window window, unsigned message) {
+    return message >= WM_USER && message < firstRegistered && isControl(classOf(window));
+}
+
 int64_t sendFromScript(Window window, uint16_t message, uint16_t wParam, uint32_t lParam) {
+    if (SystemQuestion::isOpen()) return 0;
+    if (window == HWND_BROADCAST) { // each understands it in its own way
+        for (const Window top : childrenOf(tree().screen)) sendFromScript(top, message, wParam, lParam);
+        return 1;
+    }
     const FarAddress address(lParam);
     switch (whatCarries(window, message, lParam)) {
     case Carries::number: return SendMessage(window, message, wParam, lParam);
@@ -156,8 +201,11 @@ int64_t sendFromScript(Window window, uint16_t message, uint16_t wParam, uint32_
 }
 
 bool postFromScript(Window window, uint16_t message, uint16_t wParam, uint32_t lParam) {
-    return whatCarries(window, message, lParam) == Carries::number &&
-           PostMessage(window, message, wParam, lParam);
+    if (window == HWND_BROADCAST) {
+        for (const Window top : childrenOf(tree().screen)) postFromScript(top, message, wParam, lParam);
+        return true;
+    }
+    return carriesNumbers(window, message, lParam) && PostMessage(window, message, wParam, lParam);
 }
 
 } // namespace platform

@@ -10,6 +10,7 @@
 #include "platform/messages.h"
 #include "platform/metrics.h"
 #include "platform/painting.h"
+#include "platform/script_messages.h"
 #include "platform/text.h"
 #include "platform/windows.h"
 

@@ -120,8 +120,10 @@ void endSession() {
 
 namespace {
 
-// Waits for a condition or a time; the caret blinks meanwhile.
-void waitAndBlink(MessageQueue &queue, const std::function<bool()> &ready, std::optional<uint64_t> until) {
+// Waits for a condition, a time or a new timer, which may come earlier; the caret blinks meanwhile.
+void waitAndBlink(MessageQueue &queue, const std::function<bool()> &condition,
+                  std::optional<uint64_t> until) {
+    const auto ready = [&, timers = queue.lastSerial] { return condition() || queue.lastSerial != timers; };
     for (;;) {
         blinkCaret();
         const std::optional<uint64_t> blink = nextBlink(queue.task);

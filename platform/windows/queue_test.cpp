@@ -122,6 +122,18 @@ TEST_F(QueueTest, WaitingEndsWithTheNextThingThatComes) {
     EXPECT_EQ(next(), WM_USER);
 }
 
+TEST_F(QueueTest, ATimerThatSentWorkSetsIsNotMissed) {
+    int rings = 0;
+    const Task task = startTask("sleeper", [] {
+        Message message;
+        while (GetMessage(message)) DispatchMessage(message);
+        return 0;
+    });
+    runInTask(task, [&] { SetTimer({}, 0, 100, [&](Window, unsigned, unsigned, uint32_t) { ++rings; }); });
+    advance(350);
+    EXPECT_EQ(rings, 3);
+}
+
 TEST_F(QueueTest, TasksPostToEachOther) {
     static Window first;
     first = popup("first", {10, 10, 60, 60});

@@ -41,7 +41,8 @@ unsigned SetTimer(Window window, unsigned id, unsigned milliseconds, TimerProced
     const uint32_t period = std::max(milliseconds, 1u);
     queue->timers.emplace(ticksNow() + period,
                           Timer{window, id, period, std::move(procedure), ++queue->lastSerial});
-    if (queue->task != GetCurrentTask()) queue->notify(); // it may be waiting for a later one
+    // Its task may be waiting for a later one, also while it does what others have sent.
+    queue->task == GetCurrentTask() ? wake(queue->task) : queue->notify();
     return id;
 }
 

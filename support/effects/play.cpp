@@ -3,7 +3,7 @@
 #include "platform/clock.h"
 #include "platform/input.h"
 #include "platform/machine.h"
-#include "platform/messages.h"
+#include "platform/script_messages.h"
 #include "platform/tasks.h"
 #include "support/effects/words.h"
 
@@ -26,7 +26,7 @@ void tell(Effect effect, uint16_t news) {
     const EffectInfo *info = infoOf(effect);
     if (!info || !info->notifies) return;
     if (info->notifyWindow && info->notifyMessage && info->messageMask & news)
-        SendMessage(info->notifyWindow, info->notifyMessage, news, effect.number());
+        sendFromScript(info->notifyWindow, info->notifyMessage, news, effect.number());
     info = infoOf(effect);
     if (!info || !info->notify || !(info->callbackMask & news)) return;
     const auto notify = info->notify; // it may take itself away

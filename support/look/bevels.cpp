@@ -100,19 +100,43 @@ int ZORVCTLDRAW3DEFFECT(DeviceContext context, uint16_t flags, const Rect &rect,
     return 0;
 }
 
-bool ZORVCTLTILERECT(DeviceContext context, const Rect &rect, Bitmap bitmap, int tileWidth, int tileHeight) {
-    const DeviceContext memory = CreateCompatibleDC(context);
-    if (!memory) return false;
-    const Bitmap old = SelectObject(memory, bitmap);
+namespace {
+
+// All tiles lie as if they began at 0, 0.
+void copyTiles(DeviceContext to, const Rect &rect, DeviceContext from, Size tile) {
     const auto offset = [](int place, int size) { return (place % size + size) % size; };
-    for (int y = rect.top; tileWidth > 0 && tileHeight > 0 && y < rect.bottom;) {
-        const int fromY = offset(y, tileHeight), height = std::min(tileHeight - fromY, rect.bottom - y);
+    for (int y = rect.top; y < rect.bottom;) {
+        const int fromY = offset(y, tile.height), height = std::min(tile.height - fromY, rect.bottom - y);
         for (int x = rect.left; x < rect.right;) {
-            const int fromX = offset(x, tileWidth), width = std::min(tileWidth - fromX, rect.right - x);
-            BitBlt(context, x, y, width, height, memory, fromX, fromY, SRCCOPY);
+            const int fromX = offset(x, tile.width), width = std::min(tile.width - fromX, rect.right - x);
+            BitBlt(to, x, y, width, height, from, fromX, fromY, SRCCOPY);
             x += width;
         }
         y += height;
+    }
+}
+
+} // namespace
+
+bool ZORVCTLTILERECT(DeviceContext context, const Rect &rect, Bitmap bitmap, int tileWidth, int tileHeight) {
+    constexpr int enough = 64; // smaller ones would take long, one by one
+    if (tileWidth < 1 || tileHeight < 1) return true;
+    const DeviceContext memory = CreateCompatibleDC(context);
+    if (!memory) return false;
+    const Bitmap old = SelectObject(memory, bitmap);
+    if (tileWidth >= enough && tileHeight >= enough) {
+        copyTiles(context, rect, memory, {tileWidth, tileHeight});
+    } else {
+        const int width = tileWidth * (enough / tileWidth + 1),
+                  height = tileHeight * (enough / tileHeight + 1);
+        const Bitmap many = CreateCompatibleBitmap(memory, width, height);
+        const DeviceContext larger = CreateCompatibleDC(memory);
+        const Bitmap before = SelectObject(larger, many);
+        copyTiles(larger, {0, 0, width, height}, memory, {tileWidth, tileHeight});
+        copyTiles(context, rect, larger, {width, height});
+        SelectObject(larger, before);
+        DeleteDC(larger);
+        DeleteObject(many);
     }
     SelectObject(memory, old);
     DeleteDC(memory);

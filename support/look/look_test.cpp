@@ -6,6 +6,7 @@
 #include "platform/metrics.h"
 #include "platform/surface.h"
 #include "platform/tasks.h"
+#include "support/look/dialog_look.h"
 #include "support/look/dialogs.h"
 
 #include <functional>
@@ -82,6 +83,19 @@ TEST_F(LookTest, OnlyDialogsOfRegisteredTasksHaveIt) {
     EXPECT_EQ(surfaceOf(second), plain) << "it stays as it was made";
     ZORVCTLUNREGISTERNUIAPP(program);
     EXPECT_EQ(surfaceOf(dialog()), plain) << "no second hook was left";
+}
+
+// A script may register what it likes, beside its program.
+TEST_F(LookTest, ATaskMayHaveTwoApplications) {
+    constexpr Module another{78};
+    for (const Module application : {program, another}) ZORVCTLREGISTERNUIAPP(application, nullptr);
+    ZORVCTLPAUSE(program);
+    const Window one = dialog();
+    EXPECT_TRUE(lookOf(one));
+    ZORVCTLRESUME(program);
+    EXPECT_TRUE(lookOf(dialog()));
+    for (const Module application : {program, another}) ZORVCTLUNREGISTERNUIAPP(application);
+    EXPECT_FALSE(lookOf(dialog()));
 }
 
 TEST_F(LookTest, OpenDialogsFollowTheColoursOfTheirProgramOnly) {

@@ -41,8 +41,9 @@ NuiAppEntry *findApplication(Module application) {
 
 // A dialog has its procedure only after it was made, so it gets the look with the next event: when its first
 // control is made.
-LResult ZORVCTL3DHOOK(int code, WParam wParam, LParam lParam) {
-    NuiAppEntry *entry = find(&NuiAppEntry::task, GetCurrentTask());
+// A task may have several applications, and so several hooks.
+LResult ZORVCTL3DHOOK(Module application, int code, WParam wParam, LParam lParam) {
+    NuiAppEntry *entry = findApplication(application);
     if (!entry) return 0;
     const Hook hook = entry->hook;
     const Window window(wParam.lo());
@@ -55,7 +56,10 @@ LResult ZORVCTL3DHOOK(int code, WParam wParam, LParam lParam) {
 
 bool install(NuiAppEntry &entry) {
     entry.newDialog = {};
-    entry.hook = SetWindowsHookEx(WH_CBT, ZORVCTL3DHOOK, {}, GetCurrentTask());
+    const auto procedure = [application = entry.application](int code, WParam wParam, LParam lParam) {
+        return ZORVCTL3DHOOK(application, code, wParam, lParam);
+    };
+    entry.hook = SetWindowsHookEx(WH_CBT, procedure, {}, GetCurrentTask());
     return bool(entry.hook);
 }
 

@@ -46,3 +46,25 @@ expect "true" canOpen("open sun.bmp")
 expect "false" canOpen("open moon.bmp")
 END
 "$1" --scenario beside.scenario 'books/beside.qvn'
+
+# A page scanned with 600 dots an inch is shown like a small picture, though it would be too large in the colours of the
+# display. Both are black.
+black() { # with this width and height, little-endian in octal digits, and so many bytes
+    printf "BM\0\0\0\0\0\0\0\0\076\0\0\0\050\0\0\0$1\0\0$2\0\0\001\0\001\0"
+    head -c 24 /dev/zero
+    printf '\0\0\0\0\377\377\377\0'
+    head -c "$3" /dev/zero
+}
+black '\140\023' '\150\033' 4349920 > large.bmp
+black '\040\0' '\040\0' 128 > small.bmp
+for size in large small; do
+    cat > scan.scenario <<END
+size 400 300
+script import bitmap resource "$size.bmp" as "scan"
+script draw button from 200,200 to 3000,3000; stretchGraphic of selection = true; normalGraphic of selection = bitmap "scan"
+script selection = null
+shot $size.png
+END
+    "$1" --scenario scan.scenario
+done
+cmp large.png small.png

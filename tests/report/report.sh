@@ -11,3 +11,6 @@ diff "$here/expected.txt" result.txt
 printf 'to get main\n  total = 5\n  return total / 0\nend\n' > wrong.txt
 ! "$1" run wrong.txt 2> wrong.log
 grep -q 'Divide by zero. (line 3, ' wrong.log
+printf -- '-- Nothing but statements\n\nbeep 1\n' > plain.txt
+! "$1" run plain.txt 2> plain.log
+grep -q 'begins to run at "to get main"' plain.log

@@ -37,3 +37,4 @@ OTHER_DISK_ROOM=100000 LD_PRELOAD=$2 "$1" --scenario "$sources/small_disk.scenar
 for i in $(seq 6000); do printf 'line %d\r\n' "$i"; done | cmp - log.txt
 grep -q '^"Blaise"' list.txt
 [ "$(ls | tr '\n' ' ')" = "ballast.txt damaged.txt list.txt log.txt " ]
+OTHER_DISK_ROOM=1 LD_PRELOAD=$2 "$1" --scenario "$sources/last_words.scenario"

@@ -4,7 +4,8 @@
 #include "app/shell/books/saving.h"
 #include "app/shell/scripts_from_outside.h"
 #include "engine/status.h"
-#include "platform/files.h"
+#include "platform/files/file_system.h"
+#include "platform/machine.h"
 #include "platform/program.h"
 #include "platform/text.h"
 
@@ -18,6 +19,11 @@
 
 namespace bookfile {
 namespace {
+
+// Whoever names a folder here may write there, also among the files from which this program is built.
+void openFolderOf(const std::filesystem::path &target) {
+    platform::shared<platform::FileSystem>().openToBooks(target.parent_path().string());
+}
 
 // A book that is there already is replaced, but not one that is protected or open elsewhere.
 void expectReplaceable(const std::string &target) {
@@ -54,6 +60,7 @@ void make(const Arguments &arguments) {
     const std::string statements = console::readScript(script.string());
     if (!std::filesystem::is_directory(target.parent_path()))
         throw console::statusFailure(engine::status::fileNotFound, target.parent_path().string());
+    openFolderOf(target);
     expectReplaceable(target.string());
     std::filesystem::current_path(script.parent_path());
 
@@ -69,6 +76,7 @@ void make(const Arguments &arguments) {
     scripts.run = [&, run = scripts.run](const std::string &) {
         app::Runtime &runtime = app::program().runtime;
         runtime.files.maybeUtf8 = true;
+        openFolderOf(target);
         try {
             run(statements);
             app::Viewer &viewer = app::program().viewers.current();

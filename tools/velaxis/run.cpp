@@ -67,15 +67,28 @@ void eval(const Arguments &arguments) {
     session.finish(expression ? EvaluateCompiledExpression(session.runtime, expression) : engine::nullValue);
 }
 
+// Whether nothing stands before a place but empty lines and remarks.
+bool isFirstWord(std::string_view script, compiler::Span place) {
+    for (std::string_view before = script.substr(0, place.start); !before.empty();) {
+        const size_t word = before.find_first_not_of(" \t\r\n");
+        if (word == before.npos) return true;
+        before.remove_prefix(word);
+        if (!before.starts_with("--")) return false;
+        before.remove_prefix(std::min(before.find('\n'), before.size()));
+    }
+    return true;
+}
+
 // Calls the handler `to get main` of a script with the arguments as texts and prints what it returns.
 void run(const Arguments &arguments) {
     const std::string script = readScript(arguments[0]);
     compiler::CompileRequest request;
-    if (!COMPILERCOMPILETEXT(request, script, compiler::COMPILE_SCRIPT | compiler::COMPILE_BLOCK)) {
+    if (!COMPILERCOMPILETEXT(request, script, compiler::COMPILE_SCRIPT | compiler::COMPILE_BLOCK))
         throw CommandFailure{app::errorNumber::doesNotCompile,
-                             "Error when compiling script: " + request.message,
+                             isFirstWord(script, request.place)
+                                 ? "A file consists of handlers and begins to run at \"to get main\"."
+                                 : "Error when compiling script: " + request.message,
                              placeIn(script, request.place)};
-    }
     Session session;
     session.handlers.load(std::as_bytes(std::span(request.block)));
     session.console.script = script;

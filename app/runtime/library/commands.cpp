@@ -103,15 +103,15 @@ void importPages(Runtime &runtime, uint16_t first, uint16_t last, Value book, ui
 }
 
 constexpr Binding list[] = {
-    bind<builtin::beep, beep>,
-    bind<builtin::playsound, playSound>,
-    bind<builtin::pause, pause<1000>>,
-    bind<builtin::pauseTicks, pause<10>>,
-    bind<builtin::run, StartProgram>,
-    bind<builtin::save, save>,
-    bind<builtin::bookVersion, bookVersion>,
-    bind<builtin::importBook, importBook>,
-    bind<builtin::importPages, importPages>,
+    {"beep", bind<beep>},
+    {"playsound", bind<playSound>},
+    {"pause", bind<pause<1000>>},
+    {"pauseTicks", bind<pause<10>>},
+    {"run", bind<StartProgram>},
+    {"save", bind<save>},
+    {"bookVersion", bind<bookVersion>},
+    {"importBook", bind<importBook>},
+    {"importPages", bind<importPages>},
 };
 
 } // namespace

@@ -32,9 +32,12 @@ static constexpr struct {
     {0, 63},                       // badPosition
 };
 
+uint16_t errorOf(FileState state) {
+    return outcomes[static_cast<size_t>(state)].error;
+}
+
 bool refuseFile(Runtime &runtime, FileState state, string_view name) {
-    const uint16_t error = outcomes[static_cast<size_t>(state)].error;
-    if (error) CDBSETPLERR(runtime.call, error, name);
+    if (const uint16_t error = errorOf(state)) CDBSETPLERR(runtime.call, error, name);
     return state == FileState::done;
 }
 
@@ -95,10 +98,9 @@ uint16_t getFileNumber(Runtime &runtime, string_view name) {
 }
 
 constexpr Binding list[] = {
-    bind<builtin::openFile, openFile>,       bind<builtin::createFile, createFile>,
-    bind<builtin::closeFile, closeFile>,     bind<builtin::readFileTo, readFileTo>,
-    bind<builtin::readFileFor, readFileFor>, bind<builtin::writeFile, writeFile>,
-    bind<builtin::seekFile, seekFile>,       bind<builtin::getfilenumber, getFileNumber>,
+    {"openFile", bind<openFile>},     {"createFile", bind<createFile>},       {"closeFile", bind<closeFile>},
+    {"readFileTo", bind<readFileTo>}, {"readFileFor", bind<readFileFor>},     {"writeFile", bind<writeFile>},
+    {"seekFile", bind<seekFile>},     {"getfilenumber", bind<getFileNumber>},
 };
 
 } // namespace

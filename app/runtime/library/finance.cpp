@@ -177,19 +177,19 @@ Number syd(CallRecord &call, Number cost, Number salvage, Number life, Number pe
 }
 
 constexpr Binding list[] = {
-    bind<builtin::annuityfactor, annuityFactor>,
-    bind<builtin::compoundfactor, compoundFactor>,
-    bind<builtin::fv, fv>,
-    bind<builtin::pv, pv>,
-    bind<builtin::pmt, pmt>,
-    bind<builtin::nper, nper>,
-    bind<builtin::ppmt, partOfPayment<Part::principal>>,
-    bind<builtin::ipmt, partOfPayment<Part::interest>>,
-    bind<builtin::rate, rate>,
-    bind<builtin::npv, npv>,
-    bind<builtin::irr, irr>,
-    bind<builtin::ddb, ddb>,
-    bind<builtin::syd, syd>,
+    {"annuityfactor", bind<annuityFactor>},
+    {"compoundfactor", bind<compoundFactor>},
+    {"fv", bind<fv>},
+    {"pv", bind<pv>},
+    {"pmt", bind<pmt>},
+    {"nper", bind<nper>},
+    {"ppmt", bind<partOfPayment<Part::principal>>},
+    {"ipmt", bind<partOfPayment<Part::interest>>},
+    {"rate", bind<rate>},
+    {"npv", bind<npv>},
+    {"irr", bind<irr>},
+    {"ddb", bind<ddb>},
+    {"syd", bind<syd>},
 };
 
 } // namespace

@@ -62,7 +62,8 @@ Value formatTime(CallRecord &call, Value value, string_view from, string_view as
 }
 
 // Whether texts fit a picture.
-bool isTypeWithFormat(Runtime &runtime, uint16_t type, Value picture, Span<platform::FarAddress> texts) {
+bool isTypeWithFormat(Runtime &runtime, uint16_t type, Value picture, uint16_t,
+                      Span<platform::FarAddress> texts) {
     CallRecord &call = runtime.call;
     const auto text = engine::VALUEASC<string_view>(call, valueType::string, picture);
     const bool isDate = type == valueType::date, isTime = type == valueType::time;
@@ -82,10 +83,10 @@ bool isTypeWithFormat(Runtime &runtime, uint16_t type, Value picture, Span<platf
 }
 
 constexpr Binding list[] = {
-    bind<builtin::formatNumber, formatNumber>,
-    bind<builtin::formatDate, formatDate>,
-    bind<builtin::formatTime, formatTime>,
-    bind<builtin::istypeWithFormat, isTypeWithFormat>,
+    {"formatNumber", bind<formatNumber>},
+    {"formatDate", bind<formatDate>},
+    {"formatTime", bind<formatTime>},
+    {"istypeWithFormat", bind<isTypeWithFormat>},
 };
 
 } // namespace

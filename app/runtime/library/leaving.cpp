@@ -15,9 +15,9 @@ engine::Value getCommand() {
 void setCommand(std::string_view) {}
 
 constexpr Binding list[] = {
-    bind<builtin::exitToSystem, exitToSystem>,
-    bind<builtin::GetCommand, getCommand>,
-    bind<builtin::SetCommand, setCommand>,
+    {"exitToSystem", bind<exitToSystem>},
+    {"GetCommand", bind<getCommand>},
+    {"SetCommand", bind<setCommand>},
 };
 
 } // namespace

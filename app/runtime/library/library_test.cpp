@@ -267,6 +267,8 @@ TEST_F(LibraryTest, PointersReachOnlyMemoryThatIsThere) {
     expect("pointerWord(2, \"" + pointer + "\", 65000)", "0");
     expect("pointerWord(2, \"" + pointer + "\")", "65000");
     expect("pointerInt(2, \"" + pointer + "\")", "-536");
+    expect("pointerPointer(4, \"" + pointer + "\", \"12,34\")", "0,0");
+    expect("pointerWord(4, \"" + pointer + "\") && pointerPointer(4, \"" + pointer + "\")", "34 12,34");
     expect("pointerString(0, \"" + pointer + "\", \"1234567\")", "");
     expect("pointerString(3, \"" + pointer + "\")", "4567");
     expect("pointerString(0, \"" + pointer + "\", \"12345678\")",

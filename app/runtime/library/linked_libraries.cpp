@@ -12,6 +12,7 @@
 #include "engine/values/points.h"
 #include "engine/values/strings.h"
 #include "platform/format.h"
+#include "platform/script_messages.h"
 #include "utilities/texts.h"
 
 #include <algorithm>
@@ -193,12 +194,6 @@ std::vector<std::string> LinkedLibraries::files() const {
 static int64_t wordOf(Runtime &runtime, Value value, engine::TypeCode type) {
     namespace constraint = engine::constraintType;
     if (type == engine::valueType::string) return textAddress(runtime, value).value;
-    if (type == constraint::pointer) { // selector and offset
-        const auto point = engine::VALUEASC<engine::Point>(runtime.call, engine::valueType::point, value);
-        return point ? platform::FarAddress(static_cast<uint16_t>(point->x), static_cast<uint16_t>(point->y))
-                           .value
-                     : 0;
-    }
     std::byte raw[16] = {};
     valueToRaw(runtime, value, type, raw);
     int64_t word = 0;
@@ -220,9 +215,9 @@ std::optional<Value> LinkedLibraries::call(Runtime &runtime, std::string_view na
             wordOf(runtime, i < arguments.size() ? arguments[i] : engine::nullValue, function.arguments[i]));
     if (call.error) return engine::nullValue;
     runtime.machine->showChanges(); // it may draw
-    std::optional<int64_t> answer;
+    std::optional<int64_t> answer = 0;
     try {
-        answer = function.entry->call(words);
+        if (!platform::SystemQuestion::isOpen()) answer = function.entry->call(words);
     } catch (const std::exception &failure) {
         CDBSETPLERR(call, errorNumber::inOtherWords, std::string(name) + ": " + failure.what());
         return engine::nullValue;
@@ -295,10 +290,10 @@ Value functions(Runtime &runtime, std::string_view library) {
 }
 
 constexpr Binding list[] = {
-    bind<builtin::linkDLL, link>,
-    bind<builtin::unlinkDLL, unlink>,
-    bind<builtin::unlinkDLLFunction, unlinkFunctions>,
-    bind<builtin::DLLfunctions, functions>,
+    {"linkDLL", bind<link>},
+    {"unlinkDLL", bind<unlink>},
+    {"unlinkDLLFunction", bind<unlinkFunctions>},
+    {"DLLfunctions", bind<functions>},
 };
 
 } // namespace

@@ -1,6 +1,7 @@
 // Functions of a library take and give values of every type that scripts can declare.
 #include "app/runtime/runtime_test_fixture.h"
 #include "platform/modules.h"
+#include "platform/script_messages.h"
 
 namespace app {
 namespace {
@@ -54,6 +55,14 @@ TEST_F(LinkedLibrariesTest, FunctionsTakeAndGiveAllTypes) {
     for (const auto &[declaration, call, answer] : cases)
         EXPECT_EQ(run("linkDLL \"ECHO\"\n" + std::string(declaration) + "\nend\nreturn " + call), answer)
             << declaration;
+}
+
+TEST_F(LinkedLibrariesTest, TheyDoNothingWhileTheSystemAsksTheUser) {
+    const platform::SystemQuestion question;
+    EXPECT_EQ(run("linkDLL \"ECHO\"\nINT f = echoNumber(INT)\nSTRING g = echoAddress(STRING)\nVOID h = "
+                  "fail()\nend\n"
+                  "get h()\nreturn f(5) & g(\"words\")"),
+              "0");
 }
 
 TEST_F(LinkedLibrariesTest, WhatIsMissingIsSaid) {

@@ -54,14 +54,14 @@ bool isType(CallRecord &call, uint16_t type, Value value) {
 }
 
 constexpr Binding list[] = {
-    bind<builtin::makeList, makeList>,
-    bind<builtin::push, push>,
-    bind<builtin::pop, pop>,
-    bind<builtin::getListElement, getListElement>,
-    bind<builtin::setListElement, setListElement>,
-    bind<builtin::clearListElement, clearListElement>,
-    bind<builtin::argument, argument>,
-    bind<builtin::istype, isType>,
+    {"makeList", bind<makeList>},
+    {"push", bind<push>},
+    {"pop", bind<pop>},
+    {"getListElement", bind<getListElement>},
+    {"setListElement", bind<setListElement>},
+    {"clearListElement", bind<clearListElement>},
+    {"argument", bind<argument>},
+    {"istype", bind<isType>},
 };
 
 } // namespace

@@ -55,16 +55,16 @@ Value accessText(Runtime &runtime, uint16_t writes, uint16_t offset, engine::Poi
 }
 
 constexpr Binding list[] = {
-    bind<builtin::pointerchar, accessCharacter>,
-    bind<builtin::pointerbyte, access<uint8_t, uint16_t>>,
-    bind<builtin::pointerint, access<int16_t, int16_t>>,
-    bind<builtin::pointerword, access<uint16_t, uint16_t>>,
-    bind<builtin::pointerlong, access<int32_t, int32_t>>,
-    bind<builtin::pointerdword, access<uint32_t, uint32_t>>,
-    bind<builtin::pointerfloat, access<float, double>>,
-    bind<builtin::pointerdouble, access<double, double>>,
-    bind<builtin::pointerpointer, access<platform::FarAddress, platform::FarAddress>>,
-    bind<builtin::pointerstring, accessText>,
+    {"pointerchar", bind<accessCharacter>},
+    {"pointerbyte", bind<access<uint8_t, uint16_t>>},
+    {"pointerint", bind<access<int16_t, int16_t>>},
+    {"pointerword", bind<access<uint16_t, uint16_t>>},
+    {"pointerlong", bind<access<int32_t, int32_t>>},
+    {"pointerdword", bind<access<uint32_t, uint32_t>>},
+    {"pointerfloat", bind<access<float, double>>},
+    {"pointerdouble", bind<access<double, double>>},
+    {"pointerpointer", bind<access<platform::FarAddress, platform::FarAddress>>},
+    {"pointerstring", bind<accessText>},
 };
 
 } // namespace

@@ -175,10 +175,10 @@ void offerPassword(Runtime &runtime, string_view password) {
 }
 
 constexpr Binding list[] = {
-    bind<builtin::request, request>,
-    bind<builtin::ask, askText>,
-    bind<builtin::askPassword, askPassword>,
-    bind<builtin::offerPassword, offerPassword>,
+    {"request", bind<request>},
+    {"ask", bind<askText>},
+    {"askPassword", bind<askPassword>},
+    {"offerPassword", bind<offerPassword>},
 };
 
 } // namespace

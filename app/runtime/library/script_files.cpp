@@ -234,6 +234,16 @@ FileState ScriptFiles::close(std::string_view name) {
     return state;
 }
 
+FileState ScriptFiles::flush(std::string &path) {
+    for (const auto &file : files_) {
+        const FileState state = file ? file->flush() : FileState::done;
+        if (state == FileState::done) continue;
+        path = file->path();
+        return state;
+    }
+    return FileState::done;
+}
+
 FileState ScriptFiles::readWhole(std::string_view name, std::string &text) const {
     if (!isName(name)) return FileState::badName;
     const std::string path = pathOf(name);

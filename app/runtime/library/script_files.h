@@ -86,6 +86,9 @@ public:
     FileState create(std::string_view name); // or empty it
     FileState close(std::string_view name);
 
+    // At the end of the program. The first one that can't be written remains, and its path is told.
+    FileState flush(std::string &path);
+
     // Files that no script has open, in one go.
     FileState readWhole(std::string_view name, std::string &text) const;
     FileState writeWhole(std::string_view name, std::string_view text) const; // or leave it as it was
@@ -109,6 +112,7 @@ private:
 struct Runtime;
 // Tells the script what has become of an operation: some failures are a word in `syserror`, others end it.
 bool reportFile(Runtime &runtime, FileState state, std::string_view name, uint16_t whenNotFound = 559);
+uint16_t errorOf(FileState state);
 // The same where no script expects a failure: each is an error.
 bool refuseFile(Runtime &runtime, FileState state, std::string_view name);
 

@@ -10,6 +10,7 @@
 #include "app/runtime/machine/machine.h"
 #include "app/runtime/objects/object_calls.h"
 #include "app/runtime/shell.h"
+#include "data/default-handlers.h"
 #include "engine/display/line_ends.h"
 #include "engine/display/pens_and_brushes.h"
 #include "engine/values/conversion.h"
@@ -420,24 +421,24 @@ Value internalTest(string_view) {
 }
 
 constexpr Binding list[] = {
-    bind<builtin::zorvInternalTest, internalTest>,
-    bind<builtin::restoreSystem, restoreSystem>,
-    bind<builtin::GetSysIntProp, getNumber>,
-    bind<builtin::SetSysIntProp, setNumber>,
-    bind<builtin::GetSysBoolProp, getLogical>,
-    bind<builtin::SetSysBoolProp, setLogical>,
-    bind<builtin::GetSysStringProp, get>,
-    bind<builtin::SetSysStringProp, setText>,
-    bind<builtin::GetSysColorProp, getColorOf>,
-    bind<builtin::SetSysColorProp, setColorOf>,
-    bind<builtin::GetSysListProp, get>,
-    bind<builtin::SetSysListProp, set>,
-    bind<builtin::GetSysPointProp, getPoint>,
-    bind<builtin::SetSysPointProp, setPoint>,
-    bind<builtin::GetSysValueProp, get>,
-    bind<builtin::SetSysValueProp, set>,
-    bind<builtin::GetSysRectProp, get>,
-    bind<builtin::SetSysRectProp, set>,
+    {"zorvInternalTest", bind<internalTest>},
+    {"restoreSystem", bind<restoreSystem>},
+    {"GetSysIntProp", bind<getNumber>},
+    {"SetSysIntProp", bind<setNumber>},
+    {"GetSysBoolProp", bind<getLogical>},
+    {"SetSysBoolProp", bind<setLogical>},
+    {"GetSysStringProp", bind<get>},
+    {"SetSysStringProp", bind<setText>},
+    {"GetSysColorProp", bind<getColorOf>},
+    {"SetSysColorProp", bind<setColorOf>},
+    {"GetSysListProp", bind<get>},
+    {"SetSysListProp", bind<set>},
+    {"GetSysPointProp", bind<getPoint>},
+    {"SetSysPointProp", bind<setPoint>},
+    {"GetSysValueProp", bind<get>},
+    {"SetSysValueProp", bind<set>},
+    {"GetSysRectProp", bind<get>},
+    {"SetSysRectProp", bind<set>},
 };
 
 } // namespace

@@ -26,6 +26,8 @@ std::vector<TextRecord> readRecords(std::string_view text, const RecordForm &for
     for (size_t i = 0; i < text.size(); ++i) {
         const char character = text[i];
         if (isQuoted) {
+            // Spreadsheets end the lines of a cell in their own way.
+            if (character == '\n' && !field.ends_with('\r')) field += '\r';
             if (character != quote)
                 field += character;
             else if (i + 1 < text.size() && text[i + 1] == quote)

@@ -17,6 +17,7 @@ TEST(TextRecords, AreReadInBothForms) {
         {"a,\"b,c\",\"d\"\"e\"\r\n", commas, {{"a", "b,c", "d\"e"}}},
         {"one,two\r\nthree\r\n", commas, {{"one", "two"}, {"three"}}},
         {"\"two\r\nlines\",x", commas, {{"two\r\nlines", "x"}}},
+        {"\"three\n\nlines\",x\r\n", commas, {{"three\r\n\r\nlines", "x"}}},
         {"a,,b\r\r\nc\x1A"
          "d",
          commas,

@@ -56,7 +56,7 @@ Value clearChunk(Runtime &runtime, ChunkRange chunk) {
 
 // Puts the further values where the template, the first one, has their numbers: %1. Two percent signs are
 // one.
-Value expandString(Runtime &runtime, Span<platform::FarAddress> values) {
+Value expandString(Runtime &runtime, uint16_t, Span<platform::FarAddress> values) {
     const auto textOfValue = [&](size_t number) { return textAt(runtime, values[number]); };
     string_view rest = values.size() ? textOfValue(0) : string_view();
     if (values.size() == 1) return VALUENEWSTRING(runtime.call, rest);
@@ -79,17 +79,17 @@ Value expandString(Runtime &runtime, Span<platform::FarAddress> values) {
 }
 
 constexpr Binding list[] = {
-    bind<builtin::uppercase, uppercase>,
-    bind<builtin::lowercase, lowercase>,
-    bind<builtin::chartoansi, charToAnsi>,
-    bind<builtin::ansitochar, ansiToChar>,
-    bind<builtin::charcount, charCount>,
-    bind<builtin::wordcount, chunkCount<ChunkType::word>>,
-    bind<builtin::textlinecount, chunkCount<ChunkType::line>>,
-    bind<builtin::itemcount, chunkCount<ChunkType::item>>,
-    bind<builtin::offset, offset>,
-    bind<builtin::clearTextChunk, clearChunk>,
-    bind<builtin::expandstring, expandString>,
+    {"uppercase", bind<uppercase>},
+    {"lowercase", bind<lowercase>},
+    {"chartoansi", bind<charToAnsi>},
+    {"ansitochar", bind<ansiToChar>},
+    {"charcount", bind<charCount>},
+    {"wordcount", bind<chunkCount<ChunkType::word>>},
+    {"textlinecount", bind<chunkCount<ChunkType::line>>},
+    {"itemcount", bind<chunkCount<ChunkType::item>>},
+    {"offset", bind<offset>},
+    {"clearTextChunk", bind<clearChunk>},
+    {"expandstring", bind<expandString>},
 };
 
 } // namespace

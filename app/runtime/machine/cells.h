@@ -9,7 +9,7 @@
 // statement that fails is left by that (data/code_check.h).
 #pragma once
 
-#include "app/runtime/builtin.h"
+#include "app/runtime/feature.h"
 #include "data/code_check.h"
 #include "engine/values/code_image.h"
 

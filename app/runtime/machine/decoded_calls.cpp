@@ -1,10 +1,13 @@
 // Calls of routines and handlers. Calculations are calls, too, until they are decoded.
 #include "app/runtime/library/text_chunks.h"
 #include "app/runtime/machine/decoder_inside.h"
+#include "data/builtins.h"
 
 #include <algorithm>
 
 namespace app {
+
+namespace builtin = data::builtin;
 
 void Decoder::callRoutine(const CodeStep &step) {
     const data::Builtin &routine = data::builtins[step.operands[0]];

@@ -9,6 +9,10 @@
 #include <initializer_list>
 #include <optional>
 
+namespace data {
+struct Builtin;
+}
+
 namespace app {
 
 using data::CodeStep;

@@ -4,6 +4,7 @@
 #include "app/runtime/machine/machine_inside.h"
 
 #include "app/runtime/shell.h"
+#include "data/builtins.h"
 #include "data/lookup.h"
 #include "engine/clients/object_texts.h"
 #include "engine/scripts/breakpoints.h"
@@ -16,6 +17,8 @@
 #include <ranges>
 
 namespace app {
+
+namespace builtin = data::builtin;
 
 using data::Opcode;
 using engine::Value;

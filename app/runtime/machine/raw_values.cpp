@@ -149,6 +149,12 @@ void valueToRaw(Runtime &runtime, Value value, TypeCode type, std::byte *to) {
                 const auto address =
                     form.data() ? runtime.space->addressOf(form.data()) : platform::FarAddress();
                 put(to, address);
+            } else if constexpr (std::is_same_v<Form, engine::Point>) {
+                if (type == constraintType::pointer) // selector and offset
+                    put(to,
+                        platform::FarAddress(static_cast<uint16_t>(form.x), static_cast<uint16_t>(form.y)));
+                else
+                    put(to, form);
             } else if constexpr (!std::is_same_v<Form, std::monostate>) {
                 put(to, form);
             }

@@ -68,7 +68,7 @@ protected:
     std::mt19937 random{1};
 };
 
-// Statements on variables of all numeric types, with numbers at the borders of their ranges.
+// Statements on variables of all numeric types, with numbers at the borders of their ranges, and on a text.
 class RandomStatements : RandomScript {
 public:
     std::string make(int count, int depth = 0) {
@@ -79,16 +79,17 @@ public:
 
 private:
     std::string statement(int depth) {
-        switch (random() % (depth < 2 ? 7 : 4)) {
-        case 0:
+        switch (random() % (depth < 2 ? 8 : 5)) {
+        case 0: return "t = " + any({"\"x\"", "\"7\"", "\"2,1\"", "null", "t & t", "item 2 of t"});
         case 1: return place() + " = " + expression();
         case 2: return "increment " + place() + " by " + expression();
-        case 3: { // a place that was just set is used again
+        case 3: return place() + " = " + place();
+        case 4: { // a place that was just set is used again
             const std::string used = place();
             return used + " = " + place() + "\r\n" + place() + " = " + used + any({" + 1", " - 1", ""});
         }
-        case 4: return "if " + condition() + "\r\n" + make(2, depth + 1) + "end";
-        case 5:
+        case 5: return "if " + condition() + "\r\n" + make(2, depth + 1) + "end";
+        case 6:
             return "if " + condition() + "\r\n" + make(1, depth + 1) + "else\r\n" + make(1, depth + 1) +
                    "end";
         default: return "step n from 1 to 3\r\n" + make(2, depth + 1) + "end";
@@ -107,19 +108,20 @@ private:
                    expression(depth + 1) + ")";
         }
     }
-    std::string place() { return any({"i", "l", "r", "v", "w", "a[n]", "b[n]", "c[n]"}); }
+    std::string place() { return any({"i", "l", "r", "v", "w", "t", "a[n]", "b[n]", "c[n]"}); }
 };
 
-TEST_F(ShortcutsTest, NumbersAreTheSameStepByStep) {
+TEST_F(ShortcutsTest, ValuesAreTheSameStepByStep) {
     RandomStatements statements;
     for (int i = 0; i < 500 && !HasFailure(); ++i) {
         const std::string script =
             "local INT i\r\nlocal LONG l, n\r\nlocal REAL r\r\nlocal LONG a[3]\r\n"
             "local REAL b[3]\r\nlocal c[3]\r\nsysSuspend = false\r\nhalf = 0.5\r\nlargest = "
-            "2147483647\r\nlargestSmall = 33554431\r\nn = 1\r\nv = 3\r\nw = 7\r\nfill c with "
+            "2147483647\r\nlargestSmall = 33554431\r\nn = 1\r\nv = 3\r\nw = 7\r\nt = \"5\"\r\nfill c with "
             "2\r\n" +
             statements.make(6) +
-            "return i && l && n && r && v && w && a[1] && a[2] && a[3] && b[1] && b[2] && b[3] && c[1] && "
+            "return i && l && n && r && v && w && t && a[1] && a[2] && a[3] && b[1] && b[2] && b[3] && c[1] "
+            "&& "
             "c[2] && c[3]";
         SCOPED_TRACE(script);
         load(script);

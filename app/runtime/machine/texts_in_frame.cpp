@@ -71,7 +71,7 @@ FarAddress evaluate(Runtime &runtime, uint32_t, uint16_t link, uint16_t it, uint
     return start(runtime, compiler::COMPILE_EXPRESSION, link, it, table, text, resume);
 }
 
-constexpr Binding list[] = {bind<builtin::execute, execute>, bind<builtin::evaluate, evaluate>};
+constexpr Binding list[] = {{"execute", bind<execute>}, {"evaluate", bind<evaluate>}};
 
 } // namespace
 

@@ -7,6 +7,7 @@
 #include "app/runtime/objects/object_commands.h"
 #include "app/runtime/shell.h"
 #include "data/commands.h"
+#include "data/default-handlers.h"
 #include "data/lookup.h"
 #include "engine/editing/selection.h"
 #include "engine/values/conversion.h"

@@ -6,6 +6,8 @@
 #include "app/runtime/machine/machine_inside.h"
 #include "app/runtime/messages/default_handlers.h"
 #include "app/runtime/objects/object_calls.h"
+#include "data/builtins.h"
+#include "data/default-handlers.h"
 #include "data/lookup.h"
 #include "engine/values/conversion.h"
 #include "engine/values/lists.h"
@@ -16,6 +18,8 @@
 #include <algorithm>
 
 namespace app {
+
+namespace builtin = data::builtin;
 
 using engine::CDBSETPLERR;
 using engine::Value;

@@ -3,7 +3,6 @@
 // none answers, a standard message has a default action.
 #pragma once
 
-#include "data/default-handlers.h"
 #include "engine/clients/references.h"
 #include "engine/scripts/compiled_script.h"
 #include "engine/values/code_image.h"
@@ -13,6 +12,9 @@
 #include <span>
 #include <string_view>
 #include <vector>
+
+namespace data::message { // whose names stand in data/default-handlers.h
+}
 
 namespace app {
 

@@ -3,6 +3,7 @@
 #include "app/runtime/messages/messages.h"
 #include "app/runtime/runtime.h"
 #include "data/classes.h"
+#include "data/default-handlers.h"
 #include "data/lookup.h"
 #include "engine/clients/object_texts.h"
 #include "engine/scripts/handler_cache.h"

@@ -62,13 +62,13 @@ Value listObjects(Runtime &runtime, Value holder, string_view classNames, bool o
 }
 
 constexpr Binding list[] = {
-    bind<builtin::propertyList, propertyList>,
-    bind<builtin::propertyInfo, describeProperty<property::propertyInfo>>,
-    bind<builtin::propertyEnum, describeProperty<property::propertyEnum>>,
-    bind<builtin::propertyEnumString, describeProperty<property::propertyEnumString>>,
-    bind<builtin::propertyEnumInt, describeProperty<property::propertyEnumInt>>,
-    bind<builtin::propertyEnumRange, describeProperty<property::propertyEnumRange>>,
-    bind<builtin::GetObjectList, listObjects>,
+    {"propertyList", bind<propertyList>},
+    {"propertyInfo", bind<describeProperty<property::propertyInfo>>},
+    {"propertyEnum", bind<describeProperty<property::propertyEnum>>},
+    {"propertyEnumString", bind<describeProperty<property::propertyEnumString>>},
+    {"propertyEnumInt", bind<describeProperty<property::propertyEnumInt>>},
+    {"propertyEnumRange", bind<describeProperty<property::propertyEnumRange>>},
+    {"GetObjectList", bind<listObjects>},
 };
 
 } // namespace

@@ -3,6 +3,7 @@
 #include "app/runtime/error_numbers.h"
 #include "app/runtime/objects/object_calls.h"
 #include "data/classes.h"
+#include "data/default-handlers.h"
 #include "engine/copying/copies.h"
 #include "engine/status.h"
 #include "engine/store/free_room.h"
@@ -16,9 +17,8 @@ using engine::Value;
 
 constexpr uint16_t tooSmall = 8175;
 
-// The keys that may be held while drawing do not change what is drawn along given points. The first of them
-// stands in the table of routines as well, before all.
-void draw(Runtime &runtime, uint16_t classId, uint16_t, uint16_t, Point, Span<Point> drawn) {
+// The keys that may be held while drawing do not change what is drawn along given points.
+void draw(Runtime &runtime, uint16_t classId, uint16_t, uint16_t, Span<Point> drawn) {
     engine::CallRecord &call = runtime.call;
     std::vector<engine::PagePoint> points;
     for (size_t i = 0; i < drawn.size(); ++i) points.push_back({drawn[i].x, drawn[i].y});
@@ -43,13 +43,13 @@ Value copyObject(Runtime &runtime, Value object, Value place) {
         callWithRoom(call, [&] { return CDBCOPYOBJECTVALUE(call, source, destination); }));
     if (!copy) return engine::nullValue;
     if (Value(copy).referenceClass() != data::objectClass::Viewer) tellObject(runtime, copy, message::Make);
-    CDBRESETPLERR(call); // the copy is there, whatever its script has done
+    if (!runtime.errors.leavesAll) CDBRESETPLERR(call); // the copy is there, whatever its script has done
     return VALUEFROMCDBVALUE(call, copy);
 }
 
 constexpr Binding list[] = {
-    bind<builtin::draw, draw>,
-    bind<builtin::copyobject, copyObject>,
+    {"draw", bind<draw>},
+    {"copyobject", bind<copyObject>},
 };
 
 } // namespace

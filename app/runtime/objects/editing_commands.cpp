@@ -7,6 +7,7 @@
 #include "app/runtime/objects/selecting.h"
 #include "data/classes.h"
 #include "data/commands.h"
+#include "data/default-handlers.h"
 #include "engine/editing/focus.h"
 #include "engine/editing/selection.h"
 #include "engine/text/looks.h"

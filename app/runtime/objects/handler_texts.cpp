@@ -217,9 +217,9 @@ Value setHandler(Runtime &runtime, Value object, string_view kindAndName, string
 }
 
 constexpr Binding list[] = {
-    bind<builtin::GetHandlerList, listHandlers>,
-    bind<builtin::GetHandlerScript, getHandler>,
-    bind<builtin::SetHandlerScript, setHandler>,
+    {"GetHandlerList", bind<listHandlers>},
+    {"GetHandlerScript", bind<getHandler>},
+    {"SetHandlerScript", bind<setHandler>},
 };
 
 } // namespace

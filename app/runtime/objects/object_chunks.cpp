@@ -44,9 +44,9 @@ Value textFromPoint(Runtime &runtime, engine::Point point, Value field) {
 }
 
 constexpr Binding list[] = {
-    bind<builtin::clearFieldChunk, clearFieldChunk>,
-    bind<builtin::selectTextRange, selectTextRange>,
-    bind<builtin::textFromPoint, textFromPoint>,
+    {"clearFieldChunk", bind<clearFieldChunk>},
+    {"selectTextRange", bind<selectTextRange>},
+    {"textFromPoint", bind<textFromPoint>},
 };
 
 } // namespace

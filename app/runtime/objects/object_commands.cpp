@@ -2,12 +2,14 @@
 
 #include "app/runtime/engine_calls.h"
 #include "app/runtime/error_numbers.h"
+#include "app/runtime/machine/machine.h"
 #include "app/runtime/objects/editing_commands.h"
 #include "app/runtime/objects/object_calls.h"
 #include "app/runtime/objects/selecting.h"
 #include "app/runtime/script_texts.h"
 #include "data/classes.h"
 #include "data/commands.h"
+#include "data/default-handlers.h"
 #include "engine/editing/selection.h"
 #include "engine/editing/undo.h"
 #include "engine/values/conversion.h"
@@ -151,8 +153,14 @@ Value ungroupSelection(Runtime &runtime, const DefaultCall &call) {
     CallRecord own;
     if (!leaving.empty()) CDBQUERYVALUE(own, leaving.front());
     if (leaving.empty() || own.status) return outcome(runtime);
-    setSelection(runtime, VALUEFROMCDBVALUE(record, leaving.front()));
-    if (!record.error) sendToSelection(runtime, command::ungroup);
+    const Reference layer(CDBLAYEROFVALUE(own, leaving.front()));
+    if (CDBSAMEVALUEP(layer, runtime.machine->currentObject(), engine::Sameness::object)) {
+        setSelection(runtime, VALUEFROMCDBVALUE(record, leaving.front()));
+        if (!record.error) sendToSelection(runtime, command::ungroup);
+    } else { // the handler of the group has turned the page
+        const engine::UndoGroup together(record.client);
+        SendObjectMessage(runtime, layer, objectMessage::ungroup, CDBQUERYVALUE(own, leaving.front()).id);
+    }
     return outcome(runtime);
 }
 

@@ -68,9 +68,8 @@ TEST_F(ObjectsTest, OneRoutineMakesAllReferences) {
         put(arguments + 2, classId);
         name.empty() ? put(arguments + 4, number) : put(arguments + 4, text);
         put(arguments + 8, owner);
-        const auto routine =
-            std::ranges::find(referenceRoutines, data::builtin::makeReference, &Binding::slot);
-        const uint32_t made = routine->adapter(runtime, arguments, sizeof arguments);
+        const auto made = std::ranges::find(referenceRoutines, "makeReference", &Binding::name)
+                              ->routine.adapter(runtime, arguments, sizeof arguments);
         EXPECT_FALSE(runtime.call.error);
         return std::string(textOf(runtime.call, VALUETOSTRING(runtime.call, Value{made})));
     };
@@ -212,6 +211,9 @@ TEST_F(ObjectsTest, CopiesHaveEverythingAndAreTheirOwn) {
         {"select rectangle \"a\"\nsend duplicate\nsend duplicate\nsend undo\n"
          "return objectCount of this page && layer of rectangle \"a\"",
          "7 1"},
+        {"script of field \"f\" = \"to handle make\" & CRLF & \"break to system\" & CRLF & \"end\"\n"
+         "x = copyObject(field \"f\", this page)\nreturn \"goes on\"",
+         ""},
         {"x = copyObject(this page, this book)\nreturn 0", "Illegal to copy this object type to Book \"\"."},
     };
     for (const auto &[statements, answer] : cases) EXPECT_EQ(run(statements), answer) << statements;

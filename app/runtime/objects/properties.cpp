@@ -7,6 +7,7 @@
 #include "app/runtime/objects/object_calls.h"
 #include "app/runtime/script_texts.h"
 #include "app/runtime/shell.h"
+#include "data/builtins.h"
 #include "data/catalogue.h"
 #include "data/classes.h"
 #include "data/lookup.h"
@@ -29,6 +30,8 @@
 #include <tuple>
 
 namespace app {
+
+namespace builtin = data::builtin;
 namespace {
 
 using engine::CallRecord;
@@ -573,7 +576,7 @@ struct Serving<slot, function> {
     }
 };
 template<uint16_t slot, auto function>
-constexpr Binding serve = bind<slot, Serving<slot, function>::call>;
+constexpr Binding serve = {data::builtins[slot].name, bind<Serving<slot, function>::call>};
 
 constexpr Binding list[] = {
     serve<builtin::GetBoolProp, getSwitch>,

@@ -156,17 +156,17 @@ std::optional<int64_t> answer(CallRecord &call, Value resource, int64_t made) {
 }
 
 constexpr Binding list[] = {
-    bind<builtin::resourceById, resourceById>,
-    bind<builtin::resourceByName, resourceByName>,
-    bind<builtin::resourceCount, resourceCount>,
-    bind<builtin::resourceList, resourceList>,
-    bind<builtin::importResource, importResource>,
-    bind<builtin::exportResource, exportResource>,
-    bind<builtin::copyResource, copyResource>,
-    bind<builtin::removeResource, removeResource>,
-    bind<builtin::replaceResource, replaceResource>,
-    bind<builtin::ResourceHandle, resourceHandle>,
-    bind<builtin::GDIhandle, gdiHandle>,
+    {"resourceById", bind<resourceById>},
+    {"resourceByName", bind<resourceByName>},
+    {"resourceCount", bind<resourceCount>},
+    {"resourceList", bind<resourceList>},
+    {"importResource", bind<importResource>},
+    {"exportResource", bind<exportResource>},
+    {"copyResource", bind<copyResource>},
+    {"removeResource", bind<removeResource>},
+    {"replaceResource", bind<replaceResource>},
+    {"ResourceHandle", bind<resourceHandle>},
+    {"GDIhandle", bind<gdiHandle>},
 };
 
 } // namespace

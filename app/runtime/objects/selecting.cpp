@@ -8,6 +8,7 @@
 #include "app/runtime/shell.h"
 #include "data/classes.h"
 #include "data/commands.h"
+#include "data/default-handlers.h"
 #include "data/properties.h"
 #include "engine/clients/object_texts.h"
 #include "engine/editing/selection.h"
@@ -164,14 +165,14 @@ void align(Runtime &runtime, uint16_t side) {
 }
 
 constexpr Binding list[] = {
-    bind<builtin::deselectAll, deselectAll>,
-    bind<builtin::selectAll, selectAll>,
-    bind<builtin::selectType, selectType>,
-    bind<builtin::selectNet, selectNet>,
-    bind<builtin::selectObjects, selectObjects>,
-    bind<builtin::unselect, unselect>,
-    bind<builtin::clear, clear>,
-    bind<builtin::align, align>,
+    {"deselectAll", bind<deselectAll>},
+    {"selectAll", bind<selectAll>},
+    {"selectType", bind<selectType>},
+    {"selectNet", bind<selectNet>},
+    {"selectObjects", bind<selectObjects>},
+    {"unselect", bind<unselect>},
+    {"clear", bind<clear>},
+    {"align", bind<align>},
 };
 
 } // namespace

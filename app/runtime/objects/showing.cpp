@@ -162,17 +162,17 @@ Value newObject(Runtime &runtime, uint16_t classId) {
 }
 
 constexpr Binding list[] = {
-    bind<builtin::show, show>,
-    bind<builtin::showAt, showAt>,
-    bind<builtin::hide, hide>,
-    bind<builtin::moveTo, moveTo>,
-    bind<builtin::moveBy, moveBy>,
-    bind<builtin::showAs, showAs>,
-    bind<builtin::openViewer, openViewers>,
-    bind<builtin::closeViewer, closeViewers>,
-    bind<builtin::activateObject, activate>,
-    bind<builtin::new_, newObject>,
-    bind<builtin::removeScript, removeScript>,
+    {"show", bind<show>},
+    {"showAt", bind<showAt>},
+    {"hide", bind<hide>},
+    {"moveTo", bind<moveTo>},
+    {"moveBy", bind<moveBy>},
+    {"showAs", bind<showAs>},
+    {"openViewer", bind<openViewers>},
+    {"closeViewer", bind<closeViewers>},
+    {"activateObject", bind<activate>},
+    {"new", bind<newObject>},
+    {"removeScript", bind<removeScript>},
 };
 
 } // namespace

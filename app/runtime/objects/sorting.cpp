@@ -154,10 +154,10 @@ void EndPageSort(uint32_t number) {
 }
 
 constexpr Binding list[] = {
-    bind<builtin::StartPageSort, StartPageSort>, bind<builtin::pageInRange, pageInRange>,
-    {builtin::SortKeyText, SortKeyText},         bind<builtin::AddSortKey, AddSortKey>,
-    bind<builtin::sortPages, sortPages>,         bind<builtin::ApplyPageOrder, ApplyPageOrder>,
-    bind<builtin::EndPageSort, EndPageSort>,
+    {"StartPageSort", bind<StartPageSort>}, {"pageInRange", bind<pageInRange>},
+    {"SortKeyText", {SortKeyText}},         {"AddSortKey", bind<AddSortKey>},
+    {"sortPages", bind<sortPages>},         {"ApplyPageOrder", bind<ApplyPageOrder>},
+    {"EndPageSort", bind<EndPageSort>},
 };
 
 } // namespace

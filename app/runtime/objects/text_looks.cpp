@@ -137,12 +137,12 @@ void insertGraphic(Runtime &runtime, uint16_t placement, Value given, ChunkRange
 }
 
 constexpr Binding list[] = {
-    bind<builtin::getCharFontFace, getFace>,     bind<builtin::setCharFontFace, setFace>,
-    bind<builtin::getCharFontSize, getSize>,     bind<builtin::setCharFontSize, setSize>,
-    bind<builtin::getCharFontStyle, getStyle>,   bind<builtin::setCharFontStyle, setStyle>,
-    bind<builtin::getCharColor, getColor>,       bind<builtin::setCharColor, setColor>,
-    bind<builtin::getCharGraphic, getGraphic>,   bind<builtin::setCharGraphic, setGraphic>,
-    bind<builtin::insertGraphic, insertGraphic>,
+    {"getCharFontFace", bind<getFace>},     {"setCharFontFace", bind<setFace>},
+    {"getCharFontSize", bind<getSize>},     {"setCharFontSize", bind<setSize>},
+    {"getCharFontStyle", bind<getStyle>},   {"setCharFontStyle", bind<setStyle>},
+    {"getCharColor", bind<getColor>},       {"setCharColor", bind<setColor>},
+    {"getCharGraphic", bind<getGraphic>},   {"setCharGraphic", bind<setGraphic>},
+    {"insertGraphic", bind<insertGraphic>},
 };
 
 } // namespace

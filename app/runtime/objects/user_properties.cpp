@@ -95,10 +95,10 @@ void setWithArguments(Runtime &runtime, Value objects, string_view name, Value v
 }
 
 constexpr Binding list[] = {
-    bind<builtin::GetPropertyByName, getProperty>,
-    bind<builtin::SetPropertyByName, setProperty>,
-    bind<builtin::GetPropertyByNameWithArgs, getWithArguments>,
-    bind<builtin::SetPropertyByNameWithArgs, setWithArguments>,
+    {"GetPropertyByName", bind<getProperty>},
+    {"SetPropertyByName", bind<setProperty>},
+    {"GetPropertyByNameWithArgs", bind<getWithArguments>},
+    {"SetPropertyByNameWithArgs", bind<setWithArguments>},
 };
 
 } // namespace

@@ -14,6 +14,7 @@
 #include "app/shell/viewers/placement.h"
 #include "app/shell/viewers/viewer_settings.h"
 #include "app/shell/viewers/viewer_windows.h"
+#include "data/default-handlers.h"
 #include "engine/books/navigation.h"
 #include "engine/clients/clients.h"
 #include "engine/extensions/libraries.h"

@@ -8,6 +8,7 @@
 #include "app/shell/dialogs/boxes.h"
 #include "app/shell/dialogs/dialogs.h"
 #include "app/shell/dialogs/remove_extension.h"
+#include "data/default-handlers.h"
 #include "data/properties.h"
 #include "engine/extensions/libraries.h"
 #include "engine/status.h"
@@ -176,12 +177,9 @@ uint32_t uses(Runtime &runtime, string_view name, Value book) {
 }
 
 constexpr Binding routines[] = {
-    bind<builtin::installFile, named<add, addByHand>>,
-    bind<builtin::uninstallFile, named<remove, removeByHand>>,
-    bind<builtin::isExtensionAdded, isAdded>,
-    bind<builtin::queryObject, classesOf>,
-    bind<builtin::queryAddedExtension, allAdded>,
-    bind<builtin::extensionRefCount, uses>,
+    {"installFile", bind<named<add, addByHand>>}, {"uninstallFile", bind<named<remove, removeByHand>>},
+    {"isExtensionAdded", bind<isAdded>},          {"queryObject", bind<classesOf>},
+    {"queryAddedExtension", bind<allAdded>},      {"extensionRefCount", bind<uses>},
 };
 constexpr Command commands[] = {
     {data::DefaultRoutine::AddExtension, changeExtensions<add, addByHand>},

@@ -7,6 +7,7 @@
 #include "app/shell/books/pages.h"
 #include "app/shell/dialogs/boxes.h"
 #include "app/shell/dialogs/dialogs.h"
+#include "data/default-handlers.h"
 #include "engine/books/books.h"
 #include "engine/books/navigation.h"
 #include "engine/status.h"
@@ -216,9 +217,9 @@ Value pop(Runtime &runtime) {
 }
 
 constexpr Binding routines[] = {
-    bind<builtin::popHistory, pop>,
-    bind<builtin::popHistoryToIt, pop>,
-    bind<builtin::pushHistory, push>,
+    {"popHistory", bind<pop>},
+    {"popHistoryToIt", bind<pop>},
+    {"pushHistory", bind<push>},
 };
 constexpr Command commands[] = {
     {data::DefaultRoutine::GoBack, doing<goBack>},

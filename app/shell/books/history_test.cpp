@@ -5,9 +5,13 @@ namespace app {
 namespace {
 
 TEST_F(ProgramTest, APageOfABookThatHasGoneLeavesTheReaderWhereTheyAre) {
-    act = [](Program &) { EXPECT_EQ(platform::deleteFile("C:\\ONE.QVN"), 0); };
-    EXPECT_EQ(play("script save as \"C:\\one.qvn\", true; save as \"C:\\two.qvn\", true\n"
-                   "script go to page 1 of book \"C:\\one.qvn\"; go to page 1 of book \"C:\\two.qvn\"\n"
+    const std::string one = '"' + named("one.qvn") + '"', two = '"' + named("two.qvn") + '"';
+    act = [&](Program &) { EXPECT_EQ(platform::deleteFile(named("one.qvn")), 0); };
+    EXPECT_EQ(play("script save as " + one + ", true; save as " + two +
+                   ", true\n"
+                   "script go to page 1 of book " +
+                   one + "; go to page 1 of book " + two +
+                   "\n"
                    "script act\n"
                    "script sysSuspend = false; send back\nexpect \"File not found. Try using a complete "
                    "pathname.\" sysError\n"

@@ -13,6 +13,7 @@
 #include "app/shell/viewers/placement.h"
 #include "app/shell/viewers/viewer_windows.h"
 #include "data/commands.h"
+#include "data/default-handlers.h"
 #include "engine/books/navigation.h"
 #include "engine/clients/clients.h"
 #include "engine/editing/selection.h"
@@ -140,14 +141,12 @@ bool tellEntering(Program &program, Viewer &viewer, PageChange change) {
 void enterAtStart(Program &program) {
     Viewer &viewer = program.viewers.main();
     recordPage(program, viewer);
-    if (program.start.show != platform::SW_HIDE) program.unseenSince = platform::ticksNow();
     engine::CallRecord &call = program.runtime.call;
     const Value arguments[] = {VALUENEWSTRING(call, program.start.commandLine)};
     const bool isReady =
         tellObject(program, viewer, message::EnterSystem, viewer.page, arguments) == RunEnd::regular;
     if (isReady)
         tellEntering(program, viewer, {.opensBook = true, .opensWindow = true, .unlocksScreen = true});
-    program.unseenSince.reset();
     showMainWindow(program);
     if (isReady) showViewersOfBook(program);
 }
@@ -347,9 +346,9 @@ void flipAll(Runtime &runtime) {
 }
 
 constexpr Binding routines[] = {
-    bind<builtin::go, go>,
-    bind<builtin::flip, flip>,
-    bind<builtin::flipAll, flipAll>,
+    {"go", bind<go>},
+    {"flip", bind<flip>},
+    {"flipAll", bind<flipAll>},
 };
 template<bool background>
 bool showLevelOf(Program &program) {

@@ -9,6 +9,7 @@
 #include "app/shell/books/pages.h"
 #include "app/shell/dialogs/ole_dialogs.h"
 #include "data/commands.h"
+#include "data/default-handlers.h"
 #include "data/lookup.h"
 #include "engine/books/navigation.h"
 #include "engine/copying/clipboard.h"
@@ -181,7 +182,7 @@ Value pasteSpecial(Runtime &runtime, const DefaultCall &call) {
     return Value::boolean(false);
 }
 
-constexpr Binding routines[] = {bind<builtin::clipboardFormats, formatNames>};
+constexpr Binding routines[] = {{"clipboardFormats", bind<formatNames>}};
 constexpr Command commands[] = {
     {data::DefaultRoutine::Paste, paste},
     {data::DefaultRoutine::PasteSpecial, pasteSpecial},

@@ -13,6 +13,7 @@
 #include "app/shell/input/focus.h"
 #include "app/shell/viewers/viewer_settings.h"
 #include "app/shell/viewers/viewer_windows.h"
+#include "data/default-handlers.h"
 #include "engine/books/navigation.h"
 #include "engine/clients/clients.h"
 #include "engine/editing/focus.h"
@@ -296,7 +297,7 @@ void saveAs(Runtime &runtime, std::string_view name, bool replaces, bool asProgr
     keepOutcome(runtime, error == status::fileExists ? outcomeWord::fileExists : outcomeWord::readOnly);
 }
 
-constexpr Binding routines[] = {bind<builtin::saveAs, saveAs>};
+constexpr Binding routines[] = {{"saveAs", bind<saveAs>}};
 constexpr Command commands[] = {
     {data::DefaultRoutine::SaveBook, doing<saveBook>},
     {data::DefaultRoutine::SaveBookAs, doing<saveBookAs>},

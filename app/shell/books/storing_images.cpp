@@ -37,7 +37,7 @@ void storeImage(Runtime &runtime, bool ofBackground, bool stores) {
     if (call.status && call.status != engine::status::stoppedByUser) CDBSETPLERR(call, call.status);
 }
 
-constexpr Binding routines[] = {bind<builtin::storeImage, storeImage>};
+constexpr Binding routines[] = {{"storeImage", bind<storeImage>}};
 
 } // namespace
 

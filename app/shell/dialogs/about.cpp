@@ -1,5 +1,6 @@
 // The dialog about the program, with a notice that rolls.
 #include "app/shell/dialogs/dialogs.h"
+#include "data/default-handlers.h"
 #include "data/lookup.h"
 #include "platform/format.h"
 #include "platform/memory.h"

@@ -5,6 +5,7 @@
 #include "engine/books/books.h"
 #include "engine/ole/server_wait.h"
 #include "platform/callback.h"
+#include "platform/script_messages.h"
 #include "platform/windows.h"
 #include "utilities/texts.h"
 
@@ -46,6 +47,7 @@ int showBox(uint16_t title, uint16_t text, unsigned style,
     if (platform::GetCapture() == owner) platform::ReleaseCapture();
     if (!(style & platform::MB_SYSTEMMODAL)) style |= platform::MB_TASKMODAL;
     const ScriptPause pause(own);
+    const platform::SystemQuestion question;
     const int answer = MessageBox(owner, platform::wvsprintf(textOrNumber(text), arguments), caption, style);
     own.hasBoxOpen = false;
     return answer;

@@ -9,6 +9,7 @@
 #include "app/shell/input/cursors.h"
 #include "app/shell/input/focus.h"
 #include "app/shell/viewers/painting.h"
+#include "data/default-handlers.h"
 #include "engine/books/navigation.h"
 #include "engine/editing/focus.h"
 #include "engine/values/lists.h"
@@ -403,9 +404,9 @@ Value searchLocate(Runtime &runtime, uint16_t words, Value fields, std::string_v
 }
 
 constexpr Binding routines[] = {
-    bind<builtin::search, search>,
-    bind<builtin::searchAgain, searchAgain>,
-    bind<builtin::searchLocate, searchLocate>,
+    {"search", bind<search>},
+    {"searchAgain", bind<searchAgain>},
+    {"searchLocate", bind<searchLocate>},
 };
 constexpr Command commands[] = {
     {data::DefaultRoutine::FindDialog, doing<runFindDialog<737>>},

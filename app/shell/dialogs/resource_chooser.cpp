@@ -5,6 +5,7 @@
 #include "app/runtime/objects/object_calls.h"
 #include "app/shell/dialogs/boxes.h"
 #include "app/shell/dialogs/dialogs.h"
+#include "data/default-handlers.h"
 #include "data/properties.h"
 #include "engine/books/books.h"
 #include "engine/editing/undo.h"
@@ -406,7 +407,7 @@ bool chooseGraphic(Program &program) {
                          : SetObjectProp(runtime, text, data::property::textRange, range, &nothing);
 }
 
-constexpr Binding routines[] = {bind<builtin::chooseResource, chooseByScript>};
+constexpr Binding routines[] = {{"chooseResource", bind<chooseByScript>}};
 constexpr Command commands[] = {{data::DefaultRoutine::GraphicDialog, doing<chooseGraphic>}};
 
 } // namespace

@@ -6,6 +6,7 @@
 #include "app/shell/dialogs/boxes.h"
 #include "app/shell/dialogs/dialogs.h"
 #include "app/shell/dialogs/measures.h"
+#include "data/default-handlers.h"
 #include "platform/common_dialogs.h"
 #include "platform/controls.h"
 #include "platform/windows.h"

@@ -5,6 +5,7 @@
 #include "app/runtime/run_text.h"
 #include "app/shell/messages.h"
 #include "app/shell/program.h"
+#include "data/default-handlers.h"
 #include "engine/books/books.h"
 #include "engine/values/conversion.h"
 #include "engine/values/lists.h"
@@ -109,13 +110,17 @@ Conversations::Line *Conversations::connect(std::string_view application, std::s
     line.own = own;
     line.application = application;
     line.topic = topic;
+    line.isWaiting = true;
     const uint16_t wanted = atomOf(application), about = atomOf(topic);
-    // Whoever wants to talk answers before this returns.
+    // Whoever wants to talk answers before this returns. Scripts may hear of it, and search or hang up
+    // themselves.
     SendMessage(platform::HWND_BROADCAST, platform::WM_DDE_INITIATE, own.number(),
                 platform::pack(wanted, about));
     for (const uint16_t atom : {wanted, about})
         if (atom) platform::GlobalDeleteAtom(atom);
-    if (line.partner) return &line;
+    Line *const found = find(own);
+    if (found) found->isWaiting = false;
+    if (found && found->partner) return found;
     hangUp(own);
     return nullptr;
 }
@@ -193,8 +198,8 @@ void Conversations::accept(Window client, uint16_t application, uint16_t topic) 
         !IsWindowEnabled(program_.viewers.main().frame))
         return;
     const std::string wanted = topic ? platform::GlobalGetAtomName(topic) : systemTopic;
-    if ((application && !isSame(platform::GlobalGetAtomName(application), applicationName)) ||
-        !viewerAbout(wanted))
+    const Viewer *const viewer = viewerAbout(wanted);
+    if ((application && !isSame(platform::GlobalGetAtomName(application), applicationName)) || !viewer)
         return;
     const Window window = newWindow();
     if (!window) return;
@@ -203,6 +208,7 @@ void Conversations::accept(Window client, uint16_t application, uint16_t topic) 
     line.partner = client;
     line.topic = wanted;
     line.isServer = true;
+    if (!isSame(wanted, systemTopic)) line.book = viewer->book;
     SendMessage(client, platform::WM_DDE_ACK, window.number(),
                 platform::pack(atomOf(applicationName), atomOf(wanted)));
 }
@@ -219,8 +225,12 @@ Conversations::Answer Conversations::serve(const Line &line, Request request, co
     Runtime &runtime = program_.runtime;
     if (runtime.switches.suspendsMessages || !IsWindowEnabled(program_.viewers.main().frame))
         return {refused | busy, {}};
-    Viewer *const viewer = viewerAbout(line.topic);
-    const CurrentViewer current(program_.viewers, viewer ? *viewer : program_.viewers.current());
+    Viewers &viewers = program_.viewers;
+    // The book of the conversation may have another name by now. When it has been closed, its name counts
+    // again.
+    Viewer *viewer = viewers.current().shows(line.book) ? &viewers.current() : viewers.showing(line.book);
+    if (!viewer) viewer = viewerAbout(line.topic);
+    const CurrentViewer current(viewers, viewer ? *viewer : viewers.current());
     const engine::TemporaryValues values(runtime.call);
     Served now{.request = request, .outer = served_};
     served_ = &now;
@@ -432,9 +442,9 @@ Value answerSet(Runtime &runtime, const DefaultCall &call) {
 }
 
 constexpr Binding routines[] = {
-    bind<builtin::executeRemote, executeRemote>, bind<builtin::getRemote, getRemote>,
-    bind<builtin::setRemote, setRemote>,         bind<builtin::keepRemote, keepRemote>,
-    bind<builtin::closeRemote, closeRemote>,     bind<builtin::respondRemote, respondRemote>,
+    {"executeRemote", bind<executeRemote>}, {"getRemote", bind<getRemote>},
+    {"setRemote", bind<setRemote>},         {"keepRemote", bind<keepRemote>},
+    {"closeRemote", bind<closeRemote>},     {"respondRemote", bind<respondRemote>},
 };
 constexpr Command commands[] = {
     {data::DefaultRoutine::AnswerRemoteCommand, answerCommand},

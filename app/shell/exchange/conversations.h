@@ -7,7 +7,7 @@
 // the other side has answered, or has gone.
 #pragma once
 
-#include "engine/values/value.h"
+#include "engine/clients/references.h"
 #include "platform/messages.h"
 
 #include <cstdint>
@@ -54,6 +54,7 @@ private:
     struct Line {
         platform::Window own, partner;
         std::string application, topic;
+        engine::Reference book; // that another program talks about; none: the system
         bool isServer = false, isKept = false, isWaiting = false;
         Answer answer;
     };

@@ -9,6 +9,7 @@
 #include "app/shell/input/cursors.h"
 #include "app/shell/program.h"
 #include "data/commands.h"
+#include "data/default-handlers.h"
 #include "data/lookup.h"
 #include "engine/editing/selection.h"
 #include "engine/objects/pictures.h"
@@ -233,7 +234,7 @@ bool convertPicture(Program &program) {
         .value_or(0);
 }
 
-constexpr Binding routines[] = {bind<builtin::importGraphic, ImportGraphicFile>};
+constexpr Binding routines[] = {{"importGraphic", bind<ImportGraphicFile>}};
 constexpr Command commands[] = {{data::DefaultRoutine::ConvertPicture, doing<convertPicture>}};
 
 } // namespace

@@ -8,6 +8,7 @@
 #include "app/shell/menus/menu_commands.h"
 #include "app/shell/messages.h"
 #include "data/commands.h"
+#include "data/default-handlers.h"
 #include "engine/editing/undo.h"
 #include "engine/engine_start.h"
 #include "engine/objects/new_objects.h"
@@ -168,8 +169,8 @@ Value oleactionlist(Runtime &runtime, std::string_view className) {
 }
 
 constexpr Binding routines[] = {
-    bind<builtin::oleclasslist, oleclasslist>,
-    bind<builtin::oleactionlist, oleactionlist>,
+    {"oleclasslist", bind<oleclasslist>},
+    {"oleactionlist", bind<oleactionlist>},
 };
 constexpr Command commands[] = {
     {data::DefaultRoutine::OleAction, oleAction},

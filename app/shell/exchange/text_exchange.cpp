@@ -11,6 +11,7 @@
 #include "app/shell/dialogs/dialogs.h"
 #include "app/shell/input/cursors.h"
 #include "data/commands.h"
+#include "data/default-handlers.h"
 #include "engine/books/books.h"
 #include "engine/books/navigation.h"
 #include "engine/editing/undo.h"
@@ -228,7 +229,8 @@ bool exchange(Program &program, Direction direction, const std::string &name, Ch
             : exportRecords(program, text, form) && report(program, files.writeWhole(name, text), name, by);
     // Undo would take a field away, and with it the column that it has got.
     engine::CallRecord own;
-    CDBSENDUNDO(own, program.viewers.current().instance, data::command::closeRecord);
+    if (direction == Direction::in)
+        CDBSENDUNDO(own, program.viewers.current().instance, data::command::closeRecord);
     return isDone;
 }
 
@@ -438,8 +440,8 @@ constexpr Command commands[] = {
     {data::DefaultRoutine::ExportDialog, doing<exchangeByDialog<Direction::out>>},
 };
 constexpr Binding routines[] = {
-    bind<builtin::import, importText>,
-    bind<builtin::export_, exportText>,
+    {"import", bind<importText>},
+    {"export", bind<exportText>},
 };
 
 } // namespace

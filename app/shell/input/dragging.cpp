@@ -7,6 +7,7 @@
 #include "app/shell/input/focus.h"
 #include "app/shell/messages.h"
 #include "app/shell/viewers/windows.h"
+#include "data/default-handlers.h"
 #include "engine/resources/images.h"
 #include "engine/resources/resource_values.h"
 #include "engine/resources/resources.h"
@@ -290,7 +291,7 @@ void drag(Runtime &runtime, Value object, uint16_t isSilent, Value limits) {
     if (viewer.isOpen() && source) program.dragging.begin(viewer, source, ways);
 }
 
-constexpr Binding routines[] = {bind<builtin::drag, drag>};
+constexpr Binding routines[] = {{"drag", bind<drag>}};
 
 } // namespace
 

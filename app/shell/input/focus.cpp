@@ -4,6 +4,7 @@
 #include "app/runtime/engine_calls.h"
 #include "app/shell/menus/menu_commands.h"
 #include "app/shell/messages.h"
+#include "data/default-handlers.h"
 #include "engine/text/caret.h"
 #include "engine/values/conversion.h"
 #include "engine/values/objects.h"

@@ -3,6 +3,7 @@
 #include "app/runtime/library/system_property_names.h"
 #include "app/runtime/objects/object_calls.h"
 #include "app/shell/input/focus.h"
+#include "data/default-handlers.h"
 #include "engine/display/display_state.h"
 #include "engine/text/caret.h"
 

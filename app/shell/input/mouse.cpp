@@ -4,6 +4,7 @@
 #include "app/shell/input/focus.h"
 #include "app/shell/messages.h"
 #include "app/shell/viewers/windows.h"
+#include "data/default-handlers.h"
 #include "engine/engine_start.h"
 #include "engine/values/points.h"
 #include "platform/clock.h"

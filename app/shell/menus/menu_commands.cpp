@@ -4,6 +4,7 @@
 #include "app/shell/messages.h"
 #include "app/shell/program.h"
 #include "data/accelerators.h"
+#include "data/default-handlers.h"
 #include "data/lookup.h"
 #include "engine/values/strings.h"
 #include "platform/input.h"

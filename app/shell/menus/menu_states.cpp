@@ -7,6 +7,7 @@
 #include "app/shell/input/focus.h"
 #include "app/shell/messages.h"
 #include "data/commands.h"
+#include "data/default-handlers.h"
 #include "data/lookup.h"
 #include "engine/engine_start.h"
 #include "engine/resources/resource_values.h"

@@ -2,6 +2,7 @@
 
 #include "app/shell/messages.h"
 #include "app/shell/viewers/viewer_windows.h"
+#include "data/default-handlers.h"
 #include "platform/input.h"
 #include "platform/windows.h"
 

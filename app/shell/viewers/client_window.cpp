@@ -10,6 +10,7 @@
 #include "app/shell/viewers/painting.h"
 #include "app/shell/viewers/returned_messages.h"
 #include "app/shell/viewers/windows.h"
+#include "data/default-handlers.h"
 #include "engine/values/objects.h"
 #include "platform/images.h"
 #include "platform/input.h"

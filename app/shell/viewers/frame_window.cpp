@@ -14,6 +14,7 @@
 #include "app/shell/viewers/viewer_settings.h"
 #include "app/shell/viewers/viewer_windows.h"
 #include "app/shell/viewers/windows.h"
+#include "data/default-handlers.h"
 #include "engine/display/display_state.h"
 #include "engine/ole/server_notices.h"
 #include "platform/input.h"

@@ -9,6 +9,7 @@
 #include "app/shell/viewers/painting.h"
 #include "app/shell/viewers/placement.h"
 #include "app/shell/viewers/tiling.h"
+#include "data/default-handlers.h"
 #include "engine/books/pages.h"
 #include "engine/values/conversion.h"
 #include "engine/values/lists.h"
@@ -235,10 +236,10 @@ void hideThing(Runtime &runtime, uint16_t part) {
 }
 
 constexpr Binding routines[] = {
-    bind<builtin::showThing, showThing>,
-    bind<builtin::hideThing, hideThing>,
-    bind<builtin::magnify, magnifyHere>,
-    bind<builtin::magnifyAt, magnifyAt>,
+    {"showThing", bind<showThing>},
+    {"hideThing", bind<hideThing>},
+    {"magnify", bind<magnifyHere>},
+    {"magnifyAt", bind<magnifyAt>},
 };
 
 Value getMagnification(Runtime &runtime) {

@@ -9,6 +9,7 @@
 #include "app/shell/viewers/modal_viewers.h"
 #include "app/shell/viewers/tiling.h"
 #include "app/shell/viewers/viewer_settings.h"
+#include "data/default-handlers.h"
 #include "engine/values/conversion.h"
 #include "platform/menus.h"
 #include "platform/metrics.h"

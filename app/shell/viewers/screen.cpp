@@ -185,21 +185,21 @@ uint16_t flushMessageQueue() {
 }
 
 constexpr Binding routines[] = {
-    bind<builtin::screenToPageUnits, inViewer<screenToPageUnits>>,
-    bind<builtin::pageUnitsToScreen, inViewer<pageUnitsToScreen>>,
-    bind<builtin::clientToPageUnits, clientToPageUnits>,
-    bind<builtin::pageUnitsToClient, pageUnitsToClient>,
-    bind<builtin::clientToScreen, inViewer<clientToScreen>>,
-    bind<builtin::screenToClient, inViewer<screenToClient>>,
-    bind<builtin::frameToPageUnits, inViewer<frameToPageUnits>>,
-    bind<builtin::pageUnitsToFrame, inViewer<pageUnitsToFrame>>,
-    bind<builtin::frameToScreen, inViewer<frameToScreen>>,
-    bind<builtin::screenToFrame, inViewer<screenToFrame>>,
-    bind<builtin::windowfrompoint, windowFromPoint>,
-    bind<builtin::windowRefFromHandle, windowRefFromHandle>,
-    bind<builtin::objectfrompoint, objectFromPoint>,
-    bind<builtin::keystate, keyState>,
-    bind<builtin::flushMessageQueue, flushMessageQueue>,
+    {"screenToPageUnits", bind<inViewer<screenToPageUnits>>},
+    {"pageUnitsToScreen", bind<inViewer<pageUnitsToScreen>>},
+    {"clientToPageUnits", bind<clientToPageUnits>},
+    {"pageUnitsToClient", bind<pageUnitsToClient>},
+    {"clientToScreen", bind<inViewer<clientToScreen>>},
+    {"screenToClient", bind<inViewer<screenToClient>>},
+    {"frameToPageUnits", bind<inViewer<frameToPageUnits>>},
+    {"pageUnitsToFrame", bind<inViewer<pageUnitsToFrame>>},
+    {"frameToScreen", bind<inViewer<frameToScreen>>},
+    {"screenToFrame", bind<inViewer<screenToFrame>>},
+    {"windowfrompoint", bind<windowFromPoint>},
+    {"windowRefFromHandle", bind<windowRefFromHandle>},
+    {"objectfrompoint", bind<objectFromPoint>},
+    {"keystate", bind<keyState>},
+    {"flushMessageQueue", bind<flushMessageQueue>},
 };
 
 using systemProperties::property;

@@ -6,6 +6,7 @@
 #include "app/shell/viewers/layout.h"
 #include "app/shell/viewers/placement.h"
 #include "app/shell/viewers/viewer.h"
+#include "data/default-handlers.h"
 #include "engine/books/navigation.h"
 #include "engine/values/dates.h"
 #include "platform/colours.h"

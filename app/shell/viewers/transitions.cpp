@@ -150,10 +150,10 @@ void transition(Runtime &runtime, std::string_view text, uint16_t words, Value e
 }
 
 constexpr Binding routines[] = {
-    bind<builtin::fxDissolve, fxDissolve>,
-    bind<builtin::fxWipe, fxWipe>,
-    bind<builtin::fxZoom, fxZoom>,
-    bind<builtin::transition, transition>,
+    {"fxDissolve", bind<fxDissolve>},
+    {"fxWipe", bind<fxWipe>},
+    {"fxZoom", bind<fxZoom>},
+    {"transition", bind<transition>},
 };
 
 } // namespace

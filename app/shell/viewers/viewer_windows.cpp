@@ -11,9 +11,11 @@
 #include "app/shell/notifications.h"
 #include "app/shell/viewers/modal_viewers.h"
 #include "app/shell/viewers/placement.h"
+#include "app/shell/viewers/sight.h"
 #include "app/shell/viewers/tiling.h"
 #include "app/shell/viewers/viewer_settings.h"
 #include "app/shell/viewers/windows.h"
+#include "data/default-handlers.h"
 #include "engine/books/book_pages.h"
 #include "engine/books/navigation.h"
 #include "engine/clients/object_texts.h"
@@ -174,7 +176,7 @@ void showWithProgram(Program &program) {
 
 bool isInSight(const Program &program) {
     return std::ranges::any_of(program.viewers.open(), [](const Viewer *viewer) {
-        return IsWindowVisible(viewer->frame) || viewer->isHiddenWithProgram;
+        return isOnScreen(viewer->frame) || viewer->isHiddenWithProgram;
     });
 }
 

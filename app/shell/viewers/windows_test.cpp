@@ -3,6 +3,8 @@
 #include "app/shell/messages.h"
 #include "app/shell/program_test_fixture.h"
 #include "app/shell/viewers/returned_messages.h"
+#include "data/default-handlers.h"
+#include "platform/controls.h"
 #include "platform/host.h"
 #include "platform/input.h"
 #include "platform/text.h"
@@ -147,6 +149,24 @@ TEST_F(ProgramTest, OtherProgramsWatchMessages) {
         SendMessage(main.frame, watch, 0, platform::pack(main.client.number(), platform::WM_USER));
         EXPECT_EQ(SendMessage(main.client, watch, 1), main.client.number());
         EXPECT_TRUE(program.runtime.trace.isOn());
+    };
+    EXPECT_EQ(play("script act\n"), "");
+}
+
+// Else the answer could be shorter than the text that follows it.
+TEST_F(ProgramTest, ScriptsDontAnswerForControls) {
+    giveScript(bookReference(), "to get one window, message\n return 1\nend\n");
+    act = [](Program &program) {
+        const platform::Window list = platform::CreateWindow("LISTBOX", "", platform::WS_CHILD, 0, 0, 90, 90,
+                                                             program.viewers.main().frame, 1, {});
+        SendMessage(list, platform::LB_ADDSTRING, 0, "words");
+        constexpr uint16_t word = 3;
+        program.translations.begin(list);
+        for (const unsigned message : {platform::LB_GETTEXTLEN, platform::WM_NULL})
+            program.translations.add(
+                message, {.order = WindowTranslations::Order::instead, .form = word, .name = "one"});
+        EXPECT_EQ(SendMessage(list, platform::WM_NULL), 1);
+        EXPECT_EQ(SendMessage(list, platform::LB_GETTEXTLEN, 0), 5);
     };
     EXPECT_EQ(play("script act\n"), "");
 }
