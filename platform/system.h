@@ -22,12 +22,20 @@ void setFreeSystemResources(int percent);
 // Shows the text in a box in front of everything, and ends the task.
 [[noreturn]] void FatalAppExit(std::string_view text);
 // Ends the running task from within, whatever it is doing: its stack is unwound by a TaskEnds. It is no
-// std::exception, so that nobody catches it by accident: only whoever made the task, and DestroyWindow, which
-// destructors call.
+// std::exception, so that nobody catches it by accident: only whoever made the task, and untilTaskEnds.
 [[noreturn]] void endTask(int exitCode);
 struct TaskEnds {
     int exitCode;
 };
+// For destructors, which can't be left by it. Whatever changes windows may run scripts and ask something, and
+// the task may be ended meanwhile; then the rest of the work is left undone, and it ends when it next waits.
+template<class Work>
+void untilTaskEnds(const Work &work) {
+    try {
+        work();
+    } catch (const TaskEnds &) {
+    }
+}
 
 // One line for whoever looks after the machine: to the standard error stream, or into the log of a headless
 // machine, where tests find it.

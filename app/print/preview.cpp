@@ -18,6 +18,7 @@
 #include "platform/metrics.h"
 #include "platform/painting.h"
 #include "platform/printing.h"
+#include "platform/system.h"
 #include "platform/windows.h"
 #include "support/effects/memory_image.h"
 #include "utilities/help_context.h"
@@ -76,7 +77,9 @@ public:
         for (const Window frame : frames_) ShowWindow(frame, platform::SW_HIDE);
     }
     ~HiddenViewers() {
-        for (const Window frame : frames_) ShowWindow(frame, platform::SW_SHOWNA);
+        platform::untilTaskEnds([this] {
+            for (const Window frame : frames_) ShowWindow(frame, platform::SW_SHOWNA);
+        });
     }
     HiddenViewers(const HiddenViewers &) = delete;
     HiddenViewers &operator=(const HiddenViewers &) = delete;

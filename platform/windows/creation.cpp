@@ -202,13 +202,9 @@ static bool destroy(Window window) {
 }
 
 bool DestroyWindow(Window window) {
-    try {
-        return destroy(window);
-    } catch (const TaskEnds &) {
-        // Somebody asked something when the window went, and the task was ended meanwhile. Callers are often
-        // destructors, which must not throw; the task ends when it next waits.
-        return true;
-    }
+    bool isDone = true;
+    untilTaskEnds([&] { isDone = destroy(window); }); // callers are often destructors
+    return isDone;
 }
 
 void endWindowsOfTask(Task task) {

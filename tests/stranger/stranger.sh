@@ -7,9 +7,8 @@ fail() { echo "$1"; exit 1; }
 "$2" make stranger.qvn "$here/book.txt"
 mkdir home # never that of somebody else
 
-homes=0
 makeHome() {
-    [ ! -e home ] || mv home "home$((++homes))"
+    rm -rf home
     mkdir -p home/.config/{quorvane,autostart,started} home/{books,extensions,tools}
     cat >home/.config/quorvane/host.ini <<END
 [programs]

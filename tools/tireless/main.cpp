@@ -47,26 +47,29 @@ std::vector<std::string> linesOf(const std::string &path) {
     return lines;
 }
 
-// Puts copies of the sample books into the current folder when the first line names one, as that of a test
-// does. Answers which; empty: the session begins with a new book.
-std::string bookFor(const Steps &steps) {
+// What a session finds in the current folder, which is all that the program can reach. Paper is a file, and
+// whoever chooses another printer is asked for one. The first line may name a sample book, as that of a test
+// does; answers that, or nothing for a new one.
+std::string prepareFolder(const Steps &steps) {
+    using std::filesystem::copy_file, std::filesystem::copy_options;
+    std::filesystem::create_directory("elsewhere");
+    std::filesystem::create_directory("settings");
+    std::ofstream("settings/host.ini")
+        << "[drives]\nC=" << std::filesystem::current_path().string() << "\n[programs]\nlp=/bin/true\n";
+    std::ofstream("settings/win.ini") << "[windows]\ndevice=Paper,QVPDF,paper.pdf\n"
+                                         "[devices]\nPaper=QVPDF,paper.pdf\nFile=QVPDF,FILE:\n";
+    copy_file(PICTURE, "sun.bmp", copy_options::overwrite_existing);
     constexpr std::string_view naming = "# Book: ";
     if (!steps[0].starts_with(naming)) return {};
     for (const auto &sample : std::filesystem::directory_iterator(SAMPLES))
         if (sample.path().extension() == ".qvn")
-            std::filesystem::copy_file(sample, sample.path().filename(),
-                                       std::filesystem::copy_options::overwrite_existing);
+            copy_file(sample, sample.path().filename(), copy_options::overwrite_existing);
     return steps[0].substr(naming.size()) + ".qvn";
 }
 
-// Within a process of its own. All that the program can reach is the current folder, and no paper.
+// Within a process of its own.
 int playHere(const Steps &steps) {
-    std::filesystem::create_directory("settings");
-    std::filesystem::create_directory("elsewhere");
-    std::ofstream("settings/host.ini")
-        << "[drives]\nC=" << std::filesystem::current_path().string() << "\n[programs]\nlp=/bin/true\n";
-    std::filesystem::copy_file(PICTURE, "sun.bmp", std::filesystem::copy_options::overwrite_existing);
-    const std::string book = bookFor(steps);
+    const std::string book = prepareFolder(steps);
     std::ofstream file("session.scenario");
     file << "settings settings\n";
     for (const std::string &step : steps) file << step << '\n';

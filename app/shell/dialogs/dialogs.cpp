@@ -6,6 +6,7 @@
 #include "platform/common_dialogs.h"
 #include "platform/files.h"
 #include "platform/modules.h"
+#include "platform/system.h"
 #include "platform/text.h"
 #include "platform/windows.h"
 #include "utilities/files.h"
@@ -47,7 +48,7 @@ DisabledWindows::DisabledWindows(std::vector<Window> windows, Window asking) : w
 }
 
 DisabledWindows::~DisabledWindows() {
-    enable();
+    platform::untilTaskEnds([this] { enable(); });
     std::erase(platform::own<Questions>().all, this);
 }
 

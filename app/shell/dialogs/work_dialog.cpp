@@ -2,6 +2,7 @@
 
 #include "app/shell/messages.h"
 #include "platform/input.h"
+#include "platform/system.h"
 #include "platform/windows.h"
 
 namespace app {
@@ -10,9 +11,11 @@ WorkDialog::WorkDialog(Program &program)
     : program_(program), focus_(platform::GetFocus()), others_(usableWindows({})) {}
 
 WorkDialog::~WorkDialog() {
-    others_.enable();
-    if (window_) DestroyWindow(window_);
-    returnKeyboard(focus_);
+    platform::untilTaskEnds([this] {
+        others_.enable();
+        if (window_) DestroyWindow(window_);
+        returnKeyboard(focus_);
+    });
 }
 
 void WorkDialog::show(int dialog) {
