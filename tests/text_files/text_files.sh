@@ -23,16 +23,17 @@ printf locked | tee broken.qvn > locked.txt
 chmod 444 locked.txt
 "$1" --scenario "$sources/dialogs.scenario"
 
+ln -s "$2" other_disk.so # its own path may have a blank in it, where LD_PRELOAD ends a name
 mkdir other_disk
 cd other_disk
 export OTHER_DISK="$PWD" ASAN_OPTIONS=verify_asan_link_order=0
-LD_PRELOAD=$2 play_out "$1"
+LD_PRELOAD=../other_disk.so play_out "$1"
 rm ./*
 head -c 70000 /dev/zero > ballast.txt
 printf 'Ada,36\r\n' > list.txt
 for i in $(seq 500); do printf 'Ada,%d\r\n' "$i"; done > damaged.txt
-OTHER_DISK_ROOM=100000 LD_PRELOAD=$2 "$1" --scenario "$sources/small_disk.scenario"
+OTHER_DISK_ROOM=100000 LD_PRELOAD=../other_disk.so "$1" --scenario "$sources/small_disk.scenario"
 for i in $(seq 6000); do printf 'line %d\r\n' "$i"; done | cmp - log.txt
 grep -q '^"Blaise"' list.txt
 [ "$(ls | tr '\n' ' ')" = "ballast.txt damaged.txt list.txt log.txt " ]
-OTHER_DISK_ROOM=1 LD_PRELOAD=$2 "$1" --scenario "$sources/last_words.scenario"
+OTHER_DISK_ROOM=1 LD_PRELOAD=../other_disk.so "$1" --scenario "$sources/last_words.scenario"
