@@ -222,6 +222,17 @@ TEST_F(Display, PlaysEffectsInItsWindow) {
     EXPECT_TRUE(IsIconic(windowOf("sun")));
 }
 
+TEST_F(Display, SurvivesAnEffectThatLosesItsCallbacks) {
+    tell("open sun.bmp alias sun style popup");
+    for (const char *setter : {"ZORVQVNFXSETDCREQCALLBACK", "ZORVQVNFXSETDCRELCALLBACK"}) {
+        ask("QVNGRAPHICFX", {"play sun wipe notify", main, told});
+        wait(100);
+        for (int effect = 1; effect < 10; ++effect) call(setter, {effect, 0, 0});
+        wait(100);
+        EXPECT_EQ(take(), "4:1 ") << setter;
+    }
+}
+
 TEST_F(Display, ClosesWithItsWindow) {
     tell("open sun.bmp alias sun");
     tell("window sun state show");

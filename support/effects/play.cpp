@@ -51,7 +51,8 @@ bool playOn(Effect effect) {
     const auto release = info->releaseContext;
     const uint32_t data = info->callbackData;
     const auto request = info->requestContext;
-    const platform::DeviceContext to = request(data, effect);
+    // Scripts may have taken either away since it began.
+    const platform::DeviceContext to = request && release ? request(data, effect) : platform::DeviceContext();
     if (!to) return tell(effect, effectNews::failed), false;
     const bool isOver = !play->advance(to, true);
     const bool isCopied = isOver && play->copyAll(to);
