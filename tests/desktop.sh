@@ -186,7 +186,20 @@ xdotool key alt+w key q
 soon is_modal
 xdotool key n
 soon title_is "Demo - No"
-xdotool key alt+F4
+
+# A press beside an open list closes it, and counts: here it moves the dialog. The mouse is free again then.
+xdotool key alt+w key e
+soon colour_is 500 256 $caption
+xdotool mousemove 801 337 click 1
+soon colour_is 600 351 $caption # the first line of the list
+shot list
+drag 500 256 600 400
+xdotool mouseup 1
+leaves() { xdotool key Escape; colour_is 300 125 $caption; } # the window manager may still have the keyboard
+soon leaves
+xdotool key alt+w
+soon colour_is 340 230 "#000000"
+xdotool key Escape key Escape key alt+F4
 wait $demo || fail "The program has ended with code $?."
 
 # One ordinary window for those who want it. The main window fills it, and it grows for others.

@@ -70,7 +70,12 @@ void Desktop::work() {
     const HostWork work = takeHostWork();
     if (work.active) view_->activate(*work.active);
     if (work.pointer) view_->movePointer(*work.pointer);
-    if (work.drag) view_->drag(*work.drag);
+    if (work.drag) {
+        view_->drag(*work.drag);
+        // The window manager takes the mouse, and SDL is told that the button went up. It hasn't seen this
+        // one.
+        if (isHeldDown_) takeHeldButton(SDL_BUTTON_LEFT, false, view_->toScreen(pointer_));
+    }
     holdMouse(work.awaitsClick);
     if (work.clipboard) {
         if (x11Clipboard_) {
