@@ -74,7 +74,12 @@ soon colour_is 440 330 "#000000" # a line between its items
 shot menu
 xdotool mousemove 1270 890 click 1 # on the desktop, which takes no keyboard
 soon colour_is 440 330 $plain
+# They count also when a busy program learns of them and of the user's return at once.
+xdotool search --name '^other$' windowactivate --sync
+kill -STOP $demo
+come_back
 xdotool key alt+w key q
+kill -CONT $demo
 soon is_modal # else Alt+Tab leads to its owner, which sends the user back to it
 shot question
 xdotool key Return
@@ -181,6 +186,7 @@ kill $manager
 wait $manager || true
 (sleep 0.5; exec "$2" >manager.txt 2>&1) &
 start "$1"
+come_back
 xdotool key alt+w key q
 soon is_modal
 xdotool key n

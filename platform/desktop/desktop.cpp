@@ -145,6 +145,7 @@ void Desktop::take(const SDL_Event &event) {
         if (told->moves) takeInput({.kind = InputEvent::move, .point = point});
         if (told->heldButton) takeHeldButton(told->heldButton, told->isPress, point);
     }
+    if (pressesKey(event)) keyboard_.endHeld();
     if (x11Clipboard_ && x11Clipboard_->follow(event) && SDL_GetKeyboardFocus()) takeClipboard();
     switch (event.type) {
     case SDL_USEREVENT:

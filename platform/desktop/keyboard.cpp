@@ -44,7 +44,7 @@ bool isReleasedBySdl(const SDL_KeyboardEvent &event) {
 void Keyboard::takeKey(const SDL_KeyboardEvent &event) {
     const KeyCode code = keyCode(event.keysym);
     constexpr uint32_t atOnce = 5;
-    const bool wasHeld = event.type == SDL_KEYDOWN && event.timestamp - since_ < atOnce;
+    const bool wasHeld = event.type == SDL_KEYDOWN && since_ && event.timestamp - *since_ < atOnce;
     if (!code.key || isReleasedBySdl(event) || (wasHeld && code.key == VK_MENU)) return;
     const InputEvent input{.kind = event.type == SDL_KEYDOWN ? InputEvent::keyDown : InputEvent::keyUp,
                            .key = code.key,

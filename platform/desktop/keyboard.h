@@ -1,6 +1,7 @@
 // Keys and what they type, from SDL to the machine.
 #pragma once
 
+#include <optional>
 #include <string>
 
 #include <SDL.h>
@@ -10,6 +11,7 @@ namespace platform {
 class Keyboard {
 public:
     void begin(uint32_t time) { since_ = time; } // a window of ours has got the keyboard
+    void endHeld() { since_.reset(); }           // what follows is pressed now
     void takeKey(const SDL_KeyboardEvent &event);
     void takeText(const std::string &utf8);
     void takeLocks(int modifiers);
@@ -22,7 +24,7 @@ private:
     int locks_ = -1; // Caps Lock and Num Lock, as programs know them
     // SDL tells then which keys are held. But Alt was meant for the desktop: programs would open a menu when
     // it is released.
-    uint32_t since_ = 0;
+    std::optional<uint32_t> since_;
 };
 
 } // namespace platform

@@ -179,6 +179,11 @@ std::optional<PointerEvent> pointerEvent(const SDL_Event &event) {
     }
 }
 
+bool pressesKey(const SDL_Event &event) {
+    const XEvent *const told = toldByX11(event);
+    return told && told->type == KeyPress;
+}
+
 std::optional<unsigned long> changedWindow(const SDL_Event &event) {
     const XEvent *const told = toldByX11(event);
     if (told && told->type == ConfigureNotify) return told->xconfigure.window;

@@ -43,6 +43,9 @@ struct PointerEvent {
 };
 std::optional<PointerEvent> pointerEvent(const SDL_Event &event);
 
+// A key has gone down; SDL's own event follows. It makes up such events for keys that were held before.
+bool pressesKey(const SDL_Event &event);
+
 // Which window got a place, a size or a state, if any. SDL doesn't always know these: it adds where the
 // manager's frame is now to where the window was in it, leaves out a first move to 0, 0, and takes each
 // window that comes to light for one that isn't maximised.
