@@ -113,10 +113,9 @@ double workOf(pid_t process) {
     return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) / 1e9;
 }
 
-// Waits for its end. A process hangs when it works for too long, or has stopped working; on a busy machine it
-// may take any time. Answers the status; none: it hung.
-std::optional<int> finish(pid_t process) {
-    constexpr double mostWork = 60;
+// Waits for its end. A process hangs when it works for too long (in seconds), or has stopped working; on a
+// busy machine it may take any time. Answers the status; none: it hung.
+std::optional<int> finish(pid_t process, double mostWork) {
     constexpr std::chrono::seconds longestRest(60);
     const auto now = std::chrono::steady_clock::now;
     int status = 0;
@@ -131,7 +130,7 @@ std::optional<int> finish(pid_t process) {
     return status;
 }
 
-std::string play(const Steps &steps) {
+std::string play(const Steps &steps, double mostWork = 60) {
     const std::string folder =
         std::filesystem::temp_directory_path() / ("tireless-" + std::to_string(getpid()));
     std::filesystem::create_directories(folder);
@@ -144,7 +143,7 @@ std::string play(const Steps &steps) {
         dup2(log, STDERR_FILENO);
         std::exit(playHere(steps));
     }
-    const std::optional<int> status = finish(child);
+    const std::optional<int> status = finish(child, mostWork);
     const std::string fault = status ? faultIn(folder + "/log", *status) : "It hangs.";
     std::filesystem::remove_all(folder);
     return fault;
@@ -164,12 +163,13 @@ std::string kindOf(std::string fault) {
 // Leaves out steps for as long as the fault stays, many at first and then one by one. The first tells the
 // size of the screen.
 Steps shorten(Steps steps, const std::string &kind) {
+    constexpr double mostWork = 15; // hundreds of them may hang
     for (size_t count = steps.size() / 2; count > 0; count = count == 1 ? 0 : (count + 1) / 2)
         for (size_t at = 1; at < steps.size();) {
             Steps fewer = steps;
             const auto from = fewer.begin() + static_cast<ptrdiff_t>(at);
             fewer.erase(from, from + static_cast<ptrdiff_t>(std::min(count, steps.size() - at)));
-            if (kindOf(play(fewer)) == kind)
+            if (kindOf(play(fewer, mostWork)) == kind)
                 steps = fewer;
             else
                 at += count;
