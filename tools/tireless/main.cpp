@@ -113,21 +113,29 @@ double workOf(pid_t process) {
     return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) / 1e9;
 }
 
-// Waits for its end. A process hangs when it works for too long (in seconds), or has stopped working; on a
-// busy machine it may take any time. Answers the status; none: it hung.
-std::optional<int> finish(pid_t process, double mostWork) {
+size_t memoryOf(pid_t process) {
+    size_t all = 0, present = 0; // in pages
+    std::ifstream("/proc/" + std::to_string(process) + "/statm") >> all >> present;
+    return present * static_cast<size_t>(sysconf(_SC_PAGESIZE));
+}
+
+// Waits for the end of a process, and answers what has gone wrong in it. It hangs when it works for too long
+// (in seconds), or has stopped working; on a busy machine it may take any time.
+std::string finish(pid_t process, double mostWork, const std::string &log) {
     constexpr std::chrono::seconds longestRest(60);
+    constexpr size_t mostMemory = size_t{3} << 30;
     const auto now = std::chrono::steady_clock::now;
     int status = 0;
     double work = 0;
     for (auto lastWork = now(); waitpid(process, &status, WNOHANG) == 0; usleep(2000)) {
         if (const double before = std::exchange(work, workOf(process)); work != before) lastWork = now();
-        if (work < mostWork && now() - lastWork < longestRest) continue;
+        const bool hangs = work > mostWork || now() - lastWork > longestRest;
+        if (!hangs && memoryOf(process) < mostMemory) continue;
         kill(process, SIGKILL);
         waitpid(process, &status, 0);
-        return std::nullopt;
+        return hangs ? "It hangs." : "It takes more and more memory.";
     }
-    return status;
+    return faultIn(log, status);
 }
 
 std::string play(const Steps &steps, double mostWork = 60) {
@@ -143,8 +151,7 @@ std::string play(const Steps &steps, double mostWork = 60) {
         dup2(log, STDERR_FILENO);
         std::exit(playHere(steps));
     }
-    const std::optional<int> status = finish(child, mostWork);
-    const std::string fault = status ? faultIn(folder + "/log", *status) : "It hangs.";
+    const std::string fault = finish(child, mostWork, folder + "/log");
     std::filesystem::remove_all(folder);
     return fault;
 }
