@@ -597,6 +597,8 @@ way
     script script of this book = script of this book & CRLF & "to handle {passage}; {"deeds}; forward; end"
 buttonWay
     script script of button "b" of page 1 = "to handle buttonClick; {"deeds}; end"
+    script script of button "b" of page 1 = "to handle buttonClick; {"deeds}; end"
+    script script of button "b" of page 1 = "to handle buttonClick; {"deed}; send exit; send note; end"
 passage
     enterBook
     leaveBook
@@ -642,7 +644,6 @@ deedAnywhere
     focus = null
     focusWindow = viewer "{viewer}"
     focusWindow = mainWindow
-    send exit
 windowDeed
     {windowVerb} viewer "{viewer}"
     {windowVerb} viewer "{viewer}" of book "{bookName}.qvn"

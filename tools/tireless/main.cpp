@@ -113,25 +113,32 @@ double workOf(pid_t process) {
     return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) / 1e9;
 }
 
-// Waits for its end. A process hangs when it works for too long, or has stopped working; on a busy machine it
-// may take any time. Answers the status; none: it hung.
-std::optional<int> finish(pid_t process) {
-    constexpr double mostWork = 60;
+size_t memoryOf(pid_t process) {
+    size_t all = 0, present = 0; // in pages
+    std::ifstream("/proc/" + std::to_string(process) + "/statm") >> all >> present;
+    return present * static_cast<size_t>(sysconf(_SC_PAGESIZE));
+}
+
+// Waits for the end of a process, and answers what has gone wrong in it. It hangs when it works for too long
+// (in seconds), or has stopped working; on a busy machine it may take any time.
+std::string finish(pid_t process, double mostWork, const std::string &log) {
     constexpr std::chrono::seconds longestRest(60);
+    constexpr size_t mostMemory = size_t{3} << 30;
     const auto now = std::chrono::steady_clock::now;
     int status = 0;
     double work = 0;
     for (auto lastWork = now(); waitpid(process, &status, WNOHANG) == 0; usleep(2000)) {
         if (const double before = std::exchange(work, workOf(process)); work != before) lastWork = now();
-        if (work < mostWork && now() - lastWork < longestRest) continue;
+        const bool hangs = work > mostWork || now() - lastWork > longestRest;
+        if (!hangs && memoryOf(process) < mostMemory) continue;
         kill(process, SIGKILL);
         waitpid(process, &status, 0);
-        return std::nullopt;
+        return hangs ? "It hangs." : "It takes more and more memory.";
     }
-    return status;
+    return faultIn(log, status);
 }
 
-std::string play(const Steps &steps) {
+std::string play(const Steps &steps, double mostWork = 60) {
     const std::string folder =
         std::filesystem::temp_directory_path() / ("tireless-" + std::to_string(getpid()));
     std::filesystem::create_directories(folder);
@@ -144,8 +151,7 @@ std::string play(const Steps &steps) {
         dup2(log, STDERR_FILENO);
         std::exit(playHere(steps));
     }
-    const std::optional<int> status = finish(child);
-    const std::string fault = status ? faultIn(folder + "/log", *status) : "It hangs.";
+    const std::string fault = finish(child, mostWork, folder + "/log");
     std::filesystem::remove_all(folder);
     return fault;
 }
@@ -164,12 +170,13 @@ std::string kindOf(std::string fault) {
 // Leaves out steps for as long as the fault stays, many at first and then one by one. The first tells the
 // size of the screen.
 Steps shorten(Steps steps, const std::string &kind) {
+    constexpr double mostWork = 15; // hundreds of them may hang
     for (size_t count = steps.size() / 2; count > 0; count = count == 1 ? 0 : (count + 1) / 2)
         for (size_t at = 1; at < steps.size();) {
             Steps fewer = steps;
             const auto from = fewer.begin() + static_cast<ptrdiff_t>(at);
             fewer.erase(from, from + static_cast<ptrdiff_t>(std::min(count, steps.size() - at)));
-            if (kindOf(play(fewer)) == kind)
+            if (kindOf(play(fewer, mostWork)) == kind)
                 steps = fewer;
             else
                 at += count;

@@ -13,8 +13,8 @@ WorkDialog::WorkDialog(Program &program)
 WorkDialog::~WorkDialog() {
     platform::untilTaskEnds([this] {
         others_.enable();
+        returnKeyboard(focus_); // before the dialog goes: else its owner would have it for a moment
         if (window_) DestroyWindow(window_);
-        returnKeyboard(focus_);
     });
 }
 
