@@ -13,7 +13,6 @@ is_modal() { xdotool getactivewindow | xargs xprop _NET_WM_STATE -id | grep -q M
 is_open() { xprop -id "$window" WM_STATE | grep -q "state: $1"; }
 readonly desktop="#336699" caption="#000080" plain="#FFFFFF" other="#000000"
 
-rm -rf settings
 open_display "$2" "$desktop"
 xev -geometry 300x600+20+40 -name other -event button >clicks.txt &
 soon xdotool search --onlyvisible --name '^other$' >/dev/null

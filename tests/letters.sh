@@ -2,7 +2,6 @@
 # letters.sh QV40RUN: a reader opens letters, writes in them, and keeps them under other names and in other folders, all
 # by clicks and keys. Each file then has what was written into it, and only that.
 set -e
-rm -rf ./*
 mkdir letters mine
 program=$1
 play() { "$program" --scenario "$1" $2 > boxes; } # a scenario, and the book that it begins with

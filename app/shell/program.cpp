@@ -33,6 +33,7 @@
 #include "engine/values/objects.h"
 #include "engine/values/strings.h"
 #include "platform/format.h"
+#include "platform/host.h"
 #include "platform/input.h"
 #include "platform/machine.h"
 #include "platform/text.h"
@@ -89,6 +90,7 @@ Program::Program(const platform::ProgramStart &start) : start(start) {
 }
 
 Program::~Program() {
+    if (!platform::isUnseen()) keepUnsaved(*this); // the user's session has ended, or something has failed
     phase = Phase::closing; // nobody is told any more, also when the program is ended where it stands
     endWindowsOfTask(platform::GetCurrentTask()); // scripts may have put some of them elsewhere
     platform::own<Running>().program = nullptr;

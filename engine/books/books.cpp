@@ -3,6 +3,7 @@
 #include "engine/books/book_file.h"
 #include "engine/books/viewers.h"
 #include "engine/clients/clients.h"
+#include "engine/clients/reference_table.h"
 #include "engine/clients/references.h"
 #include "engine/editing/undo.h"
 #include "engine/ole/live_objects.h"
@@ -149,6 +150,12 @@ bool CDBFILESAVEAS(CallRecord &call, Client client, std::string_view target, Sav
         copy() || (call.status == status::targetIsOpenBook && closeUnused(call, target) && copy());
     if (!isCopied || how.asProgram) return isCopied;
     return BookToRead(call, target).get() != nullptr;
+}
+
+bool writeCopy(CallRecord &call, Value book, std::string_view target) {
+    const BookFile *const present = bookBehind(book);
+    if (!present || !present->file) return fail(call, status::objectNotFound);
+    return OBJFILECOPY(call, present->file, target, false, currentBookType);
 }
 
 namespace {

@@ -41,6 +41,8 @@ bool CDBFILESAVEAS(CallRecord &call, Client client, std::string_view target, Sav
 // the copy, and so do those to a book that the copy has replaced. False: somebody still has the old one.
 bool continueInCopy(CallRecord &call, Value book, std::string_view path);
 bool saveBookFile(CallRecord &call, BookFile &book);
+// A copy as the book is now, in a new file. Everybody goes on with the book.
+bool writeCopy(CallRecord &call, Value book, std::string_view target);
 
 // Copies pages of another book, by its path, into that of the client. Status 105: it is the same, 46: there
 // is no room for so much, and those of message transferPages. On failure the book is as it was.

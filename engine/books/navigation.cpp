@@ -62,7 +62,7 @@ LayerPointer FindPageLayer(CallRecord &call, BookFile &book, uint16_t kind, Mess
         return {};
     }
     LayerPointer page = layerOf(call, book, found.layer);
-    if (page && found.id) page->position = found.position;
+    if (page && found.id) keepPosition(*page, found.position);
     return page;
 }
 

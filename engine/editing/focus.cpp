@@ -45,6 +45,8 @@ constexpr Command commands[] = {
 
 // ---- Who can have it ----
 
+} // namespace
+
 bool takesFocus(void *object, bool isAuthor) {
     CallRecord own;
     const ClassRow *const row = ClassRowOf(own, object);
@@ -57,6 +59,8 @@ bool takesFocus(void *object, bool isAuthor) {
     if (isTextClass(row->id) || row->id == objectClass::Button) return isAuthor || has(property::enabled);
     return has(property::takesFocus);
 }
+
+namespace {
 
 // Null while the background is shown alone.
 Layer *shownPage() {

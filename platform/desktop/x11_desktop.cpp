@@ -146,6 +146,8 @@ private:
 
 void outliveErrorsOfX11() {
     XSetErrorHandler([](Display *, XErrorEvent *) { return 0; });
+    // The server goes first when some sessions end. It can't be asked for anything then, not even by SDL.
+    XSetIOErrorHandler([](Display *) -> int { endWithoutDesktop(); });
 }
 
 std::unique_ptr<X11Desktop> findX11Desktop(SDL_Window *window) {

@@ -211,7 +211,7 @@ TEST_F(DialogTest, ItemsAreReachedByTheirIds) {
     EXPECT_FALSE(GetDlgItem(dialog, 99));
 }
 
-// --- layout
+// ---- Layout ----
 
 TEST(DialogLayout, ProgramsCountOnTheUnitsOfTheSystemFont) {
     struct RealFonts : MachineTest {
@@ -278,7 +278,7 @@ TEST(DialogLayout, ControlsLieInsideAndApart) {
     EXPECT_LT(dialog.controls[6].place.right, dialog.controls[7].place.left);
 }
 
-// --- message boxes
+// ---- Message boxes ----
 
 TEST_F(DialogTest, BoxesTakePreparedAnswersInTheirOrder) {
     EXPECT_EQ(MessageBox(owner_, "Save the book?", "Q", MB_YESNOCANCEL | MB_DEFBUTTON2), IDNO);
@@ -332,7 +332,7 @@ TEST_F(DialogTest, BoxesStayOnTheScreen) {
         EXPECT_EQ(showMessageBox(owner_, text, text, MB_OK | MB_ICONEXCLAMATION), 42);
 }
 
-// --- files
+// ---- Files ----
 
 struct FileDialogTest : DialogTest {
     FileDialogTest() {

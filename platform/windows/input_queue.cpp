@@ -217,7 +217,7 @@ void append(const InputEvent &event) {
     tellReceiver();
 }
 
-// --- from events to messages
+// ---- From events to messages ----
 
 Message keyMessage(const Waiting &waiting) {
     const InputEvent &event = waiting.event;
@@ -471,7 +471,7 @@ void sceneChanged(const Rect &touched) {
     if (PtInRect(touched, pointer)) takeInput({Kind::move, pointer});
 }
 
-// --- input.h
+// ---- Input.h ----
 
 int GetKeyState(int key) {
     if (key < 0 || key > 255) return 0;

@@ -111,7 +111,7 @@ void place(WindowRecord &window, const Rect &rect, const Rect &client, std::opti
     if (changed) sceneChanged(touched);
 }
 
-// --- order
+// ---- Order ----
 
 namespace {
 
@@ -207,7 +207,7 @@ Rect movedInto(Rect rect, const Rect &room) {
     return rect;
 }
 
-// --- frames and limits
+// ---- Frames and limits ----
 
 WindowRecord *layOutFrame(Window window, const Rect &rect, Rect &client, bool withOldPlaces) {
     WindowRecord *record = findWindow(window);
@@ -246,7 +246,7 @@ SizeLimits sizeLimits(Window window) {
     return limits;
 }
 
-// --- SetWindowPos
+// ---- SetWindowPos ----
 
 namespace {
 

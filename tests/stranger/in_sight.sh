@@ -6,7 +6,6 @@ set -euo pipefail
 program=$1 bookfile=$2 build=$(dirname "$(dirname "$1")")
 closed=("$3/stranger.cmake" "$3/samples/stranger.txt" "$build/stranger.txt" /stranger.txt /run/stranger.txt)
 
-rm -rf home
 books=$PWD/home/Documents/Quorvane
 mkdir -p "$books"
 cat >"$books/script.txt" <<'END'

@@ -6,8 +6,9 @@ here=$(dirname "$(realpath "$0")") top=$PWD
 fail() { echo "$1"; exit 1; }
 "$2" make stranger.qvn "$here/book.txt"
 
+homes=0
 makeHome() {
-    rm -rf home
+    [ ! -e home ] || mv home "home$((++homes))"
     mkdir -p home/.config/{quorvane,autostart,started} home/{books,extensions,tools}
     cat >home/.config/quorvane/host.ini <<END
 [programs]

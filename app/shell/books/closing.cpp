@@ -14,6 +14,8 @@
 #include "app/shell/viewers/viewer_windows.h"
 #include "engine/clients/after_call.h"
 #include "engine/status.h"
+#include "platform/files.h"
+#include "utilities/files.h"
 
 #include <algorithm>
 
@@ -33,6 +35,12 @@ namespace saveOnClose {
 constexpr int64_t unset = 0, always = 1, never = 2;
 }
 
+int64_t ruleOf(Program &program, Value book) {
+    engine::CallRecord own;
+    const int64_t rule = CDBGETVALUE(own, book, engine::property::saveonclose);
+    return rule == saveOnClose::unset && !program.runtime.switches.savesChanges ? saveOnClose::never : rule;
+}
+
 // Who saves must know the password for that, if there is one.
 SaveAnswer saveIfAllowed(Program &program, Value book) {
     if (KnowsBookPassword(program.runtime, book, BookPassword::save)) return SaveAnswer::save;
@@ -44,9 +52,7 @@ SaveAnswer saveIfAllowed(Program &program, Value book) {
 
 SaveAnswer askWhetherToSave(Program &program, const BookCloseRequest &request, bool mayStay) {
     constexpr uint16_t saveQuestion = 7001, olderSaveQuestion = 7019, readOnlyWarning = 7013;
-    engine::CallRecord own;
-    int64_t rule = CDBGETVALUE(own, request.book, engine::property::saveonclose);
-    if (rule == saveOnClose::unset && !program.runtime.switches.savesChanges) rule = saveOnClose::never;
+    const int64_t rule = ruleOf(program, request.book);
     if (rule == saveOnClose::never) return SaveAnswer::discard;
     const std::string name = titleOf(request.path);
     if (request.mode == BookCloseRequest::readOnly) {
@@ -68,8 +74,9 @@ SaveAnswer askWhetherToSave(Program &program, const BookCloseRequest &request, b
 
 namespace {
 
-bool concernsMain(Program &program, const Closing &closing) {
-    return closing.endsProgram || closing.left == &program.viewers.main();
+// Whether the user can keep everything open instead.
+bool mayStay(Program &program, const Closing &closing) {
+    return !program.leaving.isCertain && (closing.endsProgram || closing.left == &program.viewers.main());
 }
 
 // Whether nobody else shows the book.
@@ -87,8 +94,7 @@ bool mayCloseObjects(Program &program, const Closing &closing, const Viewer &vie
     constexpr uint16_t question = 152;
     engine::CallRecord own;
     const std::function<int()> ask = [&] {
-        const unsigned buttons =
-            concernsMain(program, closing) ? platform::MB_YESNOCANCEL : platform::MB_YESNO;
+        const unsigned buttons = mayStay(program, closing) ? platform::MB_YESNOCANCEL : platform::MB_YESNO;
         return showMessage(question, buttons | platform::MB_ICONQUESTION,
                            titleOf(CDBFILEPATH(own, viewer.instance)));
     };
@@ -112,29 +118,34 @@ SaveAnswer askForName(Program &program, Value book) {
     return SaveAnswer::cancel;
 }
 
+std::optional<SaveAnswer> knownAnswer(const Program &program, Value book) {
+    for (const AnsweredBook &known : program.answeredBooks)
+        if (CDBSAMEVALUEP(known.book, book, engine::Sameness::book)) return known.answer;
+    return std::nullopt;
+}
+
 SaveAnswer answerFor(Program &program, const Closing &closing, const BookCloseRequest &request) {
     if (!isClosing(program, closing, request.book)) return SaveAnswer::stay;
-    for (const AnsweredBook &known : program.answeredBooks)
-        if (CDBSAMEVALUEP(known.book, request.book, engine::Sameness::book)) return known.answer;
-    SaveAnswer answer = askWhetherToSave(program, request, concernsMain(program, closing));
+    if (const auto known = knownAnswer(program, request.book)) return *known;
+    SaveAnswer answer = askWhetherToSave(program, request, mayStay(program, closing));
     if (answer == SaveAnswer::save && request.path.empty()) answer = askForName(program, request.book);
     if (answer != SaveAnswer::cancel)
         program.answeredBooks.push_back({Reference(CDBREFVALUE(request.book)), answer});
     return answer;
 }
 
+engine::BookQuerySave asking(Program &program, const Closing &closing) {
+    return [&](const BookCloseRequest &request) { return answerFor(program, closing, request); };
+}
+
 bool askAboutChanges(Program &program, const Closing &closing) {
     engine::CallRecord own;
-    return CDBQUERYMULTISAVE(
-        own, [&](const BookCloseRequest &request) { return answerFor(program, closing, request); });
+    return CDBQUERYMULTISAVE(own, asking(program, closing));
 }
 
 bool saveChanges(Program &program, const Closing &closing) {
     engine::CallRecord own;
-    const auto save = [&] {
-        return CDBMULTISAVE(
-            own, [&](const BookCloseRequest &request) { return answerFor(program, closing, request); });
-    };
+    const auto save = [&] { return CDBMULTISAVE(own, asking(program, closing)); };
     if (callWithRetry(program.runtime, own, CallKind::general, save)) return true;
     const bool isTold = program.runtime.call.error || own.status == engine::status::stoppedByUser;
     if (!isTold) showError(own.status, platform::MB_OK | platform::MB_ICONSTOP);
@@ -163,22 +174,23 @@ void stayOpen(Program &program, const Closing &closing) {
     if (closing.endsProgram) program.runtime.systemBooks.resume(program.runtime);
 }
 
-// What has been saved must not change any more: scripts hear of windows that come to the front, and the like,
-// when all books are closed.
-void leave(Program &program, const Closing &closing) {
-    engine::RunningCall closes;
-    if (closing.endsProgram) program.phase = Program::Phase::closing;
-    for (Viewer *const window : closing.windows) destroyWindow(program, *window);
-    if (closing.left) dropBook(*closing.left);
-    closes.end();
-}
-
 // The main window doesn't go with the one to which it belongs, also when nobody is to see that it stays.
 void keepMainWindow(Program &program) {
     Viewer &main = program.viewers.main();
     const bool wasLocked = std::exchange(main.screen.isLocked, false);
     setParent(program, main, {});
     main.screen.isLocked = wasLocked;
+}
+
+// What has been saved must not change any more: scripts hear of windows that come to the front, and the like,
+// when all books are closed.
+void leave(Program &program, const Closing &closing, bool holdsMain) {
+    engine::RunningCall closes;
+    if (closing.endsProgram) program.phase = Program::Phase::closing;
+    if (holdsMain) keepMainWindow(program);
+    for (Viewer *const window : closing.windows) destroyWindow(program, *window);
+    if (closing.left) dropBook(*closing.left);
+    closes.end();
 }
 
 // Forgets in the end what has been answered since it was made.
@@ -206,8 +218,7 @@ bool closeBooks(Program &program, Closing closing) {
         stayOpen(program, closing);
         return false;
     }
-    if (holdsMain) keepMainWindow(program);
-    leave(program, closing);
+    leave(program, closing, holdsMain);
     return true;
 }
 
@@ -235,9 +246,43 @@ bool askAboutAllBooks(Program &program) {
     return mayCloseObjects(program, all) && askAboutChanges(program, all);
 }
 void endSession(Program &program, bool ends) {
-    program.leaving.isCertain = ends;
-    if (ends) closeBooks(program, everything(program));
-    program.answeredBooks.clear();
+    if (!ends) return program.answeredBooks.clear();
+    program.leaving.isCertain = true;
+    closeBooks(program, everything(program));
+}
+
+// ---- When nobody can be asked any more ----
+
+namespace {
+
+// Its name says what it is, and is no other file's.
+bool keepCopyIn(const std::string &folder, const std::string &name, Value book) {
+    constexpr int most = 100;
+    engine::CallRecord own;
+    for (int number = 1; number < most; ++number) {
+        const std::string path =
+            folder + '\\' + name + "-unsaved" + (number > 1 ? std::to_string(number) : "") + ".qvn";
+        if (writeCopy(own, book, path)) return true;
+        if (own.status != engine::status::fileExists) return false;
+    }
+    return false;
+}
+
+} // namespace
+
+void keepUnsaved(Program &program) {
+    engine::CallRecord own;
+    CDBQUERYMULTISAVE(own, [&](const BookCloseRequest &request) {
+        if (ruleOf(program, request.book) == saveOnClose::never ||
+            knownAnswer(program, request.book) == SaveAnswer::discard)
+            return SaveAnswer::stay;
+        const std::string file = titleOf(request.path),
+                          name = file.substr(0, file.size() - utilities::extensionOf(file).size());
+        const std::string beside(utilities::folderOf(request.path));
+        if (beside.empty() || !keepCopyIn(beside, name, request.book))
+            keepCopyIn(platform::userDocuments(), name, request.book);
+        return SaveAnswer::stay;
+    });
 }
 
 } // namespace app

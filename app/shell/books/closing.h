@@ -37,6 +37,10 @@ bool closeAllBooks(Program &program);
 bool askAboutAllBooks(Program &program);
 void endSession(Program &program, bool ends);
 
+// The program ends and can't ask any more: each book that has changes leaves a copy beside it, or among the
+// user's documents.
+void keepUnsaved(Program &program);
+
 // What becomes of the changes of a book. `mayStay`: it can also stay open.
 engine::SaveAnswer askWhetherToSave(Program &program, const engine::BookCloseRequest &request, bool mayStay);
 

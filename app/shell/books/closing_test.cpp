@@ -97,6 +97,16 @@ TEST_F(ProgramTest, ClosedBooksHaveWhatWasWanted) {
     }
 }
 
+// Each would leave the question to the other.
+TEST_F(ProgramTest, TheSessionAsksAboutABookThatTwoProgramsShow) {
+    act = [&](Program &) {
+        platform::WinExec("QV40RUN C:\\book.qvn", platform::SW_SHOWNORMAL);
+        platform::takeInput({.kind = platform::InputEvent::closeRequest});
+    };
+    EXPECT_EQ(play("script note of this book = \"mine\"\nanswer Yes \"BOOK.QVN\"\nscript act\n"), "");
+    EXPECT_EQ(play("expect \"mine\" note of this book\n", "book.qvn"), "");
+}
+
 TEST_F(ProgramTest, TheSessionEndsWhateverScriptsWant) {
     act = [](Program &) { platform::takeInput({.kind = platform::InputEvent::closeRequest}); };
     for (const char *const refusal : {"break to system", "while true; request \"Stay!\"; end", "x = 1 / 0"}) {

@@ -168,8 +168,8 @@ bool saveViewerBook(Program &program, Viewer &viewer, std::string path, const Bo
     if (isOwnFile && !CDBFILESTATUS(own, viewer.instance).readOnly &&
         !KnowsBookPassword(program.runtime, viewer.book, BookPassword::save))
         return false;
-    if (const std::string missing = engine::missingBeside(path, viewer.book); !isOwnFile && !missing.empty())
-        return refuse(program, errorNumber::neededBeside, std::string_view(missing));
+    const std::string missing = isOwnFile ? "" : engine::missingBeside(path, viewer.book);
+    if (!missing.empty()) return refuse(program, errorNumber::neededBeside, std::string_view(missing));
     const bool isSaved =
         isOwnFile ? saveAgain(program, viewer, own) : saveUnder(program, viewer, own, path, copy);
     if (isSaved && !copy.asProgram) renameInHistory(program, present, CDBFILEPATH(own, viewer.instance));
